@@ -1,0 +1,18 @@
+import type { Shell } from '@shell/api'
+
+let installed: Shell | null = null
+
+/** Called once by the entry, and by tests with the fake. */
+export function installShell(shell: Shell): void {
+  installed = shell
+}
+
+/** The one entry to windows, pages and the desktop for every main-process module. */
+export function getShell(): Shell {
+  if (!installed) throw new Error('The shell is not installed yet')
+  return installed
+}
+
+export function getUserDataDir(): string {
+  return getShell().app.getFolder('userData')
+}

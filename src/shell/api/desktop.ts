@@ -1,0 +1,74 @@
+import type { Listenable } from '@shared/events'
+import type { Size } from '@shared/geometry'
+
+/** Premultiplied BGRA, `scale` pixels to a point. */
+export interface Bitmap extends Size {
+  pixels: Uint8Array
+  scale: number
+}
+
+export interface MenuItem {
+  id?: string
+  type?: 'separator'
+  role?: string
+  label?: string
+  /** Such as `CommandOrControl+Shift+R`. */
+  accelerator?: string
+  enabled?: boolean
+  submenu?: MenuItem[]
+  click?(): void
+}
+
+export interface ShellTray extends Listenable<{ activate: []; 'menu-will-show': [] }> {
+  setImage(image: Bitmap): void
+  setToolTip(text: string): void
+  setMenu(items: MenuItem[]): void
+  destroy(): void
+}
+
+export interface NotificationOptions {
+  title: string
+  body: string
+  iconPath?: string
+  silent?: boolean
+  onClick?(): void
+}
+
+export interface ShellSecrets {
+  isAvailable(): Promise<boolean>
+  encrypt(text: string): Promise<Uint8Array>
+  decrypt(bytes: Uint8Array): Promise<{ text: string; shouldReEncrypt: boolean }>
+}
+
+export interface PowerEvents {
+  suspend: []
+  resume: []
+  'lock-screen': []
+  'unlock-screen': []
+}
+
+/** What the desktop around the windows offers. */
+export interface ShellDesktop {
+  readonly tray: { create(image: Bitmap): ShellTray }
+  /** A menu bar where the system has one; elsewhere only its keys work. */
+  readonly menu: { set(items: MenuItem[]): void; setEnabled(id: string, enabled: boolean): void }
+  readonly dock: { setBadge(text: string): void }
+  readonly shortcuts: {
+    /** False when another program holds the keys, or the system has no global shortcuts. */
+    register(accelerator: string, onPress: () => void): Promise<boolean>
+    unregisterAll(): void
+  }
+  readonly notifications: { show(options: NotificationOptions): Promise<void> }
+  readonly secrets: ShellSecrets
+  readonly power: Listenable<PowerEvents>
+  /** Hands things to other programs, unchecked: callers guard what comes from outside. */
+  readonly outside: {
+    openUrl(url: string): Promise<void>
+    openPath(path: string): Promise<void>
+    showItemInFolder(path: string): Promise<void>
+  }
+  readonly registration: {
+    setOpenAtLogin(on: boolean): Promise<void>
+    setAsHandlerOf(scheme: string): Promise<void>
+  }
+}

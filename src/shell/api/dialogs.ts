@@ -1,0 +1,27 @@
+import type { ShellWindow } from './windows'
+
+export interface MessageBoxOptions {
+  type: 'info' | 'warning' | 'error' | 'question'
+  title: string
+  message: string
+  detail?: string
+  buttons: string[]
+  defaultId?: number
+  /** The answer of Escape and of closing the box. */
+  cancelId?: number
+  parent?: ShellWindow
+}
+
+export interface SaveDialogOptions {
+  title: string
+  defaultPath?: string
+  filters: { name: string; extensions: string[] }[]
+  parent?: ShellWindow
+}
+
+export interface ShellDialogs {
+  /** Answers the index of the chosen button. */
+  showMessageBox(options: MessageBoxOptions): Promise<number>
+  /** Null when cancelled. A missing extension is added before the dialog asks about replacing a file. */
+  showSaveDialog(options: SaveDialogOptions): Promise<string | null>
+}

@@ -1,0 +1,85 @@
+import type { Listenable, Unsubscribe } from '@shared/events'
+import type { Rectangle } from '@shared/geometry'
+import type { Cancellable } from './app'
+import type { ShellWindow } from './windows'
+
+export interface KeyChord {
+  /** As `KeyboardEvent.key`; letters in either case. */
+  key: string
+  control?: boolean
+  meta?: boolean
+  alt?: boolean
+  shift?: boolean
+}
+
+export interface FindResult {
+  requestId: number
+  activeMatchOrdinal: number
+  matches: number
+  finalUpdate: boolean
+  selectionArea: Rectangle | null
+}
+
+export interface PageEvents {
+  'load-finished': []
+  'load-failed': [reason: string]
+  /** The main frame is about to leave for another address. Pages of our own are never allowed to. */
+  'will-navigate': [event: Cancellable, url: string]
+  /** A new document took the main frame, by a reload too. */
+  navigated: [url: string]
+  /** A link to the outside, or a request for a new window. No window is ever opened for it. */
+  'open-link': [url: string]
+  /** The page's process is gone; the window stays, and `reload` brings the page back. */
+  crashed: []
+  unresponsive: []
+  destroyed: []
+  console: [level: 'debug' | 'info' | 'warning' | 'error', text: string]
+  'found-in-page': [result: FindResult]
+  /** The wheel was turned with Control held. */
+  'zoom-requested': [direction: 'in' | 'out']
+}
+
+export interface ShellPage extends Listenable<PageEvents> {
+  /** Stays the same across reloads. */
+  readonly id: number
+  readonly window: ShellWindow
+  readonly hasBridge: boolean
+  isDestroyed(): boolean
+  /** Answers false when no page is there to take it; throws only for arguments that cannot be copied. */
+  push(channel: string, args: unknown[]): boolean
+  evaluate(expression: string): Promise<unknown>
+  /** Also brings back a page that crashed or hangs. */
+  reload(): void
+  getProcessId(): Promise<number | null>
+  /** The page never sees these keys. The browser's own (print, new tab, save …) are swallowed in any case. */
+  interceptKeys(chords: KeyChord[], listener: (chord: KeyChord) => void): Unsubscribe
+  getZoomFactor(): number
+  setZoomFactor(factor: number): void
+  /** Answers the request id that the results carry. */
+  findInPage(text: string, options: { forward: boolean; findNext: boolean }): number
+  stopFindInPage(): void
+  /** The path of a picked or dropped file, by the name of `PageTransport.nameFile`; "" when the page made it. */
+  getPathOfFile(name: string): Promise<string>
+}
+
+export interface PdfOptions {
+  pageSize: 'A4' | 'Letter'
+  /** In inches. */
+  margins: { top: number; right: number; bottom: number; left: number }
+  headerTemplate?: string
+  footerTemplate?: string
+  printBackground?: boolean
+  tagged?: boolean
+  timeoutMs?: number
+}
+
+export interface ShellPages {
+  /** Serves requests and one-way messages of a channel. Only the top frame of our own origin can call. */
+  handle(channel: string, handler: (caller: ShellPage, ...args: unknown[]) => unknown): Unsubscribe
+  /** What pages that load from now on can read at once. */
+  setLaunchValues(values: unknown): void
+  /** Answers the requests of our pages whose path begins with `prefix`; bodies are streamed. */
+  route(prefix: string, handler: (request: Request) => Response | Promise<Response>): Unsubscribe
+  /** Prints a document in a session of its own: no scripts, no bridge, no permissions, nothing loaded from outside. */
+  printToPdf(html: string, options: PdfOptions): Promise<Uint8Array>
+}

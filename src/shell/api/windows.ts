@@ -1,0 +1,97 @@
+import type { Listenable } from '@shared/events'
+import type { Point, Rectangle, Size } from '@shared/geometry'
+import type { Cancellable } from './app'
+import type { ShellPage } from './pages'
+
+export type WindowContent =
+  /** A file below the application folder, such as `pages/index.html`. `hash` is written without the `#`. */
+  | { file: string; hash?: string; query?: Record<string, string> }
+  /** A foreign site. It never gets the bridge or our storage. */
+  | { url: string }
+
+export interface WindowOptions {
+  content: WindowContent
+  /** Gives the page the bridge script. */
+  bridge?: boolean
+  /** A size alone is centred on the parent, or on the primary display. */
+  bounds: Rectangle | Size
+  minSize?: Size
+  hidden?: boolean
+  frameless?: boolean
+  alwaysOnTop?: boolean
+  resizable?: boolean
+  skipTaskbar?: boolean
+  parent?: ShellWindow
+}
+
+export interface WindowEvents {
+  /** The first page has loaded and can be seen without a flash. */
+  'ready-to-show': []
+  show: []
+  hide: []
+  /** By the person or by `close()`. When it is cancelled the window and its page live on. */
+  close: [event: Cancellable]
+  closed: []
+  resize: []
+  move: []
+  maximize: []
+  unmaximize: []
+  'enter-full-screen': []
+  'leave-full-screen': []
+  'enter-html-full-screen': []
+  'leave-html-full-screen': []
+  /** `browser-backward` or `browser-forward`, from the keys of a mouse or keyboard. */
+  'app-command': [command: string]
+  swipe: [direction: 'left' | 'right' | 'up' | 'down']
+}
+
+/**
+ * Usable from the moment it is made: commands are carried out in order once the system's window exists,
+ * and questions are answered from the last known state. After `closed`, commands do nothing.
+ */
+export interface ShellWindow extends Listenable<WindowEvents> {
+  readonly id: number
+  readonly page: ShellPage
+  show(): void
+  /** The page works on at full speed. Minimises where `hide` is not supported. */
+  hide(): void
+  focus(): void
+  minimize(): void
+  maximize(): void
+  unmaximize(): void
+  restore(): void
+  setFullScreen(on: boolean): void
+  setAlwaysOnTop(on: boolean): void
+  setBounds(bounds: Rectangle): void
+  close(): void
+  /** Closes without the `close` event. */
+  destroy(): void
+  isDestroyed(): boolean
+  isVisible(): boolean
+  isMinimized(): boolean
+  isMaximized(): boolean
+  isFullScreen(): boolean
+  getBounds(): Rectangle
+  /** The bounds it has when neither maximised nor full screen. */
+  getNormalBounds(): Rectangle
+}
+
+export interface ShellWindows extends Listenable<{ created: [window: ShellWindow] }> {
+  create(options: WindowOptions): ShellWindow
+  all(): ShellWindow[]
+  focused(): ShellWindow | null
+}
+
+export interface Display {
+  id: string
+  bounds: Rectangle
+  workArea: Rectangle
+}
+
+export interface ShellDisplays {
+  /** Never empty: without a screen there is one made-up display. */
+  all(): Display[]
+  primary(): Display
+  nearest(point: Point): Display
+  matching(bounds: Rectangle): Display
+}
