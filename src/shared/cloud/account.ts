@@ -1,0 +1,55 @@
+export type UserRole = 'user' | 'admin' | 'superuser'
+export type VoicePurpose = 'notes' | 'captions'
+export type AiConsentDecision = 'granted' | 'denied'
+
+export interface UserProfile {
+  id: string
+  email: string
+  full_name: string | null
+  display_name: string | null
+  avatar_url: string | null
+  role: UserRole
+  voicePurpose: VoicePurpose
+  voicePurposeChosen: boolean
+  ai_consent: AiConsentDecision | null
+  created_at: string
+}
+
+/** `GET` and `PATCH /profiles/me` */
+export interface ProfileReply {
+  profile: UserProfile
+}
+
+/** `PATCH /profiles/me`: only the fields that change. An empty name clears it. */
+export interface ProfileChanges {
+  full_name?: string
+  display_name?: string
+  voice_purpose?: VoicePurpose
+}
+
+/** `PUT /profiles/me/ai-consent`; the reply repeats it. */
+export interface AiConsentReport {
+  status: AiConsentDecision
+}
+
+/** `POST /profiles/me/attribution`: where a new account's application came from. The first report stands. */
+export interface AttributionReport {
+  channel: string
+}
+
+/** Finished recordings in the cloud, by the view of the library that lists them. */
+export interface LibraryCounts {
+  all: number
+  meetings: number
+  uploadsAndLinks: number
+  sharedWithMe: number
+  suggestionsWaiting: number
+  trash: number
+}
+
+/** `GET /user/stats?days=7` */
+export interface UserStats {
+  library: LibraryCounts
+  /** What was recorded within the days asked for. */
+  recent: { days: number; recordings: number; durationSeconds: number }
+}

@@ -1,0 +1,5 @@
+/** `POST /events` */
+export interface ClientEvent {
+  name: string
+  properties?: Record<string, unknown>
+}

@@ -1,0 +1,39 @@
+export type MediaStatus = 'uploading' | 'uploaded' | 'queued' | 'processing' | 'completed' | 'failed'
+
+/** One recording as the cloud holds it, from its first byte on. Its transcript comes later. */
+export interface WorkSession {
+  id: string
+  name: string
+  status: 'active' | 'completed' | 'failed'
+  media_status: MediaStatus | null
+  has_transcript: boolean
+  transcript_id: string | null
+  audio_media_id: string | null
+  video_media_id: string | null
+  project_id: string | null
+  source_type: string
+  duration_sec: number | null
+  settings: { streamingSessionId?: string }
+  created_at: string
+  updated_at: string
+  /** When it was moved to the trash. */
+  deleted_at: string | null
+}
+
+/** `GET /sessions?projectId&limit` and `GET /sessions/trash`, newest first. */
+export interface SessionsReply {
+  sessions: WorkSession[]
+}
+
+/** `PATCH /sessions/:id`, answered with the session. A null `project_id` takes it out of its collection. */
+export interface SessionChanges {
+  name?: string
+  project_id?: string | null
+}
+
+/** `GET /sessions/stats` */
+export interface SessionsStats {
+  totalSessions: number
+  totalDurationSeconds: number
+  weekSessions: number
+}

@@ -1,0 +1,16 @@
+/** Who can vouch for a person in the browser. `azure` is shown as Microsoft. */
+export const SIGN_IN_PROVIDERS = ['google', 'azure', 'apple'] as const
+export type SignInProvider = (typeof SIGN_IN_PROVIDERS)[number]
+
+export const MIN_PASSWORD_LENGTH = 8
+
+/** The redirect of an e-mail that was asked for in the application: its page sends the person back there. */
+export const APP_EMAIL_REDIRECT = 'quorvel://auth/callback'
+
+/** A confirmation or reset e-mail goes to one address at most this often. */
+export const RESEND_COOLDOWN_SECONDS = 60
+
+/** Paths on the web origin. */
+export const AUTH_PATH = '/auth/v1'
+export const SIGN_UP_PATH = '/login?mode=signup&source=desktop'
+export const ACCOUNT_PATH = '/app/account'

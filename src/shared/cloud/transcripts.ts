@@ -1,0 +1,115 @@
+import type { CollectionLabel } from './collections'
+import type { MediaStatus } from './sessions'
+
+export type TranscriptStatus = 'completed' | 'transcribing' | 'pending' | 'failed'
+
+/** How much of a recording is in the cloud. `private` and `synced` are the older words for `local` and `text`. */
+export type SyncScope = 'local' | 'text' | 'audio' | 'everything' | 'private' | 'synced'
+
+export interface TranscriptRecipient {
+  id: string
+  email: string
+  status: string
+}
+
+/** A row of the list of recordings. Times are ISO text, `duration` is in seconds. */
+export interface TranscriptListItem {
+  id: string
+  mediaId: string
+  sessionId: string
+  fileName: string
+  createdAt: string
+  updatedAt: string
+  fileCreatedAt: string
+  duration: number
+  status: TranscriptStatus
+  language: string | null
+  translatedTo: string | null
+  sourceType: string
+  /** `offline` when a computer of the person's transcribed it. */
+  processingMode: 'cloud' | 'offline'
+  syncScope: SyncScope
+  projects: CollectionLabel[]
+  projectId: string | null
+  isShared: boolean
+  isLinkShared: boolean
+  sharedByName: string | null
+  recipients: TranscriptRecipient[]
+  recipientCount: number
+  oneLinerSummary: string | null
+  summaryMarkdown: string | null
+  suggestedTranscriptName: string | null
+  speakerNames: string[]
+  attendeeNames: string[]
+  speakerCount: number
+  screenshotCount: number
+  hasActiveChat: boolean
+  hasNotes: boolean
+  hasScreenshots: boolean
+  topicLabels: string[]
+  tags: string[]
+  sentiment: string | null
+  originalUrl: string | null
+  originalFileType: string | null
+}
+
+/** `start` and `end` are in milliseconds. */
+export interface TranscriptWord {
+  text: string
+  start: number
+  end: number
+  speaker?: string | null
+  confidence?: number
+}
+
+/** `start` and `end` are in milliseconds. */
+export interface TranscriptSegment {
+  start: number
+  end: number
+  text: string
+  speaker?: string | null
+  words?: TranscriptWord[]
+}
+
+export interface TranscriptSpeaker {
+  id: string
+  /** What the segments call this voice. */
+  label: string
+  displayName: string | null
+}
+
+export interface ActionItem {
+  key: string
+  action: string
+  owner: string | null
+  due: string | null
+  done: boolean
+  priority?: string | null
+}
+
+export interface TranscriptDetail extends TranscriptListItem {
+  fullText: string
+  segments: TranscriptSegment[]
+  words: TranscriptWord[]
+  speakers: TranscriptSpeaker[]
+  actionItems: ActionItem[]
+  mediaStatus: MediaStatus | null
+  originalText: string | null
+  translatedSegments?: TranscriptSegment[] | null
+  summarySkipped?: boolean
+  speakersPending?: boolean
+  isOwner: boolean
+}
+
+export const TRANSCRIPTS_PAGE_SIZE = 200
+
+/** `GET /transcripts?cursor&limit`, newest first, at most 1,000 a page. Read on until `nextCursor` is null. */
+export interface TranscriptsPage {
+  transcripts: TranscriptListItem[]
+  nextCursor: string | null
+}
+
+/** `GET /transcripts/:id` */
+export interface TranscriptReply {
+  transcript: TranscriptDetail
+}
