@@ -1,0 +1,63 @@
+import { cn } from '@renderer/components/ui/cn'
+import type { LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { type PageAccent, PageIcon } from './PageIcon'
+
+const WIDTHS = { narrow: 'max-w-225', wide: 'max-w-295', full: 'max-w-420' }
+
+export interface PageTemplateProps {
+  title: string
+  /** One quiet line that tells something true. */
+  subtitle?: ReactNode
+  actions?: ReactNode
+  icon?: LucideIcon
+  accent?: PageAccent
+  maxWidth?: keyof typeof WIDTHS
+  /** For a page that draws its own header. */
+  noHeader?: boolean
+  /** For a page that scrolls by itself, such as a long list: it gets the rest of the height as a flex column. */
+  fillsHeight?: boolean
+  children?: ReactNode
+}
+
+/** A page inside the frame: a header that stays, and the content under it. Both keep to the page's edge, `--gutter`. */
+export function PageTemplate({
+  maxWidth = 'full',
+  noHeader = false,
+  fillsHeight = false,
+  children,
+  ...header
+}: PageTemplateProps) {
+  const column = cn('mx-auto box-content w-[calc(100%-2*var(--gutter))] px-(--gutter)', WIDTHS[maxWidth])
+  return (
+    <div className="relative flex min-h-0 flex-1 flex-col">
+      {!noHeader && <PageHeader {...header} className={column} />}
+      {fillsHeight ? (
+        <div className={cn(column, 'flex min-h-0 flex-1 flex-col')}>{children}</div>
+      ) : (
+        <div className="-mt-1 flex min-h-0 flex-1 flex-col overflow-y-auto pt-1">
+          <div className={cn(column, 'flex-1 pb-8')}>{children}</div>
+        </div>
+      )}
+    </div>
+  )
+}
+
+type PageHeaderProps = Pick<PageTemplateProps, 'title' | 'subtitle' | 'actions' | 'icon' | 'accent'> & {
+  className: string
+}
+
+function PageHeader({ title, subtitle, actions, icon, accent = 'orange', className }: PageHeaderProps) {
+  return (
+    <header className={cn(className, 'flex items-center gap-4 pt-7 pb-5 max-[1100px]:pt-5 max-[1100px]:pb-3.5')}>
+      {icon && <PageIcon icon={icon} accent={accent} />}
+      <div className="min-w-0">
+        <h1 className="wrap-anywhere line-clamp-2 font-strong text-title tracking-(--qv-track-title) max-[1100px]:text-[24px]/7.5">
+          <bdi>{title}</bdi>
+        </h1>
+        {subtitle && <p className="mt-0.75 text-tx2">{subtitle}</p>}
+      </div>
+      {actions && <div className="ms-auto flex shrink-0 items-center gap-2">{actions}</div>}
+    </header>
+  )
+}
