@@ -1,16 +1,10 @@
 import type { Listenable, Unsubscribe } from '@shared/events'
 import type { Rectangle } from '@shared/geometry'
+import type { KeyChord } from '@shared/key-chords'
 import type { Cancellable } from './app'
 import type { ShellWindow } from './windows'
 
-export interface KeyChord {
-  /** As `KeyboardEvent.key`; letters in either case. */
-  key: string
-  control?: boolean
-  meta?: boolean
-  alt?: boolean
-  shift?: boolean
-}
+export type { KeyChord }
 
 export interface FindResult {
   requestId: number
@@ -51,7 +45,10 @@ export interface ShellPage extends Listenable<PageEvents> {
   /** Also brings back a page that crashed or hangs. */
   reload(): void
   getProcessId(): Promise<number | null>
-  /** The page never sees these keys. The browser's own (print, new tab, save …) are swallowed in any case. */
+  /**
+   * The page never sees these keys; a modifier that a chord does not name must be up. The browser does not act on
+   * its own keys (reload, print, new tab, save …) in any case.
+   */
   interceptKeys(chords: KeyChord[], listener: (chord: KeyChord) => void): Unsubscribe
   getZoomFactor(): number
   setZoomFactor(factor: number): void
