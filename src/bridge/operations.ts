@@ -40,7 +40,7 @@ export interface Push<Payload extends unknown[] = unknown[], Style extends Liste
   /** A second channel with the same meaning. */
   readonly alsoOn?: string
   /** The requests of the `main-registered` style. */
-  readonly registration?: { subscribe: string; unsubscribe: string }
+  readonly registration?: { subscribe: Call; unsubscribe: Call }
   readonly [signature]?: Payload
 }
 

@@ -17,13 +17,11 @@ export interface IpcFailure<Code extends string = IpcErrorCode> {
 
 /** The reply of a main-process operation. An expected failure is a value; only a surprise rejects. */
 export type IpcResult<Data = unknown, Code extends string = never> =
-  | ({ ok: true } & Data)
-  | IpcFailure<IpcErrorCode | Code>
+  ({ ok: true } & Data) | IpcFailure<IpcErrorCode | Code>
 
 /** The reply of the operations that answer with `success`. */
 export type IpcSuccessResult<Data = unknown, Failure = unknown> =
-  | ({ success: true } & Data)
-  | ({ success: false; error: string } & Failure)
+  ({ success: true } & Data) | ({ success: false; error: string } & Failure)
 
 export function refusal<Code extends string>(code: Code, error: string): IpcFailure<Code> {
   return { ok: false, code, error }

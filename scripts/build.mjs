@@ -1,0 +1,43 @@
+/** Builds the application into the build folder, unless no source has changed since the last build. */
+import { createHash } from 'node:crypto'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { buildDir, projectDir } from './project.mjs'
+
+const SOURCE_FOLDERS = ['src', 'cloud', 'resources', 'scripts']
+const stampFile = join(buildDir, '.sources')
+
+function fingerprintSources() {
+  const hash = createHash('sha256')
+  const files = SOURCE_FOLDERS.flatMap((folder) =>
+    readdirSync(join(projectDir, folder), { recursive: true, encoding: 'utf8' }).map((file) => join(folder, file)),
+  )
+  for (const file of ['package.json', 'package-lock.json', ...files.sort()]) {
+    const stats = statSync(join(projectDir, file), { throwIfNoEntry: false })
+    if (stats?.isFile() && !file.includes('.test.')) hash.update(`${file} ${stats.size} ${stats.mtimeMs}\n`)
+  }
+  return hash.digest('hex')
+}
+
+const fingerprint = fingerprintSources()
+if (!existsSync(stampFile) || readFileSync(stampFile, 'utf8') !== fingerprint) {
+  console.log('Building Quorvel …')
+  // A test runner sets this for itself, and the bundler would take it for the application.
+  process.env.NODE_ENV = 'production'
+  const { bundlePages, bundlePreload, bundleProgram } = await import('./bundles.mjs')
+  mkdirSync(buildDir, { recursive: true })
+  for (const name of ['.sources', 'resources']) rmSync(join(buildDir, name), { recursive: true, force: true })
+  cpSync(join(projectDir, 'resources'), join(buildDir, 'resources'), { recursive: true })
+
+  const results = await Promise.allSettled([
+    bundleProgram('src/main/index.ts', 'main'),
+    bundleProgram('cloud/index.ts', 'cloud'),
+    bundlePreload('src/shell/page/index.ts', 'shell'),
+    bundlePreload('src/bridge/preload.ts', 'bridge'),
+    bundlePages(),
+  ])
+  const failures = results.filter((result) => result.status === 'rejected')
+  for (const { reason } of failures) console.error(reason.message)
+  if (failures.length > 0) process.exit(1)
+  writeFileSync(stampFile, fingerprint)
+}

@@ -1,0 +1,68 @@
+/** The bundles that the application is made of. */
+import { join } from 'node:path'
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { build } from 'vite'
+import { buildDir, commonViteOptions, projectDir } from './project.mjs'
+
+/** Loaded from `node_modules` at run time: they hold native code, or read files of their own. */
+export const EXTERNAL_PACKAGES = ['better-sqlite3', 'x11', '@jellybrick/dbus-next', 'msgpackr']
+
+/** @type {import('vite').InlineConfig} */
+const base = { ...commonViteOptions, configFile: false, root: projectDir, logLevel: 'warn', mode: 'production' }
+
+/**
+ * A program for Node.js, as `<folder>/index.js`.
+ * @param {string} entry
+ * @param {string} folder
+ * @param {string[]} [external]
+ */
+export function bundleProgram(entry, folder, external = []) {
+  return build({
+    ...base,
+    ssr: { noExternal: true, external: [...EXTERNAL_PACKAGES, ...external] },
+    build: {
+      ssr: true,
+      target: 'node20',
+      outDir: join(buildDir, folder),
+      emptyOutDir: true,
+      rolldownOptions: { input: { index: join(projectDir, entry) }, output: { chunkFileNames: '[name]-[hash].js' } },
+    },
+  })
+}
+
+/**
+ * A classic script that runs before any page code.
+ * @param {string} entry
+ * @param {string} name
+ */
+export function bundlePreload(entry, name) {
+  return build({
+    ...base,
+    build: {
+      target: 'esnext',
+      outDir: join(buildDir, 'preload'),
+      emptyOutDir: false,
+      rolldownOptions: { input: join(projectDir, entry), output: { format: 'iife', entryFileNames: `${name}.js` } },
+    },
+  })
+}
+
+export function bundlePages() {
+  return build({
+    ...base,
+    root: join(projectDir, 'src/renderer'),
+    base: '/pages/',
+    plugins: [react(), tailwindcss()],
+    define: { ...base.define, 'process.env.NODE_ENV': '"production"' },
+    build: {
+      target: 'esnext',
+      outDir: join(buildDir, 'pages'),
+      emptyOutDir: true,
+      assetsInlineLimit: 0,
+      modulePreload: { polyfill: false },
+      chunkSizeWarningLimit: 1000,
+      reportCompressedSize: false,
+    },
+  })
+}

@@ -1,0 +1,27 @@
+import { readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const projectDir = fileURLToPath(new URL('..', import.meta.url))
+
+/** `QUORVEL_BUILD_DIR` lets several builds stand side by side. */
+export const buildDir = resolve(projectDir, process.env.QUORVEL_BUILD_DIR ?? 'dist')
+
+/** @type {string} */
+export const version = JSON.parse(readFileSync(join(projectDir, 'package.json'), 'utf8')).version
+
+/** What every bundle and every test shares. */
+export const commonViteOptions = {
+  define: { __APP_VERSION__: JSON.stringify(version) },
+  resolve: {
+    alias: {
+      '@shared': join(projectDir, 'src/shared'),
+      '@bridge': join(projectDir, 'src/bridge'),
+      '@shell': join(projectDir, 'src/shell'),
+      '@main': join(projectDir, 'src/main'),
+      '@renderer': join(projectDir, 'src/renderer'),
+      '@cloud': join(projectDir, 'cloud'),
+      '@test': join(projectDir, 'test'),
+    },
+  },
+}

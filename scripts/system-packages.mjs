@@ -1,0 +1,43 @@
+/**
+ * Programs of the system that we need. Any one of `programs` will do; `debian` names the packages that bring it.
+ * @typedef {{ what: string, programs: string[], debian: string[] }} SystemPackage
+ */
+
+/** @type {SystemPackage} */
+export const BROWSER = {
+  what: 'a Chromium-family browser',
+  programs: [
+    ...(process.env.QUORVEL_BROWSER ? [process.env.QUORVEL_BROWSER] : []),
+    'chromium',
+    'chromium-browser',
+    'google-chrome-stable',
+    'google-chrome',
+    'microsoft-edge',
+    'brave-browser',
+  ],
+  debian: ['chromium'],
+}
+
+/** @type {SystemPackage[]} */
+export const TO_RUN = [BROWSER, { what: 'ffmpeg', programs: ['ffmpeg'], debian: ['ffmpeg'] }]
+
+/** The database library is compiled where no ready-made build can be fetched. @type {SystemPackage[]} */
+export const TO_COMPILE = [
+  { what: 'a C++ compiler', programs: ['g++', 'clang++'], debian: ['g++'] },
+  { what: 'make', programs: ['make'], debian: ['make'] },
+  { what: 'Python', programs: ['python3'], debian: ['python3'] },
+]
+
+/** A whole desktop for the tests: screen, window manager, panel, notifications, keyring. @type {SystemPackage[]} */
+export const TO_TEST = [
+  { what: 'a virtual display', programs: ['Xvfb'], debian: ['xvfb', 'fonts-dejavu-core'] },
+  { what: 'a window manager', programs: ['openbox'], debian: ['openbox'] },
+  { what: 'xdotool', programs: ['xdotool'], debian: ['xdotool'] },
+  { what: 'wmctrl', programs: ['wmctrl'], debian: ['wmctrl'] },
+  { what: 'xprop', programs: ['xprop'], debian: ['x11-utils'] },
+  { what: 'a message bus', programs: ['dbus-daemon'], debian: ['dbus'] },
+  { what: 'a keyring', programs: ['gnome-keyring-daemon'], debian: ['gnome-keyring'] },
+  { what: 'a notification server', programs: ['dunst'], debian: ['dunst'] },
+  { what: 'a panel with a tray', programs: ['xfce4-panel'], debian: ['xfce4-panel'] },
+  { what: 'pdftotext', programs: ['pdftotext'], debian: ['poppler-utils'] },
+]

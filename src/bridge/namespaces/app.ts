@@ -1,0 +1,28 @@
+import { request } from '../operations'
+
+export interface OfflineInitFailure {
+  message: string
+  at: number
+}
+
+/** What the rebuild of a damaged database did; kept until the person has seen it. */
+export interface DbRecoveryNotice {
+  backupPath: string
+  salvageComplete: boolean
+  source: string
+  schemaReadable: boolean
+  rowsCopied: number
+  tables: { table: string; copied: number; readError?: string }[]
+  error?: string
+}
+
+export const app = {
+  getSystemLanguages: request<() => { locale: string; preferred: string[] }>('app:get-system-languages'),
+  isDbUnavailable: request<() => boolean>('app:db-unavailable'),
+  isElevated: request<() => boolean>('app:is-elevated'),
+  isWindowsStore: request<() => boolean>('app:is-windows-store'),
+  relaunch: request<() => void>('app:relaunch'),
+  getOfflineInitFailure: request<() => OfflineInitFailure | null>('app:offline-init-failure'),
+  getDbRecoveryNotice: request<() => DbRecoveryNotice | null>('app:db-recovery-notice'),
+  clearDbRecoveryNotice: request<() => void>('app:clear-db-recovery-notice'),
+}

@@ -1,0 +1,37 @@
+import type { IpcSuccessResult } from '@shared/results'
+import { push, removeListener, request } from '../operations'
+
+export type OAuthBuildChannel = 'store' | 'installer'
+
+export interface OAuthTokens {
+  accessToken: string
+  refreshToken: string
+}
+
+export interface OfflineAuthState {
+  mayUseGrace: boolean
+  daysRemaining: number
+  graceExpiresAt: number | null
+  lastOnlineAt: number | null
+  graceDays: number
+}
+
+const onAuthOnlineConfirmed = push.registry<[]>('auth:online-confirmed')
+
+export const auth = {
+  clearCachedToken: request<() => void>('auth:clear-cached-token'),
+  getOAuthRedirectUrl:
+    request<() => { url: string; isLocalhost: boolean; build: OAuthBuildChannel }>('auth:get-oauth-redirect-url'),
+  getOfflineState: request<() => IpcSuccessResult<{ state: OfflineAuthState }>>('auth:get-offline-state'),
+  onAuthOnlineConfirmed,
+  offAuthOnlineConfirmed: removeListener(onAuthOnlineConfirmed),
+  onOAuthCallback: push.disposer<[result: OAuthTokens | { error: string }]>('auth:oauth-callback'),
+  openOAuth: request<(url: string) => IpcSuccessResult>('auth:open-oauth'),
+  setCurrentUser: request<(userId: string | null) => void>('auth:set-current-user'),
+  setToken:
+    request<(token: { token: string | null; expiresAt: number | null } | null) => IpcSuccessResult>('auth:set-token'),
+  startInAppAuth:
+    request<(url: string) => IpcSuccessResult<OAuthTokens> | { success: false; cancelled: true }>(
+      'auth:startInAppAuth',
+    ),
+}

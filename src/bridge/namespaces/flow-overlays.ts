@@ -1,0 +1,15 @@
+import { planned, push } from '../operations'
+
+export const flowOverlays = {
+  configure: planned.request('flow-overlays:configure'),
+  onResolveMeetingBar: push.disposer('flow-overlays:resolve-meeting-bar'),
+  meetingBarResolved: planned.request('flow-overlays:meeting-bar-resolved'),
+  publish: planned.request('flow-overlays:publish'),
+  onRecorderCommand: push.disposer('flow-overlays:recorder-command'),
+  onRecorderMode: push.disposer('flow-overlays:recorder-mode'),
+  getSnapshot: planned.request('flow-overlays:get-snapshot'),
+  onSnapshot: push.disposer('flow-overlays:snapshot'),
+  sendCommand: planned.request('flow-overlays:send-command'),
+  setHeight: planned.oneWay('flow-overlays:set-height'),
+  dismiss: planned.oneWay('flow-overlays:dismiss'),
+}

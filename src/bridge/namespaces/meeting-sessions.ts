@@ -1,0 +1,5 @@
+import { planned } from '../operations'
+
+export const meetingSessions = {
+  list: planned.request('meeting-sessions:list'),
+}

@@ -1,0 +1,46 @@
+import { local, type PageContext, planned, push } from '../operations'
+
+export type HelperEvent =
+  | {
+      event: 'started'
+      mode: string
+      sampleRate: number
+      channels: number
+      endpointName: string | null
+      sameAsConsole?: boolean
+    }
+  | { event: 'level'; rms: number; peak: number; frames: number }
+  | { event: 'error'; stage: string; message: string; hr?: number }
+  | { event: 'stderr'; text: string }
+
+/** Pages hear these through `subscribe`, one capture at a time. */
+export const nativePcm = push.additive<[captureId: string, frames: Uint8Array]>('system-audio:native-pcm')
+export const nativeEvent = push.additive<[captureId: string, event: HelperEvent]>('system-audio:native-event')
+
+function unsubscribe(page: PageContext, captureId: string): void {
+  page.keyed.get(captureId)?.()
+  page.keyed.delete(captureId)
+}
+
+export const nativeSystemAudio = {
+  releaseOwner: planned.request<() => number>('system-audio:native-release-owner'),
+  getPlan: planned.request('system-audio:native-plan'),
+  start: planned.request('system-audio:native-start'),
+  stop: planned.request('system-audio:native-stop'),
+  subscribe: local(
+    (page) => (captureId: string, onPcm: (frames: Uint8Array) => void, onEvent: (event: HelperEvent) => void) => {
+      unsubscribe(page, captureId)
+      const stopPcm = page.listen(nativePcm, (id, frames) => {
+        if (id === captureId) onPcm(frames)
+      })
+      const stopEvents = page.listen(nativeEvent, (id, event) => {
+        if (id === captureId) onEvent(event)
+      })
+      page.keyed.set(captureId, () => {
+        stopPcm()
+        stopEvents()
+      })
+    },
+  ),
+  unsubscribe: local((page) => (captureId: string) => unsubscribe(page, captureId)),
+}

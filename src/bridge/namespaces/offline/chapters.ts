@@ -1,0 +1,10 @@
+import { planned, push } from '../../operations'
+
+export type ChaptersOutcome = { ok: true; count: number } | { ok: false; code: string; error: string }
+
+export const offlineChapters = {
+  generate: planned.request('offline:local-chapters:generate'),
+  status: planned.request('offline:local-chapters:status'),
+  onStart: push.disposer<[run: { clientStagingId: string }]>('offline:local-chapters:start'),
+  onComplete: push.disposer<[run: { clientStagingId: string } & ChaptersOutcome]>('offline:local-chapters:complete'),
+}

@@ -1,0 +1,5 @@
+import { planned } from '../../operations'
+
+export const offlineEnrichment = {
+  get: planned.request('offline:enrichment:get'),
+}

@@ -1,0 +1,5 @@
+import { planned } from '../../operations'
+
+export const offlineHardware = {
+  detect: planned.request('offline:hardware:detect'),
+}

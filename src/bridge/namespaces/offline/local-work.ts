@@ -1,0 +1,37 @@
+import { planned, push } from '../../operations'
+
+export interface LocalWorkJob {
+  id: string
+  kind: 'ai' | 'transcribe'
+  task:
+    | 'summary'
+    | 'chapters'
+    | 'question'
+    | 'translation'
+    | 'test'
+    | 'polish'
+    | 'tidy'
+    | 'names'
+    | 'decisions'
+    | 'check'
+    | 'speakers'
+    | 'transcribe'
+    | 'other'
+  subject: string | null
+  recordingId: string | null
+  state: 'running' | 'waiting'
+  startedAt: number | null
+  estimateMs: number | null
+  percent: number | null
+  cancellable: boolean
+}
+
+export interface LocalWorkSnapshot {
+  jobs: LocalWorkJob[]
+  waitingForMeeting: boolean
+}
+
+export const offlineLocalWork = {
+  snapshot: planned.request<() => LocalWorkSnapshot>('offline:local-work:snapshot'),
+  onChanged: push.disposer<[]>('offline:local-work:changed'),
+}

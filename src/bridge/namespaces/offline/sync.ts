@@ -1,0 +1,66 @@
+import { push, request } from '../../operations'
+import type { OfflineSyncRow } from './queue'
+
+export interface CloudSyncTransfer {
+  id: string
+  clientStagingId: string
+  name: string | null
+  status: 'running' | 'done' | 'failed' | 'stopped'
+  phase: 'starting' | 'media' | 'finishing' | 'compressing' | 'waiting'
+  sentBytes: number
+  totalBytes: number
+  compressPercent?: number
+  startedAt: number
+  updatedAt: number
+  failure: null | 'media' | 'video-compress' | 'video-cancelled' | 'video-prep' | 'other'
+  serverTranscriptId: string | null
+  serverMediaId: string | null
+  leg?: 'video' | 'cloud-check' | 'video-prep'
+  check?: { phase: string; code?: string }
+  waitingFor?: 'summary'
+  stoppable?: true
+}
+
+export interface BulkCloudSyncSnapshot {
+  batchId: string
+  total: number
+  done: number
+  failed: number
+  skipped: number
+  cancelled: number
+  waiting: number
+  paused: boolean
+  running: { clientStagingId: string; name: string | null } | null
+  mediaPending: number
+  updatedAt: number
+}
+
+export interface SyncQueueSnapshot {
+  status: 'idle' | 'syncing' | 'waiting' | 'failed'
+  online: boolean
+  activeCount: number
+  failedCount: number
+  localOnlyFailedCount: number
+  displayCount: number
+  lastFailedAtMs: number | null
+  transfers?: CloudSyncTransfer[]
+  bulk?: BulkCloudSyncSnapshot | null
+}
+
+export type JobSyncOutcome =
+  | { known: false }
+  | {
+      known: true
+      state: OfflineSyncRow['state']
+      errorText: string | null
+      retryCount: number
+      cloudSyncOptedOut: boolean
+    }
+
+export const offlineSync = {
+  getState: request<() => { online: boolean; pendingCount: number }>('offline:sync:get-state'),
+  getJobOutcome: request<(jobId: string) => JobSyncOutcome>('offline:sync:job-outcome'),
+  getQueueState: request<() => SyncQueueSnapshot>('offline:sync:queue-state'),
+  onQueueStateChange: push.replace<[snapshot: SyncQueueSnapshot]>('offline:sync:queue-state-changed'),
+  onKeepTextQuestion: push.disposer('offline:sync:keep-text-question'),
+}

@@ -1,0 +1,56 @@
+import { oneWay, planned, push, request } from '../operations'
+
+export type RecordingKind = 'none' | 'meeting' | 'live' | 'screen'
+
+/** With the kind `none` no other field is set. */
+export interface RecordingState {
+  kind: RecordingKind
+  sessionId?: string
+  meetingSessionId?: string
+  startedAt?: number
+  title?: string
+  paused?: boolean
+}
+
+export interface InterruptedRecordingInfo extends Omit<RecordingState, 'paused'> {
+  interruptedAt: number
+  reason: 'renderer-navigated' | 'renderer-destroyed' | 'renderer-process-gone'
+}
+
+/** The recording state as one page gets it. */
+export interface MainStatePayload extends RecordingState {
+  isOwner: boolean
+  interrupted: InterruptedRecordingInfo | null
+}
+
+/** What `subscribe` tells the main process by itself; served like a namespace. */
+export const recordingSubscribers = {
+  subscribe: request<() => { ok: true; subscriberId: number } | { ok: false; error: string }>('recording:subscribe'),
+  unsubscribe: request<() => void>('recording:unsubscribe'),
+}
+
+export const recording = {
+  getState: request<() => MainStatePayload>('recording:get-state'),
+  setState:
+    request<
+      (
+        state: Partial<RecordingState> & { endedSessionId?: string },
+      ) => { ok: true; state: RecordingState } | { ok: false; error: string }
+    >('recording:set-state'),
+  subscribe: push.mainRegistered<[state: MainStatePayload]>('recording:state-changed', {
+    registration: recordingSubscribers,
+  }),
+  focusOwner:
+    request<
+      () =>
+        | { focused: true }
+        | { focused: false; reason: 'no-active-recording' | 'no-owner' | 'is-self' | 'owner-gone' }
+    >('recording:focus-owner'),
+  reportOwnerLost: planned.request('recording:report-owner-lost'),
+  save: planned.request('recording:save'),
+  showSaved: planned.request('recording:show-saved'),
+  onWavWriterStalled: push.disposer('recording:wav-writer-stalled'),
+  onWavWriterRecovered: push.disposer('recording:wav-writer-recovered'),
+  onTerminateForQuit: push.disposer<[reason: string]>('recording:terminate-for-quit'),
+  ackTerminate: oneWay<() => void>('recording:terminate-ack'),
+}

@@ -1,0 +1,5 @@
+import { push } from '../operations'
+
+export const reload = {
+  onBlockedWhileRecording: push.disposer<[]>('reload:blocked-while-recording'),
+}

@@ -1,0 +1,41 @@
+import { local, planned, request } from '../operations'
+
+export type InstallChannel = 'mas' | 'dmg' | 'ms_store' | 'nsis' | 'appimage' | 'deb' | 'dev'
+
+export interface VersionFacts {
+  app: string
+  shell: string
+  chromium: string
+  node: string
+  installChannel: InstallChannel
+}
+
+export interface ProfileInfo {
+  devProfile: boolean
+  userDataPath: string
+  sessionDataPath: string
+  redirectedFrom?: string
+}
+
+export type GpuInUse = 'gpu' | 'software' | 'unknown'
+
+export interface HardwareAccelerationInfo {
+  /** The saved choice, which applies from the next launch. */
+  enabled: boolean
+  enabledThisSession: boolean
+  gpuInUse: GpuInUse
+  /** For logs only. */
+  gpuCompositing: string | null
+}
+
+export const system = {
+  platform: local((page) => page.launchValues.platform),
+  getProfileInfo: request<() => ProfileInfo>('system:get-profile-info'),
+  getVersion: request<() => VersionFacts>('system:version'),
+  getGpuCaptureHealth: planned.request('system:gpu-capture-health'),
+  setHardwareAcceleration: request<(enabled: boolean) => HardwareAccelerationInfo>('system:set-hardware-acceleration'),
+  getHardwareAcceleration: request<() => HardwareAccelerationInfo>('system:get-hardware-acceleration'),
+  checkMediaAccess: planned.request('system:checkMediaAccess'),
+  requestMediaAccess: planned.request('system:requestMediaAccess'),
+  openPrivacySettings: planned.request('system:openPrivacySettings'),
+}

@@ -1,0 +1,46 @@
+import type { TranscriptSegment } from '@shared/recordings/transcript'
+import type { IpcResult } from '@shared/results'
+import { planned, request } from '../operations'
+
+export interface TranslationOverlay {
+  translatedSegments: (Pick<TranscriptSegment, 'text'> & Partial<TranscriptSegment>)[]
+  translatedText: string
+  originalText: string
+  translatedTo: string
+}
+
+export interface LocalTranslation {
+  recordingId: string
+  language: string
+  translatedText: string
+  translatedSegments: unknown[] | null
+  model: string | null
+  createdAt: number
+  updatedAt: number
+}
+
+export interface ResolvedTranscriptId {
+  kind: 'transcript' | 'media' | 'staging' | 'unknown'
+  transcriptId: string | null
+  stagingId: string | null
+}
+
+export const transcript = {
+  hasLocalAudio:
+    request<(serverTranscriptId: string) => IpcResult<{ hasLocal: boolean; mimeType?: string; sizeBytes?: number }>>(
+      'transcript:has-local-audio',
+    ),
+  getTranslationOverlay: request<(serverTranscriptId: string) => IpcResult<{ overlay: TranslationOverlay | null }>>(
+    'transcript:get-translation-overlay',
+  ),
+  listLocalTranslations: request<(recordingIds: string[]) => IpcResult<{ translations: LocalTranslation[] }>>(
+    'transcript:list-local-translations',
+  ),
+  getLocalFallbackSummary: planned.request('transcript:get-local-fallback-summary'),
+  resolveTranscriptId: request<(id: string) => ResolvedTranscriptId>('transcript:resolve-id'),
+  saveTurns: planned.request('transcript:save-turns'),
+  loadTurns: planned.request('transcript:load-turns'),
+  discardTurns: planned.request('transcript:discard-turns'),
+  applyQwen3TogglesMulti: planned.request('transcript:apply-qwen3-toggles-multi'),
+  restoreLocalIfCloudGone: planned.request('offline:queue:restore-local-if-cloud-gone'),
+}

@@ -1,0 +1,15 @@
+import { oneWay, push } from '../operations'
+
+export interface FinalizingState {
+  active: boolean
+  percent: number
+}
+
+/** The global shortcut's way to the same listener as the tray's. */
+export const hotkeyToggleRecording = push.replace<[]>('hotkey:toggle-recording')
+
+export const tray = {
+  onToggleRecording: push.replace<[]>('tray:toggle-recording', { alsoOn: hotkeyToggleRecording.channel }),
+  updateRecordingState: oneWay<(isRecording: boolean) => void>('tray:update-recording'),
+  updateFinalizingState: oneWay<(state: FinalizingState) => void>('tray:update-finalizing'),
+}

@@ -1,0 +1,35 @@
+import type { DesktopAPI } from '@bridge/contract'
+import { createDesktopAPI } from '@bridge/create-desktop-api'
+import type { BridgeGlobals } from '@bridge/install'
+import { AppError, errorCode } from '@shared/errors'
+import type { LaunchValues } from '@shared/launch-values'
+import { NO_HANDLER } from '@shared/page-transport'
+
+const installed = globalThis as Partial<BridgeGlobals>
+
+export const launchValues: LaunchValues = installed.desktopLaunchValues ?? {
+  platform: 'linux',
+  appVersion: 'unknown',
+  runId: 'no-shell',
+  startedAt: Date.now(),
+  cloud: { apiUrl: location.origin, webUrl: location.origin },
+  crashReportsEnabled: true,
+  isFrameless: false,
+  canStayOnTop: false,
+}
+
+/** The main process. In a page opened without the shell nothing is served and nothing is ever pushed. */
+export const desktop: DesktopAPI =
+  installed.desktopAPI ??
+  createDesktopAPI({
+    launchValues,
+    request: (channel) => Promise.reject(new AppError(NO_HANDLER, `No desktop shell serves ${channel}`)),
+    send: () => {},
+    receive: () => {},
+    nameFile: () => '',
+  })
+
+/** True when a request failed only because nothing serves it here: show the neutral state, report nothing. */
+export function isUnserved(error: unknown): boolean {
+  return errorCode(error) === NO_HANDLER
+}

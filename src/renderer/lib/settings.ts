@@ -1,0 +1,48 @@
+import type { SettingChange } from '@bridge/namespaces/settings'
+import { useEffect } from 'react'
+import { create } from 'zustand'
+import { desktop, isUnserved } from './desktop'
+
+interface DesktopSettings {
+  values: Record<string, string>
+  isLoaded: boolean
+}
+
+/** This page's mirror of the settings of this computer; the main process tells every window of each change. */
+export const useDesktopSettingsStore = create<DesktopSettings>(() => ({ values: {}, isLoaded: false }))
+
+let loading: Promise<void> | undefined
+
+/** Reads the settings once and follows them from then on. Never rejects: unreadable settings are unset ones. */
+export function loadDesktopSettings(): Promise<void> {
+  loading ??= load()
+  return loading
+}
+
+async function load(): Promise<void> {
+  desktop.settings.onSettingsChanged(applyChange)
+  const stored = await desktop.settings.getAll().catch((error: unknown) => {
+    if (!isUnserved(error)) console.warn('[Settings] read failed:', error)
+    return {}
+  })
+  useDesktopSettingsStore.setState(({ values }) => ({ values: { ...stored, ...values }, isLoaded: true }))
+}
+
+function applyChange({ key, value }: SettingChange): void {
+  useDesktopSettingsStore.setState(({ values }) => ({ values: { ...values, [key]: value } }))
+}
+
+/** Undefined while unknown, and for a setting that is unset or was cleared. */
+export function getDesktopSetting(key: string): string | undefined {
+  return useDesktopSettingsStore.getState().values[key] || undefined
+}
+
+export function useDesktopSetting(key: string): string | undefined {
+  useEffect(() => void loadDesktopSettings(), [])
+  return useDesktopSettingsStore((settings) => settings.values[key] || undefined)
+}
+
+/** Rejects when the setting was not stored; the mirror then still shows the old value. */
+export async function setDesktopSetting(key: string, value: string): Promise<void> {
+  await desktop.settings.set(key, value)
+}

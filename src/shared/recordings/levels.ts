@@ -1,0 +1,2 @@
+/** How much of a recording made here goes to the cloud, in rising order. */
+export type SyncLevel = 'local' | 'text' | 'audio' | 'everything'

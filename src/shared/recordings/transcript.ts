@@ -1,0 +1,38 @@
+/** Times are seconds from the start of the recording. */
+export interface TranscriptWord {
+  text: string
+  start: number
+  end: number
+}
+
+export interface TranscriptSegment extends TranscriptWord {
+  speaker?: string
+  words?: TranscriptWord[]
+  speakerOverride?: string
+  speakerOverrideLabel?: string
+}
+
+/** The file that holds the words of a recording made on this computer. */
+export interface StagingTranscript {
+  clientStagingId: string
+  segments: TranscriptSegment[]
+  durationSeconds?: number
+  language?: string
+  translatedTo?: string
+  sttModelId?: string
+  surface?: string
+  sourceUrl?: string
+  sourceFilename?: string
+  title?: string
+  attendees?: string[]
+  text?: string
+  words?: TranscriptWord[]
+  originalSegments?: TranscriptSegment[]
+  originalText?: string
+  translatedSegments?: TranscriptSegment[]
+  translatedText?: string
+  speakerNames?: Record<string, string>
+  speakersPending?: boolean
+  aiSummary?: { content: string; model: string; generated_at: string }
+  trashedAt?: number
+}

@@ -1,0 +1,9 @@
+/** What a test and the controlled main process say to each other. */
+export type Order =
+  | { type: 'push'; channel: string; payload: unknown[] }
+  | { type: 'stand-in'; channel: string }
+  | { type: 'answer'; callId: number; value?: unknown; error?: string }
+  | { type: 'open-window'; hash: string }
+
+export type Report =
+  { type: 'started' } | { type: 'done' } | { type: 'call'; callId: number; channel: string; args: unknown[] }

@@ -1,0 +1,50 @@
+/** The real main process, which also lets a test play the features that are still to come. */
+import { runApplication } from '@main/app/run-application'
+import { getShell } from '@main/shell'
+import type { Unsubscribe } from '@shared/events'
+import type { Order, Report } from './control-messages'
+
+const report = (message: Report) => process.send?.(message)
+const standIns = new Map<string, Unsubscribe>()
+const openCalls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
+let lastCallId = 0
+
+function askTest(channel: string, args: unknown[]): Promise<unknown> {
+  return new Promise((resolve, reject) => {
+    openCalls.set(++lastCallId, { resolve, reject })
+    report({ type: 'call', callId: lastCallId, channel, args })
+  })
+}
+
+function obey(order: Order): void {
+  const { windows, pages } = getShell()
+  switch (order.type) {
+    case 'push':
+      for (const { page } of windows.all()) if (page.hasBridge) page.push(order.channel, order.payload)
+      break
+    case 'stand-in':
+      if (standIns.has(order.channel)) break
+      standIns.set(
+        order.channel,
+        pages.handle(order.channel, (_caller, ...args) => askTest(order.channel, args)),
+      )
+      break
+    case 'answer':
+      if (order.error === undefined) openCalls.get(order.callId)?.resolve(order.value)
+      else openCalls.get(order.callId)?.reject(new Error(order.error))
+      openCalls.delete(order.callId)
+      break
+    case 'open-window':
+      windows.create({
+        content: { file: 'pages/index.html', hash: order.hash },
+        bridge: true,
+        bounds: { width: 1100, height: 760 },
+      })
+      break
+  }
+  report({ type: 'done' })
+}
+
+await runApplication()
+process.on('message', obey)
+report({ type: 'started' })

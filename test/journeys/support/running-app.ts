@@ -1,0 +1,159 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { delimiter, join, resolve } from 'node:path'
+import type { BridgeGlobals } from '@bridge/install'
+import { waitUntil } from '@test/fixtures/wait-until'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { MainControl } from './main-control'
+
+declare global {
+  /** For code that `page.evaluate` runs in the page. */
+  var desktopAPI: BridgeGlobals['desktopAPI']
+  var desktopLaunchValues: BridgeGlobals['desktopLaunchValues']
+}
+
+export const buildDir = resolve(process.env.QUORVEL_BUILD_DIR ?? 'dist')
+
+export interface AppOptions {
+  /** Holds the user-data folder and all else that the application writes. The same one means the same computer. */
+  home: string
+  /** Headless without one. */
+  display?: { name: string }
+  /** Another cloud service than the one that the application starts itself. */
+  apiUrl?: string
+  /** Runs the main process that takes orders through `control`. */
+  controlled?: boolean
+  /** The main program, for an installed copy. */
+  entry?: string
+  args?: string[]
+  env?: Record<string, string>
+}
+
+export function userDataDirOf(home: string): string {
+  return join(home, 'user-data')
+}
+
+/** The real application as a child of the test, cut off from the desktop of whoever runs the tests. */
+export class RunningApp {
+  readonly process: ChildProcess
+  readonly userDataDir: string
+  /** The exit code, or null after a signal. */
+  readonly exited: Promise<number | null>
+  readonly #openedFile: string
+  readonly #control: MainControl | undefined
+  #output = ''
+  #browser: Browser | undefined
+
+  constructor({ home, display, apiUrl, controlled, entry, args = [], env }: AppOptions) {
+    this.userDataDir = userDataDirOf(home)
+    this.#openedFile = join(home, 'opened.txt')
+    const program = entry ?? join(buildDir, controlled ? 'controlled-main' : 'main', 'index.js')
+    const switches = [`--user-data-dir=${this.userDataDir}`, '--inspect-pages', ...(display ? [] : ['--headless'])]
+    this.process = spawn(process.execPath, [program, ...switches, ...args], {
+      stdio: ['ignore', 'pipe', 'pipe', ...(controlled ? (['ipc'] as const) : [])],
+      serialization: 'advanced',
+      env: {
+        HOME: home,
+        LANG: 'en_US.UTF-8',
+        PATH: [installOpener(home, this.#openedFile), process.env.PATH].join(delimiter),
+        QUORVEL_BROWSER: process.env.QUORVEL_BROWSER,
+        QUORVEL_API_URL: apiUrl,
+        DISPLAY: display?.name,
+        ...env,
+      },
+    })
+    for (const stream of [this.process.stdout, this.process.stderr]) {
+      stream?.on('data', (chunk) => {
+        this.#output += chunk
+      })
+    }
+    this.exited = new Promise((resolve) => this.process.once('exit', resolve))
+    this.#control = controlled ? new MainControl(this.process) : undefined
+  }
+
+  /** Everything that the main process has printed. */
+  get output(): string {
+    return this.#output
+  }
+
+  get isRunning(): boolean {
+    return this.process.exitCode === null && this.process.signalCode === null
+  }
+
+  get control(): MainControl {
+    if (!this.#control) throw new Error('Launch the application with `controlled: true`')
+    return this.#control
+  }
+
+  /** What the application has handed to the person's own browser, oldest first. */
+  openedOutside(): string[] {
+    return existsSync(this.#openedFile) ? readFileSync(this.#openedFile, 'utf8').split('\n').filter(Boolean) : []
+  }
+
+  /** The first window whose address passes the test, as soon as there is one. */
+  findPage(matches: (url: string, page: Page) => boolean): Promise<Page> {
+    return waitUntil('a window', async () => {
+      if (!this.isRunning) throw new Error(`The application has ended:\n${this.#output}`)
+      const pages = (await this.#connect())?.contexts().flatMap((context) => context.pages())
+      return pages?.find((page) => matches(page.url(), page))
+    })
+  }
+
+  mainPage(): Promise<Page> {
+    return this.findPage(isApplicationPage)
+  }
+
+  /** A further window on the pages. Needs `controlled`. */
+  async openWindow(route: string): Promise<Page> {
+    const known = (await this.mainPage()).context().pages()
+    await this.control.openWindow(route)
+    return this.findPage((url, page) => isApplicationPage(url) && !known.includes(page))
+  }
+
+  /** The orderly quit. */
+  quit(): Promise<number | null> {
+    this.process.kill('SIGTERM')
+    return this.exited
+  }
+
+  /** `kill -9`. */
+  async kill(): Promise<void> {
+    this.process.kill('SIGKILL')
+    await this.exited
+  }
+
+  /** Ends it whatever it is doing. */
+  async dispose(): Promise<void> {
+    const force = setTimeout(() => this.process.kill('SIGKILL'), 3_000)
+    await this.quit()
+    clearTimeout(force)
+  }
+
+  async #connect(): Promise<Browser | undefined> {
+    if (this.#browser?.isConnected()) return this.#browser
+    const address = [...this.#output.matchAll(/^pages: (\S+)$/gm)].at(-1)?.[1]
+    if (!address) return undefined
+    this.#browser = await chromium.connectOverCDP(address).catch(() => undefined)
+    for (const context of this.#browser?.contexts() ?? []) {
+      context.setDefaultTimeout(15_000)
+      // Without a listener the driver would answer the question by which a window refuses to close.
+      context.on('dialog', () => {})
+    }
+    return this.#browser
+  }
+}
+
+function isApplicationPage(url: string): boolean {
+  return url.includes('/pages/index.html')
+}
+
+/** Stands in for the system's way to open links, and answers the folder to put on the search path. */
+function installOpener(home: string, openedFile: string): string {
+  const folder = join(home, 'bin')
+  const opener = join(folder, 'xdg-open')
+  if (!existsSync(opener)) {
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(opener, `#!/bin/sh\nprintf '%s\\n' "$1" >> '${openedFile}'\n`, { mode: 0o755 })
+  }
+  return folder
+}

@@ -1,0 +1,67 @@
+import { join } from 'node:path'
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { playwright } from '@vitest/browser-playwright'
+import { defineConfig } from 'vitest/config'
+import { findProgram } from './scripts/find-program.mjs'
+import { buildDir, commonViteOptions } from './scripts/project.mjs'
+import { BROWSER } from './scripts/system-packages.mjs'
+
+const common = { ...commonViteOptions, cacheDir: join(buildDir, '.cache') }
+const env = { QUORVEL_BUILD_DIR: buildDir }
+const globalSetup = 'test/journeys/support/build-once.ts'
+
+export default defineConfig({
+  test: {
+    silent: 'passed-only',
+    projects: [
+      {
+        ...common,
+        test: {
+          name: 'node',
+          include: ['{src/shared,src/bridge,src/shell,src/main,cloud,test/checks}/**/*.test.ts'],
+          env,
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
+          sequence: { groupOrder: 0 },
+        },
+      },
+      {
+        ...common,
+        plugins: [react(), tailwindcss()],
+        // Found all at once, so that the browser is not reloaded in the middle of a test for a late one.
+        optimizeDeps: { entries: ['src/renderer/**/*.{ts,tsx}', 'test/pages/*'] },
+        test: {
+          name: 'pages',
+          include: ['src/renderer/**/*.test.{ts,tsx}'],
+          setupFiles: ['test/pages/setup.ts'],
+          expect: { poll: { timeout: 5_000 } },
+          sequence: { groupOrder: 1 },
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            viewport: { width: 1280, height: 800 },
+            instances: [{ browser: 'chromium' }],
+            provider: playwright({ launchOptions: { executablePath: findProgram(BROWSER.programs) } }),
+          },
+        },
+      },
+      {
+        ...common,
+        test: {
+          name: 'journeys',
+          include: ['test/journeys/**/*.test.ts'],
+          globalSetup,
+          env,
+          testTimeout: 120_000,
+          hookTimeout: 60_000,
+          expect: { poll: { timeout: 15_000 } },
+          // Each runs a whole application with its browser.
+          maxWorkers: 3,
+          sequence: { groupOrder: 2 },
+        },
+      },
+    ],
+  },
+})
