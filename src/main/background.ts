@@ -1,0 +1,5 @@
+/** Runs work that nobody waits for. A failure, thrown or rejected, is logged after `label` and goes no further. */
+export function runInBackground(label: string, work: () => unknown): void {
+  const run = async () => work()
+  run().catch((error: unknown) => console.warn(`${label} failed:`, error))
+}

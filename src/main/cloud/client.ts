@@ -1,0 +1,92 @@
+/** The main process's one road to the cloud service. */
+import { request as requestHttp } from 'node:http'
+import { request as requestHttps } from 'node:https'
+import { buffer } from 'node:stream/consumers'
+import { AppError, errorMessage } from '@shared/errors'
+import { isRecord, parseJson } from '@shared/json'
+import { SECOND } from '@shared/time/durations'
+import { withSession } from '../session'
+import { getShell } from '../shell'
+import { getCloudLocation } from './addresses'
+
+export interface CloudRequest {
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+  /** Sent as JSON. */
+  body?: unknown
+  /** Over the whole answer, not only its headers. */
+  timeoutMs?: number
+}
+
+/** `status` is 0 when no answer came; the code is then `NETWORK_ERROR` or `TIMEOUT`. */
+export class CloudError extends AppError {
+  constructor(
+    readonly status: number,
+    code: string,
+    message: string,
+    readonly body?: unknown,
+  ) {
+    super(code, message)
+  }
+}
+
+const TIMEOUT_MS = 30 * SECOND
+const SYSTEM_NAMES = { win32: 'windows', darwin: 'mac', linux: 'linux' }
+
+/**
+ * Asks as the signed-in user and answers the reply's JSON, which the caller still has to check. Rejects with a
+ * `CloudError`, with `NO_USER` when nobody is signed in, and with `USER_CHANGED` when somebody else is by now.
+ */
+export function requestCloud(path: `/api/${string}`, request: CloudRequest = {}): Promise<unknown> {
+  return withSession(({ accessToken }) =>
+    send(path, request, {
+      Authorization: `Bearer ${accessToken}`,
+      'X-Quorvel-Client': getMainClientPlatformHeader(),
+    }),
+  )
+}
+
+/** Says nothing about who asks. */
+export function requestCloudAnonymously(path: `/api/${string}`, request: CloudRequest = {}): Promise<unknown> {
+  return send(path, request, {})
+}
+
+export function getMainClientPlatformHeader(): string {
+  const { platform, version } = getShell().app
+  return `desktop-${SYSTEM_NAMES[platform]}@${version || 'unknown'}`
+}
+
+async function send(path: string, request: CloudRequest, headers: Record<string, string>): Promise<unknown> {
+  const signal = AbortSignal.timeout(request.timeoutMs ?? TIMEOUT_MS)
+  const { status, text } = await exchange(path, request, headers, signal).catch((error: unknown) => {
+    throw signal.aborted
+      ? new CloudError(0, 'TIMEOUT', 'The cloud service did not answer in time')
+      : new CloudError(0, 'NETWORK_ERROR', errorMessage(error))
+  })
+  const body = parseJson(text)
+  if (status >= 200 && status < 300) return body
+  const { code, error } = isRecord(body) ? body : { code: undefined, error: undefined }
+  throw new CloudError(
+    status,
+    typeof code === 'string' ? code : `HTTP_${status}`,
+    typeof error === 'string' ? error : `HTTP ${status}`,
+    body,
+  )
+}
+
+/** Not `fetch`, which cannot be told to trust one certificate. */
+function exchange(
+  path: string,
+  { method = 'GET', body }: CloudRequest,
+  headers: Record<string, string>,
+  signal: AbortSignal,
+): Promise<{ status: number; text: string }> {
+  return new Promise((resolve, reject) => {
+    const { apiUrl, certificate } = getCloudLocation()
+    const open = apiUrl.startsWith('https:') ? requestHttps : requestHttp
+    const outgoing = open(apiUrl + path, { method, headers, signal, ca: certificate }, (reply) => {
+      buffer(reply).then((bytes) => resolve({ status: reply.statusCode ?? 0, text: bytes.toString() }), reject)
+    })
+    if (body !== undefined) outgoing.setHeader('Content-Type', 'application/json')
+    outgoing.on('error', reject).end(JSON.stringify(body))
+  })
+}

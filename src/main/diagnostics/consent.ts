@@ -1,0 +1,42 @@
+/** Whether the person allows crash and error reports. A file, because it must be known without the database. */
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { errorCode, errorMessage } from '@shared/errors'
+import { isRecord, parseJson } from '@shared/json'
+import { writeWholeFileSync } from '../files/whole-file'
+import { getUserDataDir } from '../shell'
+
+let choice: { path: string; enabled: boolean } | null = null
+
+export function isCrashReportingEnabled(): boolean {
+  const path = consentPath()
+  if (choice?.path !== path) choice = { path, enabled: readChoice(path) }
+  return choice.enabled
+}
+
+/** The choice holds for this run even when it cannot be saved. */
+export function setCrashReportingEnabled(enabled: boolean): { ok: true } | { ok: false; error: string } {
+  choice = { path: consentPath(), enabled }
+  try {
+    writeWholeFileSync(choice.path, JSON.stringify({ crashReports: enabled }))
+    console.log(`[diagnostics-consent] crash and error reports ${enabled ? 'ON' : 'OFF'}`)
+    return { ok: true }
+  } catch (error) {
+    console.warn('[diagnostics-consent] could not save the choice:', errorMessage(error))
+    return { ok: false, error: errorMessage(error) }
+  }
+}
+
+function consentPath(): string {
+  return join(getUserDataDir(), 'diagnostics-consent.json')
+}
+
+/** On until somebody chooses. A file that is there but cannot be read may have held a no. */
+function readChoice(path: string): boolean {
+  try {
+    const stored = parseJson(readFileSync(path, 'utf8'))
+    return isRecord(stored) && stored.crashReports === true
+  } catch (error) {
+    return errorCode(error) === 'ENOENT'
+  }
+}

@@ -1,0 +1,16 @@
+import { diagnostics } from '@bridge/namespaces/diagnostics'
+import { isRecord } from '@shared/json'
+import { publishLaunchValues } from '../app/launch-values'
+import { serve } from '../serve'
+import { isCrashReportingEnabled, setCrashReportingEnabled } from './consent'
+
+export function serveDiagnostics(): void {
+  serve(diagnostics, {
+    getCrashReports: () => ({ enabled: isCrashReportingEnabled() }),
+    setCrashReports: (_caller, choice) => {
+      const result = setCrashReportingEnabled(!(isRecord(choice) && choice.enabled === false))
+      publishLaunchValues()
+      return result
+    },
+  })
+}

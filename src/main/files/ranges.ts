@@ -1,0 +1,65 @@
+import { createReadStream } from 'node:fs'
+import { open, stat } from 'node:fs/promises'
+import { Readable } from 'node:stream'
+import { AppError } from '@shared/errors'
+
+/** Both ends included, as in HTTP. */
+interface ByteRange {
+  start: number
+  end: number
+}
+
+/** Answers a media element's request from a file, streamed. Rejects when the file is missing. */
+export async function fileRangeResponse(
+  rangeHeader: string | null,
+  filePath: string,
+  headers: Record<string, string> = {},
+): Promise<Response> {
+  const { size } = await stat(filePath)
+  const range = parseRange(rangeHeader, size)
+  const answer = (status: number, body: ReadableStream | null, own: Record<string, string>) =>
+    new Response(body, { status, headers: { ...headers, 'Accept-Ranges': 'bytes', ...own } })
+
+  if (range === 'unsatisfiable') return answer(416, null, { 'Content-Range': `bytes */${size}` })
+  if (range === 'whole') {
+    // The end is given because the file may be a recording that still grows.
+    const body = size > 0 ? streamOf(filePath, { start: 0, end: size - 1 }) : null
+    return answer(200, body, { 'Content-Length': String(size) })
+  }
+  return answer(206, streamOf(filePath, range), {
+    'Content-Range': `bytes ${range.start}-${range.end}/${size}`,
+    'Content-Length': String(range.end - range.start + 1),
+  })
+}
+
+/** The bytes from `start` up to but without `end`. Throws on a short read, so that a short part is never uploaded. */
+export async function readFileRange(filePath: string, start: number, end: number): Promise<Buffer> {
+  const bytes = Buffer.allocUnsafe(end - start)
+  const file = await open(filePath, 'r')
+  try {
+    let done = 0
+    while (done < bytes.length) {
+      const { bytesRead } = await file.read(bytes, done, bytes.length - done, start + done)
+      if (bytesRead === 0) {
+        throw new AppError('UPLOAD_RANGE_SHORT', `UPLOAD_RANGE_SHORT: read ${done} of ${bytes.length} bytes at ${start}`)
+      }
+      done += bytesRead
+    }
+    return bytes
+  } finally {
+    await file.close()
+  }
+}
+
+function parseRange(header: string | null, size: number): ByteRange | 'whole' | 'unsatisfiable' {
+  const match = /^bytes=(\d*)-(\d*)$/.exec(header?.trim() ?? '')
+  if (!match) return 'whole'
+  const [, first, last] = match
+  const start = first ? Number(first) : Math.max(0, size - Number(last))
+  const end = first && last ? Math.min(Number(last), size - 1) : size - 1
+  return start <= end ? { start, end } : 'unsatisfiable'
+}
+
+function streamOf(filePath: string, range: ByteRange): ReadableStream {
+  return Readable.toWeb(createReadStream(filePath, range))
+}

@@ -1,0 +1,46 @@
+/** Files that must survive a crash: written beside the target, flushed, then renamed over it. */
+import { randomBytes } from 'node:crypto'
+import { renameSync, rmSync, writeFileSync } from 'node:fs'
+import { rename, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+
+export const OWNER_ONLY_FILE = 0o600
+export const OWNER_ONLY_FOLDER = 0o700
+
+interface WholeFileOptions {
+  mode?: number
+}
+
+/** The old file stays whole until the new one is. */
+export async function writeWholeFile(
+  path: string,
+  content: string | Uint8Array,
+  { mode }: WholeFileOptions = {},
+): Promise<void> {
+  const draft = draftPathBeside(path)
+  try {
+    await writeFile(draft, content, { flag: 'wx', flush: true, mode })
+    await rename(draft, path)
+  } catch (error) {
+    await rm(draft, { force: true }).catch(() => {})
+    throw error
+  }
+}
+
+/** For small files whose writes must land in the order they were asked for. */
+export function writeWholeFileSync(path: string, content: string | Uint8Array, { mode }: WholeFileOptions = {}): void {
+  const draft = draftPathBeside(path)
+  writeFileSync(draft, '', { flag: 'wx', mode })
+  try {
+    writeFileSync(draft, content, { flush: true })
+    renameSync(draft, path)
+  } catch (error) {
+    rmSync(draft, { force: true })
+    throw error
+  }
+}
+
+/** Not made from the target's name, which may already be as long as a name can be. */
+function draftPathBeside(path: string): string {
+  return join(dirname(path), `.quorvel-${randomBytes(6).toString('hex')}.tmp`)
+}

@@ -1,0 +1,33 @@
+import { errorMessage } from '@shared/errors'
+import { getShell } from '../shell'
+
+export type OpenOutcome = 'opened' | 'refused-unparsable' | 'refused-local-file' | 'failed'
+
+/** Links also come from texts that a model wrote, and other schemes can start programs. */
+const SAFE_SCHEMES = ['http:', 'https:', 'mailto:', 'tel:', 'ms-windows-store:']
+
+/** Opens a link in the person's own browser or mail program. Never throws. */
+export async function openExternalSafely(link: string): Promise<OpenOutcome> {
+  const url = URL.parse(link)
+  if (!url) {
+    console.warn('[open-external] Not opening an unparsable link:', `${String(link).length} characters`)
+    return 'refused-unparsable'
+  }
+  // Path and query may carry secrets, so the log gets neither.
+  const described = url.host ? `${url.protocol}//${url.host}` : url.protocol
+  if (url.protocol === 'file:') {
+    console.warn('[open-external] Not opening a local file from a window-open:', described)
+    return 'refused-local-file'
+  }
+  if (!SAFE_SCHEMES.includes(url.protocol)) {
+    console.warn('[open-external] Not opening a link of this kind:', described)
+    return 'failed'
+  }
+  try {
+    await getShell().outside.openUrl(url.href)
+    return 'opened'
+  } catch (error) {
+    console.warn('[open-external] The system could not open', described, errorMessage(error))
+    return 'failed'
+  }
+}

@@ -1,0 +1,61 @@
+/** What records, across all windows, and which page holds the capture. A capture dies with that page's document. */
+import type { InterruptedRecordingInfo, RecordingState } from '@bridge/namespaces/recording'
+import { Emitter, type Unsubscribe } from '@shared/events'
+import type { ShellPage } from '@shell/api'
+import { type DocumentLoss, watchDocument } from '../window/document-loss'
+
+const IDLE: RecordingState = { kind: 'none' }
+
+const events = new Emitter<{ changed: [] }>()
+let state = IDLE
+let owner: { page: ShellPage; stopWatching: Unsubscribe } | null = null
+let interrupted: InterruptedRecordingInfo | null = null
+
+export function getRecordingState(): RecordingState {
+  return state
+}
+
+export function getRecordingOwner(): ShellPage | null {
+  return owner?.page ?? null
+}
+
+/** What the last loss of an owner left behind, until the next capture starts. */
+export function getInterruptedRecording(): InterruptedRecordingInfo | null {
+  return interrupted
+}
+
+export function onRecordingStateChanged(listener: () => void): Unsubscribe {
+  return events.on('changed', listener)
+}
+
+/** The only writer. A page that names a kind becomes the owner; one that only pauses does not. */
+export function setRecordingState(patch: Partial<RecordingState>, announcer?: ShellPage): RecordingState {
+  const merged = { ...state, ...patch }
+  if (merged.kind === 'none') {
+    setOwner(null)
+    state = IDLE
+  } else {
+    if (patch.kind && announcer && !announcer.isDestroyed()) setOwner(announcer)
+    interrupted = null
+    state = merged
+  }
+  events.emit('changed')
+  return state
+}
+
+/** Declares the capture lost with its page. False when nothing records. */
+export function markRecordingInterrupted(reason: DocumentLoss): boolean {
+  const { kind, paused: _paused, ...identity } = state
+  if (kind === 'none') return false
+  console.warn(
+    `[recording-state] capture lost with its page (${reason}, kind ${kind}, meeting ${identity.meetingSessionId ?? 'n/a'}); clearing the recording flag`,
+  )
+  interrupted = { kind, ...identity, interruptedAt: Date.now(), reason }
+  setRecordingState(IDLE)
+  return true
+}
+
+function setOwner(page: ShellPage | null): void {
+  owner?.stopWatching()
+  owner = page && { page, stopWatching: watchDocument(page, markRecordingInterrupted) }
+}

@@ -1,0 +1,63 @@
+/**
+ * Who is signed in, as the page last said. Kept in memory only: an id left over from an earlier run could
+ * attribute pending saves to the wrong account.
+ */
+import { AppError } from '@shared/errors'
+import { Emitter, type Unsubscribe } from '@shared/events'
+import { isRecord, parseJson } from '@shared/json'
+
+export interface Session {
+  userId: string
+  accessToken: string
+}
+
+type UserListener = (userId: string | null, previousUserId: string | null) => void
+
+const events = new Emitter<{ 'user-changed': Parameters<UserListener>; 'token-changed': [] }>()
+let currentUserId: string | null = null
+let token: { text: string; userId: string | null } | null = null
+
+export function getCurrentUserId(): string | null {
+  return currentUserId
+}
+
+export function setCurrentUserId(userId: string | null): void {
+  const previous = currentUserId
+  currentUserId = userId || null
+  if (currentUserId !== previous) events.emit('user-changed', currentUserId, previous)
+}
+
+/** Id and token arrive in two messages. In between, one user's token is never handed out beside another's id. */
+export function getCurrentAccessToken(): string | null {
+  if (!token) return null
+  return token.userId === null || token.userId === currentUserId ? token.text : null
+}
+
+export function setCurrentAccessToken(text: string | null): void {
+  if ((text || null) === (token?.text ?? null)) return
+  token = text ? { text, userId: subjectOf(text) } : null
+  events.emit('token-changed')
+}
+
+export function onUserChanged(listener: UserListener): Unsubscribe {
+  return events.on('user-changed', listener)
+}
+
+export function onAccessTokenChanged(listener: () => void): Unsubscribe {
+  return events.on('token-changed', listener)
+}
+
+/** Does work for the signed-in user. Its answer is refused when somebody else is signed in by the time it comes. */
+export async function withSession<Answer>(work: (session: Session) => Promise<Answer>): Promise<Answer> {
+  const userId = currentUserId
+  const accessToken = getCurrentAccessToken()
+  if (!userId || !accessToken) throw new AppError('NO_USER', 'No user signed in')
+  const answer = await work({ userId, accessToken })
+  if (userId !== currentUserId) throw new AppError('USER_CHANGED', 'The user changed while the request was under way')
+  return answer
+}
+
+function subjectOf(accessToken: string): string | null {
+  const claims = parseJson(Buffer.from(accessToken.split('.')[1] ?? '', 'base64url').toString())
+  return isRecord(claims) && typeof claims.sub === 'string' ? claims.sub : null
+}

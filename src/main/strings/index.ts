@@ -1,0 +1,2 @@
+export { formatStartsIn } from './starts-in'
+export { getMainStrings, getMainStringsLocale, mainText, onMainStringsChanged } from './table'

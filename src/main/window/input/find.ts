@@ -1,0 +1,32 @@
+import { find } from '@bridge/namespaces/find'
+import { isNonEmptyText, isRecord } from '@shared/json'
+import type { FindResult, ShellPage } from '@shell/api'
+import { serve } from '../../serve'
+import { safeSend } from '../push'
+
+const MAX_FIND_LENGTH = 1000
+
+export function serveFind(): void {
+  const searching = new WeakSet<ShellPage>()
+  serve(find, {
+    start: (page, request) => {
+      if (!isRecord(request) || !isNonEmptyText(request.text) || request.text.length > MAX_FIND_LENGTH) {
+        page.stopFindInPage()
+        return null
+      }
+      if (!searching.has(page)) {
+        searching.add(page)
+        page.on('found-in-page', (result) => safeSend(page, find.onResult, inPageUnits(result, page.getZoomFactor())))
+      }
+      return page.findInPage(request.text, { forward: request.forward !== false, findNext: request.findNext === true })
+    },
+    stop: (page) => page.stopFindInPage(),
+  })
+}
+
+function inPageUnits(result: FindResult, zoomFactor: number): FindResult {
+  if (!result.selectionArea) return result
+  const { x, y, width, height } = result.selectionArea
+  const selectionArea = { x: x / zoomFactor, y: y / zoomFactor, width: width / zoomFactor, height: height / zoomFactor }
+  return { ...result, selectionArea }
+}

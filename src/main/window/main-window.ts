@@ -1,0 +1,35 @@
+/** The one main window, as the rest of the main process reaches it. `open.ts` makes it. */
+import type { ShellWindow } from '@shell/api'
+import { bringForward } from './overlays'
+import { sendRoute } from './routes'
+import { resetWindowToDefault, type WindowStateTracker } from './saved-state'
+
+let current: { window: ShellWindow; tracker?: WindowStateTracker } | null = null
+
+export function getMainWindow(): ShellWindow | null {
+  return current && !current.window.isDestroyed() ? current.window : null
+}
+
+export function setMainWindow(window: ShellWindow, tracker?: WindowStateTracker): void {
+  current = { window, tracker }
+}
+
+export function isMainWindowInView(): boolean {
+  const window = getMainWindow()
+  return window?.isVisible() === true && !window.isMinimized()
+}
+
+/** Brings the window forward. A route that its page cannot take yet waits until it can. */
+export function showMainWindowAt(route?: string): void {
+  const window = getMainWindow()
+  if (window) bringForward(window)
+  if (route) sendRoute(window, route)
+}
+
+export function resetMainWindowSize(): boolean {
+  const window = getMainWindow()
+  if (!window) return false
+  resetWindowToDefault(window, current?.tracker)
+  if (!window.isVisible()) window.show()
+  return true
+}

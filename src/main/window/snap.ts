@@ -1,0 +1,33 @@
+import type { SnapPosition } from '@bridge/namespaces/window'
+import { centreOf, type Rectangle } from '@shared/geometry'
+import type { ShellWindow } from '@shell/api'
+import { getShell } from '../shell'
+
+/** Which of how many columns of the work area. */
+const COLUMNS: Record<Exclude<SnapPosition, 'restore'>, { index: number; count: number }> = {
+  'left-half': { index: 0, count: 2 },
+  'right-half': { index: 1, count: 2 },
+  'left-third': { index: 0, count: 3 },
+  'right-third': { index: 2, count: 3 },
+  full: { index: 0, count: 1 },
+}
+
+/** From before the first snap of a chain. */
+let previousBounds: Rectangle | null = null
+
+export function snapWindow(window: ShellWindow, position: SnapPosition): void {
+  if (position === 'restore') {
+    if (previousBounds) place(window, previousBounds)
+    previousBounds = null
+    return
+  }
+  const { index, count } = COLUMNS[position]
+  const { x, y, width, height } = getShell().displays.nearest(centreOf(window.getBounds())).workArea
+  previousBounds ??= window.getNormalBounds()
+  place(window, { x: x + Math.floor((width * index) / count), y, width: Math.floor(width / count), height })
+}
+
+function place(window: ShellWindow, bounds: Rectangle): void {
+  if (window.isMaximized()) window.unmaximize()
+  window.setBounds(bounds)
+}

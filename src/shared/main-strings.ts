@@ -1,0 +1,109 @@
+/**
+ * The texts that the main process shows itself (menus, tray, dialogs), in English. The main window's page
+ * publishes them in the person's language. `{name}` stands for a value.
+ */
+export const DEFAULT_MAIN_STRINGS = {
+  timeNow: 'now',
+  timeInMinutes: 'in {count} min',
+  timeInHours: 'in {count} h',
+  timeInHoursMinutes: 'in {hours} h {minutes} min',
+
+  trayTooltipRecording: 'Recording',
+  trayTooltipFinalizing: 'Saving your meeting',
+  trayTooltipFinalizingPercent: 'Saving your meeting ({percent}%)',
+  trayTooltipSafeToClose: 'You can close the window',
+  traySyncFailureOne: '{count} recording could not sync',
+  traySyncFailureOther: '{count} recordings could not sync',
+
+  dialogOk: 'OK',
+  dialogCancel: 'Cancel',
+
+  updateAvailableTitle: 'An update is ready',
+  updateAvailableMessage: 'Quorvel {version} is available.',
+  updateRestartNow: 'Restart now',
+  updateLater: 'Later',
+  updateFailedTitle: 'The update check failed',
+  updateFailedMessage: 'Quorvel could not check for updates: {error}',
+  updateOtherCopyTitle: 'This copy does not update itself',
+  updateOtherCopyMessage: 'Updates for this copy of Quorvel come from where you installed it.',
+  noUpdatesTitle: 'Quorvel is up to date',
+  noUpdatesMessage: 'Version {version} is the newest.',
+
+  recordingInProgressTitle: 'A recording is running',
+  quitRecordingMessage: 'Quit while recording?',
+  quitRecordingDetail: 'Quitting ends the recording. What was recorded so far stays on this computer.',
+  quitAnyway: 'Quit anyway',
+  closeRecordingMessage: 'Close the window while recording?',
+  closeRecordingDetail: 'The recording goes on while the window is away.',
+  minimizeToTray: 'Minimise to tray',
+  minimizeWindow: 'Minimise',
+
+  pageStuckTitle: 'Quorvel is not responding',
+  pageStuckMessage: 'This window has stopped responding',
+  pageStuckDetail: 'You can give it more time, or load it again. What is saved stays saved.',
+  pageStuckRecordingDetail: 'You can give it more time. Loading it again ends the running recording.',
+  pageStuckWait: 'Wait',
+  pageBrokenTitle: 'Quorvel ran into a problem',
+  pageBrokenMessage: 'This window keeps stopping',
+  pageBrokenDetail: 'What is saved stays saved. If it happens again, the computer may be short of memory.',
+  pageReload: 'Load again',
+
+  signInDoneTitle: 'You are signed in',
+  signInDoneMessage: 'You can close this tab and return to Quorvel.',
+  signInFailedTitle: 'You are not signed in',
+  signInStaleMessage: 'This sign-in is no longer open. Return to Quorvel and start again.',
+
+  saveFileTitle: 'Save file',
+  allFiles: 'All files',
+  saveHere: 'Save here',
+  chooseScreenshotsFolder: 'Choose a folder for the screenshots',
+  saveVideoButton: 'Save video',
+  mp4VideoFilter: 'MP4 video',
+  videoFileName: 'Screen recording {date} {time}',
+
+  menuAbout: 'About Quorvel',
+  menuSettings: 'Settings…',
+  menuCheckUpdates: 'Check for Updates…',
+  menuQuit: 'Quit Quorvel',
+  menuBack: 'Back',
+  menuForward: 'Forward',
+  menuResetWindowSize: 'Reset Window Size',
+  menuServices: 'Services',
+  menuHide: 'Hide Quorvel',
+  menuHideOthers: 'Hide Others',
+  menuShowAll: 'Show All',
+  menuFile: 'File',
+  menuCloseWindow: 'Close Window',
+  menuEdit: 'Edit',
+  menuUndo: 'Undo',
+  menuRedo: 'Redo',
+  menuCut: 'Cut',
+  menuCopy: 'Copy',
+  menuPaste: 'Paste',
+  menuPasteAndMatchStyle: 'Paste and Match Style',
+  menuDelete: 'Delete',
+  menuSelectAll: 'Select All',
+  menuSpeech: 'Speech',
+  menuStartSpeaking: 'Start Speaking',
+  menuStopSpeaking: 'Stop Speaking',
+  menuView: 'View',
+  menuActualSize: 'Actual Size',
+  menuZoomIn: 'Zoom In',
+  menuZoomOut: 'Zoom Out',
+  menuToggleFullScreen: 'Toggle Full Screen',
+  menuWindow: 'Window',
+  menuMinimize: 'Minimize',
+  menuZoom: 'Zoom',
+  menuBringAllToFront: 'Bring All to Front',
+}
+
+export type MainStringKey = keyof typeof DEFAULT_MAIN_STRINGS
+export type MainStrings = Record<MainStringKey, string>
+export type MainStringValues = Record<string, string | number>
+
+export const MAIN_STRING_KEYS = Object.keys(DEFAULT_MAIN_STRINGS) as MainStringKey[]
+
+/** Fills in one pass, so a value that looks like a placeholder stays as it is. */
+export function fillMainString(template: string, values: MainStringValues = {}): string {
+  return template.replace(/\{(\w+)\}/g, (placeholder, name: string) => String(values[name] ?? placeholder))
+}
