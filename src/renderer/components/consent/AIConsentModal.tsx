@@ -1,0 +1,50 @@
+import { useWindowEvent } from '@renderer/hooks/use-window-event'
+import { getAIConsentState, setAIConsent } from '@renderer/lib/consent'
+import { useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import type { AiConsentDecision } from '@shared/cloud/account'
+import { useEffect, useState } from 'react'
+import { AIConsentDialog } from './AIConsentDialog'
+
+/** Mounted while somebody is signed in. It asks once by itself, and then whenever `ensureAIConsent` needs an answer. */
+export function AIConsentModal() {
+  const { t } = useT('desktop')
+  const [isOpen, setOpen] = useState(false)
+  const [reason, setReason] = useState<string | null>(null)
+  const [saving, setSaving] = useState<AiConsentDecision | null>(null)
+
+  useEffect(() => {
+    void getAIConsentState(true).then(({ status }) => status === 'unknown' && setOpen(true))
+    return () => announceResult(false)
+  }, [])
+
+  useWindowEvent('ai-consent-open', ({ detail }) => {
+    setReason(detail.reason)
+    setOpen(true)
+  })
+
+  function close(granted: boolean) {
+    setOpen(false)
+    announceResult(granted)
+  }
+
+  async function decide(decision: AiConsentDecision) {
+    setSaving(decision)
+    try {
+      await setAIConsent(decision)
+      close(decision === 'granted')
+    } catch {
+      notify.error(t(decision === 'granted' ? 'aiConsentGrantNotSaved' : 'aiConsentBlockNotSaved'))
+      close(false)
+    }
+    setSaving(null)
+  }
+
+  return (
+    <AIConsentDialog open={isOpen} reason={reason} saving={saving} onDecide={decide} onClose={() => close(false)} />
+  )
+}
+
+function announceResult(granted: boolean): void {
+  window.dispatchEvent(new CustomEvent('ai-consent-result', { detail: { granted } }))
+}

@@ -1,0 +1,24 @@
+import { useUserProfile } from '@renderer/lib/session/use-user-profile'
+import { useAuthStore } from '@renderer/stores/auth'
+import type { ReactNode } from 'react'
+import { PhotoAvatar } from '../ui/PhotoAvatar'
+
+interface MyAvatarProps {
+  /** In place of the initials. */
+  fallback?: ReactNode
+  className?: string
+  fallbackClassName?: string
+}
+
+export function MyAvatar({ fallback, ...classes }: MyAvatarProps) {
+  const profile = useUserProfile().data?.profile
+  const sessionEmail = useAuthStore((state) => state.user?.email)
+  const name = profile?.display_name || profile?.full_name || profile?.email || sessionEmail || ''
+  return <PhotoAvatar src={profile?.avatar_url} fallback={fallback ?? initialsOf(name)} {...classes} />
+}
+
+function initialsOf(name: string): string {
+  const parts = name.split(/[\s@]+/).filter(Boolean)
+  const initials = parts.slice(0, 2).map(([first]) => first)
+  return initials.join('').toUpperCase()
+}

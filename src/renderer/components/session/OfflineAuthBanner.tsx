@@ -1,0 +1,17 @@
+import { useT } from '@renderer/lib/i18n'
+import { useOfflineAuthState } from '@renderer/lib/session/use-offline-auth-state'
+import { WifiOff } from 'lucide-react'
+import { NotificationBanner } from '../ui/NotificationBanner'
+import { useDismissedForRun } from './use-dismissed-for-run'
+
+const SESSION_DISMISS_KEY = 'offline-auth-banner-dismissed'
+
+export function OfflineAuthBanner() {
+  const { t } = useT('desktop')
+  const { state, degradedNow } = useOfflineAuthState()
+  const [isDismissed, dismiss] = useDismissedForRun(SESSION_DISMISS_KEY)
+  if (!degradedNow || !state?.mayUseGrace || isDismissed) return null
+
+  const title = t('offlineAuthBanner', { days: state.daysRemaining })
+  return <NotificationBanner intent="info" variant="strip" icon={WifiOff} title={title} onDismiss={dismiss} />
+}

@@ -1,0 +1,11 @@
+import { useAuth } from '@renderer/stores/auth'
+import { Navigate, Outlet, useLocation } from 'react-router'
+import { SessionSpinner } from './SessionSpinner'
+
+export function ProtectedRoute() {
+  const { user, isInitialized, isLoading } = useAuth()
+  const location = useLocation()
+  if (!isInitialized || isLoading) return <SessionSpinner />
+  if (!user) return <Navigate to="/sign-in" replace state={{ from: location }} />
+  return <Outlet key={user.id} />
+}

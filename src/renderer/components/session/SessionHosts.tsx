@@ -1,0 +1,17 @@
+import { useAuthStore } from '@renderer/stores/auth'
+import { AIConsentModal } from '../consent/AIConsentModal'
+import { OfflineAuthBanner } from './OfflineAuthBanner'
+import { SignOutPostponedBanner } from './SignOutPostponedBanner'
+
+/** Mounted once, above the routed page: its banners take their room there. */
+export function SessionHosts() {
+  const userId = useAuthStore((state) => state.user?.id)
+  if (!userId) return null
+  return (
+    <>
+      <OfflineAuthBanner />
+      <SignOutPostponedBanner />
+      <AIConsentModal key={userId} />
+    </>
+  )
+}

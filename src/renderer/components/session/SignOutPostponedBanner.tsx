@@ -1,0 +1,16 @@
+import { useT } from '@renderer/lib/i18n'
+import { useSignOutPostponed } from '@renderer/lib/session/force-sign-out'
+import { NotificationBanner } from '../ui/NotificationBanner'
+
+export function SignOutPostponedBanner() {
+  const { t } = useT('desktop')
+  if (!useSignOutPostponed()) return null
+  return (
+    <NotificationBanner
+      intent="warning"
+      variant="strip"
+      title={t('signOutPostponedTitle')}
+      body={t('signOutPostponedBody')}
+    />
+  )
+}

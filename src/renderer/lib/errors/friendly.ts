@@ -1,0 +1,47 @@
+import { isRecord } from '@shared/json'
+import { getT } from '../i18n'
+import { type ErrorContext, type ErrorKey, friendlyErrorKey, recognise } from './classify'
+
+/** A failure whose words for the person were chosen where it was raised. `message` is for the log. */
+export class QuorvelApiError extends Error {
+  override name = 'QuorvelApiError'
+
+  constructor(
+    message: string,
+    readonly code: string,
+    readonly status: number,
+    readonly userFacingMessage: string,
+  ) {
+    super(message)
+  }
+}
+
+/** One short text in the person's language for anything that was caught. No screen shows a raw error. */
+export function friendlyErrorMessage(error: unknown, context: ErrorContext = 'generic'): string {
+  if (error instanceof QuorvelApiError) return error.userFacingMessage
+  return friendlyErrorMessageIn(error, context, getT('errors').t)
+}
+
+/** The status of a reply speaks when its text does not. */
+export function friendlyErrorMessageIn(
+  error: unknown,
+  context: ErrorContext,
+  translate: (key: ErrorKey) => string,
+): string {
+  return translate(recognise(extractMessage(error), context) ?? friendlyErrorKey(String(statusOf(error)), context))
+}
+
+export function buildApiError({ status, serverMessage }: { status: number; serverMessage: string | null }) {
+  const message = serverMessage ?? `HTTP ${status}`
+  const shown = status === 401 ? getT('errors').t('signInExpired') : friendlyErrorMessage({ message, status })
+  return new QuorvelApiError(message, `HTTP_${status}`, status, shown)
+}
+
+export function extractMessage(error: unknown): string {
+  if (typeof error === 'string') return error
+  return isRecord(error) && typeof error.message === 'string' ? error.message : ''
+}
+
+export function statusOf(error: unknown): number {
+  return isRecord(error) && typeof error.status === 'number' ? error.status : 0
+}

@@ -1,0 +1,7 @@
+/**
+ * Runs `work` as the only holder of `name` among all windows. The lock is freed when the work ends or its page dies.
+ * It is not re-entrant: work that asks for the lock it holds waits for ever.
+ */
+export async function withLock<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
+  return await navigator.locks.request(`quorvel:${name}`, work)
+}

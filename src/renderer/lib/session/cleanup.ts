@@ -1,0 +1,37 @@
+import type { QueryClient } from '@tanstack/react-query'
+import { desktop } from '../desktop'
+import { localStore } from '../local-store'
+import { resetUserStores } from '../user-keys'
+
+/** Keys that hold one user's view state without naming the user. New keys use `namespacedCacheKey` instead. */
+export const USER_LOCAL_STORAGE_KEYS = ['quorvel_library_access_v1']
+
+/**
+ * Removes what this computer has cached of a user; recordings that are not in the cloud yet stay, under their owner.
+ * It signs nobody out: the caller does that afterwards. Never rejects.
+ */
+export async function performSignOutCleanup(queryCache?: QueryClient, currentUserId?: string | null): Promise<void> {
+  console.info('[SignOutCleanup] Starting user-data cleanup...')
+  forgetUserInPage(queryCache)
+  for (const key of USER_LOCAL_STORAGE_KEYS) localStore.remove(key)
+  await attempt('SQLite cleanup failed:', async () => {
+    const reply = await desktop.cache.clearAllUserData(currentUserId ?? null)
+    if (!reply.success) throw new Error(reply.error)
+  })
+  await attempt('Cached token clear failed:', () => desktop.auth.clearCachedToken())
+  console.info('[SignOutCleanup] User-data cleanup complete')
+}
+
+/** The share of the clean-up that each window does for itself. */
+export function forgetUserInPage(queryCache?: QueryClient): void {
+  queryCache?.clear()
+  resetUserStores()
+}
+
+async function attempt(failure: string, step: () => Promise<unknown>): Promise<void> {
+  try {
+    await step()
+  } catch (error) {
+    console.warn(`[SignOutCleanup] ${failure}`, error)
+  }
+}

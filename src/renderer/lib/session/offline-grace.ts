@@ -1,0 +1,29 @@
+import type { OfflineAuthState } from '@bridge/namespaces/auth'
+import { desktop } from '../desktop'
+
+export type OfflineAuthSnapshot = OfflineAuthState
+
+declare global {
+  interface WindowEventMap {
+    'offline-auth-grace-active': CustomEvent<OfflineAuthSnapshot>
+    'auth-online-confirmed': Event
+  }
+}
+
+export async function readOfflineAuthSnapshot(): Promise<OfflineAuthSnapshot | null> {
+  const reply = await desktop.auth.getOfflineState().catch(() => null)
+  return reply?.success ? reply.state : null
+}
+
+/** Tells the page that it runs on the saved sign-in, when the computer is offline and the grace has not run out. */
+export async function enterOfflineGrace(): Promise<OfflineAuthSnapshot | null> {
+  if (navigator.onLine) return null
+  const snapshot = await readOfflineAuthSnapshot()
+  if (!snapshot?.mayUseGrace) return null
+  window.dispatchEvent(new CustomEvent('offline-auth-grace-active', { detail: snapshot }))
+  return snapshot
+}
+
+export function confirmOnline(): void {
+  window.dispatchEvent(new Event('auth-online-confirmed'))
+}

@@ -1,0 +1,33 @@
+import { Button } from '@renderer/components/ui/Button'
+import { LogoBars } from '@renderer/components/ui/LogoBars'
+import { useT } from '@renderer/lib/i18n'
+import { PROVIDER_NAMES } from '@renderer/lib/session/browser-sign-in'
+import type { SignInProvider } from '@shared/cloud/sign-in'
+import { View } from './View'
+
+interface BrowserWaitProps {
+  provider: SignInProvider
+  onOpenAgain: () => void
+  onCancel: () => void
+}
+
+export function BrowserWait({ provider, onOpenAgain, onCancel }: BrowserWaitProps) {
+  const { t } = useT('login')
+  return (
+    <View
+      mark={<LogoBars size="lg" state="talking" className="self-start" />}
+      title={t('browserTitle')}
+      lead={t('browserBody', { provider: PROVIDER_NAMES[provider] })}
+      onEscape={onCancel}
+    >
+      <div className="flex flex-wrap gap-2">
+        <Button autoFocus onClick={onOpenAgain}>
+          {t('browserOpenAgain')}
+        </Button>
+        <Button variant="ghost" onClick={onCancel}>
+          {t('anotherWay')}
+        </Button>
+      </div>
+    </View>
+  )
+}

@@ -1,0 +1,59 @@
+import { SignInNudgeBanner } from '@renderer/components/session/SignInNudgeBanner'
+import { Button } from '@renderer/components/ui/Button'
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { launchValues } from '@renderer/lib/desktop'
+import { slot, useT, withNodes } from '@renderer/lib/i18n'
+import { useAuthStore } from '@renderer/stores/auth'
+import { SIGN_UP_PATH, type SignInProvider } from '@shared/cloud/sign-in'
+import { PasswordForm } from './PasswordForm'
+import { ProviderButtons } from './ProviderButtons'
+import type { PasswordSignIn } from './use-password-sign-in'
+import { View } from './View'
+
+const WEB_SIGNUP_URL = launchValues.cloud.webUrl + SIGN_UP_PATH
+
+interface SignInChoicesProps {
+  form: PasswordSignIn
+  /** Set when the last attempt went through the browser. */
+  lastProvider: SignInProvider | null
+  onProvider: (provider: SignInProvider) => void
+  onSubmit: () => void
+  onForgotPassword: () => void
+}
+
+export function SignInChoices({ form, lastProvider, onProvider, onSubmit, onForgotPassword }: SignInChoicesProps) {
+  const { t } = useT('login')
+  const isLoading = useAuthStore((state) => state.isLoading)
+  const link = (
+    <Button asChild variant="link">
+      <a href={WEB_SIGNUP_URL} target="_blank" rel="noreferrer">
+        {t('createAccount')}
+      </a>
+    </Button>
+  )
+
+  return (
+    <View title={t('title')} lead={withNodes(t('newHere', { link: slot('link') }), { link })}>
+      <Notice onTryAgain={lastProvider ? () => onProvider(lastProvider) : undefined} />
+      <ProviderButtons disabled={isLoading} onChoose={onProvider} />
+      <div className="flex items-center gap-3 text-small text-tx3">
+        <span className="h-px flex-1 bg-line2 opacity-70" />
+        {t('orWithEmail')}
+        <span className="h-px flex-1 bg-line2 opacity-70" />
+      </div>
+      <PasswordForm form={form} isBusy={isLoading} onSubmit={onSubmit} onForgotPassword={onForgotPassword} />
+    </View>
+  )
+}
+
+/** At most one at a time, the most pressing. */
+function Notice({ onTryAgain }: { onTryAgain?: () => void }) {
+  const common = useT('common')
+  const errors = useT('errors')
+  const { error, wasRefused } = useAuthStore()
+  if (error) {
+    const action = onTryAgain && { label: common.t('tryAgain'), onClick: onTryAgain }
+    return <NotificationBanner intent="error" title={error} action={action} />
+  }
+  return wasRefused ? <NotificationBanner intent="info" title={errors.t('signInExpired')} /> : <SignInNudgeBanner />
+}

@@ -1,0 +1,30 @@
+import { useWindowEvent } from '@renderer/hooks/use-window-event'
+import { type ReactNode, useId } from 'react'
+
+interface ViewProps {
+  /** Stands above the title. */
+  mark?: ReactNode
+  title: string
+  lead: ReactNode
+  /** The way back. */
+  onEscape?: () => void
+  children: ReactNode
+}
+
+/** One state of the page. They all stand in the same place and begin alike. */
+export function View({ mark, title, lead, onEscape, children }: ViewProps) {
+  const titleId = useId()
+  useWindowEvent('keydown', (event) => event.key === 'Escape' && !event.defaultPrevented && onEscape?.())
+  return (
+    <section aria-labelledby={titleId} className="flex animate-fade-in flex-col @6xl/page:gap-4 gap-3">
+      {mark}
+      <header className="wrap-anywhere mb-2">
+        <h1 id={titleId} className="text-balance font-strong text-title">
+          {title}
+        </h1>
+        <p className="mt-1 text-pretty text-tx2">{lead}</p>
+      </header>
+      {children}
+    </section>
+  )
+}

@@ -1,0 +1,51 @@
+import { detectSupabaseAuth } from '@renderer/lib/errors/classify'
+import { isEmailNotConfirmedError } from '@renderer/lib/session/auth-service'
+import { useAuthStore } from '@renderer/stores/auth'
+import { errorMessage } from '@shared/errors'
+import { useState } from 'react'
+import { readRememberedEmail, saveRememberedEmail } from './remembered-email'
+
+export interface Credentials {
+  email: string
+  password: string
+  rememberMe: boolean
+}
+
+/** The refusals that have a place of their own on the page. Every other failure is the store's `error`. */
+type Refusal = 'wrong-credentials' | 'unconfirmed'
+
+export type PasswordSignIn = ReturnType<typeof usePasswordSignIn>
+
+/** What was typed outlives the form, which gives way to the other views of the page. */
+export function usePasswordSignIn() {
+  const { signIn, clearError } = useAuthStore.getState()
+  const [refusal, setRefusal] = useState<Refusal | null>(null)
+  const [credentials, setCredentials] = useState<Credentials>(() => {
+    const email = readRememberedEmail()
+    return { email, password: '', rememberMe: email !== '' }
+  })
+
+  function change(fields: Partial<Credentials>): void {
+    setCredentials((typed) => ({ ...typed, ...fields }))
+    setRefusal(null)
+  }
+
+  /** After a success the route's guard leads on. */
+  async function attemptSignIn(): Promise<void> {
+    saveRememberedEmail(credentials.email, credentials.rememberMe)
+    try {
+      await signIn(credentials.email.trim(), credentials.password)
+    } catch (error) {
+      const refused = refusalOf(error)
+      if (refused) clearError()
+      setRefusal(refused)
+    }
+  }
+
+  return { credentials, refusal, change, attemptSignIn, clearRefusal: () => setRefusal(null) }
+}
+
+function refusalOf(error: unknown): Refusal | null {
+  if (isEmailNotConfirmedError(error)) return 'unconfirmed'
+  return detectSupabaseAuth(errorMessage(error)) === 'wrongCredentials' ? 'wrong-credentials' : null
+}
