@@ -39,5 +39,6 @@ export const TO_TEST = [
   { what: 'a keyring', programs: ['gnome-keyring-daemon'], debian: ['gnome-keyring'] },
   { what: 'a notification server', programs: ['dunst'], debian: ['dunst'] },
   { what: 'a panel with a tray', programs: ['xfce4-panel'], debian: ['xfce4-panel'] },
+  { what: 'the desktop’s opener', programs: ['xdg-open'], debian: ['xdg-utils'] },
   { what: 'pdftotext', programs: ['pdftotext'], debian: ['poppler-utils'] },
 ]

@@ -1,0 +1,16 @@
+import type { Platform } from '@shared/launch-values'
+import type { KeyChord } from '../../api'
+
+/** Reads keys as menus write them, such as `CommandOrControl+Shift+R`. */
+export function parseAccelerator(accelerator: string, platform: Platform): KeyChord {
+  const modifiers = accelerator.split('+')
+  const key = modifiers.pop() ?? ''
+  const either = modifiers.includes('CommandOrControl')
+  return {
+    key,
+    control: modifiers.includes('Control') || (either && platform !== 'darwin'),
+    meta: modifiers.includes('Command') || (either && platform === 'darwin'),
+    alt: modifiers.includes('Alt'),
+    shift: modifiers.includes('Shift'),
+  }
+}

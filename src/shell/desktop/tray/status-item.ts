@@ -1,0 +1,95 @@
+import { errorMessage } from '@shared/errors'
+import { Emitter } from '@shared/events'
+import type { Bitmap, MenuItem, ShellTray } from '../../api'
+import type { Address, Bus, ServedInterface } from '../bus'
+import { type Pixmap, toPixmap } from './pixmap'
+import { MENU_PATH, TrayMenu } from './tray-menu'
+
+let itemCount = 0
+
+/** One tray icon, as panels read it from the bus (StatusNotifierItem). */
+export class StatusItem extends Emitter<{ activate: []; 'menu-will-show': [] }> implements ShellTray {
+  readonly #address: Address = {
+    service: `org.kde.StatusNotifierItem-${process.pid}-${++itemCount}`,
+    path: '/StatusNotifierItem',
+    interface: 'org.kde.StatusNotifierItem',
+  }
+  readonly #menu = new TrayMenu(() => this.emit('menu-will-show'))
+  readonly #served: Promise<void>
+  #live: { bus: Bus; withdraw(): void } | null = null
+  #isDestroyed = false
+  #pixmap: Pixmap
+  #toolTip = ''
+
+  constructor(
+    private readonly appName: string,
+    image: Bitmap,
+    bus: Promise<Bus | null>,
+  ) {
+    super()
+    this.#pixmap = toPixmap(image)
+    this.#served = bus.then((connected) => this.#serve(connected)).catch(warn)
+  }
+
+  /** The name under which a panel finds the icon; null without a bus, and once destroyed. */
+  async getService(): Promise<string | null> {
+    await this.#served
+    return this.#live ? this.#address.service : null
+  }
+
+  setImage(image: Bitmap): void {
+    this.#pixmap = toPixmap(image)
+    this.#live?.bus.emit(this.#address, 'NewIcon')
+  }
+
+  setToolTip(text: string): void {
+    if (text === this.#toolTip) return
+    this.#toolTip = text
+    this.#live?.bus.emit(this.#address, 'NewToolTip')
+  }
+
+  setMenu(items: MenuItem[]): void {
+    this.#menu.set(items)
+  }
+
+  destroy(): void {
+    this.#isDestroyed = true
+    this.#live?.withdraw()
+    this.#live = null
+  }
+
+  async #serve(bus: Bus | null): Promise<void> {
+    if (!bus || this.#isDestroyed) return
+    const { service } = this.#address
+    const stops = [bus.serve(this.#address, this.#describe()), this.#menu.serve(bus, service)]
+    const withdraw = () => {
+      for (const stop of stops) stop()
+      // Fails only when the connection is gone, which gives the name up as well.
+      bus.releaseName(service).catch(() => {})
+    }
+    this.#live = { bus, withdraw }
+    await bus.takeName(service)
+  }
+
+  #describe(): ServedInterface {
+    const activate = { takes: 'ii', run: () => this.emit('activate') }
+    return {
+      properties: {
+        Category: { signature: 's', get: () => 'ApplicationStatus' },
+        Id: { signature: 's', get: () => this.appName },
+        Title: { signature: 's', get: () => this.appName },
+        Status: { signature: 's', get: () => 'Active' },
+        IconName: { signature: 's', get: () => '' },
+        IconPixmap: { signature: 'a(iiay)', get: () => [this.#pixmap] },
+        ToolTip: { signature: '(sa(iiay)ss)', get: () => ['', [], this.#toolTip, ''] },
+        ItemIsMenu: { signature: 'b', get: () => false },
+        Menu: { signature: 'o', get: () => MENU_PATH },
+      },
+      methods: { Activate: activate, SecondaryActivate: activate },
+    }
+  }
+}
+
+function warn(error: unknown): void {
+  console.warn('[Desktop] the tray icon could not be offered:', errorMessage(error))
+}
