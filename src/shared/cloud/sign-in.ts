@@ -2,7 +2,7 @@
 export const SIGN_IN_PROVIDERS = ['google', 'azure', 'apple'] as const
 export type SignInProvider = (typeof SIGN_IN_PROVIDERS)[number]
 
-export const MIN_PASSWORD_LENGTH = 8
+export const MIN_PASSWORD_LENGTH = 10
 
 /** The redirect of an e-mail that was asked for in the application: its page sends the person back there. */
 export const APP_EMAIL_REDIRECT = 'quorvel://auth/callback'
@@ -14,3 +14,5 @@ export const RESEND_COOLDOWN_SECONDS = 60
 export const AUTH_PATH = '/auth/v1'
 export const SIGN_UP_PATH = '/login?mode=signup&source=desktop'
 export const ACCOUNT_PATH = '/app/account'
+/** Where a service on this computer shows the e-mails that it would have sent. */
+export const MAILBOX_PATH = '/mailbox'

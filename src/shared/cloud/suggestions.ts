@@ -23,7 +23,7 @@ export interface TitleSuggestion {
   suggestedTitle: string
 }
 
-/** `GET /suggestions`. `badge` counts everything that waits for an answer, filing suggestions included. */
+/** `GET /suggestions`. `badge` counts its cards; filing suggestions are counted in `LibraryCounts`. */
 export interface SuggestionsInbox {
   titles: TitleSuggestion[]
   badge: number

@@ -1,0 +1,98 @@
+import { AUTH_PATH } from '@shared/cloud/sign-in'
+import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import type { MiddlewareHandler } from 'hono'
+import { accountRoutes } from './areas/account/routes'
+import { announcementRoutes } from './areas/announcements/routes'
+import { collectionRoutes } from './areas/collections/routes'
+import { eventRoutes } from './areas/events/routes'
+import { mailboxPage } from './areas/mail/mailbox-page'
+import { preferenceRoutes } from './areas/preferences/routes'
+import { promptRoutes } from './areas/prompts/routes'
+import { publicSettingRoutes } from './areas/public-settings/routes'
+import { sessionRoutes } from './areas/sessions/routes'
+import { confirmationPage } from './areas/sign-in/pages/confirmation'
+import { newPasswordPage } from './areas/sign-in/pages/new-password'
+import { AUTHORIZE_PATH, providerPage } from './areas/sign-in/pages/provider'
+import { signUpPage } from './areas/sign-in/pages/sign-up'
+import { requireUser } from './areas/sign-in/require-user'
+import { signInRoutes } from './areas/sign-in/routes'
+import { suggestionRoutes } from './areas/suggestions/routes'
+import { supportRoutes } from './areas/support/routes'
+import { transcriptRoutes } from './areas/transcripts/routes'
+import { updateRoutes } from './areas/updates/routes'
+import { onlyApplication, onlyOwnHost, onlyOwnPages } from './http/callers'
+import { answerError, invalid, notFound, Refusal } from './http/refusal'
+import { openRouter, type ServiceEnv, userRouter } from './http/router'
+import { assetRoutes } from './pages/assets'
+import { answerMissingPage, pageHeaders } from './pages/reply'
+
+const MAX_BODY_BYTES = 16 * 1024 * 1024
+
+/** Every path of the service. `interceptors` see each request that the door let in. */
+export function createApp(
+  { store, tokens }: ServiceEnv['Variables'],
+  interceptors: MiddlewareHandler<ServiceEnv>[],
+  updateFeedFolder: string,
+) {
+  return openRouter()
+    .onError(answerError)
+    .notFound((c) => (isPage(c.req.path) ? answerMissingPage(c) : answerError(notFound('Path'), c)))
+    .use(onlyOwnHost, door, limitBodies, ...interceptors)
+    .use((c, next) => {
+      c.set('store', store)
+      c.set('tokens', tokens)
+      return next()
+    })
+    .get('/api/v1', (c) => c.json({ name: 'Quorvel', status: 'ok' }))
+    .route('/api/v1/updates', updateRoutes(updateFeedFolder))
+    .route('/api/v1/protected', protectedRoutes())
+    .route(AUTH_PATH, signInRoutes)
+    .route('/', pages())
+}
+
+function protectedRoutes() {
+  return userRouter()
+    .use(requireUser, refuseLocalIds)
+    .route('/', accountRoutes)
+    .route('/', announcementRoutes)
+    .route('/', collectionRoutes)
+    .route('/', eventRoutes)
+    .route('/', preferenceRoutes)
+    .route('/', promptRoutes)
+    .route('/', publicSettingRoutes)
+    .route('/', sessionRoutes)
+    .route('/', suggestionRoutes)
+    .route('/', supportRoutes)
+    .route('/', transcriptRoutes)
+}
+
+function pages() {
+  return openRouter()
+    .use(pageHeaders)
+    .route('/', assetRoutes)
+    .route('/', signUpPage)
+    .route('/', confirmationPage)
+    .route('/', newPasswordPage)
+    .route('/', providerPage)
+    .route('/', mailboxPage)
+}
+
+/** Pages are for the person's browser; everything else is for the application. */
+function isPage(path: string): boolean {
+  return path === AUTHORIZE_PATH || !/^\/(api|auth)\//.test(path)
+}
+
+const door: MiddlewareHandler = (c, next) => (isPage(c.req.path) ? onlyOwnPages : onlyApplication)(c, next)
+
+const limitBodies: MiddlewareHandler = (c, next) => {
+  if (Number(c.req.header('Content-Length')) > MAX_BODY_BYTES)
+    throw new Refusal(413, 'TOO_LARGE', 'The request is too large')
+  return next()
+}
+
+/** Such an id in a request is a fault of the client. A 404 would hide it, and would read as "deleted". */
+const refuseLocalIds: MiddlewareHandler = (c, next) => {
+  const segments = c.req.path.replaceAll(/%3a/gi, ':').split('/')
+  if (segments.some(isLocalOnlyTranscriptId)) throw invalid('This recording is kept on a computer, not in the cloud')
+  return next()
+}

@@ -1,0 +1,61 @@
+import { deleteMailTo } from '@cloud/areas/mail/mail'
+import { oneOf, optional, readBody, readCount, text } from '@cloud/http/input'
+import { notFound } from '@cloud/http/refusal'
+import { userRouter } from '@cloud/http/router'
+import type { AiConsentReport, AttributionReport, ProfileChanges, ProfileReply } from '@shared/cloud/account'
+import { getUserStats } from './stats'
+import { deleteUser, MAX_NAME_LENGTH, setAiConsent, setInstallChannelOnce, type User, updateProfile } from './users'
+
+export const accountRoutes = userRouter()
+  .get('/profiles/me', (c) => c.json(profileReply(c.var.user)))
+
+  .patch('/profiles/me', async (c) => {
+    const changes = await readBody<ProfileChanges>(c, {
+      full_name: optional(text(MAX_NAME_LENGTH)),
+      display_name: optional(text(MAX_NAME_LENGTH)),
+      voice_purpose: optional(oneOf(['notes', 'captions'])),
+    })
+    const user = updateProfile(c.var.store, c.var.user.id, changes)
+    if (!user) throw notFound('Profile')
+    return c.json(profileReply(user))
+  })
+
+  .put('/profiles/me/ai-consent', async (c) => {
+    const report = await readBody<AiConsentReport>(c, { status: oneOf(['granted', 'denied']) })
+    setAiConsent(c.var.store, c.var.user.id, report.status)
+    return c.json(report)
+  })
+
+  .post('/profiles/me/attribution', async (c) => {
+    const { channel } = await readBody<AttributionReport>(c, { channel: text(24, 1) })
+    setInstallChannelOnce(c.var.store, c.var.user.id, channel)
+    return c.json({ success: true })
+  })
+
+  .get('/user/stats', (c) => c.json(getUserStats(c.var.store, c.var.user.id, readCount(c, 'days') ?? 7)))
+
+  .delete('/account', (c) => {
+    const { store, user } = c.var
+    store.transaction(() => {
+      deleteMailTo(store, user.email)
+      deleteUser(store, user.id)
+    })
+    return c.json({ success: true })
+  })
+
+function profileReply(user: User): ProfileReply {
+  return {
+    profile: {
+      id: user.id,
+      email: user.email,
+      full_name: user.full_name,
+      display_name: user.display_name,
+      avatar_url: user.avatar_url,
+      role: user.role,
+      voicePurpose: user.voice_purpose ?? 'notes',
+      voicePurposeChosen: user.voice_purpose !== null,
+      ai_consent: user.ai_consent,
+      created_at: user.created_at,
+    },
+  }
+}

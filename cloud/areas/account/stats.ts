@@ -1,0 +1,21 @@
+import { countTrashedSessions } from '@cloud/areas/sessions/work-sessions'
+import { listFilingSuggestions } from '@cloud/areas/suggestions/suggestions'
+import { countFinishedTranscripts } from '@cloud/areas/transcripts/transcripts'
+import type { Store } from '@cloud/store/store'
+import type { UserStats } from '@shared/cloud/account'
+import { DAY } from '@shared/time/durations'
+
+export function getUserStats(store: Store, userId: string, days: number): UserStats {
+  const { total, meetings, recent, recentSeconds } = countFinishedTranscripts(store, userId, store.timeIn(-days * DAY))
+  return {
+    library: {
+      all: total,
+      meetings,
+      uploadsAndLinks: total - meetings,
+      sharedWithMe: 0,
+      suggestionsWaiting: listFilingSuggestions(store, userId).length,
+      trash: countTrashedSessions(store, userId),
+    },
+    recent: { days, recordings: recent, durationSeconds: recentSeconds },
+  }
+}

@@ -1,0 +1,45 @@
+import type { Store } from '@cloud/store/store'
+
+/** An e-mail as the service would send it. It never leaves this computer: the mailbox page shows it. */
+export interface Mail {
+  to: string
+  kind: 'confirmation' | 'reset'
+  subject: string
+  text: string
+  linkLabel: string
+  /** Without an origin, so that the link also works after the service had to take another port. */
+  linkPath: string
+  sentAt: string
+}
+
+/** Replaces the earlier e-mail of that kind to that address, whose link no longer works. */
+export function deliverMail(store: Store, mail: Omit<Mail, 'sentAt'>): void {
+  store.run(
+    `INSERT OR REPLACE INTO mail (recipient, kind, subject, text, link_label, link_path, sent_at)
+     VALUES (:to, :kind, :subject, :text, :linkLabel, :linkPath, now())`,
+    mail,
+  )
+}
+
+/** Newest first; without an address, everybody's. */
+export function listMail(store: Store, to?: string): Mail[] {
+  return store.all<Mail>(
+    `SELECT recipient AS "to", kind, subject, text, link_label AS linkLabel, link_path AS linkPath, sent_at AS sentAt
+     FROM mail WHERE recipient = coalesce(?, recipient)
+     ORDER BY id DESC LIMIT 50`,
+    to ?? null,
+  )
+}
+
+export function wasMailSentSince(store: Store, to: string, kind: Mail['kind'], since: string): boolean {
+  return !!store.get('SELECT 1 FROM mail WHERE recipient = ? AND kind = ? AND sent_at > ?', to, kind, since)
+}
+
+export function deleteMailTo(store: Store, to: string): void {
+  store.run('DELETE FROM mail WHERE recipient = ?', to)
+}
+
+/** For an e-mail whose link has done its work. */
+export function deleteMail(store: Store, to: string, kind: Mail['kind']): void {
+  store.run('DELETE FROM mail WHERE recipient = ? AND kind = ?', to, kind)
+}

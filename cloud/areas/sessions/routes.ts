@@ -1,0 +1,52 @@
+import { hasCollection, moveToCollection } from '@cloud/areas/collections/collections'
+import { nullable, optional, readBody, readCount, text } from '@cloud/http/input'
+import { notFound } from '@cloud/http/refusal'
+import { userRouter } from '@cloud/http/router'
+import type { SessionChanges, SessionsReply } from '@shared/cloud/sessions'
+import {
+  getSession,
+  getSessionsStats,
+  listSessions,
+  listTrashedSessions,
+  renameSession,
+  setSessionTrashed,
+} from './work-sessions'
+
+const MAX_TITLE_LENGTH = 10_000
+
+export const sessionRoutes = userRouter()
+  .get('/sessions', (c) => {
+    const filter = { collectionId: c.req.query('projectId') || undefined, limit: readCount(c, 'limit') }
+    return c.json<SessionsReply>({ sessions: listSessions(c.var.store, c.var.user.id, filter) })
+  })
+
+  .get('/sessions/stats', (c) => c.json(getSessionsStats(c.var.store, c.var.user.id)))
+
+  .get('/sessions/trash', (c) => c.json<SessionsReply>({ sessions: listTrashedSessions(c.var.store, c.var.user.id) }))
+
+  .patch('/sessions/:id', async (c) => {
+    const { store, user } = c.var
+    const id = c.req.param('id')
+    const { name, project_id } = await readBody<SessionChanges>(c, {
+      name: optional(text(MAX_TITLE_LENGTH, 1)),
+      project_id: optional(nullable(text(100, 1))),
+    })
+    if (!getSession(store, user.id, id)) throw notFound('Session')
+    if (project_id && !hasCollection(store, user.id, project_id)) throw notFound('Collection')
+
+    store.transaction(() => {
+      if (name !== undefined) renameSession(store, user.id, id, name)
+      if (project_id !== undefined) moveToCollection(store, id, project_id)
+    })
+    return c.json(getSession(store, user.id, id))
+  })
+
+  .delete('/sessions/:id', (c) => {
+    if (!setSessionTrashed(c.var.store, c.var.user.id, c.req.param('id'), true)) throw notFound('Session')
+    return c.json({ success: true })
+  })
+
+  .post('/sessions/:id/restore', (c) => {
+    if (!setSessionTrashed(c.var.store, c.var.user.id, c.req.param('id'), false)) throw notFound('Session')
+    return c.json({ success: true })
+  })

@@ -1,0 +1,102 @@
+import { randomUUID } from 'node:crypto'
+import { COLLECTION_LABELS_SQL } from '@cloud/areas/collections/collections'
+import type { Store } from '@cloud/store/store'
+import type { MediaStatus, SessionsStats, WorkSession } from '@shared/cloud/sessions'
+import { DAY } from '@shared/time/durations'
+
+export interface NewSession {
+  name: string
+  sourceType: string
+  durationSec: number | null
+  mediaStatus: MediaStatus
+  streamingSessionId: string | null
+  createdAt: string
+}
+
+type SessionRow = Omit<WorkSession, 'status' | 'has_transcript' | 'settings'> & { streaming_session_id: string | null }
+
+const SELECT_SESSIONS = `
+  SELECT session.id, name, source_type, duration_sec, streaming_session_id, created_at, updated_at, deleted_at,
+         audio.id AS audio_media_id, video.id AS video_media_id, coalesce(audio.status, video.status) AS media_status,
+         transcripts.id AS transcript_id, ${COLLECTION_LABELS_SQL} ->> '$[0].id' AS project_id
+  FROM work_sessions AS session
+  LEFT JOIN media AS audio ON audio.session_id = session.id AND audio.kind = 'audio'
+  LEFT JOIN media AS video ON video.session_id = session.id AND video.kind = 'video'
+  LEFT JOIN transcripts ON transcripts.session_id = session.id`
+
+/** Makes a session with its audio. */
+export function insertSession(store: Store, userId: string, session: NewSession) {
+  const ids = { sessionId: randomUUID() as string, mediaId: randomUUID() as string }
+  const values = { ...session, ...ids, userId }
+  store.transaction(() => {
+    store.run(
+      `INSERT INTO work_sessions (id, user_id, name, source_type, duration_sec, streaming_session_id, created_at, updated_at)
+       VALUES (:sessionId, :userId, :name, :sourceType, :durationSec, :streamingSessionId, :createdAt, :createdAt)`,
+      values,
+    )
+    store.run(
+      `INSERT INTO media (id, session_id, kind, status) VALUES (:mediaId, :sessionId, 'audio', :mediaStatus)`,
+      values,
+    )
+  })
+  return ids
+}
+
+export function listSessions(store: Store, userId: string, filter: { collectionId?: string; limit?: number }) {
+  return store
+    .all<SessionRow>(
+      `${SELECT_SESSIONS}
+       WHERE user_id = :userId AND deleted_at IS NULL
+         AND (:collectionId IS NULL
+              OR session.id IN (SELECT session_id FROM collection_members WHERE collection_id = :collectionId))
+       ORDER BY created_at DESC, session.id DESC LIMIT :limit`,
+      { userId, collectionId: filter.collectionId ?? null, limit: filter.limit ?? -1 },
+    )
+    .map(sessionOf)
+}
+
+export function listTrashedSessions(store: Store, userId: string): WorkSession[] {
+  return store
+    .all<SessionRow>(`${SELECT_SESSIONS} WHERE user_id = ? AND deleted_at IS NOT NULL ORDER BY deleted_at DESC`, userId)
+    .map(sessionOf)
+}
+
+export function getSession(store: Store, userId: string, id: string): WorkSession | undefined {
+  const row = store.get<SessionRow>(`${SELECT_SESSIONS} WHERE user_id = ? AND session.id = ?`, userId, id)
+  return row && sessionOf(row)
+}
+
+export function getSessionsStats(store: Store, userId: string): SessionsStats {
+  return store.one<SessionsStats>(
+    `SELECT count(*) AS totalSessions, total(duration_sec) AS totalDurationSeconds,
+            count(*) FILTER (WHERE created_at > ?) AS weekSessions
+     FROM work_sessions WHERE user_id = ? AND deleted_at IS NULL`,
+    store.timeIn(-7 * DAY),
+    userId,
+  )
+}
+
+export function countTrashedSessions(store: Store, userId: string): number {
+  const sql = 'SELECT count(*) AS count FROM work_sessions WHERE user_id = ? AND deleted_at IS NOT NULL'
+  return store.one<{ count: number }>(sql, userId).count
+}
+
+export function renameSession(store: Store, userId: string, id: string, name: string): void {
+  store.run('UPDATE work_sessions SET name = ?, updated_at = now() WHERE user_id = ? AND id = ?', name, userId, id)
+}
+
+/** False when the user has no such session. */
+export function setSessionTrashed(store: Store, userId: string, id: string, isTrashed: boolean): boolean {
+  const sql = `UPDATE work_sessions SET deleted_at = iif(?, coalesce(deleted_at, now()), NULL)
+               WHERE user_id = ? AND id = ?`
+  return store.run(sql, Number(isTrashed), userId, id) > 0
+}
+
+function sessionOf({ streaming_session_id, ...row }: SessionRow): WorkSession {
+  return {
+    ...row,
+    status: row.media_status === 'completed' || row.media_status === 'failed' ? row.media_status : 'active',
+    has_transcript: row.transcript_id !== null,
+    settings: streaming_session_id ? { streamingSessionId: streaming_session_id } : {},
+  }
+}

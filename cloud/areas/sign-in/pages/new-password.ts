@@ -1,0 +1,68 @@
+import { confirmUser, setPasswordHash, type User } from '@cloud/areas/account/users'
+import { deleteMailTo } from '@cloud/areas/mail/mail'
+import { readForm } from '@cloud/http/input'
+import { openRouter, type ServiceEnv } from '@cloud/http/router'
+import { fields, intro } from '@cloud/pages/markup'
+import { answerEnding, answerPage } from '@cloud/pages/reply'
+import { ACCOUNT_PATH } from '@shared/cloud/sign-in'
+import type { Context } from 'hono'
+import { html } from 'hono/html'
+import { endAuthSessionsOf } from '../auth-sessions'
+import { deleteEmailLink, findUserByEmailLink } from '../email-links'
+import { hashPassword } from '../passwords'
+import { passwordProblem } from '../registration'
+import { PASSWORD_FIELD } from './fields'
+import { answerSpentLink } from './spent-link'
+
+const CHANGED_PATH = `${ACCOUNT_PATH}/password-changed`
+
+export const newPasswordPage = openRouter()
+  .get(ACCOUNT_PATH, (c) => {
+    const user = userOfLink(c)
+    return user ? answerForm(c, user) : answerSpentLink(c)
+  })
+
+  .post(ACCOUNT_PATH, async (c) => {
+    const { store } = c.var
+    const { password } = await readForm(c, 'password')
+    const problem = passwordProblem(password)
+    // Hashed first: nothing may be awaited between finding the link and spending it.
+    const passwordHash = problem ? undefined : await hashPassword(password)
+    const user = userOfLink(c)
+    if (!user) return answerSpentLink(c)
+    if (!passwordHash) return answerForm(c, user, problem)
+
+    store.transaction(() => {
+      setPasswordHash(store, user.id, passwordHash)
+      // Whoever opened the link reads this address's mail, which is all that a confirmation proves.
+      confirmUser(store, user.id)
+      endAuthSessionsOf(store, user.id)
+      deleteEmailLink(store, user.id, 'reset')
+      deleteMailTo(store, user.email)
+    })
+    return c.redirect(CHANGED_PATH, 303)
+  })
+
+  .get(CHANGED_PATH, (c) =>
+    answerEnding(c, { title: 'Your password is changed', text: 'Return to Quorvel and sign in.' }),
+  )
+
+function userOfLink(c: Context<ServiceEnv>): User | undefined {
+  return findUserByEmailLink(c.var.store, 'reset', c.req.query('token') ?? '')
+}
+
+function answerForm(c: Context, user: User, problem?: string) {
+  const title = 'Choose a new password'
+  return answerPage(
+    c,
+    title,
+    html`${intro(title, html`For <bdi>${user.email}</bdi>`)}
+      <form method="post" novalidate>
+        <input type="email" autocomplete="username" value="${user.email}" readonly hidden />
+        ${fields([{ ...PASSWORD_FIELD, label: 'New password', problem }])}
+        <button class="button main">Change password</button>
+      </form>
+      <p class="note">This signs you out wherever you are signed in.</p>`,
+    problem ? 422 : 200,
+  )
+}

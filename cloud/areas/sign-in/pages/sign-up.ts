@@ -1,0 +1,57 @@
+import { mailboxPathOf } from '@cloud/areas/mail/mailbox-page'
+import { readForm } from '@cloud/http/input'
+import { openRouter } from '@cloud/http/router'
+import { fields, intro } from '@cloud/pages/markup'
+import { answerPage } from '@cloud/pages/reply'
+import { SIGN_UP_PATH } from '@shared/cloud/sign-in'
+import type { Context } from 'hono'
+import { html } from 'hono/html'
+import {
+  emailProblem,
+  hasProblems,
+  nameProblem,
+  type Problems,
+  passwordProblem,
+  type Registration,
+  register,
+} from '../registration'
+import { EMAIL_FIELD, NAME_FIELD, PASSWORD_FIELD } from './fields'
+
+const ADDRESS_TAKEN = 'An account has this address already. Return to Quorvel and sign in.'
+
+export const signUpPage = openRouter()
+  .get('/', (c) => c.redirect(SIGN_UP_PATH))
+
+  .get('/login', (c) => answerForm(c))
+
+  .post('/login', async (c) => {
+    const typed = await readForm(c, 'name', 'email', 'password')
+    const problems = {
+      name: nameProblem(typed.name),
+      email: emailProblem(typed.email),
+      password: passwordProblem(typed.password),
+    }
+    if (hasProblems(problems)) return answerForm(c, typed, problems)
+
+    const user = await register(c.var.store, typed)
+    return user ? c.redirect(mailboxPathOf(user.email), 303) : answerForm(c, typed, { email: ADDRESS_TAKEN })
+  })
+
+function answerForm(c: Context, typed?: Registration, problems: Problems = {}) {
+  const title = 'Create your account'
+  return answerPage(
+    c,
+    title,
+    html`${intro(title, 'Already have one? Return to Quorvel and sign in.')}
+      <form method="post" novalidate>
+        ${fields([
+          { ...NAME_FIELD, value: typed?.name, problem: problems.name },
+          { ...EMAIL_FIELD, value: typed?.email, problem: problems.email },
+          { ...PASSWORD_FIELD, value: typed?.password, problem: problems.password },
+        ])}
+        <button class="button main">Create account</button>
+      </form>
+      <p class="note">The account is kept on this computer. Any address will do: no e-mail leaves it.</p>`,
+    typed ? 422 : 200,
+  )
+}

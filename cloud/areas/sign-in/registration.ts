@@ -1,0 +1,57 @@
+import {
+  deleteUser,
+  findUserByEmail,
+  insertUser,
+  MAX_NAME_LENGTH,
+  normalizeEmail,
+  type User,
+} from '@cloud/areas/account/users'
+import type { Store } from '@cloud/store/store'
+import { MIN_PASSWORD_LENGTH } from '@shared/cloud/sign-in'
+import { sendConfirmation } from './emails'
+import { hashPassword, isLongEnough, MAX_PASSWORD_LENGTH } from './passwords'
+
+export const MAX_EMAIL_LENGTH = 254
+
+export interface Registration {
+  name: string
+  email: string
+  password: string
+}
+
+/** What is wrong with each field, in words for the person. */
+export type Problems = Partial<Record<keyof Registration, string>>
+
+export function nameProblem(name: string): string | undefined {
+  return name.length > MAX_NAME_LENGTH ? `Use at most ${MAX_NAME_LENGTH} characters.` : undefined
+}
+
+export function emailProblem(typed: string): string | undefined {
+  const email = normalizeEmail(typed)
+  const isAddress = email.length <= MAX_EMAIL_LENGTH && /^[^\s@]+@[^\s@]+$/.test(email)
+  return isAddress ? undefined : 'Enter an address like name@example.com.'
+}
+
+export function passwordProblem(password: string): string | undefined {
+  if (!isLongEnough(password)) return `This one is too short. Use ${MIN_PASSWORD_LENGTH} characters or more.`
+  return password.length > MAX_PASSWORD_LENGTH ? `Use at most ${MAX_PASSWORD_LENGTH} characters.` : undefined
+}
+
+export function hasProblems(problems: Problems): boolean {
+  return Object.values(problems).some(Boolean)
+}
+
+/** Makes an account that waits for its confirmation e-mail. Nothing when the address is taken. */
+export async function register(store: Store, { name, email, password }: Registration): Promise<User | undefined> {
+  const passwordHash = await hashPassword(password)
+  return store.transaction(() => {
+    const earlier = findUserByEmail(store, email)
+    if (earlier?.confirmed_at) return undefined
+    // Nobody was ever signed in to an unconfirmed account, so it holds nothing and must not block its address.
+    if (earlier) deleteUser(store, earlier.id)
+
+    const user = insertUser(store, { email, name, provider: 'email', passwordHash, isConfirmed: false })
+    sendConfirmation(store, user)
+    return user
+  })
+}

@@ -1,0 +1,101 @@
+import type { CollectionLabel } from '@shared/cloud/collections'
+import type { MediaStatus } from '@shared/cloud/sessions'
+import type {
+  SyncScope,
+  TranscriptDetail,
+  TranscriptListItem,
+  TranscriptSegment,
+  TranscriptSpeaker,
+  TranscriptStatus,
+} from '@shared/cloud/transcripts'
+
+export interface TranscriptRow {
+  id: string
+  session_id: string
+  media_id: string
+  name: string
+  source_type: string
+  duration_sec: number | null
+  status: TranscriptStatus
+  language: string | null
+  processing_mode: TranscriptListItem['processingMode']
+  sync_scope: SyncScope
+  one_liner: string | null
+  summary_markdown: string | null
+  suggested_name: string | null
+  speakers_json: string
+  attendees_json: string
+  topics_json: string
+  collections_json: string
+  created_at: string
+  updated_at: string
+}
+
+export interface ContentRow {
+  segments_json: string
+  action_items_json: string
+  media_status: MediaStatus
+}
+
+/** What the service cannot do to a recording, so none has it. An area that learns one takes its fields from here. */
+const WITHOUT_EXTRAS = {
+  isShared: false,
+  isLinkShared: false,
+  sharedByName: null,
+  recipients: [],
+  recipientCount: 0,
+  screenshotCount: 0,
+  hasScreenshots: false,
+  hasActiveChat: false,
+  hasNotes: false,
+  translatedTo: null,
+  tags: [],
+  sentiment: null,
+  originalUrl: null,
+  originalFileType: null,
+} satisfies Partial<TranscriptListItem>
+
+export function listItemOf(row: TranscriptRow): TranscriptListItem {
+  const speakers: TranscriptSpeaker[] = JSON.parse(row.speakers_json)
+  const projects: CollectionLabel[] = JSON.parse(row.collections_json)
+  return {
+    id: row.id,
+    mediaId: row.media_id,
+    sessionId: row.session_id,
+    fileName: row.name,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+    fileCreatedAt: row.created_at,
+    duration: row.duration_sec ?? 0,
+    status: row.status,
+    language: row.language,
+    sourceType: row.source_type,
+    processingMode: row.processing_mode,
+    syncScope: row.sync_scope,
+    projects,
+    projectId: projects[0]?.id ?? null,
+    oneLinerSummary: row.one_liner,
+    summaryMarkdown: row.summary_markdown,
+    suggestedTranscriptName: row.suggested_name,
+    speakerNames: speakers.flatMap(({ displayName }) => displayName ?? []),
+    speakerCount: speakers.length,
+    attendeeNames: JSON.parse(row.attendees_json),
+    topicLabels: JSON.parse(row.topics_json),
+    ...WITHOUT_EXTRAS,
+  }
+}
+
+export function detailOf(row: TranscriptRow & ContentRow): TranscriptDetail {
+  const segments: TranscriptSegment[] = JSON.parse(row.segments_json)
+  return {
+    ...listItemOf(row),
+    fullText: segments.map(({ text }) => text).join(' '),
+    segments,
+    words: segments.flatMap(({ words }) => words ?? []),
+    speakers: JSON.parse(row.speakers_json),
+    actionItems: JSON.parse(row.action_items_json),
+    mediaStatus: row.media_status,
+    originalText: null,
+    isOwner: true,
+  }
+}

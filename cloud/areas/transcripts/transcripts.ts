@@ -1,0 +1,111 @@
+import { randomUUID } from 'node:crypto'
+import { COLLECTION_LABELS_SQL } from '@cloud/areas/collections/collections'
+import type { Store } from '@cloud/store/store'
+import type { TranscriptDetail, TranscriptListItem } from '@shared/cloud/transcripts'
+import { type ContentRow, detailOf, listItemOf, type TranscriptRow } from './replies'
+
+export type NewTranscript = Pick<
+  TranscriptDetail,
+  | 'sessionId'
+  | 'mediaId'
+  | 'status'
+  | 'language'
+  | 'processingMode'
+  | 'syncScope'
+  | 'oneLinerSummary'
+  | 'summaryMarkdown'
+  | 'suggestedTranscriptName'
+  | 'attendeeNames'
+  | 'topicLabels'
+  | 'speakers'
+  | 'segments'
+  | 'actionItems'
+>
+
+/** A place in the list. It names a row's values, not the row, so it holds when rows come and go meanwhile. */
+export type ListPosition = Pick<TranscriptListItem, 'createdAt' | 'sessionId'>
+
+/** Sorts before every ISO time in a list that runs from new to old. */
+const TOP_OF_LIST: ListPosition = { createdAt: '~', sessionId: '' }
+
+const COLUMNS = `
+  transcripts.*, name, source_type, duration_sec, created_at, updated_at, ${COLLECTION_LABELS_SQL} AS collections_json`
+const TABLES = 'work_sessions AS session JOIN transcripts ON transcripts.session_id = session.id'
+
+export function insertTranscript(store: Store, transcript: NewTranscript): string {
+  const id = randomUUID()
+  store.transaction(() => {
+    store.run(
+      `INSERT INTO transcripts (id, session_id, media_id, status, language, processing_mode, sync_scope, one_liner,
+                                summary_markdown, suggested_name, speakers_json, attendees_json, topics_json)
+       VALUES (:id, :sessionId, :mediaId, :status, :language, :processingMode, :syncScope, :oneLinerSummary,
+               :summaryMarkdown, :suggestedTranscriptName, :speakers, :attendees, :topics)`,
+      {
+        ...transcript,
+        id,
+        speakers: JSON.stringify(transcript.speakers),
+        attendees: JSON.stringify(transcript.attendeeNames),
+        topics: JSON.stringify(transcript.topicLabels),
+      },
+    )
+    store.run(
+      'INSERT INTO transcript_contents (transcript_id, segments_json, action_items_json) VALUES (?, ?, ?)',
+      id,
+      JSON.stringify(transcript.segments),
+      JSON.stringify(transcript.actionItems),
+    )
+  })
+  return id
+}
+
+/** Newest first, without what is in the trash. */
+export function listTranscripts(
+  store: Store,
+  userId: string,
+  limit: number,
+  after = TOP_OF_LIST,
+): TranscriptListItem[] {
+  return store
+    .all<TranscriptRow>(
+      `SELECT ${COLUMNS} FROM ${TABLES}
+       WHERE user_id = ? AND deleted_at IS NULL AND (created_at, session.id) < (?, ?)
+       ORDER BY created_at DESC, session.id DESC LIMIT ?`,
+      userId,
+      after.createdAt,
+      after.sessionId,
+      limit,
+    )
+    .map(listItemOf)
+}
+
+/** Also one in the trash: to the application, a missing transcript is one that was deleted for good. */
+export function getTranscript(store: Store, userId: string, id: string): TranscriptDetail | undefined {
+  const row = store.get<TranscriptRow & ContentRow>(
+    `SELECT ${COLUMNS}, segments_json, action_items_json, media.status AS media_status
+     FROM ${TABLES}
+     JOIN transcript_contents ON transcript_id = transcripts.id
+     JOIN media ON media.id = media_id
+     WHERE user_id = ? AND transcripts.id = ?`,
+    userId,
+    id,
+  )
+  return row && detailOf(row)
+}
+
+/** Deletes the whole recording for good. False when the user has no such transcript. */
+export function deleteTranscript(store: Store, userId: string, id: string): boolean {
+  const sql = 'DELETE FROM work_sessions WHERE user_id = ? AND id = (SELECT session_id FROM transcripts WHERE id = ?)'
+  return store.run(sql, userId, id) > 0
+}
+
+export function countFinishedTranscripts(store: Store, userId: string, recentSince: string) {
+  return store.one<{ total: number; meetings: number; recent: number; recentSeconds: number }>(
+    `SELECT count(*) AS total,
+            count(*) FILTER (WHERE source_type LIKE '%meeting%' OR source_type = 'extension') AS meetings,
+            count(*) FILTER (WHERE created_at > :recentSince) AS recent,
+            total(duration_sec) FILTER (WHERE created_at > :recentSince) AS recentSeconds
+     FROM ${TABLES}
+     WHERE user_id = :userId AND deleted_at IS NULL AND status = 'completed'`,
+    { userId, recentSince },
+  )
+}

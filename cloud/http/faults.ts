@@ -1,0 +1,96 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Context, MiddlewareHandler, Next } from 'hono'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import type { ServiceEnv } from './router'
+
+export type FaultEffect =
+  /** That status, with an error body of the usual form unless one is given. */
+  | { kind: 'status'; status: number; body?: unknown; headers?: Record<string, string> }
+  /** No reply until the fault is cleared; then the request is answered as usual. */
+  | { kind: 'hang' }
+  | { kind: 'slow'; ms: number }
+  /**
+   * The connection breaks; with `afterWork`, when the request has had its effect.
+   * A browser silently repeats a request that broke on a reused connection, so give it more than one.
+   */
+  | { kind: 'cut'; afterWork?: boolean }
+  /** Status 200 with a body that is not what was asked for. */
+  | { kind: 'nonsense'; body?: string }
+
+export type Fault = FaultEffect & {
+  /** Text that the path and query contain, or a pattern that they match. Absent: every request. */
+  path?: string | RegExp
+  method?: string
+  /** For this many requests. Absent: until it is cleared. */
+  times?: number
+}
+
+interface ArmedFault {
+  fault: Fault
+  remaining: number
+  cleared: AbortController
+}
+
+/** Misbehaviour on command. No request can arm one: only who holds this object. */
+export class Faults {
+  readonly #armed = new Set<ArmedFault>()
+
+  /** Answers the function that clears this fault. Of several that match a request, the oldest acts. */
+  add(fault: Fault): () => void {
+    const armed = { fault, remaining: fault.times ?? Number.POSITIVE_INFINITY, cleared: new AbortController() }
+    this.#armed.add(armed)
+    return () => this.#disarm(armed)
+  }
+
+  clear(): void {
+    for (const armed of this.#armed) this.#disarm(armed)
+  }
+
+  readonly middleware: MiddlewareHandler<ServiceEnv> = (c, next) => {
+    const armed = [...this.#armed].find(({ fault, remaining }) => remaining > 0 && matches(fault, c))
+    if (!armed) return next()
+    armed.remaining--
+    return misbehave(armed, c, next)
+  }
+
+  #disarm(armed: ArmedFault): void {
+    this.#armed.delete(armed)
+    armed.cleared.abort()
+  }
+}
+
+function matches({ method, path = '' }: Fault, c: Context<ServiceEnv>): boolean {
+  if (method && method !== c.req.method) return false
+  const target = c.env.incoming.url ?? ''
+  return typeof path === 'string' ? target.includes(path) : path.test(target)
+}
+
+async function misbehave({ fault, cleared }: ArmedFault, c: Context<ServiceEnv>, next: Next) {
+  const { socket } = c.env.incoming
+  switch (fault.kind) {
+    case 'status': {
+      const body = fault.body ?? { error: 'The service failed on command', code: 'FAULT' }
+      return c.json(body, fault.status as ContentfulStatusCode, fault.headers)
+    }
+    case 'nonsense':
+      return c.body(fault.body ?? '<html>Sign in to use this network</html>', 200, {
+        'Content-Type': 'application/json',
+      })
+    case 'cut':
+      if (fault.afterWork) await next()
+      socket.destroy()
+      return c.body(null)
+    case 'hang':
+    case 'slow':
+      await waitUnlessCleared(fault.kind === 'slow' ? fault.ms : FOR_EVER_MS, cleared.signal)
+      if (socket.destroyed) return c.body(null)
+      await next()
+      return c.res
+  }
+}
+
+const FOR_EVER_MS = 2 ** 31 - 1
+
+function waitUnlessCleared(ms: number, signal: AbortSignal): Promise<void> {
+  return sleep(ms, undefined, { signal }).catch(() => undefined)
+}

@@ -1,0 +1,28 @@
+import { readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { errorMessage } from '@shared/errors'
+import { startCloudService } from './service'
+
+const { QUORVEL_CLOUD_DATA_DIR, QUORVEL_CLOUD_CERT_FILE, QUORVEL_CLOUD_KEY_FILE } = process.env
+
+function readCertificate() {
+  if (!QUORVEL_CLOUD_CERT_FILE || !QUORVEL_CLOUD_KEY_FILE) return undefined
+  return { cert: readFileSync(QUORVEL_CLOUD_CERT_FILE, 'utf8'), key: readFileSync(QUORVEL_CLOUD_KEY_FILE, 'utf8') }
+}
+
+try {
+  const service = await startCloudService({
+    dataDir: QUORVEL_CLOUD_DATA_DIR || join(homedir(), '.quorvel-cloud'),
+    certificate: readCertificate(),
+  })
+  const end = () => void service.stop().finally(() => process.exit())
+  process.once('SIGINT', end).once('SIGTERM', end)
+  // The application holds the other end of this pipe, so the service never outlives it, however it ends.
+  if (!process.argv.includes('--alone')) process.stdin.once('close', end).resume()
+
+  console.log(JSON.stringify(service.addresses))
+} catch (error) {
+  console.error(`[Cloud] The service could not start: ${errorMessage(error)}`)
+  process.exitCode = 1
+}

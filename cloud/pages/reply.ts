@@ -1,0 +1,59 @@
+import { SIGN_UP_PATH } from '@shared/cloud/sign-in'
+import type { Context, MiddlewareHandler } from 'hono'
+import { html } from 'hono/html'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { BARS, type Ending, ending, linkButton, type Markup } from './markup'
+
+/** Browsers hold the redirect that answers a form to `form-action` too, so it names the application's callbacks. */
+const CONTENT_POLICY = [
+  "default-src 'none'",
+  "style-src 'self'",
+  "script-src 'self'",
+  "font-src 'self'",
+  "img-src 'self'",
+  "form-action 'self' http://127.0.0.1:* http://localhost:* quorvel:",
+  "frame-ancestors 'none'",
+  "base-uri 'none'",
+].join('; ')
+
+/** No foreign page may frame, embed or keep hold of one of ours, and no link's token travels on as a referrer. */
+export const pageHeaders: MiddlewareHandler = (c, next) => {
+  c.header('Content-Security-Policy', CONTENT_POLICY)
+  c.header('Cross-Origin-Opener-Policy', 'same-origin')
+  c.header('Cross-Origin-Resource-Policy', 'same-origin')
+  c.header('Referrer-Policy', 'same-origin')
+  c.header('X-Content-Type-Options', 'nosniff')
+  c.header('Cache-Control', 'no-store')
+  return next()
+}
+
+export function answerPage(c: Context, title: string, content: Markup, status: ContentfulStatusCode = 200) {
+  return c.html(
+    html`<!doctype html>
+    <html lang="en">
+      <head>
+        <meta charset="utf-8" />
+        <meta name="viewport" content="width=device-width, initial-scale=1" />
+        <title>${title} · Quorvel</title>
+        <link rel="icon" href="/assets/icon.svg" />
+        <link rel="stylesheet" href="/assets/page.css" />
+        <script type="module" src="/assets/page.js"></script>
+      </head>
+      <body>
+        <header class="brand">${BARS}Quorvel</header>
+        <main>${content}</main>
+      </body>
+    </html>`,
+    status,
+  )
+}
+
+export function answerEnding(c: Context, content: Ending, status?: ContentfulStatusCode) {
+  return answerPage(c, content.title, ending(content), status)
+}
+
+export function answerMissingPage(c: Context) {
+  const action = linkButton('Create an account', SIGN_UP_PATH)
+  const text = 'This service only has pages for signing in. Everything else is in Quorvel.'
+  return answerEnding(c, { title: 'There is no page here', text, action, isQuiet: true }, 404)
+}

@@ -1,0 +1,65 @@
+import { createServer as createHttpServer, type Server } from 'node:http'
+import { createServer as createHttpsServer } from 'node:https'
+import { join } from 'node:path'
+import { getRequestListener } from '@hono/node-server'
+import type { CloudAddresses } from '@shared/launch-values'
+import { createApp } from './app'
+import { Tokens } from './areas/sign-in/tokens'
+import { Faults } from './http/faults'
+import { type Listener, listenOnLoopback } from './http/listen'
+import { observeRequests, type SeenRequest } from './http/observe'
+import { getServiceValue, setServiceValue } from './store/service-values'
+import { openStore, type Store } from './store/store'
+
+export interface CloudServiceOptions {
+  /** Made when it is missing. Holds the store, with the signing key and the ports. */
+  dataDir: string
+  /** PEM texts. With them the API gets a port of its own and speaks https; without, one http port serves all. */
+  certificate?: { cert: string; key: string }
+  now?: () => number
+  onRequest?: (request: SeenRequest) => void
+}
+
+export interface CloudService {
+  addresses: CloudAddresses
+  store: Store
+  tokens: Tokens
+  faults: Faults
+  stop(): Promise<void>
+}
+
+export async function startCloudService(options: CloudServiceOptions): Promise<CloudService> {
+  const { dataDir, certificate, now = Date.now, onRequest } = options
+  const store = openStore(dataDir, now)
+  const tokens = new Tokens(store)
+  const faults = new Faults()
+  const interceptors = [...(onRequest ? [observeRequests(onRequest)] : []), faults.middleware]
+  const app = createApp({ store, tokens }, interceptors, join(dataDir, 'updates'))
+  const answer = getRequestListener(app.fetch, { overrideGlobalObjects: false })
+  const listeners: Listener[] = []
+
+  async function listen(portName: 'web_port' | 'api_port', createServer: () => Server): Promise<number> {
+    const remembered = Number(getServiceValue(store, portName)) || undefined
+    const listener = await listenOnLoopback(createServer, remembered)
+    listeners.push(listener)
+    if (listener.port !== remembered) setServiceValue(store, portName, String(listener.port))
+    return listener.port
+  }
+
+  async function stop(): Promise<void> {
+    await Promise.all(listeners.map((listener) => listener.close()))
+    faults.clear()
+    store.close()
+  }
+
+  try {
+    const webUrl = `http://localhost:${await listen('web_port', () => createHttpServer(answer))}`
+    const apiUrl = certificate
+      ? `https://localhost:${await listen('api_port', () => createHttpsServer(certificate, answer))}`
+      : webUrl
+    return { addresses: { apiUrl, webUrl }, store, tokens, faults, stop }
+  } catch (error) {
+    await stop()
+    throw error
+  }
+}

@@ -1,0 +1,12 @@
+import type { Store } from './store'
+
+/** What the service remembers about itself. */
+type ServiceValue = 'signing_key' | 'web_port' | 'api_port'
+
+export function getServiceValue(store: Store, name: ServiceValue): string | undefined {
+  return store.get<{ value: string }>('SELECT value FROM service_values WHERE name = ?', name)?.value
+}
+
+export function setServiceValue(store: Store, name: ServiceValue, value: string): void {
+  store.run('INSERT OR REPLACE INTO service_values (name, value) VALUES (?, ?)', name, value)
+}
