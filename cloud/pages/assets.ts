@@ -1,6 +1,6 @@
 import { openRouter } from '@cloud/http/router'
+import fontDataUrl from '../../resources/fonts/onest-latin-wght-normal.woff2?inline'
 import { BARS } from './markup'
-import fontDataUrl from './onest-latin-wght-normal.woff2?inline'
 import styles from './page.css?raw'
 import script from './page.js?raw'
 

@@ -83,7 +83,7 @@ function answerForm(
 ) {
   const providerName = PROVIDER_NAMES[provider]
   const title = `Sign in with ${providerName}`
-  const lead = `This is not ${providerName}. Quorvel’s service runs on this computer and stands in for it, so it asks for no password.`
+  const lead = `This page is not ${providerName}’s. It stands in for it on this computer, and asks for no password.`
   const accounts = listUsersWithoutPassword(c.var.store, provider)
   return answerPage(
     c,
@@ -99,7 +99,7 @@ function answerForm(
           { takesFocus: accounts.length === 0 },
         )}
         <button class="button main">Continue</button>
-        <button class="button" name="cancel" value="yes">Cancel</button>
+        <button class="button ghost" name="cancel" value="yes">Cancel</button>
       </form>
       <p class="note">Anyone who uses this computer can open an account that was made this way.</p>`,
     typed ? 422 : 200,

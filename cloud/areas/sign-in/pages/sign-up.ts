@@ -47,7 +47,7 @@ function answerForm(c: Context, typed?: Registration, problems: Problems = {}) {
         ${fields([
           { ...NAME_FIELD, value: typed?.name, problem: problems.name },
           { ...EMAIL_FIELD, value: typed?.email, problem: problems.email },
-          { ...PASSWORD_FIELD, value: typed?.password, problem: problems.password },
+          { ...PASSWORD_FIELD, problem: problems.password },
         ])}
         <button class="button main">Create account</button>
       </form>
