@@ -29,6 +29,8 @@ export const login = {
   resetSentTitle: 'The link is on its way',
   resetSentBody: 'To {email}, if it has an account.',
   backToSignIn: 'Back to sign in',
+  mailStaysHere: 'The e-mail stays on this computer. {link}',
+  openMailbox: 'Open the mailbox',
 
   unconfirmedTitle: 'Confirm your e-mail first',
   unconfirmedBody: 'Open the link we sent to {email}, then come back here.',

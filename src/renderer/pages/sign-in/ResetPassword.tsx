@@ -6,6 +6,7 @@ import { CircleCheck } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { emailProblem } from './email-problem'
 import { Field } from './Field'
+import { MailboxNote } from './MailboxNote'
 import { View } from './View'
 
 export function ResetPassword({ typedEmail, onBack }: { typedEmail: string; onBack: () => void }) {
@@ -38,6 +39,7 @@ export function ResetPassword({ typedEmail, onBack }: { typedEmail: string; onBa
         lead={withNodes(t('resetSentBody', { email: slot('address') }), { address })}
         onEscape={onBack}
       >
+        <MailboxNote email={email.trim()} />
         <Button autoFocus className="self-start" onClick={onBack}>
           {t('backToSignIn')}
         </Button>

@@ -5,6 +5,7 @@ import { resendConfirmation } from '@renderer/lib/session/auth-service'
 import { RESEND_COOLDOWN_SECONDS } from '@shared/cloud/sign-in'
 import { Mail } from 'lucide-react'
 import { useState } from 'react'
+import { MailboxNote } from './MailboxNote'
 import { useCountdown } from './use-countdown'
 import { View } from './View'
 
@@ -49,6 +50,7 @@ export function UnconfirmedEmailNotice({ email, onRetrySignIn, retrying, onBack 
       lead={withNodes(t('unconfirmedBody', { email: slot('address') }), { address })}
       onEscape={onBack}
     >
+      <MailboxNote email={email} />
       <div className="flex flex-wrap gap-2">
         <Button autoFocus variant="main" loading={retrying} onClick={retry}>
           {t('checkEmailContinue')}
