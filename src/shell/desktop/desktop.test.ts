@@ -3,13 +3,13 @@ import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { FIRST_TRAY_ICON, findTrayIcon, startPanel } from '@test/fixtures/desktop/panel'
 import { startKeyring, startLoginManager, startNotificationServer } from '@test/fixtures/desktop/services'
-import { useDesktopSession } from '@test/fixtures/desktop/session'
-import { useFakeShell } from '@test/fixtures/shell'
+import { startDesktopSession } from '@test/fixtures/desktop/session'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { Bitmap } from '../api'
+import { createFakeShell } from '../fake'
 import { createDesktop } from '.'
 
 const HALF_ORANGE: Bitmap = { width: 1, height: 1, scale: 1, pixels: Uint8Array.of(0, 64, 128, 128) }
@@ -22,7 +22,7 @@ beforeAll(async () => {
 })
 
 async function startDesktop(environment: NodeJS.ProcessEnv, headless = false) {
-  const { app, windows } = useFakeShell()
+  const { app, windows } = createFakeShell()
   const desktop = createDesktop({ app, windows, getBrowserPath: () => null, environment })
   onTestFinished(desktop.dispose)
   await desktop.start({ headless })
@@ -44,8 +44,8 @@ describe('without a desktop', () => {
       environment: async () => ({ DBUS_SESSION_BUS_ADDRESS: 'disabled:', DISPLAY: ':987' }),
     },
     { what: 'a bus that never answers', environment: silentBus },
-    { what: 'a bus without services', environment: async () => (await useDesktopSession()).env },
-    { what: 'a headless run', environment: async () => (await useDesktopSession(display)).env, headless: true },
+    { what: 'a bus without services', environment: async () => (await startDesktopSession()).env },
+    { what: 'a headless run', environment: async () => (await startDesktopSession(display)).env, headless: true },
   ])('$what supports nothing, and every call is harmless', async ({ environment, headless }) => {
     const desktop = await startDesktop(await environment(), headless)
     expect(FEATURES.filter(desktop.supports)).toEqual([])
@@ -60,7 +60,7 @@ describe('without a desktop', () => {
 
 describe('the tray', () => {
   test('follows a panel that starts late, goes away and comes back, and is clicked there', async () => {
-    const session = await useDesktopSession(display)
+    const session = await startDesktopSession(display)
     const desktop = await startDesktop(session.env)
     const tray = desktop.tray.create(HALF_ORANGE)
     const activate = vi.fn()
@@ -84,7 +84,7 @@ describe('the tray', () => {
   })
 
   test('renews its menu as it opens, and a click on the old one runs nothing', async () => {
-    const session = await useDesktopSession(display)
+    const session = await startDesktopSession(display)
     await startPanel(session)
     const tray = (await startDesktop(session.env)).tray.create(HALF_ORANGE)
     const clicked: string[] = []
@@ -103,7 +103,7 @@ describe('the tray', () => {
 })
 
 test('a notification shows its text as text, and a click reaches only its own sender', async () => {
-  const session = await useDesktopSession(display)
+  const session = await startDesktopSession(display)
   const desktop = await startDesktop(session.env)
   const server = await startNotificationServer(session)
   await waitUntil('notifications', () => desktop.supports('notifications'))
@@ -122,7 +122,7 @@ test('a notification shows its text as text, and a click reaches only its own se
 
 describe('secrets', () => {
   test('are read by the next run, but not after a change and not with another keyring', async () => {
-    const [mine, theirs] = await Promise.all([useDesktopSession(), useDesktopSession()])
+    const [mine, theirs] = await Promise.all([startDesktopSession(), startDesktopSession()])
     await Promise.all([startKeyring(mine), startKeyring(theirs)])
     const sealed = await (await startDesktop(mine.env)).secrets.encrypt('tökén')
     expect(Buffer.from(sealed).includes('tökén')).toBe(false)
@@ -136,7 +136,7 @@ describe('secrets', () => {
   })
 
   test('of two profiles that start together are both kept', async () => {
-    const session = await useDesktopSession()
+    const session = await startDesktopSession()
     await startKeyring(session)
     const profiles = await Promise.all([startDesktop(session.env), startDesktop(session.env)])
     const sealed = await Promise.all(profiles.map(({ secrets }, index) => secrets.encrypt(`token ${index}`)))
@@ -149,7 +149,7 @@ describe('secrets', () => {
   })
 
   test.each(['with', 'without'])('wait for no locked keyring %s our key, and work once it is open', async (key) => {
-    const session = await useDesktopSession()
+    const session = await startDesktopSession()
     const keyring = await startKeyring(session)
     if (key === 'with') await (await startDesktop(session.env)).secrets.encrypt('token')
     await keyring.lock()
@@ -163,7 +163,7 @@ describe('secrets', () => {
 })
 
 test('sleep and the lock of our own session are each reported once', async () => {
-  const session = await useDesktopSession()
+  const session = await startDesktopSession()
   const loginManager = await startLoginManager(session)
   const { power } = await startDesktop(session.env)
   const events: string[] = []

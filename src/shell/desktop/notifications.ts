@@ -1,4 +1,5 @@
 import { errorMessage } from '@shared/errors'
+import { escapeHtml } from '@shared/text/escape-html'
 import type { NotificationOptions } from '../api'
 import type { Address, Bus } from './bus'
 
@@ -30,7 +31,7 @@ export class Notifications {
     const [bus] = await Promise.all([this.bus, this.ready])
     if (!bus || !this.isSupported) return
     const [capabilities] = await bus.call<[string[]]>(SERVER, 'GetCapabilities')
-    const text = capabilities.includes('body-markup') ? escapeMarkup(body) : body
+    const text = capabilities.includes('body-markup') ? escapeHtml(body) : body
     const actions = onClick ? [CLICK_ACTION, this.appName] : []
     const hints = silent
       ? { 'suppress-sound': bus.variant('b', true) }
@@ -53,8 +54,4 @@ export class Notifications {
       }),
     ])
   }
-}
-
-function escapeMarkup(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 }

@@ -1,0 +1,72 @@
+import { type HistoryDirection, nav } from '@bridge/namespaces/nav'
+import { isRecord } from '@shared/json'
+import { serve } from '../serve'
+import { getShell } from '../shell'
+import { getMainStrings, onMainStringsChanged } from '../strings'
+import { checkForUpdatesFromMenu } from '../updates'
+import { getMainWindow, resetMainWindowSize, showMainWindowAt } from '../window/main-window'
+import { safeSend } from '../window/push'
+import {
+  APP_MENU_BACK_ID,
+  APP_MENU_FORWARD_ID,
+  type AppMenuOptions,
+  appMenuLabelsFrom,
+  buildAppMenuTemplate,
+  buildMinimalMenuTemplate,
+} from './template'
+
+export const ABOUT_ROUTE = '/settings?section=about'
+
+type HistoryState = AppMenuOptions['history']
+
+/** Sets the menu for this platform and build, and keeps its words and its Back and Forward current. */
+export function installApplicationMenu(): void {
+  const { app, menu } = getShell()
+  const isMac = app.platform === 'darwin'
+  let history: HistoryState = { canGoBack: false, canGoForward: false }
+
+  serve(nav, {
+    reportHistoryState(caller, reported) {
+      const state = parseHistoryState(reported)
+      if (!isMac || !state || caller !== getMainWindow()?.page) return
+      history = state
+      menu.setEnabled(APP_MENU_BACK_ID, state.canGoBack)
+      menu.setEnabled(APP_MENU_FORWARD_ID, state.canGoForward)
+    },
+  })
+
+  if (isMac) {
+    applyMacAppMenu(history)
+    onMainStringsChanged(() => applyMacAppMenu(history))
+  } else if (app.isPackaged) {
+    menu.set(buildMinimalMenuTemplate())
+  }
+}
+
+function applyMacAppMenu(history: HistoryState): void {
+  const { app, menu } = getShell()
+  const step = (direction: HistoryDirection) => () => safeSend(getMainWindow(), nav.onHistoryStep, direction)
+  menu.set(
+    buildAppMenuTemplate({
+      labels: appMenuLabelsFrom(getMainStrings()),
+      history,
+      developer: !app.isPackaged,
+      showUpdates: !app.isMacAppStore,
+      actions: {
+        about: () => showMainWindowAt(ABOUT_ROUTE),
+        settings: () => showMainWindowAt('/settings'),
+        checkUpdates: checkForUpdatesFromMenu,
+        quit: () => app.quit(),
+        back: step('back'),
+        forward: step('forward'),
+        resetWindowSize: resetMainWindowSize,
+      },
+    }),
+  )
+}
+
+function parseHistoryState(value: unknown): HistoryState | null {
+  if (!isRecord(value)) return null
+  const { canGoBack, canGoForward } = value
+  return typeof canGoBack === 'boolean' && typeof canGoForward === 'boolean' ? { canGoBack, canGoForward } : null
+}

@@ -1,0 +1,2 @@
+export { installApplicationMenu } from './application-menu'
+export { registerRecordingShortcut } from './recording-shortcut'

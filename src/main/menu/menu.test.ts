@@ -1,0 +1,74 @@
+import { nav } from '@bridge/namespaces/nav'
+import { hotkeyToggleRecording } from '@bridge/namespaces/tray'
+import type { MenuItem, ShellApp } from '@shell/api'
+import { useFakeShell } from '@test/fixtures/shell'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { setMainStrings } from '../strings/table'
+import { setMainWindow } from '../window/main-window'
+import { installApplicationMenu, registerRecordingShortcut } from '.'
+import { RECORDING_HOTKEY } from './recording-shortcut'
+import { APP_MENU_BACK_ID, APP_MENU_FORWARD_ID } from './template'
+
+function useMenu(build: Partial<ShellApp>) {
+  const shell = useFakeShell()
+  const window = shell.openWindow()
+  Object.assign(shell.app, build)
+  setMainWindow(window)
+  installApplicationMenu()
+  onTestFinished(() => setMainStrings({ locale: 'en', strings: {} }))
+  return { shell, window, menu: shell.menu }
+}
+
+const outline = (menu?: MenuItem) => menu?.submenu?.map(({ label, role }) => label ?? role ?? '-')
+
+test('a shipped build for Linux has only the keys that cannot end a recording; a development run keeps its own', () => {
+  expect(useMenu({ isPackaged: false }).menu.items).toEqual([])
+  expect(useMenu({ isPackaged: true }).menu.items.map(outline)).toEqual([
+    ['undo', 'redo', '-', 'cut', 'copy', 'paste', 'selectAll'],
+    ['resetZoom', 'zoomIn', 'zoomOut', '-', 'togglefullscreen'],
+  ])
+})
+
+test('the menu bar of macOS follows the language, and has no update check in a store build', () => {
+  const { menu, window } = useMenu({ platform: 'darwin' })
+  const strings = { menuSettings: 'Einstellungen', menuCheckUpdates: 'Nach Updates suchen', menuCopy: 'Kopieren' }
+  setMainStrings({ locale: 'de', strings })
+  expect(outline(menu.items[0])).toContain('Nach Updates suchen…')
+  expect(menu.find('Kopieren').role).toBe('copy')
+  menu.click('Einstellungen…')
+  expect(window.page.pushed(nav.onNavigateTo.channel)).toEqual([['/settings']])
+
+  expect(outline(useMenu({ platform: 'darwin', isMacAppStore: true }).menu.items[0])).not.toContain(
+    'Nach Updates suchen…',
+  )
+})
+
+test('Back and Forward follow the history of the main window alone, also across a rebuild', async () => {
+  const { shell, menu, window } = useMenu({ platform: 'darwin' })
+  const { channel } = nav.reportHistoryState
+  await window.page.call(channel, { canGoBack: true, canGoForward: false })
+  await window.page.call(channel, { canGoBack: 'no', canGoForward: true })
+  await shell.openWindow().page.call(channel, { canGoBack: false, canGoForward: true })
+  const clickBoth = () => [menu.click(APP_MENU_BACK_ID), menu.click(APP_MENU_FORWARD_ID)]
+
+  clickBoth()
+  setMainStrings({ locale: 'fr', strings: {} })
+  clickBoth()
+  expect(window.page.pushed(nav.onHistoryStep.channel)).toEqual([['back'], ['back']])
+})
+
+test('the global shortcut shows the window before it toggles, and one that is taken is only logged', async () => {
+  const { shell, window } = useMenu({})
+  const toggles = () => window.page.pushed(hotkeyToggleRecording.channel).length
+  const togglesWhenShown: number[] = []
+  window.hide()
+  window.on('show', () => togglesWhenShown.push(toggles()))
+  registerRecordingShortcut()
+  shell.shortcuts.press(RECORDING_HOTKEY)
+  expect([togglesWhenShown, toggles()]).toEqual([[0], 1])
+
+  const warn = vi.spyOn(console, 'warn')
+  shell.setSupported('global-shortcuts', false)
+  registerRecordingShortcut()
+  await vi.waitFor(() => expect(warn).toHaveBeenCalledWith(expect.stringContaining('could not be registered')))
+})

@@ -1,0 +1,20 @@
+import { hotkeyToggleRecording } from '@bridge/namespaces/tray'
+import { runInBackground } from '../background'
+import { getShell } from '../shell'
+import { getMainWindow, showMainWindowAt } from '../window/main-window'
+import { safeSend } from '../window/push'
+
+/** A global shortcut takes its keys from every other program, so it must never be one that reloads a web page. */
+export const RECORDING_HOTKEY = 'CommandOrControl+Alt+Shift+R'
+
+/** The page decides whether the keys start or stop a recording. */
+export function registerRecordingShortcut(): void {
+  runInBackground('[Main] registering the global shortcut', async () => {
+    const isRegistered = await getShell().shortcuts.register(RECORDING_HOTKEY, () => {
+      // The window comes first, so that no recording starts out of sight.
+      showMainWindowAt()
+      safeSend(getMainWindow(), hotkeyToggleRecording)
+    })
+    if (!isRegistered) console.warn(`[Main] Global shortcut ${RECORDING_HOTKEY} could not be registered`)
+  })
+}

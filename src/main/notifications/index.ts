@@ -1,0 +1,35 @@
+import { join } from 'node:path'
+import { type NotificationOptions, notifications } from '@bridge/namespaces/notifications'
+import { runInBackground } from '../background'
+import { serve } from '../serve'
+import { getShell, getUserDataDir } from '../shell'
+import { showMainWindowAt } from '../window/main-window'
+import { NotificationPreferencesFile } from './preferences'
+
+let preferences: NotificationPreferencesFile | null = null
+
+export function serveNotifications(): void {
+  const file = new NotificationPreferencesFile(join(getUserDataDir(), 'notification-preferences.json'))
+  preferences = file
+  serve(notifications, {
+    getPrefs: () => file.getPrefs(),
+    setPrefs: (_caller, changes) => file.setPrefs(changes),
+    show: (_caller, title, body, options) => showNotification(title, body, options ?? {}),
+  })
+}
+
+/** Shows one of the system's own notifications, unless the person switched its kind off. A failure is only logged. */
+export function showNotification(title: string, body: string, { type, navigate }: NotificationOptions = {}): void {
+  const shell = getShell()
+  const wanted = preferences?.getPrefs()
+  if (!wanted || !shell.supports('notifications') || (type && wanted[type] === false)) return
+  runInBackground('[Notifications] showing', () =>
+    shell.notifications.show({
+      title,
+      body,
+      iconPath: join(shell.app.getFolder('resources'), 'icon.png'),
+      silent: !wanted.soundEnabled,
+      onClick: () => showMainWindowAt(navigate),
+    }),
+  )
+}

@@ -1,0 +1,88 @@
+/** The application's presence while its window is away. */
+import { tray as trayNamespace } from '@bridge/namespaces/tray'
+import type { Unsubscribe } from '@shared/events'
+import { isDevProfile } from '../app/environment/profile'
+import { onCalendarEventsUpdated } from '../database/cache/calendar-events'
+import { isFlowOverlaysEnabled, onOverlayConfigChanged } from '../overlays/config'
+import {
+  getFinalizingState,
+  isRecording,
+  onRecordingActivityChanged,
+  setFinalizingState,
+  setTrayRecordingFlag,
+} from '../recording/is-recording'
+import { getRecordingState } from '../recording/state'
+import { serve } from '../serve'
+import { onUserChanged } from '../session'
+import { getShell } from '../shell'
+import { onMainStringsChanged } from '../strings'
+import { isMainWindowInView, showMainWindowAt } from '../window/main-window'
+import { dockClickTarget, setDockBadge } from './dock'
+import { stillTrayIcon } from './icon'
+import { buildTrayMenu } from './menu'
+import { MovingBars } from './moving-bars'
+import { startSyncFailurePolling } from './sync-failures'
+import { computeTrayTooltip } from './tooltip'
+
+let stops: Unsubscribe[] = []
+
+export function startTray(): void {
+  const { app, dock, tray: trayArea } = getShell()
+  const tray = trayArea.create(stillTrayIcon(false))
+  const bars = new MovingBars(tray, refresh)
+  let syncFailureCount = 0
+
+  function refresh(): void {
+    const recording = isRecording()
+    const finalizing = getFinalizingState()
+    tray.setMenu(buildTrayMenu(recording))
+    tray.setToolTip(
+      computeTrayTooltip({ isDevProfile: isDevProfile(), isRecording: recording, finalizing, syncFailureCount }),
+    )
+    if (!bars.sync(recording && isFlowOverlaysEnabled())) tray.setImage(stillTrayIcon(recording))
+    setDockBadge(app.platform, dock, recording)
+  }
+
+  function showSyncFailures(count: number): void {
+    if (count === syncFailureCount) return
+    syncFailureCount = count
+    refresh()
+  }
+
+  serveTray()
+  refresh()
+  stops = [
+    onRecordingActivityChanged(refresh),
+    onMainStringsChanged(refresh),
+    onOverlayConfigChanged(refresh),
+    onUserChanged(refresh),
+    onCalendarEventsUpdated(refresh),
+    // Meetings begin without a word to us.
+    tray.on('menu-will-show', () => tray.setMenu(buildTrayMenu(isRecording()))),
+    tray.on('activate', () => showMainWindowAt()),
+    app.on('activate', followDockClick),
+    startSyncFailurePolling(showSyncFailures),
+    () => bars.stop(),
+    () => setDockBadge(app.platform, dock, false),
+    () => tray.destroy(),
+  ]
+}
+
+/** Must come before the database closes. A second call does nothing. */
+export function stopTray(): void {
+  for (const stop of stops.splice(0)) stop()
+}
+
+function followDockClick(): void {
+  const meetingLive = getRecordingState().kind === 'meeting'
+  showMainWindowAt(dockClickTarget({ meetingLive, windowInSight: isMainWindowInView() }))
+}
+
+/** Takes the pages' reports of recording and saving. */
+function serveTray(): void {
+  serve(trayNamespace, {
+    updateRecordingState: (_caller, recording) => setTrayRecordingFlag(Boolean(recording)),
+    updateFinalizingState: (_caller, state) =>
+      setFinalizingState({ active: Boolean(state?.active), percent: state?.percent }),
+  })
+}

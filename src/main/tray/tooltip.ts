@@ -1,0 +1,32 @@
+import type { FinalizingState } from '@bridge/namespaces/tray'
+import { DEFAULT_MAIN_STRINGS, fillMainString, type MainStrings } from '@shared/main-strings'
+import { getMainStrings, getMainStringsLocale, mainText } from '../strings'
+import { usableLocale } from './locale'
+
+export interface TrayStatus {
+  isDevProfile: boolean
+  isRecording: boolean
+  finalizing: FinalizingState
+  syncFailureCount: number
+}
+
+export function computeTrayTooltip({ isDevProfile, isRecording, finalizing, syncFailureCount }: TrayStatus): string {
+  const brand = isDevProfile ? 'Quorvel [DEV]' : 'Quorvel'
+  if (finalizing.active) {
+    const { percent } = finalizing
+    const saving = mainText(percent > 0 ? 'trayTooltipFinalizingPercent' : 'trayTooltipFinalizing', { percent })
+    return [brand, saving, mainText('trayTooltipSafeToClose')].join(' - ')
+  }
+  const failures = formatTraySyncFailureTooltip(syncFailureCount, getMainStrings(), getMainStringsLocale())
+  return [`${brand} Desktop`, isRecording && mainText('trayTooltipRecording'), failures].filter(Boolean).join(' - ')
+}
+
+export function formatTraySyncFailureTooltip(
+  count: number,
+  strings: MainStrings = DEFAULT_MAIN_STRINGS,
+  locale = 'en',
+) {
+  if (count <= 0) return ''
+  const isOne = new Intl.PluralRules(usableLocale(locale)).select(count) === 'one'
+  return fillMainString(isOne ? strings.traySyncFailureOne : strings.traySyncFailureOther, { count })
+}

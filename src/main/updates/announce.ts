@@ -1,0 +1,48 @@
+import { update } from '@bridge/namespaces/update'
+import { errorMessage } from '@shared/errors'
+import { showNotification } from '../notifications'
+import { isBusy } from '../recording/is-recording'
+import { getShell } from '../shell'
+import { mainText } from '../strings'
+import { getMainWindow } from '../window/main-window'
+import { safeSend } from '../window/push'
+import { isUpdateCheckNotAvailableError } from './harmless-errors'
+import type { Updater } from './updater'
+
+/** Tells the main window and the log what the updater does, and the person, once, of each version that is ready. */
+export function announceUpdates(updater: Updater): void {
+  let notifiedVersion: string | null = null
+
+  updater.on('checking', () => safeSend(getMainWindow(), update.onChecking))
+  updater.on('available', (version) => safeSend(getMainWindow(), update.onAvailable, { version }))
+  updater.on('progress', (percent) => safeSend(getMainWindow(), update.onProgress, { percent }))
+  updater.on('not-available', announceNoUpdate)
+  updater.on('error', announceError)
+  updater.on('downloaded', (downloaded) => {
+    const { version } = downloaded
+    console.log(`[AutoUpdater] Update downloaded: v${version}`)
+    safeSend(getMainWindow(), update.onDownloaded, downloaded)
+    // During a meeting the screen may be shared; the offer comes when it is saved.
+    if (version === notifiedVersion || isBusy()) return
+    notifiedVersion = version
+    showNotification(mainText('updateAvailableTitle'), mainText('updateReadyNotice', { version }), {
+      type: 'updateAvailable',
+    })
+  })
+}
+
+function announceNoUpdate(): void {
+  safeSend(getMainWindow(), update.onNotAvailable, { version: getShell().app.version })
+}
+
+function announceError(error: unknown): void {
+  const message = errorMessage(error)
+  if (isUpdateCheckNotAvailableError(error)) {
+    console.log('[AutoUpdater] No updates available (benign):', message)
+    announceNoUpdate()
+    return
+  }
+  console.error('[AutoUpdater] Error:', message)
+  if (error instanceof Error) console.error('[AutoUpdater] Stack:', error.stack)
+  safeSend(getMainWindow(), update.onError, { message })
+}

@@ -1,0 +1,59 @@
+/** An installed copy keeps itself up to date. Development runs and store builds never do. */
+import type { UpdateCheckResult } from '@bridge/namespaces/update'
+import { runInBackground } from '../background'
+import { getShell } from '../shell'
+import { isMainWindowInView } from '../window/main-window'
+import { showCheckResult } from './dialogs'
+import { checkInstalledBundle } from './installed-bundle'
+import { OtherCopyGuard } from './other-copy'
+import { InstalledVersions } from './package/installed-versions'
+import { readRelease } from './package/release'
+import { UpdateService } from './update-service'
+import { Updater } from './updater'
+
+let service: UpdateService | null = null
+let isMenuCheckOpen = false
+
+export function startUpdates(): void {
+  const { app } = getShell()
+  const appPath = app.getFolder('application')
+  const release = app.isPackaged && !app.isMacAppStore && !app.isWindowsStore ? readRelease(appPath) : null
+  service = null
+  if (!release) return
+
+  const versions = new InstalledVersions(appPath)
+  const checkBundle = () => checkInstalledBundle({ platform: app.platform, appPath, ourTeamId: release.appleTeamId })
+  service = new UpdateService(new Updater(release, versions), new OtherCopyGuard(checkBundle))
+  service.start()
+  runInBackground('[AutoUpdater] Deleting old versions', () => versions.sweep(release.version))
+}
+
+/** The check of the tray and the menu bar, which ends in a dialog. */
+export function checkForUpdatesFromMenu(): void {
+  if (isMenuCheckOpen) return
+  isMenuCheckOpen = true
+  runInBackground('[AutoUpdater] The update check', async () => {
+    try {
+      const result = await checkForUpdatesManual()
+      if (await showCheckResult(result, service?.downloadedVersion ?? null)) service?.installAndRestart()
+    } finally {
+      isMenuCheckOpen = false
+    }
+  })
+}
+
+/**
+ * Closing the window only hides it, so a waiting update might never see a quit. It is installed when the person
+ * opens the application again. True when that has begun, and the second launch must do nothing else.
+ */
+export function installUpdateOnReopen({ hasDeepLink }: { hasDeepLink: boolean }): boolean {
+  return !hasDeepLink && !isMainWindowInView() && service?.installAndRestart() === true
+}
+
+async function checkForUpdatesManual(): Promise<UpdateCheckResult> {
+  const { app } = getShell()
+  const refusal = (error: string) => ({ updateAvailable: false, error })
+  if (app.isMacAppStore) return refusal('Updates are handled by the Mac App Store.')
+  if (app.isWindowsStore) return refusal('Updates are handled by the Microsoft Store.')
+  return service?.checkManually() ?? refusal('Auto-updater not initialized (dev mode or startup issue)')
+}

@@ -1,0 +1,41 @@
+import { update } from '@bridge/namespaces/update'
+import { runInBackground } from '../background'
+import { mainText } from '../strings'
+import { getMainWindow } from '../window/main-window'
+import { safeSend } from '../window/push'
+import { showOtherCopyDialog } from './dialogs'
+import type { BundleVerdict } from './installed-bundle'
+
+export const UPDATE_OTHER_COPY_CODE = 'UPDATE_OTHER_COPY'
+
+/** Keeps a copy that is known to be another's from updating. One that cannot be identified may update. */
+export class OtherCopyGuard {
+  hasRefused = false
+  #wasDialogShown = false
+
+  constructor(private readonly checkBundle: () => Promise<BundleVerdict>) {}
+
+  /** A check that the person asked for shows its own dialog. */
+  async blocksUpdate({ fromTray }: { fromTray: boolean }): Promise<boolean> {
+    const verdict = await this.checkBundle().catch((error: unknown) => {
+      console.warn('[AutoUpdater] Installed bundle check failed (update allowed):', error)
+    })
+    if (verdict?.kind === 'unknown') {
+      console.warn(`[AutoUpdater] Installed bundle not identified (update allowed): ${verdict.reason}`)
+    }
+    if (verdict?.kind !== 'other-copy') return false
+
+    const { bundlePath, identifier, teamId, masReceipt } = verdict
+    console.warn(
+      `[AutoUpdater] Update skipped: ${bundlePath} is another copy (identifier ${identifier ?? '?'}, team ${teamId ?? '?'}, App Store receipt ${masReceipt})`,
+    )
+    this.hasRefused = true
+    const message = mainText('updateOtherCopyMessage')
+    safeSend(getMainWindow(), update.onError, { message, code: UPDATE_OTHER_COPY_CODE })
+    if (!fromTray && !this.#wasDialogShown) {
+      this.#wasDialogShown = true
+      runInBackground('[AutoUpdater] The notice of another copy', showOtherCopyDialog)
+    }
+    return true
+  }
+}

@@ -1,0 +1,99 @@
+import { type UpdateCheckResult, update } from '@bridge/namespaces/update'
+import { errorMessage } from '@shared/errors'
+import { HOUR, SECOND } from '@shared/time/durations'
+import { relaunch } from '../app/quit'
+import { getFinalizingState, isBusy, onRecordingActivityChanged } from '../recording/is-recording'
+import { serve } from '../serve'
+import { getShell } from '../shell'
+import { mainText } from '../strings'
+import { getMainWindow } from '../window/main-window'
+import { safeSend } from '../window/push'
+import { createUpdateAfterMeeting } from './after-meeting'
+import { announceUpdates } from './announce'
+import type { OtherCopyGuard } from './other-copy'
+import type { Updater } from './updater'
+
+const FIRST_CHECK_MS = 15 * SECOND
+const CHECK_INTERVAL_MS = 4 * HOUR
+
+/** Decides when the updater checks and when it installs: at quit or on request, and never during a meeting. */
+export class UpdateService {
+  readonly #afterMeeting = createUpdateAfterMeeting({
+    getDownloadedVersion: () => this.downloadedVersion,
+    getLastCheckAt: () => this.updater.lastCheckAt,
+    checkForUpdates: () => void this.#checkInBackground(),
+    install: () => this.installAndRestart(),
+    offer: (version) => safeSend(getMainWindow(), update.onOfferAfterMeeting, { version }),
+    withdraw: () => safeSend(getMainWindow(), update.onOfferAfterMeetingWithdrawn),
+    isBusy,
+    now: Date.now,
+  })
+
+  constructor(
+    private readonly updater: Updater,
+    private readonly otherCopy: OtherCopyGuard,
+  ) {}
+
+  get downloadedVersion(): string | null {
+    return this.updater.downloadedVersion
+  }
+
+  start(): void {
+    announceUpdates(this.updater)
+    this.updater.on('downloaded', this.#afterMeeting.onUpdateDownloaded)
+    serve(update, {
+      getState: () => ({ supported: true, downloadedVersion: this.downloadedVersion }),
+      check: () => this.checkManually(),
+      install: () => this.installAndRestart(),
+      restartAfterMeeting: this.#afterMeeting.restart,
+      laterAfterMeeting: (_caller, version) => this.#afterMeeting.later(version),
+    })
+
+    const stopFollowing = this.#followMeetings()
+    const check = () => void this.#checkInBackground()
+    const timers = [setTimeout(check, FIRST_CHECK_MS).unref(), setInterval(check, CHECK_INTERVAL_MS).unref()]
+    getShell().app.once('will-quit', () => {
+      stopFollowing()
+      timers.forEach(clearTimeout)
+      if (!this.otherCopy.hasRefused) this.updater.install()
+    })
+  }
+
+  async checkManually(): Promise<UpdateCheckResult> {
+    if (await this.otherCopy.blocksUpdate({ fromTray: true })) {
+      return { updateAvailable: false, error: mainText('updateOtherCopyMessage'), otherCopy: true }
+    }
+    try {
+      const version = await this.updater.check()
+      return version ? { updateAvailable: version !== getShell().app.version, version } : { updateAvailable: false }
+    } catch (error) {
+      console.warn('[AutoUpdater] Manual check failed:', errorMessage(error))
+      return { updateAvailable: false, error: errorMessage(error) }
+    }
+  }
+
+  /** True when the application now quits into the new version. */
+  installAndRestart(): boolean {
+    if (isBusy() || !this.updater.install()) return false
+    // The page that asked gets its answer first.
+    setImmediate(() => relaunch())
+    return true
+  }
+
+  /** A meeting needs the line and the disk for itself. Its end brings the check that was left out. */
+  async #checkInBackground(): Promise<void> {
+    if (isBusy() || (await this.otherCopy.blocksUpdate({ fromTray: false }))) return
+    await this.updater.check().catch((error: unknown) => {
+      console.warn('[AutoUpdater] Background check failed:', errorMessage(error))
+    })
+  }
+
+  #followMeetings(): () => void {
+    let wasSaving = false
+    return onRecordingActivityChanged(() => {
+      if (isBusy()) this.#afterMeeting.onBusy()
+      else if (wasSaving) this.#afterMeeting.onMeetingSaved()
+      wasSaving = getFinalizingState().active
+    })
+  }
+}
