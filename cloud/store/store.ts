@@ -31,12 +31,14 @@ export function openStore(dataDir: string, now: () => number): Store {
     return statement
   }
 
+  const inTransaction = database.transaction((work: () => unknown) => work())
+
   return {
     get: <Row>(sql: string, ...values: unknown[]) => prepared(sql).get(...values) as Row | undefined,
     one: <Row>(sql: string, ...values: unknown[]) => prepared(sql).get(...values) as Row,
     all: <Row>(sql: string, ...values: unknown[]) => prepared(sql).all(...values) as Row[],
     run: (sql, ...values) => prepared(sql).run(...values).changes,
-    transaction: (work) => database.transaction(work)(),
+    transaction: <Result>(work: () => Result) => inTransaction(work) as Result,
     now,
     timeIn,
     close: () => void database.close(),

@@ -26,7 +26,7 @@ async function measureList(dataDir: string): Promise<Figure> {
   const headers = { Authorization: `Bearer ${cloud.signIn(account).access_token}` }
   const value = await time(async () => {
     for (let cursor: string | null = ''; cursor !== null; ) {
-      const reply = await fetch(`${cloud.url}/api/v1/protected/transcripts?cursor=${cursor}`, { headers })
+      const reply: Response = await fetch(`${cloud.url}/api/v1/protected/transcripts?cursor=${cursor}`, { headers })
       cursor = ((await reply.json()) as TranscriptsPage).nextCursor
     }
   })
