@@ -46,7 +46,7 @@ export const recording = {
         | { focused: true }
         | { focused: false; reason: 'no-active-recording' | 'no-owner' | 'is-self' | 'owner-gone' }
     >('recording:focus-owner'),
-  reportOwnerLost: planned.request('recording:report-owner-lost'),
+  reportOwnerLost: request<() => void>('recording:report-owner-lost'),
   save: planned.request('recording:save'),
   showSaved: planned.request('recording:show-saved'),
   onWavWriterStalled: push.disposer('recording:wav-writer-stalled'),

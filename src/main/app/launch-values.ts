@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { LaunchValues } from '@shared/launch-values'
-import { getCloudAddresses } from '../cloud/addresses'
+import { getCloudAddresses, onCloudLocated } from '../cloud/addresses'
 import { isCrashReportingEnabled } from '../diagnostics/consent'
+import { isBusy, onRecordingActivityChanged } from '../recording/is-recording'
 import { getShell } from '../shell'
 
 const run = { runId: randomUUID(), startedAt: Math.round(performance.timeOrigin) }
@@ -18,4 +19,21 @@ export function publishLaunchValues(): void {
     isFrameless: shell.supports('frameless'),
     canStayOnTop: shell.supports('always-on-top'),
   } satisfies LaunchValues)
+}
+
+/** Open pages only learn new addresses by loading again, which has to wait for the end of a recording and its save. */
+export function followCloudAddresses(): void {
+  let arePagesBehind = false
+  const catchUp = () => {
+    if (!arePagesBehind || isBusy()) return
+    arePagesBehind = false
+    for (const { page } of getShell().windows.all()) if (page.hasBridge) page.reload()
+  }
+  onRecordingActivityChanged(catchUp)
+  onCloudLocated((hasMoved) => {
+    if (!hasMoved) return
+    publishLaunchValues()
+    arePagesBehind = true
+    catchUp()
+  })
 }

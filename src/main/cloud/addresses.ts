@@ -1,3 +1,4 @@
+import { Emitter, type Unsubscribe } from '@shared/events'
 import type { CloudAddresses } from '@shared/launch-values'
 
 /** `certificate` is that of the service on this computer: the only one our client then accepts. */
@@ -5,10 +6,18 @@ export interface CloudLocation extends CloudAddresses {
   certificate?: string
 }
 
+const events = new Emitter<{ located: [hasMoved: boolean] }>()
 let location: CloudLocation | null = null
 
 export function setCloudLocation(next: CloudLocation): void {
+  const hasMoved = next.apiUrl !== location?.apiUrl || next.webUrl !== location.webUrl
   location = next
+  events.emit('located', hasMoved)
+}
+
+/** Whenever the service on this computer has started, which after a crash may be on other ports. */
+export function onCloudLocated(listener: (hasMoved: boolean) => void): Unsubscribe {
+  return events.on('located', listener)
 }
 
 export function getCloudLocation(): CloudLocation {

@@ -1,5 +1,5 @@
 /** The main process's one road to the cloud service. */
-import { request as requestHttp } from 'node:http'
+import { type IncomingMessage, request as requestHttp } from 'node:http'
 import { request as requestHttps } from 'node:https'
 import { buffer } from 'node:stream/consumers'
 import { AppError, errorMessage } from '@shared/errors'
@@ -30,6 +30,7 @@ export class CloudError extends AppError {
 }
 
 const TIMEOUT_MS = 30 * SECOND
+const MAX_SILENCE_MS = 60 * SECOND
 const SYSTEM_NAMES = { win32: 'windows', darwin: 'mac', linux: 'linux' }
 
 /**
@@ -50,6 +51,26 @@ export function requestCloudAnonymously(path: `/api/${string}`, request: CloudRe
   return send(path, request, {})
 }
 
+/** A large file, a piece at a time. It may take as long as it needs, while bytes keep coming. Throws a `CloudError`. */
+export async function* downloadFromCloud(path: `/api/${string}`): AsyncGenerator<Buffer> {
+  const abort = new AbortController()
+  const silence = setTimeout(() => abort.abort(), MAX_SILENCE_MS)
+  try {
+    const reply = await openReply(path, {}, {}, abort.signal)
+    const status = reply.statusCode ?? 0
+    if (status !== 200) throw new CloudError(status, `HTTP_${status}`, `HTTP ${status}`)
+    for await (const chunk of reply) {
+      silence.refresh()
+      yield chunk
+    }
+  } catch (error) {
+    throw error instanceof CloudError ? error : unanswered(error, abort.signal)
+  } finally {
+    clearTimeout(silence)
+    abort.abort()
+  }
+}
+
 export function getMainClientPlatformHeader(): string {
   const { platform, version } = getShell().app
   return `desktop-${SYSTEM_NAMES[platform]}@${version || 'unknown'}`
@@ -57,11 +78,11 @@ export function getMainClientPlatformHeader(): string {
 
 async function send(path: string, request: CloudRequest, headers: Record<string, string>): Promise<unknown> {
   const signal = AbortSignal.timeout(request.timeoutMs ?? TIMEOUT_MS)
-  const { status, text } = await exchange(path, request, headers, signal).catch((error: unknown) => {
-    throw signal.aborted
-      ? new CloudError(0, 'TIMEOUT', 'The cloud service did not answer in time')
-      : new CloudError(0, 'NETWORK_ERROR', errorMessage(error))
-  })
+  const { status, text } = await openReply(path, request, headers, signal)
+    .then(async (reply) => ({ status: reply.statusCode ?? 0, text: (await buffer(reply)).toString() }))
+    .catch((error: unknown) => {
+      throw unanswered(error, signal)
+    })
   const body = parseJson(text)
   if (status >= 200 && status < 300) return body
   const { code, error } = isRecord(body) ? body : { code: undefined, error: undefined }
@@ -73,19 +94,23 @@ async function send(path: string, request: CloudRequest, headers: Record<string,
   )
 }
 
+function unanswered(error: unknown, timeLimit: AbortSignal): CloudError {
+  return timeLimit.aborted
+    ? new CloudError(0, 'TIMEOUT', 'The cloud service did not answer in time')
+    : new CloudError(0, 'NETWORK_ERROR', errorMessage(error))
+}
+
 /** Not `fetch`, which cannot be told to trust one certificate. */
-function exchange(
+function openReply(
   path: string,
   { method = 'GET', body }: CloudRequest,
   headers: Record<string, string>,
   signal: AbortSignal,
-): Promise<{ status: number; text: string }> {
+): Promise<IncomingMessage> {
   return new Promise((resolve, reject) => {
     const { apiUrl, certificate } = getCloudLocation()
     const open = apiUrl.startsWith('https:') ? requestHttps : requestHttp
-    const outgoing = open(apiUrl + path, { method, headers, signal, ca: certificate }, (reply) => {
-      buffer(reply).then((bytes) => resolve({ status: reply.statusCode ?? 0, text: bytes.toString() }), reject)
-    })
+    const outgoing = open(apiUrl + path, { method, headers, signal, ca: certificate }, resolve)
     if (body !== undefined) outgoing.setHeader('Content-Type', 'application/json')
     outgoing.on('error', reject).end(JSON.stringify(body))
   })

@@ -7,7 +7,7 @@ import { createRecordingLog, type RecordingLog } from './recording-log'
 import { startMainThreadWatchdog } from './watchdog'
 
 /** Opens the log and connects all that writes to it. Call it before the first window is made. */
-export function startDiagnostics(): RecordingLog {
+export function startDiagnostics(): void {
   const { app, windows } = getShell()
   const log = createRecordingLog(getUserDataDir())
 
@@ -23,7 +23,6 @@ export function startDiagnostics(): RecordingLog {
   })
   startMainThreadWatchdog({ onBlock: (gap) => log.write('warning', `[MainThreadWatchdog] blocked for ${gap} ms`) })
   surviveStrayErrors(log)
-  return log
 }
 
 /** Ending the process would end a running recording too, which is worse than any one failed task. */

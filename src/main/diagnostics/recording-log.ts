@@ -49,7 +49,11 @@ export function createRecordingLog(userDataDir: string, maxBytes = RECORDING_LOG
     const entries = waiting
     waiting = []
     if (droppedCount > 0) {
-      entries.push({ time: Date.now(), level: 'warning', message: `[recording-log] ${droppedCount} lines were dropped` })
+      entries.push({
+        time: Date.now(),
+        level: 'warning',
+        message: `[recording-log] ${droppedCount} lines were dropped`,
+      })
       droppedCount = 0
     }
     for (let start = 0; start < entries.length; start += LINES_PER_APPEND) {

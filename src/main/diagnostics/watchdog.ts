@@ -34,7 +34,12 @@ export function startMainThreadWatchdog({
       category: 'main_thread_blocked',
       level: 'warning',
       message,
-      data: { gap_ms: gap, wall_clock_gap_ms: wallGap, threshold_ms: blockThresholdMs, tick_interval_ms: tickIntervalMs },
+      data: {
+        gap_ms: gap,
+        wall_clock_gap_ms: wallGap,
+        threshold_ms: blockThresholdMs,
+        tick_interval_ms: tickIntervalMs,
+      },
     })
     onBlock?.(gap, wallGap)
   }, tickIntervalMs).unref()

@@ -41,7 +41,10 @@ export async function readFileRange(filePath: string, start: number, end: number
     while (done < bytes.length) {
       const { bytesRead } = await file.read(bytes, done, bytes.length - done, start + done)
       if (bytesRead === 0) {
-        throw new AppError('UPLOAD_RANGE_SHORT', `UPLOAD_RANGE_SHORT: read ${done} of ${bytes.length} bytes at ${start}`)
+        throw new AppError(
+          'UPLOAD_RANGE_SHORT',
+          `UPLOAD_RANGE_SHORT: read ${done} of ${bytes.length} bytes at ${start}`,
+        )
       }
       done += bytesRead
     }
@@ -61,5 +64,5 @@ function parseRange(header: string | null, size: number): ByteRange | 'whole' | 
 }
 
 function streamOf(filePath: string, range: ByteRange): ReadableStream {
-  return Readable.toWeb(createReadStream(filePath, range))
+  return Readable.toWeb(createReadStream(filePath, range)) as ReadableStream
 }

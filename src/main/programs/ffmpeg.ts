@@ -20,7 +20,8 @@ export async function runFfmpeg(args: string[], { onProgress, ...options }: Ffmp
     ...options,
     maxOutputLength: ERROR_TAIL_LENGTH,
     onOutput(text) {
-      for (const [, microseconds] of text.matchAll(/^out_time_us=(\d+)\r?\n/gm)) onProgress?.(Number(microseconds) / 1e6)
+      for (const [, microseconds] of text.matchAll(/^out_time_us=(\d+)\r?\n/gm))
+        onProgress?.(Number(microseconds) / 1e6)
     },
   })
   if (exitCode !== 0) throw new AppError('FFMPEG_FAILED', `ffmpeg ended with code ${exitCode}: ${stderr.trim()}`)

@@ -1,19 +1,14 @@
 /** The one answer to "is something recording?" for quit, close, reload, updates and the tray. */
+import type { FinalizingState } from '@bridge/namespaces/tray'
 import { Emitter, type Unsubscribe } from '@shared/events'
-import { getRecordingState, onRecordingStateChanged } from './state'
-
-/** A finished meeting that is still being saved. */
-export interface FinalizingState {
-  active: boolean
-  /** A whole number from 0 to 100. */
-  percent: number
-}
+import { getRecordingState, onRecordingInterrupted, onRecordingStateChanged } from './state'
 
 const events = new Emitter<{ changed: [] }>()
 let trayFlag = false
 let finalizing: FinalizingState = { active: false, percent: 0 }
 
 onRecordingStateChanged(() => events.emit('changed'))
+onRecordingInterrupted(resetStaleIndicator)
 
 /** Either source counts: a start that fails in one window lowers the flag while another window records. */
 export function isRecording(): boolean {
@@ -33,6 +28,7 @@ export function setTrayRecordingFlag(recording: boolean): void {
   events.emit('changed')
 }
 
+/** Whether a finished meeting is still being saved, and how far that is. */
 export function getFinalizingState(): FinalizingState {
   return finalizing
 }

@@ -6,7 +6,7 @@ import { type DocumentLoss, watchDocument } from '../window/document-loss'
 
 const IDLE: RecordingState = { kind: 'none' }
 
-const events = new Emitter<{ changed: [] }>()
+const events = new Emitter<{ changed: []; interrupted: [info: InterruptedRecordingInfo] }>()
 let state = IDLE
 let owner: { page: ShellPage; stopWatching: Unsubscribe } | null = null
 let interrupted: InterruptedRecordingInfo | null = null
@@ -26,6 +26,10 @@ export function getInterruptedRecording(): InterruptedRecordingInfo | null {
 
 export function onRecordingStateChanged(listener: () => void): Unsubscribe {
   return events.on('changed', listener)
+}
+
+export function onRecordingInterrupted(listener: (info: InterruptedRecordingInfo) => void): Unsubscribe {
+  return events.on('interrupted', listener)
 }
 
 /** The only writer. A page that names a kind becomes the owner; one that only pauses does not. */
@@ -52,6 +56,7 @@ export function markRecordingInterrupted(reason: DocumentLoss): boolean {
   )
   interrupted = { kind, ...identity, interruptedAt: Date.now(), reason }
   setRecordingState(IDLE)
+  events.emit('interrupted', interrupted)
   return true
 }
 

@@ -1,7 +1,24 @@
-import { nav } from '@bridge/namespaces/nav'
+/** Routes for the main window's page. One that comes while the page is not listening is kept until it is. */
+import { nav, routeListeners } from '@bridge/namespaces/nav'
 import type { ShellWindow } from '@shell/api'
+import { serve } from '../serve'
 import { safeSend } from './push'
+import { Subscribers } from './subscribers'
 
-export function sendRoute(window: ShellWindow | null, route: string): void {
-  safeSend(window, nav.onNavigateTo, route)
+const listeners = new Subscribers()
+let heldRoute: string | null = null
+
+export function sendRoute(mainWindow: ShellWindow | null, route: string): void {
+  safeSend(mainWindow, nav.onNavigateTo, route)
+  heldRoute = mainWindow && listeners.has(mainWindow.page) ? null : route
+}
+
+export function serveRoutes(getMainWindow: () => ShellWindow | null): void {
+  serve(routeListeners, {
+    subscribe: (page) => {
+      listeners.add(page)
+      if (heldRoute && page.window === getMainWindow()) sendRoute(page.window, heldRoute)
+    },
+    unsubscribe: (page) => listeners.remove(page),
+  })
 }

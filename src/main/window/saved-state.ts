@@ -68,7 +68,6 @@ export function trackWindowState(window: ShellWindow, platform: Platform): Windo
 export function resetWindowToDefault(window: ShellWindow, tracker?: WindowStateTracker): void {
   const bounds = firstBoundsIn(getShell().displays.matching(window.getBounds()).workArea)
   const place = () => {
-    if (window.isMaximized()) window.unmaximize()
     window.setBounds(bounds)
     tracker?.cancel()
     store('')

@@ -17,17 +17,12 @@ let previousBounds: Rectangle | null = null
 
 export function snapWindow(window: ShellWindow, position: SnapPosition): void {
   if (position === 'restore') {
-    if (previousBounds) place(window, previousBounds)
+    if (previousBounds) window.setBounds(previousBounds)
     previousBounds = null
     return
   }
   const { index, count } = COLUMNS[position]
   const { x, y, width, height } = getShell().displays.nearest(centreOf(window.getBounds())).workArea
   previousBounds ??= window.getNormalBounds()
-  place(window, { x: x + Math.floor((width * index) / count), y, width: Math.floor(width / count), height })
-}
-
-function place(window: ShellWindow, bounds: Rectangle): void {
-  if (window.isMaximized()) window.unmaximize()
-  window.setBounds(bounds)
+  window.setBounds({ x: x + Math.floor((width * index) / count), y, width: Math.floor(width / count), height })
 }

@@ -1,0 +1,19 @@
+/** `quorvel://` links. Any web page can open one, so nothing of a link is passed on that this table does not name. */
+import { receiveCallbackAddress } from '../sign-in/attempt'
+import { showMainWindowAt } from '../window/main-window'
+
+export const DEEP_LINK_SCHEME = 'quorvel'
+
+const ACTIONS = new Map<string, (link: URL) => void>([
+  ['record', () => showMainWindowAt('/record')],
+  ['auth/callback', receiveCallbackAddress],
+])
+
+export function isDeepLink(argument: string): boolean {
+  return argument.startsWith(`${DEEP_LINK_SCHEME}://`)
+}
+
+export function handleDeepLink(text: string): void {
+  const link = URL.parse(text)
+  if (link) ACTIONS.get((link.host + link.pathname).replace(/\/$/, ''))?.(link)
+}

@@ -1,0 +1,27 @@
+import { app as appNamespace } from '@bridge/namespaces/app'
+import { getDatabase, isDatabaseUnavailable } from '../../database/connection'
+import {
+  clearDbRecoveryNotice,
+  getDatabaseRecoveryThisBoot,
+  readDbRecoveryNotice,
+} from '../../database/recovery/notice'
+import { serve } from '../../serve'
+import { getShell } from '../../shell'
+import { isProcessElevated } from '../environment/elevation'
+import { getOfflineInitFailure } from '../offline-failure'
+import { relaunch } from '../quit'
+
+export function serveApp(): void {
+  const { app } = getShell()
+  serve(appNamespace, {
+    getSystemLanguages: () => ({ locale: app.getLocale(), preferred: app.getPreferredLanguages() }),
+    isWindowsStore: () => app.isWindowsStore,
+    isElevated: isProcessElevated,
+    isDbUnavailable: isDatabaseUnavailable,
+    getDbRecoveryNotice: () =>
+      isDatabaseUnavailable() ? null : (getDatabaseRecoveryThisBoot() ?? readDbRecoveryNotice(getDatabase())),
+    clearDbRecoveryNotice: () => clearDbRecoveryNotice(getDatabase()),
+    getOfflineInitFailure,
+    relaunch: () => relaunch(),
+  })
+}

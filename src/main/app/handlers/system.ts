@@ -1,0 +1,33 @@
+import { type ProfileInfo, system } from '@bridge/namespaces/system'
+import { AppError } from '@shared/errors'
+import { serve } from '../../serve'
+import { getShell } from '../../shell'
+import { getHardwareAccelerationInfo, writeHardwareAccelerationEnabled } from '../environment/hardware-acceleration'
+import { resolveInstallChannel } from '../environment/install-channel'
+
+/** What this launch started with; it stays so until the process ends. */
+export interface LaunchFacts {
+  profile: ProfileInfo
+  hardwareAcceleration: boolean
+}
+
+export function serveSystem({ profile, hardwareAcceleration }: LaunchFacts): void {
+  const { app } = getShell()
+  serve(system, {
+    getProfileInfo: () => profile,
+    getVersion: () => ({
+      app: app.version,
+      // The shell is a part of the application, and is released with it.
+      shell: app.version,
+      chromium: app.getBrowserVersion(),
+      node: process.versions.node,
+      installChannel: resolveInstallChannel(app),
+    }),
+    getHardwareAcceleration: () => getHardwareAccelerationInfo(hardwareAcceleration),
+    setHardwareAcceleration: (_caller, enabled) => {
+      if (typeof enabled !== 'boolean') throw new AppError('BAD_INPUT', 'enabled must be a boolean')
+      writeHardwareAccelerationEnabled(enabled)
+      return getHardwareAccelerationInfo(hardwareAcceleration)
+    },
+  })
+}

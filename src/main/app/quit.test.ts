@@ -1,0 +1,93 @@
+import type { FakeShell, FakeWindow } from '@shell/fake'
+import { useFakeShell } from '@test/fixtures/shell'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getBreadcrumbs } from '../diagnostics/breadcrumbs'
+import { serveRecording } from '../recording/serve'
+import { setMainWindow } from '../window/main-window'
+import { setQuitting } from './lifecycle'
+import { guardQuit, quitWithoutAsking, relaunch } from './quit'
+
+const TERMINATE = 'recording:terminate-for-quit'
+const [QUIT_ANYWAY, CANCEL] = [0, 1]
+
+let shell: FakeShell
+let main: FakeWindow
+let recorder: FakeWindow
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  shell = useFakeShell()
+  main = shell.openWindow()
+  recorder = shell.openWindow()
+  setMainWindow(main)
+  serveRecording()
+  guardQuit()
+  await recorder.page.call('recording:set-state', { kind: 'meeting' })
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  setQuitting(false)
+})
+
+async function answer(button: number): Promise<void> {
+  shell.dialogs.answerMessageBox(button)
+  await vi.advanceTimersByTimeAsync(0)
+}
+
+async function acknowledgeFrom(window: FakeWindow): Promise<void> {
+  await window.page.call('recording:terminate-ack')
+  await vi.advanceTimersByTimeAsync(0)
+}
+
+test('the quit waits for the page that records, and for no other', async () => {
+  shell.app.quit()
+  shell.app.quit()
+  await answer(QUIT_ANYWAY)
+  expect(shell.dialogs.messageBoxes).toHaveLength(1)
+  expect([main.page.pushed(TERMINATE), recorder.page.pushed(TERMINATE)]).toEqual([[], [['user-quit-anyway']]])
+
+  shell.app.quit()
+  await acknowledgeFrom(main)
+  expect(shell.app.hasQuit).toBe(false)
+  await acknowledgeFrom(recorder)
+  expect(shell.app.hasQuit).toBe(true)
+})
+
+test('a page that never answers holds up the quit only for a while', async () => {
+  void quitWithoutAsking()
+  await vi.runOnlyPendingTimersAsync()
+  expect([shell.app.hasQuit, shell.dialogs.messageBoxes]).toEqual([true, []])
+  expect(getBreadcrumbs().at(-1)).toMatchObject({
+    message: 'quit_terminate_ack_timeout',
+    data: { detail: 'ack_timeout' },
+  })
+})
+
+test("the tray's quit gets past a question that is still on screen", async () => {
+  shell.app.quit()
+  void quitWithoutAsking()
+  await answer(CANCEL)
+  expect(shell.app.hasQuit).toBe(false)
+  await acknowledgeFrom(recorder)
+  expect(shell.app.hasQuit).toBe(true)
+})
+
+test('Cancel stops nothing, and a cancelled relaunch does not turn the next quit into one', async () => {
+  await shell.shortcuts.register('Alt+R', () => {})
+  relaunch()
+  await answer(CANCEL)
+  expect([shell.app.hasQuit, shell.shortcuts.registered.size]).toEqual([false, 1])
+
+  await recorder.page.call('recording:set-state', { kind: 'none' })
+  shell.app.quit()
+  expect([shell.app.hasQuit, shell.shortcuts.registered.size, shell.app.relaunchCommand]).toEqual([true, 0, null])
+})
+
+test('a relaunch keeps the switches of this launch, but not its link', async () => {
+  shell.app.argv = ['--headless', 'quorvel://record']
+  relaunch()
+  await answer(QUIT_ANYWAY)
+  await acknowledgeFrom(recorder)
+  expect(shell.app.relaunchCommand).toEqual([...shell.app.command, '--headless'])
+})

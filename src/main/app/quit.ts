@@ -1,0 +1,73 @@
+/** The way out: a question while something records, then the recording's end, then everything else. */
+import { runInBackground } from '../background'
+import { isRecording } from '../recording/is-recording'
+import { getRecordingOwner } from '../recording/state'
+import { requestRendererTerminateForQuit } from '../recording/terminate'
+import { getShell } from '../shell'
+import { mainText } from '../strings'
+import { getMainWindow } from '../window/main-window'
+import { isDeepLink } from './deep-links'
+import { isQuitting, setQuitting } from './lifecycle'
+
+let stage: 'none' | 'asking' | 'terminating' = 'none'
+let commandAfterQuit: string[] | null = null
+
+/** Every quit passes here, whoever asks for it: a menu, a signal or a page. */
+export function guardQuit(): void {
+  const { app } = getShell()
+  app.on('before-quit', (event) => {
+    if (stage !== 'none') {
+      event.preventDefault()
+    } else if (isRecording() && !isQuitting()) {
+      event.preventDefault()
+      runInBackground('[Main] the question on quitting', askBeforeQuitting)
+    } else {
+      setQuitting(true)
+      getShell().shortcuts.unregisterAll()
+      if (commandAfterQuit) app.relaunchAfterQuit(commandAfterQuit)
+    }
+  })
+}
+
+/** Asks no question, but still lets a running recording end in order. */
+export async function quitWithoutAsking(): Promise<void> {
+  if (stage === 'terminating') return
+  setQuitting(true)
+  const page = isRecording() ? (getRecordingOwner() ?? getMainWindow()?.page) : null
+  if (page) {
+    stage = 'terminating'
+    await requestRendererTerminateForQuit(page, 'user-quit-anyway')
+  }
+  stage = 'none'
+  getShell().app.quit()
+}
+
+/** Quits as usual and then starts `command`: by default this program again, without the link that opened it. */
+export function relaunch(command?: string[]): void {
+  const { app } = getShell()
+  commandAfterQuit = command ?? [...app.command, ...app.argv.filter((argument) => !isDeepLink(argument))]
+  app.quit()
+}
+
+async function askBeforeQuitting(): Promise<void> {
+  stage = 'asking'
+  const isConfirmed = await confirmQuit().finally(() => {
+    if (stage === 'asking') stage = 'none'
+  })
+  if (isQuitting()) return
+  if (isConfirmed) await quitWithoutAsking()
+  else commandAfterQuit = null
+}
+
+async function confirmQuit(): Promise<boolean> {
+  const answer = await getShell().dialogs.showMessageBox({
+    type: 'warning',
+    title: mainText('recordingInProgressTitle'),
+    message: mainText('quitRecordingMessage'),
+    detail: mainText('quitRecordingDetail'),
+    buttons: [mainText('quitAnyway'), mainText('dialogCancel')],
+    defaultId: 1,
+    cancelId: 1,
+  })
+  return answer === 0
+}

@@ -1,0 +1,24 @@
+/** What the operating system knows of us. A development run tells it nothing. */
+import { runInBackground } from '../background'
+import { isDatabaseUnavailable } from '../database/connection'
+import { getSetting } from '../database/settings'
+import { getShell } from '../shell'
+import { DEEP_LINK_SCHEME } from './deep-links'
+
+export function registerWithSystem(): void {
+  const { app, registration } = getShell()
+  if (!app.isPackaged) return
+  if (!app.isWindowsStore) {
+    runInBackground('[Main] registering for links', () => registration.setAsHandlerOf(DEEP_LINK_SCHEME))
+  }
+  // Without the database the choice is unknown, which is not the same as off.
+  if (!isDatabaseUnavailable()) {
+    runInBackground('[Main] the login item', () => setOpenAtLogin(getSetting('launch_on_startup') === 'true'))
+  }
+}
+
+export async function setOpenAtLogin(on: boolean): Promise<void> {
+  const { app, registration } = getShell()
+  if (app.isPackaged) await registration.setOpenAtLogin(on)
+  else console.log('[Main] settings:apply-startup ignored in dev (unpackaged)')
+}

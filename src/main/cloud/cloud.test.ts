@@ -1,0 +1,106 @@
+import { once } from 'node:events'
+import { readFileSync, statSync, writeFileSync } from 'node:fs'
+import type { RequestListener } from 'node:http'
+import { createServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import type { FakeShell } from '@shell/fake'
+import { ADA, BEN, useDatabase } from '@test/fixtures/database'
+import { useFakeShell } from '@test/fixtures/shell'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { getCurrentAccessToken, setCurrentAccessToken, setCurrentUserId } from '../session'
+import { getLastOnlineAt } from '../sign-in/offline-grace'
+import { getCloudLocation, setCloudLocation } from './addresses'
+import { ensureLocalCertificate } from './certificate'
+import { requestCloud } from './client'
+import { isCloudReachable, watchReachability } from './reachability'
+
+const tokenOf = (userId: string) => `head.${Buffer.from(JSON.stringify({ sub: userId })).toString('base64url')}.mark`
+
+let shell: FakeShell
+
+beforeEach(() => {
+  shell = useFakeShell()
+  setCurrentUserId(ADA)
+  setCurrentAccessToken(tokenOf(ADA))
+})
+
+async function useService(answer: RequestListener): Promise<void> {
+  const { pem, keyFile } = ensureLocalCertificate(temporaryFolder())
+  const server = createServer({ cert: pem, key: readFileSync(keyFile) }, answer)
+  await once(server.listen(0, 'localhost'), 'listening')
+  onTestFinished(() => server.close().closeAllConnections())
+  const apiUrl = `https://localhost:${(server.address() as AddressInfo).port}`
+  setCloudLocation({ apiUrl, webUrl: apiUrl, certificate: pem })
+}
+
+test('the certificate is made once, with a private key, and again when a file is damaged', () => {
+  const folder = temporaryFolder()
+  const first = ensureLocalCertificate(folder)
+  expect(statSync(first.keyFile).mode & 0o777).toBe(0o600)
+  expect(ensureLocalCertificate(folder)).toEqual(first)
+  writeFileSync(first.keyFile, readFileSync(ensureLocalCertificate(temporaryFolder()).keyFile))
+  expect(ensureLocalCertificate(folder).keyHash).not.toBe(first.keyHash)
+})
+
+test('the client says who asks, and talks to no other certificate than ours', async () => {
+  await useService((request, response) => response.end(JSON.stringify(request.headers)))
+  expect(await requestCloud('/api/v1/me')).toMatchObject({
+    authorization: `Bearer ${tokenOf(ADA)}`,
+    'x-quorvel-client': 'desktop-linux@1.2.3',
+  })
+  setCloudLocation({ ...getCloudLocation(), certificate: ensureLocalCertificate(temporaryFolder()).pem })
+  await expect(requestCloud('/api/v1/me')).rejects.toMatchObject({ status: 0, code: 'NETWORK_ERROR' })
+})
+
+test.each<{ name: string; answer: RequestListener; timeoutMs?: number; error: object }>([
+  {
+    name: 'a refusal',
+    answer: (_request, response) => response.writeHead(409).end('{"code":"TAKEN","error":"It is taken"}'),
+    error: { status: 409, code: 'TAKEN', message: 'It is taken' },
+  },
+  {
+    name: 'a body that never ends',
+    answer: (_request, response) => response.write('{'),
+    timeoutMs: 300,
+    error: { status: 0, code: 'TIMEOUT' },
+  },
+  {
+    name: 'an answer for the previous user',
+    answer: (_request, response) => {
+      setCurrentUserId(BEN)
+      response.end('{}')
+    },
+    error: { code: 'USER_CHANGED' },
+  },
+])('$name rejects', async ({ answer, timeoutMs, error }) => {
+  await useService(answer)
+  await expect(requestCloud('/api/v1/prompts', { timeoutMs })).rejects.toMatchObject(error)
+})
+
+test("whichever of id and token arrives first, one user's token never goes with another's id", async () => {
+  setCurrentUserId(BEN)
+  await expect(requestCloud('/api/v1/me')).rejects.toMatchObject({ code: 'NO_USER' })
+  setCurrentAccessToken(tokenOf(BEN))
+  expect(getCurrentAccessToken()).toBe(tokenOf(BEN))
+  setCurrentAccessToken(tokenOf(ADA))
+  expect(getCurrentAccessToken()).toBeNull()
+})
+
+test('only a ping that the service answers counts as having been online', async () => {
+  useDatabase()
+  const { page } = shell.openWindow()
+  const verdicts = () => page.pushed('network:reachability-changed').flat()
+  let status = 503
+  await useService((_request, response) => response.writeHead(status).end())
+
+  onTestFinished(watchReachability())
+  await expect.poll(verdicts, { timeout: 10_000 }).toEqual([{ isReachable: false }])
+  expect([getLastOnlineAt(), page.pushed('auth:online-confirmed')]).toEqual([null, []])
+
+  status = 200
+  setCurrentUserId(BEN)
+  await expect.poll(isCloudReachable, { timeout: 10_000 }).toBe(true)
+  expect(verdicts().at(-1)).toEqual({ isReachable: true })
+  expect([getLastOnlineAt(), page.pushed('auth:online-confirmed')]).toEqual([expect.any(Number), [[]]])
+})

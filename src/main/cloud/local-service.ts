@@ -1,0 +1,74 @@
+/** The cloud service that runs on this computer, as a child that this module alone starts, watches and restarts. */
+import { type ChildProcess, spawn } from 'node:child_process'
+import { createInterface } from 'node:readline'
+import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
+import type { CloudAddresses } from '@shared/launch-values'
+import { MINUTE, SECOND } from '@shared/time/durations'
+import { attachBoundedChildLogDrain } from '../diagnostics/child-log'
+import type { LocalCertificate } from './certificate'
+
+export interface LocalServiceOptions {
+  program: string
+  dataDir: string
+  certificate: LocalCertificate
+  /** After every start. The service keeps its ports where it can. */
+  onListening(addresses: CloudAddresses): void
+  onDown(): void
+}
+
+const FIRST_RESTART_MS = 250
+const SLOWEST_RESTART_MS = 30 * SECOND
+/** A run this long counts as healthy: the next restart is quick again. */
+const HEALTHY_RUN_MS = MINUTE
+
+/** Answers the function that stops it. */
+export function superviseLocalService(options: LocalServiceOptions): () => void {
+  let child: ChildProcess
+  let restartTimer: NodeJS.Timeout | undefined
+  let restartMs = FIRST_RESTART_MS
+  let isStopped = false
+
+  function start(): void {
+    const startedAt = Date.now()
+    child = spawnService(options)
+    child.on('close', (code, signal) => {
+      if (isStopped) return
+      if (Date.now() - startedAt > HEALTHY_RUN_MS) restartMs = FIRST_RESTART_MS
+      console.warn(`[Cloud] the service ended (${signal ?? code}); starting it again in ${restartMs} ms`)
+      restartTimer = setTimeout(start, restartMs)
+      restartMs = Math.min(SLOWEST_RESTART_MS, restartMs * 2)
+      options.onDown()
+    })
+  }
+
+  start()
+  return () => {
+    isStopped = true
+    clearTimeout(restartTimer)
+    child.stdin?.destroy()
+  }
+}
+
+/** The service ends when its input closes, and so with this process, however that ends. */
+function spawnService({ program, dataDir, certificate, onListening }: LocalServiceOptions): ChildProcess {
+  const child = spawn(process.execPath, [program], {
+    env: {
+      ...process.env,
+      QUORVEL_CLOUD_DATA_DIR: dataDir,
+      QUORVEL_CLOUD_CERT_FILE: certificate.certificateFile,
+      QUORVEL_CLOUD_KEY_FILE: certificate.keyFile,
+    },
+    // Out of reach of Ctrl+C in the terminal, which asks us to quit and may be answered with Cancel.
+    detached: process.platform !== 'win32',
+    windowsHide: true,
+  })
+  child.on('error', (error) => console.error('[Cloud] the service could not be started:', error))
+  attachBoundedChildLogDrain({ stderr: child.stderr }, 'cloud')
+  createInterface(child.stdout).on('line', (line) => {
+    const said = parseJson(line)
+    if (isRecord(said) && isNonEmptyText(said.apiUrl) && isNonEmptyText(said.webUrl)) {
+      onListening({ apiUrl: said.apiUrl, webUrl: said.webUrl })
+    }
+  })
+  return child
+}

@@ -1,0 +1,67 @@
+/** Whether the cloud service answers, asked every half minute and whenever somebody signs in. */
+import { auth } from '@bridge/namespaces/auth'
+import { network } from '@bridge/namespaces/network'
+import { Emitter, type Unsubscribe } from '@shared/events'
+import { SECOND } from '@shared/time/durations'
+import { runInBackground } from '../background'
+import { onUserChanged } from '../session'
+import { touchLastOnline } from '../sign-in/offline-grace'
+import { broadcast } from '../window/push'
+import { onCloudLocated } from './addresses'
+import { requestCloudAnonymously } from './client'
+
+const PING_INTERVAL_MS = 30 * SECOND
+const PING_TIMEOUT_MS = 5 * SECOND
+
+const events = new Emitter<{ changed: [isReachable: boolean] }>()
+/** Null before the first answer, so that pages hear of a start without the service too. */
+let verdict: boolean | null = null
+let latestPing = 0
+
+export function isCloudReachable(): boolean {
+  return verdict === true
+}
+
+export function onReachabilityChanged(listener: (isReachable: boolean) => void): Unsubscribe {
+  return events.on('changed', listener)
+}
+
+/** Answers the function that stops it. */
+export function watchReachability(): () => void {
+  const timer = setInterval(pingCloud, PING_INTERVAL_MS).unref()
+  const subscriptions = [
+    onCloudLocated(pingCloud),
+    onUserChanged((userId) => {
+      if (userId) pingCloud()
+    }),
+  ]
+  pingCloud()
+  return () => {
+    clearInterval(timer)
+    for (const unsubscribe of subscriptions) unsubscribe()
+    latestPing++
+  }
+}
+
+function pingCloud(): void {
+  runInBackground('[Cloud] the health ping', async () => {
+    const ping = ++latestPing
+    const isReachable = await requestCloudAnonymously('/api/v1', { timeoutMs: PING_TIMEOUT_MS }).then(
+      () => true,
+      () => false,
+    )
+    if (ping === latestPing) report(isReachable)
+  })
+}
+
+function report(isReachable: boolean): void {
+  if (isReachable !== verdict) {
+    verdict = isReachable
+    broadcast(network.onReachabilityChanged, { isReachable })
+    events.emit('changed', isReachable)
+  }
+  if (isReachable) {
+    touchLastOnline()
+    broadcast(auth.onAuthOnlineConfirmed)
+  }
+}

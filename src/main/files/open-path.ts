@@ -1,0 +1,43 @@
+/** Hands a file to another program: only one that the person chose for this page, or one of our recordings. */
+import { realpath } from 'node:fs/promises'
+import { extname } from 'node:path'
+import type { ShellPage } from '@shell/api'
+import { getShell } from '../shell'
+import { parseGrantedPath } from './granted-paths'
+import { parseOwnPath } from './own-folders'
+
+/** What we export or record. Opening a file of another kind could run it. */
+const DOCUMENT_EXTENSIONS = new Set(
+  [
+    ['.txt', '.md', '.json', '.csv', '.srt', '.vtt', '.pdf', '.docx', '.zip'],
+    ['.png', '.jpg', '.jpeg', '.webp'],
+    ['.wav', '.mp3', '.m4a', '.ogg', '.opus', '.flac', '.mp4', '.webm', '.mov', '.mkv'],
+  ].flat(),
+)
+
+export function openPath(page: ShellPage, path: unknown): Promise<boolean> {
+  return withKnownFile(page, path, async (realPath) => {
+    if (!DOCUMENT_EXTENSIONS.has(extname(realPath).toLowerCase())) throw new Error('it is not a document or recording')
+    await getShell().outside.openPath(realPath)
+  })
+}
+
+export function showItemInFolder(page: ShellPage, path: unknown): Promise<boolean> {
+  return withKnownFile(page, path, (realPath) => getShell().outside.showItemInFolder(realPath))
+}
+
+async function withKnownFile(
+  page: ShellPage,
+  path: unknown,
+  use: (realPath: string) => Promise<void>,
+): Promise<boolean> {
+  const known = parseGrantedPath(page, path, 'read') ?? parseOwnPath(path)
+  if (!known) return false
+  try {
+    await use(await realpath(known))
+    return true
+  } catch (error) {
+    console.warn('[Files] a file was not handed to the system:', error)
+    return false
+  }
+}

@@ -1,0 +1,62 @@
+import { audio } from '@bridge/namespaces/audio'
+import { type FileWriteRequest, file, type SaveDialogRequest } from '@bridge/namespaces/file'
+import { errorMessage } from '@shared/errors'
+import { isNonEmptyText } from '@shared/json'
+import type { IpcSuccessResult } from '@shared/results'
+import type { ShellPage } from '@shell/api'
+import { renderPdf } from '../pdf'
+import { serve } from '../serve'
+import { getShell } from '../shell'
+import { mainText } from '../strings'
+import { getMainWindow } from '../window/main-window'
+import { grantPath, parseGrantedPath } from './granted-paths'
+import { openPath, showItemInFolder } from './open-path'
+import { writeWholeFile } from './whole-file'
+
+export function serveFiles(): void {
+  serve(file, {
+    showSaveDialog,
+    write: writeChosenFile,
+    openPath,
+    showItemInFolder,
+    htmlToPdf: (_caller, request) => renderPdf(request),
+  })
+  serve(audio, {
+    getPathForFile: async (page, fileName) => {
+      const path = await page.getPathOfFile(fileName)
+      if (path) grantPath(page, path, 'read')
+      return path
+    },
+  })
+}
+
+async function showSaveDialog(
+  page: ShellPage,
+  request?: SaveDialogRequest,
+): Promise<{ canceled: boolean; filePath?: string }> {
+  const parent = getMainWindow()
+  if (!parent) return { canceled: true }
+  const filePath = await getShell().dialogs.showSaveDialog({
+    title: request?.title || mainText('saveFileTitle'),
+    defaultPath: isNonEmptyText(request?.defaultPath) ? request.defaultPath : undefined,
+    filters: request?.filters?.length ? request.filters : [{ name: mainText('allFiles'), extensions: ['*'] }],
+    parent,
+  })
+  if (!filePath) return { canceled: true }
+  grantPath(page, filePath, 'write')
+  return { canceled: false, filePath }
+}
+
+async function writeChosenFile(page: ShellPage, request: FileWriteRequest): Promise<IpcSuccessResult> {
+  try {
+    const { filePath, content, encoding = 'utf-8' } = request
+    const path = parseGrantedPath(page, filePath, 'write')
+    if (!path) return { success: false, error: 'This path was not chosen in a save dialog' }
+    if (!Buffer.isEncoding(encoding)) return { success: false, error: `Unknown encoding: ${encoding}` }
+    await writeWholeFile(path, typeof content === 'string' ? Buffer.from(content, encoding) : content)
+    return { success: true }
+  } catch (error) {
+    console.error('[IPC] file:write failed:', error)
+    return { success: false, error: errorMessage(error) }
+  }
+}

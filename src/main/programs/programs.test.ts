@@ -1,0 +1,59 @@
+import { join } from 'node:path'
+import { useFakeShell } from '@test/fixtures/shell'
+import { describe, expect, test } from 'vitest'
+import { runFfmpeg } from './ffmpeg'
+import { openExternalSafely } from './open-external'
+import { type RunOptions, runProgram } from './run'
+
+const runScript = (script: string, options?: Partial<RunOptions>) =>
+  runProgram('sh', ['-c', script], { timeoutMs: 20_000, ...options })
+
+describe('a program', () => {
+  test('answers its exit code and the end of its output, also when it ignores its input', async () => {
+    const script = 'seq 100000; echo broken >&2; exit 3'
+    const result = await runScript(script, { maxOutputLength: 7, input: Buffer.alloc(1_000_000) })
+    expect(result).toEqual({ exitCode: 3, stdout: '100000\n', stderr: 'broken\n' })
+  })
+
+  test('that is missing, or too slow, rejects', async () => {
+    await expect(runProgram('no-such-program', [], { timeoutMs: 1000 })).rejects.toMatchObject({ code: 'ENOENT' })
+    await expect(runScript('exec sleep 60', { timeoutMs: 10 })).rejects.toMatchObject({ code: 'TIMEOUT' })
+  })
+
+  test('that ignores the polite request is gone all the same when the cancel is reported', async () => {
+    const cancel = new AbortController()
+    let pid = 0
+    const onOutput = (text: string) => {
+      pid = Number(text)
+      cancel.abort()
+    }
+    const run = runScript('trap "" TERM; echo $$; exec sleep 60', { signal: cancel.signal, graceMs: 20, onOutput })
+    await expect(run).rejects.toMatchObject({ code: 'CANCELLED' })
+    expect(() => process.kill(pid, 0)).toThrow('ESRCH')
+  })
+})
+
+test('ffmpeg reports progress, says why it failed, and reads only local files', async () => {
+  const folder = useFakeShell().app.getFolder('temp')
+  const output = join(folder, 'out.wav')
+  const progress: number[] = []
+  const options = { timeoutMs: 20_000, onProgress: (seconds: number) => progress.push(seconds) }
+
+  await runFfmpeg(['-f', 's16le', '-t', '2', '-i', '/dev/zero', output], options)
+  expect(progress.at(-1)).toBeCloseTo(2, 0)
+  await expect(runFfmpeg(['-i', join(folder, 'gone.wav'), output], options)).rejects.toThrow('No such file')
+  await expect(runFfmpeg(['-i', 'http://localhost:1/a', output], options)).rejects.toMatchObject({ code: 'BAD_INPUT' })
+})
+
+test.each([
+  ['https://example.com/help', 'opened'],
+  ['mailto:ada@example.com', 'opened'],
+  ['file:///C:/help?article=meeting-mode', 'refused-local-file'],
+  ['not a link', 'refused-unparsable'],
+  ['smb://host/share/run.exe', 'failed'],
+  ['javascript:alert(1)', 'failed'],
+])('the link %s is %s', async (link, outcome) => {
+  const shell = useFakeShell()
+  expect(await openExternalSafely(link)).toBe(outcome)
+  expect(shell.outside.urls).toEqual(outcome === 'opened' ? [link] : [])
+})

@@ -1,0 +1,89 @@
+import {
+  type MainStatePayload,
+  type RecordingKind,
+  type RecordingState,
+  recording,
+  recordingSubscribers,
+} from '@bridge/namespaces/recording'
+import { isRecord } from '@shared/json'
+import type { ShellPage } from '@shell/api'
+import { serve } from '../serve'
+import { bringForward } from '../window/overlays'
+import { safeSend } from '../window/push'
+import { Subscribers } from '../window/subscribers'
+import {
+  getInterruptedRecording,
+  getRecordingOwner,
+  getRecordingState,
+  markRecordingInterrupted,
+  onRecordingStateChanged,
+  setRecordingState,
+} from './state'
+import { acknowledgeTerminate } from './terminate'
+
+const KINDS: unknown[] = ['none', 'meeting', 'live', 'screen'] satisfies RecordingKind[]
+const FIELD_TYPES = {
+  sessionId: 'string',
+  meetingSessionId: 'string',
+  title: 'string',
+  startedAt: 'number',
+  paused: 'boolean',
+}
+
+export function serveRecording(): void {
+  serve(recording, {
+    getState: payloadFor,
+    setState: (caller, request) => {
+      if (!isRecord(request)) return { ok: false, error: 'state must be an object' }
+      if (endsAnotherRecording(request)) return { ok: true, state: getRecordingState() }
+      return { ok: true, state: setRecordingState(parsePatch(request), caller) }
+    },
+    focusOwner: (caller) => {
+      const owner = getRecordingOwner()
+      if (getRecordingState().kind === 'none') return { focused: false, reason: 'no-active-recording' }
+      if (!owner) return { focused: false, reason: 'no-owner' }
+      if (owner === caller) return { focused: false, reason: 'is-self' }
+      if (owner.isDestroyed()) return { focused: false, reason: 'owner-gone' }
+      bringForward(owner.window)
+      return { focused: true }
+    },
+    reportOwnerLost: (caller) => {
+      if (caller === getRecordingOwner()) markRecordingInterrupted('renderer-navigated')
+    },
+    ackTerminate: acknowledgeTerminate,
+  })
+  serveSubscriptions()
+}
+
+function serveSubscriptions(): void {
+  const subscribers = new Subscribers()
+  const tell = (page: ShellPage) => safeSend(page, recording.subscribe, payloadFor(page))
+  onRecordingStateChanged(() => subscribers.pages().forEach(tell))
+  serve(recordingSubscribers, {
+    subscribe: (page) => {
+      if (page.isDestroyed()) return { ok: false, error: 'sender destroyed' }
+      subscribers.add(page)
+      tell(page)
+      return { ok: true, subscriberId: page.id }
+    },
+    unsubscribe: (page) => subscribers.remove(page),
+  })
+}
+
+function payloadFor(page: ShellPage): MainStatePayload {
+  return { ...getRecordingState(), isOwner: page === getRecordingOwner(), interrupted: getInterruptedRecording() }
+}
+
+/** The late end of one recording must not clear the state of the next. */
+function endsAnotherRecording({ kind, endedSessionId }: Record<string, unknown>): boolean {
+  if (kind !== 'none' || typeof endedSessionId !== 'string') return false
+  const { sessionId, meetingSessionId } = getRecordingState()
+  const runningIds = [sessionId, meetingSessionId].filter(Boolean)
+  return runningIds.length > 0 && !runningIds.includes(endedSessionId)
+}
+
+function parsePatch(request: Record<string, unknown>): Partial<RecordingState> {
+  const names = Object.entries(FIELD_TYPES).flatMap(([name, type]) => (typeof request[name] === type ? name : []))
+  if (KINDS.includes(request.kind)) names.push('kind')
+  return Object.fromEntries(names.map((name) => [name, request[name]]))
+}

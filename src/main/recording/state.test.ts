@@ -1,0 +1,75 @@
+import type { FakePage } from '@shell/fake'
+import { useFakeShell } from '@test/fixtures/shell'
+import { beforeEach, expect, test } from 'vitest'
+import { isRecording, setTrayRecordingFlag } from './is-recording'
+import { serveRecording } from './serve'
+import { getRecordingState, setRecordingState } from './state'
+
+const MEETING = { kind: 'meeting', meetingSessionId: 'm1', title: 'Planning', startedAt: 5 }
+
+let owner: FakePage
+let other: FakePage
+
+beforeEach(async () => {
+  const shell = useFakeShell()
+  owner = shell.openWindow().page
+  other = shell.openWindow().page
+  serveRecording()
+  setRecordingState({ kind: 'none' })
+  await owner.call('recording:set-state', MEETING)
+})
+
+test('another window can pause a capture and bring its owner forward, but does not take it over', async () => {
+  owner.window.minimize()
+  await other.call('recording:set-state', { paused: true, kind: 'video', startedAt: '7', extra: 1 })
+  expect(await owner.call('recording:get-state')).toEqual({
+    ...MEETING,
+    paused: true,
+    isOwner: true,
+    interrupted: null,
+  })
+  expect(await owner.call('recording:focus-owner')).toEqual({ focused: false, reason: 'is-self' })
+  expect(await other.call('recording:focus-owner')).toEqual({ focused: true })
+  expect(owner.window.isMinimized()).toBe(false)
+})
+
+test('neither a failed start, a late end of an earlier recording nor nonsense ends it', async () => {
+  setTrayRecordingFlag(false)
+  await other.call('recording:set-state', { kind: 'none', endedSessionId: 'm0' })
+  await other.call('recording:report-owner-lost')
+  expect(await other.call('recording:set-state', 'none')).toEqual({ ok: false, error: 'state must be an object' })
+  expect(isRecording()).toBe(true)
+
+  await other.call('recording:set-state', { kind: 'none', endedSessionId: 'm1', title: 'Over' })
+  expect(getRecordingState()).toEqual({ kind: 'none' })
+})
+
+test.each([
+  { reason: 'renderer-navigated', lose: () => owner.emit('navigated', 'a reload') },
+  { reason: 'renderer-process-gone', lose: () => owner.emit('crashed') },
+  { reason: 'renderer-destroyed', lose: () => owner.window.destroy() },
+])('the capture is lost with its page: $reason', async ({ reason, lose }) => {
+  setTrayRecordingFlag(true)
+  await other.call('recording:subscribe')
+  lose()
+  expect(isRecording()).toBe(false)
+  expect(other.pushed('recording:state-changed').at(-1)).toMatchObject([
+    { kind: 'none', interrupted: { ...MEETING, reason } },
+  ])
+
+  await other.call('recording:set-state', { kind: 'live' })
+  expect(await other.call('recording:get-state')).toEqual({ kind: 'live', isOwner: true, interrupted: null })
+})
+
+test('a page is told until its last listener has left', async () => {
+  const pushesAfter = async (channel: string) => {
+    await other.call(channel)
+    const before = other.pushes.length
+    setRecordingState({ paused: true })
+    return other.pushes.length - before
+  }
+  await other.call('recording:subscribe')
+  expect(await pushesAfter('recording:subscribe')).toBe(1)
+  expect(await pushesAfter('recording:unsubscribe')).toBe(1)
+  expect(await pushesAfter('recording:unsubscribe')).toBe(0)
+})

@@ -1,0 +1,54 @@
+import { recording } from '@bridge/namespaces/recording'
+import { Emitter } from '@shared/events'
+import { SECOND } from '@shared/time/durations'
+import type { ShellPage } from '@shell/api'
+import { addBreadcrumb } from '../diagnostics/breadcrumbs'
+import { safeSend } from '../window/push'
+
+const ACK_TIMEOUT_MS = 5 * SECOND
+
+const acknowledgements = new Emitter<{ from: [page: ShellPage] }>()
+
+export function acknowledgeTerminate(page: ShellPage): void {
+  acknowledgements.emit('from', page)
+}
+
+/** Asks a page to end its recording and write its backup. True when that very page said it has; never rejects. */
+export function requestRendererTerminateForQuit(
+  page: ShellPage,
+  reason: string,
+  timeoutMs = ACK_TIMEOUT_MS,
+): Promise<boolean> {
+  const leaveBreadcrumb = (detail: 'ack_timeout' | 'window_destroyed') =>
+    addBreadcrumb({
+      category: 'recording',
+      message: 'quit_terminate_ack_timeout',
+      level: 'warning',
+      data: { reason, timeoutMs, detail },
+    })
+
+  if (page.isDestroyed()) {
+    leaveBreadcrumb('window_destroyed')
+    return Promise.resolve(false)
+  }
+  return new Promise((resolve) => {
+    const settle = (isAcknowledged: boolean) => {
+      clearTimeout(timer)
+      stopListening()
+      resolve(isAcknowledged)
+    }
+    const stopListening = acknowledgements.on('from', (sender) => {
+      if (sender === page) settle(true)
+    })
+    const timer = setTimeout(() => {
+      leaveBreadcrumb('ack_timeout')
+      console.warn(`[Main] Quit-Anyway Terminate ack timed out after ${timeoutMs} ms; quitting anyway`)
+      settle(false)
+    }, timeoutMs)
+
+    if (!safeSend(page, recording.onTerminateForQuit, reason)) {
+      console.warn('[Main] send(recording:terminate-for-quit) failed: target gone')
+      settle(false)
+    }
+  })
+}

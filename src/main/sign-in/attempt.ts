@@ -1,0 +1,91 @@
+/**
+ * One sign-in through the browser. Any web page can reach the loopback port or open one of our links, and would
+ * sign the person in to a stranger's account: so a callback counts only while an attempt is open, and only when
+ * it brings back the random value that went out inside the redirect address.
+ */
+import { randomBytes, timingSafeEqual } from 'node:crypto'
+import { auth, type OAuthTokens } from '@bridge/namespaces/auth'
+import { MINUTE } from '@shared/time/durations'
+import { getMainWindow, showMainWindowAt } from '../window/main-window'
+import { safeSend } from '../window/push'
+
+export type SignInOutcome = OAuthTokens | { error: string }
+
+export interface Attempt {
+  readonly redirectUrl: URL
+  /** Takes the outcome; the main window's page unless somebody else waits for it. */
+  deliver(outcome: SignInOutcome): void
+}
+
+const ATTEMPT_TIMEOUT_MS = 15 * MINUTE
+
+let current: { attempt: Attempt; state: string; end(): void } | null = null
+
+/** Ends the attempt before it. `onEnd` is called once, however this one ends. */
+export function openAttempt(callbackAddress: string, onEnd?: () => void): Attempt {
+  endAttempt()
+  const state = randomBytes(24).toString('base64url')
+  const attempt = { redirectUrl: new URL(`${callbackAddress}?state=${state}`), deliver: deliverToMainWindow }
+  const timer = setTimeout(endAttempt, ATTEMPT_TIMEOUT_MS).unref()
+  current = {
+    attempt,
+    state,
+    end() {
+      clearTimeout(timer)
+      onEnd?.()
+    },
+  }
+  return attempt
+}
+
+export function getOpenAttempt(): Attempt | null {
+  return current?.attempt ?? null
+}
+
+export function endAttempt(): void {
+  current?.end()
+  current = null
+}
+
+export function belongsToOpenAttempt(callback: URL): boolean {
+  if (!current) return false
+  const expected = Buffer.from(current.state)
+  const given = Buffer.from(callback.searchParams.get('state') ?? '')
+  return given.length === expected.length && timingSafeEqual(given, expected)
+}
+
+/** Ends the attempt with what a callback brought. Null when the callback is not that of the open attempt. */
+export function handleOAuthTokens(callback: URL, fields: URLSearchParams): SignInOutcome | null {
+  const attempt = getOpenAttempt()
+  if (!attempt || !belongsToOpenAttempt(callback)) {
+    console.warn('[OAuth] Ignoring a callback that belongs to no open sign-in')
+    return null
+  }
+  const outcome = outcomeOf(fields)
+  if ('error' in outcome) console.warn('[OAuth] Error:', outcome.error)
+  else console.log('[OAuth] Got tokens, forwarding to renderer')
+  endAttempt()
+  attempt.deliver(outcome)
+  return outcome
+}
+
+/** For a callback whose fields stand in the address itself. */
+export function receiveCallbackAddress(callback: URL): void {
+  handleOAuthTokens(callback, fieldsOf(callback))
+}
+
+export function fieldsOf({ search, hash }: URL): URLSearchParams {
+  return new URLSearchParams(`${hash.slice(1)}&${search.slice(1)}`)
+}
+
+function outcomeOf(fields: URLSearchParams): SignInOutcome {
+  const accessToken = fields.get('access_token')
+  const refreshToken = fields.get('refresh_token')
+  if (accessToken && refreshToken) return { accessToken, refreshToken }
+  return { error: fields.get('error_description') || fields.get('error') || 'Unknown OAuth error' }
+}
+
+function deliverToMainWindow(outcome: SignInOutcome): void {
+  safeSend(getMainWindow(), auth.onOAuthCallback, outcome)
+  showMainWindowAt()
+}

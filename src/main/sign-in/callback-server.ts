@@ -1,0 +1,96 @@
+/** The loopback server to which the browser returns from a sign-in. One attempt, one server. */
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { errorCode } from '@shared/errors'
+import { SECOND } from '@shared/time/durations'
+import { type Attempt, belongsToOpenAttempt, handleOAuthTokens, openAttempt } from './attempt'
+import { type CallbackPage, renderCallbackPage } from './callback-page'
+
+/** Registered with the sign-in service as an allowed redirect. */
+export const CALLBACK_PORT = 47821
+
+const CALLBACK_PATH = '/auth/callback'
+const TOKEN_PATH = '/auth/token'
+const MAX_BODY_BYTES = 64 * 1024
+const LAST_ANSWER_MS = 2 * SECOND
+
+let latest: Server | null = null
+
+export async function startOAuthCallbackServer(): Promise<Attempt> {
+  if (latest) close(latest)
+  const server = createServer((request, response) => {
+    answer(request, response).catch((error: unknown) => {
+      console.warn('[OAuth Server] Failed to parse POST body:', error)
+      response.destroy()
+    })
+  }).unref()
+  const origin = await listen(server)
+  latest = server
+  return openAttempt(origin + CALLBACK_PATH, () => setTimeout(close, LAST_ANSWER_MS, server).unref())
+}
+
+async function listen(server: Server): Promise<string> {
+  const listenOn = async (port: number) => {
+    await once(server.listen(port, '127.0.0.1'), 'listening')
+    return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  }
+  const origin = await listenOn(CALLBACK_PORT).catch((error: unknown) => {
+    if (errorCode(error) !== 'EADDRINUSE') throw error
+    console.log(`[OAuth Server] Port ${CALLBACK_PORT} in use, trying random port as fallback`)
+    return listenOn(0)
+  })
+  console.log(`[OAuth Server] Listening on ${origin}`)
+  return origin
+}
+
+function close(server: Server): void {
+  server.close()
+  server.closeAllConnections()
+}
+
+async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const url = new URL(request.url ?? '', 'http://127.0.0.1')
+  if (url.pathname !== CALLBACK_PATH && url.pathname !== TOKEN_PATH) return void response.writeHead(404).end()
+  if (!belongsToOpenAttempt(url)) return sendPage(response, 403, { kind: 'stale' })
+  // The tokens of a redirect stand in its fragment, which only a page can read.
+  if (request.method !== 'POST') return sendPage(response, 200, { kind: 'relay', to: TOKEN_PATH })
+
+  const fields = await readForm(request)
+  if (url.pathname === TOKEN_PATH) answerTokenCallback(url, fields, response)
+  else await answerFormPost(url, fields, response)
+}
+
+function answerTokenCallback(url: URL, fields: URLSearchParams, response: ServerResponse): void {
+  console.log('[OAuth Server] Received token callback')
+  const outcome = handleOAuthTokens(url, fields)
+  response.writeHead(outcome ? 200 : 403, { 'Content-Type': 'application/json' })
+  response.end(JSON.stringify({ ok: outcome !== null, isSignedIn: outcome !== null && !('error' in outcome) }))
+}
+
+function answerFormPost(url: URL, fields: URLSearchParams, response: ServerResponse): Promise<void> {
+  console.log('[OAuth Server] Received POST callback (SIWA form_post)')
+  const error = fields.get('error') || fields.get('error_description')
+  const outcome = handleOAuthTokens(url, error ? new URLSearchParams({ error }) : fields)
+  return sendPage(response, 200, { kind: outcome && !('error' in outcome) ? 'signed-in' : 'failed' })
+}
+
+async function readForm(request: IncomingMessage): Promise<URLSearchParams> {
+  let body = Buffer.alloc(0)
+  for await (const chunk of request) {
+    body = Buffer.concat([body, chunk])
+    if (body.length > MAX_BODY_BYTES) throw new Error('The body is too large')
+  }
+  return new URLSearchParams(body.toString())
+}
+
+async function sendPage(response: ServerResponse, status: number, page: CallbackPage): Promise<void> {
+  const html = await renderCallbackPage(page)
+  response.writeHead(status, {
+    'Content-Type': 'text/html; charset=utf-8',
+    'Cache-Control': 'no-store',
+    'Referrer-Policy': 'no-referrer',
+    'X-Frame-Options': 'DENY',
+  })
+  response.end(html)
+}

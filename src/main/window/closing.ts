@@ -1,0 +1,48 @@
+import type { ShellWindow } from '@shell/api'
+import { isQuitting } from '../app/lifecycle'
+import { runInBackground } from '../background'
+import { isRecording } from '../recording/is-recording'
+import { getShell } from '../shell'
+import { mainText } from '../strings'
+
+/** Closing only puts the main window away: its page may be recording or saving. It really closes at quit. */
+export function putAwayOnClose(window: ShellWindow): void {
+  let isAsking = false
+
+  async function ask(): Promise<void> {
+    isAsking = true
+    try {
+      if (await confirmClose(window)) putAway(window)
+    } finally {
+      isAsking = false
+    }
+  }
+
+  window.on('close', (event) => {
+    if (isQuitting()) return
+    event.preventDefault()
+    if (!isRecording()) putAway(window)
+    else if (!isAsking) runInBackground('[Main] the question on closing', ask)
+  })
+}
+
+/** Without a tray nothing would bring a hidden window back. */
+function putAway(window: ShellWindow): void {
+  if (getShell().supports('tray')) window.hide()
+  else window.minimize()
+}
+
+async function confirmClose(parent: ShellWindow): Promise<boolean> {
+  const shell = getShell()
+  const answer = await shell.dialogs.showMessageBox({
+    type: 'warning',
+    title: mainText('recordingInProgressTitle'),
+    message: mainText('closeRecordingMessage'),
+    detail: mainText('closeRecordingDetail'),
+    buttons: [mainText(shell.supports('tray') ? 'minimizeToTray' : 'minimizeWindow'), mainText('dialogCancel')],
+    defaultId: 0,
+    cancelId: 1,
+    parent,
+  })
+  return answer === 0
+}

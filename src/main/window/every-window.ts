@@ -1,0 +1,26 @@
+import { appWindow } from '@bridge/namespaces/window'
+import type { ShellWindow } from '@shell/api'
+import { openExternalSafely } from '../programs/open-external'
+import { resetStaleIndicator } from '../recording/is-recording'
+import { getShell } from '../shell'
+import { watchDocument } from './document-loss'
+import { attachReloadGuard } from './input/reload-guard'
+import { attachPageRecovery } from './page-recovery'
+import { safeSend } from './push'
+
+/** What holds for every window that is made from now on, whoever makes it. */
+export function equipNewWindows(): void {
+  getShell().windows.on('created', (window) => {
+    window.page.on('open-link', openExternalSafely)
+    if (window.page.hasBridge) equipApplicationWindow(window)
+  })
+}
+
+function equipApplicationWindow(window: ShellWindow): void {
+  const { page } = window
+  attachReloadGuard(page)
+  attachPageRecovery(page)
+  page.on('navigated', () => watchDocument(page, resetStaleIndicator))
+  window.on('maximize', () => safeSend(window, appWindow.onMaximizedChange, true))
+  window.on('unmaximize', () => safeSend(window, appWindow.onMaximizedChange, false))
+}

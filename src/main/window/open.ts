@@ -1,0 +1,78 @@
+/** Makes the main window, lets it take over from the splash, and makes it again when the browser has died. */
+import { SECOND } from '@shared/time/durations'
+import type { ShellWindow } from '@shell/api'
+import { isQuitting } from '../app/lifecycle'
+import { getSetting } from '../database/settings'
+import { getShell } from '../shell'
+import { putAwayOnClose } from './closing'
+import { attachHistoryGestures } from './input/history-gestures'
+import { attachZoomControls } from './input/zoom'
+import { setMainWindow } from './main-window'
+import { mainWindowPlacement, restoreDisplayStateOnFirstShow, trackWindowState } from './saved-state'
+import { closeSplash, isSplashOpen } from './splash'
+
+const SPLASH_PAUSE_MS = 500
+const LOAD_TIMEOUT_MS = 15 * SECOND
+
+/** Narrow enough for a third of a full-HD screen. */
+const MIN_SIZE = { width: 640, height: 480 }
+
+export function openMainWindow(): void {
+  const shell = getShell()
+  let isPutAway = getSetting('start_minimized') === 'true'
+
+  function open(): void {
+    const window = createMainWindow()
+    for (const event of ['show', 'hide'] as const) {
+      window.on(event, () => {
+        isPutAway = event === 'hide'
+      })
+    }
+    whenReadyToShow(window, () => {
+      closeSplash()
+      if (!isPutAway || !shell.supports('tray')) window.show()
+    })
+  }
+
+  open()
+  shell.app.on('browser-restarted', () => {
+    if (!isQuitting()) open()
+  })
+}
+
+function createMainWindow(): ShellWindow {
+  const { windows, app } = getShell()
+  const placement = mainWindowPlacement()
+  const window = windows.create({
+    content: { file: 'pages/index.html' },
+    bridge: true,
+    bounds: placement.bounds,
+    minSize: MIN_SIZE,
+    hidden: true,
+    frameless: true,
+  })
+  setMainWindow(window, trackWindowState(window, app.platform))
+  restoreDisplayStateOnFirstShow(window, placement, app.platform)
+  putAwayOnClose(window)
+  attachZoomControls(window.page, app.platform)
+  attachHistoryGestures(window)
+  return window
+}
+
+/** A page that fails to load, or takes too long, ends the wait too: the splash has no buttons. */
+function whenReadyToShow(window: ShellWindow, handOver: () => void): void {
+  let timer = setTimeout(handOver, LOAD_TIMEOUT_MS)
+  const handOverIn = (delayMs: number) => {
+    clearTimeout(timer)
+    timer = setTimeout(handOver, delayMs)
+    for (const stop of waits) stop()
+  }
+  const waits = [
+    window.on('ready-to-show', () => handOverIn(isSplashOpen() ? SPLASH_PAUSE_MS : 0)),
+    window.page.on('load-failed', (reason) => {
+      console.error('[Main] the main window could not load its page:', reason)
+      handOverIn(0)
+    }),
+  ]
+  window.on('closed', () => clearTimeout(timer))
+}

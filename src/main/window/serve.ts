@@ -1,0 +1,21 @@
+import { appWindow } from '@bridge/namespaces/window'
+import { serve } from '../serve'
+import { serveFind } from './input/find'
+import { getMainWindow, resetMainWindowSize } from './main-window'
+import { serveRoutes } from './routes'
+import { snapWindow } from './snap'
+
+/** What a page can ask about the window that it is shown in. */
+export function serveWindows(): void {
+  serve(appWindow, {
+    isMaximized: ({ window }) => window.isMaximized(),
+    toggleMaximize: ({ window }) => (window.isMaximized() ? window.unmaximize() : window.maximize()),
+    minimize: ({ window }) => window.minimize(),
+    close: ({ window }) => window.close(),
+    setAlwaysOnTop: ({ window }, on) => window.setAlwaysOnTop(on === true),
+    snap: ({ window }, position) => snapWindow(window, position),
+    resetSize: resetMainWindowSize,
+  })
+  serveFind()
+  serveRoutes(getMainWindow)
+}
