@@ -1,0 +1,15 @@
+import { cn } from './cn'
+
+/** Soft light along the top of the nearest positioned parent. What stands over it must be positioned too. */
+export function AuroraLights({ className }: { className?: string }) {
+  return (
+    <div
+      aria-hidden
+      className={cn('mask-b-from-30% pointer-events-none absolute inset-x-0 top-0 h-105 overflow-hidden', className)}
+    >
+      <div className="qv-aurora-light" data-light="1" />
+      <div className="qv-aurora-light" data-light="2" />
+      <div className="qv-aurora-light" data-light="3" />
+    </div>
+  )
+}

@@ -1,0 +1,81 @@
+import { useT } from '@renderer/lib/i18n'
+import { type ReactNode, useRef } from 'react'
+import { Button } from './Button'
+import {
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from './Dialog'
+import { useBusyAction } from './use-busy-action'
+
+interface ConfirmDialogProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  title?: string
+  description: ReactNode
+  confirmText?: string
+  cancelText?: string
+  /** A promise keeps the dialog open and busy until it settles. Telling the user of a failure is the handler's job. */
+  onConfirm: () => unknown
+  variant?: 'default' | 'destructive'
+}
+
+export function ConfirmDialog({
+  open,
+  onOpenChange,
+  title,
+  description,
+  confirmText,
+  cancelText,
+  onConfirm,
+  variant = 'default',
+}: ConfirmDialogProps) {
+  const { t } = useT('common')
+  const cancelButton = useRef<HTMLButtonElement>(null)
+  const [confirm, isBusy] = useBusyAction(async () => {
+    try {
+      const outcome = onConfirm()
+      if (outcome instanceof Promise) await outcome
+    } catch (error) {
+      console.error('[ConfirmDialog] the confirmed action failed:', error)
+    }
+    onOpenChange(false)
+  })
+
+  function focusSafeAnswer(event: Event) {
+    event.preventDefault()
+    cancelButton.current?.focus()
+  }
+
+  return (
+    <Dialog open={open} onOpenChange={isBusy ? undefined : onOpenChange}>
+      <DialogContent role="alertdialog" hideClose onOpenAutoFocus={focusSafeAnswer}>
+        <DialogHeader>
+          <DialogTitle>{title ?? t('areYouSure')}</DialogTitle>
+          <DialogDescription asChild>
+            <div>{description}</div>
+          </DialogDescription>
+        </DialogHeader>
+        <DialogFooter>
+          <DialogClose asChild>
+            <Button ref={cancelButton} disabled={isBusy}>
+              {cancelText ?? t('cancel')}
+            </Button>
+          </DialogClose>
+          {/* While it fades out the dialog is still on screen, where the second half of a double click would land. */}
+          <Button
+            variant={variant === 'destructive' ? 'danger' : 'main'}
+            loading={isBusy}
+            onClick={open ? confirm : undefined}
+          >
+            {confirmText ?? t('confirm')}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,72 @@
+import { useT } from '@renderer/lib/i18n'
+import type { CopyFormat } from '@renderer/lib/markdown/copy'
+import { SECOND } from '@shared/time/durations'
+import { Check, Copy } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { Button, type ButtonProps } from './Button'
+import { CopyFormatMenu } from './CopyFormatMenu'
+import { Tooltip, TooltipContent, TooltipTrigger } from './Tooltip'
+
+const COPIED_FOR = 2 * SECOND
+
+interface CopyButtonProps extends Pick<ButtonProps, 'size' | 'variant' | 'className'> {
+  content: string | null | undefined
+  tooltip?: string
+  /** Copies it formatted, and offers the source in a menu. */
+  markdown?: boolean
+}
+
+export function CopyButton({
+  content,
+  tooltip,
+  markdown = false,
+  size = 'icon-sm',
+  variant = 'ghost',
+  className,
+}: CopyButtonProps) {
+  const { t } = useT('desktop')
+  const [isPointedAt, setPointedAt] = useState(false)
+  const [copiedAt, setCopiedAt] = useState<number | null>(null)
+
+  useEffect(() => {
+    if (copiedAt === null) return
+    const timer = setTimeout(() => setCopiedAt(null), COPIED_FOR)
+    return () => clearTimeout(timer)
+  }, [copiedAt])
+
+  if (!content) return null
+
+  const copy = async (format: CopyFormat) => {
+    try {
+      if (markdown) await (await import('@renderer/lib/markdown/copy')).copyMarkdownAs(content, format)
+      else await navigator.clipboard.writeText(content)
+      setCopiedAt(Date.now())
+    } catch (error) {
+      console.error('[CopyButton] Failed to copy:', error)
+    }
+  }
+
+  const isCopied = copiedAt !== null
+  const label = isCopied ? t('copyButtonCopied') : (tooltip ?? t('copyButtonTooltip'))
+  return (
+    <span className="inline-flex items-center">
+      <Tooltip open={isPointedAt || isCopied} onOpenChange={setPointedAt}>
+        <TooltipTrigger asChild>
+          <Button
+            aria-label={label}
+            size={size}
+            variant={variant}
+            className={className}
+            onClick={() => copy('formatted')}
+          >
+            {isCopied ? <Check className="size-3.5 text-ok" /> : <Copy className="size-3.5" />}
+          </Button>
+        </TooltipTrigger>
+        <TooltipContent sideOffset={6} hideArrow>
+          {label}
+        </TooltipContent>
+      </Tooltip>
+      {markdown && <CopyFormatMenu onCopy={copy} />}
+    </span>
+  )
+}

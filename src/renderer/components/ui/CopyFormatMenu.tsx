@@ -1,0 +1,27 @@
+import { useT } from '@renderer/lib/i18n'
+import type { CopyFormat } from '@renderer/lib/markdown/copy'
+import { ChevronDown } from 'lucide-react'
+import { Button } from './Button'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './DropdownMenu'
+
+interface CopyFormatMenuProps {
+  onCopy: (format: CopyFormat) => void
+  align?: 'start' | 'center' | 'end'
+}
+
+export function CopyFormatMenu({ onCopy, align = 'end' }: CopyFormatMenuProps) {
+  const { t } = useT('desktop')
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button variant="ghost" size="icon-sm" aria-label={t('copyOptions')} title={t('copyOptions')}>
+          <ChevronDown className="size-3.5" />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align={align}>
+        <DropdownMenuItem onSelect={() => onCopy('formatted')}>{t('copyFormatted')}</DropdownMenuItem>
+        <DropdownMenuItem onSelect={() => onCopy('markdown')}>{t('copyAsMarkdown')}</DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}

@@ -1,0 +1,22 @@
+import { Popover as Primitive } from 'radix-ui'
+import type { ComponentProps } from 'react'
+import { cn } from './cn'
+import { FLOATING_PANEL_CLASSES, WINDOW_MARGIN } from './floating'
+
+export const Popover = Primitive.Root
+export const PopoverTrigger = Primitive.Trigger
+export const PopoverAnchor = Primitive.Anchor
+export const PopoverClose = Primitive.Close
+
+export function PopoverContent({ className, ...props }: ComponentProps<typeof Primitive.Content>) {
+  return (
+    <Primitive.Portal>
+      <Primitive.Content
+        sideOffset={6}
+        collisionPadding={WINDOW_MARGIN}
+        className={cn(FLOATING_PANEL_CLASSES, 'w-72 p-4', className)}
+        {...props}
+      />
+    </Primitive.Portal>
+  )
+}

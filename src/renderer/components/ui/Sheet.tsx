@@ -1,0 +1,41 @@
+import { Dialog as Primitive } from 'radix-ui'
+import type { ComponentProps } from 'react'
+import { cn } from './cn'
+import { DialogCornerClose, DialogOverlay } from './Dialog'
+import { useReturnFocus } from './use-return-focus'
+
+export {
+  Dialog as Sheet,
+  DialogClose as SheetClose,
+  DialogDescription as SheetDescription,
+  DialogHeader as SheetHeader,
+  DialogTitle as SheetTitle,
+  DialogTrigger as SheetTrigger,
+} from './Dialog'
+
+export function SheetOverlay({ className, ...props }: ComponentProps<typeof DialogOverlay>) {
+  return <DialogOverlay className={cn('z-sheet', className)} {...props} />
+}
+
+/** A panel of the window's height, at the side where lines end. */
+export function SheetContent({ className, children, ...props }: ComponentProps<typeof Primitive.Content>) {
+  const focusHandlers = useReturnFocus(props)
+  return (
+    <Primitive.Portal>
+      <SheetOverlay />
+      <Primitive.Content
+        className={cn(
+          'fixed inset-y-2 end-2 z-sheet flex w-105 max-w-[calc(100%-16px)] flex-col gap-5 overflow-y-auto',
+          'rounded-window bg-pop p-6.5 text-tx shadow-pop outline-none',
+          'animate-panel-in [--from-scale:1] [--from-x:8px] data-[state=closed]:animate-pop-out rtl:[--from-x:-8px]',
+          className,
+        )}
+        {...props}
+        {...focusHandlers}
+      >
+        {children}
+        <DialogCornerClose />
+      </Primitive.Content>
+    </Primitive.Portal>
+  )
+}

@@ -1,0 +1,24 @@
+import { Tabs as Primitive } from 'radix-ui'
+import type { ComponentProps } from 'react'
+import { cn } from './cn'
+
+export const Tabs = Primitive.Root
+export const TabsContent = Primitive.Content
+
+export function TabsList({ className, ...props }: ComponentProps<typeof Primitive.List>) {
+  return <Primitive.List className={cn('flex flex-wrap gap-x-6', className)} {...props} />
+}
+
+export function TabsTrigger({ className, ...props }: ComponentProps<typeof Primitive.Trigger>) {
+  return (
+    <Primitive.Trigger
+      className={cn(
+        'relative inline-flex h-10 items-center gap-1.75 whitespace-nowrap rounded-mark font-label text-tx2 transition-colors',
+        'after:absolute after:inset-x-0 after:bottom-0 after:h-0.5 after:rounded-round aria-selected:after:bg-acc2',
+        'hover:text-tx disabled:pointer-events-none disabled:opacity-50 aria-selected:text-tx',
+        className,
+      )}
+      {...props}
+    />
+  )
+}

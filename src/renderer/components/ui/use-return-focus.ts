@@ -1,0 +1,32 @@
+import { useRef } from 'react'
+
+interface FocusHandlers {
+  onOpenAutoFocus?: (event: Event) => void
+  onCloseAutoFocus?: (event: Event) => void
+}
+
+/**
+ * Hands the focus back to whatever had it when a dialog opened. The primitive does so only for a trigger of its own,
+ * and most of our dialogs are opened by state.
+ */
+export function useReturnFocus({ onOpenAutoFocus, onCloseAutoFocus }: FocusHandlers): Required<FocusHandlers> {
+  const opener = useRef<Element | null>(null)
+  return {
+    onOpenAutoFocus(event) {
+      opener.current = menuTriggerOf(document.activeElement) ?? document.activeElement
+      onOpenAutoFocus?.(event)
+    },
+    onCloseAutoFocus(event) {
+      onCloseAutoFocus?.(event)
+      if (event.defaultPrevented || !(opener.current instanceof HTMLElement) || !opener.current.isConnected) return
+      event.preventDefault()
+      opener.current.focus()
+    },
+  }
+}
+
+/** A menu entry is gone by the time its dialog closes; the menu's button is still there. */
+function menuTriggerOf(element: Element | null): Element | null {
+  const triggerId = element?.closest('[role="menu"]')?.getAttribute('aria-labelledby')
+  return triggerId ? document.getElementById(triggerId) : null
+}

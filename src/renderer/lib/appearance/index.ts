@@ -1,0 +1,7 @@
+export { applyLook, currentLook, LOOK_ATTRIBUTE } from './apply-look'
+export { formatEndClock } from './end-clock'
+export * from './looks'
+export * from './shortcut-labels'
+export { readStoredLooks, storedLooksKey, writeStoredLooks } from './stored-looks'
+export * from './theme-colours'
+export { paintStoredAppearance, useFlowLooks, useLooks } from './use-flow-looks'

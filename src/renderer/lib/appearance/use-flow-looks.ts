@@ -1,0 +1,63 @@
+import { useAuthStore } from '@renderer/stores/auth'
+import { useThemeStore } from '@renderer/stores/theme'
+import { useQuery } from '@tanstack/react-query'
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { accountLooksQuery } from './account-looks'
+import { applyLook } from './apply-look'
+import { areSameLooks, DEFAULT_LOOKS, type Look, type Looks, lookFor } from './looks'
+import { readLastUserId, readStoredLooks, writeLastUserId, writeStoredLooks } from './stored-looks'
+
+/** Marks the theme and puts on the last user's look. The entry calls it before anything is drawn. */
+export function paintStoredAppearance(): void {
+  useThemeStore.getState().initialize()
+  const looks = readStoredLooks(readLastUserId()) ?? DEFAULT_LOOKS
+  applyLook(lookFor(looks, useThemeStore.getState().resolvedTheme))
+}
+
+/** The pair in force: the account's, else this computer's copy of it, else the defaults. */
+export function useLooks(): Looks {
+  const userId = useAuthStore(({ user }) => user?.id ?? null)
+  const isSessionKnown = useAuthStore(({ isInitialized }) => isInitialized)
+  const { data: accountLooks } = useQuery(accountLooksQuery(userId))
+  const storedLooks = useMemo(
+    () => readStoredLooks(userId ?? (isSessionKnown ? null : readLastUserId())),
+    [userId, isSessionKnown],
+  )
+
+  useEffect(() => {
+    if (userId && accountLooks && !areSameLooks(accountLooks, readStoredLooks(userId)))
+      writeStoredLooks(userId, accountLooks)
+  }, [userId, accountLooks])
+
+  useEffect(() => {
+    if (isSessionKnown) writeLastUserId(userId)
+  }, [userId, isSessionKnown])
+
+  return accountLooks ?? storedLooks ?? DEFAULT_LOOKS
+}
+
+/** Keeps the window in the user's look for as long as it is mounted and enabled. Mounted once, by the frame. */
+export function useFlowLooks(enabled = true): { look: Look; looks: Looks } {
+  const looks = useLooks()
+  const look = lookFor(
+    looks,
+    useThemeStore(({ resolvedTheme }) => resolvedTheme),
+  )
+  const hasPainted = useRef(false)
+
+  useLayoutEffect(() => {
+    if (!enabled) return
+    applyLook(look, hasPainted.current)
+    hasPainted.current = true
+  }, [look, enabled])
+
+  useLayoutEffect(() => {
+    if (!enabled) return
+    return () => {
+      hasPainted.current = false
+      applyLook(null)
+    }
+  }, [enabled])
+
+  return { look, looks }
+}

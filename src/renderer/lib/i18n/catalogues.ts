@@ -1,0 +1,25 @@
+import { english } from '@renderer/words'
+import { isUiLanguage, SOURCE_LANGUAGE, type UiLanguage } from './languages'
+
+/** Messages by `namespace.key`. A file is an outside input, so nothing is known of its values. */
+export type Catalogue = Record<string, unknown>
+export type CatalogueSource = () => Promise<Catalogue>
+
+export const ENGLISH_CATALOGUE: Record<string, string> = Object.fromEntries(
+  Object.entries(english).flatMap(([namespace, words]) =>
+    Object.entries<string>(words).map(([key, message]) => [`${namespace}.${key}`, message]),
+  ),
+)
+
+const files = import.meta.glob<Catalogue>('../../generated/app-language/*.json', { import: 'default' })
+
+/** Where each language's catalogue comes from. A language that is not here shows English. */
+export const catalogueSources = new Map<UiLanguage, CatalogueSource>()
+for (const [path, source] of Object.entries(files)) {
+  const language = path.match(/(\w+)\.json$/)?.[1]
+  if (isUiLanguage(language)) catalogueSources.set(language, source)
+}
+
+export function hasCatalogue(language: UiLanguage): boolean {
+  return language === SOURCE_LANGUAGE || catalogueSources.has(language)
+}

@@ -1,0 +1,22 @@
+export { hasCatalogue } from './catalogues'
+export { useEffectiveUiLanguage, useT, useUiLanguage, useUiLanguageChoice } from './hooks'
+export * from './languages'
+export { formatMessage, type MessageValues } from './messages/format'
+export { IcuSyntaxError, parseMessage } from './messages/parse'
+export { slot, withNodes } from './messages/slots'
+export * from './names'
+export {
+  getDeviceUiLanguageChoice,
+  getEffectiveUiLanguage,
+  getUiLanguage,
+  initUiLanguage,
+  loadUiLanguage,
+  preloadUiLanguage,
+  previewUiLanguage,
+  resolveUiLanguage,
+  setUiLanguageChoice,
+  subscribeUiLanguage,
+  UI_LANGUAGE_SETTING_KEY,
+} from './runtime'
+export * from './translator'
+export { UiDirection } from './UiDirection'

@@ -1,0 +1,35 @@
+import { type MessageNode, parseMessage } from '../messages/parse'
+import type { TestLanguage } from './switch'
+
+/** One Arabic letter for each of a to z. */
+const ARABIC_LETTERS = 'ابكديفغهىجقلمنوطضرستعظوخيز'
+const UMLAUTS: Record<string, string> = { a: 'ä', o: 'ö', u: 'ü' }
+const GERMAN_ENDINGS = ['e', 'en', 'ung', 'keit', 'ungen', 'schaft']
+
+const DISGUISES: Record<TestLanguage, (word: string) => string> = {
+  ar: (word) => [...word.toLowerCase()].map((letter) => ARABIC_LETTERS[letter.charCodeAt(0) - 97]).join(''),
+  // At least a third longer, and still readable to whoever tests with it.
+  de: (word) =>
+    word.replace(/[aou]/, (vowel) => UMLAUTS[vowel] ?? vowel) +
+    (GERMAN_ENDINGS.find((ending) => ending.length >= word.length * 0.4) ?? 'schaftlich'),
+}
+
+/** English in disguise: every word changes; arguments, plurals and selects stay as they are. */
+export function generateCatalogue(language: TestLanguage, english: Record<string, string>): Record<string, string> {
+  const disguise = (text: string) => text.replace(/[a-z]+/gi, DISGUISES[language])
+  return Object.fromEntries(
+    Object.entries(english).map(([key, message]) => [key, write(parseMessage(message), disguise)]),
+  )
+}
+
+function write(nodes: MessageNode[], disguise: (text: string) => string): string {
+  return nodes
+    .map((node) => {
+      if (node.kind === 'text') return disguise(node.text)
+      if (node.kind === 'pound') return '#'
+      if (node.kind === 'argument') return node.format === 'number' ? `{${node.name}, number}` : `{${node.name}}`
+      const cases = [...node.cases].map(([selector, body]) => `${selector} {${write(body, disguise)}}`)
+      return `{${node.name}, ${node.kind}, ${cases.join(' ')}}`
+    })
+    .join('')
+}

@@ -1,0 +1,44 @@
+import type { KeyboardEvent } from 'react'
+
+export interface MarkdownEdit {
+  value: string
+  caret: number
+}
+
+const WRAPPERS: Record<string, string> = { b: '**', i: '*' }
+
+/** Puts the wrapper round the selection, or takes it away where it stands there already. */
+export function applyMarkdownWrap(
+  { selectionStart: start, selectionEnd: end }: Pick<HTMLTextAreaElement, 'selectionStart' | 'selectionEnd'>,
+  value: string,
+  wrapper: string,
+): MarkdownEdit {
+  const [before, selected, after] = [value.slice(0, start), value.slice(start, end), value.slice(end)]
+  if (selected && before.endsWith(wrapper) && after.startsWith(wrapper)) {
+    return {
+      value: before.slice(0, -wrapper.length) + selected + after.slice(wrapper.length),
+      caret: end - wrapper.length,
+    }
+  }
+  return { value: before + wrapper + selected + wrapper + after, caret: end + wrapper.length }
+}
+
+/** Bold and italic by their usual keys. Answers whether the key was one of them. */
+export function handleMarkdownShortcut(
+  event: KeyboardEvent<HTMLTextAreaElement>,
+  value: string,
+  setValue: (value: string) => void,
+): boolean {
+  const wrapper = WRAPPERS[event.key.toLowerCase()]
+  if (!wrapper || !(event.ctrlKey || event.metaKey)) return false
+
+  event.preventDefault()
+  const textArea = event.currentTarget
+  const edit = applyMarkdownWrap(textArea, value, wrapper)
+  setValue(edit.value)
+  requestAnimationFrame(() => {
+    textArea.setSelectionRange(edit.caret, edit.caret)
+    textArea.focus()
+  })
+  return true
+}

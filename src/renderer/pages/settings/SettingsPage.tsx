@@ -1,0 +1,64 @@
+import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { Card } from '@renderer/components/ui/Card'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { useT } from '@renderer/lib/i18n'
+import { Tabs } from 'radix-ui'
+import { useSearchParams } from 'react-router'
+import { findSection, SETTINGS_SECTIONS, type SettingsSection } from './sections'
+
+export default function SettingsPage() {
+  const { t } = useT('settings')
+  const [query, setQuery] = useSearchParams()
+  const section = findSection(query.get('section'))
+
+  function open(id: string) {
+    setQuery({ ...Object.fromEntries(query), section: id }, { replace: true })
+  }
+
+  return (
+    <PageTemplate title={t('title')}>
+      <div className="@container">
+        <Tabs.Root
+          orientation="vertical"
+          value={section.id}
+          onValueChange={open}
+          className="flex items-start @4xl:gap-7 gap-4"
+        >
+          <Tabs.List
+            aria-label={t('sections')}
+            className="sticky top-0 -ms-2.5 flex @4xl:min-w-51.5 min-w-39.5 max-w-1/3 shrink-0 flex-col gap-px"
+          >
+            {SETTINGS_SECTIONS.map(({ id, name }) => (
+              <Tabs.Trigger
+                key={id}
+                value={id}
+                data-settings-tab={id}
+                className="wrap-anywhere min-h-8 rounded-control px-2.5 py-1.5 text-start text-tx2 transition-colors hover:bg-hover aria-selected:bg-here aria-selected:font-label aria-selected:text-tx"
+              >
+                {t(name)}
+              </Tabs.Trigger>
+            ))}
+          </Tabs.List>
+          <Tabs.Content
+            key={section.id}
+            value={section.id}
+            tabIndex={'Content' in section ? -1 : 0}
+            className="flex min-w-0 max-w-225 flex-1 flex-col gap-4 rounded-card"
+          >
+            <SectionContent section={section} />
+          </Tabs.Content>
+        </Tabs.Root>
+      </div>
+    </PageTemplate>
+  )
+}
+
+function SectionContent({ section }: { section: SettingsSection }) {
+  const { t } = useT('settings')
+  if ('Content' in section) return <section.Content />
+  return (
+    <Card>
+      <EmptyState title={t('comingTitle')} description={t(section.coming)} />
+    </Card>
+  )
+}

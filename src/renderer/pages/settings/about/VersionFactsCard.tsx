@@ -1,0 +1,43 @@
+import { CopyButton } from '@renderer/components/ui/CopyButton'
+import { desktop } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { useQuery } from '@tanstack/react-query'
+import { SettingsCard } from '../SettingsCard'
+
+export function VersionFactsCard() {
+  const { t } = useT('settings')
+  const { data: facts, isError } = useQuery({
+    queryKey: ['version-facts'],
+    queryFn: () => desktop.system.getVersion(),
+    staleTime: Number.POSITIVE_INFINITY,
+    networkMode: 'always',
+    retry: false,
+  })
+  if (isError) return <SettingsCard title={t('details')} note={t('detailsUnavailable')} />
+  if (!facts) return null
+
+  const rows = [
+    [t('factVersion'), facts.app],
+    [t('factChannel'), t('installChannel', { channel: facts.installChannel })],
+    [t('factShell'), facts.shell],
+    [t('factChromium'), facts.chromium],
+    [t('factNode'), facts.node],
+  ]
+  return (
+    <SettingsCard
+      title={t('details')}
+      control={<CopyButton tooltip={t('copyDetails')} content={rows.map((row) => row.join(': ')).join('\n')} />}
+    >
+      <dl className="-mt-3 -mb-2 divide-y">
+        {rows.map(([name, value]) => (
+          <div key={name} className="flex justify-between gap-6 py-2.5">
+            <dt className="text-tx2">{name}</dt>
+            <dd className="tabular-nums">
+              <bdi>{value}</bdi>
+            </dd>
+          </div>
+        ))}
+      </dl>
+    </SettingsCard>
+  )
+}

@@ -1,0 +1,87 @@
+import { RadioCard, RadioGroup } from '@renderer/components/ui/RadioGroup'
+import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
+import { DARK_LOOKS, LIGHT_LOOKS, type Look } from '@renderer/lib/appearance'
+import { LOOK_NAMES } from '@renderer/lib/appearance/look-names'
+import { useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { type ResolvedTheme, type ThemeMode, useThemeStore } from '@renderer/stores/theme'
+import { Check, Monitor, Moon, Sun } from 'lucide-react'
+import { SettingsCard } from '../SettingsCard'
+import { LookPreview } from './LookPreview'
+import { useLookPicker } from './use-look-picker'
+
+export function AppearanceCard() {
+  const { t } = useT('settings')
+  const { looks, pick } = useLookPicker()
+  return (
+    <SettingsCard title={t('appearance')} note={t('appearanceNote')} control={<ThemeModeSwitch />}>
+      <LookGroup theme="light" chosen={looks.light} onPick={pick} />
+      <LookGroup theme="dark" chosen={looks.dark} onPick={pick} />
+    </SettingsCard>
+  )
+}
+
+function ThemeModeSwitch() {
+  const { t } = useT('settings')
+  const { mode, setMode } = useThemeStore()
+
+  function choose(next: ThemeMode) {
+    setMode(next).catch((error: unknown) => {
+      console.error('[Settings] the theme was not stored:', error)
+      notify('error', t('notSaved'), { description: t('notSavedOnComputer') })
+    })
+  }
+
+  return (
+    <SegmentedControl aria-label={t('theme')} value={mode} onValueChange={choose}>
+      <Segment value="system">
+        <Monitor className="size-3.5" />
+        {t('themeSystem')}
+      </Segment>
+      <Segment value="light">
+        <Sun className="size-3.5" />
+        {t('themeLight')}
+      </Segment>
+      <Segment value="dark">
+        <Moon className="size-3.5" />
+        {t('themeDark')}
+      </Segment>
+    </SegmentedControl>
+  )
+}
+
+const LOOK_GROUPS = {
+  light: { name: 'lightLook', looks: LIGHT_LOOKS },
+  dark: { name: 'darkLook', looks: DARK_LOOKS },
+} as const
+
+interface LookGroupProps {
+  theme: ResolvedTheme
+  chosen: Look
+  onPick: (look: Look) => void
+}
+
+function LookGroup({ theme, chosen, onPick }: LookGroupProps) {
+  const { t } = useT('settings')
+  const isShown = useThemeStore(({ resolvedTheme }) => resolvedTheme === theme)
+  const { name, looks } = LOOK_GROUPS[theme]
+  return (
+    <div>
+      <div className="mb-2 flex items-baseline gap-2">
+        <h3 className="font-label">{t(name)}</h3>
+        {isShown && <span className="text-small text-tx3">{t('lookShownNow')}</span>}
+      </div>
+      <RadioGroup aria-label={t(name)} value={chosen} onValueChange={onPick} className="grid grid-cols-3 gap-3">
+        {looks.map((look) => (
+          <RadioCard key={look} value={look} className="p-1.5">
+            <LookPreview look={look} />
+            <span className="wrap-anywhere flex items-center justify-between gap-2 px-2 pt-2 pb-1 font-label">
+              {t(LOOK_NAMES[look])}
+              {look === chosen && <Check className="text-acctx" />}
+            </span>
+          </RadioCard>
+        ))}
+      </RadioGroup>
+    </div>
+  )
+}

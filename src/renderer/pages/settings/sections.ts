@@ -1,0 +1,31 @@
+import type { MessageKey } from '@renderer/lib/i18n'
+import type { ComponentType } from 'react'
+import { AboutSection } from './about/AboutSection'
+import { GeneralSection } from './general/GeneralSection'
+
+export type SettingsSection = {
+  /** The value of `?section=` that opens it. */
+  id: string
+  /** Further values that links use for it. */
+  aliases?: string[]
+  name: MessageKey<'settings'>
+} & ({ Content: ComponentType } | { coming: MessageKey<'settings'> })
+
+const GENERAL: SettingsSection = { id: 'general', name: 'general', Content: GeneralSection }
+
+export const SETTINGS_SECTIONS: SettingsSection[] = [
+  GENERAL,
+  { id: 'recording', name: 'recording', coming: 'recordingComing' },
+  { id: 'local', aliases: ['offline', 'models'], name: 'localMode', coming: 'localModeComing' },
+  { id: 'connected', name: 'connectedApps', coming: 'connectedAppsComing' },
+  { id: 'notifications', name: 'notifications', coming: 'notificationsComing' },
+  { id: 'privacy', name: 'privacy', coming: 'privacyComing' },
+  { id: 'shortcuts', name: 'shortcuts', coming: 'shortcutsComing' },
+  { id: 'about', name: 'about', Content: AboutSection },
+]
+
+export function findSection(parameter: string | null): SettingsSection {
+  return (
+    SETTINGS_SECTIONS.find(({ id, aliases = [] }) => [id, ...aliases].some((name) => name === parameter)) ?? GENERAL
+  )
+}

@@ -1,0 +1,3 @@
+export const upload = {
+  autoDetect: 'Auto-detect',
+}
