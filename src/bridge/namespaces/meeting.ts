@@ -25,7 +25,7 @@ export const meeting = {
   saveLiveState: planned.request('meeting:save-live-state'),
   finishRecover: planned.request('meeting:finish-recover'),
   checkStillActive: planned.request('meeting:check-still-active'),
-  getLocalModeHint: planned.request('meeting:get-local-mode-hint'),
+  getLocalModeHint: request<(sessionId: string) => 'local' | 'cloud' | 'unknown'>('meeting:get-local-mode-hint'),
   captureScreen: planned.request('meeting:capture-screen'),
   saveScreenshot: planned.request('meeting:save-screenshot'),
   setCaptureDisplay: planned.request('meeting:set-capture-display'),

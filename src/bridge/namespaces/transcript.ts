@@ -4,9 +4,9 @@ import { planned, request } from '../operations'
 
 export interface TranslationOverlay {
   translatedSegments: (Pick<TranscriptSegment, 'text'> & Partial<TranscriptSegment>)[]
-  translatedText: string
-  originalText: string
-  translatedTo: string
+  translatedText: string | null
+  originalText: string | null
+  translatedTo: string | null
 }
 
 export interface LocalTranslation {
@@ -17,6 +17,20 @@ export interface LocalTranslation {
   model: string | null
   createdAt: number
   updatedAt: number
+}
+
+/** Texts that are absent are empty. */
+export interface LocalFallbackSummary {
+  stagingId: string
+  /** The notes as a model wrote them up. */
+  enhancedContent: string
+  /** The notes as they were typed. */
+  originalContent: string
+  /** The summary of the recording. */
+  enrichmentEnhancedContent: string
+  transcriptText: string | null
+  transcriptSegments: TranscriptSegment[] | null
+  originalFilename: string | null
 }
 
 export interface ResolvedTranscriptId {
@@ -36,7 +50,9 @@ export const transcript = {
   listLocalTranslations: request<(recordingIds: string[]) => IpcResult<{ translations: LocalTranslation[] }>>(
     'transcript:list-local-translations',
   ),
-  getLocalFallbackSummary: planned.request('transcript:get-local-fallback-summary'),
+  getLocalFallbackSummary: request<(transcriptId: string) => LocalFallbackSummary | null>(
+    'transcript:get-local-fallback-summary',
+  ),
   resolveTranscriptId: request<(id: string) => ResolvedTranscriptId>('transcript:resolve-id'),
   saveTurns: planned.request('transcript:save-turns'),
   loadTurns: planned.request('transcript:load-turns'),

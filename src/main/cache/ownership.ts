@@ -1,0 +1,52 @@
+/** Only what can be fetched again is emptied here: never a queue, a note or a recording made on this computer. */
+import { clearBlueprintCache } from '../database/cache/blueprint-cache'
+import { clearCacheEntries } from '../database/cache/cache-entries'
+import { clearCachedSessions } from '../database/cache/cached-sessions'
+import { clearCachedTranscripts, purgeCachedTranscriptsForOtherUsers } from '../database/cache/cached-transcripts'
+import { clearCalendarEvents } from '../database/cache/calendar-events'
+import { clearPromptCache } from '../database/cache/prompt-cache'
+import { type Db, transaction } from '../database/statements'
+import { deleteSyncState, PULL_CURSOR_KEYS, readSyncState, writeSyncState } from '../database/sync/sync-state'
+
+/** At each sign-in, because the last person may have left without a sign-out. */
+export function handCachesTo(db: Db, userId: string): void {
+  transaction(db, () => {
+    purgeCachedTranscriptsForOtherUsers(db, userId)
+    if (ownsSharedCaches(db, userId)) return
+    clearSharedCaches(db)
+    // With the last person's cursors, this one would never receive what is older than them.
+    for (const key of PULL_CURSOR_KEYS) deleteSyncState(db, key)
+    writeSyncState(db, 'cache_owner', userId)
+  })
+}
+
+/** The clean-up of a sign-out. It can arrive late, and then must leave the next person's caches alone. */
+export function clearAllUserData(db: Db, signedInUserId: string | null, leavingUserId: string | null): void {
+  const owner = readSyncState(db, 'cache_owner')
+  const userId = leavingUserId ?? signedInUserId ?? owner
+  if (signedInUserId && userId !== signedInUserId) {
+    // Their other caches went when this user signed in.
+    clearCacheEntries(db, userId)
+    return
+  }
+  transaction(db, () => {
+    clearSharedCaches(db)
+    if (!userId) return
+    clearCachedTranscripts(db, userId)
+    clearCacheEntries(db, userId)
+  })
+}
+
+function ownsSharedCaches(db: Db, userId: string): boolean {
+  return readSyncState(db, 'cache_owner') === userId
+}
+
+/** The caches that hold one person's things at a time. */
+function clearSharedCaches(db: Db): void {
+  clearCachedSessions(db)
+  clearCacheEntries(db, null)
+  clearBlueprintCache(db)
+  clearPromptCache(db)
+  clearCalendarEvents(db)
+  deleteSyncState(db, 'last_sync_time')
+}

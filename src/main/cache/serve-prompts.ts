@@ -1,0 +1,53 @@
+import { promptCache } from '@bridge/namespaces/prompt-cache'
+import { errorMessage } from '@shared/errors'
+import { isRecord } from '@shared/json'
+import { runInBackground } from '../background'
+import { requestCloud } from '../cloud/client'
+import { getCachedPrompts, getCacheTimestamp, replacePromptCache, safeRowToData } from '../database/cache/prompt-cache'
+import { getDatabase } from '../database/connection'
+import { ownAnswerOr } from '../database/replies'
+import { serve } from '../serve'
+import { getCurrentAccessToken, getCurrentUserId, onAccessTokenChanged, onUserChanged, withSession } from '../session'
+
+export function servePromptCache(): void {
+  serve(promptCache, {
+    listCached: () => ownAnswerOr([], promptCache.listCached, getCachedPrompts),
+    getCacheAge: () => ({ ageMs: Date.now() - ownAnswerOr(0, promptCache.getCacheAge, getCacheTimestamp) }),
+    triggerSync: refreshUserPromptCacheFromServer,
+  })
+  refreshAtEachSignIn()
+}
+
+/** A failure, and an answer that is no list of prompts, leave the snapshot as it is. */
+async function refreshUserPromptCacheFromServer(): Promise<{ ok: true; count: number } | { ok: false; error: string }> {
+  try {
+    const { userId, reply } = await withSession(async ({ userId }) => ({
+      userId,
+      reply: await requestCloud('/api/v1/protected/prompts'),
+    }))
+    if (!isRecord(reply) || !Array.isArray(reply.prompts)) return { ok: false, error: 'The answer holds no prompts' }
+    const prompts = reply.prompts.flatMap((prompt) => safeRowToData(prompt) ?? [])
+    replacePromptCache(getDatabase(), userId, prompts)
+    return { ok: true, count: prompts.length }
+  } catch (error) {
+    return { ok: false, error: errorMessage(error) }
+  }
+}
+
+/** Nobody is signed in when the process starts: a page brings the user and the token a moment later, in any order. */
+function refreshAtEachSignIn(): void {
+  let refreshedFor: string | null = null
+  const refreshWhenDue = () => {
+    const userId = getCurrentUserId()
+    if (!userId) refreshedFor = null
+    if (userId === refreshedFor || !getCurrentAccessToken()) return
+    refreshedFor = userId
+    runInBackground('[Main] user-prompt-cache app-start refresh', async () => {
+      const result = await refreshUserPromptCacheFromServer()
+      const outcome = result.ok ? `: cached ${result.count} prompts` : ` skipped: ${result.error}`
+      console.log(`[Main] user-prompt-cache app-start refresh${outcome}`)
+    })
+  }
+  onUserChanged(refreshWhenDue)
+  onAccessTokenChanged(refreshWhenDue)
+}

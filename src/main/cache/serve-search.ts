@@ -1,0 +1,16 @@
+import { offlineFts } from '@bridge/namespaces/offline/fts'
+import { searchTranscripts } from '../database/cache/transcript-search'
+import { ownAnswerOr } from '../database/replies'
+import { serve } from '../serve'
+
+const MAX_HITS = 200
+
+export function serveSearch(): void {
+  serve(offlineFts, {
+    searchTranscripts: (_, query, limit) => {
+      if (typeof query !== 'string') return []
+      const hits = typeof limit === 'number' && limit > 0 ? Math.min(Math.ceil(limit), MAX_HITS) : undefined
+      return ownAnswerOr([], offlineFts.searchTranscripts, (db, userId) => searchTranscripts(db, userId, query, hits))
+    },
+  })
+}

@@ -1,0 +1,31 @@
+/** Blueprints and calendar events, as the signed-in user's pages last delivered them. */
+import { blueprints } from '@bridge/namespaces/blueprints'
+import { calendar } from '@bridge/namespaces/calendar'
+import { getCachedBlueprints, replaceBlueprintCache } from '../database/cache/blueprint-cache'
+import { cacheCalendarEvents, getCachedCalendarEvents } from '../database/cache/calendar-events'
+import { getDatabase } from '../database/connection'
+import { ownAnswerOr, requireUserId } from '../database/replies'
+import { serve } from '../serve'
+import { getCurrentUserId } from '../session'
+
+export function serveBlueprints(): void {
+  serve(blueprints, {
+    getCached: () => ownAnswerOr([], blueprints.getCached, getCachedBlueprints),
+    updateCache: (_, list) => {
+      requireUserId()
+      replaceBlueprintCache(getDatabase(), list)
+    },
+  })
+}
+
+export function serveCalendar(): void {
+  serve(calendar, {
+    getEvents: (_, from, to) => (getCurrentUserId() ? getCachedCalendarEvents(getDatabase(), from, to) : []),
+    cacheEvents: (_, events) => ({
+      cached: ownAnswerOr(0, calendar.cacheEvents, (db) => {
+        cacheCalendarEvents(db, events)
+        return events.length
+      }),
+    }),
+  })
+}

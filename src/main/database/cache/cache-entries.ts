@@ -1,0 +1,68 @@
+/** Small answers of the cloud service, each kept whole under a key. */
+import type { CachedObject, CachedSessionsStats } from '@bridge/namespaces/cache'
+import { isRecord } from '@shared/json'
+import { type Db, execute, selectValue } from '../statements'
+import { parseList, parseRecord } from '../stored-json'
+
+const SESSIONS_STATS_KEY = 'sessions:stats'
+
+export function setCachedSessionsStats(db: Db, stats: CachedSessionsStats): void {
+  write(db, SESSIONS_STATS_KEY, null, stats)
+}
+
+export function getCachedSessionsStats(db: Db): CachedSessionsStats | null {
+  const { totalSessions, totalDurationSeconds, weekSessions } = parseRecord(read(db, SESSIONS_STATS_KEY)) ?? {}
+  const isWhole =
+    typeof totalSessions === 'number' && typeof totalDurationSeconds === 'number' && typeof weekSessions === 'number'
+  return isWhole ? { totalSessions, totalDurationSeconds, weekSessions } : null
+}
+
+export function setCachedUserProfile(db: Db, userId: string, profile: CachedObject): void {
+  write(db, keyOf('profile', userId), userId, profile)
+}
+
+export function getCachedUserProfile(db: Db, userId: string): CachedObject | null {
+  return parseRecord(read(db, keyOf('profile', userId)))
+}
+
+export function setCachedChatSessions(db: Db, userId: string, sessions: CachedObject[]): void {
+  write(db, keyOf('chat-sessions', userId), userId, sessions)
+}
+
+export function getCachedChatSessions(db: Db, userId: string): CachedObject[] {
+  return parseList(read(db, keyOf('chat-sessions', userId))).filter(isRecord)
+}
+
+export function setCachedProjects(db: Db, userId: string, projects: CachedObject[]): void {
+  write(db, keyOf('projects', userId), userId, projects)
+}
+
+export function getCachedProjects(db: Db, userId: string): CachedObject[] {
+  return parseList(read(db, keyOf('projects', userId))).filter(isRecord)
+}
+
+export function setCachedChatMessages(db: Db, userId: string, sessionId: string, messages: CachedObject[]): void {
+  write(db, keyOf('chat-messages', userId, sessionId), userId, messages)
+}
+
+export function setCachedAnalyticsSummary(db: Db, userId: string, rangeKey: string, summary: CachedObject): void {
+  write(db, keyOf('analytics', userId, rangeKey), userId, summary)
+}
+
+/** With null, the entries that belong to nobody. */
+export function clearCacheEntries(db: Db, owner: string | null): void {
+  execute(db, 'DELETE FROM cache_entries WHERE owner IS ?', owner)
+}
+
+function keyOf(...parts: string[]): string {
+  return parts.map(encodeURIComponent).join(':')
+}
+
+function write(db: Db, key: string, owner: string | null, value: object): void {
+  const sql = 'INSERT OR REPLACE INTO cache_entries (key, owner, data, cached_at) VALUES (?, ?, ?, ?)'
+  execute(db, sql, key, owner, JSON.stringify(value), Date.now())
+}
+
+function read(db: Db, key: string): string | null {
+  return selectValue(db, 'SELECT data FROM cache_entries WHERE key = ?', key)
+}

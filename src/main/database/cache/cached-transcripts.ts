@@ -1,0 +1,129 @@
+/** The user's cloud transcripts. Deleting a list row takes its detail and its search entry along, by a trigger. */
+import type { CachedObject } from '@bridge/namespaces/cache'
+import { isRecord } from '@shared/json'
+import { limitOrAll } from '../rows'
+import { type Db, execute, selectRow, selectValue, selectValues, transaction } from '../statements'
+import { firstText, parseRecord } from '../stored-json'
+import { type CloudObject, identifiedObjects, idsAsJson, mayPrune } from './cloud-list'
+import { indexTranscript, searchTitleOf } from './transcript-search'
+
+const UPSERT = `
+  INSERT INTO cached_transcripts (id, data, media_id, file_name, created_at, cached_at, user_id)
+  VALUES (@id, @data, @mediaId, @fileName, @createdAt, @now, @userId)
+  ON CONFLICT (id) DO UPDATE SET
+    data = @data, media_id = @mediaId, file_name = @fileName, created_at = @createdAt, cached_at = @now`
+
+export function upsertAndPruneTranscripts(db: Db, userId: string, list: CachedObject[]): void {
+  if (!userId) {
+    console.warn('[CacheDB] upsertAndPruneTranscripts called without userId — refusing to write unowned rows')
+    return
+  }
+  const transcripts = identifiedObjects(list)
+  transaction(db, () => {
+    const existingCount = selectValue<number>(db, 'SELECT count(*) FROM cached_transcripts WHERE user_id = ?', userId)
+    const toIndex = transcripts.filter((transcript) => upsertTranscript(db, userId, transcript))
+    for (const { id } of toIndex) indexTranscript(db, id)
+    if (mayPrune('transcript', transcripts.length, existingCount ?? 0)) {
+      const sql = 'DELETE FROM cached_transcripts WHERE user_id = ? AND id NOT IN (SELECT value FROM json_each(?))'
+      execute(db, sql, userId, idsAsJson(transcripts))
+    }
+  })
+}
+
+/** Newest first. */
+export function getCachedTranscripts(db: Db, userId: string, limit?: number): CachedObject[] {
+  const sql = 'SELECT data FROM cached_transcripts WHERE user_id = ? ORDER BY created_at DESC LIMIT ?'
+  return selectValues<string>(db, sql, userId, limitOrAll(limit)).map(parseRecord).filter(isRecord)
+}
+
+export function getCachedTranscript(db: Db, userId: string, id: string): Record<string, unknown> | null {
+  return parseRecord(selectValue(db, 'SELECT data FROM cached_transcripts WHERE id = ? AND user_id = ?', id, userId))
+}
+
+export function findCachedTranscriptIdByMediaId(db: Db, userId: string, mediaId: string): string | null {
+  return selectValue(db, 'SELECT id FROM cached_transcripts WHERE media_id = ? AND user_id = ?', mediaId, userId)
+}
+
+/** Answers the number of list rows removed. */
+export function deleteCachedTranscript(db: Db, userId: string, id: string): number {
+  if (!userId) {
+    console.warn('[CacheDB] deleteCachedTranscript called without userId -- refusing to delete (HIGH H-3 guard)')
+    return 0
+  }
+  return execute(db, 'DELETE FROM cached_transcripts WHERE id = ? AND user_id = ?', id, userId)
+}
+
+/** Stored only under a list row that the user owns. */
+export function upsertTranscriptDetail(db: Db, userId: string, id: string, detail: CachedObject): void {
+  if (!id || !userId) {
+    console.warn('[CacheDB] upsertTranscriptDetail called without userId -- refusing to write (IMPORTANT I-3 guard)')
+    return
+  }
+  const sql = `
+    INSERT OR REPLACE INTO cached_transcript_details (id, data, cached_at)
+    SELECT id, ?, ? FROM cached_transcripts WHERE id = ? AND user_id = ?`
+  transaction(db, () => {
+    if (execute(db, sql, JSON.stringify(detail), Date.now(), id, userId) > 0) indexTranscript(db, id)
+  })
+}
+
+export function getCachedTranscriptDetail(db: Db, userId: string, id: string): Record<string, unknown> | null {
+  const sql = `
+    SELECT detail.data FROM cached_transcript_details detail JOIN cached_transcripts USING (id)
+    WHERE id = ? AND user_id = ?`
+  return parseRecord(selectValue(db, sql, id, userId))
+}
+
+/** Answers whether the list row now holds that language. */
+export function patchCachedTranscriptTranslatedTo(
+  db: Db,
+  userId: string,
+  id: string,
+  translatedTo: string | null,
+): boolean {
+  try {
+    const transcript = getCachedTranscript(db, userId, id)
+    if (!transcript) return false
+    if (transcript.translatedTo === translatedTo) return true
+    const sql = 'UPDATE cached_transcripts SET data = ?, cached_at = ? WHERE id = ? AND user_id = ?'
+    return execute(db, sql, JSON.stringify({ ...transcript, translatedTo }), Date.now(), id, userId) > 0
+  } catch (error) {
+    console.warn('[CacheDB] patchCachedTranscriptTranslatedTo failed (non-fatal):', error)
+    return false
+  }
+}
+
+export function clearCachedTranscripts(db: Db, userId: string): void {
+  execute(db, 'DELETE FROM cached_transcripts WHERE user_id = ?', userId)
+}
+
+/** Also removes rows without an owner. */
+export function purgeCachedTranscriptsForOtherUsers(db: Db, userId: string): number {
+  const sql = 'DELETE FROM cached_transcripts WHERE user_id IS NULL OR user_id < @userId OR user_id > @userId'
+  return userId ? execute(db, sql, { userId }) : 0
+}
+
+export function deleteOrphanedDetails(db: Db): void {
+  execute(db, 'DELETE FROM cached_transcript_details WHERE id NOT IN (SELECT id FROM cached_transcripts)')
+}
+
+/** Answers whether its search entry must be written: indexing an hour of text again at each refresh would be slow. */
+function upsertTranscript(db: Db, userId: string, transcript: CloudObject): boolean {
+  const { id } = transcript
+  const data = JSON.stringify(transcript)
+  const sql = 'SELECT user_id, data FROM cached_transcripts WHERE id = ?'
+  const previous = selectRow<{ user_id: string | null; data: string }>(db, sql, id)
+  const isOwn = previous?.user_id === userId
+  // Two accounts can share a transcript, but the one must not inherit the detail that the other loaded.
+  if (previous && !isOwn) execute(db, 'DELETE FROM cached_transcripts WHERE id = ?', id)
+  execute(db, UPSERT, {
+    id,
+    data,
+    mediaId: firstText(transcript.mediaId, transcript.media_id),
+    fileName: firstText(transcript.fileName, transcript.file_name),
+    createdAt: firstText(transcript.createdAt, transcript.created_at),
+    now: Date.now(),
+    userId,
+  })
+  return !isOwn || (previous.data !== data && searchTitleOf(parseRecord(previous.data)) !== searchTitleOf(transcript))
+}

@@ -1,0 +1,79 @@
+/** The events that the signed-in user's pages last delivered. The table is emptied when another user signs in. */
+import type { CalendarEvent } from '@bridge/namespaces/calendar'
+import { Emitter, type Unsubscribe } from '@shared/events'
+import { DAY } from '@shared/time/durations'
+import { type Db, execute, selectAll, transaction } from '../statements'
+import { parseList, textsOf } from '../stored-json'
+
+interface CalendarEventRow {
+  id: string
+  provider: string
+  external_id: string
+  title: string
+  description: string | null
+  start_time: number
+  end_time: number
+  attendees: string | null
+  meeting_url: string | null
+  organizer: string | null
+}
+
+const UPSERT = `
+  INSERT OR REPLACE INTO calendar_events
+    (id, provider, external_id, title, description, start_time, end_time, attendees, meeting_url, organizer, cached_at)
+  VALUES
+    (@id, @provider, @externalId, @title, @description, @startTime, @endTime, @attendees, @meetingUrl, @organizer, @now)`
+
+const changes = new Emitter<{ 'calendar-events-updated': [] }>()
+
+export function onCalendarEventsUpdated(listener: () => void): Unsubscribe {
+  return changes.on('calendar-events-updated', listener)
+}
+
+export function cacheCalendarEvents(db: Db, events: CalendarEvent[], now = Date.now()): void {
+  transaction(db, () => {
+    for (const event of events) {
+      execute(db, UPSERT, {
+        ...event,
+        description: event.description || null,
+        attendees: JSON.stringify(textsOf(event.attendees)),
+        meetingUrl: event.meetingUrl || null,
+        organizer: event.organizer || null,
+        now,
+      })
+    }
+    // A coming event that no delivery has named for a day was cancelled.
+    execute(db, 'DELETE FROM calendar_events WHERE start_time > ? AND cached_at < ?', now, now - DAY)
+  })
+  changes.emit('calendar-events-updated')
+}
+
+/** The events that start between the two times, both included, earliest first. */
+export function getCachedCalendarEvents(db: Db, from = Date.now(), to = Date.now() + 7 * DAY): CalendarEvent[] {
+  const sql = 'SELECT * FROM calendar_events WHERE start_time BETWEEN ? AND ? ORDER BY start_time'
+  return selectAll<CalendarEventRow>(db, sql, from, to).map(toEvent)
+}
+
+export function getUpcomingCalendarEvents(db: Db, limit: number, now = Date.now()): CalendarEvent[] {
+  const sql = 'SELECT * FROM calendar_events WHERE start_time > ? ORDER BY start_time LIMIT ?'
+  return selectAll<CalendarEventRow>(db, sql, now, limit).map(toEvent)
+}
+
+export function clearCalendarEvents(db: Db): void {
+  if (execute(db, 'DELETE FROM calendar_events') > 0) changes.emit('calendar-events-updated')
+}
+
+function toEvent(row: CalendarEventRow): CalendarEvent {
+  return {
+    id: row.id,
+    provider: row.provider,
+    externalId: row.external_id,
+    title: row.title,
+    startTime: row.start_time,
+    endTime: row.end_time,
+    attendees: textsOf(parseList(row.attendees)),
+    ...(row.description && { description: row.description }),
+    ...(row.meeting_url && { meetingUrl: row.meeting_url }),
+    ...(row.organizer && { organizer: row.organizer }),
+  }
+}

@@ -1,0 +1,24 @@
+import { isNonEmptyText, isRecord } from '@shared/json'
+
+export type CloudObject = Record<string, unknown> & { id: string }
+
+/** An entry without an id can be neither stored nor found again, and is left out. */
+export function identifiedObjects(list: unknown): CloudObject[] {
+  if (!Array.isArray(list)) throw new TypeError('A list is required')
+  return list.filter((entry): entry is CloudObject => isRecord(entry) && isNonEmptyText(entry.id))
+}
+
+/** An answer of the cloud that was cut short must not delete valid rows. */
+export function mayPrune(kind: 'session' | 'transcript', listed: number, cached: number): boolean {
+  if (listed === 0) return false
+  if (listed >= cached * 0.5) return true
+  console.warn(
+    `[CacheDB] Skipping ${kind} prune: server returned ${listed} but cache has ${cached} - possible partial response`,
+  )
+  return false
+}
+
+/** One bound value for `json_each`, however long the list is. */
+export function idsAsJson(objects: CloudObject[]): string {
+  return JSON.stringify(objects.map(({ id }) => id))
+}

@@ -1,0 +1,69 @@
+/** Full-text search over the cached transcripts: every title, and the text of those that were opened. */
+import type { TranscriptSearchHit } from '@bridge/namespaces/offline/fts'
+import { isRecord } from '@shared/json'
+import { type Db, execute, selectAll, selectRow, selectValues, transaction } from '../statements'
+import { firstText, parseRecord } from '../stored-json'
+
+const MAX_TERMS = 32
+const TRANSCRIPTS_PER_COMMIT = 200
+
+// Ordered by the index's own `rank` (bm25), SQLite cuts snippets only for the rows that are answered.
+const SEARCH = `
+  SELECT transcript_id, title, snippet(transcripts_fts, 2, '<mark>', '</mark>', '...', 10) AS snippet, rank
+  FROM transcripts_fts CROSS JOIN cached_transcripts ON search_id = transcripts_fts.rowid
+  WHERE transcripts_fts MATCH ? AND user_id = ?
+  ORDER BY rank LIMIT ?`
+
+/** The user's transcripts that hold every word of the query, best match first. */
+export function searchTranscripts(db: Db, userId: string, query: string, limit = 50): TranscriptSearchHit[] {
+  const expression = toMatchExpression(query)
+  if (!expression) return []
+  try {
+    return selectAll(db, SEARCH, expression, userId, limit)
+  } catch (error) {
+    console.warn('[CacheDB] FTS search failed:', error, 'expr:', expression)
+    return []
+  }
+}
+
+/** Writes the search entry of a cached transcript from its list row and its detail. */
+export function indexTranscript(db: Db, id: string): void {
+  const cached = selectRow<{ search_id: number; row: string; detail: string | null }>(
+    db,
+    `SELECT search_id, list.data AS row, detail.data AS detail
+     FROM cached_transcripts list LEFT JOIN cached_transcript_details detail USING (id) WHERE id = ?`,
+    id,
+  )
+  if (!cached) return
+  const sql = 'INSERT OR REPLACE INTO transcripts_fts (rowid, transcript_id, title, text) VALUES (?, ?, ?, ?)'
+  execute(db, sql, cached.search_id, id, searchTitleOf(parseRecord(cached.row)), textOf(parseRecord(cached.detail)))
+}
+
+export function refillSearchIndex(db: Db, onProgress: (indexed: number, total: number) => void): void {
+  const ids = selectValues<string>(db, 'SELECT id FROM cached_transcripts ORDER BY search_id')
+  for (let start = 0; start < ids.length; start += TRANSCRIPTS_PER_COMMIT) {
+    const portion = ids.slice(start, start + TRANSCRIPTS_PER_COMMIT)
+    transaction(db, () => {
+      for (const id of portion) indexTranscript(db, id)
+    })
+    onProgress(start + portion.length, ids.length)
+  }
+}
+
+export function searchTitleOf(row: Record<string, unknown> | null): string {
+  return firstText(row?.title, row?.suggestedTranscriptName, row?.fileName, row?.file_name) ?? ''
+}
+
+function textOf(detail: Record<string, unknown> | null): string {
+  const segments = Array.isArray(detail?.segments) ? detail.segments.filter(isRecord) : []
+  return firstText(detail?.text, detail?.fullText) ?? segments.map(({ text }) => firstText(text) ?? '').join(' ')
+}
+
+/** Only letters and digits reach the index, in quotes, so nothing a person types is an operator. */
+function toMatchExpression(query: string): string {
+  const words = new Set(query.match(/[\p{L}\p{N}][\p{L}\p{N}\p{M}]*/gu))
+  return [...words]
+    .slice(0, MAX_TERMS)
+    .map((word) => `"${word}"`)
+    .join(' ')
+}

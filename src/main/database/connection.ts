@@ -1,0 +1,101 @@
+/** The one connection of the process: opened and migrated on first use, closed last at quit. */
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { getUserDataDir } from '../shell'
+import { openAndMigrate } from './open'
+import { isCorruptDatabaseError } from './recovery/damage'
+import { rememberRecoveryThisBoot } from './recovery/notice'
+import type { OnRecoveryProgress } from './recovery/progress'
+import { recoverCorruptDatabase } from './recovery/rebuild'
+import { initDesktopSettings } from './settings'
+import type { Db } from './statements'
+import { describeUserDataParent, isUserDataDirCreateError } from './user-data-folder'
+
+export { stopDatabasePollingWorkers } from './polling-workers'
+
+export const DATABASE_FILE_NAME = 'quorvel.db'
+
+let connection: Db | null = null
+let closedAt: number | null = null
+let hasWarnedOfLateAccess = false
+let isUnavailable = false
+
+/** One rebuild of a file per process: each further attempt would leave another copy of it on the disk. */
+const rebuiltPaths = new Set<string>()
+
+/** Throws what opening throws, except for a damaged file, which is rebuilt first. */
+export function getDatabase(options: { onRecoveryProgress?: OnRecoveryProgress } = {}): Db {
+  if (connection?.open) return connection
+  warnOfLateAccess()
+  const folder = getUserDataDir()
+  createFolder(folder)
+  connection = openOrRebuild(join(folder, DATABASE_FILE_NAME), options.onRecoveryProgress)
+  initDesktopSettings(connection)
+  isUnavailable = false
+  console.log('[Database] Database initialized successfully')
+  return connection
+}
+
+export function closeDatabase(): void {
+  closedAt = Date.now()
+  if (!connection) return
+  console.log('[Database] Closing database')
+  connection.close()
+  connection = null
+}
+
+export function isDatabaseClosed(): boolean {
+  return closedAt !== null && connection === null
+}
+
+/** Makes the pages show their recovery screen, until a later `getDatabase` succeeds. */
+export function markDatabaseUnavailable(): void {
+  isUnavailable = true
+}
+
+export function isDatabaseUnavailable(): boolean {
+  return isUnavailable
+}
+
+function createFolder(folder: string): void {
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+  } catch (error) {
+    if (isUserDataDirCreateError(error, folder)) {
+      console.error('[Database] The user-data folder cannot be created:', describeUserDataParent(folder))
+    }
+    throw error
+  }
+}
+
+function openOrRebuild(dbPath: string, onProgress?: OnRecoveryProgress): Db {
+  console.log(`[Database] Opening database at: ${dbPath}`)
+  try {
+    return openAndMigrate(dbPath)
+  } catch (cause) {
+    if (!isCorruptDatabaseError(cause) || rebuiltPaths.has(dbPath)) throw cause
+    rebuiltPaths.add(dbPath)
+    return rebuild(dbPath, cause, onProgress)
+  }
+}
+
+function rebuild(dbPath: string, cause: unknown, onProgress?: OnRecoveryProgress): Db {
+  console.error('[Database] The local database is corrupt; keeping it and rebuilding:', cause)
+  try {
+    const { db, notice } = recoverCorruptDatabase({ dbPath, cause, openAndMigrate, onProgress })
+    rememberRecoveryThisBoot(notice)
+    return db
+  } catch (error) {
+    console.error('[Database] Rebuilding the corrupt database failed; files left in place:', error)
+    throw cause
+  }
+}
+
+function warnOfLateAccess(): void {
+  if (closedAt === null || hasWarnedOfLateAccess) return
+  hasWarnedOfLateAccess = true
+  console.warn(
+    `[Database] getDatabase() called ${Date.now() - closedAt} ms after closeDatabase() (late access during quit). Reopening so this write is kept. Caller:`,
+    new Error().stack,
+  )
+}

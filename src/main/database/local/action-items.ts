@@ -1,0 +1,52 @@
+/** The action items inside a local recording's enrichment. An item's key is its place in the list as it is shown. */
+import type { LocalActionItem } from '@bridge/namespaces/offline/queue'
+import { isRecord } from '@shared/json'
+import { pickColumns } from '../rows'
+import { type Db, execute } from '../statements'
+import { getLocalEnrichment } from './enrichment'
+
+/** What a model writes for an owner or a date that nobody named. */
+const PLACEHOLDER = /^([-–—]*|none|n\/a|unassigned|not specified|tbd)$/i
+
+interface ActionItemChange {
+  stagingId: string
+  key: string
+  /** As the page read it: a new summary may have put another item in that place since. */
+  expectedAction: string
+  patch: { done?: boolean; owner?: string; due?: string }
+}
+
+/** Fields of the parser beyond ours, such as a priority, stay on the item. */
+export function readLocalActionItems(items: unknown): LocalActionItem[] {
+  if (!Array.isArray(items)) return []
+  return items
+    .filter(
+      (item): item is Record<string, unknown> & { action: string } => isRecord(item) && typeof item.action === 'string',
+    )
+    .map((item, place) => ({
+      ...item,
+      key: `local-${place}`,
+      owner: withoutPlaceholder(item.owner),
+      due: withoutPlaceholder(item.due),
+      done: item.done === true,
+    }))
+}
+
+export function updateLocalActionItem(
+  db: Db,
+  { stagingId, key, expectedAction, patch }: ActionItemChange,
+): { ok: true; item: LocalActionItem } | { ok: false; code: 'NOT_FOUND' | 'ITEMS_CHANGED' } {
+  const enrichment = getLocalEnrichment(db, stagingId)
+  if (!enrichment) return { ok: false, code: 'NOT_FOUND' }
+  const items = readLocalActionItems(enrichment.parsedActionItems)
+  const item = items.find((each) => each.key === key)
+  if (item?.action.trim() !== expectedAction.trim()) return { ok: false, code: 'ITEMS_CHANGED' }
+  Object.assign(item, pickColumns(patch, ['done', 'owner', 'due']))
+  const stored = JSON.stringify(items.map(({ key: _, ...rest }) => rest))
+  execute(db, 'UPDATE local_transcript_enrichment SET parsed_action_items = ? WHERE staging_id = ?', stored, stagingId)
+  return { ok: true, item }
+}
+
+function withoutPlaceholder(value: unknown): string {
+  return typeof value === 'string' && !PLACEHOLDER.test(value.trim()) ? value : ''
+}

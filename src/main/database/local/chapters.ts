@@ -1,0 +1,62 @@
+/** Chapters of a local recording. The table has no owner: callers first find the user's pending-sync row. */
+import { errorMessage } from '@shared/errors'
+import { isRecord } from '@shared/json'
+import { type Db, execute, selectRow } from '../statements'
+import { firstText, parseList } from '../stored-json'
+
+/** Times are seconds. */
+export interface LocalChapter {
+  start: number
+  end: number
+  headline: string
+  summary?: string
+}
+
+export interface LocalChaptersRow {
+  chapters_json: string
+  generated_at: number
+  model_id: string | null
+  dropped_tokens: number | null
+}
+
+const UPSERT = `
+  INSERT OR REPLACE INTO local_transcript_chapters (staging_id, chapters_json, generated_at, model_id, dropped_tokens)
+  VALUES (?, ?, ?, ?, ?)`
+
+export function saveLocalChapters(
+  db: Db,
+  input: { stagingId: string; chapters: LocalChapter[]; generatedAt: number; modelId: string; droppedTokens?: number },
+): void {
+  const { stagingId, chapters, generatedAt, modelId, droppedTokens } = input
+  execute(db, UPSERT, stagingId, JSON.stringify(chapters), generatedAt, modelId, droppedTokens)
+}
+
+export function getLocalChaptersRow(db: Db, stagingId: string): LocalChaptersRow | null {
+  return selectRow(db, 'SELECT * FROM local_transcript_chapters WHERE staging_id = ?', stagingId)
+}
+
+export function readLocalChaptersForReader(db: Db, stagingId: string): Required<LocalChapter>[] {
+  try {
+    return parseList(getLocalChaptersRow(db, stagingId)?.chapters_json).flatMap((entry) => toChapter(entry) ?? [])
+  } catch (error) {
+    console.warn(`[local-chapters-db] could not read chapters for ${stagingId}: ${errorMessage(error)}`)
+    return []
+  }
+}
+
+/** Puts a row back from an undo file; without one the recording has no chapters afterwards. */
+export function restoreLocalChaptersRow(db: Db, stagingId: string, saved: Partial<LocalChaptersRow> | null): void {
+  if (typeof saved?.chapters_json !== 'string') {
+    execute(db, 'DELETE FROM local_transcript_chapters WHERE staging_id = ?', stagingId)
+    return
+  }
+  const generatedAt = typeof saved.generated_at === 'number' ? saved.generated_at : Date.now()
+  execute(db, UPSERT, stagingId, saved.chapters_json, generatedAt, saved.model_id, saved.dropped_tokens)
+}
+
+function toChapter(entry: unknown): Required<LocalChapter> | null {
+  if (!isRecord(entry)) return null
+  const { start, end, headline, summary } = entry
+  const isChapter = typeof start === 'number' && typeof end === 'number' && typeof headline === 'string'
+  return isChapter ? { start, end, headline, summary: firstText(summary) ?? '' } : null
+}

@@ -1,0 +1,111 @@
+/** What the model on this computer made of a recording. No owner: callers first find the user's pending-sync row. */
+import { insertRow, replacing } from '../rows'
+import { type Db, selectRow } from '../statements'
+import { parseList } from '../stored-json'
+
+export interface ContextUsage {
+  promptTokens: number
+  contextTokens: number
+  droppedTokens: number
+  truncated: boolean
+}
+
+export interface LocalEnrichment {
+  stagingId: string
+  oneLinerSummary: string | null
+  suggestedTranscriptName: string | null
+  summaryMarkdown: string | null
+  topicsMarkdown: string | null
+  sentimentMarkdown: string | null
+  actionItemsMarkdown: string | null
+  topicTags: unknown[]
+  topicLabels: unknown[]
+  parsedActionItems: unknown[]
+  generatedAt: number
+  modelId: string | null
+  syncedToCloudAt: number | null
+  contextUsage: ContextUsage | null
+}
+
+export interface LocalEnrichmentRow {
+  staging_id: string
+  one_liner_summary: string | null
+  suggested_transcript_name: string | null
+  summary_markdown: string | null
+  topics_markdown: string | null
+  sentiment_markdown: string | null
+  action_items_markdown: string | null
+  topic_tags: string | null
+  topic_labels: string | null
+  parsed_action_items: string | null
+  generated_at: number
+  model_id: string | null
+  synced_to_cloud_at: number | null
+  prompt_tokens: number | null
+  context_tokens: number | null
+  dropped_tokens: number | null
+  context_truncated: number | null
+}
+
+/** Replaces the whole of an earlier run, which makes it unsent again. */
+export function saveLocalEnrichment(
+  db: Db,
+  input: Pick<LocalEnrichment, 'stagingId'> & Partial<LocalEnrichment>,
+): void {
+  const usage = input.contextUsage
+  const row = {
+    staging_id: input.stagingId,
+    one_liner_summary: input.oneLinerSummary,
+    suggested_transcript_name: input.suggestedTranscriptName,
+    summary_markdown: input.summaryMarkdown,
+    topics_markdown: input.topicsMarkdown,
+    sentiment_markdown: input.sentimentMarkdown,
+    action_items_markdown: input.actionItemsMarkdown,
+    topic_tags: JSON.stringify(input.topicTags ?? []),
+    topic_labels: JSON.stringify(input.topicLabels ?? []),
+    parsed_action_items: JSON.stringify(input.parsedActionItems ?? []),
+    generated_at: input.generatedAt ?? Date.now(),
+    model_id: input.modelId,
+    synced_to_cloud_at: input.syncedToCloudAt,
+    prompt_tokens: usage?.promptTokens,
+    context_tokens: usage?.contextTokens,
+    dropped_tokens: usage?.droppedTokens,
+    context_truncated: usage && Number(usage.truncated),
+  }
+  insertRow(db, 'local_transcript_enrichment', row, `(staging_id) ${replacing(...Object.keys(row))}`)
+}
+
+export function getLocalEnrichmentRow(db: Db, stagingId: string): LocalEnrichmentRow | null {
+  return selectRow(db, 'SELECT * FROM local_transcript_enrichment WHERE staging_id = ?', stagingId)
+}
+
+export function getLocalEnrichment(db: Db, stagingId: string): LocalEnrichment | null {
+  const row = getLocalEnrichmentRow(db, stagingId)
+  if (!row) return null
+  return {
+    stagingId,
+    oneLinerSummary: row.one_liner_summary,
+    suggestedTranscriptName: row.suggested_transcript_name,
+    summaryMarkdown: row.summary_markdown,
+    topicsMarkdown: row.topics_markdown,
+    sentimentMarkdown: row.sentiment_markdown,
+    actionItemsMarkdown: row.action_items_markdown,
+    topicTags: parseList(row.topic_tags),
+    topicLabels: parseList(row.topic_labels),
+    parsedActionItems: parseList(row.parsed_action_items),
+    generatedAt: row.generated_at,
+    modelId: row.model_id,
+    syncedToCloudAt: row.synced_to_cloud_at,
+    contextUsage: decodeEnrichmentContextUsage(row),
+  }
+}
+
+function decodeEnrichmentContextUsage(row: LocalEnrichmentRow): ContextUsage | null {
+  if (row.prompt_tokens === null || row.context_tokens === null) return null
+  return {
+    promptTokens: row.prompt_tokens,
+    contextTokens: row.context_tokens,
+    droppedTokens: row.dropped_tokens ?? 0,
+    truncated: row.context_truncated === 1,
+  }
+}

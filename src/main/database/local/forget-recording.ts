@@ -1,0 +1,43 @@
+import { localIdsOf, localStagingIdOf } from '@shared/recordings/ids'
+import { deleteMeetingSession, isMeetingOfAnotherUser, listMeetingsOfStagingId } from '../meetings/meeting-sessions'
+import { type Db, execute, transaction } from '../statements'
+
+const IS_ONE_OF_ITS_IDS = 'IN (SELECT value FROM json_each(@ids))'
+const PAYLOAD_NAMES_IT = `
+  json_valid(payload_json) AND EXISTS (SELECT 1 FROM json_tree(payload_json) WHERE atom ${IS_ONE_OF_ITS_IDS})`
+
+/** Every table that keeps something of a user under a local recording's id. A new such table is added here. */
+const OWNED_ROWS = {
+  bulk_cloud_sync_items: 'client_staging_id = @stagingId',
+  cloud_sync_queue: PAYLOAD_NAMES_IT,
+  local_ask_passages: `recording_id ${IS_ONE_OF_ITS_IDS}`,
+  local_ask_sources: `recording_id ${IS_ONE_OF_ITS_IDS}`,
+  local_chat_sessions: `source_transcript_id ${IS_ONE_OF_ITS_IDS}`,
+  local_collection_members: 'client_staging_id = @stagingId',
+  local_translations: `recording_id ${IS_ONE_OF_ITS_IDS}`,
+  local_voice_matches: 'client_staging_id = @stagingId',
+  meeting_save_queue: `transcript_id ${IS_ONE_OF_ITS_IDS}`,
+  offline_llm_queue: PAYLOAD_NAMES_IT,
+  offline_pending_sync: 'client_staging_id = @stagingId',
+  offline_sync_video_legs: 'client_staging_id = @stagingId',
+  offline_transcribe_queue: 'client_staging_id = @stagingId',
+  post_processing_queue: `transcript_id ${IS_ONE_OF_ITS_IDS}`,
+  sync_video_precompress: 'client_staging_id = @stagingId',
+}
+
+/** Deleted for good means that none of its words stay behind. The caller has checked that it is the user's. */
+export function forgetLocalRecording(db: Db, userId: string, stagingId: string): void {
+  const values = { userId, stagingId, ids: JSON.stringify([stagingId, ...localIdsOf(stagingId)]) }
+  transaction(db, () => {
+    deleteMeetingSession(db, localStagingIdOf(stagingId))
+    for (const { id } of listMeetingsOfStagingId(db, stagingId)) {
+      if (!isMeetingOfAnotherUser(db, userId, id)) deleteMeetingSession(db, id)
+    }
+    for (const table of ['local_transcript_enrichment', 'local_transcript_chapters']) {
+      execute(db, `DELETE FROM ${table} WHERE staging_id = ?`, stagingId)
+    }
+    for (const [table, belongsToIt] of Object.entries(OWNED_ROWS)) {
+      execute(db, `DELETE FROM ${table} WHERE user_id = @userId AND ${belongsToIt}`, values)
+    }
+  })
+}

@@ -1,0 +1,63 @@
+/** The parts of a meeting's audio that went up while it was recorded, kept in its save-queue row. */
+import type { IncrementalUploadState, R2PartRecord, SaveQueueRow } from '@bridge/namespaces/save-queue'
+import { AppError } from '@shared/errors'
+import { isNonEmptyText, isRecord } from '@shared/json'
+import { type Db, selectRow } from '../statements'
+import { parseList } from '../stored-json'
+import { updateSaveQueueItem } from './save-queue'
+
+interface UploadedPart {
+  sessionId: string
+  uploadId: string
+  storagePath: string
+  part: R2PartRecord
+}
+
+/** A part that was sent again replaces its first record; the parts of an abandoned upload are forgotten. */
+export function recordIncrementalPartUpload(
+  db: Db,
+  userId: string,
+  { sessionId, uploadId, storagePath, part }: UploadedPart,
+): { totalParts: number; totalBytes: number } {
+  if (!isPart(part)) throw new AppError('BAD_INPUT', 'A part needs a partNumber, an ETag and sizeBytes')
+  const row = findRow(db, userId, sessionId)
+  if (!row) throw new AppError('NOT_FOUND', `No save-queue row for ${sessionId}`)
+  const earlier = row.r2_upload_id === uploadId ? partsOf(row) : []
+  const parts = [...earlier.filter(({ partNumber }) => partNumber !== part.partNumber), part]
+  updateSaveQueueItem(db, userId, row.id, {
+    r2_upload_id: uploadId,
+    r2_storage_path: storagePath,
+    r2_parts_json: JSON.stringify(parts.sort((a, b) => a.partNumber - b.partNumber)),
+    last_part_at: Date.now(),
+  })
+  return { totalParts: parts.length, totalBytes: parts.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0) }
+}
+
+export function getIncrementalMultipartState(db: Db, userId: string, sessionId: string): IncrementalUploadState | null {
+  const row = findRow(db, userId, sessionId)
+  if (!row?.r2_upload_id || !row.r2_storage_path) return null
+  return {
+    uploadId: row.r2_upload_id,
+    storagePath: row.r2_storage_path,
+    parts: partsOf(row),
+    lastPartAt: row.last_part_at,
+  }
+}
+
+/** The uploader may know the meeting only by its streaming session. */
+function findRow(db: Db, userId: string, sessionId: string): SaveQueueRow | null {
+  const sql = `
+    SELECT * FROM meeting_save_queue WHERE (id = @sessionId OR streaming_session_id = @sessionId) AND user_id = @userId
+    ORDER BY id = @sessionId DESC`
+  return selectRow(db, sql, { sessionId, userId })
+}
+
+function partsOf(row: SaveQueueRow): R2PartRecord[] {
+  return parseList(row.r2_parts_json).filter(isPart)
+}
+
+function isPart(part: unknown): part is R2PartRecord {
+  return (
+    isRecord(part) && Number.isInteger(part.partNumber) && isNonEmptyText(part.ETag) && Number.isFinite(part.sizeBytes)
+  )
+}

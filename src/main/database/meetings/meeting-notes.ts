@@ -1,0 +1,76 @@
+import { randomUUID } from 'node:crypto'
+import { localStagingIdOf, stagingIdOf } from '@shared/recordings/ids'
+import { insertRow, replacing } from '../rows'
+import { type Db, execute, selectRow, transaction } from '../statements'
+import { ensureMeetingSessionExists } from './meeting-sessions'
+import { findSaveQueueItemByTranscript } from './save-queue'
+
+export interface NotesRow {
+  id: string
+  meeting_session_id: string
+  raw_content: string
+  enhanced_content: string | null
+  sections_json: string | null
+  version: number
+  notes_kind: 'meeting' | 'upload-summary'
+  created_at: number
+  updated_at: number
+  template_id: string | null
+  line_times_json: string | null
+}
+
+/** What is left out stays as it is stored. */
+export interface NotesToSave {
+  rawContent: string
+  enhancedContent?: string | null
+  sectionsJson?: string | null
+  lineTimesJson?: string | null
+  notesKind?: NotesRow['notes_kind']
+}
+
+export function saveMeetingNotes(db: Db, meetingId: string, notes: NotesToSave): void {
+  const now = Date.now()
+  const given = Object.entries({
+    raw_content: notes.rawContent,
+    enhanced_content: notes.enhancedContent,
+    sections_json: notes.sectionsJson,
+    line_times_json: notes.lineTimesJson,
+    notes_kind: notes.notesKind,
+    updated_at: now,
+  }).filter(([, value]) => value !== undefined && value !== null)
+  const changes = Object.fromEntries(given)
+  const row = { ...changes, id: randomUUID(), meeting_session_id: meetingId, created_at: now }
+  transaction(db, () => {
+    ensureMeetingSessionExists(db, meetingId)
+    insertRow(
+      db,
+      'meeting_notes',
+      row,
+      `(meeting_session_id) ${replacing(...Object.keys(changes))}, version = version + 1`,
+    )
+  })
+}
+
+export function getMeetingNotes(db: Db, meetingId: string): NotesRow | null {
+  return selectRow(db, 'SELECT * FROM meeting_notes WHERE meeting_session_id = ?', meetingId)
+}
+
+/** Never changes what the person typed. */
+export function saveSummaryWriteUp(db: Db, meetingId: string, writeUp: string | null, templateId: string | null): void {
+  transaction(db, () => {
+    const notes = getMeetingNotes(db, meetingId)
+    if (!notes || writeUp !== null) {
+      saveMeetingNotes(db, meetingId, { rawContent: notes?.raw_content ?? '', enhancedContent: writeUp })
+    }
+    execute(db, 'UPDATE meeting_notes SET template_id = ? WHERE meeting_session_id = ?', templateId, meetingId)
+  })
+}
+
+/** The save-queue row is what ties a transcript to its meeting and to the user. */
+export function lineTimesForTranscript(db: Db, userId: string, transcriptId: string): string | null {
+  const stagingId = stagingIdOf(transcriptId)
+  const key = stagingId ? localStagingIdOf(stagingId) : transcriptId
+  const save = findSaveQueueItemByTranscript(db, userId, key)
+  if (!save) return null
+  return getMeetingNotes(db, key)?.line_times_json ?? getMeetingNotes(db, save.id)?.line_times_json ?? null
+}

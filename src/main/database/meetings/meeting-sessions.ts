@@ -1,0 +1,206 @@
+/** One row for each meeting. It has no owner of its own: a meeting belongs to the user of its save-queue row. */
+import type { StrandedStagingRow } from '@bridge/namespaces/offline/queue'
+import { isNonEmptyText } from '@shared/json'
+import { isLocalOnlyTranscriptId, LOCAL_STAGING_ID_PREFIX, localStagingIdOf } from '@shared/recordings/ids'
+import { insertRow, pickColumns, updateRows } from '../rows'
+import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
+
+export type ProcessingScope = 'local' | 'cloud'
+
+export interface MeetingRow {
+  id: string
+  recording_session_id: string | null
+  calendar_event_id: string | null
+  title: string
+  attendees: string | null
+  meeting_url: string | null
+  meeting_platform: string | null
+  status: 'recording' | 'paused' | 'enhancing' | 'completed' | 'failed'
+  detection_method: 'manual' | 'calendar' | 'app' | 'audio'
+  started_at: number
+  ended_at: number | null
+  duration_sec: number | null
+  transcript_id: string | null
+  server_session_id: string | null
+  created_at: number
+  updated_at: number
+  processing_scope: ProcessingScope | null
+  cloud_ai_for_meeting: 0 | 1
+}
+
+export interface NewMeeting {
+  id: string
+  title: string
+  detectionMethod: MeetingRow['detection_method']
+  recordingSessionId?: string
+  calendarEventId?: string
+  attendees?: string[]
+  meetingUrl?: string
+  meetingPlatform?: string
+  processingScope?: ProcessingScope
+}
+
+const CHANGEABLE = [
+  'title',
+  'attendees',
+  'status',
+  'ended_at',
+  'duration_sec',
+  'transcript_id',
+  'server_session_id',
+] as const
+
+const IS_LOCAL_STAGING = `id GLOB '${LOCAL_STAGING_ID_PREFIX}*'`
+const STAGING_ID = `substr(meeting_sessions.id, ${LOCAL_STAGING_ID_PREFIX.length + 1})`
+const HAS_NO_SYNC_ROW = `NOT EXISTS (SELECT 1 FROM offline_pending_sync WHERE client_staging_id = ${STAGING_ID})`
+const IS_NOBODY_ELSES = `NOT EXISTS (
+  SELECT 1 FROM meeting_save_queue save
+  WHERE (save.id = meeting_sessions.id OR save.transcript_id = meeting_sessions.id) AND save.user_id <> @userId)`
+
+export function createMeetingSession(db: Db, meeting: NewMeeting): MeetingRow {
+  const now = Date.now()
+  const row: MeetingRow = {
+    id: meeting.id,
+    recording_session_id: meeting.recordingSessionId ?? null,
+    calendar_event_id: meeting.calendarEventId ?? null,
+    title: meeting.title,
+    attendees: meeting.attendees ? JSON.stringify(meeting.attendees) : null,
+    meeting_url: meeting.meetingUrl ?? null,
+    meeting_platform: meeting.meetingPlatform ?? null,
+    status: 'recording',
+    detection_method: meeting.detectionMethod,
+    started_at: now,
+    ended_at: null,
+    duration_sec: null,
+    transcript_id: null,
+    server_session_id: null,
+    created_at: now,
+    updated_at: now,
+    processing_scope: meeting.processingScope ?? null,
+    cloud_ai_for_meeting: 0,
+  }
+  insertRow(db, 'meeting_sessions', { ...row })
+  return row
+}
+
+export function getMeetingSession(db: Db, id: string): MeetingRow | null {
+  return selectRow(db, 'SELECT * FROM meeting_sessions WHERE id = ?', id)
+}
+
+/** By the meeting's own id, or else by that of the recording that belongs to it. */
+export function findMeetingSession(db: Db, id: string): MeetingRow | null {
+  const sql = `
+    SELECT * FROM meeting_sessions WHERE id = @id OR recording_session_id = @id ORDER BY id = @id DESC, created_at DESC`
+  return selectRow(db, sql, { id })
+}
+
+/** Newest first, without the meetings that another account saved. */
+export function listMeetingSessions(db: Db, userId: string, limit: number): MeetingRow[] {
+  const sql = `SELECT * FROM meeting_sessions WHERE ${IS_NOBODY_ELSES} ORDER BY started_at DESC LIMIT @limit`
+  return selectAll(db, sql, { userId, limit })
+}
+
+export function isMeetingOfAnotherUser(db: Db, userId: string, id: string): boolean {
+  return (
+    selectValue(db, `SELECT 1 FROM meeting_sessions WHERE id = @id AND NOT ${IS_NOBODY_ELSES}`, { id, userId }) === 1
+  )
+}
+
+export function updateMeetingSession(db: Db, id: string, updates: Partial<MeetingRow>): void {
+  updateRows(db, 'meeting_sessions', pickColumns(updates, CHANGEABLE), 'id = ?', id)
+}
+
+/** Makes the parent that notes and chat need. `title` is the recording's own, where the caller knows one. */
+export function ensureMeetingSessionExists(db: Db, id: string, title?: string | null): void {
+  if (!id) return
+  const now = Date.now()
+  const row = {
+    id,
+    title: title ?? (id.startsWith(LOCAL_STAGING_ID_PREFIX) ? 'Local recording' : 'Untitled Meeting'),
+    status: 'completed',
+    detection_method: 'manual',
+    started_at: now,
+    created_at: now,
+    updated_at: now,
+  }
+  insertRow(db, 'meeting_sessions', row, '(id) DO NOTHING')
+}
+
+/** After a salvage: notes and chat that outlived their meeting's row get a new one. */
+export function restoreMissingMeetings(db: Db): void {
+  const sql = `
+    SELECT meeting_session_id FROM meeting_notes UNION SELECT session_id FROM meeting_chat_messages
+    EXCEPT SELECT id FROM meeting_sessions`
+  transaction(db, () => {
+    for (const id of selectValues<string>(db, sql)) ensureMeetingSessionExists(db, id)
+  })
+}
+
+/** A meeting keeps the link to its first recording, and a finished one is never pointed at a new one. */
+export function linkRecordingSessionToLiveMeeting(db: Db, id: string, recordingSessionId: string): boolean {
+  if (!recordingSessionId) return false
+  const where = "id = ? AND recording_session_id IS NULL AND status IN ('recording', 'paused')"
+  return updateRows(db, 'meeting_sessions', { recording_session_id: recordingSessionId }, where, id) > 0
+}
+
+/** Where the recording of a crashed meeting belongs when it is brought back. Never throws. */
+export function resolveMeetingLocalModeHint(db: Db, id: unknown): ProcessingScope | 'unknown' {
+  if (!isNonEmptyText(id)) return 'unknown'
+  const meetings = 'meeting_sessions WHERE (id = @id OR recording_session_id = @id)'
+  const sql = `
+    SELECT coalesce(
+      (SELECT processing_scope FROM ${meetings} AND processing_scope IN ('local', 'cloud') ORDER BY created_at DESC),
+      (SELECT 'local' FROM ${meetings} AND ${IS_LOCAL_STAGING}),
+      (SELECT 'cloud' FROM meeting_save_queue WHERE streaming_session_id = @id)
+    )`
+  try {
+    return selectValue<ProcessingScope>(db, sql, { id }) ?? 'unknown'
+  } catch (error) {
+    console.warn('[meeting-db] resolveMeetingLocalModeHint failed:', error)
+    return 'unknown'
+  }
+}
+
+/** The one writer of the choice. A cloud meeting never carries it. */
+export function setMeetingCloudAiChoice(db: Db, id: string, isOn: boolean): boolean {
+  if (isLocalOnlyTranscriptId(id)) return false
+  const where = "id = ? AND processing_scope IS NOT 'cloud'"
+  return updateRows(db, 'meeting_sessions', { cloud_ai_for_meeting: Number(isOn) }, where, id) > 0
+}
+
+/** The meetings that became this recording. */
+export function listMeetingsOfStagingId(db: Db, stagingId: string): MeetingRow[] {
+  return selectAll(db, 'SELECT * FROM meeting_sessions WHERE transcript_id = ?', localStagingIdOf(stagingId))
+}
+
+/** Meetings recorded here that have no pending-sync row, the last changed first. */
+export function listMeetingsWithoutSyncRow(db: Db, userId: string): StrandedStagingRow[] {
+  const sql = `
+    SELECT ${STAGING_ID} AS client_staging_id, coalesce(nullif(title, ''), 'Local recording') AS title,
+      started_at, updated_at
+    FROM meeting_sessions WHERE ${IS_LOCAL_STAGING} AND ${HAS_NO_SYNC_ROW} AND ${IS_NOBODY_ELSES}
+    ORDER BY updated_at DESC`
+  return selectAll(db, sql, { userId })
+}
+
+/** Anything that was written beside the recording, by a person or a model, keeps its meeting row alive. */
+export function dropEmptyLocalStagingSession(db: Db, stagingId: string): void {
+  const id = localStagingIdOf(stagingId)
+  const sql = `
+    SELECT 1 FROM meeting_sessions WHERE id = @id AND ${HAS_NO_SYNC_ROW}
+      AND NOT EXISTS (SELECT 1 FROM meeting_chat_messages WHERE session_id = @id)
+      AND NOT EXISTS (
+        SELECT 1 FROM meeting_notes WHERE meeting_session_id = @id
+          AND trim(concat(raw_content, enhanced_content, sections_json), char(9, 10, 13, 32)) <> ''
+      )`
+  if (selectValue(db, sql, { id })) deleteMeetingSession(db, id)
+}
+
+/** With its notes and its chat. */
+export function deleteMeetingSession(db: Db, id: string): void {
+  transaction(db, () => {
+    execute(db, 'DELETE FROM meeting_notes WHERE meeting_session_id = ?', id)
+    execute(db, 'DELETE FROM meeting_chat_messages WHERE session_id = ?', id)
+    execute(db, 'DELETE FROM meeting_sessions WHERE id = ?', id)
+  })
+}

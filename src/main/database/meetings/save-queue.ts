@@ -1,0 +1,132 @@
+/** The durable queue of meeting saves. A row is written before any upload starts, and may be a meeting's only copy. */
+import type { SaveQueueRow } from '@bridge/namespaces/save-queue'
+import { AppError } from '@shared/errors'
+import { insertRow, pickColumns, updateRows } from '../rows'
+import { type Db, execute, selectAll, selectRow, transaction } from '../statements'
+import { updateMeetingSession } from './meeting-sessions'
+
+/** A failed save is tried this often by itself; after that it waits for the person. */
+const MAX_AUTOMATIC_RETRIES = 3
+
+// biome-ignore format: grouped by subject
+const CHANGEABLE = [
+  'status', 'retry_count', 'error_message',
+  'title', 'notes_markdown', 'transcript_json', 'attendees_json', 'speaker_names_json', 'enhanced_markdown',
+  'template_id', 'model_id', 'project_id', 'skip_enhance', 'offline_json',
+  'streaming_session_id', 'backup_id', 'audio_path', 'transcript_id', 'media_id',
+  'r2_upload_id', 'r2_storage_path', 'r2_parts_json', 'last_part_at',
+] as const
+
+export class SaveQueueCompletionInvariantError extends AppError {
+  constructor(
+    code: 'NOT_FOUND' | 'MISSING_IDS' | 'ILLEGAL_PRIOR_STATUS',
+    message: string,
+    readonly details: Partial<Pick<SaveQueueRow, 'id' | 'status' | 'transcript_id' | 'media_id'>>,
+  ) {
+    super(code, message)
+  }
+}
+
+/** Answers whether it was written; a row that exists is left as it is. */
+export function insertSaveQueueItem(
+  db: Db,
+  userId: string,
+  item: Pick<SaveQueueRow, 'id'> & Partial<SaveQueueRow>,
+): boolean {
+  const now = Date.now()
+  const row = {
+    ...changeableOf(item),
+    id: item.id,
+    user_id: userId,
+    created_at: item.created_at ?? now,
+    updated_at: now,
+  }
+  return transaction(db, () => {
+    const isNew = insertRow(db, 'meeting_save_queue', row, '(id) DO NOTHING')
+    if (isNew) tellMeetingItsTranscript(db, item.id, item)
+    return isNew
+  })
+}
+
+export function getSaveQueueItem(db: Db, userId: string, id: string): SaveQueueRow | null {
+  return selectRow(db, 'SELECT * FROM meeting_save_queue WHERE id = ? AND user_id = ?', id, userId)
+}
+
+/** The newest, should there be several. */
+export function findSaveQueueItemByTranscript(db: Db, userId: string, transcriptId: string): SaveQueueRow | null {
+  const sql = 'SELECT * FROM meeting_save_queue WHERE transcript_id = ? AND user_id = ? ORDER BY created_at DESC'
+  return selectRow(db, sql, transcriptId, userId)
+}
+
+/** Oldest first. */
+export function getAllNonCompleteSaveQueueItems(db: Db, userId: string): SaveQueueRow[] {
+  const sql = "SELECT * FROM meeting_save_queue WHERE user_id = ? AND status <> 'complete' ORDER BY created_at"
+  return selectAll(db, sql, userId)
+}
+
+/** The saves that are still driven without being asked. */
+export function getPendingSaveQueueItems(db: Db, userId: string): SaveQueueRow[] {
+  return getAllNonCompleteSaveQueueItems(db, userId).filter(
+    ({ status, retry_count }) => status !== 'failed' || retry_count < MAX_AUTOMATIC_RETRIES,
+  )
+}
+
+export function updateSaveQueueItem(db: Db, userId: string, id: string, updates: Partial<SaveQueueRow>): void {
+  const changes = changeableOf(updates)
+  if (Object.keys(changes).length === 0) return
+  transaction(db, () => {
+    const stamped = { ...changes, ...pickColumns(updates, ['updated_at']) }
+    if (updateRows(db, 'meeting_save_queue', stamped, 'id = ? AND user_id = ?', id, userId) === 0) {
+      throw new AppError('NOT_FOUND', `No save-queue row for ${id}`)
+    }
+    tellMeetingItsTranscript(db, id, updates)
+  })
+}
+
+export function deleteSaveQueueItem(db: Db, userId: string, id: string): void {
+  execute(db, 'DELETE FROM meeting_save_queue WHERE id = ? AND user_id = ?', id, userId)
+}
+
+/** The only way to `complete`. Pages delete their audio backup after it, so it insists on a finished upload. */
+export function markSaveQueueCompleted(
+  db: Db,
+  userId: string,
+  id: string,
+  options: { enhancedMarkdown?: string | null; allowFromUploading?: boolean } = {},
+): 'completed' | 'noop' {
+  const row = getSaveQueueItem(db, userId, id)
+  if (!row) throw new SaveQueueCompletionInvariantError('NOT_FOUND', `No save-queue row for ${id}`, { id })
+  const writeUp = typeof options.enhancedMarkdown === 'string' ? { enhanced_markdown: options.enhancedMarkdown } : null
+  if (row.status === 'complete') {
+    if (writeUp) updateRows(db, 'meeting_save_queue', { ...writeUp, updated_at: row.updated_at }, 'id = ?', id)
+    return 'noop'
+  }
+  assertCompletable(row, options.allowFromUploading === true)
+  updateRows(db, 'meeting_save_queue', { status: 'complete', error_message: null, ...writeUp }, 'id = ?', id)
+  return 'completed'
+}
+
+/** Not part of signing in: another account's row can be the only copy of its meeting. */
+export function purgeSaveQueueForOtherUsers(db: Db, userId: string): number {
+  return userId ? execute(db, 'DELETE FROM meeting_save_queue WHERE user_id IS NOT ?', userId) : 0
+}
+
+function assertCompletable({ id, status, transcript_id, media_id }: SaveQueueRow, allowFromUploading: boolean): void {
+  const details = { id, status, transcript_id, media_id }
+  if (!transcript_id || !media_id) {
+    const message = `Cannot complete ${id}: transcript_id or media_id is empty`
+    throw new SaveQueueCompletionInvariantError('MISSING_IDS', message, details)
+  }
+  if (status !== 'uploaded' && status !== 'enhancing' && !(status === 'uploading' && allowFromUploading)) {
+    throw new SaveQueueCompletionInvariantError('ILLEGAL_PRIOR_STATUS', `Cannot complete ${id} from ${status}`, details)
+  }
+}
+
+function changeableOf(row: Partial<SaveQueueRow>) {
+  return pickColumns(row.status === 'complete' ? { ...row, status: undefined } : row, CHANGEABLE)
+}
+
+/** The meeting's choice about cloud AI is found again by its transcript. */
+function tellMeetingItsTranscript(db: Db, id: string, { transcript_id }: Partial<SaveQueueRow>): void {
+  if (transcript_id) updateMeetingSession(db, id, { transcript_id })
+}

@@ -1,0 +1,7 @@
+import { type Migration, seedSettings } from '../migration'
+
+export default {
+  version: 77,
+  name: 'show_local_mode',
+  sql: seedSettings({ show_local_mode: 'false' }),
+} satisfies Migration

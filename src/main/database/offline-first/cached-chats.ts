@@ -1,0 +1,89 @@
+import { insertRow } from '../rows'
+import { type Db, execute, selectAll, selectValue, transaction } from '../statements'
+import { withoutUnsentChanges } from './outbound-operations'
+import {
+  KEEP_SYNC_MARKS_AND_REVIVE,
+  type OfflineFirstInput,
+  type Pulled,
+  requireValues,
+  softDeleteOwned,
+  upsertOwned,
+} from './owned-rows'
+
+const ROLES = ['user', 'assistant', 'system'] as const
+
+export interface ChatSessionInput extends OfflineFirstInput {
+  title?: string
+  model?: string
+  transcript_id?: string | null
+}
+
+export interface ChatMessageInput extends Omit<OfflineFirstInput, 'user_id' | 'updated_at'> {
+  session_id: string
+  role: (typeof ROLES)[number]
+  content: string
+}
+
+export function upsertSession(db: Db, input: ChatSessionInput): boolean {
+  const { id, user_id, title = '', model = '', transcript_id = null } = input
+  requireValues('cached-chat-store: upsertSession', { id, user_id })
+  return upsertOwned(db, 'cached_ai_chat_sessions', input, { title, model, transcript_id })
+}
+
+/** A message belongs to the owner of its chat. That chat need not be here yet, but it must not be another's. */
+export function upsertMessage(db: Db, userId: string, input: ChatMessageInput): boolean {
+  const { id, session_id, server_id, role, content, synced_at, created_at = Date.now() } = input
+  requireValues('cached-chat-store: upsertMessage', { id, session_id })
+  if (!ROLES.includes(role)) throw new Error(`cached-chat-store: invalid role ${role}`)
+  const owner = selectValue<string>(db, 'SELECT user_id FROM cached_ai_chat_sessions WHERE id = ?', session_id)
+  if (owner !== null && owner !== userId) return false
+  return insertRow(
+    db,
+    'cached_ai_chat_messages',
+    { id, session_id, server_id, role, content, created_at, synced_at },
+    `(id) DO UPDATE SET content = excluded.content, ${KEEP_SYNC_MARKS_AND_REVIVE}
+     WHERE session_id = excluded.session_id`,
+  )
+}
+
+export function softDeleteSession(db: Db, userId: string, id: string): boolean {
+  return softDeleteOwned(db, 'cached_ai_chat_sessions', userId, id)
+}
+
+export function softDeleteMessage(db: Db, userId: string, id: string): boolean {
+  const sql = `
+    UPDATE cached_ai_chat_messages SET deleted = 1, deleted_at = ?
+    WHERE id = ? AND deleted = 0 AND session_id IN (SELECT id FROM cached_ai_chat_sessions WHERE user_id = ?)`
+  return execute(db, sql, Date.now(), id, userId) > 0
+}
+
+export function applyPulledSessions(
+  db: Db,
+  userId: string,
+  chats: Pulled<ChatSessionInput>[],
+  messages: ChatMessageInput[],
+): void {
+  requireValues('cached-chat-store: applyPulledSessions', { userId })
+  transaction(db, () => {
+    for (const chat of withoutUnsentChanges(db, userId, 'ai_chat_session', chats)) {
+      upsertSession(db, { ...chat, user_id: userId })
+    }
+    for (const message of withoutUnsentChanges(db, userId, 'ai_chat_message', messages)) {
+      upsertMessage(db, userId, message)
+    }
+  })
+}
+
+/** The last changed first. */
+export function listSessions(db: Db, userId: string): Required<ChatSessionInput>[] {
+  const sql = 'SELECT * FROM cached_ai_chat_sessions WHERE user_id = ? AND deleted = 0 ORDER BY updated_at DESC'
+  return selectAll(db, sql, userId)
+}
+
+/** Oldest first. */
+export function listMessages(db: Db, userId: string, sessionId: string): Required<ChatMessageInput>[] {
+  const sql = `
+    SELECT message.* FROM cached_ai_chat_messages message JOIN cached_ai_chat_sessions chat ON chat.id = session_id
+    WHERE chat.id = ? AND user_id = ? AND message.deleted = 0 ORDER BY message.created_at, message.rowid`
+  return selectAll(db, sql, sessionId, userId)
+}

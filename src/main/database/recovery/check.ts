@@ -1,0 +1,26 @@
+import { statSync } from 'node:fs'
+import { AppError } from '@shared/errors'
+import { type Db, quoteName, storedTablesOf } from '../statements'
+import { isMarkedDamaged } from './damage'
+
+/** Reading every page of a larger file would be felt at each start; there, the query that meets damage reports it. */
+const CHECK_UP_TO_BYTES = 32 * 1024 * 1024
+
+/** Opening reads only the first pages. This throws a corruption error for damage that lies behind them. */
+export function assertUndamaged(db: Db): void {
+  const finding = db.memory ? null : findDamage(db)
+  if (finding) throw new AppError('SQLITE_CORRUPT', `database disk image is malformed: ${finding}`)
+}
+
+function findDamage(db: Db): string | null {
+  if (isMarkedDamaged(db.name)) return 'a query of the last run met damage'
+  const { size } = statSync(db.name)
+  const isCutInsideAPage = size % Number(db.pragma('page_size', { simple: true })) !== 0
+  if (size > CHECK_UP_TO_BYTES && !isCutInsideAPage) return null
+  // Table by table, because a check of the whole file also tokenises every indexed transcript again.
+  for (const { name } of storedTablesOf(db)) {
+    const verdict = String(db.pragma(`quick_check(${quoteName(name)})`, { simple: true }))
+    if (verdict !== 'ok') return verdict
+  }
+  return null
+}

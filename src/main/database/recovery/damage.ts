@@ -1,0 +1,34 @@
+/**
+ * Damage that a query meets while the application runs. A rebuild can take a minute and a meeting may be
+ * recording, so it waits for the next start: a marker beside the file carries the finding there.
+ */
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { errorCode, errorMessage } from '@shared/errors'
+
+export function isCorruptDatabaseError(error: unknown): boolean {
+  const code = errorCode(error)
+  if (code?.startsWith('SQLITE_CORRUPT') || code === 'SQLITE_NOTADB') return true
+  return error instanceof Error && /database disk image is malformed|file is not a database/i.test(error.message)
+}
+
+export function markDamaged(dbPath: string, cause: unknown): void {
+  if (isMarkedDamaged(dbPath)) return
+  console.error('[Database] A query met damage; the database is rebuilt at the next start:', cause)
+  try {
+    writeFileSync(markerOf(dbPath), errorMessage(cause))
+  } catch (error) {
+    console.warn('[Database] could not mark the database as damaged:', error)
+  }
+}
+
+export function isMarkedDamaged(dbPath: string): boolean {
+  return existsSync(markerOf(dbPath))
+}
+
+export function clearDamageMark(dbPath: string): void {
+  rmSync(markerOf(dbPath), { force: true })
+}
+
+function markerOf(dbPath: string): string {
+  return `${dbPath}.damaged`
+}

@@ -1,0 +1,48 @@
+/** What a rebuild did, kept until the person has seen it. Nothing here throws, also not without a database. */
+import type { DbRecoveryNotice } from '@bridge/namespaces/app'
+import { isRecord, parseJson } from '@shared/json'
+import { deleteSetting, getSetting, writeSetting } from '../settings'
+import type { Db } from '../statements'
+
+export const DB_RECOVERY_NOTICE_KEY = 'db_recovery_notice'
+
+/** Serves the pages even when the notice could not be stored. */
+let noticeOfThisBoot: DbRecoveryNotice | null = null
+
+export function rememberRecoveryThisBoot(notice: DbRecoveryNotice): void {
+  noticeOfThisBoot = notice
+}
+
+export function storeNotice(db: Db, notice: DbRecoveryNotice): void {
+  try {
+    writeSetting(db, DB_RECOVERY_NOTICE_KEY, JSON.stringify(notice))
+  } catch (error) {
+    console.warn('[Database] could not store the recovery notice:', error)
+  }
+}
+
+export function getDbRecoveryNotice(): DbRecoveryNotice | null {
+  return noticeOfThisBoot ?? readDbRecoveryNotice()
+}
+
+export function clearDbRecoveryNotice(): void {
+  noticeOfThisBoot = null
+  try {
+    deleteSetting(DB_RECOVERY_NOTICE_KEY)
+  } catch (error) {
+    console.warn('[Database] could not clear the recovery notice; it shows again at the next start:', error)
+  }
+}
+
+function readDbRecoveryNotice(): DbRecoveryNotice | null {
+  try {
+    const stored = parseJson(getSetting(DB_RECOVERY_NOTICE_KEY))
+    return isNotice(stored) ? stored : null
+  } catch {
+    return null
+  }
+}
+
+function isNotice(value: unknown): value is DbRecoveryNotice {
+  return isRecord(value) && typeof value.backupPath === 'string' && Array.isArray(value.tables)
+}

@@ -1,0 +1,21 @@
+import { SECOND } from '@shared/time/durations'
+
+export type RecoveryProgress =
+  { stage: 'copying'; rowsCopied: number } | { stage: 'indexing'; indexed: number; total: number }
+
+/** Called in the middle of synchronous work: what it shows must not wait for the event loop. */
+export type OnRecoveryProgress = (progress: RecoveryProgress) => void
+
+/** Writes at most one line a second. */
+export function createProgressLog(): OnRecoveryProgress {
+  let loggedAt = 0
+  return (progress) => {
+    if (Date.now() - loggedAt < SECOND) return
+    loggedAt = Date.now()
+    console.log(
+      progress.stage === 'copying'
+        ? `[Database] Rebuilding: ${progress.rowsCopied} rows saved so far`
+        : `[Database] Rebuilding: ${progress.indexed} of ${progress.total} transcripts indexed`,
+    )
+  }
+}

@@ -1,0 +1,72 @@
+/** Moves a database with its side files. Nothing here deletes a file. */
+import { existsSync, renameSync, statSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+
+const SIDE_SUFFIXES = ['-wal', '-shm']
+
+export interface Quarantine {
+  backupPath: string
+  /** The suffixes that were moved, in order; '' is the main file. */
+  moved: string[]
+}
+
+/** Side files go first: left behind, they would be replayed into the fresh database. All move, or none. */
+export function quarantineCorruptDatabase(dbPath: string, now: Date): Quarantine {
+  const quarantine: Quarantine = { backupPath: stampedPath(dbPath, 'corrupt', now), moved: [] }
+  try {
+    for (const suffix of existing(dbPath, [...SIDE_SUFFIXES, ''])) {
+      renameSync(dbPath + suffix, quarantine.backupPath + suffix)
+      quarantine.moved.push(suffix)
+    }
+    return quarantine
+  } catch (error) {
+    putBack(dbPath, quarantine)
+    throw error
+  }
+}
+
+/** After a failed rebuild: sets the half-built database aside and puts the damaged one back. */
+export function restoreQuarantine(dbPath: string, quarantine: Quarantine, now: Date): void {
+  const asidePath = stampedPath(dbPath, 'rebuild-failed', now)
+  try {
+    for (const suffix of existing(dbPath, ['', ...SIDE_SUFFIXES])) renameSync(dbPath + suffix, asidePath + suffix)
+  } catch (error) {
+    console.error('[Database] could not move the half-built database aside:', error)
+    return
+  }
+  putBack(dbPath, quarantine)
+}
+
+/** Sizes and times of the database's files, for the log. */
+export function describeDatabaseFiles(dbPath: string): Record<string, number | string | false> {
+  const facts: Record<string, number | string | false> = {}
+  for (const suffix of ['', ...SIDE_SUFFIXES]) {
+    const label = suffix.slice(1) || 'db'
+    try {
+      const { size, mtime } = statSync(dbPath + suffix)
+      facts[`${label}Bytes`] = size
+      facts[`${label}Modified`] = mtime.toISOString()
+    } catch {
+      facts[`${label}Exists`] = false
+    }
+  }
+  return facts
+}
+
+function putBack(dbPath: string, { backupPath, moved }: Quarantine): void {
+  for (const suffix of moved.toReversed()) {
+    try {
+      renameSync(backupPath + suffix, dbPath + suffix)
+    } catch (error) {
+      console.error('[Database] could not put the kept database back:', error)
+    }
+  }
+}
+
+function existing(path: string, suffixes: string[]): string[] {
+  return suffixes.filter((suffix) => existsSync(path + suffix))
+}
+
+function stampedPath(dbPath: string, kind: string, now: Date): string {
+  return join(dirname(dbPath), `${basename(dbPath, '.db')}.${kind}-${now.toISOString().replace(/[:.]/g, '-')}.db`)
+}

@@ -1,0 +1,72 @@
+import type { DbRecoveryNotice } from '@bridge/namespaces/app'
+import { errorMessage } from '@shared/errors'
+import { deleteOrphanedDetails } from '../cache/cached-transcripts'
+import { refillSearchIndex } from '../cache/transcript-search'
+import { restoreMissingMeetings } from '../meetings/meeting-sessions'
+import { type Db, execute } from '../statements'
+import { realignSyncScopes } from '../sync/pending-sync-levels'
+import { clearDamageMark } from './damage'
+import { storeNotice } from './notice'
+import { createProgressLog, type OnRecoveryProgress } from './progress'
+import { describeDatabaseFiles, quarantineCorruptDatabase, restoreQuarantine } from './quarantine'
+import { emptyReport, type SalvageReport, salvageRows } from './salvage'
+
+interface Rebuild {
+  dbPath: string
+  cause: unknown
+  openAndMigrate: (path: string) => Db
+  salvage?: typeof salvageRows
+  /** By default progress goes to the log. */
+  onProgress?: OnRecoveryProgress
+}
+
+/** Keeps the damaged file under another name, and fills a fresh database with every row it still gives. */
+export function recoverCorruptDatabase(rebuild: Rebuild): { db: Db; notice: DbRecoveryNotice } {
+  const { dbPath, cause, salvage = salvageRows, onProgress = createProgressLog() } = rebuild
+  console.warn(`[Database] Damaged files (${errorMessage(cause)}):`, describeDatabaseFiles(dbPath))
+  const { db, backupPath } = replaceWithFreshDatabase(rebuild)
+  // Stored before and all through the copy, so that a start after an interruption still tells the person.
+  const storeUnfinished = (report: SalvageReport) => storeNotice(db, { ...report, backupPath, salvageComplete: false })
+  try {
+    storeUnfinished(emptyReport())
+    const report = salvage(db, backupPath, (soFar) => {
+      storeUnfinished(soFar)
+      onProgress({ stage: 'copying', rowsCopied: soFar.rowsCopied })
+    })
+    mendCopiedRows(db, report, onProgress)
+    const notice = { ...report, backupPath, salvageComplete: true }
+    storeNotice(db, notice)
+    console.log(`[Database] Rebuilt with ${report.rowsCopied} rows; the damaged file is kept at ${backupPath}`)
+    return { db, notice }
+  } catch (error) {
+    db.close()
+    throw error
+  }
+}
+
+function replaceWithFreshDatabase({ dbPath, openAndMigrate }: Rebuild): { db: Db; backupPath: string } {
+  const now = new Date()
+  const quarantine = quarantineCorruptDatabase(dbPath, now)
+  try {
+    clearDamageMark(dbPath)
+    return { db: openAndMigrate(dbPath), backupPath: quarantine.backupPath }
+  } catch (error) {
+    restoreQuarantine(dbPath, quarantine, now)
+    throw error
+  }
+}
+
+/** Rows arrive without those they depend on, perhaps from an older schema, and without their search index. */
+function mendCopiedRows(db: Db, report: SalvageReport, onProgress: OnRecoveryProgress): void {
+  try {
+    realignSyncScopes(db)
+    restoreMissingMeetings(db)
+    deleteOrphanedDetails(db)
+    // A recording listed here counts as indexed for questions, which it no longer is when its passages are gone.
+    const lostPassages = report.tables.some(({ table, readError }) => table === 'local_ask_passages' && readError)
+    if (lostPassages) execute(db, 'DELETE FROM local_ask_sources')
+    refillSearchIndex(db, (indexed, total) => onProgress({ stage: 'indexing', indexed, total }))
+  } catch (error) {
+    report.error ??= errorMessage(error)
+  }
+}

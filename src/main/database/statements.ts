@@ -1,0 +1,78 @@
+/** The one road from a table's module to SQLite: statements are prepared once, and damage is noticed in one place. */
+import type { Database, Statement } from 'better-sqlite3'
+import { isCorruptDatabaseError, markDamaged } from './recovery/damage'
+
+export type Db = Database
+
+const prepared = new WeakMap<Db, Map<string, Statement>>()
+
+export function selectAll<Row>(db: Db, sql: string, ...values: unknown[]): Row[] {
+  return withStatement(db, sql, (statement) => statement.pluck(false).all(...values) as Row[])
+}
+
+export function selectRow<Row>(db: Db, sql: string, ...values: unknown[]): Row | null {
+  return withStatement(db, sql, (statement) => (statement.pluck(false).get(...values) as Row | undefined) ?? null)
+}
+
+/** The first column of every row. */
+export function selectValues<Value>(db: Db, sql: string, ...values: unknown[]): Value[] {
+  return withStatement(db, sql, (statement) => statement.pluck().all(...values) as Value[])
+}
+
+/** The first column of the first row. */
+export function selectValue<Value>(db: Db, sql: string, ...values: unknown[]): Value | null {
+  return withStatement(db, sql, (statement) => (statement.pluck().get(...values) as Value | undefined) ?? null)
+}
+
+/** Answers how many rows changed. */
+export function execute(db: Db, sql: string, ...values: unknown[]): number {
+  return withStatement(db, sql, (statement) => statement.run(...values).changes)
+}
+
+/** All of `work` or none of it. Inside another transaction it becomes a part of that one. */
+export function transaction<Result>(db: Db, work: () => Result): Result {
+  return db.transaction(work)()
+}
+
+/** Must be called outside a transaction: inside one, SQLite ignores the switch. */
+export function withoutForeignKeys<Result>(db: Db, work: () => Result): Result {
+  db.pragma('foreign_keys = OFF')
+  try {
+    return work()
+  } finally {
+    db.pragma('foreign_keys = ON')
+  }
+}
+
+export function columnsOf(db: Db, table: string): string[] {
+  return (db.pragma(`table_info(${quoteName(table)})`) as { name: string }[]).map((column) => column.name)
+}
+
+/** The ordinary tables and the ones that hold a search index, without SQLite's own. */
+export function storedTablesOf(db: Db): { name: string; type: 'table' | 'shadow' }[] {
+  const all = db.pragma('main.table_list') as { name: string; type: string }[]
+  return all.flatMap(({ name, type }) =>
+    (type === 'table' || type === 'shadow') && !name.startsWith('sqlite_') ? { name, type } : [],
+  )
+}
+
+export function quoteName(name: string): string {
+  return `"${name.replaceAll('"', '""')}"`
+}
+
+function withStatement<Result>(db: Db, sql: string, use: (statement: Statement) => Result): Result {
+  try {
+    return use(prepareOnce(db, sql))
+  } catch (error) {
+    if (isCorruptDatabaseError(error)) markDamaged(db.name, error)
+    throw error
+  }
+}
+
+function prepareOnce(db: Db, sql: string): Statement {
+  const statements = prepared.get(db) ?? new Map<string, Statement>()
+  prepared.set(db, statements)
+  const statement = statements.get(sql) ?? db.prepare(sql)
+  statements.set(sql, statement)
+  return statement
+}

@@ -1,0 +1,45 @@
+/** The writers of a recording's sync level. `cloud_sync_opted_out` is 1 exactly when the level is `local`. */
+import { DEFAULT_SYNC_LEVEL, type SyncLevel } from '@shared/recordings/levels'
+import { type Db, execute } from '../statements'
+import { changeRecording } from './pending-sync'
+
+/** Any attempt, error or cloud id means that something may have reached the cloud. */
+const HAS_SENT_NOTHING = `
+  state IN ('enriching', 'pending') AND retry_count = 0 AND error_text IS NULL AND media_upload_pending = 0
+  AND server_transcript_id IS NULL AND server_media_id IS NULL AND audio_media_id IS NULL`
+
+export function setSyncScope(db: Db, userId: string, stagingId: string, level: SyncLevel): boolean {
+  return changeRecording(db, userId, stagingId, columnsFor(level), 'sync_scope <> ?', level)
+}
+
+export function markOptInToCloudSync(db: Db, userId: string, stagingId: string, level?: SyncLevel): boolean {
+  return changeRecording(db, userId, stagingId, cloudBound(level), 'cloud_sync_opted_out = 1')
+}
+
+export function markOptOutOfCloudSync(db: Db, userId: string, stagingId: string): boolean {
+  return setSyncScope(db, userId, stagingId, 'local')
+}
+
+/** Sends a recording to the cloud after all that was already settled as kept here. */
+export function reopenKeptLocalRowForCloudSync(db: Db, userId: string, stagingId: string, level?: SyncLevel): boolean {
+  const changes = { ...cloudBound(level), state: 'pending', retry_count: 0, error_text: null }
+  const guard = "cloud_sync_opted_out = 1 AND state = 'synced' AND server_transcript_id IS NULL"
+  return changeRecording(db, userId, stagingId, changes, guard)
+}
+
+export function stopUnsentCloudSync(db: Db, userId: string, stagingId: string): boolean {
+  return changeRecording(db, userId, stagingId, columnsFor('local'), `cloud_sync_opted_out = 0 AND ${HAS_SENT_NOTHING}`)
+}
+
+/** After a salvage: a private row from before there were levels has taken the default one. */
+export function realignSyncScopes(db: Db): void {
+  execute(db, "UPDATE offline_pending_sync SET sync_scope = 'local' WHERE cloud_sync_opted_out = 1")
+}
+
+function cloudBound(level: SyncLevel = DEFAULT_SYNC_LEVEL) {
+  return columnsFor(level === 'local' ? DEFAULT_SYNC_LEVEL : level)
+}
+
+function columnsFor(level: SyncLevel) {
+  return { sync_scope: level, cloud_sync_opted_out: Number(level === 'local') }
+}

@@ -1,0 +1,80 @@
+/** The writers of a recording's way to the cloud. Those of the upload take the id of a row that was listed for its owner. */
+import { type Db, execute } from '../statements'
+import { changeRecording, getSyncRowByStagingId } from './pending-sync'
+
+const NETWORK_UNREACHABLE = 'NETWORK_UNREACHABLE: '
+const COUNT_RETRY = 'retry_count = retry_count + 1'
+
+export const ORPHANED_UPLOADING_RESET_MARKER = 'ORPHANED_UPLOADING_RESET'
+
+export function markReadyForSync(db: Db, userId: string, stagingId: string): boolean {
+  return changeRecording(db, userId, stagingId, { state: 'pending' }, "state = 'enriching'")
+}
+
+export function parkRowForRetranscribe(db: Db, userId: string, stagingId: string) {
+  const previousState = getSyncRowByStagingId(db, userId, stagingId)?.state ?? null
+  const changes = { state: 'enriching', retry_count: 0, error_text: null }
+  return { parked: changeRecording(db, userId, stagingId, changes, "state IN ('pending', 'failed')"), previousState }
+}
+
+export function markUploading(db: Db, id: string): boolean {
+  return set(db, "state = 'uploading'", { id }, "state IN ('pending', 'failed')")
+}
+
+/** Without cloud ids it settles a recording that stays on this computer. */
+export function markSynced(db: Db, id: string, transcriptId: string | null, mediaId: string | null): void {
+  const changes =
+    "state = 'synced', server_transcript_id = @transcriptId, server_media_id = @mediaId, error_text = NULL"
+  set(db, changes, { id, transcriptId, mediaId })
+}
+
+export function markFailed(db: Db, id: string, error: string): void {
+  set(db, "state = 'failed', error_text = @error", { id, error })
+}
+
+export function markPendingRetry(db: Db, id: string, error: string): void {
+  set(db, `state = 'pending', ${COUNT_RETRY}, error_text = @error`, { id, error })
+}
+
+/** Being offline uses up no retry. */
+export function markNetworkUnreachableRetry(db: Db, id: string, error: string): void {
+  set(db, "state = 'pending', error_text = @error", { id, error: NETWORK_UNREACHABLE + error })
+}
+
+/** A re-drive sends the media of a transcript that is already in the cloud, so the row stays `synced`. */
+export function markRedriveRetry(db: Db, id: string, error: string): void {
+  set(db, `${COUNT_RETRY}, error_text = @error`, { id, error })
+}
+
+export function markNetworkUnreachableRedrive(db: Db, id: string, error: string): void {
+  set(db, 'error_text = @error', { id, error: NETWORK_UNREACHABLE + error })
+}
+
+export function markMediaUploadPending(db: Db, id: string): void {
+  set(db, 'media_upload_pending = 1', { id })
+}
+
+export function clearMediaUploadPending(db: Db, id: string): void {
+  set(db, 'media_upload_pending = 0', { id })
+}
+
+export function persistAudioMediaId(db: Db, id: string, mediaId: string): void {
+  set(db, 'audio_media_id = @mediaId', { id, mediaId })
+}
+
+export function resetNetworkFailedRowToPending(db: Db, id: string): boolean {
+  return set(db, "state = 'pending', retry_count = 0, error_text = NULL", { id }, "state = 'failed'")
+}
+
+export function resetOrphanedUploadingRowToPending(
+  db: Db,
+  id: string,
+  error = ORPHANED_UPLOADING_RESET_MARKER,
+): boolean {
+  return set(db, `state = 'pending', ${COUNT_RETRY}, error_text = @error`, { id, error }, "state = 'uploading'")
+}
+
+function set(db: Db, changes: string, values: { id: string } & Record<string, unknown>, guard = 'true'): boolean {
+  const sql = `UPDATE offline_pending_sync SET ${changes}, updated_at = @now WHERE id = @id AND ${guard}`
+  return execute(db, sql, { ...values, now: Date.now() }) > 0
+}

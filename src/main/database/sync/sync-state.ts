@@ -1,0 +1,37 @@
+/** Marks of how far this computer has come with the cloud. They are shared by all accounts. */
+import { type Db, execute, selectValue } from '../statements'
+
+export const PULL_CURSOR_KEYS = ['ai_chat_last_sync_at', 'prompts_last_sync_at', 'folders_last_sync_at'] as const
+
+type SyncStateKey =
+  'last_sync_time' | 'cache_owner' | 'validation_error_redrive_done' | (typeof PULL_CURSOR_KEYS)[number]
+
+export function readSyncState(db: Db, key: SyncStateKey): string | null {
+  return selectValue(db, 'SELECT value FROM sync_state WHERE key = ?', key)
+}
+
+export function writeSyncState(db: Db, key: SyncStateKey, value: string): void {
+  execute(db, 'INSERT OR REPLACE INTO sync_state (key, value, updated_at) VALUES (?, ?, ?)', key, value, Date.now())
+}
+
+export function deleteSyncState(db: Db, key: SyncStateKey): void {
+  execute(db, 'DELETE FROM sync_state WHERE key = ?', key)
+}
+
+export function setLastSyncTime(db: Db, timeMs: number): void {
+  writeSyncState(db, 'last_sync_time', String(timeMs))
+}
+
+/** When the caches were last refreshed. */
+export function getLastSyncTime(db: Db): number | null {
+  const timeMs = Number.parseInt(readSyncState(db, 'last_sync_time') ?? '', 10)
+  return Number.isFinite(timeMs) ? timeMs : null
+}
+
+export function markValidationErrorRedriveDone(db: Db): void {
+  writeSyncState(db, 'validation_error_redrive_done', 'true')
+}
+
+export function hasValidationErrorRedriveRun(db: Db): boolean {
+  return readSyncState(db, 'validation_error_redrive_done') === 'true'
+}

@@ -1,0 +1,128 @@
+/** One row for each capture and its temporary files. A row without an owner belongs to whoever is signed in. */
+import { randomUUID } from 'node:crypto'
+import { insertRow, limitOrAll, pickColumns, updateRows } from '../rows'
+import { type Db, execute, selectAll } from '../statements'
+
+export type SessionStatus = 'recording' | 'stopped' | 'uploading' | 'uploaded' | 'failed' | 'discarded'
+
+export interface RecordingSessionRow {
+  id: string
+  session_id: string
+  user_id: string | null
+  status: SessionStatus
+  recording_type: 'live' | 'screen'
+  friendly_name: string | null
+  /** A copy of the status, unless a writer gives one of its own. */
+  phase: string | null
+  temp_dir: string | null
+  temp_video_path: string | null
+  temp_audio_path: string | null
+  mp4_path: string | null
+  duration_sec: number | null
+  file_size_bytes: number | null
+  screenshot_count: number
+  screenshots: string | null
+  video_media_id: string | null
+  audio_media_id: string | null
+  transcript_id: string | null
+  upload_queue_id: string | null
+  created_at: number
+  updated_at: number
+  uploaded_at: number | null
+  files_released_at: number | null
+}
+
+type NewSession = Pick<RecordingSessionRow, 'session_id' | 'status' | 'recording_type'> & Partial<RecordingSessionRow>
+
+/** Null while nobody is signed in: a capture can outlast a session. */
+type Owner = string | null
+
+// biome-ignore format: grouped by subject
+const CHANGEABLE = [
+  'status', 'phase', 'friendly_name', 'duration_sec', 'file_size_bytes', 'screenshot_count', 'screenshots',
+  'temp_dir', 'temp_video_path', 'temp_audio_path', 'mp4_path', 'files_released_at',
+  'video_media_id', 'audio_media_id', 'transcript_id', 'upload_queue_id', 'uploaded_at',
+] as const
+
+const IS_THEIRS = '(user_id = ? OR user_id IS NULL)'
+
+export function createSession(db: Db, userId: Owner, session: NewSession): void {
+  const now = Date.now()
+  insertRow(db, 'recording_sessions', {
+    id: randomUUID(),
+    created_at: now,
+    updated_at: now,
+    ...pickColumns(withPhase(session), ['id', 'session_id', 'recording_type', 'created_at', ...CHANGEABLE]),
+    user_id: userId,
+  })
+}
+
+export function getSession(db: Db, userId: Owner, sessionId: string): RecordingSessionRow | null {
+  return listWhere(db, userId, 'session_id = ?', [sessionId])[0] ?? null
+}
+
+/** Newest first. */
+export function getRecentSessions(
+  db: Db,
+  userId: Owner,
+  limit: number,
+  includeDiscarded = false,
+): RecordingSessionRow[] {
+  return listWhere(db, userId, includeDiscarded ? 'true' : "status <> 'discarded'", [], limit)
+}
+
+export function getSessionsByStatus(db: Db, userId: Owner, status: SessionStatus): RecordingSessionRow[] {
+  return listWhere(db, userId, 'status = ?', [status])
+}
+
+export function getUploadedSessionsAwaitingRelease(db: Db, userId: Owner): RecordingSessionRow[] {
+  return listWhere(db, userId, "status = 'uploaded' AND files_released_at IS NULL", [])
+}
+
+export function updateSession(db: Db, userId: Owner, sessionId: string, updates: Partial<RecordingSessionRow>): void {
+  const changes = pickColumns(withPhase(updates), CHANGEABLE)
+  updateRows(db, 'recording_sessions', changes, `session_id = ? AND ${IS_THEIRS}`, sessionId, userId)
+}
+
+/** An id that is not given leaves its column as it was. */
+export function markSessionUploaded(
+  db: Db,
+  userId: Owner,
+  sessionId: string,
+  ids: { audioMediaId?: string | null; videoMediaId?: string | null; transcriptId?: string | null },
+): void {
+  updateSession(db, userId, sessionId, {
+    status: 'uploaded',
+    uploaded_at: Date.now(),
+    audio_media_id: ids.audioMediaId || undefined,
+    video_media_id: ids.videoMediaId || undefined,
+    transcript_id: ids.transcriptId || undefined,
+  })
+}
+
+export function deleteSessionRow(db: Db, userId: Owner, sessionId: string): void {
+  execute(db, `DELETE FROM recording_sessions WHERE session_id = ? AND ${IS_THEIRS}`, sessionId, userId)
+}
+
+/** At start: a capture that the last run left open has ended. */
+export function resetStuckSessions(db: Db): number {
+  return updateRows(db, 'recording_sessions', { status: 'stopped', phase: 'stopped' }, "status = 'recording'")
+}
+
+/** Beyond the newest rows, deletes those that no longer stand for anything on this computer. */
+export function cleanupOldSessions(db: Db, userId: Owner, keepCount = 20): number {
+  const sql = `
+    DELETE FROM recording_sessions
+    WHERE (status = 'discarded' OR (status = 'uploaded' AND files_released_at IS NOT NULL))
+      AND id IN (SELECT id FROM recording_sessions WHERE ${IS_THEIRS} ORDER BY created_at DESC LIMIT -1 OFFSET ?)`
+  return execute(db, sql, userId, keepCount)
+}
+
+function withPhase(row: Partial<RecordingSessionRow>): Partial<RecordingSessionRow> {
+  return { ...row, phase: row.phase ?? row.status }
+}
+
+function listWhere(db: Db, userId: Owner, condition: string, values: unknown[], limit?: number): RecordingSessionRow[] {
+  const sql = `SELECT * FROM recording_sessions WHERE ${IS_THEIRS} AND ${condition} ORDER BY created_at DESC LIMIT ?`
+  return selectAll(db, sql, userId, values, limitOrAll(limit))
+}

@@ -1,0 +1,81 @@
+/** The durable queue of screen and file uploads. A row without an owner belongs to whoever is signed in. */
+import type { UploadQueueRow } from '@bridge/namespaces/upload-queue'
+import { insertRow, pickColumns, updateRows } from '../rows'
+import { type Db, execute, selectAll } from '../statements'
+
+export type NewUpload = Pick<UploadQueueRow, 'id' | 'session_id' | 'friendly_name'> & Partial<UploadQueueRow>
+
+// biome-ignore format: grouped by subject
+const CHANGEABLE = [
+  'friendly_name', 'duration', 'is_native_recording',
+  'status', 'phase', 'progress', 'error', 'retry_count', 'next_attempt_at',
+  'server_session_id', 'screenshots_posted',
+  'audio_media_id', 'audio_pending_media_id', 'audio_attempt',
+  'video_media_id', 'video_pending_media_id', 'video_attempt',
+] as const
+
+const IS_THEIRS = '(user_id = ? OR user_id IS NULL)'
+const IS_OPEN = "status IN ('pending', 'uploading')"
+
+export function enqueueUpload(db: Db, userId: string, item: NewUpload): void {
+  const now = Date.now()
+  insertRow(db, 'upload_queue', {
+    status: 'pending',
+    ...pickColumns(item, ['id', 'session_id', ...CHANGEABLE]),
+    kind: item.kind === 'file' || item.kind === 'meeting-video' ? item.kind : 'screen',
+    user_id: userId,
+    created_at: item.created_at ?? now,
+    updated_at: item.updated_at ?? now,
+  })
+}
+
+/** Oldest first. */
+export function getAllUploads(db: Db, userId: string): UploadQueueRow[] {
+  return listWhere(db, userId, 'true')
+}
+
+/** The oldest recording that is due. Files are sent by the page that holds them. */
+export function getNextPendingUpload(db: Db, userId: string, now = Date.now()): UploadQueueRow | null {
+  const isDue = "status = 'pending' AND kind <> 'file' AND coalesce(next_attempt_at, 0) <= ?"
+  return listWhere(db, userId, isDue, now)[0] ?? null
+}
+
+export function getActiveUpload(db: Db, userId: string): UploadQueueRow | null {
+  return listWhere(db, userId, "status = 'uploading'")[0] ?? null
+}
+
+export function getNonTerminalUploadForSession(db: Db, userId: string, sessionId: string): UploadQueueRow | null {
+  return listWhere(db, userId, `session_id = ? AND ${IS_OPEN}`, sessionId)[0] ?? null
+}
+
+export function updateUploadItem(db: Db, userId: string, id: string, updates: Partial<UploadQueueRow>): void {
+  updateRows(db, 'upload_queue', pickColumns(updates, CHANGEABLE), `id = ? AND ${IS_THEIRS}`, id, userId)
+}
+
+export function removeUploadItem(db: Db, userId: string, id: string): void {
+  execute(db, `DELETE FROM upload_queue WHERE id = ? AND ${IS_THEIRS}`, id, userId)
+}
+
+export function clearCompletedUploads(db: Db, userId: string): void {
+  execute(db, `DELETE FROM upload_queue WHERE status = 'completed' AND ${IS_THEIRS}`, userId)
+}
+
+/** At start: what the last run was sending waits again. */
+export function resetStuckUploads(db: Db): number {
+  return updateRows(db, 'upload_queue', { status: 'pending' }, "status = 'uploading'")
+}
+
+/** At start: of an owner's open uploads of one session only the first stays. */
+export function collapseDuplicateNonTerminalUploads(db: Db): number {
+  const sql = `
+    DELETE FROM upload_queue AS later WHERE ${IS_OPEN} AND EXISTS (
+      SELECT 1 FROM upload_queue WHERE ${IS_OPEN} AND session_id = later.session_id AND user_id IS later.user_id
+        AND (created_at, id) < (later.created_at, later.id)
+    )`
+  return execute(db, sql)
+}
+
+function listWhere(db: Db, userId: string, condition: string, ...values: unknown[]): UploadQueueRow[] {
+  const sql = `SELECT * FROM upload_queue WHERE ${IS_THEIRS} AND ${condition} ORDER BY created_at, id`
+  return selectAll(db, sql, userId, ...values)
+}

@@ -1,0 +1,29 @@
+import type { LocalRecordingRow, StrandedStagingRow } from '@bridge/namespaces/offline/queue'
+import { listSyncedStagingIds } from '../../database/local/audio-paths'
+import { listMeetingsWithoutSyncRow } from '../../database/meetings/meeting-sessions'
+import type { Db } from '../../database/statements'
+import { listLocalAndPendingSync } from '../../database/sync/pending-sync'
+import { readLocalEnrichmentNames, readStagingTitle } from './names'
+import { parseStagingPath } from './staging-file'
+
+/** The user's recordings that are only here or still on their way, newest first. */
+export async function listLocalRecordings(db: Db, userId: string): Promise<LocalRecordingRow[]> {
+  const named = listLocalAndPendingSync(db, userId).map((row) => ({
+    ...row,
+    ...readLocalEnrichmentNames(db, row.client_staging_id),
+  }))
+  const rows: LocalRecordingRow[] = []
+  // One after the other, so that only one transcript is in memory at a time.
+  for (const row of named) {
+    rows.push({ ...row, title: await readStagingTitle(parseStagingPath(row.staging_json_path, row.client_staging_id)) })
+  }
+  return rows
+}
+
+/** Meetings recorded here whose save never came about. One that went to the cloud has no row either, but is safe. */
+export function listStrandedRecordings(db: Db, userId: string): StrandedStagingRow[] {
+  const withoutRow = listMeetingsWithoutSyncRow(db, userId)
+  if (withoutRow.length === 0) return []
+  const synced = listSyncedStagingIds(db)
+  return withoutRow.filter((meeting) => !synced.has(meeting.client_staging_id))
+}

@@ -1,0 +1,41 @@
+import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
+import { localStagingIdOf } from '@shared/recordings/ids'
+import type { TranscriptSegment } from '@shared/recordings/transcript'
+import { getLocalEnrichment } from '../../database/local/enrichment'
+import { getMeetingNotes } from '../../database/meetings/meeting-notes'
+import type { Db } from '../../database/statements'
+import { getSyncRowByStagingId } from '../../database/sync/pending-sync'
+import { parseStagingPath, readStagingFile } from '../recordings/staging-file'
+import { stagingIdForTranscript } from './resolve-id'
+
+/** The notes, summary and words that this computer holds of a recording, for when the cloud has none. */
+export async function resolveLocalFallbackSummary(
+  db: Db,
+  userId: string,
+  transcriptId: string,
+): Promise<LocalFallbackSummary | null> {
+  const stagingId = stagingIdForTranscript(db, userId, transcriptId)
+  if (!stagingId) return null
+  const notes = getMeetingNotes(db, localStagingIdOf(stagingId))
+  const written = {
+    enhancedContent: notes?.enhanced_content ?? '',
+    originalContent: notes?.raw_content ?? '',
+    enrichmentEnhancedContent: getLocalEnrichment(db, stagingId)?.summaryMarkdown ?? '',
+  }
+  const row = getSyncRowByStagingId(db, userId, stagingId)
+  const path = parseStagingPath(row?.staging_json_path, stagingId)
+  const file = path && (await readStagingFile(path).catch(() => null))
+  const transcriptSegments = file?.segments.map(withEffectiveSpeaker) ?? null
+  const transcriptText = transcriptSegments?.map(toLine).join('\n') || null
+  if (!transcriptText && !Object.values(written).some(Boolean)) return null
+  return { stagingId, ...written, transcriptText, transcriptSegments, originalFilename: row?.source_filename ?? null }
+}
+
+function withEffectiveSpeaker({ start, end, text, ...segment }: TranscriptSegment): TranscriptSegment {
+  const speaker = segment.speakerOverrideLabel?.trim() || segment.speakerOverride?.trim() || segment.speaker
+  return speaker && speaker !== 'UNKNOWN' ? { start, end, text, speaker } : { start, end, text }
+}
+
+function toLine({ speaker, text }: TranscriptSegment): string {
+  return speaker ? `${speaker}: ${text}` : text
+}

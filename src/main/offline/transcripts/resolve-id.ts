@@ -1,0 +1,42 @@
+import type { ResolvedTranscriptId } from '@bridge/namespaces/transcript'
+import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
+import { findCachedTranscriptIdByMediaId, getCachedTranscript } from '../../database/cache/cached-transcripts'
+import {
+  findSyncedTranscriptIdForStagingId,
+  getLocalAudioPath,
+  stagingIdFromLocalAudioPath,
+} from '../../database/local/audio-paths'
+import type { Db } from '../../database/statements'
+import { getSyncRowByStagingId } from '../../database/sync/pending-sync'
+
+export const UNKNOWN_ID: ResolvedTranscriptId = { kind: 'unknown', transcriptId: null, stagingId: null }
+
+/** What an id that a page was asked to open stands for. A look-up that fails is only skipped. */
+export function resolveTranscriptId(db: Db, userId: string, id: string): ResolvedTranscriptId {
+  if (orNull(() => getLocalAudioPath(db, userId, id)) || orNull(() => getCachedTranscript(db, userId, id))) {
+    return { kind: 'transcript', transcriptId: id, stagingId: null }
+  }
+  const ofMedia = orNull(() => findCachedTranscriptIdByMediaId(db, userId, id))
+  if (ofMedia) return { kind: 'media', transcriptId: ofMedia, stagingId: null }
+  const stagingId = stagingIdOf(id) ?? id
+  const synced = orNull(() => findSyncedTranscriptIdForStagingId(db, userId, stagingId))
+  if (synced) return { kind: 'staging', transcriptId: synced, stagingId }
+  const row = orNull(() => getSyncRowByStagingId(db, userId, stagingId))
+  return row ? { kind: 'staging', transcriptId: row.server_transcript_id, stagingId } : UNKNOWN_ID
+}
+
+/** The user's recording on this computer behind a local id or a cloud transcript's id. */
+export function stagingIdForTranscript(db: Db, userId: string, id: string): string | null {
+  if (isLocalOnlyTranscriptId(id)) {
+    return getSyncRowByStagingId(db, userId, stagingIdOf(id) ?? '')?.client_staging_id ?? null
+  }
+  return stagingIdFromLocalAudioPath(getLocalAudioPath(db, userId, id) ?? '')
+}
+
+function orNull<Value>(lookUp: () => Value | null): Value | null {
+  try {
+    return lookUp()
+  } catch {
+    return null
+  }
+}

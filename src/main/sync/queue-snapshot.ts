@@ -1,0 +1,47 @@
+/** How the signed-in user's recordings stand on their way to the cloud, for the sync indicator. */
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { offlineSync, type SyncQueueSnapshot } from '@bridge/namespaces/offline/sync'
+import { runInBackground } from '../background'
+import { isCloudReachable } from '../cloud/reachability'
+import { answerOr } from '../database/replies'
+import type { Db } from '../database/statements'
+import { listUnsettled } from '../database/sync/pending-sync'
+import { getCurrentUserId } from '../session'
+import { broadcast } from '../window/push'
+
+export function getSyncQueueSnapshot(): SyncQueueSnapshot {
+  return answerOr(deriveSnapshot([], false), offlineSync.getQueueState, (db) =>
+    computeSyncQueueSnapshot(db, getCurrentUserId(), isCloudReachable()),
+  )
+}
+
+/** To be called after every change of a pending-sync row. Never throws. */
+export function broadcastSyncQueueState(): void {
+  runInBackground('[Main] broadcastSyncQueueState', () =>
+    broadcast(offlineSync.onQueueStateChange, getSyncQueueSnapshot()),
+  )
+}
+
+export function computeSyncQueueSnapshot(db: Db, userId: string | null, online: boolean): SyncQueueSnapshot {
+  return deriveSnapshot(userId ? listUnsettled(db, userId) : [], online)
+}
+
+function deriveSnapshot(rows: OfflineSyncRow[], online: boolean): SyncQueueSnapshot {
+  const failed = rows.filter((row) => row.state === 'failed')
+  const activeCount = rows.length - failed.length
+  return {
+    status: statusOf(failed.length, activeCount, online),
+    online,
+    activeCount,
+    failedCount: failed.length,
+    localOnlyFailedCount: failed.filter((row) => row.cloud_sync_opted_out === 1).length,
+    displayCount: failed.length || activeCount,
+    lastFailedAtMs: failed.length > 0 ? Math.max(...failed.map((row) => row.updated_at)) : null,
+  }
+}
+
+function statusOf(failedCount: number, activeCount: number, online: boolean): SyncQueueSnapshot['status'] {
+  if (failedCount > 0) return 'failed'
+  if (activeCount === 0) return 'idle'
+  return online ? 'syncing' : 'waiting'
+}

@@ -1,0 +1,36 @@
+import { type JobSyncOutcome, offlineSync } from '@bridge/namespaces/offline/sync'
+import { isCloudReachable, onReachabilityChanged } from '../cloud/reachability'
+import { getStagingIdForJob } from '../database/local/transcribe-queue'
+import { ownAnswerOr } from '../database/replies'
+import type { Db } from '../database/statements'
+import { getSyncRowByStagingId, listPending } from '../database/sync/pending-sync'
+import { serve } from '../serve'
+import { onUserChanged } from '../session'
+import { broadcastSyncQueueState, getSyncQueueSnapshot } from './queue-snapshot'
+
+export function serveSync(): void {
+  serve(offlineSync, {
+    getState: () => ({
+      online: isCloudReachable(),
+      pendingCount: ownAnswerOr(0, offlineSync.getState, (db, userId) => listPending(db, userId).length),
+    }),
+    getQueueState: getSyncQueueSnapshot,
+    getJobOutcome: (_, jobId) =>
+      ownAnswerOr({ known: false }, offlineSync.getJobOutcome, (db, userId) => outcomeOfJob(db, userId, jobId)),
+  })
+  onReachabilityChanged(broadcastSyncQueueState)
+  onUserChanged(broadcastSyncQueueState)
+}
+
+function outcomeOfJob(db: Db, userId: string, jobId: string): JobSyncOutcome {
+  const stagingId = getStagingIdForJob(db, userId, jobId)
+  const row = stagingId && getSyncRowByStagingId(db, userId, stagingId)
+  if (!row) return { known: false }
+  return {
+    known: true,
+    state: row.state,
+    errorText: row.error_text,
+    retryCount: row.retry_count,
+    cloudSyncOptedOut: row.cloud_sync_opted_out === 1,
+  }
+}
