@@ -1,0 +1,60 @@
+const PROBLEMS = {
+  unreadable: 'That folder cannot be opened.',
+  unwritable: 'Nothing can be saved there. Choose another folder.',
+}
+
+const list = document.getElementById('entries')
+const nameField = document.getElementById('name')
+let nextAct = Promise.withResolvers()
+let suggestedName = ''
+
+export function draw({ title, name }) {
+  document.title = document.getElementById('title').textContent = title
+  nameField.value = suggestedName = name
+  nameField.focus()
+  nameField.setSelectionRange(0, name.includes('.') ? name.lastIndexOf('.') : name.length)
+}
+
+/** Shows a folder and answers what the person does next. */
+export function browse({ folder, isTop, entries, problem }) {
+  const shownFolder = document.getElementById('folder')
+  const wasTyped = document.activeElement === nameField && ![folder, ''].includes(shownFolder.textContent)
+  if (wasTyped) nameField.value = suggestedName
+  shownFolder.textContent = folder
+  document.getElementById('up').disabled = isTop
+  Object.assign(document.getElementById('problem'), { hidden: !problem, textContent: PROBLEMS[problem] ?? '' })
+  list.replaceChildren()
+  for (const { name, isFolder } of entries) {
+    list.add(Object.assign(new Option(name, name), { className: isFolder ? 'folder' : '' }))
+  }
+  nextAct = Promise.withResolvers()
+  return nextAct.promise
+}
+
+function act(kind, name) {
+  nextAct.resolve({ kind, name })
+}
+
+function openSelected() {
+  const [entry] = list.selectedOptions
+  if (entry) act(entry.className === 'folder' ? 'open' : 'save', `./${entry.value}`)
+}
+
+list.ondblclick = openSelected
+list.onchange = () => {
+  if (list.selectedOptions[0]?.className === '') nameField.value = list.value
+}
+list.onkeydown = ({ key }) => {
+  if (key === 'Enter') openSelected()
+  else if (key === 'Backspace') act('open', '..')
+}
+document.getElementById('up').onclick = () => act('open', '..')
+document.getElementById('cancel').onclick = () => act('cancel')
+document.querySelector('form').onsubmit = (event) => {
+  event.preventDefault()
+  if (nameField.value.trim()) act('save', nameField.value.trim())
+  else nameField.focus()
+}
+addEventListener('keydown', ({ key }) => {
+  if (key === 'Escape') act('cancel')
+})

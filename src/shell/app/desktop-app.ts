@@ -1,0 +1,156 @@
+import { spawn } from 'node:child_process'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { Emitter } from '@shared/events'
+import type { Platform } from '@shared/launch-values'
+import type { AppEvents, FolderName, GpuInfo, ProcessMetrics, ShellApp, StartOptions } from '../api'
+import { readGpuInfo, readProcessMetrics } from '../browser/diagnostics'
+import { isAllowed } from '../cancellable'
+import type { Stage } from '../stage'
+import { appDataFolder, downloadsFolder } from './folders'
+import { preferredLanguages } from './languages'
+import { type InstanceLock, takeInstanceLock } from './single-instance'
+
+export interface AppFacts {
+  name: string
+  version: string
+  isPackaged: boolean
+  applicationFolder: string
+  platform: Platform
+  environment: NodeJS.ProcessEnv
+}
+
+/** What starts and ends together with the application, beside the stage. */
+export interface AppHost {
+  start(options: StartOptions): Promise<void>
+  exit(): void
+}
+
+export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
+  readonly name: string
+  readonly version: string
+  readonly platform: Platform
+  readonly isPackaged: boolean
+  readonly isWindowsStore = process.platform === 'win32' && /\\WindowsApps\\/i.test(process.execPath)
+  /** That store takes no application that starts another one's browser. */
+  readonly isMacAppStore = false
+  readonly command = process.argv.slice(0, 2)
+  readonly argv = process.argv.slice(2)
+  readonly #chosenFolders: { userData?: string; sessionData?: string } = {}
+  #lock: InstanceLock | null = null
+  #relaunchCommand: string[] | null = null
+  #isEnding = false
+
+  constructor(
+    private readonly facts: AppFacts,
+    private readonly stage: Stage,
+    private readonly host: AppHost,
+  ) {
+    super()
+    this.name = facts.name
+    this.version = facts.version
+    this.platform = facts.platform
+    this.isPackaged = facts.isPackaged
+    stage.on('restarted', () => this.emit('browser-restarted'))
+    stage.on('lost', () => {
+      process.exitCode = 1
+      // Without a browser there is nothing left to save and nobody to ask.
+      this.emit('before-quit', { preventDefault() {} })
+      void this.#end()
+    })
+  }
+
+  getLocale(): string {
+    return this.getPreferredLanguages()[0] ?? 'en-US'
+  }
+
+  getPreferredLanguages(): string[] {
+    return preferredLanguages(this.facts.environment)
+  }
+
+  getBrowserVersion(): string {
+    return this.stage.browserVersion
+  }
+
+  getFolder(name: FolderName): string {
+    const { platform, environment, applicationFolder } = this.facts
+    switch (name) {
+      case 'appData':
+        return appDataFolder(platform, environment)
+      case 'userData':
+        return this.#chosenFolders.userData ?? join(this.getFolder('appData'), this.name)
+      case 'sessionData':
+        return this.#chosenFolders.sessionData ?? this.getFolder('userData')
+      case 'temp':
+        return tmpdir()
+      case 'downloads':
+        return downloadsFolder(platform, environment)
+      case 'application':
+        return applicationFolder
+      case 'resources':
+        return join(applicationFolder, 'resources')
+    }
+  }
+
+  setFolder(name: 'userData' | 'sessionData', path: string): void {
+    this.#chosenFolders[name] = path
+  }
+
+  async requestSingleInstanceLock(): Promise<boolean> {
+    this.#lock ??= await takeInstanceLock(this.getFolder('userData'), this.argv, (argv) => {
+      if (!this.#isEnding) this.emit('second-instance', argv)
+      return !this.#isEnding
+    })
+    return this.#lock !== null
+  }
+
+  async start(options: StartOptions): Promise<{ inspectUrl: string | null }> {
+    try {
+      const [inspectUrl] = await Promise.all([
+        this.stage.start(this.getFolder('sessionData'), options),
+        this.host.start(options),
+      ])
+      return { inspectUrl }
+    } catch (error) {
+      await this.stage.stop()
+      // A start that our own quit has cut short has not failed; the process is about to end.
+      if (this.#isEnding) return new Promise(() => {})
+      throw error
+    }
+  }
+
+  quit(): void {
+    if (!this.#isEnding && isAllowed((event) => this.emit('before-quit', event))) void this.#end()
+  }
+
+  relaunchAfterQuit(command = [...this.command, ...this.argv]): void {
+    this.#relaunchCommand = command
+  }
+
+  async getGpuInfo(): Promise<GpuInfo> {
+    return readGpuInfo(await this.stage.devtools())
+  }
+
+  async getProcessMetrics(): Promise<ProcessMetrics[]> {
+    return readProcessMetrics(await this.stage.devtools())
+  }
+
+  async #end(): Promise<void> {
+    if (this.#isEnding) return
+    this.#isEnding = true
+    for (const window of this.stage.windows.all()) {
+      window.close()
+      window.destroy()
+    }
+    await this.stage.stop()
+    this.emit('will-quit')
+    this.#lock?.release()
+    this.#relaunch()
+    this.host.exit()
+  }
+
+  #relaunch(): void {
+    const [program, ...args] = this.#relaunchCommand ?? []
+    if (program) spawn(program, args, { env: this.facts.environment, detached: true, stdio: 'ignore' }).unref()
+  }
+}

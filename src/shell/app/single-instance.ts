@@ -1,0 +1,117 @@
+import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import { chmodSync, linkSync, mkdirSync, rmdirSync, rmSync, statSync } from 'node:fs'
+import { connect, createServer, type Server, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { AppError, errorCode } from '@shared/errors'
+import { parseJson } from '@shared/json'
+import { SECOND } from '@shared/time/durations'
+import { becomesTrueWithin } from '../waiting'
+
+/** The first instance may be busy with its start, or on its way out. */
+const PATIENCE_MS = 20 * SECOND
+const ABANDONED_GUARD_MS = 5 * SECOND
+/** A socket's address holds 103 bytes on macOS; we add a process id to ours. */
+const LONGEST_SOCKET_PATH = 94
+const TAKEN = 'taken'
+
+export interface InstanceLock {
+  release(): void
+}
+
+/**
+ * Null when another instance has the folder and took our arguments. `onSecondInstance` answers false while this
+ * instance is ending: the newcomer then waits for the lock.
+ */
+export async function takeInstanceLock(
+  folder: string,
+  argv: string[],
+  onSecondInstance: (argv: string[]) => boolean,
+): Promise<InstanceLock | null> {
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const address = lockAddress(folder)
+  const server = createServer((socket) => hear(socket, onSecondInstance)).unref()
+  const isSettled = await becomesTrueWithin(
+    PATIENCE_MS,
+    async () => (await claim(server, address)) || (await handOver(address, argv)),
+  )
+  if (!isSettled)
+    throw new AppError('INSTANCE_NOT_ANSWERING', 'The application is already running but does not answer.')
+  if (!server.listening) return null
+  return {
+    release() {
+      if (process.platform !== 'win32') rmSync(address, { force: true })
+      server.close()
+    },
+  }
+}
+
+function lockAddress(folder: string): string {
+  const name = `instance-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
+  const inFolder = join(folder, 'instance.sock')
+  return Buffer.byteLength(inFolder) <= LONGEST_SOCKET_PATH
+    ? inFolder
+    : join(process.env.XDG_RUNTIME_DIR ?? tmpdir(), name)
+}
+
+/** The socket listens under a name of its own first, and `link` gives the shared name to exactly one process. */
+async function claim(server: Server, address: string): Promise<boolean> {
+  const isWindows = process.platform === 'win32'
+  const own = isWindows ? address : `${address}.${process.pid}`
+  try {
+    if (!isWindows) rmSync(own, { force: true })
+    await once(server.listen(own), 'listening')
+    if (isWindows) return true
+    chmodSync(own, 0o600)
+    linkSync(own, address)
+    rmSync(own)
+    return true
+  } catch (error) {
+    server.close()
+    if (errorCode(error) === 'EEXIST' || errorCode(error) === 'EADDRINUSE') return false
+    throw error
+  }
+}
+
+async function handOver(address: string, argv: string[]): Promise<boolean> {
+  const socket = connect(address).setTimeout(PATIENCE_MS, () => socket.destroy())
+  socket.write(`${JSON.stringify(argv)}\n`)
+  try {
+    return (await text(socket)) === TAKEN
+  } catch (error) {
+    if (errorCode(error) === 'ECONNREFUSED') await removeDeadSocket(address)
+    return false
+  }
+}
+
+/** Only the holder of the guard may look and remove, or it could remove the socket that another start has just made. */
+async function removeDeadSocket(address: string): Promise<void> {
+  const guard = `${address}.guard`
+  try {
+    mkdirSync(guard)
+  } catch {
+    const takenAt = statSync(guard, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
+    if (Date.now() - takenAt > ABANDONED_GUARD_MS) rmSync(guard, { recursive: true, force: true })
+    return
+  }
+  const probe = connect(address)
+  const failure = await once(probe, 'connect').catch((error) => error)
+  probe.destroy()
+  if (errorCode(failure) === 'ECONNREFUSED') rmSync(address, { force: true })
+  rmdirSync(guard)
+}
+
+function hear(socket: Socket, onSecondInstance: (argv: string[]) => boolean): void {
+  let line = ''
+  socket.on('error', () => socket.destroy())
+  socket.setEncoding('utf8').on('data', (chunk) => {
+    line += chunk
+    if (!line.endsWith('\n')) return
+    const argv = parseJson(line)
+    const isTaken = Array.isArray(argv) && onSecondInstance(argv.map(String))
+    socket.end(isTaken ? TAKEN : '')
+  })
+}

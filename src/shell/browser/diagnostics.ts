@@ -1,0 +1,63 @@
+import { readFile } from 'node:fs/promises'
+import type { GpuInfo, ProcessMetrics } from '../api'
+import type { DevToolsSession } from './devtools'
+
+interface GpuReport {
+  featureStatus?: Record<string, string>
+  auxAttributes?: Record<string, unknown>
+  devices: { vendorString: string; deviceString: string; driverVendor: string; driverVersion: string }[]
+}
+
+export async function readGpuInfo(browser: DevToolsSession): Promise<GpuInfo> {
+  const { gpu } = await browser.send<{ gpu: GpuReport }>('SystemInfo.getInfo')
+  return {
+    featureStatus: gpu.featureStatus ?? {},
+    auxAttributes: gpu.auxAttributes ?? {},
+    devices: gpu.devices.map((device, index) => ({
+      name: device.deviceString || device.vendorString,
+      driver: `${device.driverVendor} ${device.driverVersion}`.trim(),
+      // The browser lists the device that it draws with first.
+      active: index === 0,
+    })),
+  }
+}
+
+/** This process, of the type `main`, and those of the browser. Their memory is known on Linux only. */
+export async function readProcessMetrics(browser: DevToolsSession): Promise<ProcessMetrics[]> {
+  const { processInfo } = await browser.send<{ processInfo: { type: string; id: number }[] }>(
+    'SystemInfo.getProcessInfo',
+  )
+  const others = processInfo.map(async ({ type, id }) => ({ type, pid: id, ...(await readMemory(id)) }))
+  const own = { type: 'main', pid: process.pid, workingSetBytes: process.memoryUsage.rss() }
+  return [{ ...own, ...(await readMemory(process.pid)) }, ...(await Promise.all(others))]
+}
+
+async function readMemory(pid: number): Promise<Omit<ProcessMetrics, 'type' | 'pid'>> {
+  const status = await readFile(`/proc/${pid}/status`, 'utf8').catch(() => null)
+  if (!status) return {}
+  const bytes = (field: string) => {
+    const kibibytes = status.match(new RegExp(`^${field}:\\s*(\\d+)`, 'm'))?.[1]
+    return kibibytes ? Number(kibibytes) * 1024 : undefined
+  }
+  return { workingSetBytes: bytes('VmRSS'), peakWorkingSetBytes: bytes('VmHWM'), privateBytes: bytes('RssAnon') }
+}
+
+/** The browser tells which process draws which page only at the head of a trace, so we take an empty one. */
+export async function readPageProcessIds(browser: DevToolsSession): Promise<Map<string, number>> {
+  const processIds = new Map<string, number>()
+  const stopCollecting = browser.on('Tracing.dataCollected', ({ value }) => {
+    for (const { frame, processId } of value.flatMap((event) => event.args?.data?.frames ?? [])) {
+      if (processId) processIds.set(frame, processId)
+    }
+  })
+  try {
+    const traceConfig = { includedCategories: ['disabled-by-default-devtools.timeline'], excludedCategories: ['*'] }
+    await browser.send('Tracing.start', { traceConfig })
+    const complete = new Promise<void>((resolve) => browser.once('Tracing.tracingComplete', () => resolve()))
+    await browser.send('Tracing.end')
+    await complete
+    return processIds
+  } finally {
+    stopCollecting()
+  }
+}

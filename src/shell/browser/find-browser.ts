@@ -1,0 +1,49 @@
+import { join } from 'node:path'
+import { AppError } from '@shared/errors'
+import type { Platform } from '@shared/launch-values'
+import { findProgram } from '../find-program'
+
+const LINUX_NAMES = [
+  'chromium',
+  'google-chrome-stable',
+  'google-chrome',
+  'chromium-browser',
+  'microsoft-edge-stable',
+  'microsoft-edge',
+  'brave-browser',
+]
+const LINUX_PLACES = ['/opt/google/chrome/chrome', '/opt/microsoft/msedge/msedge', '/opt/brave.com/brave/brave']
+const MAC_NAMES = ['Google Chrome', 'Chromium', 'Microsoft Edge', 'Brave Browser']
+const WINDOWS_PROGRAMS = [
+  'Google/Chrome/Application/chrome.exe',
+  'Chromium/Application/chrome.exe',
+  'Microsoft/Edge/Application/msedge.exe',
+  'BraveSoftware/Brave-Browser/Application/brave.exe',
+]
+
+export function findBrowser(platform: Platform, environment: NodeJS.ProcessEnv): string {
+  const chosen = environment.QUORVEL_BROWSER
+  const path = findProgram(chosen ? [chosen] : usualPlaces(platform, environment), environment)
+  if (path) return path
+  throw new AppError(
+    'NO_BROWSER',
+    chosen
+      ? `QUORVEL_BROWSER names "${chosen}", which is not a program that can be run.`
+      : 'No browser was found to draw the windows. Install Chromium, Chrome, Edge or Brave, or name one in QUORVEL_BROWSER.',
+  )
+}
+
+function usualPlaces(platform: Platform, environment: NodeJS.ProcessEnv): string[] {
+  switch (platform) {
+    case 'linux':
+      return [...LINUX_NAMES, ...LINUX_NAMES.map((name) => `/usr/bin/${name}`), ...LINUX_PLACES]
+    case 'darwin':
+      return MAC_NAMES.flatMap((name) =>
+        ['/', environment.HOME ?? '/'].map((root) => join(root, `Applications/${name}.app/Contents/MacOS/${name}`)),
+      )
+    case 'win32': {
+      const roots = [environment.PROGRAMFILES, environment['PROGRAMFILES(X86)'], environment.LOCALAPPDATA]
+      return WINDOWS_PROGRAMS.flatMap((program) => roots.flatMap((root) => (root ? join(root, program) : [])))
+    }
+  }
+}

@@ -1,0 +1,72 @@
+import { execFile } from 'node:child_process'
+import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { isRecord, parseJson } from '@shared/json'
+import { SECOND } from '@shared/time/durations'
+import { becomesTrueWithin } from '../waiting'
+
+const STALE_BROWSER_GRACE_MS = 3 * SECOND
+
+/** What no switch can set. */
+const PREFERENCES: Record<string, unknown> = {
+  'autofill.credit_card_enabled': false,
+  'autofill.profile_enabled': false,
+  // Where the windows stood is for the application to remember.
+  'browser.app_window_placement': {},
+  // A frame that the window manager draws can be taken off; one that the browser draws cannot.
+  'browser.custom_chrome_frame': false,
+  credentials_enable_service: false,
+  'download_bubble.partial_view_enabled': false,
+  'partition.per_host_zoom_levels': {},
+  'profile.exit_type': 'Normal',
+  'profile.password_manager_leak_detection': false,
+  'translate.enabled': false,
+}
+
+/** Makes the folder ready for a browser to start in. */
+export async function prepareProfile(folder: string): Promise<void> {
+  mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 })
+  await endStaleBrowser(folder)
+  for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie', 'DevToolsActivePort']) {
+    rmSync(join(folder, name), { force: true })
+  }
+  writePreferences(join(folder, 'Default', 'Preferences'))
+}
+
+/** The browser of a main process that was killed ends by itself. It gets time to write its storage, and no more. */
+async function endStaleBrowser(folder: string): Promise<void> {
+  const pid = Number(readOrEmpty(() => readlinkSync(join(folder, 'SingletonLock'))).match(/-(\d+)$/)?.[1])
+  if (!pid) return
+  const isGone = async () => !(await readCommandLine(pid)).includes(`--user-data-dir=${folder}`)
+  if (await becomesTrueWithin(STALE_BROWSER_GRACE_MS, isGone)) return
+  console.warn(`[Shell] ending the browser (process ${pid}) that an earlier run left behind`)
+  process.kill(pid, 'SIGKILL')
+  await becomesTrueWithin(STALE_BROWSER_GRACE_MS, isGone)
+}
+
+async function readCommandLine(pid: number): Promise<string> {
+  if (process.platform === 'linux') return readOrEmpty(() => readFileSync(`/proc/${pid}/cmdline`, 'utf8'))
+  const listing = promisify(execFile)('ps', ['-ww', '-o', 'command=', '-p', String(pid)])
+  return listing.then(({ stdout }) => stdout).catch(() => '')
+}
+
+function writePreferences(file: string): void {
+  const stored = parseJson(readOrEmpty(() => readFileSync(file, 'utf8')))
+  const preferences = isRecord(stored) ? stored : {}
+  for (const [path, value] of Object.entries(PREFERENCES)) {
+    const [group = '', name] = path.split('.')
+    const siblings = preferences[group]
+    preferences[group] = name ? { ...(isRecord(siblings) ? siblings : {}), [name]: value } : value
+  }
+  writeFileSync(`${file}.new`, JSON.stringify(preferences))
+  renameSync(`${file}.new`, file)
+}
+
+function readOrEmpty(read: () => string): string {
+  try {
+    return read()
+  } catch {
+    return ''
+  }
+}

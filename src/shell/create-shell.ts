@@ -1,0 +1,73 @@
+import { join } from 'node:path'
+import type { Platform } from '@shared/launch-values'
+import type { Shell, ShellFeature } from './api'
+import { DesktopApp } from './app/desktop-app'
+import { createDesktop } from './desktop'
+import { createDialogs } from './dialogs'
+import { handleDownloads } from './pages/downloads'
+import { printToPdf } from './pages/pdf'
+import { Stage } from './stage'
+
+const QUIT_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
+const WINDOW_FEATURES: ShellFeature[] = ['frameless', 'hide', 'always-on-top']
+
+export interface ShellOptions {
+  name: string
+  version: string
+  isPackaged: boolean
+  /** Holds `pages`, `preload` and `resources`. */
+  applicationFolder: string
+  environment?: NodeJS.ProcessEnv
+  /** The last step of quitting. */
+  exit?(): void
+}
+
+/** The real shell. Nothing runs until `app.start`. */
+export function createShell({
+  environment = process.env,
+  exit = () => process.exit(),
+  ...options
+}: ShellOptions): Shell {
+  const { platform: system } = process
+  const platform: Platform = system === 'win32' || system === 'darwin' ? system : 'linux'
+  const facts = { ...options, platform, environment }
+  const stage = new Stage(facts)
+  const { windows, displays } = stage
+  const quit = () => app.quit()
+  const app: DesktopApp = new DesktopApp(facts, stage, {
+    start(startOptions) {
+      for (const signal of QUIT_SIGNALS) process.on(signal, quit)
+      return desktop.start(startOptions)
+    },
+    exit() {
+      for (const signal of QUIT_SIGNALS) process.off(signal, quit)
+      desktop.dispose()
+      exit()
+    },
+  })
+  const desktop = createDesktop({ app, windows, environment, getBrowserPath: () => stage.program?.path ?? null })
+  const dialogs = createDialogs({ app, stage, environment })
+  stage.on('launched', (browser) => {
+    const waitingFolder = join(app.getFolder('sessionData'), 'downloading')
+    handleDownloads(browser, dialogs, { waitingFolder, suggestedFolder: app.getFolder('downloads') })
+  })
+
+  const { start: _start, dispose: _dispose, supports, ...services } = desktop
+  return {
+    ...services,
+    app,
+    windows,
+    displays,
+    dialogs,
+    pages: {
+      handle: (channel, handler) => stage.bridge.handle(channel, handler),
+      setLaunchValues: (values) => stage.script.setLaunchValues(values),
+      route: (prefix, handler) => stage.server.route(prefix, handler),
+      async printToPdf(html, pdfOptions) {
+        if (!stage.program) throw new Error('The shell has not started')
+        return printToPdf(stage.program, html, pdfOptions)
+      },
+    },
+    supports: (feature) => (WINDOW_FEATURES.includes(feature) ? stage.managesWindows : supports(feature)),
+  }
+}

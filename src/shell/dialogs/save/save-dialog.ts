@@ -1,0 +1,55 @@
+import { existsSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { basename, dirname, isAbsolute } from 'node:path'
+import type { SaveDialogOptions } from '../../api'
+import type { DialogHost } from '..'
+import { showMessageBox } from '../message-box'
+import { askInOwnWindow } from './own-window'
+import { askPortal } from './portal'
+import { askProgram } from './programs'
+import type { SaveAnswer, SaveRequest } from './request'
+
+export async function showSaveDialog(host: DialogHost, options: SaveDialogOptions): Promise<string | null> {
+  const { defaultPath = '', ...rest } = options
+  const folders = [isAbsolute(defaultPath) ? dirname(defaultPath) : '', host.app.getFolder('downloads')]
+  let request: SaveRequest = { ...rest, folder: folders.find(existsSync) ?? homedir(), name: basename(defaultPath) }
+
+  for (;;) {
+    const systemAnswer = await askSystem(host, request)
+    const chosen = systemAnswer === undefined ? await askInOwnWindow(host.stage, request) : systemAnswer
+    if (!chosen) return null
+    const path = withExtension(chosen, options.filters)
+    // A dialog of the system has asked about the name that it saw, but knows nothing of an extension that we add.
+    const wasAsked = path === systemAnswer
+    if (wasAsked || !existsSync(path) || (await mayReplace(host, request, path))) return path
+    request = { ...request, folder: dirname(path), name: basename(path) }
+  }
+}
+
+async function askSystem({ app, stage, environment }: DialogHost, request: SaveRequest): Promise<SaveAnswer> {
+  if (stage.isHeadless) return undefined
+  const answer = app.platform === 'linux' ? await askPortal(request, environment) : undefined
+  return answer === undefined ? askProgram(request, app.platform, environment) : answer
+}
+
+function withExtension(path: string, filters: SaveDialogOptions['filters']): string {
+  const extensions = filters.flatMap((filter) => filter.extensions)
+  const [first = '*'] = extensions
+  const isListed = extensions.some((extension) => path.toLowerCase().endsWith(`.${extension.toLowerCase()}`))
+  const isOwnChoice = extensions.includes('*') && /\.\w+$/.test(path)
+  return first === '*' || isListed || isOwnChoice ? path : `${path}.${first}`
+}
+
+async function mayReplace({ stage }: DialogHost, { title, parent }: SaveRequest, path: string): Promise<boolean> {
+  const answer = await showMessageBox(stage, {
+    type: 'warning',
+    title,
+    message: `Replace ${basename(path)}?`,
+    detail: 'A file with this name is already in the folder. What it holds now cannot be brought back.',
+    buttons: ['Replace', 'Keep it'],
+    defaultId: 1,
+    cancelId: 1,
+    parent,
+  })
+  return answer === 0
+}

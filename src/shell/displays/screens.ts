@@ -1,0 +1,45 @@
+import type { Point, Size } from '@shared/geometry'
+import type { Display } from '../api'
+import type { DevToolsSession } from '../browser/devtools'
+import { type DisplayList, MADE_UP_DISPLAY } from './choose'
+
+interface ScreenInfo extends Size {
+  id: string
+  left: number
+  top: number
+  availLeft: number
+  availTop: number
+  availWidth: number
+  availHeight: number
+  devicePixelRatio: number
+  isPrimary: boolean
+}
+
+/** The displays as the browser last saw them, and so in the units in which it places windows. */
+export class Screens {
+  list: DisplayList = [MADE_UP_DISPLAY]
+  #pixelsPerPoint = 1
+
+  /** A browser that is too old to tell leaves the made-up display. */
+  async refresh(browser: DevToolsSession): Promise<void> {
+    const reply = await browser.send<{ screenInfos: ScreenInfo[] }>('Emulation.getScreenInfos').catch(() => null)
+    const [primary, ...others] = reply?.screenInfos.toSorted((a, b) => Number(b.isPrimary) - Number(a.isPrimary)) ?? []
+    if (!primary) return
+    this.list = [toDisplay(primary), ...others.map(toDisplay)]
+    this.#pixelsPerPoint = primary.devicePixelRatio
+  }
+
+  /** X11 has one scale for all displays. */
+  toPixels<Measures extends Point | Size>(points: Measures): Measures {
+    const pixels = Object.entries(points).map(([name, value]) => [name, Math.round(value * this.#pixelsPerPoint)])
+    return Object.fromEntries(pixels)
+  }
+}
+
+function toDisplay(screen: ScreenInfo): Display {
+  return {
+    id: screen.id,
+    bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
+    workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
+  }
+}

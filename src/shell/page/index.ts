@@ -1,0 +1,78 @@
+/** Runs in every document of every window, before the page's own code. It leaves nothing in the global scope. */
+import type { KeyChord } from '@shared/key-chords'
+import type { PageTransport } from '@shared/page-transport'
+import { Finder } from './find/finder'
+import { reportInput, silenceBrowser } from './input'
+import { guardLinks } from './links'
+import { PAGE_ORIGIN, type PageCommand, type PageSetup, SIGNAL_BINDING, type Signal } from './protocol'
+import { SocketTransport } from './transport'
+import { WindowDrag } from './window-drag'
+
+/** The main process wraps the script in a function with these two parameters. */
+declare const setup: PageSetup
+declare const installBridge: (transport: PageTransport) => void
+
+function start(): void {
+  const binding: ((json: string) => void) | undefined = Reflect.get(window, SIGNAL_BINDING)
+  // While the script is being replaced by a newer one, a document may get both.
+  if (!binding) return
+  Reflect.deleteProperty(window, SIGNAL_BINDING)
+
+  silenceBrowser(setup.isMac)
+  if (window !== top || (setup.isOwn && origin !== PAGE_ORIGIN)) return
+  serveTopFrame((signal) => binding(JSON.stringify(signal)))
+}
+
+function serveTopFrame(signal: Signal): void {
+  const transport = setup.bridge && new SocketTransport(setup.bridge.token, setup.bridge.launchValues)
+  const drag = new WindowDrag(signal)
+  const finder = new Finder()
+  let chords: KeyChord[] = []
+
+  function obey(command: PageCommand): unknown {
+    switch (command.kind) {
+      case 'behave':
+        chords = command.chords
+        return drag.behave(command)
+      case 'find':
+        return finder.find(command)
+      case 'stop-find':
+        return finder.stop()
+      case 'take-file':
+        return transport?.takeFile(command.name)
+    }
+  }
+
+  addEventListener(setup.commandEvent, (event) => {
+    const { detail } = event as CustomEvent<{ command: PageCommand; answer?: unknown }>
+    detail.answer = obey(detail.command)
+  })
+  reportInput(signal, () => chords)
+  guardLinks(signal, setup.isOwn)
+  reportWindowFacts(signal)
+  askBeforeClosing()
+  if (transport) installBridge(transport)
+}
+
+/** Makes the browser ask before it closes the window; the main process answers in the person's place. */
+function askBeforeClosing(): void {
+  let isNavigating = false
+  navigation.addEventListener('navigate', ({ destination }) => {
+    isNavigating = !destination.sameDocument
+    setTimeout(() => {
+      isNavigating = false
+    })
+  })
+  addEventListener('beforeunload', (event) => {
+    if (!isNavigating) event.preventDefault()
+  })
+}
+
+function reportWindowFacts(signal: Signal): void {
+  for (const name of ['focus', 'blur', 'load']) {
+    addEventListener(name, () => signal({ kind: 'focus', hasFocus: document.hasFocus() }))
+  }
+  addEventListener('fullscreenchange', () => signal({ kind: 'html-full-screen', isOn: !!document.fullscreenElement }))
+}
+
+start()

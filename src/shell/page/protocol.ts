@@ -1,0 +1,82 @@
+/** What the page script and the main process say to each other. Both sides import it, so it knows no DOM. */
+import type { Point, Rectangle } from '@shared/geometry'
+import type { KeyChord } from '@shared/key-chords'
+
+export const PAGE_HOST = 'app.localhost'
+export const PAGE_ORIGIN = `http://${PAGE_HOST}`
+export const BRIDGE_PATH = '/_shell/bridge'
+
+/** The browser puts a function of this name into each document; the script takes it away before page code runs. */
+export const SIGNAL_BINDING = '__shellSignal'
+
+/** Baked into the script. */
+export interface PageSetup {
+  /** The name of the event that carries commands. Random, so that the page can neither hear nor send one. */
+  commandEvent: string
+  isMac: boolean
+  /** False in a window that shows a foreign site. */
+  isOwn: boolean
+  /** Only in windows with the bridge. */
+  bridge?: { token: string; launchValues: unknown }
+}
+
+export interface PageBehaviour {
+  chords: KeyChord[]
+  canMove: boolean
+  canResize: boolean
+}
+
+export interface FindRequest {
+  text: string
+  forward: boolean
+  findNext: boolean
+}
+
+export interface FindAnswer {
+  activeMatchOrdinal: number
+  matches: number
+  selectionArea: Rectangle | null
+}
+
+export type PageCommand =
+  | ({ kind: 'behave' } & PageBehaviour)
+  | ({ kind: 'find' } & FindRequest)
+  | { kind: 'stop-find' }
+  | { kind: 'take-file'; name: string }
+
+export const EDGES = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw'] as const
+export type Edge = (typeof EDGES)[number]
+
+export type PageSignal =
+  | { kind: 'keys'; chord: KeyChord }
+  | { kind: 'app-command'; command: 'browser-backward' | 'browser-forward' }
+  | { kind: 'zoom'; direction: 'in' | 'out' }
+  | { kind: 'leave'; url: string }
+  | { kind: 'open-link'; url: string }
+  | { kind: 'focus'; hasFocus: boolean }
+  | { kind: 'html-full-screen'; isOn: boolean }
+  | { kind: 'toggle-maximized' }
+  /** Points are on the screen. Without an edge the window moves. */
+  | { kind: 'drag-start'; pointer: Point; edge?: Edge }
+  | { kind: 'drag'; pointer: Point }
+
+export type Signal = (signal: PageSignal) => void
+
+export const PACK_OPTIONS = {
+  structuredClone: true,
+  moreTypes: true,
+  useRecords: true,
+  writeFunction(): never {
+    throw new TypeError('A function cannot cross the bridge')
+  },
+}
+
+/** A one-way message has this id and gets no reply. */
+export const NO_REPLY = 0
+
+export type CallMessage = [id: number, channel: string, args: unknown[]]
+
+export type MainMessage =
+  | [kind: 'reply', id: number, value: unknown]
+  | [kind: 'error', id: number, error: { message: string; code?: string }]
+  | [kind: 'push', channel: string, args: unknown[]]

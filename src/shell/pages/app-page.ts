@@ -1,0 +1,272 @@
+import { Emitter, type Unsubscribe } from '@shared/events'
+import { isSameChord } from '@shared/key-chords'
+import type { KeyChord, PageEvents, ShellPage, ShellWindow, WindowOptions } from '../api'
+import type { DevToolsSession } from '../browser/devtools'
+import type { Evaluation, ProtocolEvents, RemoteObject } from '../browser/protocol'
+import { isAllowed } from '../cancellable'
+import { deferred } from '../deferred'
+import { type FindAnswer, PAGE_ORIGIN, type PageCommand, type PageSignal, SIGNAL_BINDING } from '../page/protocol'
+import type { BridgeLine, BridgeServer } from '../server/bridge-server'
+import { isDoor } from '../server/page-server'
+import { settlesWithin } from '../waiting'
+import { catchCloseRequests } from './close-requests'
+import { describeException, followConsole } from './console'
+import { watchForHang } from './hang-watch'
+import { guardNavigation } from './navigation-guard'
+import type { PageScript } from './page-script'
+
+const BUSY_AFTER_MS = 1000
+
+export interface PageServices {
+  bridge: BridgeServer
+  script: PageScript
+  getProcessId(frameId: string): Promise<number | null>
+}
+
+/** What only the page's window hears. */
+interface WindowSideEvents {
+  signal: [signal: PageSignal]
+  'close-requested': []
+}
+
+export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements ShellPage {
+  readonly id: number
+  readonly hasBridge: boolean
+  readonly #foreignUrl: string | null
+  readonly #services: PageServices
+  readonly #line: BridgeLine | null
+  readonly #interceptors = new Set<{ chords: KeyChord[]; listener: (chord: KeyChord) => void }>()
+  readonly #firstLoad = deferred()
+  #target: { session: DevToolsSession; frameId: string } | null = null
+  #showing: 'door' | 'content' | 'nothing' = 'door'
+  #frameBehaviour = { canMove: false, canResize: false }
+  #hasSettled = false
+  #zoomFactor = 1
+  #lastFindId = 0
+
+  constructor(
+    readonly window: ShellWindow,
+    { content, bridge }: WindowOptions,
+    services: PageServices,
+  ) {
+    super()
+    this.id = window.id
+    this.#services = services
+    this.#foreignUrl = 'url' in content ? new URL(content.url).href : null
+    this.hasBridge = Boolean(bridge) && !this.#foreignUrl
+    this.#line = this.hasBridge ? services.bridge.openLine(this) : null
+    for (const ending of ['load-finished', 'load-failed', 'crashed', 'destroyed'] as const) {
+      this.once(ending, () => {
+        this.#hasSettled = true
+        this.#firstLoad.resolve()
+      })
+    }
+    this.on('signal', (signal) => this.#hear(signal))
+  }
+
+  /** The first document has loaded, or never will. */
+  get settled(): Promise<void> {
+    return this.#firstLoad.promise
+  }
+
+  /** Writes every command without waiting for any: the page is let go right after, and an answer would come too late. */
+  attach(session: DevToolsSession, frameId: string): void {
+    this.#target = { session, frameId }
+    session.post('Page.enable')
+    session.post('Runtime.enable')
+    session.post('Runtime.addBinding', { name: SIGNAL_BINDING })
+    this.#injectScript(session)
+    guardNavigation(session, frameId, (url) => this.#mayGoTo(url))
+    catchCloseRequests(session, frameId, () => this.emit('close-requested'))
+    followConsole(session, (level, text) => this.emit('console', level, text))
+    watchForHang(session, () => this.emit('unresponsive'))
+    session.on('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name === SIGNAL_BINDING) this.emit('signal', JSON.parse(payload))
+    })
+    session.on('Page.windowOpen', ({ url }) => this.emit('open-link', url))
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === frameId) this.#noteDocument(frame)
+    })
+    session.on('Page.loadEventFired', () => this.#noteLoad(session))
+    session.on('Inspector.targetCrashed', () => {
+      this.#loseDocument()
+      this.emit('crashed')
+    })
+  }
+
+  /** Whether the page script stands in for the window's frame. */
+  setFrameBehaviour(behaviour: { canMove: boolean; canResize: boolean }): void {
+    this.#frameBehaviour = behaviour
+    this.#sendBehaviour()
+  }
+
+  isDestroyed(): boolean {
+    return this.window.isDestroyed()
+  }
+
+  push(channel: string, args: unknown[]): boolean {
+    return this.#line?.push(channel, args) ?? false
+  }
+
+  async evaluate(expression: string): Promise<unknown> {
+    return (await this.#evaluate(expression, { returnByValue: true, awaitPromise: true })).value
+  }
+
+  reload(): void {
+    const session = this.#target?.session
+    if (!session || this.#showing === 'door') return
+    void this.#interruptIfBusy(session).then(() => session.post('Page.reload'))
+  }
+
+  async getProcessId(): Promise<number | null> {
+    await this.settled
+    return this.#target && !this.isDestroyed() ? this.#services.getProcessId(this.#target.frameId) : null
+  }
+
+  interceptKeys(chords: KeyChord[], listener: (chord: KeyChord) => void): Unsubscribe {
+    const interceptor = { chords, listener }
+    this.#interceptors.add(interceptor)
+    this.#sendBehaviour()
+    return () => {
+      this.#interceptors.delete(interceptor)
+      this.#sendBehaviour()
+    }
+  }
+
+  getZoomFactor(): number {
+    return this.#zoomFactor
+  }
+
+  setZoomFactor(factor: number): void {
+    if (factor === this.#zoomFactor) return
+    this.#zoomFactor = factor
+    this.#applyZoom()
+  }
+
+  findInPage(text: string, options: { forward: boolean; findNext: boolean }): number {
+    const requestId = ++this.#lastFindId
+    this.#command({ kind: 'find', text, ...options }, (answer) => {
+      const { selectionArea: area, ...counts } = answer as FindAnswer
+      const zoom = this.#zoomFactor
+      const selectionArea = area && {
+        x: area.x * zoom,
+        y: area.y * zoom,
+        width: area.width * zoom,
+        height: area.height * zoom,
+      }
+      this.emit('found-in-page', { requestId, finalUpdate: true, selectionArea, ...counts })
+    })
+    return requestId
+  }
+
+  stopFindInPage(): void {
+    this.#command({ kind: 'stop-find' })
+  }
+
+  async getPathOfFile(name: string): Promise<string> {
+    const { objectId } = await this.#evaluate(this.#services.script.expressionFor({ kind: 'take-file', name }))
+    const session = this.#target?.session
+    if (!objectId || !session) return ''
+    const file = await session.send<{ path: string }>('DOM.getFileInfo', { objectId }).catch(() => null)
+    session.post('Runtime.releaseObject', { objectId })
+    return file?.path ?? ''
+  }
+
+  #injectScript(session: DevToolsSession): void {
+    const { script } = this.#services
+    const add = (runImmediately: boolean) => {
+      const source = script.sourceFor({ isOwn: !this.#foreignUrl, token: this.#line?.token })
+      const added = session.send<object>('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately })
+      return added.catch(() => ({}))
+    }
+    let current = add(true)
+    const stopRenewing = script.on('changed', () => {
+      void current.then((stale) => session.post('Page.removeScriptToEvaluateOnNewDocument', stale))
+      current = add(false)
+    })
+    session.once('detached', stopRenewing)
+  }
+
+  #mayGoTo(url: string): boolean {
+    if (isDoor(url) || (this.#showing === 'door' && url === this.#foreignUrl)) return true
+    if (this.#foreignUrl) return isAllowed((event) => this.emit('will-navigate', event, url))
+    if (url.startsWith(`${PAGE_ORIGIN}/`)) return true
+    this.emit('open-link', url)
+    return false
+  }
+
+  #noteDocument({ url, urlFragment = '', unreachableUrl }: ProtocolEvents['Page.frameNavigated'][0]['frame']): void {
+    if (isDoor(url)) return
+    if (unreachableUrl) {
+      this.#loseDocument()
+      this.emit('load-failed', `${unreachableUrl.replace(/[?#].*/, '')} could not be loaded`)
+      return
+    }
+    this.#showing = 'content'
+    this.#line?.expectDocument()
+    this.#sendBehaviour()
+    if (this.#zoomFactor !== 1) this.#applyZoom()
+    this.emit('navigated', url + urlFragment)
+  }
+
+  #noteLoad(session: DevToolsSession): void {
+    if (this.#showing === 'content') this.emit('load-finished')
+    // Only a request that begins after the guard was set up passes the guard.
+    else if (this.#showing === 'door' && this.#foreignUrl) session.post('Page.navigate', { url: this.#foreignUrl })
+  }
+
+  #loseDocument(): void {
+    this.#showing = 'nothing'
+    this.#line?.cut()
+  }
+
+  #hear(signal: PageSignal): void {
+    if (signal.kind === 'open-link') this.emit('open-link', signal.url)
+    else if (signal.kind === 'leave') this.#mayGoTo(signal.url)
+    else if (signal.kind === 'zoom') this.emit('zoom-requested', signal.direction)
+    else if (signal.kind === 'keys') {
+      for (const { chords, listener } of [...this.#interceptors]) {
+        const chord = chords.find((each) => isSameChord(each, signal.chord))
+        if (chord) listener(chord)
+      }
+    }
+  }
+
+  /** Counts as a touch by the person, too: the browser asks before closing only a page that has had one. */
+  #sendBehaviour(): void {
+    if (this.#showing !== 'content') return
+    const chords = [...this.#interceptors].flatMap((interceptor) => interceptor.chords)
+    const expression = this.#services.script.expressionFor({ kind: 'behave', chords, ...this.#frameBehaviour })
+    this.#target?.session.post('Runtime.evaluate', { expression, userGesture: true })
+  }
+
+  /** With no size given, the page is laid out for the window divided by the scale: `vh` and media queries follow. */
+  #applyZoom(): void {
+    const scale = this.#zoomFactor
+    const metrics = { width: 0, height: 0, deviceScaleFactor: 0, mobile: false, scale }
+    if (scale === 1) this.#target?.session.post('Emulation.clearDeviceMetricsOverride')
+    else this.#target?.session.post('Emulation.setDeviceMetricsOverride', metrics)
+  }
+
+  async #interruptIfBusy(session: DevToolsSession): Promise<void> {
+    if (this.#showing !== 'content') return
+    const answer = session.send('Runtime.evaluate', { expression: '0' }).catch(() => {})
+    if (!(await settlesWithin(BUSY_AFTER_MS, answer))) session.post('Runtime.terminateExecution')
+  }
+
+  /** A command that meets a page on its way out is dropped. */
+  #command(command: PageCommand, onAnswer?: (answer: unknown) => void): void {
+    this.evaluate(this.#services.script.expressionFor(command))
+      .then(onAnswer)
+      .catch(() => {})
+  }
+
+  async #evaluate(expression: string, options: object = {}): Promise<RemoteObject> {
+    // A loaded page gets the command at once, even when the caller goes on to block the event loop.
+    if (!this.#hasSettled) await this.settled
+    if (!this.#target || this.#showing !== 'content') throw new Error('The window shows no page')
+    const evaluation = await this.#target.session.send<Evaluation>('Runtime.evaluate', { expression, ...options })
+    if (evaluation.exceptionDetails) throw new Error(describeException(evaluation.exceptionDetails))
+    return evaluation.result
+  }
+}

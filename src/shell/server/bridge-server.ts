@@ -1,0 +1,135 @@
+import type { IncomingMessage } from 'node:http'
+import type { Duplex } from 'node:stream'
+import { AppError, errorCode, errorMessage } from '@shared/errors'
+import type { Unsubscribe } from '@shared/events'
+import { NO_HANDLER } from '@shared/page-transport'
+import type { Packr } from 'msgpackr'
+import type { WebSocket, WebSocketServer } from 'ws'
+import type { ShellPage } from '../api'
+import { type CallMessage, type MainMessage, NO_REPLY, PACK_OPTIONS } from '../page/protocol'
+import { createSecret } from './page-server'
+
+const LARGEST_MESSAGE_BYTES = 512 * 1024 * 1024
+
+type Handler = (caller: ShellPage, ...args: unknown[]) => unknown
+
+/** The main process's end of every page's line. */
+export class BridgeServer {
+  readonly #handlers = new Map<string, Handler>()
+  readonly #lines = new Map<string, BridgeLine>()
+  #loaded: { packr: Packr; sockets: WebSocketServer } | undefined
+
+  /** The two packages are loaded while the browser starts, not before. */
+  async load(): Promise<void> {
+    const [{ Packr }, { WebSocketServer }] = await Promise.all([import('msgpackr'), import('ws')])
+    const sockets = new WebSocketServer({ noServer: true, clientTracking: false, maxPayload: LARGEST_MESSAGE_BYTES })
+    this.#loaded = { packr: new Packr(PACK_OPTIONS), sockets }
+  }
+
+  get packr(): Packr {
+    if (!this.#loaded) throw new Error('The shell has not started')
+    return this.#loaded.packr
+  }
+
+  handle(channel: string, handler: Handler): Unsubscribe {
+    if (this.#handlers.has(channel)) throw new Error(`${channel} is served already`)
+    this.#handlers.set(channel, handler)
+    return () => void this.#handlers.delete(channel)
+  }
+
+  openLine(page: ShellPage): BridgeLine {
+    const line = new BridgeLine(this.packr, (channel, args) => {
+      const handler = this.#handlers.get(channel)
+      if (!handler) throw new AppError(NO_HANDLER, `Nothing serves ${channel}`)
+      return handler(page, ...args)
+    })
+    this.#lines.set(line.token, line)
+    page.once('destroyed', () => {
+      this.#lines.delete(line.token)
+      line.cut()
+    })
+    return line
+  }
+
+  accept(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+    const line = this.#lines.get(request.headers['sec-websocket-protocol'] ?? '')
+    if (line) this.#loaded?.sockets.handleUpgrade(request, socket, head, (webSocket) => line.connect(webSocket))
+    else socket.destroy()
+  }
+}
+
+/** The line of one window. Each document in it connects anew, and knows the token from its script. */
+export class BridgeLine {
+  readonly token = createSecret()
+  #socket: WebSocket | null = null
+  /** Pushes for a document that runs but has not connected yet; null when there is no such document. */
+  #held: Buffer[] | null = null
+
+  constructor(
+    private readonly packr: Packr,
+    private readonly call: (channel: string, args: unknown[]) => unknown,
+  ) {}
+
+  connect(socket: WebSocket): void {
+    this.#socket?.terminate()
+    this.#socket = socket
+    socket.on('message', (data: Buffer) => this.#receive(socket, data))
+    socket.on('error', (error) => console.warn('[Shell] the line of a page broke:', error.message))
+    socket.on('close', () => {
+      if (this.#socket === socket) this.#socket = null
+    })
+    for (const message of this.#held?.splice(0) ?? []) socket.send(message)
+  }
+
+  /** A document of ours has taken the window. */
+  expectDocument(): void {
+    this.#held = []
+  }
+
+  /** The window has no document of ours any more. */
+  cut(): void {
+    this.#socket?.terminate()
+    this.#socket = null
+    this.#held = null
+  }
+
+  push(channel: string, args: unknown[]): boolean {
+    const message = this.#pack(['push', channel, args])
+    const socket = this.#socket
+    if (socket && socket.readyState === socket.OPEN) socket.send(message)
+    else if (this.#held) this.#held.push(message)
+    else return false
+    return true
+  }
+
+  #receive(socket: WebSocket, data: Buffer): void {
+    const call = this.#unpack(data)
+    if (call) void this.#answer(socket, call)
+    else socket.terminate()
+  }
+
+  /** The reply goes to the socket that asked, never to the document that came after it. */
+  async #answer(socket: WebSocket, [id, channel, args]: CallMessage): Promise<void> {
+    try {
+      const value = await this.call(channel, args)
+      if (id !== NO_REPLY) socket.send(this.#pack(['reply', id, value]))
+    } catch (error) {
+      const code = errorCode(error)
+      if (code !== NO_HANDLER) console.error(`[Bridge] ${channel} failed:`, error)
+      if (id !== NO_REPLY) socket.send(this.#pack(['error', id, { message: errorMessage(error), code }]))
+    }
+  }
+
+  #pack(message: MainMessage): Buffer {
+    return this.packr.pack(message)
+  }
+
+  #unpack(data: Buffer): CallMessage | null {
+    try {
+      const [id, channel, args] = this.packr.unpack(data)
+      return typeof id === 'number' && typeof channel === 'string' && Array.isArray(args) ? [id, channel, args] : null
+    } catch {
+      return null
+    }
+  }
+}

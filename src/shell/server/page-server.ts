@@ -1,0 +1,99 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto'
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Duplex } from 'node:stream'
+import type { Unsubscribe } from '@shared/events'
+import { BRIDGE_PATH, PAGE_HOST, PAGE_ORIGIN } from '../page/protocol'
+import { answerByRoute, type RouteHandler } from './routes'
+import { sendStaticFile } from './static-files'
+
+const COOKIE_NAME = 'shell'
+const DOOR_PATH = '/_shell/door/'
+
+export function isDoor(url: string): boolean {
+  return url.startsWith(PAGE_ORIGIN + DOOR_PATH)
+}
+
+export function createSecret(): string {
+  return randomBytes(24).toString('base64url')
+}
+
+/** Serves the pages under one stable origin, to our own browser alone: it gets the cookie through its pipe. */
+export class PageServer {
+  readonly cookie = { name: COOKIE_NAME, value: createSecret(), url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }
+  readonly #routes = new Map<string, RouteHandler>()
+  readonly #doors = new Map<string, () => Promise<string | null>>()
+  readonly #server = createServer({ requestTimeout: 0 }, (request, response) => {
+    this.#answer(request, response).catch((error) => {
+      console.error('[Shell] a request of a page failed:', error)
+      if (response.headersSent) response.destroy()
+      else response.writeHead(500).end()
+    })
+  })
+
+  constructor(
+    private readonly applicationFolder: string,
+    onBridgeRequest: (request: IncomingMessage, socket: Duplex, head: Buffer) => void,
+  ) {
+    this.#server.on('upgrade', (request, socket, head) => {
+      const isOurPage = this.#isOurs(request) && request.headers.origin === PAGE_ORIGIN
+      if (isOurPage && request.url === BRIDGE_PATH) onBridgeRequest(request, socket, head)
+      else socket.destroy()
+    })
+  }
+
+  /** Answers the port. */
+  async listen(): Promise<number> {
+    await once(this.#server.listen(0, '127.0.0.1'), 'listening')
+    return (this.#server.address() as AddressInfo).port
+  }
+
+  route(prefix: string, handler: RouteHandler): Unsubscribe {
+    this.#routes.set(prefix, handler)
+    return () => void this.#routes.delete(prefix)
+  }
+
+  /**
+   * A one-time address at which a new window starts, and by which it is recognised. It needs no cookie, and holds
+   * the window until `leadsTo` says where it goes on to; null leaves it on an empty page.
+   */
+  openDoor(name: string, leadsTo: () => Promise<string | null>): string {
+    const address = `${DOOR_PATH}${name}?${createSecret()}`
+    this.#doors.set(address, leadsTo)
+    return PAGE_ORIGIN + address
+  }
+
+  close(): void {
+    this.#server.close()
+    this.#server.closeAllConnections()
+  }
+
+  async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const address = request.url ?? ''
+    const leadsTo = this.#doors.get(address)
+    if (leadsTo) {
+      this.#doors.delete(address)
+      const location = await leadsTo()
+      const headers = { 'cache-control': 'no-store', 'content-type': 'text/html', ...(location && { location }) }
+      return void response.writeHead(location ? 302 : 200, headers).end()
+    }
+    if (!this.#isOurs(request)) return void response.writeHead(403).end()
+
+    response.setHeader('x-content-type-options', 'nosniff')
+    response.setHeader('cross-origin-resource-policy', 'same-origin')
+    const url = new URL(address, PAGE_ORIGIN)
+    const handler = [...this.#routes].find(([prefix]) => url.pathname.startsWith(prefix))?.[1]
+    if (handler) await answerByRoute(handler, url, request, response)
+    else await sendStaticFile(this.applicationFolder, url.pathname, response)
+  }
+
+  #isOurs({ headers }: IncomingMessage): boolean {
+    const expected = Buffer.from(`${COOKIE_NAME}=${this.cookie.value}`)
+    const hasCookie = (headers.cookie ?? '')
+      .split('; ')
+      .map((cookie) => Buffer.from(cookie))
+      .some((cookie) => cookie.length === expected.length && timingSafeEqual(cookie, expected))
+    return hasCookie && headers.host === PAGE_HOST && (headers.origin ?? PAGE_ORIGIN) === PAGE_ORIGIN
+  }
+}

@@ -1,0 +1,190 @@
+import { join } from 'node:path'
+import { AppError } from '@shared/errors'
+import { Emitter } from '@shared/events'
+import type { Platform } from '@shared/launch-values'
+import { MINUTE, SECOND } from '@shared/time/durations'
+import type { StartOptions } from './api'
+import { BrowserProcess, type BrowserProgram } from './browser/browser-process'
+import type { DevToolsSession } from './browser/devtools'
+import { readPageProcessIds } from './browser/diagnostics'
+import { findBrowser } from './browser/find-browser'
+import { prepareProfile } from './browser/profile'
+import { windowSwitches } from './browser/switches'
+import { chooseAmongDisplays } from './displays/choose'
+import { Screens } from './displays/screens'
+import { PageScript } from './pages/page-script'
+import { BridgeServer } from './server/bridge-server'
+import { PageServer } from './server/page-server'
+import { AppWindows } from './windows/app-windows'
+import { WindowBrowser } from './windows/window-browser'
+import { connectX11, type X11Connection } from './x11/connection'
+import { openDesk, type X11Desk } from './x11/desk'
+
+const SCREEN_CHECK_INTERVAL_MS = 3 * SECOND
+const MOST_RESTARTS_A_MINUTE = 3
+
+interface StageOptions {
+  name: string
+  platform: Platform
+  applicationFolder: string
+  environment: NodeJS.ProcessEnv
+}
+
+interface StageEvents {
+  /** Each time a browser has started, before it has windows. */
+  launched: [browser: DevToolsSession]
+  restarted: []
+  /** The browser keeps dying, or cannot be started again. */
+  lost: []
+}
+
+/** All that windows stand on: the page server, the window manager, and a browser that is replaced when it dies. */
+export class Stage extends Emitter<StageEvents> {
+  readonly bridge = new BridgeServer()
+  readonly script = new PageScript()
+  readonly server: PageServer
+  readonly #screens = new Screens()
+  readonly displays = chooseAmongDisplays(() => this.#screens.list)
+  readonly windows = new AppWindows(() => ({
+    browser: this.#currentBrowser(),
+    bridge: this.bridge,
+    script: this.script,
+    screens: this.#screens,
+    displays: this.displays,
+    isHeadless: this.#isHeadless,
+    getProcessId: (frameId) => this.#getProcessId(frameId),
+  }))
+  program: BrowserProgram | null = null
+  browserVersion = ''
+  #browser: Promise<WindowBrowser> | null = null
+  #process: BrowserProcess | null = null
+  #x11: X11Connection | null = null
+  #desk: X11Desk | null = null
+  #isHeadless = false
+  #isRunning = false
+  #isStopped = false
+  #inspectPort = 0
+  #restartTimes: number[] = []
+  #processIds: Promise<Map<string, number>> | null = null
+
+  constructor(private readonly options: StageOptions) {
+    super()
+    this.server = new PageServer(options.applicationFolder, (...request) => this.bridge.accept(...request))
+  }
+
+  get isHeadless(): boolean {
+    return this.#isHeadless
+  }
+
+  /** True while windows can be made. */
+  get isRunning(): boolean {
+    return this.#isRunning && !this.#isStopped
+  }
+
+  /** Whether windows can be hidden, frameless and on top. Without a screen nothing stands in the way. */
+  get managesWindows(): boolean {
+    return this.#isHeadless || this.#desk !== null
+  }
+
+  /** Answers the address for `inspectPages`. */
+  async start(dataFolder: string, options: StartOptions): Promise<string | null> {
+    const { name, platform, environment, applicationFolder } = this.options
+    this.#isHeadless = options.headless ?? false
+    const needsScreen = platform === 'linux' && !this.#isHeadless
+    if (needsScreen && !environment.DISPLAY && !environment.WAYLAND_DISPLAY) throw noScreen('DISPLAY is not set')
+    const program = { path: findBrowser(platform, environment), environment }
+    this.program = program
+    const serverPort = await this.server.listen()
+    const profile = join(dataFolder, 'browser')
+    const usesX11 = needsScreen && Boolean(environment.DISPLAY)
+
+    const spawnBrowser = async () => {
+      await prepareProfile(profile)
+      if (this.#isStopped) throw new Error('The application is quitting')
+      const switches = windowSwitches({ ...options, name, serverPort, usesX11, inspectPort: this.#inspectPort })
+      this.#process = new BrowserProcess(program, profile, switches)
+      return this.#process
+    }
+    const process = await spawnBrowser()
+    // The browser takes longest, so it goes first and the rest is done while it starts.
+    await Promise.all([this.bridge.load(), this.script.load(applicationFolder), usesX11 && this.#joinDesktop()])
+    this.#browser = this.#adopt(process, spawnBrowser)
+    const browser = await this.#browser
+    this.#isRunning = true
+    if (!options.inspectPages) return null
+    this.#inspectPort = await browser.readInspectPort()
+    return `http://127.0.0.1:${this.#inspectPort}`
+  }
+
+  async stop(): Promise<void> {
+    this.#isStopped = true
+    await this.#process?.close()
+    this.server.close()
+    this.#x11?.close()
+  }
+
+  async devtools(): Promise<DevToolsSession> {
+    return (await this.#currentBrowser()).process.devtools
+  }
+
+  #currentBrowser(): Promise<WindowBrowser> {
+    if (!this.#browser) throw new Error('The shell has not started')
+    return this.#browser
+  }
+
+  async #joinDesktop(): Promise<void> {
+    this.#x11 = await connectX11(this.options.environment.DISPLAY)
+    this.#desk = this.#x11 && (await openDesk(this.#x11))
+  }
+
+  async #adopt(process: BrowserProcess, spawnBrowser: () => Promise<BrowserProcess>): Promise<WindowBrowser> {
+    const { devtools } = process
+    const browser = new WindowBrowser(process, this.server, this.#desk, this.#isHeadless)
+    const [version] = await Promise.all([process.whenReady(), this.#screens.refresh(devtools)]).catch((error) => {
+      const { DISPLAY } = this.options.environment
+      throw DISPLAY && !this.#isHeadless && !this.#x11 ? noScreen(`nothing answers at DISPLAY=${DISPLAY}`) : error
+    })
+    this.browserVersion = version
+    const screenCheck = setInterval(() => this.#screens.refresh(devtools), SCREEN_CHECK_INTERVAL_MS).unref()
+    devtools.once('detached', () => {
+      clearInterval(screenCheck)
+      if (!this.#isStopped) this.#replace(process, spawnBrowser)
+    })
+    this.emit('launched', devtools)
+    return browser
+  }
+
+  #replace(dead: BrowserProcess, spawnBrowser: () => Promise<BrowserProcess>): void {
+    const now = performance.now()
+    this.#restartTimes = [...this.#restartTimes.filter((time) => now - time < MINUTE), now]
+    console.error('[Shell] the browser has ended, and every window with it')
+    this.#browser = dead.kill().then(async () => {
+      if (this.#restartTimes.length > MOST_RESTARTS_A_MINUTE) throw new Error('It keeps ending')
+      return this.#adopt(await spawnBrowser(), spawnBrowser)
+    })
+    for (const window of this.windows.all()) window.destroy()
+    this.#browser.then(
+      () => this.emit('restarted'),
+      (error) => {
+        if (this.#isStopped) return
+        console.error('[Shell] the browser is not started again:', error)
+        this.emit('lost')
+      },
+    )
+  }
+
+  /** The browser takes one trace at a time, so callers that come together share one. */
+  async #getProcessId(frameId: string): Promise<number | null> {
+    this.#processIds ??= this.devtools()
+      .then(readPageProcessIds)
+      .catch(() => new Map<string, number>())
+      .finally(() => {
+        this.#processIds = null
+      })
+    return (await this.#processIds).get(frameId) ?? null
+  }
+}
+
+function noScreen(reason: string): AppError {
+  return new AppError('NO_SCREEN', `There is no screen for a window (${reason}). To run without one, add --headless.`)
+}

@@ -1,0 +1,106 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { SECOND } from '@shared/time/durations'
+import type { WindowContent } from '../api'
+import type { BrowserProcess } from '../browser/browser-process'
+import type { DevToolsSession } from '../browser/devtools'
+import { handOver } from '../browser/hand-over'
+import type { TargetInfo } from '../browser/protocol'
+import { deferred } from '../deferred'
+import { PAGE_ORIGIN } from '../page/protocol'
+import type { PageServer } from '../server/page-server'
+import { becomesTrueWithin, settlesWithin } from '../waiting'
+import type { X11Desk } from '../x11/desk'
+import type { X11Window } from '../x11/window'
+import { BrowserFrame } from './browser-frame'
+
+const OPEN_TIMEOUT_MS = 60 * SECOND
+
+/** Everything by which an open window is steered. */
+export interface NativeWindow {
+  session: DevToolsSession
+  frame: BrowserFrame
+  x11: X11Window | null
+  close(): void
+}
+
+type Attach = (session: DevToolsSession, frameId: string) => void
+
+/** Opens windows in one run of the browser, and closes any that we did not ask for. */
+export class WindowBrowser {
+  readonly #expected = new Map<string, Attach>()
+  readonly #hasCookie: Promise<unknown>
+
+  constructor(
+    readonly process: BrowserProcess,
+    private readonly server: PageServer,
+    private readonly desk: X11Desk | null,
+    private readonly isHeadless: boolean,
+  ) {
+    const { devtools } = process
+    this.#hasCookie = devtools.send('Storage.setCookies', { cookies: [server.cookie] }).catch(() => {})
+    const permissions = ['audioCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite']
+    devtools.post('Browser.grantPermissions', { origin: PAGE_ORIGIN, permissions })
+    devtools.on('attached', (session, target) => this.#receive(session, target))
+  }
+
+  /** `attach` gets the page before anything has run in it. */
+  async open(id: number, content: WindowContent, attach: Attach): Promise<NativeWindow> {
+    const name = `${process.pid}-${id}`
+    const attached = deferred<{ session: DevToolsSession; targetId: string }>()
+    const door = this.server.openDoor(name, async () => {
+      await Promise.all([attached.promise, this.#hasCookie])
+      return 'file' in content ? addressOf(content) : null
+    })
+    this.#expected.set(door, (session, targetId) => {
+      attach(session, targetId)
+      attached.resolve({ session, targetId })
+    })
+
+    const x11 = await this.#launch(name, door, 'url' in content)
+    if (!(await settlesWithin(OPEN_TIMEOUT_MS, attached.promise))) throw new Error('The browser opened no window')
+    const { session, targetId } = await attached.promise
+    const { devtools } = this.process
+    const { windowId } = await devtools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId })
+    const frame = new BrowserFrame(devtools, windowId)
+    if (this.isHeadless) await frame.leaveOutToolbars().catch(() => {})
+    return { session, frame, x11, close: () => devtools.post('Target.closeTarget', { targetId }) }
+  }
+
+  /** The port that `inspectPages` opened. */
+  async readInspectPort(): Promise<number> {
+    const file = join(this.process.profileFolder, 'DevToolsActivePort')
+    const read = async () => Number.parseInt(await readFile(file, 'utf8').catch(() => ''), 10)
+    await becomesTrueWithin(OPEN_TIMEOUT_MS, async () => (await read()) > 0)
+    return read()
+  }
+
+  async #launch(name: string, url: string, hasOwnStorage: boolean): Promise<X11Window | null> {
+    if (this.isHeadless) {
+      const { devtools } = this.process
+      const context = hasOwnStorage
+        ? await devtools.send<{ browserContextId: string }>('Target.createBrowserContext')
+        : {}
+      await devtools.send('Target.createTarget', { url, newWindow: true, ...context })
+      return null
+    }
+    const open = () =>
+      handOver(this.process, [`--app=${url}`, ...(hasOwnStorage ? ['--incognito', '--inprivate'] : [])])
+    return this.desk ? this.desk.catchWindow(name, open) : open().then(() => null)
+  }
+
+  #receive(session: DevToolsSession, { url, targetId }: TargetInfo): void {
+    const attach = this.#expected.get(url)
+    this.#expected.delete(url)
+    attach?.(session, targetId)
+    session.post('Runtime.runIfWaitingForDebugger')
+    if (!attach && !url.startsWith('devtools:')) this.process.devtools.post('Target.closeTarget', { targetId })
+  }
+}
+
+function addressOf({ file, query, hash }: Extract<WindowContent, { file: string }>): string {
+  const url = new URL(file, PAGE_ORIGIN)
+  url.search = String(new URLSearchParams(query))
+  url.hash = hash ?? ''
+  return url.href
+}

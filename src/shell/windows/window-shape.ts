@@ -1,0 +1,48 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { Rectangle } from '@shared/geometry'
+import type { FrameReading } from './browser-frame'
+
+export type ShapeChange = 'move' | 'resize' | 'maximize' | 'unmaximize' | 'enter-full-screen' | 'leave-full-screen'
+
+/** The last known place and state of a window. */
+export class WindowShape {
+  normalBounds: Rectangle
+  isMinimized = false
+  isMaximized = false
+  isFullScreen = false
+  #earlierNormalBounds: Rectangle
+
+  constructor(public bounds: Rectangle) {
+    this.normalBounds = bounds
+    this.#earlierNormalBounds = bounds
+  }
+
+  get isNormal(): boolean {
+    return !this.isMinimized && !this.isMaximized && !this.isFullScreen
+  }
+
+  /** Takes a reading over and answers what has changed. */
+  update({ bounds, state }: FrameReading): ShapeChange[] {
+    this.isMinimized = state === 'minimized'
+    if (this.isMinimized) return []
+
+    const isFullScreen = state === 'fullscreen'
+    const isMaximized = isFullScreen ? this.isMaximized : state === 'maximized'
+    const changes: ShapeChange[] = []
+    if (bounds.x !== this.bounds.x || bounds.y !== this.bounds.y) changes.push('move')
+    if (bounds.width !== this.bounds.width || bounds.height !== this.bounds.height) changes.push('resize')
+    if (isMaximized !== this.isMaximized) changes.push(isMaximized ? 'maximize' : 'unmaximize')
+    if (isFullScreen !== this.isFullScreen) changes.push(isFullScreen ? 'enter-full-screen' : 'leave-full-screen')
+
+    const isKnownAsNormal = isDeepStrictEqual(bounds, this.normalBounds)
+    if (state === 'normal' && !isKnownAsNormal) {
+      this.#earlierNormalBounds = this.normalBounds
+      this.normalBounds = bounds
+    } else if (state !== 'normal' && isKnownAsNormal && changes.length === 0 && !this.isNormal) {
+      // The window manager's new size came before its new state, and was taken for the normal one.
+      this.normalBounds = this.#earlierNormalBounds
+    }
+    Object.assign(this, { bounds, isMaximized, isFullScreen })
+    return changes
+  }
+}

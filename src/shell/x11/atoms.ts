@@ -1,0 +1,33 @@
+import type { X11Connection } from './connection'
+
+const NAMES = [
+  'ATOM',
+  'WINDOW',
+  'WM_CLASS',
+  'WM_NORMAL_HINTS',
+  'WM_SIZE_HINTS',
+  'WM_STATE',
+  'WM_TRANSIENT_FOR',
+  '_MOTIF_WM_HINTS',
+  '_NET_ACTIVE_WINDOW',
+  '_NET_SUPPORTING_WM_CHECK',
+  '_NET_WM_STATE',
+  '_NET_WM_STATE_ABOVE',
+  '_NET_WM_STATE_FULLSCREEN',
+  '_NET_WM_STATE_MAXIMIZED_HORZ',
+  '_NET_WM_STATE_MAXIMIZED_VERT',
+  '_NET_WM_STATE_SKIP_TASKBAR',
+] as const
+
+export type Atoms = Record<(typeof NAMES)[number], number>
+
+export const EVENT_MASK = {
+  structureNotify: 0x2_0000,
+  substructureNotify: 0x8_0000,
+  substructureRedirect: 0x10_0000,
+  propertyChange: 0x40_0000,
+}
+
+export async function readAtoms(x11: X11Connection): Promise<Atoms> {
+  return Object.fromEntries(await Promise.all(NAMES.map(async (name) => [name, await x11.atom(name)])))
+}

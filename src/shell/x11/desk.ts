@@ -1,0 +1,68 @@
+import { SECOND } from '@shared/time/durations'
+import { settlesWithin } from '../waiting'
+import { type Atoms, EVENT_MASK, readAtoms } from './atoms'
+import type { X11Connection, X11Event } from './connection'
+import { X11Window } from './window'
+
+const APPEARANCE_TIMEOUT_MS = 20 * SECOND
+
+/** Null without a window manager, since there is then nobody to ask for anything. */
+export async function openDesk(x11: X11Connection): Promise<X11Desk | null> {
+  const atoms = await readAtoms(x11)
+  const [windowManager] = await x11.readNumbers(x11.root, atoms._NET_SUPPORTING_WM_CHECK)
+  return windowManager ? new X11Desk(x11, atoms) : null
+}
+
+/**
+ * Catches the browser's new windows. The browser shows each one at once, framed and at a size of its choice; we put
+ * it into a window of ours that is never shown, in the moment between its creation and that showing.
+ */
+export class X11Desk {
+  readonly #backstage: number
+  readonly #expected = new Map<string, (window: X11Window) => void>()
+  readonly #unnamed = new Set<number>()
+
+  constructor(
+    private readonly x11: X11Connection,
+    private readonly atoms: Atoms,
+  ) {
+    this.#backstage = x11.newId()
+    x11.send('CreateWindow', this.#backstage, x11.root, 0, 0, 1, 1, 0, 0, 1, 0, { overrideRedirect: 1 })
+    x11.on('event', (event) => this.#notice(event))
+  }
+
+  /** Runs `open` and answers the window whose instance name ends in `name`; null if none appears. */
+  async catchWindow(name: string, open: () => Promise<void>): Promise<X11Window | null> {
+    const caught = new Promise<X11Window>((resolve) => this.#expected.set(name, resolve))
+    try {
+      await this.x11.request('ChangeWindowAttributes', this.x11.root, { eventMask: EVENT_MASK.substructureNotify })
+      await open()
+      return (await settlesWithin(APPEARANCE_TIMEOUT_MS, caught)) ? await caught : null
+    } finally {
+      this.#expected.delete(name)
+      if (this.#expected.size === 0) this.#stopLooking()
+    }
+  }
+
+  #notice({ name, wid, atom, overrideRedirect }: X11Event): void {
+    if (wid === undefined || this.#expected.size === 0) return
+    if (name === 'CreateNotify' && !overrideRedirect) {
+      this.#unnamed.add(wid)
+      this.x11.send('ChangeWindowAttributes', wid, { eventMask: EVENT_MASK.propertyChange })
+      void this.#identify(wid)
+    } else if (name === 'PropertyNotify' && atom === this.atoms.WM_CLASS) {
+      void this.#identify(wid)
+    }
+  }
+
+  async #identify(id: number): Promise<void> {
+    const [instance = ''] = String(await this.x11.readProperty(id, this.atoms.WM_CLASS)).split('\0')
+    const resolve = [...this.#expected].find(([name]) => instance.endsWith(name))?.[1]
+    if (resolve && this.#unnamed.delete(id)) resolve(new X11Window(this.x11, this.atoms, id, this.#backstage))
+  }
+
+  #stopLooking(): void {
+    for (const id of [this.x11.root, ...this.#unnamed]) this.x11.send('ChangeWindowAttributes', id, { eventMask: 0 })
+    this.#unnamed.clear()
+  }
+}

@@ -1,0 +1,141 @@
+import { Emitter, type Unsubscribe } from '@shared/events'
+import type { Point, Size } from '@shared/geometry'
+import { SECOND } from '@shared/time/durations'
+import { becomesTrueWithin } from '../waiting'
+import { type Atoms, EVENT_MASK } from './atoms'
+import type { X11Connection, X11Event } from './connection'
+
+const WINDOW_MANAGER_TIMEOUT_MS = 2 * SECOND
+const EVENT_TYPE = { unmapNotify: 18, clientMessage: 33 }
+const SIZE_HINT = { position: 1, minimum: 16, maximum: 32 }
+const SIZE_HINTS_LENGTH = 18
+const MOTIF_DECORATIONS = 2
+/** A window manager follows such a request without asking whether the person wanted it. */
+const AS_PAGER = 2
+
+export interface Appearance {
+  position: Point
+  isFrameless: boolean
+  isOnTop: boolean
+  skipsTaskbar: boolean
+  isMaximized: boolean
+  isFullScreen: boolean
+  parent: X11Window | null
+}
+
+/** What the window manager can do with a browser window and the browser cannot. It starts hidden. Sizes are pixels. */
+export class X11Window extends Emitter<{ changed: [] }> {
+  readonly dispose: Unsubscribe
+  #isShown = false
+  #isBackstage = true
+  #limits: { minimum?: Size; maximum?: Size } = {}
+
+  constructor(
+    private readonly x11: X11Connection,
+    private readonly atoms: Atoms,
+    readonly id: number,
+    backstage: number,
+  ) {
+    super()
+    this.dispose = x11.on('event', (event) => this.#notice(event))
+    x11.send('ChangeWindowAttributes', id, { eventMask: EVENT_MASK.structureNotify | EVENT_MASK.propertyChange })
+    x11.send('ReparentWindow', id, backstage, 0, 0)
+    void this.#keepHidden()
+  }
+
+  async show(appearance: Appearance): Promise<void> {
+    if (this.#isShown) return
+    const { x11, atoms, id } = this
+    await this.#keepHidden()
+    this.#isShown = true
+    if (this.#isBackstage) {
+      x11.send('UnmapWindow', id)
+      x11.send('ReparentWindow', id, x11.root, appearance.position.x, appearance.position.y)
+      this.#isBackstage = false
+    }
+    if (appearance.isFrameless) {
+      x11.writeNumbers(id, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, [MOTIF_DECORATIONS, 0, 0, 0, 0])
+    }
+    if (appearance.parent) x11.writeNumbers(id, atoms.WM_TRANSIENT_FOR, atoms.WINDOW, [appearance.parent.id])
+    // A window manager forgets the states of a window that was hidden.
+    x11.writeNumbers(id, atoms._NET_WM_STATE, atoms.ATOM, this.#states(appearance))
+    await this.#writeSizeHints()
+    x11.send('MapWindow', id)
+    await becomesTrueWithin(WINDOW_MANAGER_TIMEOUT_MS, () => this.#isManaged())
+  }
+
+  async hide(): Promise<void> {
+    this.#isShown = false
+    await this.#keepHidden()
+  }
+
+  activate(): void {
+    this.#ask(this.atoms._NET_ACTIVE_WINDOW, AS_PAGER)
+  }
+
+  setOnTop(on: boolean): void {
+    this.#ask(this.atoms._NET_WM_STATE, Number(on), this.atoms._NET_WM_STATE_ABOVE, 0, AS_PAGER)
+  }
+
+  limitSize(minimum: Size | undefined, maximum: Size | undefined): Promise<void> {
+    this.#limits = { minimum, maximum }
+    return this.#writeSizeHints()
+  }
+
+  #notice({ name, wid, atom }: X11Event): void {
+    if (wid !== this.id) return
+    if (name === 'ConfigureNotify' || atom === this.atoms._NET_WM_STATE) this.emit('changed')
+    // The browser writes its own limits over ours whenever it places the window.
+    else if (atom === this.atoms.WM_NORMAL_HINTS) void this.#writeSizeHints()
+    else if (atom === this.atoms.WM_STATE) void this.#keepHidden()
+  }
+
+  /** Also takes back a window that the browser showed before we had caught it. */
+  async #keepHidden(): Promise<void> {
+    if (this.#isShown || !(await this.#isManaged()) || this.#isShown) return
+    this.#isBackstage = false
+    this.x11.send('UnmapWindow', this.id)
+    this.#tellWindowManager([EVENT_TYPE.unmapNotify, this.x11.root, this.id])
+    await becomesTrueWithin(WINDOW_MANAGER_TIMEOUT_MS, async () => this.#isShown || !(await this.#isManaged()))
+  }
+
+  async #isManaged(): Promise<boolean> {
+    const [state] = await this.x11.readNumbers(this.id, this.atoms.WM_STATE)
+    return Boolean(state)
+  }
+
+  #states({ isOnTop, skipsTaskbar, isMaximized, isFullScreen }: Appearance): number[] {
+    const { atoms } = this
+    return [
+      isOnTop && atoms._NET_WM_STATE_ABOVE,
+      skipsTaskbar && atoms._NET_WM_STATE_SKIP_TASKBAR,
+      isMaximized && atoms._NET_WM_STATE_MAXIMIZED_HORZ,
+      isMaximized && atoms._NET_WM_STATE_MAXIMIZED_VERT,
+      isFullScreen && atoms._NET_WM_STATE_FULLSCREEN,
+    ].filter((state) => state !== false)
+  }
+
+  async #writeSizeHints(): Promise<void> {
+    const present = await this.x11.readNumbers(this.id, this.atoms.WM_NORMAL_HINTS)
+    const { minimum, maximum } = this.#limits
+    const hints = Array.from({ length: SIZE_HINTS_LENGTH }, (_, index) => present[index] ?? 0)
+    hints[0] =
+      (hints[0] ?? 0) | SIZE_HINT.position | (minimum ? SIZE_HINT.minimum : 0) | (maximum ? SIZE_HINT.maximum : 0)
+    if (minimum) hints.splice(5, 2, minimum.width, minimum.height)
+    if (maximum) hints.splice(7, 2, maximum.width, maximum.height)
+    if (String(hints) === String(present)) return
+    this.x11.writeNumbers(this.id, this.atoms.WM_NORMAL_HINTS, this.atoms.WM_SIZE_HINTS, hints)
+  }
+
+  #ask(request: number, ...values: number[]): void {
+    const ofWords = 32 << 8
+    this.#tellWindowManager([EVENT_TYPE.clientMessage | ofWords, this.id, request, ...values])
+  }
+
+  #tellWindowManager(words: number[]): void {
+    const event = new Uint32Array(8)
+    event.set(words)
+    const mask = EVENT_MASK.substructureNotify | EVENT_MASK.substructureRedirect
+    this.x11.send('SendEvent', this.x11.root, 0, mask, Buffer.from(event.buffer))
+  }
+}
