@@ -47,6 +47,9 @@ export const DEFAULT_MAIN_STRINGS = {
   minimizeToTray: 'Minimise to tray',
   minimizeWindow: 'Minimise',
 
+  splashRepairing: 'Repairing your library: {count} entries saved',
+  splashIndexing: 'Preparing search: {percent}%',
+
   pageStuckTitle: 'Quorvel is not responding',
   pageStuckMessage: 'This window has stopped responding',
   pageStuckDetail: 'You can give it more time, or load it again. What is saved stays saved.',

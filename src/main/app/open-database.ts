@@ -1,10 +1,14 @@
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { DATABASE_FILE_NAME, getDatabase, markDatabaseUnavailable } from '../database/connection'
+import type { OnRecoveryProgress } from '../database/recovery/progress'
 import { getUserDataDir } from '../shell'
+import { mainText } from '../strings'
+import { showSplashStatus } from '../window/splash'
 
 /** Checking, migrating or even rebuilding this much is over before the browser has started. */
 const QUICK_UP_TO_BYTES = 32 * 1024 * 1024
+const PROGRESS_INTERVAL_MS = 500
 
 /**
  * Opening blocks the event loop, which the splash needs to appear. So a database that may take long waits for the
@@ -13,10 +17,23 @@ const QUICK_UP_TO_BYTES = 32 * 1024 * 1024
 export async function openDatabaseAtStart(splashShown: Promise<unknown>): Promise<void> {
   if (databaseSize() > QUICK_UP_TO_BYTES) await Promise.allSettled([splashShown])
   try {
-    getDatabase()
+    getDatabase({ onRecoveryProgress: createProgressDisplay() })
   } catch (error) {
     console.error('[Main] the database could not be opened:', error)
     markDatabaseUnavailable()
+  }
+}
+
+function createProgressDisplay(): OnRecoveryProgress {
+  let shownAt = 0
+  return (progress) => {
+    if (Date.now() - shownAt < PROGRESS_INTERVAL_MS) return
+    shownAt = Date.now()
+    showSplashStatus(
+      progress.stage === 'copying'
+        ? mainText('splashRepairing', { count: progress.rowsCopied.toLocaleString() })
+        : mainText('splashIndexing', { percent: Math.floor((100 * progress.indexed) / progress.total) }),
+    )
   }
 }
 

@@ -1,5 +1,4 @@
 /** What happens at start and at quit, in order. */
-import { errorMessage } from '@shared/errors'
 import { createShell } from '@shell/create-shell'
 import { runInBackground } from '../background'
 import { serveStoredData } from '../cache'
@@ -31,6 +30,7 @@ import { readHardwareAccelerationEnabled } from './environment/hardware-accelera
 import { readInstallation } from './environment/installation'
 import { assertProfileWritable, chooseProfile } from './environment/profile'
 import { parseSwitches, type Switches } from './environment/switches'
+import { giveUp } from './give-up'
 import { serveApp } from './handlers/app'
 import { serveSettings } from './handlers/settings'
 import { type LaunchFacts, serveSystem } from './handlers/system'
@@ -44,13 +44,9 @@ import { registerWithSystem } from './registration'
 
 /** Resolves when start-up is complete. Ends the process when another instance runs, or no window can be had. */
 export async function runApplication(): Promise<void> {
-  try {
-    installShell(createShell(readInstallation()))
-    await start(parseSwitches(getShell().app.argv))
-  } catch (error) {
-    console.error(`Quorvel cannot start. ${errorMessage(error)}`)
-    process.exit(1)
-  }
+  installShell(createShell(readInstallation()))
+  const switches = parseSwitches(getShell().app.argv)
+  await start(switches).catch((error: unknown) => giveUp(error, switches))
 }
 
 async function start(switches: Switches): Promise<void> {

@@ -5,6 +5,7 @@ import { sendRoute } from './routes'
 import { resetWindowToDefault, type WindowStateTracker } from './saved-state'
 
 let current: { window: ShellWindow; tracker?: WindowStateTracker } | null = null
+let hasMissedRequest = false
 
 export function getMainWindow(): ShellWindow | null {
   return current && !current.window.isDestroyed() ? current.window : null
@@ -23,7 +24,15 @@ export function isMainWindowInView(): boolean {
 export function showMainWindowAt(route?: string): void {
   const window = getMainWindow()
   if (window) bringForward(window)
+  else hasMissedRequest = true
   if (route) sendRoute(window, route)
+}
+
+/** Whether the window was asked for while there was none. Answers true once. */
+export function takeMissedRequest(): boolean {
+  const wasAskedFor = hasMissedRequest
+  hasMissedRequest = false
+  return wasAskedFor
 }
 
 export function resetMainWindowSize(): boolean {

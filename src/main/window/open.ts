@@ -1,4 +1,4 @@
-/** Makes the main window, lets it take over from the splash, and makes it again when the browser has died. */
+/** Makes the main window, lets it take over from the splash, and makes it again when it is lost. */
 import { SECOND } from '@shared/time/durations'
 import type { ShellWindow } from '@shell/api'
 import { isQuitting } from '../app/lifecycle'
@@ -7,7 +7,7 @@ import { getShell } from '../shell'
 import { putAwayOnClose } from './closing'
 import { attachHistoryGestures } from './input/history-gestures'
 import { attachZoomControls } from './input/zoom'
-import { setMainWindow } from './main-window'
+import { getMainWindow, setMainWindow, takeMissedRequest } from './main-window'
 import { mainWindowPlacement, restoreDisplayStateOnFirstShow, trackWindowState } from './saved-state'
 import { closeSplash, isSplashOpen } from './splash'
 
@@ -30,14 +30,20 @@ export function openMainWindow(): void {
     }
     whenReadyToShow(window, () => {
       closeSplash()
-      if (!isPutAway || !shell.supports('tray')) window.show()
+      const isAskedFor = takeMissedRequest()
+      if (isAskedFor || !isPutAway || !shell.supports('tray')) window.show()
     })
+    // A crashed page cannot refuse to be closed. A window that never loaded is not tried again, or that would not end.
+    window.once('ready-to-show', () => window.once('closed', () => setImmediate(openAgain)))
+  }
+
+  function openAgain(): void {
+    if (!isQuitting() && !getMainWindow()) open()
   }
 
   open()
-  shell.app.on('browser-restarted', () => {
-    if (!isQuitting()) open()
-  })
+  shell.app.on('browser-restarted', openAgain)
+  shell.app.on('second-instance', openAgain)
 }
 
 function createMainWindow(): ShellWindow {
@@ -74,5 +80,8 @@ function whenReadyToShow(window: ShellWindow, handOver: () => void): void {
       handOverIn(0)
     }),
   ]
-  window.on('closed', () => clearTimeout(timer))
+  window.on('closed', () => {
+    clearTimeout(timer)
+    closeSplash()
+  })
 }

@@ -25,6 +25,11 @@ export async function createSplashWindow(): Promise<void> {
   })
 }
 
+/** Reaches the splash even from the middle of work that blocks the event loop. */
+export function showSplashStatus(text: string): void {
+  splash?.page.evaluate(`document.querySelector('.status').textContent = ${JSON.stringify(text)}`).catch(() => {})
+}
+
 export function isSplashOpen(): boolean {
   return splash?.isDestroyed() === false
 }

@@ -2,7 +2,7 @@
 import { mkdirSync, mkdtempSync, rmdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ProfileInfo } from '@bridge/namespaces/system'
-import { errorCode, errorMessage } from '@shared/errors'
+import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { addBreadcrumb } from '../../diagnostics/breadcrumbs'
 import { OWNER_ONLY_FOLDER } from '../../files/whole-file'
 import { getShell, getUserDataDir } from '../../shell'
@@ -36,7 +36,8 @@ export function assertProfileWritable(): void {
     mkdirSync(folder, { recursive: true, mode: OWNER_ONLY_FOLDER })
     rmdirSync(mkdtempSync(join(folder, '.write-test-')))
   } catch (cause) {
-    throw new Error(
+    throw new AppError(
+      'PROFILE_NOT_WRITABLE',
       `It cannot write to its data folder ${folder} (${errorCode(cause) ?? errorMessage(cause)}). ` +
         'Give yourself the right to write there, free some space, or name another folder with --user-data-dir=DIR.',
       { cause },

@@ -1,10 +1,6 @@
 import { app as appNamespace } from '@bridge/namespaces/app'
-import { getDatabase, isDatabaseUnavailable } from '../../database/connection'
-import {
-  clearDbRecoveryNotice,
-  getDatabaseRecoveryThisBoot,
-  readDbRecoveryNotice,
-} from '../../database/recovery/notice'
+import { isDatabaseUnavailable } from '../../database/connection'
+import { clearDbRecoveryNotice, getDbRecoveryNotice } from '../../database/recovery/notice'
 import { serve } from '../../serve'
 import { getShell } from '../../shell'
 import { isProcessElevated } from '../environment/elevation'
@@ -18,9 +14,8 @@ export function serveApp(): void {
     isWindowsStore: () => app.isWindowsStore,
     isElevated: isProcessElevated,
     isDbUnavailable: isDatabaseUnavailable,
-    getDbRecoveryNotice: () =>
-      isDatabaseUnavailable() ? null : (getDatabaseRecoveryThisBoot() ?? readDbRecoveryNotice(getDatabase())),
-    clearDbRecoveryNotice: () => clearDbRecoveryNotice(getDatabase()),
+    getDbRecoveryNotice,
+    clearDbRecoveryNotice,
     getOfflineInitFailure,
     relaunch: () => relaunch(),
   })

@@ -1,0 +1,34 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { errorCode, errorMessage } from '@shared/errors'
+import { getShell } from '../shell'
+import { mainText } from '../strings'
+import type { Switches } from './environment/switches'
+
+const HEADLINE = 'Quorvel cannot start'
+
+/** Says why the application cannot start, and ends the process. */
+export async function giveUp(error: unknown, { headless }: Switches): Promise<void> {
+  console.error(`${HEADLINE}. ${errorMessage(error)}`)
+  process.exitCode = 1
+  // An installed copy is started by a click, without a terminal. After other failures there is no browser to ask.
+  const canShowDialog = getShell().app.isPackaged && !headless && errorCode(error) === 'PROFILE_NOT_WRITABLE'
+  if (!canShowDialog) process.exit()
+  await explainInDialog(errorMessage(error)).catch(() => process.exit())
+}
+
+async function explainInDialog(detail: string): Promise<void> {
+  const { app, dialogs } = getShell()
+  const folder = mkdtempSync(join(app.getFolder('temp'), 'quorvel-'))
+  app.setFolder('userData', folder)
+  app.on('will-quit', () => rmSync(folder, { recursive: true, force: true }))
+  await app.start({})
+  await dialogs.showMessageBox({
+    type: 'error',
+    title: app.name,
+    message: HEADLINE,
+    detail,
+    buttons: [mainText('menuQuit')],
+  })
+  app.quit()
+}
