@@ -5,7 +5,7 @@ const onComplete = push.additive('engine:complete')
 const onError = push.additive('engine:error')
 
 export const engine = {
-  status: planned.request('engine:status'),
+  status: planned.request<() => { installed: boolean }>('engine:status'),
   install: planned.request('engine:install'),
   ensureInstalled: planned.request('engine:ensure-installed'),
   getVersion: planned.request('engine:get-version'),

@@ -1,31 +1,38 @@
+/** The one script of every window. Its kind decides what is started and drawn. */
+
+import { paintStoredAppearance } from '@renderer/lib/appearance'
+import { initUiLanguage, UiDirection } from '@renderer/lib/i18n'
+import { queryClient } from '@renderer/lib/query-client'
 import { QueryClientProvider } from '@tanstack/react-query'
 import { type ComponentType, lazy, StrictMode, Suspense } from 'react'
 import { createRoot } from 'react-dom/client'
-import { HashRouter, Route, Routes } from 'react-router'
-import { queryClient } from '@renderer/lib/query-client'
+import { App } from './App'
+import { startPageServices } from './start/services'
+import { type WindowKind, windowKindOf } from './window-kind'
 
-const files = import.meta.glob<{ default: ComponentType }>('../pages/*/{SignIn,Settings,Kit,Library}Page.tsx')
-const page = (name: string) => {
-  const load = files[`../pages/${name}Page.tsx`]
-  const Page = load ? lazy(load) : () => null
-  return <Page />
+const ROOTS: Record<WindowKind, ComponentType> = {
+  main: App,
+  'floating-recorder': lazy(() => import('@renderer/pages/floating-recorder/FloatingRecorderRoot')),
+  'live-captions': lazy(() => import('@renderer/pages/live-captions/LiveCaptionsRoot')),
 }
 
-createRoot(document.getElementById('root') as HTMLElement).render(
-  <StrictMode>
-    <QueryClientProvider client={queryClient}>
-      <HashRouter>
-        <main className="@container/page fixed inset-0 flex flex-col bg-bg text-tx text-ui [--gutter:32px]">
+const kind = windowKindOf(location.hash)
+
+paintStoredAppearance()
+if (kind === 'main') startPageServices()
+// The first paint is in the person's language.
+void initUiLanguage().then(() => mount(ROOTS[kind]))
+
+function mount(Root: ComponentType): void {
+  createRoot(document.getElementById('root') as HTMLElement).render(
+    <StrictMode>
+      <QueryClientProvider client={queryClient}>
+        <UiDirection>
           <Suspense>
-            <Routes>
-              <Route path="/sign-in" element={page('sign-in/SignIn')} />
-              <Route path="/settings" element={page('settings/Settings')} />
-              <Route path="/kit" element={page('kit/Kit')} />
-              <Route path="/transcripts" element={page('library/Library')} />
-            </Routes>
+            <Root />
           </Suspense>
-        </main>
-      </HashRouter>
-    </QueryClientProvider>
-  </StrictMode>,
-)
+        </UiDirection>
+      </QueryClientProvider>
+    </StrictMode>,
+  )
+}

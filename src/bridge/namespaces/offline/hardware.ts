@@ -1,5 +1,5 @@
 import { planned } from '../../operations'
 
 export const offlineHardware = {
-  detect: planned.request('offline:hardware:detect'),
+  detect: planned.request<() => { hasAccelerator: boolean }>('offline:hardware:detect'),
 }

@@ -20,7 +20,7 @@ export interface PageTemplateProps {
   children?: ReactNode
 }
 
-/** A page inside the frame: a header that stays, and the content under it. Both keep to the page's edge, `--gutter`. */
+/** A page inside the frame: a header that stays, and the content under it. */
 export function PageTemplate({
   maxWidth = 'full',
   noHeader = false,
@@ -28,7 +28,7 @@ export function PageTemplate({
   children,
   ...header
 }: PageTemplateProps) {
-  const column = cn('mx-auto box-content w-[calc(100%-2*var(--gutter))] px-(--gutter)', WIDTHS[maxWidth])
+  const column = cn('mx-auto box-content w-[calc(100%-2*var(--qv-gutter))] px-gutter', WIDTHS[maxWidth])
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       {!noHeader && <PageHeader {...header} className={column} />}
@@ -52,7 +52,7 @@ function PageHeader({ title, subtitle, actions, icon, accent = 'orange', classNa
     <header className={cn(className, 'flex items-center gap-4 pt-7 pb-5 max-[1100px]:pt-5 max-[1100px]:pb-3.5')}>
       {icon && <PageIcon icon={icon} accent={accent} />}
       <div className="min-w-0">
-        <h1 className="wrap-anywhere line-clamp-2 font-strong text-title tracking-(--qv-track-title) max-[1100px]:text-[24px]/7.5">
+        <h1 tabIndex={-1} className="wrap-anywhere line-clamp-2 font-strong text-title outline-none">
           <bdi>{title}</bdi>
         </h1>
         {subtitle && <p className="mt-0.75 text-tx2">{subtitle}</p>}

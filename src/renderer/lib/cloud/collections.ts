@@ -4,6 +4,10 @@ import { confirmed } from './confirmed'
 import { readList } from './lists'
 import { apiPath } from './path'
 
+export function listProjects(): Promise<CollectionsReply> {
+  return readList<CollectionsReply>(apiPath`/projects`, 'projects')
+}
+
 export function listTrashedProjects(): Promise<CollectionsReply> {
   return readList<CollectionsReply>(apiPath`/projects/trash`, 'projects')
 }

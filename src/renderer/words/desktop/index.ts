@@ -1,6 +1,8 @@
 import { activityWords } from './activity'
 import { frameWords } from './frame'
+import { helpWords } from './help'
 import { kitWords } from './kit'
+import { pageWords } from './pages'
 import { sessionWords } from './session'
 import { statusWords } from './status'
 
@@ -8,7 +10,9 @@ import { statusWords } from './status'
 export const desktop = {
   ...activityWords,
   ...frameWords,
+  ...helpWords,
   ...kitWords,
+  ...pageWords,
   ...sessionWords,
   ...statusWords,
 }

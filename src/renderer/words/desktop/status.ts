@@ -1,1 +1,64 @@
-export const statusWords = {}
+export const statusWords = {
+  localModeReady: 'Local Mode ready',
+  localModeGpu: 'GPU',
+  localModeCpu: 'CPU',
+  localModeDownloading: 'Getting Local Mode',
+  localModeSetUp: 'Set up Local Mode',
+  localModeWorking: 'Local Mode working',
+  localModeWorkingLabel: 'Local Mode working, {count, plural, one {# job} other {# jobs}}',
+  localWorkList: 'Local Mode jobs',
+  localWorkTask:
+    '{task, select, summary {Summary} chapters {Chapters} question {Answer} translation {Translation} test {Test} polish {Polishing the text} tidy {Tidying the notes} names {Finding names} decisions {Finding decisions} check {Checking the transcript} speakers {Finding speakers} transcribe {Transcript} other {Working}}',
+  localWorkJobName: '{task}: {subject}',
+  localWorkRunning: 'Running',
+  localWorkWaiting: 'Waiting',
+  localWorkWaitingForMeeting: 'The rest waits until your meeting ends.',
+  localWorkAlmostDone: 'Almost done',
+  localWorkMinutesLeft: 'About {minutes} min left',
+  localWorkOpenRecording: 'Open {name}',
+  localWorkCancel: 'Cancel',
+  localWorkCancelJob: 'Cancel {name}',
+
+  statusPercent: '{percent}%',
+  statusOthers: '+{count}',
+  statusDismiss: 'Dismiss',
+
+  postProcessingPillQueued: 'Queued',
+  postProcessingPillRunning: 'Applying... {percent}%',
+  postProcessingPillDone: 'Done - View',
+  postProcessingPillFailed: 'Failed - Retry',
+  postProcessingPillCancel: 'Cancel post-processing',
+
+  recordingPill: '{kind, select, meeting {Recording a meeting} screen {Recording the screen} other {Recording}}',
+  recordingPillPaused: 'Recording paused',
+
+  updatePillDownloading: 'Getting an update',
+  updatePillReady: 'Update ready',
+  updatePillRestart: 'Restart',
+  updatePillFailed: 'Update failed',
+  updatePillRetry: 'Retry',
+
+  syncIndicatorOffline: '{count, plural, =0 {Offline} one {Offline, # upload waits} other {Offline, # uploads wait}}',
+  syncIndicatorFailed: '{count, plural, one {# upload failed} other {# uploads failed}}',
+  syncIndicatorSyncing: 'Syncing',
+  syncIndicatorSynced: 'All synced',
+  syncIndicatorJustNow: 'just now',
+  syncIndicatorMinutesAgo: '{minutes}m ago',
+  syncIndicatorHoursAgo: '{hours}h ago',
+
+  queueStripUnnamed: 'Local transcription',
+  queueStripQueued: 'Queued',
+  queueStripQueuedAhead: 'Queued · {count} ahead',
+
+  onlineStatusOnline: '{count, plural, =0 {Online} other {Online, # to sync}}',
+  onlineStatusOffline: '{count, plural, =0 {Offline} other {Offline, # to sync}}',
+
+  announcementsLabel: 'Announcements',
+  announcementMore: 'Show more',
+  announcementLess: 'Show less',
+  announcementDismiss: 'Dismiss {title}',
+  announcementClose: 'Got it',
+
+  dropTitle: 'Drop to transcribe',
+  dropBody: 'Sound and video files',
+} as const

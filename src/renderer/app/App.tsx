@@ -1,0 +1,19 @@
+import { desktop } from '@renderer/lib/desktop'
+import { useEffect, useState } from 'react'
+import { HashRouter } from 'react-router'
+import { AppContent } from './AppContent'
+import { DbUnavailableScreen } from './database/DbUnavailableScreen'
+
+/** The root of the main window, and of the notes panel. */
+export function App() {
+  const [isDbUnavailable, setIsDbUnavailable] = useState<boolean>()
+  useEffect(() => void desktop.app.isDbUnavailable().then(setIsDbUnavailable, () => setIsDbUnavailable(false)), [])
+
+  if (isDbUnavailable === undefined) return null
+  if (isDbUnavailable) return <DbUnavailableScreen />
+  return (
+    <HashRouter>
+      <AppContent />
+    </HashRouter>
+  )
+}

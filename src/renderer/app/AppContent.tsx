@@ -1,0 +1,31 @@
+import { SessionHosts } from '@renderer/components/session/SessionHosts'
+import { usePublishMainStrings, useUiLanguageSetup } from '@renderer/lib/i18n/account'
+import { useAuthStore, useInitializeAuth } from '@renderer/stores/auth'
+import { initUpdateListeners } from '@renderer/stores/update'
+import { useEffect } from 'react'
+import { DbRecoveryDialog } from './database/DbRecoveryDialog'
+import { Frame } from './frame/Frame'
+import { useLocalRunRefresh } from './listeners/use-local-run-refresh'
+import { useMainProcessCommands } from './listeners/use-main-process-commands'
+import { AppRoutes } from './routes/AppRoutes'
+import { useCachedDataLoader } from './start/cache-seed'
+
+/** Everything inside the router: what listens for the whole window, the frame, and the page in it. */
+export function AppContent() {
+  useInitializeAuth()
+  useUiLanguageSetup(useAuthStore((auth) => auth.user?.id))
+  usePublishMainStrings()
+  useCachedDataLoader()
+  useLocalRunRefresh()
+  useMainProcessCommands()
+  useEffect(() => void initUpdateListeners(), [])
+
+  return (
+    <>
+      <Frame banners={<SessionHosts />}>
+        <AppRoutes />
+      </Frame>
+      <DbRecoveryDialog />
+    </>
+  )
+}

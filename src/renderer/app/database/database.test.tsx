@@ -1,0 +1,50 @@
+import { app, type DbRecoveryNotice } from '@bridge/namespaces/app'
+import { update } from '@bridge/namespaces/update'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { render } from '@test/pages/render'
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { App } from '../App'
+import { DbRecoveryDialog } from './DbRecoveryDialog'
+
+test('without a database there is only a restart, which installs the fix once it has arrived', async () => {
+  fakeDesktop.handle(app.isDbUnavailable, () => true)
+  fakeDesktop.handle(app.relaunch, () => {})
+  fakeDesktop.handle(update.install, () => true)
+  render(<App />)
+  const restart = page.getByRole('button', { name: 'Restart now' })
+
+  await restart.click()
+  await expect.poll(() => fakeDesktop.callsOf(app.relaunch)).toHaveLength(1)
+  expect(document.querySelector('nav')).toBeNull()
+
+  fakeDesktop.push(update.onDownloaded, { version: '2.0.0', releaseDate: '' })
+  await expect.element(page.getByText('The fix is here')).toBeVisible()
+  await restart.click()
+  await expect.poll(() => fakeDesktop.callsOf(update.install)).toHaveLength(1)
+  expect(fakeDesktop.callsOf(app.relaunch)).toHaveLength(1)
+})
+
+const REBUILT: DbRecoveryNotice = {
+  backupPath: '/data/quorvel.corrupt-1.db',
+  salvageComplete: true,
+  source: 'damaged',
+  schemaReadable: true,
+  rowsCopied: 1200,
+  tables: [{ table: 'meeting_notes', copied: 1200 }],
+}
+
+test.each<[Partial<DbRecoveryNotice>, RegExp]>([
+  [{}, /Everything that could be read.*Notes1,200 saved/],
+  [{ tables: [{ table: 'meeting_notes', copied: 3, readError: 'malformed' }] }, /A part.*3 saved, some may be missing/],
+  [{ salvageComplete: false, rowsCopied: 0, tables: [] }, /A part/],
+  [{ schemaReadable: false, rowsCopied: 0, tables: [] }, /starts afresh.*nothing in it could be read/],
+])('a rebuild with %o is told truthfully, and forgotten only when it was read', async (differences, words) => {
+  fakeDesktop.handle(app.getDbRecoveryNotice, () => ({ ...REBUILT, ...differences }))
+  render(<DbRecoveryDialog />)
+  await expect.element(page.getByRole('dialog')).toHaveTextContent(words)
+  expect(fakeDesktop.callsOf(app.clearDbRecoveryNotice)).toHaveLength(0)
+
+  await page.getByRole('button', { name: 'Continue' }).click()
+  expect(fakeDesktop.callsOf(app.clearDbRecoveryNotice)).toHaveLength(1)
+})

@@ -1,0 +1,80 @@
+import { ErrorBoundary } from '@renderer/components/page/ErrorBoundary'
+import { AnnouncementBanner } from '@renderer/components/status/announcements/AnnouncementBanner'
+import { DropZone } from '@renderer/components/status/drop/DropZone'
+import { OnlineStatusBar } from '@renderer/components/status/OnlineStatusBar'
+import { AuroraLights } from '@renderer/components/ui/AuroraLights'
+import { cn } from '@renderer/components/ui/cn'
+import { useFlowLooks } from '@renderer/lib/appearance'
+import { useAuthStore } from '@renderer/stores/auth'
+import { useFramePanels } from '@renderer/stores/frame-panels'
+import { type ReactNode, useLayoutEffect } from 'react'
+import { useLocation } from 'react-router'
+import { FindInPageBar } from '../find/FindInPageBar'
+import { ShellHelp } from '../help/ShellHelp'
+import { WelcomeModal } from '../help/WelcomeModal'
+import { HistoryNavigation } from '../history/HistoryNavigation'
+import { SearchPalette } from '../search/SearchPalette'
+import { useKeyboardShortcuts } from '../shortcuts/use-keyboard-shortcuts'
+import { FlowSidebar } from '../sidebar/FlowSidebar'
+import { publishSidebarWidth, routeRendersSidebar } from '../sidebar/geometry'
+import { TitleBar, useHasTitleBar } from '../title-bar/TitleBar'
+import { PAGE_ID, useFocusOnPageChange } from './page-focus'
+import { SkipLink } from './SkipLink'
+
+/** What the window shows around every page. `banners` stand above the page, inside its sheet. */
+export function Frame({ banners, children }: { banners?: ReactNode; children: ReactNode }) {
+  const { pathname } = useLocation()
+  const isSignedIn = useAuthStore((auth) => auth.user !== null)
+  const hasSidebar = isSignedIn && routeRendersSidebar(pathname)
+  const hasTitleBar = useHasTitleBar()
+  const open = useFramePanels((panels) => panels.open)
+
+  useFlowLooks()
+  useLayoutEffect(() => publishSidebarWidth(pathname), [pathname])
+  useFocusOnPageChange()
+
+  return (
+    <div
+      data-title-bar={hasTitleBar ? '' : undefined}
+      className={cn('fixed inset-0 flex flex-col', hasSidebar ? 'bg-side' : 'bg-bg')}
+    >
+      {hasSidebar ? <SkipLink /> : <AuroraLights className="mask-b-from-0% h-57.5 *:last:hidden" />}
+      <TitleBar>{isSignedIn && <OnlineStatusBar className="me-3" />}</TitleBar>
+      <div className="flex min-h-0 flex-1">
+        {hasSidebar && <FlowSidebar onOpenSearch={() => open('search')} />}
+        <div
+          className={cn(
+            'relative flex min-w-0 flex-1 flex-col',
+            hasSidebar && 'overflow-clip bg-bg ring ring-line in-data-title-bar:rounded-ss-card',
+          )}
+        >
+          {banners}
+          <ErrorBoundary>{hasSidebar && <AnnouncementBanner />}</ErrorBoundary>
+          <main
+            id={PAGE_ID}
+            tabIndex={-1}
+            className="@container/page relative flex min-h-0 flex-1 flex-col outline-none"
+          >
+            {children}
+          </main>
+          <FindInPageBar />
+        </div>
+      </div>
+      <HistoryNavigation />
+      {isSignedIn && <Overlays />}
+    </div>
+  )
+}
+
+function Overlays() {
+  const { openPanel, open, close } = useFramePanels()
+  useKeyboardShortcuts({ onShowCommandPalette: () => open('search') })
+  return (
+    <>
+      <SearchPalette open={openPanel === 'search'} onClose={close} />
+      <ShellHelp open={openPanel === 'help'} onClose={close} />
+      <WelcomeModal />
+      <DropZone />
+    </>
+  )
+}

@@ -1,0 +1,13 @@
+import { Button } from '@renderer/components/ui/Button'
+import { useT } from '@renderer/lib/i18n'
+import { focusPage } from './page-focus'
+
+/** A button, because the address's fragment belongs to the router. Only the keyboard ever sees it. */
+export function SkipLink() {
+  const { t } = useT('desktop')
+  return (
+    <Button variant="main" onClick={focusPage} className="absolute start-2.5 top-1.5 z-tooltip not-focus:sr-only">
+      {t('skipToPage')}
+    </Button>
+  )
+}

@@ -1,0 +1,53 @@
+import type { HistoryDirection } from '@bridge/namespaces/nav'
+import { useSubscription } from '@renderer/hooks/use-subscription'
+import { useWindowEvent } from '@renderer/hooks/use-window-event'
+import { isMacPlatform } from '@renderer/lib/appearance'
+import { desktop } from '@renderer/lib/desktop'
+import { isTyping } from '@renderer/lib/keys'
+import { useLayoutEffect, useState } from 'react'
+import { useLocation, useNavigate, useNavigationType } from 'react-router'
+import { historyDirectionForKey, historyDirectionForMouseButton } from './directions'
+import { createNavHistory, type NavHistory } from './nav-history'
+
+export function HistoryNavigation() {
+  const [record] = useState(createNavHistory)
+  useHistoryNavigation(record, isMacPlatform())
+  return null
+}
+
+/** Back and Forward by key, mouse button, menu and gesture. None of them ever steps out of the application. */
+export function useHistoryNavigation(record: NavHistory, isMac: boolean): void {
+  const location = useLocation()
+  const action = useNavigationType()
+  const navigate = useNavigate()
+
+  useLayoutEffect(() => {
+    record.record(routerIndex(), location.pathname + location.search, action)
+    desktop.nav.reportHistoryState({ canGoBack: record.canGoBack(), canGoForward: record.canGoForward() })
+  }, [record, location, action])
+
+  function step(direction: HistoryDirection) {
+    if (direction === 'back' && record.canGoBack(routerIndex())) navigate(-1)
+    if (direction === 'forward' && record.canGoForward(routerIndex())) navigate(1)
+  }
+
+  function stepInstead(event: Event, direction: HistoryDirection | null) {
+    if (!direction) return
+    event.preventDefault()
+    step(direction)
+  }
+
+  useSubscription(desktop.nav.onHistoryStep, step)
+  useWindowEvent('mouseup', (event) => {
+    // A button that the desktop shell took comes back as a step from the main process.
+    if (!event.defaultPrevented) stepInstead(event, historyDirectionForMouseButton(event.button))
+  })
+  useWindowEvent('keydown', (event) => {
+    if (!isTyping(event)) stepInstead(event, historyDirectionForKey(event, isMac))
+  })
+}
+
+/** The router numbers its entries in the history's state. */
+function routerIndex(): number {
+  return window.history.state?.idx ?? -1
+}

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { historyDirectionForKey } from './directions'
+import { createNavHistory } from './nav-history'
+
+test('going back opens the way forward, and a new page closes it', () => {
+  const history = createNavHistory()
+  for (const [at, path] of ['/', '/ask', '/people'].entries()) history.record(at, path, 'PUSH')
+  history.record(0, '/', 'POP')
+  expect([history.canGoBack(), history.canGoForward()]).toEqual([false, true])
+
+  history.record(1, '/calendar', 'PUSH')
+  expect([history.canGoBack(), history.canGoForward(), history.entryAt(2)]).toEqual([true, false, null])
+})
+
+test('entries from before a reload, and indexes that are none, lead nowhere', () => {
+  const history = createNavHistory()
+  history.record(4, '/ask', 'POP')
+  history.record(Number.NaN, '/people', 'PUSH')
+  expect([history.canGoBack(), history.canGoForward(), history.entryAt(4)]).toEqual([false, false, '/ask'])
+})
+
+test.each([
+  [{ key: '[', metaKey: true }, true, 'back'],
+  [{ key: '[', ctrlKey: true }, true, null],
+  [{ key: ']', ctrlKey: true }, false, 'forward'],
+  [{ key: ']', metaKey: true }, false, null],
+  [{ key: '[', ctrlKey: true, shiftKey: true }, false, null],
+])('%o, on a Mac: %s', (keys, isMac, expected) => {
+  expect(historyDirectionForKey(new KeyboardEvent('keydown', keys), isMac)).toBe(expected)
+})

@@ -1,0 +1,30 @@
+export type NavigationAction = 'PUSH' | 'REPLACE' | 'POP'
+
+export type NavHistory = ReturnType<typeof createNavHistory>
+
+/** The pages visited, by the router's history index. The browser does not tell whether there is a way back or on. */
+export function createNavHistory() {
+  const paths = new Map<number, string>()
+  let current = -1
+  let last = -1
+
+  return {
+    record(at: number, path: string, action: NavigationAction): void {
+      if (!Number.isInteger(at) || at < 0) return
+      if (action === 'PUSH') {
+        for (const index of paths.keys()) if (index > at) paths.delete(index)
+      }
+      last = action === 'PUSH' ? at : Math.max(last, at)
+      paths.set(at, path)
+      current = at
+    },
+    canGoBack: (at = current) => at > 0 && paths.has(at - 1),
+    canGoForward: (at = current) => at >= 0 && at < last && paths.has(at + 1),
+    entryAt: (at: number) => paths.get(at) ?? null,
+    reset(): void {
+      paths.clear()
+      current = -1
+      last = -1
+    },
+  }
+}

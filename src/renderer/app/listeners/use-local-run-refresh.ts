@@ -1,0 +1,34 @@
+import { useSubscription } from '@renderer/hooks/use-subscription'
+import { desktop } from '@renderer/lib/desktop'
+import { TRANSCRIPTS_KEY } from '@renderer/lib/library/queries'
+import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/stores/local-runs'
+import { localIdsOf } from '@shared/recordings/ids'
+import { useQueryClient } from '@tanstack/react-query'
+
+/** Follows the summaries and chapters written on this computer, and reads again what is on screen of their recording. */
+export function useLocalRunRefresh(): void {
+  const queries = useQueryClient()
+  const { hub, chapters } = desktop.offline
+
+  // What is not on screen is only marked as stale, and read when it is next shown.
+  const refresh = (queryKey: readonly unknown[]) => void queries.invalidateQueries({ queryKey })
+
+  useSubscription(hub.onAutoEnhanceStart, (run) => useOfflineEnrichStore.getState().markStart(run.clientStagingId))
+  useSubscription(hub.onAutoEnhanceComplete, (run) => {
+    useOfflineEnrichStore.getState().markComplete(run.clientStagingId, run)
+    if (!run.ok) return
+    for (const id of localIdsOf(run.clientStagingId)) {
+      refresh(['transcript', id])
+      refresh(['transcript-local-fallback-summary', id])
+    }
+    refresh(['transcript-local-enrichment-meta', run.clientStagingId])
+    refresh(TRANSCRIPTS_KEY)
+    refresh(['sessions'])
+  })
+
+  useSubscription(chapters.onStart, (run) => useLocalChaptersStore.getState().markStart(run.clientStagingId))
+  useSubscription(chapters.onComplete, (run) => {
+    useLocalChaptersStore.getState().markComplete(run.clientStagingId, run)
+    if (run.ok) for (const id of localIdsOf(run.clientStagingId)) refresh(['transcript', id])
+  })
+}

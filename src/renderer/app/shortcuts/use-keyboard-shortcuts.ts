@@ -1,0 +1,34 @@
+import { useWindowEvent } from '@renderer/hooks/use-window-event'
+import { isTyping } from '@renderer/lib/keys'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
+import { useLocation, useNavigate } from 'react-router'
+import { openNewMenuIfShown } from '../sidebar/new-actions'
+
+export function useKeyboardShortcuts({ onShowCommandPalette }: { onShowCommandPalette(): void }): void {
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+
+  function goTo(href: string) {
+    if (href !== pathname) navigate(href)
+  }
+
+  function actionOf({ key, shiftKey }: KeyboardEvent): (() => void) | undefined {
+    // Some keyboards need Shift for their digits.
+    const place = SHORTCUTS.navigation[Number(key) - 1]
+    if (place) return () => goTo(place.href)
+    if (shiftKey) return undefined
+    if (key === SHORTCUTS.newMenu.toLowerCase()) return () => openNewMenuIfShown() || goTo(PLACES.record.href)
+    if (key === SHORTCUTS.upload.toLowerCase()) return () => goTo(PLACES.upload.href)
+    if (key === SHORTCUTS.search.toLowerCase()) return onShowCommandPalette
+    return undefined
+  }
+
+  useWindowEvent('keydown', (event) => {
+    if (isTyping(event) || !(event.ctrlKey || event.metaKey)) return
+    const action = actionOf(event)
+    if (!action) return
+    event.preventDefault()
+    action()
+  })
+}

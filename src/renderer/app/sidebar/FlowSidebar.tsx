@@ -1,0 +1,93 @@
+import { ErrorBoundary } from '@renderer/components/page/ErrorBoundary'
+import { useShortWindow } from '@renderer/components/page/use-short-window'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { ariaShortcut, isMacPlatform, shortcutLabel } from '@renderer/lib/appearance'
+import { launchValues } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
+import { useFramePanels } from '@renderer/stores/frame-panels'
+import { CircleQuestionMark, Search } from 'lucide-react'
+import type { KeyboardEvent } from 'react'
+import { useLocation } from 'react-router'
+import { MacSidebarTitleRow } from '../title-bar/MacSidebarTitleRow'
+import { activeFlowItem } from './active-item'
+import { BoardLines } from './BoardLines'
+import { NavButton, NavLine } from './NavLine'
+import { NewMenu } from './NewMenu'
+import { SidebarCollections } from './SidebarCollections'
+import { SidebarStatus } from './SidebarStatus'
+import { UserMenu } from './UserMenu'
+
+const SHORT_WINDOW_HEIGHT = 700
+
+export function FlowSidebar({ onOpenSearch }: { onOpenSearch(): void }) {
+  const { t } = useT('desktop')
+  const location = useLocation()
+  const active = activeFlowItem(location.pathname, location.search)
+  const { openPanel, open } = useFramePanels()
+  const isShort = useShortWindow(SHORT_WINDOW_HEIGHT)
+
+  return (
+    <nav
+      data-flow-sidebar
+      data-short={isShort ? '' : undefined}
+      aria-label={t('sidebarLabel')}
+      onKeyDown={moveBetweenLines}
+      className="flex w-sidebar shrink-0 select-none flex-col gap-2.5 p-2.5 in-data-title-bar:pt-1.5"
+    >
+      {launchValues.isFrameless && isMacPlatform() && <MacSidebarTitleRow />}
+      <div className="flex gap-1.5">
+        <NewMenu />
+        <IconButton
+          label={t('searchOpen')}
+          shortcut={shortcutLabel(SHORTCUTS.search)}
+          aria-keyshortcuts={ariaShortcut(SHORTCUTS.search)}
+          aria-haspopup="dialog"
+          tooltipSide="bottom"
+          onClick={onOpenSearch}
+          className="size-9.5 rounded-row"
+        >
+          <Search className="size-4.5" />
+        </IconButton>
+      </div>
+
+      <div className="mask-b-from-[calc(100%-18px)] relative -me-2 flex min-h-24 flex-1 scroll-pb-5 flex-col gap-px overflow-y-auto pe-2 pb-3">
+        <BoardLines active={active} />
+        <ErrorBoundary resetKey={location}>
+          <SidebarCollections active={active} />
+        </ErrorBoundary>
+      </div>
+
+      <div className="flex min-h-0 flex-col gap-px">
+        <NavLine
+          id="settings"
+          href={PLACES.settings.href}
+          icon={PLACES.settings.icon}
+          label={t(PLACES.settings.label)}
+          isCurrent={active === 'settings'}
+        />
+        <NavButton
+          id="help"
+          icon={CircleQuestionMark}
+          label={t('v2ShellHelp')}
+          isOpen={openPanel === 'help'}
+          onClick={() => open('help')}
+        />
+        <ErrorBoundary resetKey={location}>
+          <SidebarStatus />
+        </ErrorBoundary>
+        <UserMenu />
+      </div>
+    </nav>
+  )
+}
+
+function moveBetweenLines(event: KeyboardEvent<HTMLElement>): void {
+  const lines = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-nav]')]
+  const from = lines.indexOf(event.target as HTMLElement)
+  const to = { ArrowDown: from + 1, ArrowUp: from - 1, Home: 0, End: lines.length - 1 }[event.key]
+  if (from < 0 || to === undefined) return
+  event.preventDefault()
+  lines[to]?.focus()
+}

@@ -1,0 +1,92 @@
+import { cn } from '@renderer/components/ui/cn'
+import { useT } from '@renderer/lib/i18n'
+import type { LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Link } from 'react-router'
+import type { SidebarItemId } from './active-item'
+
+const LINE_CLASSES = [
+  'group/line flex h-8 w-full shrink-0 items-center gap-2.5 rounded-control px-2.5 text-start text-tx2 in-data-short:h-7.25',
+  '-outline-offset-2! transition-colors not-in-data-hover-paused:hover:bg-hover',
+]
+
+const COUNT_TONES = { muted: 'text-tx3', ai: 'font-strong text-aitx', attention: 'font-strong text-warn' }
+
+interface NavLineBodyProps {
+  label: string
+  icon?: LucideIcon
+  /** In the icon's place. */
+  lead?: ReactNode
+  /** Nothing is shown for 0. */
+  count?: number
+  tone?: keyof typeof COUNT_TONES
+  /** Read out in place of the bare number. */
+  countLabel?: string
+  hint?: string
+}
+
+interface NavLineProps extends NavLineBodyProps {
+  id: SidebarItemId
+  href: string
+  isCurrent: boolean
+}
+
+export function NavLine({ id, href, isCurrent, ...body }: NavLineProps) {
+  return (
+    <Link
+      to={href}
+      data-nav={id}
+      draggable={false}
+      aria-current={isCurrent ? 'page' : undefined}
+      className={cn(LINE_CLASSES, isCurrent && 'bg-here! font-label text-tx')}
+    >
+      <NavLineBody {...body} />
+    </Link>
+  )
+}
+
+interface NavButtonProps extends NavLineBodyProps {
+  id: SidebarItemId
+  isOpen: boolean
+  onClick(): void
+}
+
+/** A line that opens a panel instead of a page. */
+export function NavButton({ id, isOpen, onClick, ...body }: NavButtonProps) {
+  return (
+    <button
+      type="button"
+      data-nav={id}
+      aria-haspopup="dialog"
+      aria-expanded={isOpen}
+      onClick={onClick}
+      className={cn(LINE_CLASSES)}
+    >
+      <NavLineBody {...body} />
+    </button>
+  )
+}
+
+function NavLineBody({ label, icon: Icon, lead, count, tone = 'muted', countLabel, hint }: NavLineBodyProps) {
+  const { number } = useT('desktop')
+  return (
+    <>
+      {lead ?? (Icon && <Icon className="text-tx3 group-aria-[current]/line:text-acctx" />)}
+      <bdi className="truncate" onPointerEnter={showWholeTextIfCut}>
+        {label}
+      </bdi>
+      {count ? (
+        <span aria-hidden={Boolean(countLabel)} className={cn('ms-auto text-note tabular-nums', COUNT_TONES[tone])}>
+          {number(count)}
+        </span>
+      ) : (
+        hint && <span className="min-w-0 flex-1 truncate text-end font-text text-note text-tx3">{hint}</span>
+      )}
+      {Boolean(count) && countLabel && <span className="sr-only">{countLabel}</span>}
+    </>
+  )
+}
+
+function showWholeTextIfCut({ currentTarget: label }: { currentTarget: HTMLElement }): void {
+  label.title = label.scrollWidth > label.clientWidth ? label.textContent : ''
+}

@@ -1,0 +1,76 @@
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuShortcut,
+  DropdownMenuTrigger,
+} from '@renderer/components/ui/DropdownMenu'
+import { Kbd } from '@renderer/components/ui/Kbd'
+import { useWindowEvent } from '@renderer/hooks/use-window-event'
+import { ariaShortcut, shortcutLabel } from '@renderer/lib/appearance'
+import { useT } from '@renderer/lib/i18n'
+import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { Cloud, Link2, Mic, Monitor, Plus, Upload } from 'lucide-react'
+import { useState } from 'react'
+import { usePageFocusAfter } from '../frame/page-focus'
+import { pauseSidebarHover } from './hover-pause'
+import { type NewAction, OPEN_NEW_MENU_EVENT, openNewAction } from './new-actions'
+
+export function NewMenu() {
+  const { t } = useT('desktop')
+  const goTo = useGoTo()
+  const [isOpen, setIsOpen] = useState(false)
+  const focus = usePageFocusAfter()
+  useWindowEvent(OPEN_NEW_MENU_EVENT, () => setIsOpen(true))
+
+  const itemOf = (action: NewAction) => ({
+    'data-new-action': action,
+    onSelect() {
+      focus.leaveForPage()
+      openNewAction(action, goTo)
+      pauseSidebarHover()
+    },
+  })
+
+  return (
+    <DropdownMenu open={isOpen} onOpenChange={setIsOpen}>
+      <DropdownMenuTrigger
+        data-new-menu-trigger
+        aria-keyshortcuts={ariaShortcut(SHORTCUTS.newMenu)}
+        className="surface-2 flex h-9.5 min-w-0 flex-1 items-center gap-2.25 rounded-row px-3 font-strong shadow-elev1 inset-ring inset-ring-edge-2 transition hover:inset-ring-line2"
+      >
+        <Plus className="stroke-[2.4] text-acctx" />
+        <span className="truncate">{t('newMenu')}</span>
+        <Kbd aria-hidden className="ms-auto">
+          {shortcutLabel(SHORTCUTS.newMenu)}
+        </Kbd>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="start" className="min-w-65" onCloseAutoFocus={focus.onCloseAutoFocus}>
+        <DropdownMenuItem {...itemOf('record')}>
+          <Mic />
+          {t('newMenuRecord')}
+        </DropdownMenuItem>
+        <DropdownMenuItem {...itemOf('screen')}>
+          <Monitor />
+          {t('newMenuScreen')}
+        </DropdownMenuItem>
+        <DropdownMenuSeparator />
+        <DropdownMenuItem {...itemOf('upload')} aria-keyshortcuts={ariaShortcut(SHORTCUTS.upload)}>
+          <Upload />
+          {t('newMenuUpload')}
+          <DropdownMenuShortcut aria-hidden>{shortcutLabel(SHORTCUTS.upload)}</DropdownMenuShortcut>
+        </DropdownMenuItem>
+        <DropdownMenuItem {...itemOf('link')}>
+          <Link2 />
+          {t('newMenuLink')}
+        </DropdownMenuItem>
+        <DropdownMenuItem {...itemOf('cloud')}>
+          <Cloud />
+          {t('newMenuCloud')}
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}

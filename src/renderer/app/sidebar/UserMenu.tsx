@@ -1,0 +1,95 @@
+import { MyAvatar } from '@renderer/components/session/MyAvatar'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '@renderer/components/ui/DropdownMenu'
+import { Switch } from '@renderer/components/ui/Switch'
+import { useMyName } from '@renderer/hooks/use-my-name'
+import { useT } from '@renderer/lib/i18n'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { queryClient } from '@renderer/lib/query-client'
+import { performSignOutCleanup, useSignOutGuard } from '@renderer/lib/session'
+import { useAuthStore } from '@renderer/stores/auth'
+import { saveShowLocalMode, useShowLocalMode } from '@renderer/stores/show-local-mode'
+import { ChevronsUpDown, CircleUserRound, Laptop, LogOut } from 'lucide-react'
+import { usePageFocusAfter } from '../frame/page-focus'
+
+export function UserMenu() {
+  const { t } = useT('desktop')
+  const goTo = useGoTo()
+  const user = useAuthStore((auth) => auth.user)
+  const name = useMyName() ?? user?.email ?? ''
+  const { guard, dialog } = useSignOutGuard(goTo)
+  const focus = usePageFocusAfter()
+
+  function openAccount() {
+    focus.leaveForPage()
+    goTo('/settings?section=general')
+  }
+
+  async function signOut() {
+    await performSignOutCleanup(queryClient, user?.id)
+    await useAuthStore.getState().signOut()
+    goTo('/sign-in', { replace: true })
+  }
+
+  return (
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger
+          data-user-menu
+          aria-label={t('userMenu', { name })}
+          className="-outline-offset-2! in-data-short:mt-0 mt-1 flex h-11 in-data-short:h-9.5 shrink-0 items-center gap-2.5 rounded-control px-2 transition-colors hover:bg-hover aria-expanded:bg-here"
+        >
+          <MyAvatar />
+          <bdi className="truncate font-label">{name}</bdi>
+          <ChevronsUpDown className="ms-auto size-3.5 text-tx3" />
+        </DropdownMenuTrigger>
+        <DropdownMenuContent
+          side="top"
+          align="start"
+          className="min-w-62 max-w-90"
+          onCloseAutoFocus={focus.onCloseAutoFocus}
+        >
+          <DropdownMenuLabel className="truncate">
+            <bdi>{user?.email}</bdi>
+          </DropdownMenuLabel>
+          <DropdownMenuItem onSelect={openAccount}>
+            <CircleUserRound />
+            {t('userMenuAccount')}
+          </DropdownMenuItem>
+          <ShowLocalModeItem />
+          <DropdownMenuSeparator />
+          <DropdownMenuItem onSelect={() => guard(signOut)}>
+            <LogOut className="rtl:-scale-x-100" />
+            {t('userMenuSignOut')}
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      {dialog}
+    </>
+  )
+}
+
+/** The switch moves when the main process says that the setting changed, in this window as in every other. */
+function ShowLocalModeItem() {
+  const { t } = useT('desktop')
+  const { showLocalMode } = useShowLocalMode()
+
+  function toggle(event: Event) {
+    event.preventDefault()
+    saveShowLocalMode(!showLocalMode).catch((error) => console.warn('[UserMenu] show_local_mode save failed:', error))
+  }
+
+  return (
+    <DropdownMenuItem role="menuitemcheckbox" aria-checked={showLocalMode} onSelect={toggle}>
+      <Laptop />
+      <span className="me-auto pe-3">{t('userMenuShowLocalMode')}</span>
+      <Switch inert checked={showLocalMode} />
+    </DropdownMenuItem>
+  )
+}

@@ -1,0 +1,45 @@
+import { useRecordHubStore } from '@renderer/stores/hubs'
+import { useMeetingScreenStore } from '@renderer/stores/meeting-screen'
+import { useScreenRecordingStore } from '@renderer/stores/screen-recording'
+import { expect, test } from 'vitest'
+import { activeFlowItem } from './active-item'
+import { routeRendersSidebar } from './geometry'
+import { openScreenShortcut } from './new-actions'
+
+test.each([
+  ['/ask/prompts', '', 'ask'],
+  ['/asked', '', null],
+  ['/collections/', '', 'collections'],
+  ['/collections/a%20b/about', '', 'collection:a b'],
+  ['/collections/%E0%A4', '', 'collection:%E0%A4'],
+  ['/transcripts', '?in=collection:%20x%20', 'collection:x'],
+  ['/transcripts', '?in=collection:%20', 'all'],
+  ['/transcripts', '?in=people', 'people'],
+  ['/transcripts', '?in=nonsense', 'all'],
+  ['/transcripts/7', '?in=meetings', 'all'],
+  ['/transcript/local/7', '', 'all'],
+])('%s%s lights %s', (path, search, expected) => {
+  expect(activeFlowItem(path, search)).toBe(expected)
+})
+
+test('a route that only begins like one without a sidebar keeps it', () => {
+  const paths = ['/sign-in/x', '/meeting-notes', '/sign-in-help', '/meeting-notes-archive']
+  expect(paths.map(routeRendersSidebar)).toEqual([false, false, true, true])
+})
+
+test.each([
+  { recorder: {}, tab: 'meeting', screen: { enabled: true, isPickerRequested: true } },
+  {
+    recorder: { selectedSource: { id: '1', name: 'Screen' } },
+    tab: 'meeting',
+    screen: { enabled: true, isPickerRequested: false },
+  },
+  { recorder: { phase: 'processing' as const }, tab: 'screen', screen: { enabled: false, isPickerRequested: false } },
+])('recording the screen with $recorder opens the $tab tab', ({ recorder, tab, screen }) => {
+  useMeetingScreenStore.setState(useMeetingScreenStore.getInitialState())
+  useScreenRecordingStore.setState({ ...useScreenRecordingStore.getInitialState(), ...recorder })
+
+  expect(openScreenShortcut()).toBe(tab)
+  expect(useRecordHubStore.getState()).toMatchObject({ view: 'active', activeTab: tab })
+  expect(useMeetingScreenStore.getState()).toMatchObject(screen)
+})

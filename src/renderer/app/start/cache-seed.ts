@@ -1,0 +1,49 @@
+import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { TRANSCRIPTS_KEY } from '@renderer/lib/library/queries'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { useAuthStore } from '@renderer/stores/auth'
+import { type QueryClient, type QueryKey, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef } from 'react'
+
+/** Enough for a first screen of the densest list, and a bound on the work before it however large the library is. */
+export const STARTUP_SEED_LIMIT = 200
+
+const SESSION_LIST_KEY = ['sessions', 'list', null]
+
+/** Shows the lists as they were last time until the cloud answers. It waits for the user, whose lists they are. */
+export function useCachedDataLoader(): void {
+  const queries = useQueryClient()
+  const isSignedIn = useAuthStore((auth) => auth.user !== null)
+  const hasRun = useRef(false)
+
+  useEffect(() => {
+    if (!isSignedIn || hasRun.current) return
+    hasRun.current = true
+    void seedFromCache(queries)
+  }, [isSignedIn, queries])
+}
+
+export async function seedFromCache(queries: QueryClient): Promise<void> {
+  const userId = getCurrentUserId()
+  try {
+    const [sessions, transcripts, lastSync] = await Promise.all([
+      desktop.cache.getSessions(STARTUP_SEED_LIMIT),
+      desktop.cache.getTranscripts(STARTUP_SEED_LIMIT),
+      desktop.cache.getLastSync(),
+    ])
+    if (getCurrentUserId() !== userId) return
+
+    const seed = (key: QueryKey, rows: unknown[]) => {
+      const isWanted = rows.length > 0 && queries.getQueryData(key) === undefined
+      if (isWanted) queries.setQueryData(key, rows, { updatedAt: lastSync ?? 0 })
+      return isWanted
+    }
+    seed(SESSION_LIST_KEY, sessions)
+    if (seed(TRANSCRIPTS_KEY, transcripts)) {
+      void queries.invalidateQueries({ queryKey: TRANSCRIPTS_KEY }, { cancelRefetch: false })
+    }
+  } catch (error) {
+    if (isUnserved(error)) console.info('[CacheSeed] No cache bridge available')
+    else console.warn('[CacheSeed] Failed to load cache', error)
+  }
+}

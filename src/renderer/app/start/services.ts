@@ -1,0 +1,19 @@
+import { queryClient } from '@renderer/lib/query-client'
+import { startSessionServices } from '@renderer/lib/session'
+import { useAuthStore } from '@renderer/stores/auth'
+import { preloadPages } from '../routes/pages'
+import { markLaunch } from './launch-marker'
+import { prefetchTranscriptsList, readAndKeepCloudList } from './prefetch-transcripts'
+
+/** What runs for as long as a page of the main window's kind lives. None of it waits for another. */
+export function startPageServices(): void {
+  startSessionServices()
+  markLaunch()
+  void preloadPages()
+  void prefetchWhenSignedIn()
+}
+
+async function prefetchWhenSignedIn(): Promise<void> {
+  await useAuthStore.getState().initialize()
+  if (useAuthStore.getState().user) await prefetchTranscriptsList(queryClient, readAndKeepCloudList)
+}

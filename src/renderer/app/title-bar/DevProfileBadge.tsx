@@ -1,0 +1,27 @@
+import { Badge } from '@renderer/components/ui/Badge'
+import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { useEffect, useState } from 'react'
+
+export function DevProfileBadge() {
+  const { t } = useT('desktop')
+  if (!useDevProfile()) return null
+  return (
+    <Badge variant="secondary" title={t('titleBarDevProfileHint')}>
+      {t('titleBarDevProfile')}
+    </Badge>
+  )
+}
+
+function useDevProfile(): boolean {
+  const [isDevProfile, setIsDevProfile] = useState(false)
+  useEffect(() => {
+    desktop.system.getProfileInfo().then(
+      (profile) => setIsDevProfile(profile.devProfile),
+      (error: unknown) => {
+        if (!isUnserved(error)) console.warn('[TitleBar] system:profileInfo unavailable:', error)
+      },
+    )
+  }, [])
+  return isDevProfile
+}

@@ -1,0 +1,33 @@
+import { cn } from '@renderer/components/ui/cn'
+import { desktop } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { SECOND } from '@shared/time/durations'
+import { useQuery } from '@tanstack/react-query'
+import { StatusDot } from './StatusDot'
+
+/** As often as the sync itself asks whether the cloud service is there. */
+const POLL_MS = 30 * SECOND
+
+export function OnlineStatusBar({ className }: { className?: string }) {
+  const { t } = useT('desktop')
+  const { data: sync } = useQuery({
+    queryKey: ['offline-sync-state'],
+    queryFn: () => desktop.offline.sync.getState(),
+    refetchInterval: POLL_MS,
+    staleTime: 0,
+    retry: false,
+  })
+  if (!sync) return null
+
+  const offlineTone = sync.pendingCount > 0 ? 'warn' : 'quiet'
+  return (
+    <div
+      role="status"
+      data-online-status
+      className={cn('flex shrink-0 items-center gap-2 text-note text-tx3', className)}
+    >
+      <StatusDot tone={sync.online ? 'ok' : offlineTone} className="size-1.5" />
+      {t(sync.online ? 'onlineStatusOnline' : 'onlineStatusOffline', { count: sync.pendingCount })}
+    </div>
+  )
+}

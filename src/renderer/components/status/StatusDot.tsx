@@ -1,0 +1,17 @@
+import { cn } from '@renderer/components/ui/cn'
+
+const TONE_CLASSES = {
+  quiet: 'bg-tx3',
+  busy: 'bg-c-blue',
+  ok: 'bg-ok',
+  warn: 'bg-warn',
+  bad: 'bg-bad',
+  live: 'animate-breathe bg-rec',
+}
+
+export type StatusTone = keyof typeof TONE_CLASSES
+
+/** It never stands alone: the words beside it say the same. */
+export function StatusDot({ tone, className }: { tone: StatusTone; className?: string }) {
+  return <span data-tone={tone} className={cn('size-2 shrink-0 rounded-round', TONE_CLASSES[tone], className)} />
+}

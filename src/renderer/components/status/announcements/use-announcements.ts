@@ -1,0 +1,41 @@
+import { getActiveAnnouncements, markAnnouncementRead } from '@renderer/lib/cloud/announcements'
+import { onSignOutCleanup } from '@renderer/lib/user-keys'
+import type { Announcement } from '@shared/cloud/announcements'
+import { isNonEmptyText } from '@shared/json'
+import { MINUTE } from '@shared/time/durations'
+import { useQuery } from '@tanstack/react-query'
+import { create } from 'zustand'
+
+const REFRESH_MS = 15 * MINUTE
+
+/** Gone from the screen at once, also when the service cannot be told; it then shows again at the next start. */
+const useDismissedIds = create<readonly string[]>(() => [])
+onSignOutCleanup(() => useDismissedIds.setState([], true))
+
+export function useAnnouncements() {
+  const dismissedIds = useDismissedIds()
+  const { data, refetch } = useQuery({
+    queryKey: ['announcements', 'active'],
+    queryFn: getActiveAnnouncements,
+    refetchInterval: REFRESH_MS,
+  })
+
+  async function dismiss(id: string) {
+    useDismissedIds.setState((ids) => [...ids, id], true)
+    try {
+      await markAnnouncementRead(id)
+      await refetch()
+    } catch (error) {
+      console.warn('[Announcements] could not be marked as read:', error)
+    }
+  }
+
+  const unread = (data?.announcements ?? []).filter(
+    (announcement) => isShowable(announcement) && !announcement.is_read && !dismissedIds.includes(announcement.id),
+  )
+  return { unread, dismiss }
+}
+
+function isShowable({ id, title, content }: Announcement): boolean {
+  return isNonEmptyText(id) && isNonEmptyText(title) && typeof content === 'string'
+}

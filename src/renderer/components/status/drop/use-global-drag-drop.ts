@@ -1,0 +1,56 @@
+import { useWindowEvent } from '@renderer/hooks/use-window-event'
+import { FILES_DROPPED_EVENT, leaveDroppedFiles } from '@renderer/lib/media/dropped-files'
+import { isSupported } from '@renderer/lib/media/supported-files'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { useTranscribeHubStore } from '@renderer/stores/hubs'
+import { useRef, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+
+/** Takes sound and video files dropped anywhere on the window to the transcribe hub. True while files hover. */
+export function useGlobalDragDrop(): boolean {
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const [isDraggingOver, setIsDraggingOver] = useState(false)
+  // Every element that the pointer crosses reports its own enter and leave.
+  const depth = useRef(0)
+
+  function setDepth(next: number) {
+    depth.current = Math.max(next, 0)
+    setIsDraggingOver(depth.current > 0)
+  }
+
+  function handOver(files: File[]) {
+    leaveDroppedFiles(files)
+    useTranscribeHubStore.getState().requestFocus('active', 'upload')
+    if (pathname === PLACES.upload.href)
+      window.dispatchEvent(new CustomEvent(FILES_DROPPED_EVENT, { detail: { files } }))
+    else navigate(PLACES.upload.href, { state: { droppedFiles: true } })
+  }
+
+  useFileDrag('dragenter', () => setDepth(depth.current + 1))
+  useFileDrag('dragleave', () => setDepth(depth.current - 1))
+  useFileDrag('dragover', (transfer) => {
+    transfer.dropEffect = 'copy'
+  })
+  useFileDrag('drop', (transfer) => {
+    setDepth(0)
+    // On Windows a stray enter can follow the drop in the same turn.
+    setTimeout(() => setDepth(0))
+    const files = [...transfer.files].filter(isSupported)
+    if (files.length > 0) handOver(files)
+  })
+
+  return isDraggingOver
+}
+
+/** Dragged text and links are left to the page. */
+function useFileDrag(
+  name: 'dragenter' | 'dragleave' | 'dragover' | 'drop',
+  listener: (transfer: DataTransfer) => void,
+) {
+  useWindowEvent(name, (event) => {
+    if (!event.dataTransfer?.types.includes('Files')) return
+    event.preventDefault()
+    listener(event.dataTransfer)
+  })
+}

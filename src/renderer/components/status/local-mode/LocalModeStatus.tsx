@@ -1,0 +1,84 @@
+import type { LocalWorkJob } from '@bridge/namespaces/offline/local-work'
+import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
+import { useT } from '@renderer/lib/i18n'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { useShowLocalMode } from '@renderer/stores/show-local-mode'
+import { useState } from 'react'
+import { useLocation } from 'react-router'
+import { SidebarPill } from '../SidebarPill'
+import { LocalWorkList } from './LocalWorkList'
+import { localModeLine } from './local-mode-line'
+import { isOnRecordingPage, localWorkRecordingHref } from './local-work-recording'
+import { useLocalModeFacts } from './use-local-mode-facts'
+import { type LocalWork, useLocalWork } from './use-local-work'
+
+export function LocalModeStatus() {
+  return useShowLocalMode().showLocalMode ? <ShownStatus /> : null
+}
+
+function ShownStatus() {
+  const work = useLocalWork()
+  return work.snapshot.jobs.length > 0 ? <Working work={work} /> : <Readiness />
+}
+
+function Readiness() {
+  const { t } = useT('desktop')
+  const goTo = useGoTo()
+  const line = localModeLine(useLocalModeFacts())
+  const pill = { 'data-local-mode-status': line.kind, onClick: () => goTo('/settings?section=offline') }
+
+  switch (line.kind) {
+    case 'ready': {
+      const detail = line.accelerator && t(line.accelerator === 'gpu' ? 'localModeGpu' : 'localModeCpu')
+      return <SidebarPill {...pill} tone="ok" text={t('localModeReady')} detail={detail} />
+    }
+    case 'downloading': {
+      const detail = line.percent !== null && t('statusPercent', { percent: line.percent })
+      return <SidebarPill {...pill} tone="busy" text={t('localModeDownloading')} detail={detail} />
+    }
+    case 'setup':
+      return <SidebarPill {...pill} tone="quiet" text={t('localModeSetUp')} />
+  }
+}
+
+function Working({ work }: { work: LocalWork }) {
+  const { t, number } = useT('desktop')
+  const goTo = useGoTo()
+  const { pathname } = useLocation()
+  const [isOpen, setIsOpen] = useState(false)
+  const count = work.snapshot.jobs.length
+
+  function openRecordingOf(job: LocalWorkJob) {
+    setIsOpen(false)
+    const href = localWorkRecordingHref(job)
+    if (href && job.recordingId && !isOnRecordingPage(pathname, job.recordingId)) goTo(href)
+  }
+
+  return (
+    <Popover open={isOpen} onOpenChange={setIsOpen}>
+      <PopoverTrigger asChild>
+        <SidebarPill
+          data-local-mode-status="working"
+          aria-label={t('localModeWorkingLabel', { count })}
+          tone="busy"
+          text={t('localModeWorking')}
+          detail={number(count)}
+        />
+      </PopoverTrigger>
+      <PopoverContent
+        side="top"
+        align="start"
+        aria-label={t('localWorkList')}
+        className="w-90 p-2"
+        // On the list itself: the first button in it may be a Cancel.
+        onOpenAutoFocus={(event) => {
+          event.preventDefault()
+          if (event.target instanceof HTMLElement) event.target.focus()
+        }}
+      >
+        <h2 className="px-3 pt-2 pb-1 font-strong text-head">{t('localWorkList')}</h2>
+        <LocalWorkList work={work} onOpen={openRecordingOf} />
+      </PopoverContent>
+    </Popover>
+  )
+}

@@ -1,0 +1,20 @@
+import { desktop } from '@renderer/lib/desktop'
+import { create } from 'zustand'
+import { useSubscription } from './use-subscription'
+import { useWindowEvent } from './use-window-event'
+
+export interface NetworkState {
+  /** What the browser thinks of its connection. */
+  isOnline: boolean
+  /** Whether the main process last reached the cloud service. */
+  isReachable: boolean
+}
+
+const useLastKnown = create<NetworkState>(() => ({ isOnline: navigator.onLine, isReachable: true }))
+
+export function useNetworkState(): NetworkState {
+  useWindowEvent('online', () => useLastKnown.setState({ isOnline: true }))
+  useWindowEvent('offline', () => useLastKnown.setState({ isOnline: false }))
+  useSubscription(desktop.network.onReachabilityChanged, ({ isReachable }) => useLastKnown.setState({ isReachable }))
+  return useLastKnown()
+}

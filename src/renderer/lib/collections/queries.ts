@@ -1,0 +1,10 @@
+import type { Collection } from '@shared/cloud/collections'
+import { useQuery } from '@tanstack/react-query'
+import { listProjects } from '../cloud/collections'
+
+export const COLLECTIONS_KEY = ['collections']
+
+/** The person's collections; none while they are not known. */
+export function useCollections(): Collection[] {
+  return useQuery({ queryKey: COLLECTIONS_KEY, queryFn: listProjects }).data?.projects ?? []
+}

@@ -1,0 +1,20 @@
+const AUDIO_TYPES = 'mpeg mp3 wav x-wav ogg flac x-flac aac m4a x-m4a webm mp4 aiff x-aiff amr opus wma x-ms-wma'.split(
+  ' ',
+)
+const VIDEO_TYPES = 'mp4 webm ogg quicktime x-matroska avi x-msvideo x-ms-asf x-ms-wmv mpeg'.split(' ')
+
+const MEDIA_TYPES = new Set([
+  ...AUDIO_TYPES.map((type) => `audio/${type}`),
+  ...VIDEO_TYPES.map((type) => `video/${type}`),
+])
+
+const EXTENSIONS = new Set([
+  ...'mp3 wav ogg opus flac aac m4a wma webm aiff aif amr'.split(' '),
+  ...'mp4 mov avi mkv wmv asf mpeg mpg'.split(' '),
+])
+
+/** Whether a file can be transcribed. Systems often name no type, or a wrong one; then the extension decides. */
+export function isSupported(file: Pick<File, 'name' | 'type'>): boolean {
+  const dot = file.name.lastIndexOf('.')
+  return MEDIA_TYPES.has(file.type) || (dot >= 0 && EXTENSIONS.has(file.name.slice(dot + 1).toLowerCase()))
+}

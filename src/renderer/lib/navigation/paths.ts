@@ -1,0 +1,13 @@
+/** Whether `path` is one of the roots or lies below one: `/ask/1` is under `/ask`, `/asked` is not. */
+export function isUnder(path: string, ...roots: string[]): boolean {
+  return roots.some((root) => path === root || path.startsWith(`${root}/`))
+}
+
+/** A path segment as it was meant, or as it stands when it is not properly encoded. */
+export function decodeSegment(segment: string): string {
+  try {
+    return decodeURIComponent(segment)
+  } catch {
+    return segment
+  }
+}

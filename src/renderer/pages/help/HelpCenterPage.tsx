@@ -1,0 +1,17 @@
+import { ComingPage } from '@renderer/components/page/ComingPage'
+import { Button } from '@renderer/components/ui/Button'
+import { useT } from '@renderer/lib/i18n'
+import { useFramePanels } from '@renderer/stores/frame-panels'
+
+export default function HelpCenterPage() {
+  const { t } = useT('desktop')
+  const open = useFramePanels((panels) => panels.open)
+  return (
+    <ComingPage
+      title={t('comingHelpCenter')}
+      heading={t('comingHelpCenterTitle')}
+      description={t('comingHelpCenterBody')}
+      action={<Button onClick={() => open('help')}>{t('comingHelpCenterAction')}</Button>}
+    />
+  )
+}

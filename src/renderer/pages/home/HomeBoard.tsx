@@ -1,0 +1,51 @@
+import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { AuroraLights } from '@renderer/components/ui/AuroraLights'
+import { Button } from '@renderer/components/ui/Button'
+import { Card } from '@renderer/components/ui/Card'
+import { useMyName } from '@renderer/hooks/use-my-name'
+import { useT } from '@renderer/lib/i18n'
+import { useTranscripts } from '@renderer/lib/library/queries'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { AudioLines } from 'lucide-react'
+import { Link } from 'react-router'
+import { OnItsWay } from './OnItsWay'
+import { Voices } from './Voices'
+import { Ways } from './Ways'
+
+/** Keeps the line's room while there is nothing to say in it yet. */
+const NO_BREAK_SPACE = '\u00a0'
+
+export default function HomeBoard() {
+  const { t } = useT('desktop')
+  const firstName = useMyName()?.split(/\s+/)[0]
+  const count = useTranscripts().data?.length
+
+  return (
+    <>
+      <AuroraLights />
+      <PageTemplate
+        title={firstName ? t('homeWelcome', { name: firstName }) : t('homeWelcomeNameless')}
+        subtitle={count === undefined ? NO_BREAK_SPACE : t('homeRecordings', { count })}
+      >
+        <div className="grid grid-cols-[minmax(0,1.3fr)_minmax(0,1fr)] gap-4 @4xl/page:gap-5">
+          <Card
+            tier={3}
+            className="flex min-h-72 flex-col items-start rounded-window p-6 @4xl/page:min-h-81 @4xl/page:p-7.5"
+          >
+            <Voices />
+            <h2 className="mt-auto pt-5 font-strong text-lead @4xl/page:text-[24px]/8">{t('homeLeadTitle')}</h2>
+            <p className="mt-1 max-w-110 text-pretty text-tx2 @4xl/page:text-read/6">{t('homeLeadBody')}</p>
+            <Button asChild variant="main" size="lg" className="mt-5">
+              <Link to={PLACES.all.href} draggable={false}>
+                <AudioLines />
+                {t('homeLeadAction')}
+              </Link>
+            </Button>
+          </Card>
+          <Ways />
+          <OnItsWay />
+        </div>
+      </PageTemplate>
+    </>
+  )
+}

@@ -1,0 +1,13 @@
+import { useT } from '@renderer/lib/i18n'
+
+export default function LiveCaptionsRoot() {
+  const { t } = useT('desktop')
+  return (
+    <main
+      data-window-drag
+      className="fixed inset-0 flex items-center bg-pop px-6.5 text-lead text-tx2 inset-ring inset-ring-line2"
+    >
+      {t('liveCaptionsIdle')}
+    </main>
+  )
+}

@@ -1,0 +1,35 @@
+import { ComingHub } from '@renderer/components/page/ComingHub'
+import { Coming } from '@renderer/components/page/ComingPage'
+import { useHandOver } from '@renderer/lib/hand-over'
+import { useT } from '@renderer/lib/i18n'
+import { RECORD_TABS, useRecordHubStore } from '@renderer/stores/hubs'
+import { useMeetingScreenStore } from '@renderer/stores/meeting-screen'
+
+const WORDS = { meeting: 'comingRecordMeeting', live: 'comingRecordLive', screen: 'comingRecordScreen' } as const
+
+export default function RecordPage() {
+  const { t } = useT('desktop')
+  const { view, activeTab, requestFocus } = useRecordHubStore()
+  const isWithScreen = useMeetingScreenStore((screen) => screen.enabled)
+  const tab = view === 'active' ? activeTab : 'meeting'
+
+  useHandOver({ query: ['tab', 'reattach', 'quicknote'] }, (handed) => {
+    const askedTab = RECORD_TABS.find((each) => each === handed.tab)
+    if (askedTab) requestFocus('active', askedTab)
+  })
+
+  return (
+    <ComingHub
+      title={t('sidebarRecord')}
+      tabs={RECORD_TABS}
+      labelOf={(each) => t(`${WORDS[each]}Tab`)}
+      activeTab={tab}
+      onTabChange={(next) => requestFocus('active', next)}
+    >
+      <Coming
+        heading={t(`${WORDS[tab]}Title`)}
+        description={t(tab === 'meeting' && isWithScreen ? 'comingRecordMeetingScreenBody' : `${WORDS[tab]}Body`)}
+      />
+    </ComingHub>
+  )
+}
