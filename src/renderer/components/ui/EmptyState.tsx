@@ -18,7 +18,7 @@ export function EmptyState({ title, description, action, accent = false, classNa
     <div className={cn('flex flex-col items-center gap-1.5 px-5 py-7 text-center', className)} {...props}>
       <LogoBars size="lg" className={cn('mb-3 text-line2', accent && '*:nth-3:text-acc2')} />
       <h2 className="wrap-anywhere text-balance font-strong text-head">{title}</h2>
-      {description && <p className="wrap-anywhere max-w-80 text-pretty text-tx2">{description}</p>}
+      {description && <p className="wrap-anywhere max-w-90 text-balance text-tx2">{description}</p>}
       {action && <div className="mt-3 flex flex-wrap justify-center gap-2">{action}</div>}
     </div>
   )

@@ -30,9 +30,8 @@ export function LogoBars({ size = 'sm', state = 'still', className, ...props }: 
   return (
     <span
       aria-hidden
-      dir="ltr"
       className={cn(
-        'inline-flex shrink-0 items-center',
+        'inline-flex shrink-0 items-center rtl:flex-row-reverse',
         state === 'silent' ? 'text-line2' : 'text-acc2',
         SIZE_CLASSES[size],
         className,

@@ -3,5 +3,5 @@ import { cn } from './cn'
 import { FIELD_CLASSES } from './field'
 
 export function Textarea({ className, ...props }: ComponentProps<'textarea'>) {
-  return <textarea dir="auto" className={cn(FIELD_CLASSES, 'block min-h-19 resize-y py-2', className)} {...props} />
+  return <textarea className={cn(FIELD_CLASSES, 'block min-h-19 resize-y py-2', className)} {...props} />
 }

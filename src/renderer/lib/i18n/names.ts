@@ -1,4 +1,5 @@
 import { intlLocaleFor, SOURCE_LANGUAGE, type UiLanguage } from './languages'
+import { isolateFor } from './messages/format'
 import { getEffectiveUiLanguage } from './runtime'
 
 /** Each language's name for itself. The names in other scripts than Latin appear in pickers in this order. */
@@ -65,9 +66,10 @@ export function pickerOrder(codes: readonly UiLanguage[]): UiLanguage[] {
 }
 
 export function listNames(names: readonly string[], language: UiLanguage = getEffectiveUiLanguage()): string {
-  if (language !== SOURCE_LANGUAGE)
-    return new Intl.ListFormat(intlLocaleFor(language), { type: 'conjunction' }).format(names)
-  return names.length < 2 ? names.join('') : `${names.slice(0, -1).join(', ')} and ${names.at(-1)}`
+  if (names.length < 2) return names.join('')
+  if (language === SOURCE_LANGUAGE) return `${names.slice(0, -1).join(', ')} and ${names.at(-1)}`
+  const locale = intlLocaleFor(language)
+  return new Intl.ListFormat(locale, { type: 'conjunction' }).format(names.map((name) => isolateFor(locale, name)))
 }
 
 function displayName(tag: string, locale: string): string | undefined {

@@ -1,0 +1,98 @@
+import { render, renderHook } from '@test/pages/render'
+import { Download } from 'lucide-react'
+import { describe, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { Button } from './Button'
+import { cn } from './cn'
+import { PhotoAvatar } from './PhotoAvatar'
+import { ProgressBar } from './ProgressBar'
+import { Segment, SegmentedControl } from './SegmentedControl'
+import { SyncStatusBadge } from './SyncStatusBadge'
+import { useBusyAction } from './use-busy-action'
+
+test("cn lets the later class win, and knows our names from Tailwind's", () => {
+  expect(cn('text-read text-tx2 font-label font-sans', false, ['p-2', { 'p-3': true, 'p-4': false }])).toBe(
+    'text-read text-tx2 font-label font-sans p-3',
+  )
+  expect(
+    cn('text-ui rounded-card shadow-tier1 z-menu surface-1', 'text-note rounded-chip shadow-pop z-10 bg-pop'),
+  ).toBe('text-note rounded-chip shadow-pop z-10 bg-pop')
+})
+
+describe('a busy button', () => {
+  test.each([
+    { kind: 'a label', children: ['Save'], spinnerSize: 16 },
+    { kind: 'an icon and a label', children: [<Download key="icon" className="size-3.5" />, 'Save'], spinnerSize: 14 },
+  ])('with $kind keeps its width and its name, and cannot be pressed', async ({ children, spinnerSize }) => {
+    const { container, rerender } = render(<Button>{children}</Button>)
+    await document.fonts.load('14px Onest')
+    const button = page.getByRole('button', { name: 'Save' })
+    const width = button.element().clientWidth
+
+    rerender(<Button loading>{children}</Button>)
+    await expect.element(button).toBeDisabled()
+    await expect.element(button).toHaveAttribute('aria-busy', 'true')
+    expect(button.element().clientWidth).toBe(width)
+    expect([...container.querySelectorAll('svg')].map((icon) => [icon.dataset.slot, icon.clientWidth])).toEqual([
+      ['button-spinner', spinnerSize],
+    ])
+  })
+
+  test('starts its action once for a double click, and again after a failure', async () => {
+    const action = vi.fn<() => Promise<string>>().mockRejectedValueOnce(new Error('no')).mockResolvedValue('done')
+    const [run] = renderHook(() => useBusyAction(action)).result.current
+
+    expect(await Promise.allSettled([run(), run()])).toMatchObject([{ status: 'rejected' }, { value: undefined }])
+    expect(await run()).toBe('done')
+    expect(action).toHaveBeenCalledTimes(2)
+  })
+})
+
+test('an avatar shows initials until a photo has loaded, and when it cannot be', async () => {
+  const photo = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>'
+  const { container, rerender } = render(<PhotoAvatar src="data:image/png,broken" fallback="ML" alt="Mara" />)
+  const avatar = page.getByRole('img', { name: 'Mara' })
+  await expect.poll(() => container.querySelector('img')).toBeNull()
+
+  rerender(<PhotoAvatar src={photo} fallback="ML" alt="Mara" />)
+  expect(container.textContent).toBe('ML')
+  await expect.element(avatar).toHaveAttribute('data-photo-avatar', 'photo')
+  expect(container.textContent).toBe('')
+
+  rerender(<PhotoAvatar src={null} fallback="ML" alt="Mara" />)
+  await expect.element(avatar).toHaveAttribute('data-photo-avatar', 'initials')
+})
+
+test('the sync badge shows work or failure in place of the level', async () => {
+  const { rerender } = render(<SyncStatusBadge level="local" />)
+  await expect.element(page.getByTestId('sync-status-badge')).toHaveAccessibleName('Local only')
+  rerender(<SyncStatusBadge level="everything" transient="failed" />)
+  await expect.element(page.getByTitle('Failed')).toHaveAttribute('data-state', 'failed')
+})
+
+test('a progress bar never tells an impossible percentage', () => {
+  const values = [0, 41.6, 250, -3, Number.NaN, null]
+  const { container } = render(values.map((value) => <ProgressBar key={String(value)} value={value} />))
+  expect([...container.children].map((bar) => bar.ariaValueNow)).toEqual(['0', '42', '100', '0', null, null])
+})
+
+test.each([
+  ['{ArrowRight}', 'c'],
+  ['{ArrowUp}', 'a'],
+  ['{Home}', 'a'],
+  ['{End}', 'c'],
+])('in a group of choices %s picks as it moves', async (key, picked) => {
+  const onValueChange = vi.fn()
+  render(
+    <SegmentedControl value="b" onValueChange={onValueChange}>
+      {['a', 'b', 'c'].map((value) => (
+        <Segment key={value} value={value}>
+          {value}
+        </Segment>
+      ))}
+    </SegmentedControl>,
+  )
+  await page.getByRole('radio', { name: 'b' }).click()
+  await userEvent.keyboard(key)
+  await expect.poll(() => onValueChange.mock.lastCall).toEqual([picked])
+})

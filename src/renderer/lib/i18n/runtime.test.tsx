@@ -1,0 +1,103 @@
+import { mainStrings } from '@bridge/namespaces/main-strings'
+import { settings } from '@bridge/namespaces/settings'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { render, renderHook } from '@test/pages/render'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { catalogueSources } from './catalogues'
+import {
+  getT,
+  getUiLanguage,
+  initUiLanguage,
+  loadUiLanguage,
+  setUiLanguageChoice,
+  slot,
+  useT,
+  withNodes,
+} from './index'
+import { usePublishMainStrings } from './main-strings'
+import { languageStore, setAccountUiLanguage, setUiLanguageAccountUser } from './runtime'
+import { enableTestLanguages } from './test-languages/switch'
+
+const root = document.documentElement
+const pushChoice = (value: string) => fakeDesktop.push(settings.onSettingsChanged, { key: 'ui_language', value })
+
+beforeEach(() => {
+  catalogueSources.clear()
+  languageStore.setState(languageStore.getInitialState())
+})
+
+// A page starts once, so this stays the first test.
+test('a pick made while the stored choice is being read wins over it', async () => {
+  fakeDesktop.settings.ui_language = 'pt'
+  fakeDesktop.handle(settings.set, () => {})
+  await Promise.all([initUiLanguage(), setUiLanguageChoice('fr')])
+  expect(getUiLanguage()).toBe('fr')
+})
+
+test('words, language and direction of the document switch together when the catalogue arrives', async () => {
+  enableTestLanguages()
+  const { result } = renderHook(() => useT('common'))
+
+  const stored = setUiLanguageChoice('ar')
+  expect([getUiLanguage(), getT('common').t('cancel'), root.lang]).toEqual(['ar', 'Cancel', 'en'])
+  await stored
+  await expect.poll(() => result.current.t('cancel')).toMatch(/^\p{Script=Arabic}+$/u)
+  expect([root.lang, root.dir, fakeDesktop.settings.ui_language]).toEqual(['ar', 'rtl', 'ar'])
+
+  await setUiLanguageChoice('fi')
+  expect([getT('common').t('cancel'), root.lang, root.getAttribute('dir')]).toEqual(['Cancel', 'en', null])
+})
+
+test('a catalogue is fetched once at a time, again after a failure, and its faults harm nothing', async () => {
+  const catalogue = { 'common.cancel': 'Cancelar', 'common.close': '{Fechar', 'common.confirm': 7 }
+  const source = vi.fn().mockRejectedValueOnce(new Error('cut')).mockResolvedValue(catalogue)
+  catalogueSources.set('pt', source)
+
+  await Promise.all([setUiLanguageChoice('pt'), loadUiLanguage('pt')])
+  expect([source.mock.calls.length, root.lang]).toEqual([1, 'en'])
+
+  await loadUiLanguage('pt')
+  const { t, locale } = getT('common')
+  expect([locale, t('cancel'), t('close'), t('confirm'), t('dismiss')]).toEqual([
+    'pt-BR',
+    'Cancelar',
+    '{Fechar',
+    'Confirm',
+    'Dismiss',
+  ])
+})
+
+test("a pick in another window goes before the account's language, which no other user inherits", () => {
+  setUiLanguageAccountUser('mara')
+  setAccountUiLanguage('es')
+  pushChoice('pt')
+  expect(getUiLanguage()).toBe('pt')
+
+  setAccountUiLanguage('es')
+  setUiLanguageAccountUser('jonas')
+  expect(getUiLanguage()).toBe('pt')
+
+  pushChoice('\u0000 damaged')
+  expect(getUiLanguage()).toBe('en')
+})
+
+test('a pick that cannot be stored is taken back', async () => {
+  await setUiLanguageChoice('fr')
+  fakeDesktop.handle(settings.set, () => Promise.reject(new Error('disk full')))
+  await expect(setUiLanguageChoice('it')).rejects.toThrow('disk full')
+  expect(getUiLanguage()).toBe('fr')
+})
+
+test('the main process gets its texts in the language, with their places for values left open', async () => {
+  enableTestLanguages()
+  renderHook(usePublishMainStrings)
+  await setUiLanguageChoice('de')
+  await expect
+    .poll(() => fakeDesktop.callsOf(mainStrings.publish).at(-1)?.[0])
+    .toMatchObject({ locale: 'de', strings: { timeInMinutes: 'ine {count} minen' } })
+})
+
+test('an element takes its place in a translated sentence', () => {
+  const sentence = getT('settings').t('updateReady', { version: slot('number') })
+  expect(render(withNodes(sentence, { number: <b>2</b> })).container.innerHTML).toBe('Version <b>2</b> is ready.')
+})

@@ -1,0 +1,180 @@
+import { system } from '@bridge/namespaces/system'
+import { update } from '@bridge/namespaces/update'
+import { currentLook, readStoredLooks, useFlowLooks, writeStoredLooks } from '@renderer/lib/appearance'
+import { getUiLanguage } from '@renderer/lib/i18n'
+import { useUiLanguageSetup } from '@renderer/lib/i18n/account'
+import { languageStore } from '@renderer/lib/i18n/runtime'
+import { useAuthStore } from '@renderer/stores/auth'
+import { useThemeStore } from '@renderer/stores/theme'
+import { initUpdateListeners } from '@renderer/stores/update'
+import { type CloudAnswer, fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { render } from '@test/pages/render'
+import { Toaster, toast } from 'sonner'
+import { beforeEach, describe, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import SettingsPage from './SettingsPage'
+
+const radio = (name: string) => page.getByRole('radio', { name, exact: true })
+const echo: CloudAnswer = async (request) => Response.json(await request.clone().json())
+const bodiesOf = (requests: Request[]) => Promise.all(requests.map((request) => request.json()))
+
+let cloud: ReturnType<typeof fakeCloud>
+
+beforeEach(async () => {
+  cloud = fakeCloud()
+  cloud.answer('GET /ai/preferences', json({ appearance: { mode: 'dark', light: 'paper', dark: 'midnight' } }))
+  languageStore.setState(languageStore.getInitialState())
+  toast.dismiss()
+  await useThemeStore.getState().setMode('light')
+  await signIn('mara')
+})
+
+async function signIn(userId: string) {
+  const { user } = await storeSession({ userId })
+  useAuthStore.setState({ user, isInitialized: true })
+}
+
+/** The page with what the frame mounts around it. */
+function Window() {
+  useFlowLooks()
+  useUiLanguageSetup(useAuthStore(({ user }) => user?.id))
+  return (
+    <>
+      <SettingsPage />
+      <Toaster />
+    </>
+  )
+}
+
+/** An answer that waits until the test lets it go. */
+function held(answer: CloudAnswer) {
+  let release = () => {}
+  const released = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  return { release, answer: (request: Request) => released.then(() => answer(request)) }
+}
+
+describe('looks', () => {
+  async function open() {
+    render(<Window />)
+    await expect.element(radio('Midnight')).toBeChecked()
+  }
+
+  test("a pick repaints the window and is saved beside the account's own mode", async () => {
+    cloud.answer('PATCH /ai/preferences', echo)
+    await open()
+    await radio('Ocean Wave').click()
+    await expect.poll(currentLook).toBe('ocean')
+    await radio('Dark').click()
+    await expect.poll(currentLook).toBe('midnight')
+
+    const looks = { light: 'ocean', dark: 'midnight' }
+    expect(await bodiesOf(cloud.requestsOf('PATCH'))).toEqual([{ appearance: { mode: 'dark', ...looks } }])
+    expect(readStoredLooks('mara')).toEqual(looks)
+  })
+
+  test.each([
+    { first: 'saved', answer: echo, endsOn: 'cloud' },
+    { first: 'not confirmed', answer: json({}), endsOn: 'paper' },
+  ])(
+    'when one pick is $first and the next fails, the window says so and ends on $endsOn',
+    async ({ answer, endsOn }) => {
+      const [first, second] = [held(answer), held(unreachable)]
+      cloud.answer('PATCH /ai/preferences', first.answer, second.answer)
+      await open()
+      await radio('Cloud').click()
+      await radio('Ocean Wave').click()
+      await expect.poll(currentLook).toBe('ocean')
+
+      second.release()
+      await expect.element(page.getByText('The look was not saved')).toBeVisible()
+      first.release()
+      await expect.poll(currentLook).toBe(endsOn)
+      expect(readStoredLooks('mara')?.light).toBe(endsOn)
+    },
+  )
+
+  test("without the account each user is painted in their own copy, never in the last one's", async () => {
+    cloud.answer('GET /ai/preferences', unreachable)
+    writeStoredLooks('mara', { light: 'ocean', dark: 'amber2' })
+    render(<Window />)
+    expect(currentLook()).toBe('ocean')
+
+    await signIn('jonas')
+    await expect.poll(currentLook).toBe('paper')
+    expect(readStoredLooks('jonas')).toBeNull()
+  })
+})
+
+describe('app language', () => {
+  async function choose(name: string | RegExp) {
+    await page.getByRole('combobox', { name: 'App language' }).click()
+    await page.getByRole('option', { name }).click()
+  }
+
+  test("the account's language applies, and one without words says so", async () => {
+    cloud.answer('GET /preferences/ui-language', json({ uiLanguage: 'es' }))
+    cloud.answer('PUT /preferences/ui-language', echo)
+    render(<Window />)
+    await expect.element(page.getByText('not translated into Español')).toBeVisible()
+
+    await choose(/Same as the system/)
+    await expect.poll(() => cloud.requestsOf('PUT')).toHaveLength(1)
+    expect(await bodiesOf(cloud.requestsOf('PUT'))).toEqual([{ uiLanguage: null }])
+    expect([getUiLanguage(), fakeDesktop.settings.ui_language]).toEqual(['en', 'auto'])
+  })
+
+  test('a pick outlasts a slow account, and one that the account refuses can be sent again', async () => {
+    const saved = held(json({ uiLanguage: 'es' }))
+    cloud.answer('GET /preferences/ui-language', saved.answer)
+    cloud.answer('PUT /preferences/ui-language', json({}, 500), echo)
+    render(<Window />)
+    await choose('Dansk')
+    saved.release()
+
+    const warning = page.getByText('your account did not get it')
+    await expect.element(warning).toBeVisible()
+    expect(getUiLanguage()).toBe('da')
+    await page.getByRole('button', { name: 'Try again' }).click()
+    await expect.element(warning).not.toBeInTheDocument()
+    expect(await bodiesOf(cloud.requestsOf('PUT'))).toEqual([{ uiLanguage: 'da' }, { uiLanguage: 'da' }])
+  })
+})
+
+test.each([
+  ['offline', 'Local Mode'],
+  ['connected', 'Connected apps'],
+  ['nonsense', 'General'],
+])('a link to the section %s opens %s', async (section, name) => {
+  render(<SettingsPage />, { route: `/settings?section=${section}` })
+  await expect.element(page.getByRole('tabpanel', { name })).toBeVisible()
+})
+
+test('About tells the versions and follows an update from the check to the restart', async () => {
+  fakeDesktop.handle(system.getVersion, () => ({
+    app: '1.2.3',
+    shell: '1',
+    chromium: '156',
+    node: '20',
+    installChannel: 'deb' as const,
+  }))
+  fakeDesktop.handle(update.getState, () => ({ supported: true as const, downloadedVersion: null }))
+  fakeDesktop.handle(update.install, () => true)
+  fakeDesktop.handle(update.check, () => {
+    fakeDesktop.push(update.onChecking)
+    fakeDesktop.push(update.onNotAvailable, { version: '1.2.3' })
+    return { updateAvailable: false }
+  })
+  initUpdateListeners()
+  render(<SettingsPage />, { route: '/settings?section=about' })
+  await expect.element(page.getByText('Debian package')).toBeVisible()
+
+  await page.getByRole('button', { name: 'Check for updates' }).click()
+  await expect.element(page.getByText('This is the newest version.')).toBeVisible()
+
+  fakeDesktop.push(update.onDownloaded, { version: '1.3.0', releaseDate: '' })
+  await page.getByRole('button', { name: 'Restart to update' }).click()
+  expect(fakeDesktop.callsOf(update.install)).toHaveLength(1)
+})
