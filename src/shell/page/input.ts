@@ -6,11 +6,11 @@ import type { Signal } from './protocol'
 /** A pinch reports many small turns of the wheel. */
 const WHEEL_PER_ZOOM_STEP = 50
 
-const HISTORY_COMMANDS: Partial<Record<string | number, 'browser-backward' | 'browser-forward'>> = {
+const HISTORY_COMMANDS: Partial<Record<string, 'browser-backward' | 'browser-forward'>> = {
   BrowserBack: 'browser-backward',
   BrowserForward: 'browser-forward',
-  3: 'browser-backward',
-  4: 'browser-forward',
+  MouseButton3: 'browser-backward',
+  MouseButton4: 'browser-forward',
 }
 
 /** Keeps the browser's own keys, menu and file opening away. Text fields keep their menu, for cut, copy and paste. */
@@ -26,7 +26,7 @@ export function silenceBrowser(isMac: boolean): void {
 
 /** Hands the main process what it asked for, before the page sees it. */
 export function reportInput(signal: Signal, getChords: () => KeyChord[]): void {
-  const reportHistory = (event: Event, source: string | number) => {
+  const reportHistory = (event: Event, source: string) => {
     const command = HISTORY_COMMANDS[source]
     if (!command) return
     event.preventDefault()
@@ -44,7 +44,7 @@ export function reportInput(signal: Signal, getChords: () => KeyChord[]): void {
     signal({ kind: 'keys', chord })
   }
   addEventListener('keydown', reportKeys, { capture: true })
-  addEventListener('mouseup', (event) => reportHistory(event, event.button), { capture: true })
+  addEventListener('mouseup', (event) => reportHistory(event, `MouseButton${event.button}`), { capture: true })
   reportWheelZoom(signal)
 }
 
