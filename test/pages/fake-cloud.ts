@@ -1,0 +1,56 @@
+import { removeSession, type StoredSession, saveSession } from '@renderer/lib/session/stored-session'
+import type { User } from '@supabase/auth-js'
+import { onTestFinished, vi } from 'vitest'
+
+export type CloudAnswer = (request: Request) => Response | Promise<Response>
+
+export const REFRESH = 'POST /auth/v1/token?grant_type=refresh_token'
+
+export const json =
+  (body: unknown, status = 200): CloudAnswer =>
+  () =>
+    Response.json(body, { status })
+
+export const unreachable: CloudAnswer = () => Promise.reject(new TypeError('Failed to fetch'))
+
+/** A session as the sign-in service sends it. Its tokens are `access-<name>` and `refresh-<name>`. */
+export function sessionReply(name: string, userId = 'mara') {
+  const user = { id: userId, email: `${userId}@example.com` } as User
+  return { access_token: `access-${name}`, refresh_token: `refresh-${name}`, expires_in: 3600, user }
+}
+
+/** Stores a session whose tokens are `access-first` and `refresh-first`. */
+export async function storeSession({ userId = 'mara', secondsLeft = 3600 } = {}): Promise<StoredSession> {
+  const session = { ...sessionReply('first', userId), expires_at: Date.now() / 1000 + secondsLeft }
+  await saveSession(session)
+  return session
+}
+
+/**
+ * The network of one page test. A route is a method and the beginning of a path, `/api/v1/protected` left out:
+ * `GET /transcripts`. What has no answer gets a 418. The stored session ends with the test.
+ */
+export function fakeCloud() {
+  const answers = new Map<string, CloudAnswer[]>()
+  const received: { route: string; request: Request }[] = []
+
+  const network = vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, options) => {
+    const request = new Request(address, options)
+    const { pathname, search } = new URL(request.url)
+    const route = `${request.method} ${pathname.replace('/api/v1/protected', '')}${search}`
+    received.push({ route, request })
+    const queue = [...answers].find(([beginning]) => route.startsWith(beginning))?.[1] ?? []
+    const answer = (queue.length > 1 ? queue.shift() : queue[0]) ?? json({ error: 'No answer' }, 418)
+    return answer(request)
+  })
+  onTestFinished(async () => {
+    await removeSession('signed-out')
+    network.mockRestore()
+  })
+
+  return {
+    /** One answer after the other; the last one stays. */
+    answer: (route: string, ...inTurn: CloudAnswer[]) => void answers.set(route, inTurn),
+    requestsOf: (route = '') => received.filter((each) => each.route.startsWith(route)).map(({ request }) => request),
+  }
+}
