@@ -15,8 +15,10 @@ export function assertUndamaged(db: Db): void {
 function findDamage(db: Db): string | null {
   if (isMarkedDamaged(db.name)) return 'a query of the last run met damage'
   const { size } = statSync(db.name)
-  const isCutInsideAPage = size % Number(db.pragma('page_size', { simple: true })) !== 0
-  if (size > CHECK_UP_TO_BYTES && !isCutInsideAPage) return null
+  // SQLite reads the missing end of a last page as zeros, without a word. Only a journal can still supply it.
+  const endsInsideAPage = size % Number(db.pragma('page_size', { simple: true })) !== 0
+  if (endsInsideAPage && !statSync(`${db.name}-wal`, { throwIfNoEntry: false })?.size) return 'the file is cut short'
+  if (size > CHECK_UP_TO_BYTES) return null
   // Table by table, because a check of the whole file also tokenises every indexed transcript again.
   for (const { name } of storedTablesOf(db)) {
     const verdict = String(db.pragma(`quick_check(${quoteName(name)})`, { simple: true }))

@@ -31,7 +31,7 @@ export function serveLocalRecordings(): void {
 }
 
 /** Another user's recording is answered exactly like one that does not exist. */
-function onRecording<Reply>(stagingId: unknown, work: (db: Db, row: OfflineSyncRow) => Reply) {
+function onRecording<Reply>(stagingId: unknown, work: (db: Db, row: OfflineSyncRow) => Reply | Promise<Reply>) {
   return async (db: Db, userId: string) => {
     if (!isNonEmptyText(stagingId)) return refusal('NOT_FOUND', 'clientStagingId is required')
     const row = getSyncRowByStagingId(db, userId, stagingId)

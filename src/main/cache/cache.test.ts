@@ -1,0 +1,180 @@
+import type { Blueprint } from '@bridge/namespaces/blueprints'
+import { DAY, MINUTE } from '@shared/time/durations'
+import { ADA, BEN } from '@test/fixtures/database'
+import { addSyncRow } from '@test/fixtures/local-recording'
+import { useStoredData } from '@test/fixtures/stored-data'
+import { describe, expect, test } from 'vitest'
+import { getCachedSessionsStats } from '../database/cache/cache-entries'
+import { cacheCalendarEvents } from '../database/cache/calendar-events'
+import { selectValue } from '../database/statements'
+import { readSyncState, writeSyncState } from '../database/sync/sync-state'
+import { setCurrentUserId } from '../session'
+
+type Desktop = ReturnType<typeof useStoredData>['desktop']
+
+const NO_USER = { success: false, error: 'no_user' }
+const STATS = { totalSessions: 1, totalDurationSeconds: 2, weekSessions: 3 }
+const BLUEPRINT = { id: 'b', name: 'Stand-up', sections_json: [{ heading: 'Done', description: '' }], is_builtin: true }
+
+const listOf = (count: number) =>
+  Array.from({ length: count }, (_, index) => ({ id: `t${index}`, createdAt: new Date(index * MINUTE).toISOString() }))
+
+const eventAt = (id: string, startTime: number) => ({
+  id,
+  provider: 'google',
+  externalId: id,
+  title: id,
+  startTime,
+  endTime: startTime + MINUTE,
+  attendees: ['Ben'],
+})
+
+async function fillCaches(desktop: Desktop, userId: string) {
+  await desktop.cache.setSessions([{ id: 's' }])
+  await desktop.cache.setSessionsStats(STATS)
+  await desktop.cache.setTranscripts([{ id: 't', fileName: 'Salaries' }])
+  await desktop.cache.setTranscriptDetail('t', { text: 'secret' })
+  await desktop.cache.setUserProfile(userId, { name: 'Someone' })
+  await desktop.cache.setChatSessions(userId, [{ id: 'c' }])
+  await desktop.cache.setProjects(userId, [{ id: 'p' }])
+  await desktop.blueprints.updateCache([BLUEPRINT as Blueprint])
+  await desktop.calendar.cacheEvents([eventAt('e', Date.now() + DAY)])
+}
+
+/** The names of the caches in which a page finds anything when it asks for this user's. */
+async function visibleCaches({ cache, blueprints, calendar, offline }: Desktop, userId: string) {
+  const answers = {
+    sessions: await cache.getSessions(),
+    transcripts: await cache.getTranscripts(),
+    detail: await cache.getTranscriptDetail('t'),
+    search: await offline.fts.searchTranscripts('secret'),
+    profile: await cache.getUserProfile(userId),
+    chats: await cache.getChatSessions(userId),
+    projects: await cache.getProjects(userId),
+    blueprints: await blueprints.getCached(),
+    events: await calendar.getEvents(0, Date.now() + 2 * DAY),
+    lastSync: await cache.getLastSync(),
+  }
+  return Object.entries(answers).flatMap(([name, answer]) => ([answer ?? []].flat().length > 0 ? name : []))
+}
+
+describe.each([
+  { set: 'setTranscripts', get: 'getTranscripts' },
+  { set: 'setSessions', get: 'getSessions' },
+] as const)('$set', ({ set, get }) => {
+  test.each([
+    { listed: 0, left: 10 },
+    { listed: 4, left: 10 },
+    { listed: 5, left: 5 },
+  ])('with $listed of 10 cached rows leaves $left', async ({ listed, left }) => {
+    const { cache } = useStoredData().desktop
+    await cache[set](listOf(10))
+    await cache[set](listOf(listed))
+    expect(await cache[get]()).toEqual(listOf(left).reverse())
+  })
+
+  test('takes 50,000 rows, prunes by them and answers the newest first', async () => {
+    const { cache } = useStoredData().desktop
+    await cache[set]([{ id: 'gone' }])
+    expect(await cache[set](listOf(50_000))).toEqual({ success: true })
+    expect(await cache[get](2.9)).toMatchObject([{ id: 't49999' }, { id: 't49998' }])
+    expect(await cache[get](0)).toHaveLength(50_000)
+  })
+
+  test('skips entries without an id and refuses what is no list', async () => {
+    const { cache } = useStoredData().desktop
+    await cache[set]([{ id: 'a' }, { id: 7 }, null as never])
+    expect(await cache[set]('nonsense' as never)).toMatchObject({ success: false })
+    expect(await cache[get]()).toEqual([{ id: 'a' }])
+  })
+})
+
+test('a detail lives and dies with its list row, which no wildcard reaches', async () => {
+  const { db, desktop } = useStoredData()
+  const { cache } = desktop
+  await cache.setTranscripts(listOf(3))
+  for (const id of ['t0', 't1', 't2', 'unlisted']) await cache.setTranscriptDetail(id, { text: 'words' })
+  for (const id of ['%', 't_', 't*', "' OR 1 --"]) {
+    expect(await cache.deleteTranscript(id)).toEqual({ success: true, removed: 0 })
+  }
+  expect(await cache.patchTranscriptTranslatedTo('t0', 'de')).toEqual({ success: true, updated: true })
+  expect(await cache.deleteTranscript('t1')).toEqual({ success: true, removed: 1 })
+  expect(await cache.getTranscripts()).toMatchObject([{ id: 't2' }, { id: 't0', translatedTo: 'de' }])
+
+  await cache.setTranscripts(listOf(1))
+  expect(selectValue(db, 'SELECT group_concat(id) FROM cached_transcript_details')).toBe('t0')
+  expect(selectValue(db, 'SELECT group_concat(transcript_id) FROM transcripts_fts')).toBe('t0')
+})
+
+test('a damaged row is left out, and a failing table answers a neutral value or a failure', async () => {
+  const { db, desktop } = useStoredData()
+  await desktop.cache.setTranscripts(listOf(2))
+  db.exec("UPDATE cached_transcripts SET data = '{' WHERE id = 't0'")
+  expect(await desktop.cache.getTranscripts()).toMatchObject([{ id: 't1' }])
+  db.exec('DROP TABLE cached_transcripts')
+  expect(await desktop.cache.getTranscripts()).toEqual([])
+  expect(await desktop.cache.deleteTranscript('t1')).toMatchObject({ success: false, removed: 0 })
+})
+
+describe('two accounts on one computer', () => {
+  test('the same person finds everything again, the next one nothing', async () => {
+    const { db, desktop } = useStoredData()
+    await fillCaches(desktop, ADA)
+    writeSyncState(db, 'prompts_last_sync_at', '5')
+    setCurrentUserId(null)
+    setCurrentUserId(ADA)
+    expect(await visibleCaches(desktop, ADA)).toHaveLength(10)
+    expect(await desktop.blueprints.getCached()).toMatchObject([BLUEPRINT])
+    expect(getCachedSessionsStats(db)).toEqual(STATS)
+
+    setCurrentUserId(BEN)
+    expect(await visibleCaches(desktop, ADA)).toEqual([])
+    expect(await desktop.cache.setUserProfile(ADA, {})).toEqual(NO_USER)
+    expect([getCachedSessionsStats(db), readSyncState(db, 'prompts_last_sync_at')]).toEqual([null, null])
+  })
+
+  test('before a page has said who is signed in, only the sessions of the first paint are read', async () => {
+    const { desktop } = useStoredData()
+    await fillCaches(desktop, ADA)
+    setCurrentUserId(null)
+    expect(await visibleCaches(desktop, ADA)).toEqual(['sessions', 'lastSync'])
+    expect(await desktop.cache.setTranscripts(listOf(1))).toEqual(NO_USER)
+    expect(await desktop.cache.deleteTranscript('t')).toEqual({ ...NO_USER, removed: 0 })
+  })
+
+  test.each([ADA, null])('the sign-out of %s empties the caches and keeps what exists only here', async (userId) => {
+    const { db, desktop } = useStoredData()
+    await fillCaches(desktop, ADA)
+    await desktop.saveQueue.insert({ id: 'unsent' })
+    await desktop.uploadQueue.enqueue({ id: 'u', session_id: 's', friendly_name: 'Demo' })
+    addSyncRow(db, ADA, 'local')
+    setCurrentUserId(null)
+    await desktop.cache.clearAllUserData(userId)
+
+    setCurrentUserId(ADA)
+    expect(await visibleCaches(desktop, ADA)).toEqual([])
+    setCurrentUserId(BEN)
+    setCurrentUserId(ADA)
+    expect(await desktop.saveQueue.getPending()).toHaveLength(1)
+    expect(await desktop.uploadQueue.getAll()).toHaveLength(1)
+    expect(await desktop.offline.sync.getState()).toMatchObject({ pendingCount: 1 })
+  })
+
+  test("a clean-up that comes late leaves the next person's caches alone", async () => {
+    const { desktop } = useStoredData()
+    setCurrentUserId(BEN)
+    await fillCaches(desktop, BEN)
+    await desktop.cache.clearAllUserData(ADA)
+    expect(await visibleCaches(desktop, BEN)).toHaveLength(10)
+  })
+})
+
+test('a coming event that no delivery has named for a day is dropped; past ones stay', async () => {
+  const { db, desktop } = useStoredData()
+  const now = Date.now()
+  cacheCalendarEvents(db, [eventAt('past', now - DAY), eventAt('cancelled', now + DAY)], now - 2 * DAY)
+  const fresh = eventAt('fresh', now + 2 * DAY)
+  expect(await desktop.calendar.cacheEvents([{ ...fresh, description: '' }])).toEqual({ cached: 1 })
+  expect(await desktop.calendar.cacheEvents([eventAt('half', now), { id: 'broken' } as never])).toEqual({ cached: 0 })
+  expect(await desktop.calendar.getEvents(now - DAY, now + 2 * DAY)).toEqual([eventAt('past', now - DAY), fresh])
+})

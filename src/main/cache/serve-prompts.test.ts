@@ -1,0 +1,48 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { MINUTE } from '@shared/time/durations'
+import { BEN } from '@test/fixtures/database'
+import { useStoredData } from '@test/fixtures/stored-data'
+import { expect, onTestFinished, test } from 'vitest'
+import { setCloudLocation } from '../cloud/addresses'
+import { setCurrentAccessToken, setCurrentUserId } from '../session'
+
+const PROMPT = { name: 'n', displayName: 'N', task: 't', templateRaw: 'r', createdAt: '2026', updatedAt: '2026' }
+
+test('the prompt library is fetched at sign-in, survives bad answers, and never reaches the next user', async () => {
+  const prompts = [
+    { ...PROMPT, id: 'plain', description: null },
+    { ...PROMPT, id: 'used', usageCount: 5, tags: ['a', 7], outputFormat: 'list' },
+    { ...PROMPT, id: 'favourite', isFavorite: true },
+    { ...PROMPT, id: 'incomplete', templateRaw: undefined },
+  ]
+  let answer = (): unknown => ({ prompts })
+  const cloud = createServer((_, reply) => reply.end(JSON.stringify(answer()))).listen(0, '127.0.0.1')
+  onTestFinished(() => void cloud.close())
+  await once(cloud, 'listening')
+  const apiUrl = `http://127.0.0.1:${(cloud.address() as AddressInfo).port}`
+  setCloudLocation({ apiUrl, webUrl: apiUrl })
+  const { promptCache } = useStoredData().desktop
+  expect(await promptCache.triggerSync()).toEqual({ ok: false, error: 'No user signed in' })
+
+  setCurrentAccessToken('token')
+  await expect.poll(promptCache.listCached, { timeout: 10_000 }).toMatchObject([
+    { id: 'favourite', isFavorite: true },
+    { id: 'used', tags: ['a'], outputFormat: 'list' },
+    { id: 'plain', inputPlaceholder: '{{INPUT}}' },
+  ])
+  expect((await promptCache.getCacheAge()).ageMs).toBeLessThan(MINUTE)
+
+  answer = () => 'a captive portal'
+  expect(await promptCache.triggerSync()).toMatchObject({ ok: false })
+  expect(await promptCache.listCached()).toHaveLength(3)
+
+  answer = () => {
+    setCurrentAccessToken(null)
+    setCurrentUserId(BEN)
+    return { prompts }
+  }
+  expect(await promptCache.triggerSync()).toMatchObject({ ok: false })
+  expect(await promptCache.listCached()).toEqual([])
+})

@@ -1,0 +1,207 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { leafPagesOf, overwritePages, PAGE_BYTES, seededRandom } from '@test/fixtures/damaged-database'
+import { ADA, useDatabase } from '@test/fixtures/database'
+import { useFakeShell } from '@test/fixtures/shell'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { getUserDataDir } from '../../shell'
+import { upsertAndPruneTranscripts, upsertTranscriptDetail } from '../cache/cached-transcripts'
+import { searchTranscripts } from '../cache/transcript-search'
+import { closeDatabase, DATABASE_FILE_NAME, getDatabase } from '../connection'
+import { getMeetingNotes, saveMeetingNotes } from '../meetings/meeting-notes'
+import { insertSaveQueueItem } from '../meetings/save-queue'
+import { openAndMigrate } from '../open'
+import { getSetting, setSetting } from '../settings'
+import { type Db, selectAll, selectValues, transaction } from '../statements'
+import { isCorruptDatabaseError } from './damage'
+import { clearDbRecoveryNotice, getDbRecoveryNotice } from './notice'
+import { quarantineCorruptDatabase } from './quarantine'
+import { recoverCorruptDatabase } from './rebuild'
+import { salvageRows } from './salvage'
+
+const dbPath = () => join(getUserDataDir(), DATABASE_FILE_NAME)
+const filesLike = (pattern: RegExp) => readdirSync(getUserDataDir()).filter((name) => pattern.test(name))
+const keptFiles = () => filesLike(/^quorvel\.corrupt-.*\.db$/)
+const savedIds = (db: Db) => selectValues<string>(db, 'SELECT id FROM meeting_save_queue ORDER BY id')
+
+beforeEach(() => {
+  useFakeShell()
+  clearDbRecoveryNotice()
+})
+
+/** Fills the save queue, and tells which pages each row needs: its own and those above it in the tree. */
+function queueMeetings(db: Db, count: number): { id: string; pages: number[] }[] {
+  const ids = Array.from({ length: count }, (_, index) => `meeting-${String(index).padStart(5, '0')}`)
+  transaction(db, () => {
+    for (const id of ids) insertSaveQueueItem(db, ADA, { id, notes_markdown: 'note '.repeat(120) })
+  })
+  const sql = "SELECT path, pageno, pagetype, ncell FROM dbstat WHERE name = 'meeting_save_queue' ORDER BY path"
+  const tree = selectAll<{ path: string; pageno: number; pagetype: string; ncell: number }>(db, sql)
+  return tree
+    .filter((page) => page.pagetype === 'leaf')
+    .flatMap((leaf) => {
+      const pages = tree.filter((page) => leaf.path.startsWith(page.path)).map((page) => page.pageno)
+      return ids.splice(0, leaf.ncell).map((id) => ({ id, pages }))
+    })
+}
+
+describe('a file that opens but has bad pages further on', () => {
+  test('is kept, and every row before, between and behind the damage is saved', () => {
+    const rows = queueMeetings(useDatabase(), 3000)
+    setSetting('default_language', 'de')
+    const leaves = leafPagesOf(getDatabase(), 'meeting_save_queue')
+    const bad = [...leaves.slice(0, 1), ...leaves.slice(40, 42), ...leaves.slice(43, 200), ...leaves.slice(-1)]
+    closeDatabase()
+    overwritePages(dbPath(), bad)
+    const damagedBytes = readFileSync(dbPath())
+
+    const onRecoveryProgress = vi.fn()
+    const db = getDatabase({ onRecoveryProgress })
+
+    const readable = rows.filter(({ pages }) => !pages.some((page) => bad.includes(page))).map(({ id }) => id)
+    expect(savedIds(db)).toEqual(readable)
+    expect(getSetting('default_language')).toBe('de')
+    expect(db.pragma('integrity_check', { simple: true })).toBe('ok')
+    const notice = getDbRecoveryNotice()
+    expect(notice).toMatchObject({ salvageComplete: true, schemaReadable: true })
+    expect(notice?.tables.filter(({ readError }) => readError)).toMatchObject([
+      { table: 'meeting_save_queue', copied: readable.length },
+    ])
+    expect(readFileSync(notice?.backupPath ?? '').equals(damagedBytes)).toBe(true)
+    expect(onRecoveryProgress).toHaveBeenCalledWith({ stage: 'copying', rowsCopied: notice?.rowsCopied })
+  })
+
+  test('gets its search index back, and notes outlive the row of their meeting', () => {
+    const db = useDatabase()
+    upsertAndPruneTranscripts(db, ADA, [{ id: 't1', fileName: 'Budget' }])
+    upsertTranscriptDetail(db, ADA, 't1', { text: 'We need more llamas' })
+    saveMeetingNotes(db, 'm1', { rawContent: 'Call Ben' })
+    const bad = [...leafPagesOf(db, 'transcripts_fts_data'), ...leafPagesOf(db, 'meeting_sessions')]
+    closeDatabase()
+    overwritePages(dbPath(), bad)
+
+    const rebuilt = getDatabase()
+    expect(searchTranscripts(rebuilt, ADA, 'llamas')).toMatchObject([{ transcript_id: 't1', title: 'Budget' }])
+    expect(getMeetingNotes(rebuilt, 'm1')?.raw_content).toBe('Call Ben')
+    expect(rebuilt.pragma('foreign_key_check')).toEqual([])
+  })
+
+  test('and is too large to check at every start is rebuilt after a query has met the damage', () => {
+    const db = useDatabase()
+    insertSaveQueueItem(db, ADA, { id: 'long', transcript_json: 'x'.repeat(40_000_000) })
+    saveMeetingNotes(db, 'm1', { rawContent: 'Call Ben' })
+    const bad = leafPagesOf(db, 'meeting_notes')
+    closeDatabase()
+    overwritePages(dbPath(), bad)
+
+    expect(() => getMeetingNotes(getDatabase(), 'm1')).toThrow('malformed')
+    expect(keptFiles()).toEqual([])
+    closeDatabase()
+    expect(savedIds(getDatabase())).toEqual(['long'])
+    closeDatabase()
+    getDatabase()
+    expect(keptFiles()).toHaveLength(1)
+  })
+})
+
+test('cut at a random byte, 100 times: it opens, or is rebuilt and says so, and every readable row is there', () => {
+  const rows = queueMeetings(useDatabase(), 2000)
+  const schemaPages = selectValues<number>(getDatabase(), "SELECT pageno FROM dbstat WHERE name = 'sqlite_schema'")
+  closeDatabase()
+  const whole = readFileSync(dbPath())
+  const random = seededRandom(20261226)
+  const cuts = [
+    17,
+    PAGE_BYTES,
+    whole.length - 100,
+    ...Array.from({ length: 97 }, () => Math.floor(random() * whole.length)),
+  ]
+
+  for (const cut of cuts) {
+    useFakeShell()
+    writeFileSync(dbPath(), whole.subarray(0, cut))
+    const db = getDatabase()
+    const saved = new Set(savedIds(db))
+    const lost = rows.filter(({ id }) => !saved.has(id))
+    const isReadable = (pages: number[]) => Math.max(...pages, ...schemaPages) * PAGE_BYTES <= cut
+
+    expect(
+      lost.filter(({ pages }) => isReadable(pages)),
+      `cut at ${cut}`,
+    ).toEqual([])
+    expect(getDbRecoveryNotice(), `cut at ${cut}`).toMatchObject({ salvageComplete: true })
+    expect(db.pragma('quick_check', { simple: true })).toBe('ok')
+    clearDbRecoveryNotice()
+    closeDatabase()
+  }
+}, 180_000)
+
+test('a file that is no database gives an empty one, and the notice stays until it was seen', () => {
+  writeFileSync(dbPath(), 'not a database '.repeat(500))
+  useDatabase()
+  const backupPath = join(getUserDataDir(), keptFiles()[0] ?? '')
+  const notice = { backupPath, source: 'none', schemaReadable: false, rowsCopied: 0 }
+  expect(getDbRecoveryNotice()).toMatchObject(notice)
+  expect(JSON.parse(getSetting('db_recovery_notice') ?? '')).toMatchObject(notice)
+  clearDbRecoveryNotice()
+  expect(getDbRecoveryNotice()).toBeNull()
+})
+
+test('a file is rebuilt only once in a process', () => {
+  writeFileSync(dbPath(), 'not a database '.repeat(500))
+  useDatabase()
+  closeDatabase()
+  overwritePages(dbPath(), [1])
+  expect(getDatabase).toThrow('file is not a database')
+  expect(keptFiles()).toHaveLength(1)
+})
+
+test('after a copy that was interrupted, the next start says so, whatever older notice was copied', () => {
+  queueMeetings(useDatabase(), 10)
+  setSetting('db_recovery_notice', JSON.stringify({ backupPath: 'older', salvageComplete: true, tables: [] }))
+  closeDatabase()
+  const salvage: typeof salvageRows = (...args) => {
+    salvageRows(...args)
+    throw new Error('killed')
+  }
+  expect(() => recoverCorruptDatabase({ dbPath: dbPath(), cause: 'test', openAndMigrate, salvage })).toThrow('killed')
+
+  expect(savedIds(getDatabase())).toHaveLength(10)
+  const backupPath = join(getUserDataDir(), keptFiles()[0] ?? '')
+  expect(getDbRecoveryNotice()).toMatchObject({ salvageComplete: false, backupPath })
+})
+
+test('when no fresh database can be made, the damaged one is back in its place', () => {
+  writeFileSync(dbPath(), 'damaged')
+  const failHalfway = (path: string) => {
+    writeFileSync(path, '')
+    throw new Error('disk full')
+  }
+  expect(() => recoverCorruptDatabase({ dbPath: dbPath(), cause: 'test', openAndMigrate: failHalfway })).toThrow(
+    'disk full',
+  )
+  expect(readFileSync(dbPath(), 'utf8')).toBe('damaged')
+  expect(keptFiles()).toEqual([])
+  expect(filesLike(/^quorvel\.rebuild-failed-/)).toHaveLength(1)
+})
+
+test('the side files move with the database, or nothing moves', () => {
+  const now = new Date('2026-10-11T01:02:03.004Z')
+  for (const suffix of ['', '-wal']) writeFileSync(dbPath() + suffix, `file${suffix}`)
+  mkdirSync(join(getUserDataDir(), 'quorvel.corrupt-2026-10-11T01-02-03-004Z.db', 'taken'), { recursive: true })
+  expect(() => quarantineCorruptDatabase(dbPath(), now)).toThrow()
+  expect(readFileSync(`${dbPath()}-wal`, 'utf8')).toBe('file-wal')
+
+  const { backupPath, moved } = quarantineCorruptDatabase(dbPath(), new Date())
+  expect(moved).toEqual(['-wal', ''])
+  expect([existsSync(`${backupPath}-wal`), existsSync(dbPath())]).toEqual([true, false])
+})
+
+test.each([
+  { error: { code: 'SQLITE_CORRUPT_INDEX' }, isDamage: true },
+  { error: new Error('Database disk image is malformed'), isDamage: true },
+  { error: { code: 'SQLITE_BUSY', message: 'database is locked' }, isDamage: false },
+  { error: null, isDamage: false },
+])('$error is damage: $isDamage', ({ error, isDamage }) => {
+  expect(isCorruptDatabaseError(error)).toBe(isDamage)
+})

@@ -1,0 +1,138 @@
+import { existsSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { ADA, BEN } from '@test/fixtures/database'
+import { addLocalRecording, addSyncRow } from '@test/fixtures/local-recording'
+import { useStoredData } from '@test/fixtures/stored-data'
+import { expect, test } from 'vitest'
+import { upsertLocalAudioPath } from '../../database/local/audio-paths'
+import { saveLocalChapters } from '../../database/local/chapters'
+import { saveLocalEnrichment } from '../../database/local/enrichment'
+import { upsertLocalTranslation } from '../../database/local/translations'
+import { saveMeetingNotes } from '../../database/meetings/meeting-notes'
+import { ensureMeetingSessionExists } from '../../database/meetings/meeting-sessions'
+import { insertSaveQueueItem } from '../../database/meetings/save-queue'
+import { type Db, execute, selectAll, storedTablesOf } from '../../database/statements'
+import { markLocalRowTrashed } from '../../database/sync/pending-sync'
+import { markReadyForSync, markSynced, markUploading } from '../../database/sync/pending-sync-states'
+import { setCurrentUserId } from '../../session'
+
+function useRecordings() {
+  const { db, desktop, userDataDir } = useStoredData()
+  const add = addLocalRecording.bind(null, db, userDataDir)
+  return { db, queue: desktop.offline.queue, userDataDir, add }
+}
+
+test("the list holds the user's recordings that are not safely in the cloud, under their present names", async () => {
+  const { db, queue, add } = useRecordings()
+  const { jsonPath } = add(ADA, { clientStagingId: 'kept', title: ' Team \n call ' }, { sync_scope: 'local' })
+  for (const clientStagingId of ['waiting', 'in-cloud', 'trashed']) add(ADA, { clientStagingId })
+  add(BEN, { clientStagingId: 'his' })
+  markSynced(db, 'row-kept', null, null)
+  markSynced(db, 'row-in-cloud', 't', 'media')
+  markLocalRowTrashed(db, ADA, 'trashed')
+  saveLocalEnrichment(db, {
+    stagingId: 'waiting',
+    suggestedTranscriptName: '**“budget_review”**',
+    oneLinerSummary: '"*"',
+  })
+  expect(await queue.listAllForUser()).toMatchObject({
+    rows: [
+      { client_staging_id: 'waiting', title: null, suggestedName: 'budget review', oneLinerSummary: null },
+      { client_staging_id: 'kept', title: 'Team call' },
+    ],
+  })
+
+  add(ADA, { clientStagingId: 'kept', title: 'Renamed' })
+  utimesSync(jsonPath, 1, 1)
+  expect(await queue.listAllForUser()).toMatchObject({ rows: [{}, { title: 'Renamed' }] })
+})
+
+test('a list that was asked for one user is not handed to the next', async () => {
+  const { queue, add } = useRecordings()
+  add(ADA, { clientStagingId: 'a' })
+  const asked = queue.listAllForUser()
+  setCurrentUserId(BEN)
+  expect(await asked).toMatchObject({ ok: false, code: 'NO_USER' })
+})
+
+test("a meeting is stranded when it was neither saved nor synced, and is nobody else's", async () => {
+  const { db, queue } = useRecordings()
+  for (const id of ['lost', 'saved', 'synced', 'his']) ensureMeetingSessionExists(db, `local-staging:${id}`)
+  ensureMeetingSessionExists(db, 'cloud-meeting')
+  addSyncRow(db, BEN, 'saved')
+  upsertLocalAudioPath(db, BEN, 't', '/staging/synced.wav')
+  insertSaveQueueItem(db, BEN, { id: 'm', transcript_id: 'local-staging:his' })
+  expect(await queue.listStrandedStaging()).toMatchObject({
+    rows: [{ client_staging_id: 'lost', title: 'Local recording' }],
+  })
+  setCurrentUserId(null)
+  expect(await queue.listStrandedStaging()).toMatchObject({ code: 'NO_USER' })
+})
+
+test('a recording is read with its action items, and without guessed names once nobody works on them', async () => {
+  const { db, queue, add } = useRecordings()
+  const guessed = { speakersPending: true, speakerNames: { A: 'Ben' } }
+  const { jsonPath } = add(ADA, { clientStagingId: 'a', ...guessed }, { initial_state: 'enriching' })
+  saveLocalEnrichment(db, { stagingId: 'a', parsedActionItems: [{ action: 'Call' }] })
+  expect(await queue.readStagingJson('a')).toMatchObject({ ok: true, ...guessed, actionItems: [{ key: 'local-0' }] })
+  markReadyForSync(db, ADA, 'a')
+  expect(await queue.readStagingJson('a')).toEqual(
+    expect.objectContaining({ speakersPending: false, speakerNames: {} }),
+  )
+
+  writeFileSync(jsonPath, '{"segments": 3}')
+  expect(await queue.readStagingJson('a')).toMatchObject({ code: 'READ_FAILED' })
+  rmSync(jsonPath)
+  expect(await queue.readStagingJson('a')).toMatchObject({ code: 'NOT_FOUND' })
+})
+
+test.each(['his', '%', 'h_s', '*', '', '../his', 7 as never])('the id %j reads and deletes nothing', async (id) => {
+  const { queue, add } = useRecordings()
+  const { jsonPath } = add(BEN, { clientStagingId: 'his' })
+  expect(await queue.readStagingJson(id)).toMatchObject({ code: 'NOT_FOUND' })
+  expect(await queue.deleteLocalRow(id)).toMatchObject({ code: 'NOT_FOUND' })
+  expect(existsSync(jsonPath)).toBe(true)
+})
+
+test('a path that leads out of the staging folder is neither read nor deleted', async () => {
+  const { db, queue, userDataDir } = useRecordings()
+  const outside = join(userDataDir, 'a.json')
+  writeFileSync(outside, JSON.stringify({ clientStagingId: 'a', segments: [] }))
+  addSyncRow(db, ADA, 'a', { staging_json_path: outside })
+  expect(await queue.readStagingJson('a')).toMatchObject({ code: 'NOT_FOUND' })
+  expect(await queue.deleteLocalRow('a')).toMatchObject({ ok: true, filesDeleted: 0 })
+  expect(existsSync(outside)).toBe(true)
+})
+
+test('deleting for good leaves no file and no row of the recording, and all of the one whose id begins alike', async () => {
+  const { db, queue, add, userDataDir } = useRecordings()
+  const everyRow = () =>
+    storedTablesOf(db).flatMap(({ name, type }) => (type === 'table' ? selectAll(db, `SELECT * FROM ${name}`) : []))
+  add(ADA, { clientStagingId: 'ab' })
+  leaveTraces(db, 'ab')
+  const before = everyRow()
+  add(ADA, { clientStagingId: 'a' })
+  leaveTraces(db, 'a')
+  writeFileSync(join(userDataDir, 'offline-staging', 'a.shot-1.png'), '')
+
+  expect(await queue.deleteLocalRow('a')).toEqual({ ok: true, clientStagingId: 'a', filesDeleted: 3 })
+  expect(everyRow()).toEqual(before)
+  markUploading(db, 'row-ab')
+  expect(await queue.deleteLocalRow('ab')).toMatchObject({ code: 'SYNCING' })
+  expect(readdirSync(join(userDataDir, 'offline-staging'))).toEqual(['ab.json', 'ab.wav'])
+})
+
+function leaveTraces(db: Db, stagingId: string): void {
+  saveMeetingNotes(db, `local-staging:${stagingId}`, { rawContent: 'typed' })
+  saveMeetingNotes(db, `meeting-${stagingId}`, { rawContent: 'typed live' })
+  insertSaveQueueItem(db, ADA, { id: `meeting-${stagingId}`, transcript_id: `local-staging:${stagingId}` })
+  saveLocalEnrichment(db, { stagingId })
+  saveLocalChapters(db, { stagingId, chapters: [], generatedAt: 1, modelId: 'm' })
+  upsertLocalTranslation(db, ADA, { recordingId: stagingId, language: 'de', translatedText: 'Hallo' })
+  const passage = "INSERT INTO local_ask_passages (user_id, recording_id, kind, body) VALUES (?, ?, 'transcript', 'x')"
+  execute(db, passage, ADA, `local:${stagingId}`)
+  const job = `
+    INSERT INTO offline_llm_queue (id, user_id, source, state, payload_json, created_at, updated_at)
+    VALUES (?, ?, 'summary', 'complete', ?, 1, 1)`
+  execute(db, job, stagingId, ADA, JSON.stringify({ clientStagingId: stagingId }))
+}

@@ -1,0 +1,83 @@
+import { rmSync } from 'node:fs'
+import { ADA, BEN } from '@test/fixtures/database'
+import { addLocalRecording } from '@test/fixtures/local-recording'
+import { useStoredData } from '@test/fixtures/stored-data'
+import { expect, test } from 'vitest'
+import { upsertLocalAudioPath } from '../../database/local/audio-paths'
+import { upsertLocalTranslation } from '../../database/local/translations'
+import { saveMeetingNotes } from '../../database/meetings/meeting-notes'
+import { setCurrentUserId } from '../../session'
+
+const UNKNOWN = { kind: 'unknown', transcriptId: null, stagingId: null }
+
+async function useRecordings() {
+  const { db, desktop, userDataDir } = useStoredData()
+  const segments = [
+    { start: 0, end: 1, text: 'Hi', speaker: 'A', speakerOverride: 'Ben' },
+    { start: 1, end: 2, text: 'Hm', speaker: 'UNKNOWN' },
+  ]
+  addLocalRecording(db, userDataDir, ADA, { clientStagingId: 'unsent' })
+  const { audioPath } = addLocalRecording(db, userDataDir, ADA, { clientStagingId: 'sent', segments })
+  upsertLocalAudioPath(db, ADA, 'synced', audioPath)
+  await desktop.cache.setTranscripts([{ id: 'cached', mediaId: 'media' }])
+  return { db, transcript: desktop.transcript, audioPath }
+}
+
+test.each([
+  { id: 'synced', kind: 'transcript', transcriptId: 'synced', stagingId: null },
+  { id: 'cached', kind: 'transcript', transcriptId: 'cached', stagingId: null },
+  { id: 'media', kind: 'media', transcriptId: 'cached', stagingId: null },
+  { id: 'sent', kind: 'staging', transcriptId: 'synced', stagingId: 'sent' },
+  { id: 'local:unsent', kind: 'staging', transcriptId: null, stagingId: 'unsent' },
+  { id: '%', ...UNKNOWN },
+])('the id $id is $kind for its owner, and unknown to others', async ({ id, ...resolved }) => {
+  const { transcript } = await useRecordings()
+  expect(await transcript.resolveTranscriptId(id)).toEqual(resolved)
+  setCurrentUserId(BEN)
+  expect(await transcript.resolveTranscriptId(id)).toEqual(UNKNOWN)
+})
+
+test("audio is local only while the user's file lies in the staging folder", async () => {
+  const { db, transcript, audioPath } = await useRecordings()
+  const notHere = { ok: true, hasLocal: false }
+  expect(await transcript.hasLocalAudio('synced')).toEqual({
+    ok: true,
+    hasLocal: true,
+    mimeType: 'audio/wav',
+    sizeBytes: 4,
+  })
+  upsertLocalAudioPath(db, ADA, 'outside', import.meta.filename)
+  expect(await transcript.hasLocalAudio('outside')).toEqual(notHere)
+  setCurrentUserId(BEN)
+  expect(await transcript.hasLocalAudio('synced')).toEqual(notHere)
+  setCurrentUserId(ADA)
+  rmSync(audioPath)
+  expect(await transcript.hasLocalAudio('synced')).toEqual(notHere)
+  setCurrentUserId(null)
+  expect([await transcript.hasLocalAudio(''), await transcript.hasLocalAudio('synced')]).toMatchObject([
+    { code: 'BAD_INPUT' },
+    { code: 'NO_USER' },
+  ])
+})
+
+test('of 50,000 ids the first ten that are not empty are looked up', async () => {
+  const { db, transcript } = await useRecordings()
+  upsertLocalTranslation(db, ADA, { recordingId: 'r9', language: 'de', translatedText: 'Zehnte' })
+  upsertLocalTranslation(db, ADA, { recordingId: 'r10', language: 'fr', translatedText: 'Onzième' })
+  const ids = ['', '', ...Array.from({ length: 50_000 }, (_, index) => `r${index}`)]
+  expect(await transcript.listLocalTranslations(ids)).toMatchObject({ translations: [{ language: 'de' }] })
+  expect(await transcript.listLocalTranslations([''])).toMatchObject({ code: 'BAD_INPUT' })
+})
+
+test("a cloud transcript falls back to its owner's notes and words on this computer", async () => {
+  const { db, transcript } = await useRecordings()
+  saveMeetingNotes(db, 'local-staging:sent', { rawContent: 'typed' })
+  expect(await transcript.getLocalFallbackSummary('synced')).toMatchObject({
+    stagingId: 'sent',
+    originalContent: 'typed',
+    enhancedContent: '',
+    transcriptText: 'Ben: Hi\nHm',
+  })
+  setCurrentUserId(BEN)
+  for (const id of ['synced', 'local:sent']) expect(await transcript.getLocalFallbackSummary(id)).toBeNull()
+})

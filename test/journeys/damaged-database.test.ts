@@ -1,0 +1,60 @@
+import { existsSync, mkdirSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { DATABASE_FILE_NAME } from '@main/database/connection'
+import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
+import { openAndMigrate } from '@main/database/open'
+import { writeSetting } from '@main/database/settings'
+import { transaction } from '@main/database/statements'
+import { leafPagesOf, overwritePages } from '@test/fixtures/damaged-database'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import { expect, test } from 'vitest'
+import { launchApp } from './support/launch-app'
+import { userDataDirOf } from './support/running-app'
+
+function newComputer() {
+  const home = temporaryFolder()
+  const userDataDir = userDataDirOf(home)
+  mkdirSync(userDataDir, { recursive: true })
+  return { home, userDataDir, dbPath: join(userDataDir, DATABASE_FILE_NAME) }
+}
+
+test('a damaged database is rebuilt at start, and the person is told what was saved until they have read it', async () => {
+  const { home, userDataDir, dbPath } = newComputer()
+  const db = openAndMigrate(dbPath)
+  writeSetting(db, 'default_language', 'de')
+  transaction(db, () => {
+    for (let index = 0; index < 40; index++) saveMeetingNotes(db, `m${index}`, { rawContent: 'x'.repeat(3000) })
+  })
+  const twoNotes = leafPagesOf(db, 'meeting_notes').slice(10, 12)
+  db.close()
+  overwritePages(dbPath, twoNotes)
+  const keptFiles = () => readdirSync(userDataDir).filter((name) => /^quorvel\.corrupt-.*\.db$/.test(name))
+
+  const first = await launchApp({ home })
+  const told = await first.page.getByRole('dialog', { name: 'Your library was repaired' }).innerText()
+  await first.page.screenshot({ path: '/tmp/data-shot1.png', animations: 'disabled' }) // SHOT
+  expect(told).toMatch(/Meetings\s+40 saved\s+Notes\s+38 saved, some may be missing/)
+  expect(told).toContain(keptFiles()[0])
+  expect(await first.page.evaluate(() => desktopAPI.settings.getAll())).toMatchObject({ default_language: 'de' })
+  await first.app.kill()
+
+  const second = await launchApp({ home })
+  await second.page.getByRole('dialog').getByRole('button', { name: 'Continue' }).click()
+  await expect.poll(() => second.page.evaluate(() => desktopAPI.app.getDbRecoveryNotice())).toBeNull()
+  expect(keptFiles()).toHaveLength(1)
+  expect(await second.app.quit()).toBe(0)
+})
+
+test('a database that cannot be opened is left alone behind the recovery screen', async () => {
+  const { home, dbPath } = newComputer()
+  const inTheWay = join(dbPath, 'a folder in its place')
+  mkdirSync(inTheWay, { recursive: true })
+
+  const { app, page } = await launchApp({ home })
+  await page.getByRole('heading', { name: 'Quorvel could not open your library' }).waitFor()
+  await page.getByRole('button', { name: 'Restart now' }).waitFor()
+  await page.screenshot({ path: '/tmp/data-shot2.png' }) // SHOT
+  console.log(app.output) // SHOT
+  expect(await app.quit()).toBe(0)
+  expect(existsSync(inTheWay)).toBe(true)
+})
