@@ -50,11 +50,11 @@ async function measureStart(dataDir: string): Promise<Figure> {
     await once(child, 'close')
     return elapsed
   }
-  const { ours, baseline } = await compare(
+  const { ours, baseline, ratio } = await compare(
     9,
     () => untilFirstLine(resolve(process.env.QUORVEL_BUILD_DIR ?? 'dist', 'cloud/index.js')),
     () => untilFirstLine('-p', '1'),
   )
-  const detail = `an empty program takes ${Math.round(baseline)} ms`
-  return { name: 'from spawn to listening', value: ours, unit: 'ms', atMost: 150, detail }
+  const detail = `${Math.round(ours)} ms against ${Math.round(baseline)} ms`
+  return { name: 'from spawn to listening, against an empty program', value: ratio, unit: '×', atMost: 3.5, detail }
 }
