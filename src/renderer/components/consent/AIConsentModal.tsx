@@ -1,9 +1,11 @@
+import type { SettingChange } from '@bridge/namespaces/settings'
 import { useWindowEvent } from '@renderer/hooks/use-window-event'
 import { getAIConsentState, setAIConsent } from '@renderer/lib/consent'
+import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import type { AiConsentDecision } from '@shared/cloud/account'
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { AIConsentDialog } from './AIConsentDialog'
 
 /** Mounted while somebody is signed in. It asks once by itself, and then whenever `ensureAIConsent` needs an answer. */
@@ -22,6 +24,18 @@ export function AIConsentModal() {
     setReason(detail.reason)
     setOpen(true)
   })
+
+  // The question may be open in several windows; an answer in one of them is the answer for all.
+  const followDecision = useEffectEvent(async ({ key }: SettingChange) => {
+    if (!isOpen || saving || key !== 'ai_data_sharing_consent_version') return
+    const { status } = await getAIConsentState(true)
+    if (status !== 'unknown') close(status === 'granted')
+  })
+  useEffect(() => {
+    const listener = (change: SettingChange) => void followDecision(change)
+    desktop.settings.onSettingsChanged(listener)
+    return () => desktop.settings.offSettingsChanged(listener)
+  }, [])
 
   function close(granted: boolean) {
     setOpen(false)

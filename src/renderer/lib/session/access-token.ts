@@ -25,9 +25,7 @@ async function renew(stale: StoredSession): Promise<StoredSession | null> {
 
   if (outcome.kind === 'failed') {
     console.warn('[Supabase] getSession error (transient, preserving session):', outcome.message)
-    if (millisecondsLeft(stale) > 0) return stale
-    await enterOfflineGrace()
-    return null
+    return millisecondsLeft(stale) > 0 ? stale : null
   }
 
   const grace = await enterOfflineGrace()

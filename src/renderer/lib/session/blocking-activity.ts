@@ -1,3 +1,4 @@
+import { useScreenRecordingStore } from '@renderer/stores/screen-recording'
 import { desktop } from '../desktop'
 import { listSaves } from '../recovery/save-heartbeat'
 
@@ -12,6 +13,17 @@ export async function captureBlockingSignOut(): Promise<BlockingActivity | null>
   if (recording && recording.kind !== 'none') {
     return { kind: recording.kind, state: recording.paused ? 'paused' : 'recording' }
   }
-  const isSaving = listSaves().some((save) => save.doneAt === undefined)
-  return isSaving ? { kind: 'meeting', state: 'saving' } : null
+  return screenRecorderActivity() ?? meetingSaveActivity()
+}
+
+/** This window's recorder knows of a capture before the main process does, and of the work after it. */
+function screenRecorderActivity(): BlockingActivity | null {
+  const { globalRecordingMode: mode, phase } = useScreenRecordingStore.getState()
+  if (mode === 'live' || mode === 'screen') return { kind: mode, state: phase === 'paused' ? 'paused' : 'recording' }
+  if (phase === 'idle') return null
+  return { kind: 'screen', state: phase === 'processing' ? 'saving' : phase }
+}
+
+function meetingSaveActivity(): BlockingActivity | null {
+  return listSaves().some((save) => save.doneAt === undefined) ? { kind: 'meeting', state: 'saving' } : null
 }
