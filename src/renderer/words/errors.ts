@@ -5,7 +5,7 @@ export const errors = {
   timeout: 'The request took too long. Try again.',
   notFound: "We couldn't find that. It may have been moved or removed.",
   fileNotFound: 'This file is not there any more. It may have been deleted.',
-  signInExpired: 'Your session expired. To go on, sign in again.',
+  signInExpired: 'Your session expired, so sign in again.',
 
   videoUnavailable: 'This video is not available. Check the link.',
   videoNeedsSignIn: 'This video is private or needs a sign-in. Save it as a file and upload that.',

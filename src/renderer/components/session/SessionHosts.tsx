@@ -1,6 +1,7 @@
 import { useAuthStore } from '@renderer/stores/auth'
 import { AIConsentModal } from '../consent/AIConsentModal'
 import { OfflineAuthBanner } from './OfflineAuthBanner'
+import { SignOutFailedBanner } from './SignOutFailedBanner'
 import { SignOutPostponedBanner } from './SignOutPostponedBanner'
 
 /** Mounted once, above the routed page: its banners take their room there. */
@@ -11,6 +12,7 @@ export function SessionHosts() {
     <>
       <OfflineAuthBanner />
       <SignOutPostponedBanner />
+      <SignOutFailedBanner />
       <AIConsentModal key={userId} />
     </>
   )

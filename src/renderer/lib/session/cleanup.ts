@@ -12,13 +12,14 @@ export const USER_LOCAL_STORAGE_KEYS = ['quorvel_library_access_v1']
  */
 export async function performSignOutCleanup(queryCache?: QueryClient, currentUserId?: string | null): Promise<void> {
   console.info('[SignOutCleanup] Starting user-data cleanup...')
-  forgetUserInPage(queryCache)
   for (const key of USER_LOCAL_STORAGE_KEYS) localStore.remove(key)
   await attempt('SQLite cleanup failed:', async () => {
     const reply = await desktop.cache.clearAllUserData(currentUserId ?? null)
     if (!reply.success) throw new Error(reply.error)
   })
   await attempt('Cached token clear failed:', () => desktop.auth.clearCachedToken())
+  // Last: the views on screen fetch again when their cache goes, and would refill what was just emptied.
+  forgetUserInPage(queryCache)
   console.info('[SignOutCleanup] User-data cleanup complete')
 }
 

@@ -26,7 +26,7 @@ export function Field({ label, error, trailing, ...input }: FieldProps) {
           aria-describedby={error ? errorId : undefined}
           className={cn(
             'h-11 [text-align:-webkit-match-parent] read-only:text-tx3',
-            Boolean(trailing) && 'ltr:pe-10 rtl:ps-10',
+            Boolean(trailing) && 'pe-10 in-[[dir=rtl]]:ps-10 in-[[dir=rtl]]:pe-3',
           )}
           {...input}
         />

@@ -28,7 +28,7 @@ export function SampleMeeting() {
   return (
     <div
       aria-hidden
-      className="surface-3 me-3 mb-3 @3xl/page:flex hidden select-none overflow-hidden rounded-window @6xl/page:px-14 px-8 shadow-tier3"
+      className="surface-3 me-3 mb-3 @3xl/page:flex hidden select-none overflow-hidden rounded-window @6xl/page:px-14 px-8 inset-ring inset-ring-edge-3"
     >
       <div className="m-auto grid w-full max-w-180 @6xl/page:grid-cols-[46px_minmax(0,1fr)] grid-cols-[34px_minmax(0,1fr)] @6xl/page:gap-x-4.5 gap-x-3.5 gap-y-4">
         <svg

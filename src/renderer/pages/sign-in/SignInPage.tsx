@@ -1,4 +1,3 @@
-import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { useAuthStore } from '@renderer/stores/auth'
 import type { SignInProvider } from '@shared/cloud/sign-in'
 import { useState } from 'react'
@@ -12,7 +11,6 @@ import { usePasswordSignIn } from './use-password-sign-in'
 export default function SignInPage() {
   return (
     <div className="relative grid min-h-0 flex-1 @3xl/page:grid-cols-[minmax(0,1fr)_minmax(0,1.12fr)] grid-rows-1">
-      <AuroraLights className="fixed -z-10" />
       <div className="flex overflow-y-auto px-6">
         <div className="m-auto w-full @6xl/page:max-w-92 max-w-85 pt-3 pb-10">
           <CurrentView />
