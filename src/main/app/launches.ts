@@ -1,5 +1,5 @@
+import { runInBackground } from '../background'
 import { getShell } from '../shell'
-import { installUpdateOnReopen } from '../updates'
 import { showMainWindowAt } from '../window/main-window'
 import { handleDeepLink, isDeepLink } from './deep-links'
 import { isQuitting } from './lifecycle'
@@ -8,11 +8,15 @@ import { isQuitting } from './lifecycle'
 export function handleLaunches(): void {
   const { app } = getShell()
   followLinkIn(app.argv)
-  app.on('second-instance', (argv) => {
-    if (isQuitting()) return
-    followLinkIn(argv)
-    if (!installUpdateOnReopen({ hasDeepLink: argv.some(isDeepLink) })) showMainWindowAt()
-  })
+  app.on('second-instance', (argv) => runInBackground('[Main] a second launch', () => takeLaunch(argv)))
+}
+
+async function takeLaunch(argv: string[]): Promise<void> {
+  // A launch can come before the features have loaded.
+  const { installUpdateOnReopen } = await import('../updates')
+  if (isQuitting()) return
+  followLinkIn(argv)
+  if (!installUpdateOnReopen({ hasDeepLink: argv.some(isDeepLink) })) showMainWindowAt()
 }
 
 function followLinkIn(argv: string[]): void {

@@ -1,0 +1,101 @@
+/** What happens at start once the browser is on its way, and at quit, in order. */
+import { runInBackground } from '../background'
+import { serveStoredData } from '../cache'
+import { watchReachability } from '../cloud/reachability'
+import type { StartedCloud } from '../cloud/start'
+import { closeDatabase, stopDatabasePollingWorkers } from '../database/connection'
+import type { NamedStop } from '../database/polling-workers'
+import { startDiagnostics } from '../diagnostics'
+import { logGpuDiagnostics } from '../diagnostics/gpu'
+import { serveDiagnostics } from '../diagnostics/serve'
+import { serveFiles } from '../files/serve'
+import { sweepTemporaryFolders } from '../files/temporary'
+import { installApplicationMenu, registerRecordingShortcut } from '../menu'
+import { serveNotifications } from '../notifications'
+import { startOfflineArea } from '../offline'
+import { serveFlowOverlays } from '../overlays/config'
+import { forwardPowerEvents } from '../power-events'
+import { serveRecording } from '../recording/serve'
+import { getShell } from '../shell'
+import { serveSignIn } from '../sign-in/serve'
+import { restoreMainStrings, serveMainStrings } from '../strings/published'
+import { startTray, stopTray } from '../tray'
+import { startUpdates } from '../updates'
+import { equipNewWindows } from '../window/every-window'
+import { openMainWindow } from '../window/open'
+import { serveWindows } from '../window/serve'
+import { serveApp } from './handlers/app'
+import { serveSettings } from './handlers/settings'
+import { type LaunchFacts, serveSystem } from './handlers/system'
+import { followCloudAddresses, publishLaunchValues } from './launch-values'
+import { isQuitting } from './lifecycle'
+import { markOfflineInitFailed } from './offline-failure'
+import { openDatabaseAtStart } from './open-database'
+import { registerWithSystem } from './registration'
+
+interface UnderWay {
+  cloud: StartedCloud
+  browser: Promise<void>
+  splash: Promise<void>
+}
+
+export async function startFeatures(facts: LaunchFacts, { cloud, browser, splash }: UnderWay): Promise<void> {
+  const stops: NamedStop[] = [['cloud service', cloud.stop]]
+  getShell().app.on('will-quit', () => shutDown(stops))
+  startDiagnostics()
+  equipNewWindows()
+  await Promise.all([browser, cloud.settled, openDatabaseAtStart(splash)])
+  if (isQuitting()) return
+
+  runStep('reading the kept texts', restoreMainStrings)
+  serveBridge(facts)
+  try {
+    startOfflineArea()
+  } catch (error) {
+    markOfflineInitFailed(error)
+  }
+  publishLaunchValues()
+  followCloudAddresses()
+  runStep('the menu', installApplicationMenu)
+  openMainWindow()
+
+  runStep('the tray', startTray)
+  runStep('the global shortcut', registerRecordingShortcut)
+  runStep('the updater', startUpdates)
+  runStep('the power events', forwardPowerEvents)
+  runStep('registering with the system', registerWithSystem)
+  stops.push(['tray timers', stopTray], ['health ping', watchReachability()])
+  runInBackground('[GPU-DIAG] GPU info read', () => logGpuDiagnostics(facts.hardwareAcceleration))
+  runInBackground('[Files] the sweep of temporary folders', sweepTemporaryFolders)
+}
+
+/** The database closes last: a worker that still held it would keep the process alive. */
+function shutDown(stops: NamedStop[]): void {
+  const stopped = stopDatabasePollingWorkers(globalThis, stops)
+  console.log(`[Main] will-quit: stopped ${stopped.join(', ') || 'no workers'}; closing the database`)
+  closeDatabase()
+}
+
+function serveBridge(facts: LaunchFacts): void {
+  serveApp()
+  serveSystem(facts)
+  serveSettings()
+  serveSignIn()
+  serveWindows()
+  serveFiles()
+  serveRecording()
+  serveMainStrings()
+  serveDiagnostics()
+  serveNotifications()
+  serveFlowOverlays()
+  serveStoredData()
+}
+
+/** For what the application can do without: a failure is logged and start-up goes on. */
+function runStep(name: string, step: () => void): void {
+  try {
+    step()
+  } catch (error) {
+    console.error(`[Main] ${name} failed:`, error)
+  }
+}
