@@ -6,7 +6,6 @@ import { MINUTE, SECOND } from '@shared/time/durations'
 import type { StartOptions } from './api'
 import { BrowserProcess, type BrowserProgram } from './browser/browser-process'
 import type { DevToolsSession } from './browser/devtools'
-import { readPageProcessIds } from './browser/diagnostics'
 import { findBrowser } from './browser/find-browser'
 import { prepareProfile } from './browser/profile'
 import { windowSwitches } from './browser/switches'
@@ -52,7 +51,6 @@ export class Stage extends Emitter<StageEvents> {
     screens: this.#screens,
     displays: this.displays,
     isHeadless: this.#isHeadless,
-    getProcessId: (frameId) => this.#getProcessId(frameId),
   }))
   program: BrowserProgram | null = null
   browserVersion = ''
@@ -65,7 +63,6 @@ export class Stage extends Emitter<StageEvents> {
   #isStopped = false
   #inspectPort = 0
   #restartTimes: number[] = []
-  #processIds: Promise<Map<string, number>> | null = null
 
   constructor(private readonly options: StageOptions) {
     super()
@@ -171,17 +168,6 @@ export class Stage extends Emitter<StageEvents> {
         this.emit('lost')
       },
     )
-  }
-
-  /** The browser takes one trace at a time, so callers that come together share one. */
-  async #getProcessId(frameId: string): Promise<number | null> {
-    this.#processIds ??= this.devtools()
-      .then(readPageProcessIds)
-      .catch(() => new Map<string, number>())
-      .finally(() => {
-        this.#processIds = null
-      })
-    return (await this.#processIds).get(frameId) ?? null
   }
 }
 

@@ -41,23 +41,3 @@ async function readMemory(pid: number): Promise<Omit<ProcessMetrics, 'type' | 'p
   }
   return { workingSetBytes: bytes('VmRSS'), peakWorkingSetBytes: bytes('VmHWM'), privateBytes: bytes('RssAnon') }
 }
-
-/** The browser tells which process draws which page only at the head of a trace, so we take an empty one. */
-export async function readPageProcessIds(browser: DevToolsSession): Promise<Map<string, number>> {
-  const processIds = new Map<string, number>()
-  const stopCollecting = browser.on('Tracing.dataCollected', ({ value }) => {
-    for (const { frame, processId } of value.flatMap((event) => event.args?.data?.frames ?? [])) {
-      if (processId) processIds.set(frame, processId)
-    }
-  })
-  try {
-    const traceConfig = { includedCategories: ['disabled-by-default-devtools.timeline'], excludedCategories: ['*'] }
-    await browser.send('Tracing.start', { traceConfig })
-    const complete = new Promise<void>((resolve) => browser.once('Tracing.tracingComplete', () => resolve()))
-    await browser.send('Tracing.end')
-    await complete
-    return processIds
-  } finally {
-    stopCollecting()
-  }
-}

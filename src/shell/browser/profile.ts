@@ -19,6 +19,7 @@ const PREFERENCES: Record<string, unknown> = {
   credentials_enable_service: false,
   'download_bubble.partial_view_enabled': false,
   'partition.per_host_zoom_levels': {},
+  'profile.default_content_setting_values.automatic_downloads': 1,
   'profile.exit_type': 'Normal',
   'profile.password_manager_leak_detection': false,
   'translate.enabled': false,
@@ -52,15 +53,18 @@ async function readCommandLine(pid: number): Promise<string> {
 }
 
 function writePreferences(file: string): void {
-  const stored = parseJson(readOrEmpty(() => readFileSync(file, 'utf8')))
-  const preferences = isRecord(stored) ? stored : {}
-  for (const [path, value] of Object.entries(PREFERENCES)) {
-    const [group = '', name] = path.split('.')
-    const siblings = preferences[group]
-    preferences[group] = name ? { ...(isRecord(siblings) ? siblings : {}), [name]: value } : value
-  }
+  const preferences = Object.entries(PREFERENCES).reduce(
+    (tree, [path, value]) => withValue(tree, path.split('.'), value),
+    parseJson(readOrEmpty(() => readFileSync(file, 'utf8'))),
+  )
   writeFileSync(`${file}.new`, JSON.stringify(preferences))
   renameSync(`${file}.new`, file)
+}
+
+function withValue(tree: unknown, [name, ...below]: string[], value: unknown): unknown {
+  if (name === undefined) return value
+  const branches = isRecord(tree) ? tree : {}
+  return { ...branches, [name]: withValue(branches[name], below, value) }
 }
 
 function readOrEmpty(read: () => string): string {

@@ -14,13 +14,13 @@ import { describeException, followConsole } from './console'
 import { watchForHang } from './hang-watch'
 import { guardNavigation } from './navigation-guard'
 import type { PageScript } from './page-script'
+import { readProcessId } from './process-id'
 
 const BUSY_AFTER_MS = 1000
 
 export interface PageServices {
   bridge: BridgeServer
   script: PageScript
-  getProcessId(frameId: string): Promise<number | null>
 }
 
 /** What only the page's window hears. */
@@ -41,6 +41,7 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
   #showing: 'door' | 'content' | 'nothing' = 'door'
   #frameBehaviour = { canMove: false, canResize: false }
   #hasSettled = false
+  #processId: number | null = null
   #zoomFactor = 1
   #lastFindId = 0
 
@@ -120,7 +121,9 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
 
   async getProcessId(): Promise<number | null> {
     await this.settled
-    return this.#target && !this.isDestroyed() ? this.#services.getProcessId(this.#target.frameId) : null
+    if (!this.#target || this.#showing !== 'content' || this.isDestroyed()) return null
+    this.#processId ??= await readProcessId(this.#target.session, this.#target.frameId)
+    return this.#processId
   }
 
   interceptKeys(chords: KeyChord[], listener: (chord: KeyChord) => void): Unsubscribe {
@@ -203,6 +206,7 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
       return
     }
     this.#showing = 'content'
+    this.#processId = null
     this.#line?.expectDocument()
     this.#sendBehaviour()
     if (this.#zoomFactor !== 1) this.#applyZoom()

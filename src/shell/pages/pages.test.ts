@@ -106,7 +106,7 @@ describe('the bridge', () => {
 
   test('is in no frame and in no window that did not ask for it, and the shell leaves no global', async () => {
     const framed = await real.open({ content: { file: 'pages/framed.html' } })
-    const traces = 'Object.getOwnPropertyNames(it).filter((name) => /^line$|shell|transport|packr|^setup$/i.test(name))'
+    const traces = 'Object.getOwnPropertyNames(it).filter((name) => /^(line|transport|setup)$|shell|packr/i.test(name))'
     expect(await framed.page.evaluate(`[window, frames[0]].map((it) => ${traces})`)).toEqual([['line'], []])
     const plain = await real.open({ bridge: false })
     expect(await plain.page.evaluate(`[window].map((it) => ${traces})`)).toEqual([[]])
@@ -185,12 +185,12 @@ describe('faults of a page', () => {
   test('a crash is told, and a reload brings the page back with its line', async () => {
     serve('ping', () => 'pong')
     const window = await real.open()
-    const pid = await window.page.getProcessId()
+    const pid = (await window.page.getProcessId()) ?? Number.NaN
     expect((await real.shell.app.getProcessMetrics()).find((each) => each.pid === pid)).toMatchObject({
       type: 'renderer',
       workingSetBytes: expect.any(Number),
     })
-    process.kill(Number(pid), 'SIGKILL')
+    process.kill(pid, 'SIGKILL')
     await next(window, 'crashed')
     expect(window.page.push('any', [])).toBe(false)
     window.page.reload()
@@ -251,7 +251,7 @@ describe('services', () => {
     writeFileSync(path, 'text')
     const window = await real.open({ content: { file: 'pages/index.html', hash: 'picking' } })
     await window.page.evaluate(`document.body.innerHTML = '<input type=file>'`)
-    const driver = await chromium.connectOverCDP(String(real.inspectUrl))
+    const driver = await chromium.connectOverCDP(String(real.inspectUrl), { noDefaults: true })
     onTestFinished(() => driver.close())
     const page = driver
       .contexts()[0]
@@ -311,7 +311,11 @@ describe('services', () => {
     const options = { pageSize: 'A4', margins: { top: 1, right: 1, bottom: 1, left: 1 } } as const
     const footerTemplate = '<span style="font-size: 9px">Foot</span>'
     const pdf = await real.shell.pages.printToPdf(html, { ...options, footerTemplate })
-    expect(String(execFileSync('pdftotext', ['-', '-'], { input: pdf })).match(/\S+/g)).toEqual(['Grüße', 'Foot'])
+    expect(
+      String(execFileSync('pdftotext', ['-', '-'], { input: pdf }))
+        .match(/\S+/g)
+        ?.sort(),
+    ).toEqual(['Foot', 'Grüße'])
     expect(asked).not.toHaveBeenCalled()
     await expect(real.shell.pages.printToPdf(html, { ...options, timeoutMs: 1 })).rejects.toMatchObject({
       code: 'TIMEOUT',

@@ -4,6 +4,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
 import type { Unsubscribe } from '@shared/events'
+import { DAY, SECOND } from '@shared/time/durations'
 import { BRIDGE_PATH, PAGE_HOST, PAGE_ORIGIN } from '../page/protocol'
 import { answerByRoute, type RouteHandler } from './routes'
 import { sendStaticFile } from './static-files'
@@ -21,7 +22,15 @@ export function createSecret(): string {
 
 /** Serves the pages under one stable origin, to our own browser alone: it gets the cookie through its pipe. */
 export class PageServer {
-  readonly cookie = { name: COOKIE_NAME, value: createSecret(), url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }
+  readonly cookie = {
+    name: COOKIE_NAME,
+    value: createSecret(),
+    url: PAGE_ORIGIN,
+    httpOnly: true,
+    sameSite: 'Strict',
+    // The browser drops a cookie without an end when its last window closes. This one is worthless after this run.
+    expires: (Date.now() + 365 * DAY) / SECOND,
+  }
   readonly #routes = new Map<string, RouteHandler>()
   readonly #doors = new Map<string, () => Promise<string | null>>()
   readonly #server = createServer({ requestTimeout: 0 }, (request, response) => {

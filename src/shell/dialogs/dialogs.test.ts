@@ -1,0 +1,95 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { inPage, type RealShell, startRealShell } from '@test/fixtures/real-shell'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
+import { waitUntil } from '@test/fixtures/wait-until'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { MessageBoxOptions, ShellWindow } from '../api'
+
+const SAVE = { title: 'Save the notes', filters: [{ name: 'Text', extensions: ['txt'] }] }
+
+let display: VirtualDisplay
+beforeAll(async () => {
+  display = await startVirtualDisplay()
+})
+afterAll(() => display.stop())
+
+/** On a desktop whose only save dialog, if any, is this script. */
+async function start(zenity = 'exit 127'): Promise<RealShell & { home: string }> {
+  const home = temporaryFolder()
+  writeFileSync(join(home, 'zenity'), `#!/bin/sh\n${zenity}\n`, { mode: 0o755 })
+  writeFileSync(join(home, 'kdialog'), '#!/bin/sh\nexit 127\n', { mode: 0o755 })
+  const real = await startRealShell({ home, display, environment: { PATH: home + delimiter + process.env.PATH } })
+  onTestFinished(real.stop)
+  return { ...real, home }
+}
+
+function dialogShowing({ shell }: RealShell, text: string): Promise<ShellWindow> {
+  return waitUntil(`a dialog with "${text}"`, async () => {
+    const window = shell.windows.focused()
+    const shown = await window?.page.evaluate('document.body.innerText').catch(() => '')
+    return String(shown).includes(text) ? window : null
+  })
+}
+
+const press = (...keys: string[]) => display.run('xdotool', 'key', ...keys)
+
+test('a message box shows its texts as text, fits them, and is answered by keyboard or by closing it', async () => {
+  const real = await start()
+  const message = '<img src=x> & </script>'
+  const options: MessageBoxOptions = {
+    type: 'warning',
+    title: 'Careful',
+    message,
+    detail: 'A long story. '.repeat(40),
+    buttons: ['Quit', 'Stay', 'Later'],
+    defaultId: 1,
+    cancelId: 2,
+  }
+  for (const [keys, expected] of [
+    ['Return', 1],
+    ['Tab space', 0],
+    ['Escape', 2],
+    ['alt+F4', 2],
+  ] as const) {
+    const answer = real.shell.dialogs.showMessageBox(options)
+    const box = await dialogShowing(real, message)
+    const hiddenHeight = () => [...document.querySelectorAll('html, p')].map((it) => it.scrollHeight - it.clientHeight)
+    await expect.poll(() => inPage(box, hiddenHeight)).toEqual([0, 0])
+    await press(...keys.split(' '))
+    expect(await answer).toBe(expected)
+  }
+  expect(real.shell.windows.all()).toEqual([])
+})
+
+test('our own save dialog walks through folders, adds the extension, and asks before it replaces', async () => {
+  const real = await start()
+  const folder = join(real.home, 'papers')
+  mkdirSync(join(folder, 'minutes'), { recursive: true })
+  writeFileSync(join(folder, 'minutes', 'a.txt'), '')
+  const path = real.shell.dialogs.showSaveDialog({ ...SAVE, defaultPath: join(folder, 'notes.txt') })
+
+  await dialogShowing(real, 'minutes')
+  await press('x', 'slash', 'y', 'Return')
+  await dialogShowing(real, 'Nothing can be saved there')
+  await press('shift+Tab', 'Down', 'Return')
+  await dialogShowing(real, 'a.txt')
+  await press('Tab', 'a', 'Return')
+  await dialogShowing(real, 'Replace a.txt?')
+  await press('Return')
+  await dialogShowing(real, SAVE.title)
+  await press('b', 'Return')
+  expect(await path).toBe(join(folder, 'minutes', 'b.txt'))
+})
+
+test("the system's save dialog goes first, and its cancel is no reason to try another", async () => {
+  const real = await start('printf "%s\\n" "$@" > "$HOME/asked"; cat "$HOME/answer"')
+  const ask = () => real.shell.dialogs.showSaveDialog({ ...SAVE, defaultPath: '--notes.txt' })
+  expect(await ask()).toBeNull()
+  writeFileSync(join(real.home, 'answer'), `${join(real.home, 'v1.2')}\n`)
+  expect(await ask()).toBe(join(real.home, 'v1.2.txt'))
+  expect(readFileSync(join(real.home, 'asked'), 'utf8')).toMatch(
+    /--filename=\/.*--notes\.txt\n--file-filter=Text \| \*\.txt/,
+  )
+})
