@@ -28,8 +28,8 @@ const BARS_TOP = 3
 const BARS_HEIGHT = 26
 const BAR_WIDTH = 4
 const BAR_GAP = 2
-const DOT_CENTER = { x: 27, y: 5 }
-const DOT_RADIUS = 4.75
+const DOT_CENTER = { x: 27.5, y: 4.5 }
+const DOT_RADIUS = 4.5
 
 /** Both stand out on light and on dark panels, whose colour no desktop tells us. */
 const ACCENT: Colour = { r: 0xfa, g: 0x8c, b: 0x16 }

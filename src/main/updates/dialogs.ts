@@ -1,37 +1,49 @@
 import type { UpdateCheckResult } from '@bridge/namespaces/update'
+import type { MessageBoxOptions } from '@shell/api'
 import { isBusy } from '../recording/is-recording'
 import { getShell } from '../shell'
 import { mainText } from '../strings'
+
+type Notice = Pick<MessageBoxOptions, 'type' | 'title' | 'message'>
 
 const RESTART_BUTTON = 0
 const LATER_BUTTON = 1
 
 /** Tells the person what their check found. Answers whether they want to restart into the new version now. */
 export async function showCheckResult(result: UpdateCheckResult, downloadedVersion: string | null): Promise<boolean> {
-  const { app, dialogs } = getShell()
-  const { otherCopy, error, updateAvailable, version = '' } = result
-  const available = {
-    title: mainText('updateAvailableTitle'),
-    message: mainText('updateAvailableMessage', { version }),
+  const notice = noticeOf(result)
+  if (!result.updateAvailable || !downloadedVersion || isBusy()) {
+    await tell(notice)
+    return false
   }
-
-  if (otherCopy) await showOtherCopyDialog()
-  else if (error) await tell('error', mainText('updateFailedTitle'), mainText('updateFailedMessage', { error }))
-  else if (!updateAvailable) {
-    await tell('info', mainText('noUpdatesTitle'), mainText('noUpdatesMessage', { version: app.version }))
-  } else if (!downloadedVersion || isBusy()) await tell('info', available.title, available.message)
-  else {
-    const buttons = [mainText('updateRestartNow'), mainText('updateLater')]
-    const choice = { buttons, defaultId: RESTART_BUTTON, cancelId: LATER_BUTTON }
-    return (await dialogs.showMessageBox({ type: 'info', ...available, ...choice })) === RESTART_BUTTON
-  }
-  return false
+  const answer = await getShell().dialogs.showMessageBox({
+    ...notice,
+    buttons: [mainText('updateRestartNow'), mainText('updateLater')],
+    defaultId: RESTART_BUTTON,
+    cancelId: LATER_BUTTON,
+  })
+  return answer === RESTART_BUTTON
 }
 
 export function showOtherCopyDialog(): Promise<void> {
-  return tell('info', mainText('updateOtherCopyTitle'), mainText('updateOtherCopyMessage'))
+  return tell(noticeOf({ updateAvailable: false, otherCopy: true }))
 }
 
-async function tell(type: 'info' | 'error', title: string, message: string): Promise<void> {
-  await getShell().dialogs.showMessageBox({ type, title, message, buttons: [mainText('dialogOk')] })
+function noticeOf({ otherCopy, error, updateAvailable, version = '' }: UpdateCheckResult): Notice {
+  if (otherCopy) {
+    return { type: 'info', title: mainText('updateOtherCopyTitle'), message: mainText('updateOtherCopyMessage') }
+  }
+  if (error) {
+    return { type: 'error', title: mainText('updateFailedTitle'), message: mainText('updateFailedMessage', { error }) }
+  }
+  if (updateAvailable) {
+    const message = mainText('updateAvailableMessage', { version })
+    return { type: 'info', title: mainText('updateAvailableTitle'), message }
+  }
+  const message = mainText('noUpdatesMessage', { version: getShell().app.version })
+  return { type: 'info', title: mainText('noUpdatesTitle'), message }
+}
+
+async function tell(notice: Notice): Promise<void> {
+  await getShell().dialogs.showMessageBox({ ...notice, buttons: [mainText('dialogOk')] })
 }

@@ -1,6 +1,7 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import { SECOND } from '@shared/time/durations'
 import type { ShellApp, ShellDesktop, ShellFeature, ShellWindows } from '../api'
+import { deferred } from '../deferred'
+import { settlesWithin } from '../waiting'
 import { connectX11 } from '../x11/connection'
 import { connectBus } from './bus'
 import { GlobalShortcuts } from './keys/global-shortcuts'
@@ -33,12 +34,9 @@ const START_LIMIT_MS = SECOND
 
 /** Everything may be called at once; what needs a service waits for `start` to find it. */
 export function createDesktop({ app, windows, getBrowserPath, environment = process.env }: DesktopHost): Desktop {
-  let begin: (hasDesktop: boolean) => void
-  const started = new Promise<boolean>((resolve) => {
-    begin = resolve
-  })
+  const hasDesktop = deferred<boolean>()
   const connect = <Connection>(open: () => Promise<Connection | null>) =>
-    started.then((hasDesktop) => (hasDesktop ? open() : null))
+    hasDesktop.promise.then((isThere) => (isThere ? open() : null))
   const sessionBus = connect(() => connectBus('session', environment))
   const systemBus = connect(() => connectBus('system', environment))
   // Under Wayland an X server sees only the keys of its own windows.
@@ -49,7 +47,7 @@ export function createDesktop({ app, windows, getBrowserPath, environment = proc
   const secrets = new Secrets(app.name, sessionBus)
   const shortcuts = new GlobalShortcuts(x11)
   const power = new PowerMonitor(systemBus)
-  const features: Partial<Record<ShellFeature, { readonly isSupported: boolean }>> = {
+  const features: Partial<Record<ShellFeature, { isSupported: boolean; ready: Promise<void> }>> = {
     tray,
     notifications,
     secrets,
@@ -69,9 +67,8 @@ export function createDesktop({ app, windows, getBrowserPath, environment = proc
     registration: createRegistration(app, environment),
 
     async start({ headless }) {
-      begin(!headless && app.platform === 'linux')
-      const found = Promise.all([tray.ready, notifications.ready, secrets.ready, shortcuts.ready])
-      await Promise.race([found, sleep(START_LIMIT_MS, undefined, { ref: false })])
+      hasDesktop.resolve(!headless && app.platform === 'linux')
+      await settlesWithin(START_LIMIT_MS, Promise.all(Object.values(features).map(({ ready }) => ready)))
     },
 
     supports: (feature) => features[feature]?.isSupported ?? false,

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { Bitmap, MenuItem, ShellTray } from '../../api'
@@ -38,7 +39,9 @@ export class StatusItem extends Emitter<{ activate: []; 'menu-will-show': [] }> 
   }
 
   setImage(image: Bitmap): void {
-    this.#pixmap = toPixmap(image)
+    const pixmap = toPixmap(image)
+    if (isDeepStrictEqual(pixmap, this.#pixmap)) return
+    this.#pixmap = pixmap
     this.#live?.bus.emit(this.#address, 'NewIcon')
   }
 
