@@ -35,16 +35,16 @@ import { registerWithSystem } from './registration'
 
 interface UnderWay {
   cloud: StartedCloud
-  browser: Promise<void>
   splash: Promise<void>
 }
 
-export async function startFeatures(facts: LaunchFacts, { cloud, browser, splash }: UnderWay): Promise<void> {
+export async function startFeatures(facts: LaunchFacts, { cloud, splash }: UnderWay): Promise<void> {
   const stops: NamedStop[] = [['cloud service', cloud.stop]]
   getShell().app.on('will-quit', () => shutDown(stops))
   startDiagnostics()
   equipNewWindows()
-  await Promise.all([browser, cloud.settled, openDatabaseAtStart(splash)])
+  // Two windows that open at once hold each other up, so the splash goes first.
+  await Promise.all([splash, cloud.settled, openDatabaseAtStart(splash)])
   if (isQuitting()) return
 
   runStep('reading the kept texts', restoreMainStrings)

@@ -33,10 +33,9 @@ async function start(switches: Switches): Promise<void> {
   // The browser and the cloud service start while the rest of the program loads and the database opens.
   const hardwareAcceleration = readHardwareAccelerationEnabled()
   const cloud = startCloud()
-  const browser = startBrowser(switches, hardwareAcceleration, cloud.trustedKeyHashes)
-  const splash = browser.then(createSplashWindow)
+  const splash = startBrowser(switches, hardwareAcceleration, cloud.trustedKeyHashes).then(createSplashWindow)
   const features = import('./features').then(({ startFeatures }) =>
-    startFeatures({ profile, hardwareAcceleration }, { cloud, browser, splash }),
+    startFeatures({ profile, hardwareAcceleration }, { cloud, splash }),
   )
   await Promise.all([splash, features])
 }

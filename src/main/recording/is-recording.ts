@@ -19,10 +19,6 @@ export function isBusy(): boolean {
   return isRecording() || finalizing.active
 }
 
-export function getTrayRecordingFlag(): boolean {
-  return trayFlag
-}
-
 export function setTrayRecordingFlag(recording: boolean): void {
   trayFlag = recording
   events.emit('changed')

@@ -4,10 +4,10 @@ import type { KeyChord, ShellPage } from '@shell/api'
 import { runInBackground } from '../../background'
 import { getSetting, setSetting } from '../../database/settings'
 
-export type ZoomAction = 'in' | 'out' | 'reset'
+type ZoomAction = 'in' | 'out' | 'reset'
 
-export const MIN_ZOOM_LEVEL = -3
-export const MAX_ZOOM_LEVEL = 4
+const MIN_ZOOM_LEVEL = -3
+const MAX_ZOOM_LEVEL = 4
 
 const ZOOM_LEVEL_SETTING_KEY = 'zoom_level'
 const STEP = 0.5
@@ -29,13 +29,13 @@ export function attachZoomControls(page: ShellPage, platform: Platform): void {
   page.on('load-finished', show)
 }
 
-export function nextZoomLevel(level: number, action: ZoomAction): number {
+function nextZoomLevel(level: number, action: ZoomAction): number {
   if (action === 'reset') return 0
   const onGrid = Math.round(clampZoomLevel(level) / STEP) * STEP
   return clampZoomLevel(onGrid + (action === 'in' ? STEP : -STEP))
 }
 
-export function parseZoomLevel(text: string | null): number {
+function parseZoomLevel(text: string | null): number {
   return clampZoomLevel(Number(text))
 }
 
