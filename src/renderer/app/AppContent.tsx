@@ -1,3 +1,4 @@
+import { ActivityHosts } from '@renderer/components/activity/ActivityHosts'
 import { SessionHosts } from '@renderer/components/session/SessionHosts'
 import { usePublishMainStrings, useUiLanguageSetup } from '@renderer/lib/i18n/account'
 import { useAuthStore, useInitializeAuth } from '@renderer/stores/auth'
@@ -25,6 +26,7 @@ export function AppContent() {
       <Frame banners={<SessionHosts />}>
         <AppRoutes />
       </Frame>
+      <ActivityHosts />
       <DbRecoveryDialog />
     </>
   )

@@ -68,7 +68,6 @@ function Bar({ onClose }: { onClose(): void }) {
       <Search className="me-2 text-tx3" />
       <input
         ref={box}
-        dir="auto"
         spellCheck={false}
         aria-label={t('findLabel')}
         placeholder={t('findLabel')}

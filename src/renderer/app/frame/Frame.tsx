@@ -7,7 +7,7 @@ import { cn } from '@renderer/components/ui/cn'
 import { useFlowLooks } from '@renderer/lib/appearance'
 import { useAuthStore } from '@renderer/stores/auth'
 import { useFramePanels } from '@renderer/stores/frame-panels'
-import { type ReactNode, useLayoutEffect } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect } from 'react'
 import { useLocation } from 'react-router'
 import { FindInPageBar } from '../find/FindInPageBar'
 import { ShellHelp } from '../help/ShellHelp'
@@ -68,7 +68,10 @@ export function Frame({ banners, children }: { banners?: ReactNode; children: Re
 
 function Overlays() {
   const { openPanel, open, close } = useFramePanels()
+  const { pathname } = useLocation()
   useKeyboardShortcuts({ onShowCommandPalette: () => open('search') })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page reached by shortcut, tray or link lies open
+  useEffect(close, [pathname])
   return (
     <>
       <SearchPalette open={openPanel === 'search'} onClose={close} />

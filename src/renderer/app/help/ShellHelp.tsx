@@ -27,11 +27,11 @@ export function ShellHelp({ open, onClose }: { open: boolean; onClose(): void })
   return (
     <Sheet open={open} onOpenChange={onClose}>
       <SheetContent className="gap-0 overflow-hidden p-0" onCloseAutoFocus={onClosed}>
-        <SheetTitle className="ps-6.5 pe-12 pt-6 pb-2">{t(titleKey)}</SheetTitle>
+        <SheetTitle className="ps-6.5 pe-12 pt-6 pb-1">{t(titleKey)}</SheetTitle>
         <div
           // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, and takes the focus so that the keys can
           tabIndex={0}
-          className="flex min-h-0 flex-1 flex-col gap-6 overflow-y-auto px-6.5 pb-6 outline-none"
+          className="mx-2 mb-1 flex min-h-0 flex-1 flex-col gap-6 overflow-y-auto rounded-control px-4.5 pt-1 pb-5 -outline-offset-2!"
         >
           <div>
             <SheetDescription className="text-tx">{t(content.whatItDoes)}</SheetDescription>

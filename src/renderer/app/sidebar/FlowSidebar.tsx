@@ -52,11 +52,14 @@ export function FlowSidebar({ onOpenSearch }: { onOpenSearch(): void }) {
         </IconButton>
       </div>
 
-      <div className="mask-b-from-[calc(100%-18px)] relative -me-2 flex min-h-24 flex-1 scroll-pb-5 flex-col gap-px overflow-y-auto pe-2 pb-3">
-        <BoardLines active={active} />
-        <ErrorBoundary resetKey={location}>
-          <SidebarCollections active={active} />
-        </ErrorBoundary>
+      {/* The scroll bar stands in the sidebar's margin, so that the lines keep their width. */}
+      <div className="mask-b-from-[calc(100%-18px)] relative -me-2.5 min-h-24 flex-1 scroll-pb-5 overflow-y-auto overflow-x-hidden not-hover:[scrollbar-color:transparent_transparent]">
+        <div className="flex w-[calc(var(--qv-sidebar)-20px)] flex-col gap-px pb-3">
+          <BoardLines active={active} />
+          <ErrorBoundary resetKey={location}>
+            <SidebarCollections active={active} />
+          </ErrorBoundary>
+        </div>
       </div>
 
       <div className="flex min-h-0 flex-col gap-px">

@@ -1,9 +1,10 @@
+import { readAndKeepCloudList } from '@renderer/lib/library/queries'
 import { queryClient } from '@renderer/lib/query-client'
 import { startSessionServices } from '@renderer/lib/session'
 import { useAuthStore } from '@renderer/stores/auth'
 import { preloadPages } from '../routes/pages'
 import { markLaunch } from './launch-marker'
-import { prefetchTranscriptsList, readAndKeepCloudList } from './prefetch-transcripts'
+import { prefetchTranscriptsList } from './prefetch-transcripts'
 
 /** What runs for as long as a page of the main window's kind lives. None of it waits for another. */
 export function startPageServices(): void {

@@ -48,7 +48,7 @@ export function AIConsentModal() {
       await setAIConsent(decision)
       close(decision === 'granted')
     } catch {
-      notify.error(t(decision === 'granted' ? 'aiConsentGrantNotSaved' : 'aiConsentBlockNotSaved'))
+      notify('error', t(decision === 'granted' ? 'aiConsentGrantNotSaved' : 'aiConsentBlockNotSaved'))
       close(false)
     }
     setSaving(null)

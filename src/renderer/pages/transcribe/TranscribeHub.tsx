@@ -38,7 +38,7 @@ function DroppedFiles({ files }: { files: File[] }) {
   const { t } = useT('desktop')
   const names = [...new Set(files.map(({ name }) => name))]
   return (
-    <div role="status" className="w-full max-w-105 rounded-row bg-muted px-4 py-3">
+    <div role="status" className="w-full max-w-115 rounded-row bg-muted px-4 py-3">
       <p className="text-small text-tx2">{t('comingUploadDropped', { count: files.length })}</p>
       <ul className="mt-1.5 max-h-28 overflow-y-auto">
         {names.map((name) => (

@@ -48,7 +48,7 @@ export const pageWords = {
   comingUploadTitle: 'Upload a file',
   comingUploadBody: 'A recording or film you already have will be turned into text here.',
   comingUploadDropped:
-    '{count, plural, one {This file cannot be transcribed yet. It stays where it is.} other {These # files cannot be transcribed yet. They stay where they are.}}',
+    '{count, plural, one {This file cannot be transcribed yet. It stays where it is.} other {These files cannot be transcribed yet. They stay where they are.}}',
   comingLinkTab: 'Link',
   comingLinkTitle: 'Paste a link',
   comingLinkBody: 'A talk or podcast from the web will be turned into text here.',

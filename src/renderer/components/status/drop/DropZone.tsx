@@ -6,7 +6,7 @@ export function DropZone() {
   const { t } = useT('desktop')
   if (!useGlobalDragDrop()) return null
   return (
-    <div className="pointer-events-none fixed inset-0 z-drop animate-fade-in bg-bg/92 p-4">
+    <div className="pointer-events-none fixed inset-0 z-drop animate-fade-in bg-bg/85 p-4 backdrop-blur-lg">
       <div
         role="status"
         className="flex h-full flex-col items-center justify-center gap-1 rounded-window border-2 border-accline border-dashed"

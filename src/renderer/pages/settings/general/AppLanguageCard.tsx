@@ -36,7 +36,7 @@ export function AppLanguageCard() {
       if (latestChoice.current === next) setLocalOnly(outcome === 'local-only')
     } catch (error) {
       console.error('[Settings] the language was not stored:', error)
-      notify('error', t('notSaved'), { description: t('notSavedOnComputer') })
+      notify('error', t('notSaved'), { body: t('notSavedOnComputer') })
     }
   }
   const [retry, isRetrying] = useBusyAction(() => choose(choice))

@@ -28,7 +28,7 @@ function ThemeModeSwitch() {
   function choose(next: ThemeMode) {
     setMode(next).catch((error: unknown) => {
       console.error('[Settings] the theme was not stored:', error)
-      notify('error', t('notSaved'), { description: t('notSavedOnComputer') })
+      notify('error', t('notSaved'), { body: t('notSavedOnComputer') })
     })
   }
 

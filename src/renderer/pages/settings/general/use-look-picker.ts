@@ -27,7 +27,7 @@ export function useLookPicker(): { looks: Looks; pick: (look: Look) => Promise<v
     } catch (error) {
       console.error('[Appearance] save failed:', errorMessage(error))
       const { t } = getT('settings')
-      notify('error', t('v2SettingsAppearanceSaveFailed'), { description: t('notSavedOnAccount') })
+      notify('error', t('v2SettingsAppearanceSaveFailed'), { body: t('notSavedOnAccount') })
     }
     saves.running -= 1
     if (attempt === saves.latest || saves.running === 0) show(userId, saves.confirmed)

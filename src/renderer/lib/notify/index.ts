@@ -1,0 +1,37 @@
+import { SECOND } from '@shared/time/durations'
+import { toast } from 'sonner'
+
+const DEFAULT_DURATION = {
+  success: 4 * SECOND,
+  info: 5 * SECOND,
+  warning: 8 * SECOND,
+  error: 10 * SECOND,
+  progress: Number.POSITIVE_INFINITY,
+}
+
+export type NotifyIntent = keyof typeof DEFAULT_DURATION
+
+export interface NotifyOptions {
+  body?: string
+  /** In ms. `Infinity` keeps the toast until it is answered. */
+  duration?: number
+  action?: { label: string; onClick(): void }
+  cancel?: { label: string; onClick?(): void }
+  /** A toast with the same id replaces the earlier one. */
+  id?: string | number
+}
+
+/** Shows a toast and answers its id. */
+export function notify(intent: NotifyIntent, title: string, options: NotifyOptions = {}): string | number {
+  const { body, duration = DEFAULT_DURATION[intent], cancel, ...rest } = options
+  return toast[intent === 'progress' ? 'loading' : intent](title, {
+    ...rest,
+    description: body,
+    duration,
+    cancel: cancel && { label: cancel.label, onClick: () => cancel.onClick?.() },
+  })
+}
+
+export function dismissNotify(id: string | number): void {
+  toast.dismiss(id)
+}
