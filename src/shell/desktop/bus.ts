@@ -63,6 +63,11 @@ export class Bus {
     connection.setMaxListeners(0)
   }
 
+  /** The name that the bus gave this connection, such as `:1.42`. */
+  get uniqueName(): string {
+    return String(Reflect.get(this.connection, 'name'))
+  }
+
   variant<Value>(signature: string, value: Value): Variant<Value> {
     return new this.library.Variant(signature, value)
   }
