@@ -20,6 +20,8 @@ const UNWANTED_FEATURES = [
   'MediaRouter',
   'OptimizationHints',
   'OverscrollHistoryNavigation',
+  // A page that hangs must not take with it the dialog that says so.
+  'ProcessPerSiteUpToMainFrameThreshold',
   'TouchpadOverscrollHistoryNavigation',
   'Translate',
 ]

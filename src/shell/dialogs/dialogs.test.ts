@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { startDesktopSession } from '@test/fixtures/desktop/session'
 import { inPage, type RealShell, startRealShell } from '@test/fixtures/real-shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
@@ -15,12 +16,16 @@ beforeAll(async () => {
 })
 afterAll(() => display.stop())
 
-/** On a desktop whose only save dialog, if any, is this script. */
-async function start(zenity = 'exit 127'): Promise<RealShell & { home: string }> {
+/** On a desktop whose only program for a save dialog, if any, is this script. */
+async function start(zenity = 'exit 127', variables = {}): Promise<RealShell & { home: string }> {
   const home = temporaryFolder()
   writeFileSync(join(home, 'zenity'), `#!/bin/sh\n${zenity}\n`, { mode: 0o755 })
   writeFileSync(join(home, 'kdialog'), '#!/bin/sh\nexit 127\n', { mode: 0o755 })
-  const real = await startRealShell({ home, display, environment: { PATH: home + delimiter + process.env.PATH } })
+  const real = await startRealShell({
+    home,
+    display,
+    environment: { PATH: home + delimiter + process.env.PATH, ...variables },
+  })
   onTestFinished(real.stop)
   return { ...real, home }
 }
@@ -92,4 +97,26 @@ test("the system's save dialog goes first, and its cancel is no reason to try an
   expect(readFileSync(join(real.home, 'asked'), 'utf8')).toMatch(
     /--filename=\/.*--notes\.txt\n--file-filter=Text \| \*\.txt/,
   )
+})
+
+test("the desktop's portal goes before any program, even when it answers at once", async () => {
+  const { bus, env } = await startDesktopSession()
+  const real = await start('echo /wrong.txt', env)
+  const portal = { service: 'org.freedesktop.portal.Desktop', path: '/org/freedesktop/portal/desktop' }
+  const daemon = { service: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' }
+  async function run(_parent: string, _title: string, options: Record<string, { value: string }>) {
+    const [names] = await bus.call<[string[]]>(daemon, 'ListNames')
+    const uris = bus.variant('as', [`file:///tmp/my%20${options.current_name?.value}`])
+    for (const name of names.filter((each) => each.startsWith(':'))) {
+      const path = `${portal.path}/request/${name.slice(1).replace('.', '_')}/${options.handle_token?.value}`
+      bus.emit({ ...portal, path, interface: 'org.freedesktop.portal.Request' }, 'Response', 'ua{sv}', 0, { uris })
+    }
+    return portal.path
+  }
+  bus.serve(
+    { ...portal, interface: 'org.freedesktop.portal.FileChooser' },
+    { methods: { SaveFile: { takes: 'ssa{sv}', gives: 'o', run } } },
+  )
+  await bus.takeName(portal.service)
+  expect(await real.shell.dialogs.showSaveDialog({ ...SAVE, defaultPath: 'notes.txt' })).toBe('/tmp/my notes.txt')
 })

@@ -13,10 +13,10 @@ const HISTORY_COMMANDS: Partial<Record<string, 'browser-backward' | 'browser-for
   MouseButton4: 'browser-forward',
 }
 
-/** Keeps the browser's own keys, menu and file opening away. Text fields keep their menu, for cut, copy and paste. */
+/** Keeps the browser's own keys, menu and file opening away. */
 export function silenceBrowser(isMac: boolean): void {
   afterThePage('keydown', (event) => isBrowserKey(event, isMac), cancel)
-  afterThePage('contextmenu', isOutsideTextField, cancel)
+  afterThePage('contextmenu', () => true, cancel)
   afterThePage('drop', wouldOpenDropped, cancel)
   afterThePage('dragover', wouldOpenDropped, (event) => {
     event.preventDefault()
@@ -66,13 +66,9 @@ function reportWheelZoom(signal: Signal): void {
   for (const name of ['keydown', 'keyup', 'pointermove'] as const) addEventListener(name, followControl, true)
 }
 
-function isOutsideTextField(event: Event): boolean {
-  const [target] = event.composedPath()
-  return !(target instanceof Element && target.matches(':read-write'))
-}
-
 function wouldOpenDropped(event: DragEvent): boolean {
   const [target] = event.composedPath()
   if (target instanceof HTMLInputElement && target.type === 'file') return false
-  return isOutsideTextField(event) || (event.dataTransfer?.types.includes('Files') ?? false)
+  const isTextField = target instanceof Element && target.matches(':read-write')
+  return !isTextField || (event.dataTransfer?.types.includes('Files') ?? false)
 }

@@ -198,10 +198,10 @@ describe('faults of a page', () => {
     expect(await inPage(window, () => line.request('ping', []))).toBe('pong')
   })
 
-  test('a hang is told, and a reload ends it', { timeout: 60_000 }, async () => {
+  test('a hang is told, spares other windows, and a reload ends it', { timeout: 60_000 }, async () => {
     const window = await real.open()
     await window.page.evaluate('void setTimeout(() => { for (;;); })')
-    await next(window, 'unresponsive')
+    await Promise.all([next(window, 'unresponsive'), real.open()])
     window.page.reload()
     await next(window, 'load-finished')
     expect(await window.page.evaluate('1 + 1')).toBe(2)

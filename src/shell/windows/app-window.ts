@@ -8,17 +8,15 @@ import type { Screens } from '../displays/screens'
 import type { Edge, PageSignal } from '../page/protocol'
 import { AppPage, type PageServices } from '../pages/app-page'
 import { settlesWithin } from '../waiting'
+import type { FrameReading } from './browser-frame'
 import { type Drag, draggedBounds, pulledLoose } from './drag'
 import { firstBounds } from './first-bounds'
 import type { NativeWindow, WindowBrowser } from './window-browser'
+import { WindowDriver } from './window-driver'
 import { WindowShape } from './window-shape'
 
 /** A page that takes longer is shown while it loads. */
 const FIRST_LOAD_PATIENCE_MS = 2 * SECOND
-/** The browser hears of a change when we do, and needs a moment to take it in. */
-const READ_DELAY_MS = 40
-/** Where no window manager tells us of changes. */
-const POLL_INTERVAL_MS = 500
 
 export interface WindowServices extends PageServices {
   browser: Promise<WindowBrowser>
@@ -28,23 +26,16 @@ export interface WindowServices extends PageServices {
   onFocusChange(window: AppWindow, hasFocus: boolean): void
 }
 
+/** A window as the application sees it: it answers at once from what it knows, and its driver does the work. */
 export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
   readonly page: AppPage
   readonly #options: WindowOptions
   readonly #services: WindowServices
   readonly #shape: WindowShape
-  #native: NativeWindow | null = null
-  #commands: Promise<void>
-  #waitingCommands = 0
+  readonly #driver: WindowDriver
   #isDestroyed = false
-  #isVisible: boolean
-  #isOnTop: boolean
-  /** Whether the system has the window just now. What the browser says of a hidden one is not to be trusted. */
-  #isOnScreen = false
-  #unplacedBounds: Rectangle | null = null
-  #stateAtShow: 'maximized' | 'fullscreen' | null = null
+  #isVisible = false
   #drag: Drag | null = null
-  #readTimer: NodeJS.Timeout | undefined
 
   constructor(
     readonly id: number,
@@ -55,72 +46,70 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
     this.#options = options
     this.#services = services
     this.#shape = new WindowShape(firstBounds(options, services.displays))
-    this.#isVisible = !options.hidden
-    this.#isOnTop = options.alwaysOnTop ?? false
     this.page = new AppPage(this, options, services)
     this.page.on('signal', (signal) => this.#hear(signal))
     this.page.on('close-requested', () => this.close())
-    this.page.once('load-finished', () => this.#enqueue(async () => this.emit('ready-to-show')))
-    this.#commands = this.#open().catch((error) => this.#failToOpen(error))
-    this.#enqueue((native) => (options.hidden ? this.#conceal(native) : this.#reveal(native)))
+    this.page.once('load-finished', () => this.#driver.enqueue(() => this.emit('ready-to-show')))
+
+    const opening = this.#open().catch((error) => this.#failToOpen(error))
+    this.#driver = new WindowDriver(opening, { ...services, options, shape: this.#shape })
+    this.#driver.on('reading', (reading) => this.#take(reading))
+    this.#driver.on('brought-back', () => this.show())
+    this.#driver.enqueue(({ x11 }) => {
+      this.#offerFrameBehaviour()
+      return x11 && settlesWithin(FIRST_LOAD_PATIENCE_MS, this.page.settled)
+    })
+    if (options.hidden) this.hide()
+    else this.show()
   }
 
   show(): void {
-    if (this.#isDestroyed) return
-    this.#enqueue((native) => this.#reveal(native))
+    const { parent } = this.#options
+    this.#driver.show(parent instanceof AppWindow && parent.isVisible() ? parent.#driver : null)
+    this.#takeHeadlessFocus()
     this.#setVisible(true)
   }
 
   hide(): void {
-    if (this.#isDestroyed) return
-    this.#enqueue((native) => this.#conceal(native))
+    this.#driver.hide()
+    this.#services.onFocusChange(this, false)
     this.#setVisible(false)
   }
 
   focus(): void {
-    this.#enqueue(async (native) => {
-      if (this.#isOnScreen) this.#activate(native)
-    })
+    this.#driver.focus()
+    this.#takeHeadlessFocus()
   }
 
   minimize(): void {
-    this.#enqueue(async ({ frame }) => {
-      if (this.#isOnScreen) await frame.enter('minimized')
-    })
+    this.#driver.enter('minimized')
   }
 
   restore(): void {
-    this.#leave('minimized')
+    this.#driver.leave('minimized')
   }
 
   maximize(): void {
-    this.#enter('maximized')
+    this.#driver.enter('maximized')
   }
 
   unmaximize(): void {
-    this.#leave('maximized')
+    this.#driver.leave('maximized')
   }
 
   setFullScreen(on: boolean): void {
-    if (on) this.#enter('fullscreen')
-    else this.#leave('fullscreen')
+    if (on) this.#driver.enter('fullscreen')
+    else this.#driver.leave('fullscreen')
   }
 
   setAlwaysOnTop(on: boolean): void {
-    this.#isOnTop = on
-    this.#enqueue(async ({ x11 }) => x11?.setOnTop(on))
+    this.#driver.setOnTop(on)
   }
 
-  /** Of several in a row, as a drag gives them, only the last is carried out. */
   setBounds(bounds: Rectangle): void {
     if (this.#isDestroyed) return
-    this.#unplacedBounds = bounds
-    this.#enqueue(async (native) => {
-      if (this.#unplacedBounds !== bounds) return
-      if (this.#isOnScreen && !this.#shape.isNormal) await native.frame.leave('minimized', 'fullscreen', 'maximized')
-      await this.#place(native, bounds)
-    })
-    if (this.#shape.isNormal || !this.#isOnScreen) this.#take({ bounds, state: 'normal' })
+    this.#driver.setBounds(bounds)
+    this.#take({ bounds, state: 'normal' })
   }
 
   close(): void {
@@ -131,8 +120,7 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
     if (this.#isDestroyed) return
     this.#isDestroyed = true
     this.#isVisible = false
-    clearTimeout(this.#readTimer)
-    this.#closeNative()
+    this.#driver.stop()
     this.page.emit('destroyed')
     this.emit('closed')
   }
@@ -165,133 +153,36 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
     return this.#shape.normalBounds
   }
 
-  async #open(): Promise<void> {
+  async #open(): Promise<NativeWindow | null> {
     const browser = await this.#services.browser
-    if (this.#isDestroyed) return
-    const native = await browser.open(this.id, this.#options.content, (session, frameId) => {
+    if (this.#isDestroyed) return null
+    return browser.open(this.id, this.#options.content, (session, frameId) => {
       this.page.attach(session, frameId)
       session.once('detached', () => this.destroy())
     })
-    this.#native = native
-    if (this.#isDestroyed) return this.#closeNative()
-    native.x11?.on('changed', () => this.#readSoon(READ_DELAY_MS))
-    this.#offerFrameBehaviour()
-    await this.#place(native, this.#shape.normalBounds)
-    if (native.x11) await settlesWithin(FIRST_LOAD_PATIENCE_MS, this.page.settled)
   }
 
-  #failToOpen(error: unknown): void {
-    if (this.#isDestroyed) return
-    console.error('[Shell] a window could not be opened:', error)
-    this.page.emit('load-failed', errorMessage(error))
-    this.destroy()
-  }
-
-  #closeNative(): void {
-    this.#native?.close()
-    this.#native?.x11?.dispose()
-  }
-
-  #enqueue(command: (native: NativeWindow) => Promise<void>): void {
-    this.#waitingCommands++
-    this.#commands = this.#commands
-      .then(async () => {
-        if (!this.#native || this.#isDestroyed) return
-        await command(this.#native).finally(() => this.#waitingCommands--)
-        await this.#read(this.#native)
-      })
-      .catch((error) => {
-        if (!this.#isDestroyed) console.warn('[Shell] a window did not follow a command:', errorMessage(error))
-      })
-  }
-
-  #enter(state: 'maximized' | 'fullscreen'): void {
-    this.#enqueue(async ({ frame }) => {
-      if (this.#isOnScreen) await frame.enter(state)
-      else this.#stateAtShow = state
-    })
-  }
-
-  #leave(state: 'minimized' | 'maximized' | 'fullscreen'): void {
-    this.#enqueue(async ({ frame }) => {
-      if (this.#isOnScreen) await frame.leave(state)
-      else if (this.#stateAtShow === state) this.#stateAtShow = null
-    })
-  }
-
-  async #place({ frame, x11 }: NativeWindow, bounds: Rectangle): Promise<void> {
-    const { minSize, resizable = true } = this.#options
-    const { screens } = this.#services
-    const fixed = resizable ? undefined : screens.toPixels(bounds)
-    await x11?.limitSize(fixed ?? (minSize && screens.toPixels(minSize)), fixed)
-    if (!this.#isOnScreen) this.#stateAtShow = null
-    if (this.#isOnScreen || !this.#shape.isMinimized) await frame.setBounds(bounds)
-  }
-
-  async #reveal(native: NativeWindow): Promise<void> {
-    const { frame, x11 } = native
-    if (!this.#isOnScreen && x11) {
-      const { frameless = false, skipTaskbar = false, parent } = this.#options
-      await x11.show({
-        position: this.#services.screens.toPixels(this.#shape.normalBounds),
-        isFrameless: frameless,
-        isOnTop: this.#isOnTop,
-        skipsTaskbar: skipTaskbar,
-        isMaximized: this.#stateAtShow === 'maximized',
-        isFullScreen: this.#stateAtShow === 'fullscreen',
-        parent: parent instanceof AppWindow && parent.isVisible() ? (parent.#native?.x11 ?? null) : null,
-      })
+  #failToOpen(error: unknown): null {
+    if (!this.#isDestroyed) {
+      console.error('[Shell] a window could not be opened:', error)
+      this.page.emit('load-failed', errorMessage(error))
+      this.destroy()
     }
-    await frame.leave('minimized')
-    if (!this.#isOnScreen) {
-      this.#isOnScreen = true
-      if (this.#stateAtShow) await frame.enter(this.#stateAtShow)
-      else await this.#returnToNormalBounds(native)
-    }
-    this.#activate(native)
+    return null
   }
 
-  async #returnToNormalBounds(native: NativeWindow): Promise<void> {
-    await native.frame.leave('fullscreen', 'maximized')
-    await this.#place(native, this.#shape.normalBounds)
-  }
-
-  async #conceal({ frame, x11 }: NativeWindow): Promise<void> {
-    const { isMaximized, isFullScreen } = this.#shape
-    if (this.#isOnScreen) this.#stateAtShow = isFullScreen ? 'fullscreen' : isMaximized ? 'maximized' : null
-    this.#isOnScreen = false
-    this.#services.onFocusChange(this, false)
-    if (x11) await x11.hide()
-    else if (!this.#services.isHeadless) await frame.enter('minimized')
-  }
-
-  #activate({ x11, session }: NativeWindow): void {
-    if (x11) x11.activate()
-    else if (this.#services.isHeadless) this.#services.onFocusChange(this, true)
-    else session.post('Page.bringToFront')
+  /** Without a screen every page believes that it has the focus. */
+  #takeHeadlessFocus(): void {
+    if (this.#services.isHeadless) this.#services.onFocusChange(this, true)
   }
 
   #setVisible(isVisible: boolean): void {
-    if (this.#isVisible === isVisible) return
+    if (this.#isDestroyed || this.#isVisible === isVisible) return
     this.#isVisible = isVisible
     this.emit(isVisible ? 'show' : 'hide')
   }
 
-  #readSoon(delayMs: number): void {
-    clearTimeout(this.#readTimer)
-    this.#readTimer = setTimeout(() => this.#enqueue(async () => {}), delayMs).unref()
-  }
-
-  async #read({ frame, x11 }: NativeWindow): Promise<void> {
-    const isOnlyMinimised = !x11 && !this.#services.isHeadless
-    if (isOnlyMinimised) this.#readSoon(POLL_INTERVAL_MS)
-    const reading = await frame.read()
-    if (this.#waitingCommands > 0 || this.#isDestroyed) return
-    if (!this.#isOnScreen && isOnlyMinimised && this.#shape.isMinimized && reading.state !== 'minimized') this.show()
-    if (this.#isOnScreen || (isOnlyMinimised && reading.state === 'minimized')) this.#take(reading)
-  }
-
-  #take(reading: Parameters<WindowShape['update']>[0]): void {
+  #take(reading: FrameReading): void {
     for (const change of this.#shape.update(reading)) {
       if (change !== 'move' && change !== 'resize') this.#offerFrameBehaviour()
       this.emit(change)
@@ -302,7 +193,7 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
     const { frameless = false, resizable = true } = this.#options
     const { isMaximized, isFullScreen } = this.#shape
     const canMove = frameless && !isFullScreen
-    this.page.setFrameBehaviour({ canMove, canResize: canMove && resizable && !isMaximized && !!this.#native?.x11 })
+    this.page.setFrameBehaviour({ canMove, canResize: canMove && resizable && !isMaximized && !!this.#driver.x11 })
   }
 
   #hear(signal: PageSignal): void {

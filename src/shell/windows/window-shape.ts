@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from 'node:util'
 import type { Rectangle } from '@shared/geometry'
 import type { FrameReading } from './browser-frame'
 
@@ -10,15 +9,9 @@ export class WindowShape {
   isMinimized = false
   isMaximized = false
   isFullScreen = false
-  #earlierNormalBounds: Rectangle
 
   constructor(public bounds: Rectangle) {
     this.normalBounds = bounds
-    this.#earlierNormalBounds = bounds
-  }
-
-  get isNormal(): boolean {
-    return !this.isMinimized && !this.isMaximized && !this.isFullScreen
   }
 
   /** Takes a reading over and answers what has changed. */
@@ -34,14 +27,7 @@ export class WindowShape {
     if (isMaximized !== this.isMaximized) changes.push(isMaximized ? 'maximize' : 'unmaximize')
     if (isFullScreen !== this.isFullScreen) changes.push(isFullScreen ? 'enter-full-screen' : 'leave-full-screen')
 
-    const isKnownAsNormal = isDeepStrictEqual(bounds, this.normalBounds)
-    if (state === 'normal' && !isKnownAsNormal) {
-      this.#earlierNormalBounds = this.normalBounds
-      this.normalBounds = bounds
-    } else if (state !== 'normal' && isKnownAsNormal && changes.length === 0 && !this.isNormal) {
-      // The window manager's new size came before its new state, and was taken for the normal one.
-      this.normalBounds = this.#earlierNormalBounds
-    }
+    if (state === 'normal') this.normalBounds = bounds
     Object.assign(this, { bounds, isMaximized, isFullScreen })
     return changes
   }

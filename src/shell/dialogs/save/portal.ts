@@ -9,6 +9,7 @@ const FILE_CHOOSER = {
   path: '/org/freedesktop/portal/desktop',
   interface: 'org.freedesktop.portal.FileChooser',
 }
+const TOKEN = 'save'
 const GLOB_PATTERN = 0
 const CHOSEN = 0
 
@@ -26,15 +27,18 @@ async function ask(bus: Bus, { title, folder, name, filters }: SaveRequest): Pro
     filter.name,
     filter.extensions.map((extension) => [GLOB_PATTERN, extension === '*' ? '*' : `*.${extension}`]),
   ])
-  const [path] = await bus.call<[string]>(FILE_CHOOSER, 'SaveFile', 'ssa{sv}', '', title, {
-    current_name: bus.variant('s', name),
-    current_folder: bus.variant('ay', Buffer.from(`${folder}\0`)),
-    filters: bus.variant('a(sa(us))', patterns),
-  })
   const answer = deferred<string | undefined>()
+  // The answer may come before the call has returned, at a path that follows from our name and token.
+  const path = `${FILE_CHOOSER.path}/request/${bus.uniqueName.slice(1).replaceAll('.', '_')}/${TOKEN}`
   const request = { service: SERVICE, path, interface: 'org.freedesktop.portal.Request' }
   await bus.onSignal(request, 'Response', (outcome: number, results: { uris?: { value: string[] } }) => {
     answer.resolve(outcome === CHOSEN ? results.uris?.value[0] : undefined)
+  })
+  await bus.call(FILE_CHOOSER, 'SaveFile', 'ssa{sv}', '', title, {
+    handle_token: bus.variant('s', TOKEN),
+    current_name: bus.variant('s', name),
+    current_folder: bus.variant('ay', Buffer.from(`${folder}\0`)),
+    filters: bus.variant('a(sa(us))', patterns),
   })
   await bus.watchService(SERVICE, (isRunning) => isRunning || answer.resolve(undefined))
   const address = await answer.promise

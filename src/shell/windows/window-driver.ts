@@ -1,0 +1,189 @@
+import { errorMessage } from '@shared/errors'
+import { Emitter } from '@shared/events'
+import type { Rectangle } from '@shared/geometry'
+import type { WindowOptions } from '../api'
+import type { Screens } from '../displays/screens'
+import type { X11Window } from '../x11/window'
+import type { FrameReading } from './browser-frame'
+import type { NativeWindow } from './window-browser'
+import type { WindowShape } from './window-shape'
+
+/** The browser hears of a change when we do, and needs a moment to take it in. */
+const READ_DELAY_MS = 40
+/** Where no window manager tells us of changes. */
+const POLL_INTERVAL_MS = 500
+
+type LargeState = 'maximized' | 'fullscreen'
+
+interface DriverEvents {
+  /** How the window is, once every command has been carried out. */
+  reading: [reading: FrameReading]
+  /** The person has brought back a window that could only be minimised, not hidden. */
+  'brought-back': []
+}
+
+interface DriverOptions {
+  options: WindowOptions
+  shape: Readonly<WindowShape>
+  screens: Screens
+  isHeadless: boolean
+}
+
+/** Carries out a window's commands one after the other, by the window manager where there is one. */
+export class WindowDriver extends Emitter<DriverEvents> {
+  #native: NativeWindow | null = null
+  #commands: Promise<void>
+  #waitingCommands = 0
+  #isStopped = false
+  #isOnTop: boolean
+  /** Whether the system has the window just now. What the browser says of a hidden one is not to be trusted. */
+  #isOnScreen = false
+  #stateAtShow: LargeState | null = null
+  #newestBounds: Rectangle | null = null
+  #readTimer: NodeJS.Timeout | undefined
+
+  /** Commands wait for `opening`, which gives null for a window that never came to be. */
+  constructor(
+    opening: Promise<NativeWindow | null>,
+    private readonly setup: DriverOptions,
+  ) {
+    super()
+    this.#isOnTop = setup.options.alwaysOnTop ?? false
+    this.#commands = opening.then((native) => {
+      this.#native = native
+      native?.x11?.on('changed', () => this.#readSoon(READ_DELAY_MS))
+      if (this.#isStopped) this.stop()
+    })
+    this.enqueue((native) => this.#place(native, setup.shape.normalBounds))
+  }
+
+  get x11(): X11Window | null {
+    return this.#native?.x11 ?? null
+  }
+
+  enqueue(command: (native: NativeWindow) => unknown): void {
+    this.#waitingCommands++
+    this.#commands = this.#commands
+      .then(async () => {
+        this.#waitingCommands--
+        if (!this.#native || this.#isStopped) return
+        await command(this.#native)
+        await this.#read(this.#native)
+      })
+      .catch((error) => {
+        if (!this.#isStopped) console.warn('[Shell] a window did not follow a command:', errorMessage(error))
+      })
+  }
+
+  show(parent: WindowDriver | null): void {
+    this.enqueue(async (native) => {
+      const wasOnScreen = this.#isOnScreen
+      this.#isOnScreen = true
+      if (!wasOnScreen) await this.#map(native, parent?.x11 ?? null)
+      await native.frame.leave('minimized')
+      if (!wasOnScreen) await this.#takeUpShape(native)
+    })
+    this.focus()
+  }
+
+  hide(): void {
+    this.enqueue(async ({ frame, x11 }) => {
+      const { isMaximized, isFullScreen } = this.setup.shape
+      if (this.#isOnScreen) this.#stateAtShow = isFullScreen ? 'fullscreen' : isMaximized ? 'maximized' : null
+      this.#isOnScreen = false
+      if (this.#canOnlyMinimize) await frame.enter('minimized')
+      else await x11?.hide()
+    })
+  }
+
+  focus(): void {
+    this.enqueue(({ x11, session }) => {
+      if (!this.#isOnScreen) return
+      if (x11) x11.activate()
+      else session.post('Page.bringToFront')
+    })
+  }
+
+  enter(state: LargeState | 'minimized'): void {
+    this.enqueue(async ({ frame }) => {
+      if (this.#isOnScreen) await frame.enter(state)
+      else if (state !== 'minimized') this.#stateAtShow = state
+    })
+  }
+
+  leave(state: LargeState | 'minimized'): void {
+    this.enqueue(async ({ frame }) => {
+      if (this.#isOnScreen) await frame.leave(state)
+      else if (this.#stateAtShow === state) this.#stateAtShow = null
+    })
+  }
+
+  setOnTop(on: boolean): void {
+    this.#isOnTop = on
+    this.enqueue(({ x11 }) => x11?.setOnTop(on))
+  }
+
+  /** Of several in a row, as a drag gives them, only the last is carried out. */
+  setBounds(bounds: Rectangle): void {
+    this.#newestBounds = bounds
+    this.enqueue(async (native) => {
+      if (this.#newestBounds !== bounds) return
+      this.#stateAtShow = null
+      if (this.#isOnScreen) await native.frame.leave('minimized', 'fullscreen', 'maximized')
+      if (this.#isOnScreen || !this.#canOnlyMinimize) await this.#place(native, bounds)
+    })
+  }
+
+  /** Closes the window, now or as soon as it is open. */
+  stop(): void {
+    this.#isStopped = true
+    clearTimeout(this.#readTimer)
+    this.#native?.close()
+    this.x11?.dispose()
+  }
+
+  get #canOnlyMinimize(): boolean {
+    return !this.x11 && !this.setup.isHeadless
+  }
+
+  async #map({ x11 }: NativeWindow, parent: X11Window | null): Promise<void> {
+    const { options, screens, shape } = this.setup
+    await x11?.show({
+      position: screens.toPixels(shape.normalBounds),
+      isFrameless: options.frameless ?? false,
+      skipsTaskbar: options.skipTaskbar ?? false,
+      isOnTop: this.#isOnTop,
+      isMaximized: this.#stateAtShow === 'maximized',
+      isFullScreen: this.#stateAtShow === 'fullscreen',
+      parent,
+    })
+  }
+
+  async #takeUpShape(native: NativeWindow): Promise<void> {
+    if (this.#stateAtShow) return native.frame.enter(this.#stateAtShow)
+    await native.frame.leave('fullscreen', 'maximized')
+    await this.#place(native, this.setup.shape.normalBounds)
+  }
+
+  async #place({ frame, x11 }: NativeWindow, bounds: Rectangle): Promise<void> {
+    const { screens, options } = this.setup
+    const fixed = options.resizable === false ? screens.toPixels(bounds) : undefined
+    await x11?.limitSize(fixed ?? (options.minSize && screens.toPixels(options.minSize)), fixed)
+    await frame.setBounds(bounds)
+  }
+
+  #readSoon(delayMs: number): void {
+    clearTimeout(this.#readTimer)
+    this.#readTimer = setTimeout(() => this.enqueue(() => {}), delayMs).unref()
+  }
+
+  async #read({ frame }: NativeWindow): Promise<void> {
+    if (this.#waitingCommands > 0) return
+    if (this.#canOnlyMinimize) this.#readSoon(POLL_INTERVAL_MS)
+    const reading = await frame.read()
+    if (this.#waitingCommands > 0 || this.#isStopped) return
+    const isAway = this.#canOnlyMinimize && reading.state === 'minimized'
+    if (this.#isOnScreen || isAway) this.emit('reading', reading)
+    else if (this.#canOnlyMinimize && this.setup.shape.isMinimized) this.emit('brought-back')
+  }
+}
