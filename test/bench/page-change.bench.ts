@@ -19,8 +19,6 @@ export default async function (): Promise<Figure[]> {
   const app = new RunningApp({ home: folder, apiUrl: cloud.url })
   try {
     const page = await app.mainPage()
-    await page.locator('input[type=email]').waitFor()
-    await page.evaluate(() => desktopAPI.settings.set('ai_data_sharing_consent', 'denied'))
     await signIn(page, account)
     await page.getByText('1,000 recordings are in your library.').waitFor()
 

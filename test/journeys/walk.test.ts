@@ -6,6 +6,7 @@ import { offlineHub } from '@bridge/namespaces/offline/hub'
 import { type LocalWorkJob, offlineLocalWork } from '@bridge/namespaces/offline/local-work'
 import { type OfflineModelStateRow, offlineModels } from '@bridge/namespaces/offline/models'
 import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
+import { postProcessing } from '@bridge/namespaces/post-processing'
 import { tray } from '@bridge/namespaces/tray'
 import { update } from '@bridge/namespaces/update'
 import { startTestCloud, type TestAccount, type TestCloud } from '@test/fixtures/cloud'
@@ -26,8 +27,6 @@ async function arrive(prepare?: (cloud: TestCloud, account: TestAccount) => unkn
   page.on('console', (line) => line.type() === 'error' && errors.push(`${line.text()} ${line.location().url}`))
   onTestFinished(() => expect(errors).toEqual([]))
 
-  await page.locator('input[type=email]').waitFor()
-  await page.evaluate(() => desktopAPI.settings.set('ai_data_sharing_consent', 'denied'))
   await signIn(page, account)
   await expectAt(page, '/', 'Welcome, Mara')
   return { app, page, cloud, account }
@@ -353,6 +352,40 @@ test('Local Mode tells how ready it is and what it works on, and cancels exactly
 
   await list.getByRole('button', { name: 'Open Stand-up' }).click()
   await expectAt(page, '/transcript/local/s1')
+})
+
+test('the sidebar tells what runs in the background, and leads back to it', async () => {
+  const { app, page, account } = await arrive()
+  const sidebar = page.getByRole('navigation', { name: 'Main' })
+  await page.locator('[data-online-status]', { hasText: 'Online' }).waitFor()
+
+  const job = { jobId: 'j1', userId: account.id, sourcePanel: 'social', displayName: 'Old piers' } as const
+  await app.control.push(offlineHub.onJobUpdate, { ...job, type: 'enqueued', position: 2 })
+  await sidebar.getByRole('button', { name: 'Old piers Queued · 2 ahead' }).click()
+  await expectAt(page, '/upload')
+  await selectedTab(page).toBe('Link')
+
+  await app.control.push(postProcessing.onStatus, {
+    queueItemId: 'q1',
+    transcriptId: 't1',
+    status: 'completed',
+    progressPct: 100,
+    errorMessage: null,
+    targetLanguage: 'sv',
+    displayName: null,
+  })
+  await sidebar.getByRole('button', { name: 'Done - View' }).click()
+  await expectAt(page, '/transcripts/t1?tab=translated')
+
+  await page.evaluate(() => desktopAPI.recording.setState({ kind: 'screen', sessionId: 's1' }))
+  await sidebar.getByRole('button', { name: 'Recording the screen' }).click()
+  await selectedTab(page).toBe('Screen')
+  await page.evaluate(() => desktopAPI.recording.setState({ kind: 'none' }))
+
+  await app.control.push(update.onProgress, { percent: 55 })
+  await sidebar.locator('[role=progressbar][aria-valuenow="55"]').waitFor()
+  await app.control.push(update.onDownloaded, { version: '9.0.0', releaseDate: '' })
+  await sidebar.getByRole('button', { name: 'Restart' }).waitFor()
 })
 
 test('the small windows draw their own root and ask the cloud nothing', async () => {

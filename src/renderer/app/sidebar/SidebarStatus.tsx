@@ -1,5 +1,10 @@
 import { LocalModeStatus } from '@renderer/components/status/local-mode/LocalModeStatus'
 import { OnlineStatusBar } from '@renderer/components/status/OnlineStatusBar'
+import { PostProcessingPill } from '@renderer/components/status/pills/PostProcessingPill'
+import { QueueStatusStrip } from '@renderer/components/status/pills/QueueStatusStrip'
+import { RecordingPill } from '@renderer/components/status/pills/RecordingPill'
+import { SyncIndicator } from '@renderer/components/status/pills/SyncIndicator'
+import { UpdateBannerPill } from '@renderer/components/status/pills/UpdateBannerPill'
 import { useHasTitleBar } from '../title-bar/TitleBar'
 
 /** What runs in the background. Each piece draws nothing while it has nothing to say. */
@@ -8,6 +13,11 @@ export function SidebarStatus() {
   return (
     <div className="relative mt-1.5 flex min-h-0 flex-col gap-px overflow-y-auto empty:hidden">
       <LocalModeStatus />
+      <SyncIndicator />
+      <RecordingPill />
+      <QueueStatusStrip />
+      <PostProcessingPill />
+      <UpdateBannerPill />
       {!hasTitleBar && <OnlineStatusBar className="h-7 gap-3.75 px-3.75 text-small" />}
     </div>
   )

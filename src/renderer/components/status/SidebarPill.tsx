@@ -3,50 +3,63 @@ import { useT } from '@renderer/lib/i18n'
 import type { ComponentProps, ReactNode } from 'react'
 import { StatusDot, type StatusTone } from './StatusDot'
 
+const BODY_CLASSES = 'block min-w-0 flex-1 rounded-control px-2.5 py-1.75 text-start in-data-short:py-1.25'
+
 interface SidebarPillProps extends ComponentProps<'button'> {
   tone: StatusTone
   text: string
-  /** A figure, a word or a bar after the text. */
+  /** A figure, a word or a short bar after the text. */
   detail?: ReactNode
+  /** A second line. */
+  below?: ReactNode
   /** How many more of its kind there are. */
   others?: number
   /** Small buttons at the end. */
   actions?: ReactNode
 }
 
-/** One line of status at the sidebar's foot. With `onClick` its text is a button, which takes the other properties. */
-export function SidebarPill({ tone, text, detail, others = 0, actions, ...props }: SidebarPillProps) {
+/** One line of status at the sidebar's foot. With `onClick` it is a button, which takes the other properties. */
+export function SidebarPill({
+  tone,
+  text,
+  title = text,
+  detail,
+  below,
+  others = 0,
+  actions,
+  ...props
+}: SidebarPillProps) {
   const { t } = useT('desktop')
-  const bodyClasses = 'flex h-full min-w-0 flex-1 items-center gap-2.5 rounded-control px-2.5 text-start'
   const body = (
     <>
-      <StatusDot tone={tone} className="mx-1" />
-      <bdi title={props.title ?? text} className="me-auto truncate">
-        {text}
-      </bdi>
-      {others > 0 && (
-        <bdi dir="ltr" className="font-strong text-note text-tx3">
-          {t('statusOthers', { count: others })}
+      <span className="flex items-center gap-2 *:shrink-0">
+        <StatusDot tone={tone} className="ms-1 me-1.5" />
+        <bdi title={title} className="shrink! truncate">
+          {text}
         </bdi>
-      )}
-      {detail && <span className="shrink-0 text-note text-tx3 tabular-nums">{detail}</span>}
+        <span className="ms-auto flex items-center gap-2 text-note text-tx3 tabular-nums empty:hidden">
+          {others > 0 && <bdi dir="ltr">{t('statusOthers', { count: others })}</bdi>}
+          {detail}
+        </span>
+      </span>
+      {below && <span className="block truncate ps-6.5 text-note text-tx3">{below}</span>}
     </>
   )
 
   return (
-    <div className="flex h-8 shrink-0 items-center text-small text-tx2 in-data-short:h-7.25">
+    <div className="flex shrink-0 items-center text-small text-tx2">
       {props.onClick ? (
         <button
           type="button"
           {...props}
-          className={cn(bodyClasses, '-outline-offset-2! transition-colors hover:bg-hover aria-expanded:bg-here')}
+          className={cn(BODY_CLASSES, '-outline-offset-2! transition-colors hover:bg-hover aria-expanded:bg-here')}
         >
           {body}
         </button>
       ) : (
-        <div className={bodyClasses}>{body}</div>
+        <div className={BODY_CLASSES}>{body}</div>
       )}
-      {actions && <div className="flex shrink-0 items-center gap-0.5 *:-outline-offset-2!">{actions}</div>}
+      {actions && <div className="flex shrink-0 items-center *:-outline-offset-2!">{actions}</div>}
     </div>
   )
 }

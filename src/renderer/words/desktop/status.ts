@@ -46,6 +46,12 @@ export const statusWords = {
   syncIndicatorMinutesAgo: '{minutes}m ago',
   syncIndicatorHoursAgo: '{hours}h ago',
 
+  uploadQueueFailed: 'Upload failed',
+  uploadQueueComplete: 'Upload complete',
+  uploadQueuePhase:
+    '{phase, select, extracting {Preparing the sound} audio {Uploading audio} video {Uploading video} screenshots {Uploading screenshots} transcription {Starting transcription} other {Waiting to upload}}',
+  uploadQueueSeveral: '{label} ({count})',
+
   queueStripUnnamed: 'Local transcription',
   queueStripQueued: 'Queued',
   queueStripQueuedAhead: 'Queued · {count} ahead',

@@ -1,10 +1,10 @@
 import type { LocalWorkJob } from '@bridge/namespaces/offline/local-work'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
+import { useNow } from '@renderer/hooks/use-now'
 import { useT } from '@renderer/lib/i18n'
 import { SECOND } from '@shared/time/durations'
 import { AudioLines, Clock, Sparkles, X } from 'lucide-react'
-import { useEffect, useState } from 'react'
 import { localWorkEstimate, localWorkProgress } from './local-work-time'
 import type { LocalWork } from './use-local-work'
 
@@ -15,11 +15,7 @@ interface LocalWorkListProps {
 
 export function LocalWorkList({ work, onOpen }: LocalWorkListProps) {
   const { t } = useT('desktop')
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    const ticker = setInterval(() => setNow(Date.now()), SECOND)
-    return () => clearInterval(ticker)
-  }, [])
+  const now = useNow(SECOND)
 
   return (
     <>

@@ -1,0 +1,76 @@
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { derivePostProcessingNavTarget } from '@renderer/lib/activity/post-processing-target'
+import { desktop } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { type PostProcessingItem, usePostProcessingStore } from '@renderer/stores/post-processing'
+import { X } from 'lucide-react'
+import { useState } from 'react'
+import { SidebarPill } from '../SidebarPill'
+
+/** One line for the whole post-processing queue: the job that matters most, and how many others there are. */
+export function PostProcessingPill() {
+  const { t } = useT('desktop')
+  const goTo = useGoTo()
+  const [dismissedIds, setDismissedIds] = useState<readonly string[]>([])
+  const jobs = usePostProcessingStore((queue) => queue.items).filter((job) => !dismissedIds.includes(job.queueItemId))
+  const job = mostTelling(jobs)
+  if (!job) return null
+
+  const dismiss = () => setDismissedIds((ids) => [...ids, job.queueItemId])
+  const open = async (tab?: 'original' | 'translated') => goTo(await addressOf(job, tab))
+  const others = jobs.length - 1
+  const cancelButton = <Cross label={t('postProcessingPillCancel')} onClick={() => cancel(job)} />
+  const finished = { others, actions: <Cross label={t('statusDismiss')} onClick={dismiss} /> }
+
+  switch (job.status) {
+    case 'pending':
+      return <SidebarPill tone="quiet" text={t('postProcessingPillQueued')} others={others} actions={cancelButton} />
+    case 'running': {
+      const text = t('postProcessingPillRunning', { percent: Math.round(job.progressPct) })
+      return <SidebarPill tone="busy" text={text} others={others} actions={job.progressPct < 100 && cancelButton} />
+    }
+    case 'completed': {
+      const view = () => open(job.targetLanguage ? 'translated' : 'original')
+      return <SidebarPill tone="ok" text={t('postProcessingPillDone')} onClick={view} {...finished} />
+    }
+    default: {
+      const retry = () => {
+        dismiss()
+        return open()
+      }
+      return <SidebarPill tone="bad" text={t('postProcessingPillFailed')} onClick={retry} {...finished} />
+    }
+  }
+}
+
+function Cross(props: { label: string; onClick(): void }) {
+  return (
+    <IconButton size="sm" {...props}>
+      <X className="size-3.5" />
+    </IconButton>
+  )
+}
+
+function mostTelling(jobs: PostProcessingItem[]): PostProcessingItem | undefined {
+  return (
+    jobs.find(({ status }) => status === 'running') ??
+    jobs.find(({ status }) => status === 'pending') ??
+    jobs.toSorted((a, b) => (a.completedAt ?? 0) - (b.completedAt ?? 0)).at(-1)
+  )
+}
+
+function cancel({ queueItemId }: PostProcessingItem): void {
+  desktop.postProcessing
+    .cancel({ queueItemId, userId: getCurrentUserId() ?? '' })
+    .catch((error) => console.warn('[PostProcessingPill] cancel failed:', error))
+}
+
+async function addressOf({ transcriptId }: PostProcessingItem, tab?: 'original' | 'translated'): Promise<string> {
+  const resolution = await desktop.transcript.resolveTranscriptId(transcriptId).catch((error) => {
+    console.warn('[PostProcessingPill] transcript id resolution failed (non-fatal):', error)
+    return undefined
+  })
+  return derivePostProcessingNavTarget(transcriptId, resolution, tab)
+}

@@ -1,0 +1,37 @@
+import { ProgressBar } from '@renderer/components/ui/ProgressBar'
+import { useT } from '@renderer/lib/i18n'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { TRANSCRIBE_TABS, type TranscribeTab, useTranscribeHubStore } from '@renderer/stores/hubs'
+import { type TranscriptionJob, useQueueStatusStore } from '@renderer/stores/transcriptions'
+import { SidebarPill } from '../SidebarPill'
+
+type HubJob = TranscriptionJob & { sourcePanel: TranscribeTab }
+
+/** The freshest of the transcriptions that were started in the transcribe hub, and the way back to its tab. */
+export function QueueStatusStrip() {
+  const { t } = useT('desktop')
+  const goTo = useGoTo()
+  const jobs = Object.values(useQueueStatusStore((queue) => queue.jobs)).filter(isHubJob)
+  const job = jobs.toSorted((a, b) => a.updatedAt - b.updatedAt).at(-1)
+  if (!job) return null
+
+  const name = job.displayName || t('queueStripUnnamed')
+  const queued = job.position === null ? t('queueStripQueued') : t('queueStripQueuedAhead', { count: job.position })
+  return (
+    <SidebarPill
+      tone={job.status === 'queued' ? 'quiet' : 'busy'}
+      text={name}
+      others={jobs.length - 1}
+      below={job.status === 'queued' ? queued : <ProgressBar value={job.percent} label={name} className="my-1.5" />}
+      onClick={() => {
+        useTranscribeHubStore.getState().requestFocus('active', job.sourcePanel)
+        goTo(PLACES.upload.href)
+      }}
+    />
+  )
+}
+
+function isHubJob(job: TranscriptionJob): job is HubJob {
+  return TRANSCRIBE_TABS.some((tab) => tab === job.sourcePanel)
+}

@@ -1,0 +1,42 @@
+import { useNetworkState } from '@renderer/hooks/use-network-state'
+import { useNow } from '@renderer/hooks/use-now'
+import { getT, useT } from '@renderer/lib/i18n'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { getUploadAggregateLabel } from '@renderer/lib/upload/labels'
+import { useUploadStore } from '@renderer/stores/uploads'
+import { HOUR, MINUTE } from '@shared/time/durations'
+import { SidebarPill } from '../SidebarPill'
+
+/** How the page's uploads stand, in one line. */
+export function SyncIndicator() {
+  const { t } = useT('desktop')
+  const goTo = useGoTo()
+  const { isOnline } = useNetworkState()
+  const uploads = useUploadStore((queue) => queue.items)
+  const unsent = uploads.filter(({ status }) => status !== 'completed')
+  const failed = unsent.filter(({ status }) => status === 'failed')
+
+  if (!isOnline) return <SidebarPill tone="warn" text={t('syncIndicatorOffline', { count: unsent.length })} />
+  if (failed.length > 0) {
+    const text = t('syncIndicatorFailed', { count: failed.length })
+    return <SidebarPill tone="bad" text={text} onClick={() => goTo(PLACES.upload.href)} />
+  }
+  if (unsent.length > 0) {
+    return <SidebarPill tone="busy" text={t('syncIndicatorSyncing')} title={getUploadAggregateLabel(uploads)} />
+  }
+  return uploads.length > 0 && <Synced at={Math.max(...uploads.map(({ updatedAt }) => updatedAt))} />
+}
+
+function Synced({ at }: { at: number }) {
+  const { t } = useT('desktop')
+  return <SidebarPill tone="ok" text={t('syncIndicatorSynced')} detail={formatTime(at, useNow(MINUTE))} />
+}
+
+export function formatTime(at: number, now = Date.now()): string {
+  const { t } = getT('desktop')
+  const ageMs = now - at
+  if (ageMs < MINUTE) return t('syncIndicatorJustNow')
+  if (ageMs < HOUR) return t('syncIndicatorMinutesAgo', { minutes: Math.floor(ageMs / MINUTE) })
+  return t('syncIndicatorHoursAgo', { hours: Math.floor(ageMs / HOUR) })
+}

@@ -1,0 +1,13 @@
+import type { UploadQueueItem } from '@renderer/stores/uploads'
+import { getT } from '../i18n'
+
+/** The whole queue in one line. */
+export function getUploadAggregateLabel(items: UploadQueueItem[]): string {
+  const { t } = getT('desktop')
+  if (items.length === 0) return ''
+  if (items.some(({ status }) => status === 'failed')) return t('uploadQueueFailed')
+  if (items.every(({ status }) => status === 'completed')) return t('uploadQueueComplete')
+  const uploading = items.filter(({ status }) => status === 'uploading').toSorted((a, b) => b.updatedAt - a.updatedAt)
+  const label = t('uploadQueuePhase', { phase: uploading[0]?.phase ?? 'none' })
+  return uploading.length > 1 ? t('uploadQueueSeveral', { label, count: uploading.length }) : label
+}
