@@ -32,7 +32,6 @@ test('a damaged database is rebuilt at start, and the person is told what was sa
 
   const first = await launchApp({ home })
   const told = await first.page.getByRole('dialog', { name: 'Your library was repaired' }).innerText()
-  await first.page.screenshot({ path: '/tmp/data-shot1.png', animations: 'disabled' }) // SHOT
   expect(told).toMatch(/Meetings\s+40 saved\s+Notes\s+38 saved, some may be missing/)
   expect(told).toContain(keptFiles()[0])
   expect(await first.page.evaluate(() => desktopAPI.settings.getAll())).toMatchObject({ default_language: 'de' })
@@ -53,8 +52,6 @@ test('a database that cannot be opened is left alone behind the recovery screen'
   const { app, page } = await launchApp({ home })
   await page.getByRole('heading', { name: 'Quorvel could not open your library' }).waitFor()
   await page.getByRole('button', { name: 'Restart now' }).waitFor()
-  await page.screenshot({ path: '/tmp/data-shot2.png' }) // SHOT
-  console.log(app.output) // SHOT
   expect(await app.quit()).toBe(0)
   expect(existsSync(inTheWay)).toBe(true)
 })

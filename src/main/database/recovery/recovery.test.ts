@@ -3,8 +3,9 @@ import { join } from 'node:path'
 import { leafPagesOf, overwritePages, PAGE_BYTES, seededRandom } from '@test/fixtures/damaged-database'
 import { ADA, useDatabase } from '@test/fixtures/database'
 import { useFakeShell } from '@test/fixtures/shell'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { getUserDataDir } from '../../shell'
+import { getShell, getUserDataDir } from '../../shell'
 import { upsertAndPruneTranscripts, upsertTranscriptDetail } from '../cache/cached-transcripts'
 import { searchTranscripts } from '../cache/transcript-search'
 import { closeDatabase, DATABASE_FILE_NAME, getDatabase } from '../connection'
@@ -118,7 +119,7 @@ test('cut at a random byte, 100 times: it opens, or is rebuilt and says so, and 
   ]
 
   for (const cut of cuts) {
-    useFakeShell()
+    getShell().app.setFolder('userData', temporaryFolder())
     writeFileSync(dbPath(), whole.subarray(0, cut))
     const db = getDatabase()
     const saved = new Set(savedIds(db))
