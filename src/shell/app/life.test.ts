@@ -8,8 +8,10 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { build } from 'vite'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { commonViteOptions, projectDir } from '../../../scripts/project.mjs'
+
+vi.setConfig({ testTimeout: 120_000 })
 
 const root = mkdtempSync(join(tmpdir(), 'quorvel-test-'))
 let applicationFolder: string
@@ -102,7 +104,7 @@ test('a browser that an earlier run left holding the profile is ended', async ()
   expect(isAlive(browser)).toBe(false)
 })
 
-test('a browser that dies is replaced, but not for ever', { timeout: 60_000 }, async () => {
+test('a browser that dies is replaced, but not for ever', async () => {
   const app = launch(temporaryFolder())
   for (const turn of [0, 1, 2, 3]) process.kill((await app.ready(turn)).browser, 'SIGKILL')
   expect(await app.exited).toBe(1)

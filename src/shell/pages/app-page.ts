@@ -88,7 +88,9 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id === frameId) this.#noteDocument(frame)
     })
-    session.on('Page.loadEventFired', () => this.#noteLoad(session))
+    session.on('Page.loadEventFired', () => {
+      if (this.#showing === 'content') this.emit('load-finished')
+    })
     session.on('Inspector.targetCrashed', () => {
       this.#loseDocument()
       this.emit('crashed')
@@ -211,12 +213,6 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     this.#sendBehaviour()
     if (this.#zoomFactor !== 1) this.#applyZoom()
     this.emit('navigated', url + urlFragment)
-  }
-
-  #noteLoad(session: DevToolsSession): void {
-    if (this.#showing === 'content') this.emit('load-finished')
-    // Only a request that begins after the guard was set up passes the guard.
-    else if (this.#showing === 'door' && this.#foreignUrl) session.post('Page.navigate', { url: this.#foreignUrl })
   }
 
   #loseDocument(): void {

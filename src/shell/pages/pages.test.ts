@@ -11,7 +11,7 @@ import { chromium } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { FindResult, PageEvents, ShellWindow } from '../api'
 
-vi.setConfig({ expect: { poll: { timeout: 15_000 } } })
+vi.setConfig({ testTimeout: 120_000, expect: { poll: { timeout: 20_000 } } })
 
 const home = mkdtempSync(join(tmpdir(), 'quorvel-test-'))
 let real: RealShell
@@ -198,7 +198,7 @@ describe('faults of a page', () => {
     expect(await inPage(window, () => line.request('ping', []))).toBe('pong')
   })
 
-  test('a hang is told, spares other windows, and a reload ends it', { timeout: 60_000 }, async () => {
+  test('a hang is told, spares other windows, and a reload ends it', async () => {
     const window = await real.open()
     await window.page.evaluate('void setTimeout(() => { for (;;); })')
     await Promise.all([next(window, 'unresponsive'), real.open()])

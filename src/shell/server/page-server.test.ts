@@ -64,7 +64,9 @@ test.each([
 })
 
 test('a door opens once, and only with its key', async () => {
-  const door = server.openDoor('1', async () => '/pages/index.html').replace('http://app.localhost', '')
+  const door = server
+    .openDoor('1', async () => 'http://app.localhost/pages/index.html')
+    .replace('http://app.localhost', '')
   const statuses = []
   for (const path of [`${door}x`, door, door]) statuses.push((await ask(path, {})).statusCode)
   expect(statuses).toEqual([403, 302, 403])

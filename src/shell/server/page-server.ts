@@ -32,7 +32,7 @@ export class PageServer {
     expires: (Date.now() + 365 * DAY) / SECOND,
   }
   readonly #routes = new Map<string, RouteHandler>()
-  readonly #doors = new Map<string, () => Promise<string | null>>()
+  readonly #doors = new Map<string, () => Promise<string>>()
   readonly #server = createServer({ requestTimeout: 0 }, (request, response) => {
     this.#answer(request, response).catch((error) => {
       console.error('[Shell] a request of a page failed:', error)
@@ -65,9 +65,9 @@ export class PageServer {
 
   /**
    * A one-time address at which a new window starts, and by which it is recognised. It needs no cookie, and holds
-   * the window until `leadsTo` says where it goes on to; null leaves it on an empty page.
+   * the window until `leadsTo` says where it goes on to.
    */
-  openDoor(name: string, leadsTo: () => Promise<string | null>): string {
+  openDoor(name: string, leadsTo: () => Promise<string>): string {
     const address = `${DOOR_PATH}${name}?${createSecret()}`
     this.#doors.set(address, leadsTo)
     return PAGE_ORIGIN + address
@@ -83,9 +83,7 @@ export class PageServer {
     const leadsTo = this.#doors.get(address)
     if (leadsTo) {
       this.#doors.delete(address)
-      const location = await leadsTo()
-      const headers = { 'cache-control': 'no-store', 'content-type': 'text/html', ...(location && { location }) }
-      return void response.writeHead(location ? 302 : 200, headers).end()
+      return leadOn(response, await leadsTo())
     }
     if (!this.#isOurs(request)) return void response.writeHead(403).end()
 
@@ -105,4 +103,11 @@ export class PageServer {
       .some((cookie) => cookie.length === expected.length && timingSafeEqual(cookie, expected))
     return hasCookie && headers.host === PAGE_HOST && (headers.origin ?? PAGE_ORIGIN) === PAGE_ORIGIN
   }
+}
+
+/** A foreign site is reached by a new request: the navigation guard sees none that began before it was set up. */
+function leadOn(response: ServerResponse, url: string): void {
+  response.setHeader('cache-control', 'no-store').setHeader('referrer-policy', 'no-referrer')
+  if (url.startsWith(`${PAGE_ORIGIN}/`)) response.writeHead(302, { location: url }).end()
+  else response.writeHead(200, { 'content-type': 'text/html', refresh: `0; url=${url}` }).end('<title>&lrm;</title>')
 }

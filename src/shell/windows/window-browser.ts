@@ -50,7 +50,7 @@ export class WindowBrowser {
     const attached = deferred<{ session: DevToolsSession; targetId: string }>()
     const door = this.server.openDoor(name, async () => {
       await Promise.all([attached.promise, this.#hasCookie])
-      return 'file' in content ? addressOf(content) : null
+      return addressOf(content)
     })
     this.#expected.set(door, (session, targetId) => {
       attach(session, targetId)
@@ -98,7 +98,9 @@ export class WindowBrowser {
   }
 }
 
-function addressOf({ file, query, hash }: Extract<WindowContent, { file: string }>): string {
+function addressOf(content: WindowContent): string {
+  if ('url' in content) return new URL(content.url).href
+  const { file, query, hash } = content
   const url = new URL(file, PAGE_ORIGIN)
   url.search = String(new URLSearchParams(query))
   url.hash = hash ?? ''

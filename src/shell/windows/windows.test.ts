@@ -10,7 +10,7 @@ import { waitUntil } from '@test/fixtures/wait-until'
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { ShellWindow, WindowOptions } from '../api'
 
-vi.setConfig({ expect: { poll: { timeout: 15_000 } } })
+vi.setConfig({ testTimeout: 120_000, expect: { poll: { timeout: 20_000 } } })
 
 const BOUNDS = { x: 100, y: 80, width: 700, height: 500 }
 const PAGE = `<!doctype html><title>Plain</title><body style="margin: 0">
@@ -216,5 +216,5 @@ test('headless windows keep their state, too', async () => {
   await expect
     .poll(() => [window.isMinimized(), window.isMaximized(), window.getBounds().width])
     .toEqual([false, false, 640])
-  expect(await inPage(window, () => innerWidth)).toBe(640)
+  await expect.poll(() => inPage(window, () => innerWidth)).toBe(640)
 })

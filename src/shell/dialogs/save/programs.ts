@@ -74,7 +74,10 @@ function commandsFor({ title, folder, name, filters }: SaveRequest, platform: Pl
 
 function run(program: string, args: string[], env: NodeJS.ProcessEnv): Promise<SaveAnswer> {
   return new Promise((resolve) => {
-    execFile(program, args, { env, windowsHide: true }, (error, output) => {
+    const endWithUs = () => dialog.kill()
+    process.once('exit', endWithUs)
+    const dialog = execFile(program, args, { env, windowsHide: true }, (error, output) => {
+      process.off('exit', endWithUs)
       const path = output.replace(/\r?\n$/, '')
       if (error) resolve(error.code === CANCELLED ? null : undefined)
       else resolve(isAbsolute(path) ? path : undefined)
