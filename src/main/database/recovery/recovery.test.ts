@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { leafPagesOf, overwritePages, PAGE_BYTES, seededRandom } from '@test/fixtures/damaged-database'
 import { ADA, useDatabase } from '@test/fixtures/database'
@@ -89,16 +89,18 @@ describe('a file that opens but has bad pages further on', () => {
 
   test('and is too large to check at every start is rebuilt after a query has met the damage', () => {
     const db = useDatabase()
-    insertSaveQueueItem(db, ADA, { id: 'long', transcript_json: 'x'.repeat(40_000_000) })
+    insertSaveQueueItem(db, ADA, { id: 'unsent' })
     saveMeetingNotes(db, 'm1', { rawContent: 'Call Ben' })
     const bad = leafPagesOf(db, 'meeting_notes')
     closeDatabase()
     overwritePages(dbPath(), bad)
+    // Empty pages at the end make it large without anything to write or copy.
+    truncateSync(dbPath(), 10_000 * PAGE_BYTES)
 
     expect(() => getMeetingNotes(getDatabase(), 'm1')).toThrow('malformed')
     expect(keptFiles()).toEqual([])
     closeDatabase()
-    expect(savedIds(getDatabase())).toEqual(['long'])
+    expect(savedIds(getDatabase())).toEqual(['unsent'])
     closeDatabase()
     getDatabase()
     expect(keptFiles()).toHaveLength(1)
