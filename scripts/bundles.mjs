@@ -48,12 +48,25 @@ export function bundlePreload(entry, name) {
   })
 }
 
+/**
+ * The entry puts on the person's look, so no frame may be drawn before it has run. Vite writes the script's tag
+ * anew and would drop the attribute from index.html.
+ * @type {import('vite').Plugin}
+ */
+const paintAfterEntry = {
+  name: 'paint-after-entry',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html) => html.replace('<script type="module"', '$& blocking="render"'),
+  },
+}
+
 export function bundlePages() {
   return build({
     ...base,
     root: join(projectDir, 'src/renderer'),
     base: '/pages/',
-    plugins: [react(), tailwindcss()],
+    plugins: [react(), tailwindcss(), paintAfterEntry],
     define: { ...base.define, 'process.env.NODE_ENV': '"production"' },
     build: {
       target: 'esnext',

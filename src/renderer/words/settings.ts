@@ -27,7 +27,7 @@ export const settings = {
   appLanguageNote: 'For menus and buttons. It does not change the language of your recordings.',
   followSystemLanguage: 'Same as the system ({language})',
   notTranslatedGroup: 'Not translated yet, shown in English',
-  notTranslated: 'Quorvel is not translated into {language} yet, so it stays in English.',
+  notTranslated: 'There is no translation into this language yet, so Quorvel stays in English.',
   languageLocalOnly: 'The language is set on this computer, but your account did not get it.',
 
   appearance: 'Appearance',

@@ -3,7 +3,7 @@ import { cn } from './cn'
 
 const VARIANT_CLASSES = {
   default: 'bg-acc text-onacc',
-  secondary: 'bg-muted text-tx2',
+  secondary: 'bg-fill text-tx2',
   destructive: 'bg-badbg text-bad',
   outline: 'text-tx2 inset-ring inset-ring-line2',
   success: 'bg-ct-emerald text-ok',

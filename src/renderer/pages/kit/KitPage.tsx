@@ -25,7 +25,7 @@ import { WaitingSamples } from './samples/WaitingSamples'
 export default function KitPage() {
   const { t } = useT('kitPage')
   return (
-    <div className="@container flex h-full min-h-0 flex-1 flex-col bg-bg">
+    <div className="@container flex h-full min-h-0 flex-1 flex-col">
       <header className="flex flex-wrap items-center gap-3 px-gutter py-5">
         <h1 className="me-auto font-strong text-title">{t('title')}</h1>
         <LookSwitch />

@@ -118,7 +118,8 @@ describe('app language', () => {
     cloud.answer('GET /preferences/ui-language', json({ uiLanguage: 'es' }))
     cloud.answer('PUT /preferences/ui-language', echo)
     render(<Window />)
-    await expect.element(page.getByText('not translated into Español')).toBeVisible()
+    await expect.element(page.getByRole('combobox')).toHaveTextContent('Español')
+    await expect.element(page.getByText('Quorvel stays in English')).toBeVisible()
 
     await choose(/Same as the system/)
     await expect.poll(() => cloud.requestsOf('PUT')).toHaveLength(1)

@@ -1,6 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useT } from '@renderer/lib/i18n'
 import { useUpdateStore } from '@renderer/stores/update'
 import { RefreshCw } from 'lucide-react'
@@ -12,7 +13,10 @@ export function UpdateLine() {
     useUpdateStore()
   // At rest the store does not tell "nothing new" from "never looked".
   const [hasChecked, setChecked] = useState(false)
-  if (status === 'checking' && !hasChecked) setChecked(true)
+  const [check, isChecking] = useBusyAction(async () => {
+    await checkForUpdates()
+    setChecked(true)
+  })
 
   if (!supported) return <p className="text-tx2">{t('updateUnsupported')}</p>
 
@@ -20,7 +24,7 @@ export function UpdateLine() {
     idle: hasChecked ? t('updateNone') : t('updateAutomatic'),
     checking: t('updateChecking'),
     available: t('updateAvailable', { version: newVersion }),
-    downloading: t('updateDownloading', { percent: Math.round(downloadPercent ?? 0) }),
+    downloading: t('updateDownloading', { percent: Math.round(downloadPercent) }),
     ready: t('updateReady', { version: newVersion }),
     error: t('updateFailed'),
   }[status]
@@ -40,7 +44,11 @@ export function UpdateLine() {
           {t('restartToUpdate')}
         </Button>
       ) : (
-        <Button loading={status === 'checking'} disabled={status === 'downloading'} onClick={() => checkForUpdates()}>
+        <Button
+          loading={isChecking || status === 'checking'}
+          disabled={status === 'downloading'}
+          onClick={() => check()}
+        >
           <RefreshCw />
           {t('checkForUpdates')}
         </Button>

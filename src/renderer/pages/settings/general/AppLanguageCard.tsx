@@ -47,9 +47,7 @@ export function AppLanguageCard() {
       note={t('appLanguageNote')}
       control={<AppLanguageSelect choice={choice} onChoose={choose} />}
     >
-      {!hasCatalogue(language) && (
-        <NotificationBanner intent="info" title={t('notTranslated', { language: nativeLanguageName(language) })} />
-      )}
+      {!hasCatalogue(language) && <NotificationBanner intent="info" title={t('notTranslated')} />}
       {isLocalOnly && (
         <NotificationBanner
           intent="warning"
