@@ -150,9 +150,10 @@ test.each([
 })
 
 test('while recording, no key reloads the page, and a quit asks first and waits for the page', async () => {
-  const { app, page } = await launchSignedIn()
+  const { app, page, computer } = await launchSignedIn()
   await startRecording(page)
   await page.evaluate(() => {
+    desktopAPI.reload.onBlockedWhileRecording(() => document.body.toggleAttribute('data-told-of-reload', true))
     desktopAPI.recording.onTerminateForQuit(async (reason) => {
       await desktopAPI.settings.set('ended_for', reason)
       desktopAPI.recording.ackTerminate()
@@ -160,7 +161,7 @@ test('while recording, no key reloads the page, and a quit asks first and waits 
   })
 
   await page.keyboard.press('F5')
-  await page.locator('[data-sonner-toast]', { hasText: /recording/i }).waitFor()
+  await page.waitForFunction(() => 'toldOfReload' in document.body.dataset)
 
   void app.quit()
   await answerDialog(app, 'Quit while recording?', 'Cancel')
@@ -171,8 +172,8 @@ test('while recording, no key reloads the page, and a quit asks first and waits 
   expect(await exited).toBe(0)
   expect(app.output).not.toContain('ack timed out')
 
-  const again = await launchApp({ home: join(app.userDataDir, '..') })
-  await again.page.waitForLoadState()
+  const again = await launchApp(computer)
+  await waitForSignedIn(again.page)
   expect(await again.page.evaluate(() => desktopAPI.settings.getAll())).toMatchObject({ ended_for: 'user-quit-anyway' })
 })
 

@@ -14,12 +14,11 @@ const PING_INTERVAL_MS = 30 * SECOND
 const PING_TIMEOUT_MS = 5 * SECOND
 
 const events = new Emitter<{ changed: [isReachable: boolean] }>()
-/** Null before the first answer, so that pages hear of a start without the service too. */
-let verdict: boolean | null = null
+let isLastReachable = false
 let latestPing = 0
 
 export function isCloudReachable(): boolean {
-  return verdict === true
+  return isLastReachable
 }
 
 export function onReachabilityChanged(listener: (isReachable: boolean) => void): Unsubscribe {
@@ -55,11 +54,11 @@ function pingCloud(): void {
 }
 
 function report(isReachable: boolean): void {
-  if (isReachable !== verdict) {
-    verdict = isReachable
-    broadcast(network.onReachabilityChanged, { isReachable })
-    events.emit('changed', isReachable)
-  }
+  const hasChanged = isReachable !== isLastReachable
+  isLastReachable = isReachable
+  // A page that has just loaded takes the service for reachable, so a failure is told every time.
+  if (hasChanged || !isReachable) broadcast(network.onReachabilityChanged, { isReachable })
+  if (hasChanged) events.emit('changed', isReachable)
   if (isReachable) {
     touchLastOnline()
     broadcast(auth.onAuthOnlineConfirmed)

@@ -27,6 +27,7 @@ beforeEach(() => {
 })
 
 afterEach(() => {
+  for (const window of shell.windows.all()) window.destroy()
   vi.useRealTimers()
   setQuitting(false)
   setTrayRecordingFlag(false)
@@ -65,6 +66,24 @@ describe('taking over from the splash', () => {
     void createSplashWindow()
     expect(start().isVisible()).toBe(!hasTray)
     expect(isSplashOpen()).toBe(false)
+  })
+
+  test('a launch that came before the window overrules start_minimized', () => {
+    setSetting('start_minimized', 'true')
+    showMainWindowAt()
+    expect(start().isVisible()).toBe(true)
+  })
+
+  test('a window that was lost is made again, but not one that never opened', () => {
+    void createSplashWindow()
+    openMainWindow()
+    mainWindow().destroy()
+    vi.runOnlyPendingTimers()
+    expect([isSplashOpen(), getMainWindow()]).toEqual([false, null])
+    shell.app.emit('second-instance', [])
+    load().destroy()
+    vi.runOnlyPendingTimers()
+    expect(load().isVisible()).toBe(true)
   })
 
   test.each([true, false])('after the browser died the window is back as it was: visible %s', (wasVisible) => {
