@@ -11,7 +11,7 @@ const LINES_PER_TURN = 100
 
 const FLOODS = {
   'ordinary lines': '[Recording] part 12 of https://store.example/a.wav?signature=0f sent for ada@example.com',
-  'long lines that almost look like secrets': `${'a.b'.repeat(20)}@`.repeat(1000),
+  'long lines that almost look like secrets': `https://${'a.b'.repeat(20)}@`.repeat(1000),
 }
 
 export default async function (): Promise<Figure[]> {

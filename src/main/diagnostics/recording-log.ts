@@ -10,7 +10,7 @@ export const RECORDING_LOG_MAX_LINE = 1000
 /** Beyond this many waiting lines new ones are only counted: a flood must not fill the memory. */
 const MAX_WAITING_LINES = 10_000
 /** Redacting is the costly step; this many lines take a few milliseconds at worst. */
-const LINES_PER_APPEND = 50
+const LINES_PER_APPEND = 25
 
 export type LogLevel = 'debug' | 'info' | 'warning' | 'error'
 
