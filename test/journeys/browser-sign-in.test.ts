@@ -1,0 +1,120 @@
+/** The roads into the application that lead through the person's own browser and the service that it starts itself. */
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import { waitUntil } from '@test/fixtures/wait-until'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { findProgram } from '../../scripts/find-program.mjs'
+import { BROWSER } from '../../scripts/system-packages.mjs'
+import { signIn, signOut, submitSignIn, waitForSignedIn } from './support/account-steps'
+import { launchApp } from './support/launch-app'
+import type { RunningApp } from './support/running-app'
+
+const MARA = { name: 'Mara Lindqvist', email: 'mara@example.com', password: 'correct horse battery' }
+
+let ownBrowser: Browser
+
+beforeAll(async () => {
+  ownBrowser = await chromium.launch({ executablePath: findProgram(BROWSER.programs) })
+})
+
+afterAll(() => ownBrowser.close())
+
+/** Presses something in the application, and opens in a new tab what the application hands to the browser. */
+async function follow(app: RunningApp, role: 'link' | 'button', name: string): Promise<Page> {
+  const openedBefore = app.openedOutside().length
+  await (await app.mainPage()).getByRole(role, { name }).click()
+  const address = await waitUntil('an address for the browser', () => app.openedOutside()[openedBefore])
+  const tab = await ownBrowser.newPage()
+  onTestFinished(() => tab.close())
+  await tab.goto(address)
+  return tab
+}
+
+async function submit(tab: Page, fields: Record<string, string>): Promise<void> {
+  for (const [label, text] of Object.entries(fields)) await tab.getByLabel(label, { exact: true }).fill(text)
+  await tab.keyboard.press('Enter')
+}
+
+function heading(page: Page, name: string): Promise<void> {
+  return page.getByRole('heading', { name }).waitFor()
+}
+
+async function signedInAs(page: Page, name: string): Promise<void> {
+  await waitForSignedIn(page)
+  expect(await page.locator('[data-user-menu]').textContent()).toContain(name)
+}
+
+async function signUp(app: RunningApp): Promise<Page> {
+  const tab = await follow(app, 'link', 'Create an account')
+  await submit(tab, { 'Your name': MARA.name, 'E-mail': MARA.email, Password: MARA.password })
+  await heading(tab, 'Your mailbox')
+  return tab
+}
+
+async function confirmEmail(mailbox: Page): Promise<void> {
+  await mailbox.getByRole('link', { name: 'Confirm e-mail' }).click()
+  await heading(mailbox, 'Your e-mail is confirmed')
+}
+
+test('a newcomer creates an account, confirms it and signs in; later they choose a new password', async () => {
+  const { app, page } = await launchApp()
+  await confirmEmail(await signUp(app))
+  await signIn(page, MARA)
+  await signedInAs(page, MARA.name)
+  await signOut(page)
+
+  await page.getByRole('button', { name: 'Forgot password?' }).click()
+  await heading(page, 'Choose a new password')
+  await submit(page, { 'E-mail': MARA.email })
+  const tab = await follow(app, 'link', 'Open the mailbox')
+  await tab.getByRole('link', { name: 'Choose a new password' }).click()
+  await submit(tab, { 'New password': 'a brand new sentence' })
+  await heading(tab, 'Your password is changed')
+
+  await page.getByRole('button', { name: 'Back to sign in' }).click()
+  await signIn(page, { ...MARA, password: 'a brand new sentence' })
+})
+
+test('who closed the mailbox without confirming is led back to it, also after a restart', async () => {
+  const home = temporaryFolder()
+  const first = await launchApp({ home })
+  await signUp(first.app)
+  await first.app.kill()
+
+  const { app, page } = await launchApp({ home })
+  await submitSignIn(page, MARA)
+  await confirmEmail(await follow(app, 'link', 'Open the mailbox'))
+  await page.getByRole('button', { name: 'Done, sign in' }).click()
+  await waitForSignedIn(page)
+})
+
+test('each provider signs in through the callback, and knows its account the next time', async () => {
+  const { app, page } = await launchApp()
+  for (const provider of ['Google', 'Microsoft', 'Apple']) {
+    const tab = await follow(app, 'button', `Sign in with ${provider}`)
+    await heading(tab, `Sign in with ${provider}`)
+    await submit(tab, { 'Your name': `Mara of ${provider}`, 'E-mail': `mara@${provider}.example` })
+
+    await tab.getByText('You can close this tab and return to Quorvel.').filter({ visible: true }).waitFor()
+    expect(tab.url()).not.toContain('token')
+    await signedInAs(page, `Mara of ${provider}`)
+    await signOut(page)
+  }
+
+  const tab = await follow(app, 'button', 'Sign in with Google')
+  await tab.getByRole('button', { name: 'Continue as Mara of Google' }).click()
+  await signedInAs(page, 'Mara of Google')
+})
+
+test('a provider does not open a password account, and cancelling there ends the wait in the application', async () => {
+  const { app, page } = await launchApp()
+  await confirmEmail(await signUp(app))
+
+  const tab = await follow(app, 'button', 'Sign in with Google')
+  await submit(tab, { 'E-mail': MARA.email })
+  await tab.getByText('This account has a password.').waitFor()
+  await tab.getByRole('button', { name: 'Cancel' }).click()
+
+  await page.getByText('You cancelled in the browser').waitFor()
+  await signIn(page, MARA)
+})
