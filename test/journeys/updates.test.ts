@@ -25,8 +25,18 @@ function packageVersions(...versions: string[]): Promise<string[]> {
   )
 }
 
-function changeFile(path: string, change: (bytes: Buffer) => Buffer | string): void {
-  writeFileSync(path, change(readFileSync(path)))
+function dropSignature(feed: string): void {
+  const file = join(feed, 'latest.json')
+  writeFileSync(file, JSON.stringify({ manifest: JSON.parse(readFileSync(file, 'utf8')).manifest }))
+}
+
+function cutShort(feed: string): void {
+  truncateSync(join(feed, '1.1.0.tar.gz'), 500_000)
+}
+
+function damage(feed: string): void {
+  const file = join(feed, '1.1.0.tar.gz')
+  writeFileSync(file, readFileSync(file).fill(0, 9000, 9100))
 }
 
 test('an installed copy refuses bad updates and runs on, then restarts into a sound one', async () => {
@@ -38,10 +48,13 @@ test('an installed copy refuses bad updates and runs on, then restarts into a so
   const app = spawnApp({ entry: join(installed, 'quorvel/quorvel.mjs'), display, env: session.env })
   const tray = await findTrayIcon(session)
 
-  const feedRoot = join(app.userDataDir, 'cloud/updates')
-  const feed = join(feedRoot, ...readdirSync(join(newer, 'updates')))
-  const [archive, latest] = [join(feed, '1.1.0.tar.gz'), join(feed, 'latest.json')]
-  const publish = (release: string) => cpSync(join(release, 'updates'), feedRoot, { recursive: true })
+  /** Spoils a copy first: the application also checks by itself, and must never see the sound one in between. */
+  function publish(release: string, spoil?: (feed: string) => void) {
+    const draft = temporaryFolder()
+    cpSync(join(release, 'updates'), draft, { recursive: true })
+    spoil?.(join(draft, ...readdirSync(draft)))
+    cpSync(draft, join(app.userDataDir, 'cloud/updates'), { recursive: true })
+  }
   const isOpen = async (title: string) => (await display.run('wmctrl', '-l').catch(() => '')).includes(title)
   async function checkFromTray(dialogTitle: string, key: 'Return' | 'Escape') {
     await waitUntil(dialogTitle, () => tray.click('Check for updates').then(() => isOpen(dialogTitle)))
@@ -54,18 +67,13 @@ test('an installed copy refuses bad updates and runs on, then restarts into a so
   }
 
   const [failed, found] = ['The update check failed', 'There is an update']
-  for (const { spoil, dialog, reason } of [
-    { spoil: () => publish(older), dialog: failed, reason: 'is older than this version' },
-    {
-      spoil: () => changeFile(latest, (text) => JSON.stringify({ ...JSON.parse(String(text)), signature: undefined })),
-      dialog: failed,
-      reason: 'is not signed by Quorvel',
-    },
-    { spoil: () => truncateSync(archive, 500_000), dialog: found, reason: 'did not arrive whole' },
-    { spoil: () => changeFile(archive, (bytes) => bytes.fill(0, 9000, 9100)), dialog: found, reason: 'is damaged' },
+  for (const { release = newer, spoil, dialog, reason } of [
+    { release: older, dialog: failed, reason: 'is older than this version' },
+    { spoil: dropSignature, dialog: failed, reason: 'is not signed by Quorvel' },
+    { spoil: cutShort, dialog: found, reason: 'did not arrive whole' },
+    { spoil: damage, dialog: found, reason: 'is damaged' },
   ]) {
-    publish(newer)
-    spoil()
+    publish(release, spoil)
     await checkFromTray(dialog, 'Escape')
     await expect.poll(() => app.output).toContain(`[AutoUpdater] Error: The update ${reason}`)
     await expect.poll(() => readdirSync(join(installed, 'quorvel/versions'))).toEqual(['1.0.0'])

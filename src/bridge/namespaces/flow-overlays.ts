@@ -1,7 +1,7 @@
-import { planned, push } from '../operations'
+import { planned, push, request } from '../operations'
 
 export const flowOverlays = {
-  configure: planned.request('flow-overlays:configure'),
+  configure: request<(config: unknown) => void>('flow-overlays:configure'),
   onResolveMeetingBar: push.disposer('flow-overlays:resolve-meeting-bar'),
   meetingBarResolved: planned.request('flow-overlays:meeting-bar-resolved'),
   publish: planned.request('flow-overlays:publish'),

@@ -4,10 +4,17 @@ export type NotificationType = 'recordingSaved' | 'uploadComplete' | 'updateAvai
 
 export type NotificationPreferences = Record<NotificationType | 'soundEnabled', boolean>
 
+export interface NotificationOptions {
+  /** The route that a click opens. */
+  navigate?: string
+  /** A notification without one is always shown. */
+  type?: NotificationType
+}
+
 export const notifications = {
   getPrefs: request<() => NotificationPreferences>('notifications:get-prefs'),
   setPrefs: request<(changes: Partial<NotificationPreferences>) => NotificationPreferences>('notifications:set-prefs'),
-  show: request<(title: string, body: string, options?: { navigate?: string; type?: NotificationType }) => void>(
+  show: request<(title: string, body: string, options?: NotificationOptions) => void>(
     'notifications:show',
   ),
 }

@@ -7,7 +7,7 @@ import { useFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { type Publication, packFolder, publishUpdate, writeApplication } from '@test/fixtures/update-feed'
 import { waitUntil } from '@test/fixtures/wait-until'
-import { describe, expect, onTestFinished, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { handleLaunches } from '../app/launches'
 import { setQuitting } from '../app/lifecycle'
 import { guardQuit } from '../app/quit'
@@ -129,6 +129,7 @@ describe('a newer version', () => {
     setFinalizingState({ active: isSaving })
 
     copy.shell.app.emit('second-instance', argv)
+    await vi.dynamicImportSettled()
     expect([copy.current(), copy.window.isVisible()]).toEqual(installs ? [NEWER, false] : [RUNNING, true])
     if (installs) await waitUntil('the quit', () => copy.shell.app.hasQuit)
   })
