@@ -2,9 +2,10 @@ import { type AccountOptions, startTestCloud, type TestCloud } from '@test/fixtu
 import { startKeyring } from '@test/fixtures/desktop/services'
 import { startDesktopSession } from '@test/fixtures/desktop/session'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
 import type { Page } from 'playwright-core'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import { signIn, signOut, submitSignIn, waitForSignedIn } from './support/account-steps'
 import { launchApp } from './support/launch-app'
 import type { AppOptions } from './support/running-app'
@@ -175,9 +176,12 @@ describe('the session', () => {
   })
 
   test('a refusal while offline is bridged by the grace; online it ends the session', async () => {
+    // The grace needs a keyring, which only a run with a screen looks for.
+    const display = await startVirtualDisplay()
+    onTestFinished(display.stop)
     const desktop = await startDesktopSession()
     await startKeyring(desktop)
-    const { cloud, account, page } = await start({ env: desktop.env })
+    const { cloud, account, page } = await start({ env: desktop.env, display })
     cloud.setAccessTokenLifetime(SHORT_LIFE_SECONDS)
     await signIn(page, account)
     await expect
@@ -187,6 +191,7 @@ describe('the session', () => {
       })
 
     // The service runs on this computer, so it still answers when the browser sees no network.
+    cloud.fail({ kind: 'status', status: 503, path: /^\/api\/v1$/ })
     await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { get: () => !sessionStorage.offline }))
     await page.evaluate(() => sessionStorage.setItem('offline', 'yes'))
     await page.reload()
@@ -196,7 +201,7 @@ describe('the session', () => {
 
     await page.evaluate(() => sessionStorage.removeItem('offline'))
     await page.reload()
-    await page.getByText('Your session expired').waitFor()
+    await signInForm(page).waitFor()
   })
 
   test('a 401 in the middle of a recording keeps user and data until it has ended', async () => {

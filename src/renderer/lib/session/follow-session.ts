@@ -14,7 +14,9 @@ export function followStoredSession(show: (user: User | null) => void): Promise<
   const step = lastStep.then(async () => {
     const session = await readStoredSession()
     const userId = session?.user.id ?? null
-    await Promise.all([pushTokenToMain(session), pushCurrentUserToMain(userId)])
+    // Messages arrive in order. The answer to this one waits for the keyring, which may be asking for its password.
+    void pushTokenToMain(session)
+    await pushCurrentUserToMain(userId)
     if (shownUserId !== null && shownUserId !== userId) {
       show(null)
       forgetUserInPage(queryClient)

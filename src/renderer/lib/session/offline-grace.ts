@@ -10,6 +10,13 @@ declare global {
   }
 }
 
+let isOnGrace = false
+
+/** For a view that comes on screen after the event. */
+export function isOnOfflineGrace(): boolean {
+  return isOnGrace
+}
+
 export async function readOfflineAuthSnapshot(): Promise<OfflineAuthSnapshot | null> {
   const reply = await desktop.auth.getOfflineState().catch(() => null)
   return reply?.success ? reply.state : null
@@ -20,10 +27,12 @@ export async function enterOfflineGrace(): Promise<OfflineAuthSnapshot | null> {
   if (navigator.onLine) return null
   const snapshot = await readOfflineAuthSnapshot()
   if (!snapshot?.mayUseGrace) return null
+  isOnGrace = true
   window.dispatchEvent(new CustomEvent('offline-auth-grace-active', { detail: snapshot }))
   return snapshot
 }
 
 export function confirmOnline(): void {
+  isOnGrace = false
   window.dispatchEvent(new Event('auth-online-confirmed'))
 }

@@ -15,6 +15,7 @@ import { getAccessToken } from './access-token'
 import { OAUTH_TIMEOUT_MS } from './browser-sign-in'
 import { forceSignOut, useSignOutPostponed } from './force-sign-out'
 import { refreshIfExpiringSoon } from './keep-alive'
+import { confirmOnline } from './offline-grace'
 import { refreshSession } from './refresh'
 import { deleteValue, writeValue } from './session-database'
 import { readStoredSession, saveSession } from './stored-session'
@@ -33,6 +34,7 @@ beforeEach(async () => {
 })
 
 afterEach(() => {
+  confirmOnline()
   vi.useRealTimers()
   vi.restoreAllMocks()
 })

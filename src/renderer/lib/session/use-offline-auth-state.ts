@@ -1,14 +1,14 @@
 import { MINUTE } from '@shared/time/durations'
 import { useCallback, useEffect, useState } from 'react'
 import { desktop } from '../desktop'
-import { type OfflineAuthSnapshot, readOfflineAuthSnapshot } from './offline-grace'
+import { confirmOnline, isOnOfflineGrace, type OfflineAuthSnapshot, readOfflineAuthSnapshot } from './offline-grace'
 
 const POLL_INTERVAL_MS = MINUTE
 
 /** A snapshot that allows the grace says that the person could go on offline; `degradedNow` says that they do. */
 export function useOfflineAuthState() {
   const [state, setState] = useState<OfflineAuthSnapshot | null>(null)
-  const [degradedNow, setDegradedNow] = useState(false)
+  const [degradedNow, setDegradedNow] = useState(isOnOfflineGrace)
   const refresh = useCallback(async () => setState(await readOfflineAuthSnapshot()), [])
 
   useEffect(() => {
@@ -22,12 +22,12 @@ export function useOfflineAuthState() {
     const timer = setInterval(refresh, POLL_INTERVAL_MS)
     window.addEventListener('offline-auth-grace-active', onGrace)
     window.addEventListener('auth-online-confirmed', onOnline)
-    desktop.auth.onAuthOnlineConfirmed(onOnline)
+    desktop.auth.onAuthOnlineConfirmed(confirmOnline)
     return () => {
       clearInterval(timer)
       window.removeEventListener('offline-auth-grace-active', onGrace)
       window.removeEventListener('auth-online-confirmed', onOnline)
-      desktop.auth.offAuthOnlineConfirmed(onOnline)
+      desktop.auth.offAuthOnlineConfirmed(confirmOnline)
     }
   }, [refresh])
 
