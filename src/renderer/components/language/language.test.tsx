@@ -44,11 +44,14 @@ test('a time zone suggests its English', () => {
 
 test('the picker tells automatic detection from nothing chosen', async () => {
   const onChange = vi.fn()
-  const { rerender } = render(<LanguageSelect value={undefined} placeholder="Choose" onChange={onChange} />)
+  const options = LANGUAGES.slice(0, 3).reverse()
+  const { rerender } = render(
+    <LanguageSelect value={undefined} placeholder="Choose" options={options} onChange={onChange} />,
+  )
   await page.getByText('Choose').click()
   await page.getByRole('option').first().click()
   expect(onChange.mock.calls).toEqual([['']])
 
-  rerender(<LanguageSelect value="" placeholder="Choose" onChange={onChange} />)
+  rerender(<LanguageSelect value="" placeholder="Choose" options={options} onChange={onChange} />)
   await expect.element(page.getByRole('combobox')).toHaveTextContent('Auto-detect')
 })

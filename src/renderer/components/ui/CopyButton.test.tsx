@@ -1,3 +1,5 @@
+// Loaded ahead, so that no test waits for the bundler.
+import '@renderer/lib/markdown/copy'
 import { render } from '@test/pages/render'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
