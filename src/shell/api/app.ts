@@ -14,7 +14,7 @@ export interface AppEvents {
   'will-quit': []
   /** The browser process died and took every window with it. A new one is ready for new windows. */
   'browser-restarted': []
-  /** A click on the Dock icon. */
+  /** A click on the Dock icon. Never fired by the real shell, whose Dock icon is the browser's. */
   activate: []
 }
 
@@ -65,7 +65,10 @@ export interface ShellApp extends Listenable<AppEvents> {
   setFolder(name: 'userData' | 'sessionData', path: string): void
   /** False when another instance has this user-data folder; that one then got our arguments. */
   requestSingleInstanceLock(): Promise<boolean>
-  /** Starts the browser and the page server. Windows can be made once it has resolved. */
+  /**
+   * Starts the browser and the page server. Windows can be made once it has resolved. Rejects with a sentence for the
+   * person, under the code `NO_SCREEN`, `NO_BROWSER` or `BROWSER_FAILED`.
+   */
   start(options: StartOptions): Promise<{ inspectUrl: string | null }>
   /** `before-quit`, then every window closes, then `will-quit`. SIGINT and SIGTERM ask for it too. */
   quit(): void

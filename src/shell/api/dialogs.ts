@@ -7,7 +7,7 @@ export interface MessageBoxOptions {
   detail?: string
   buttons: string[]
   defaultId?: number
-  /** The answer of Escape and of closing the box. */
+  /** The answer of Escape and of closing the box; by default the last button. */
   cancelId?: number
   parent?: ShellWindow
 }

@@ -17,7 +17,7 @@ export interface FindResult {
 export interface PageEvents {
   'load-finished': []
   'load-failed': [reason: string]
-  /** The main frame is about to leave for another address. Pages of our own are never allowed to. */
+  /** A foreign site is about to leave for another address. A page of our own never may, and reports `open-link`. */
   'will-navigate': [event: Cancellable, url: string]
   /** A new document took the main frame, by a reload too. */
   navigated: [url: string]
@@ -41,6 +41,7 @@ export interface ShellPage extends Listenable<PageEvents> {
   isDestroyed(): boolean
   /** Answers false when no page is there to take it; throws only for arguments that cannot be copied. */
   push(channel: string, args: unknown[]): boolean
+  /** Waits for the first load; after that the page gets it at once, even while the caller blocks the event loop. */
   evaluate(expression: string): Promise<unknown>
   /** Also brings back a page that crashed or hangs. */
   reload(): void
@@ -52,7 +53,7 @@ export interface ShellPage extends Listenable<PageEvents> {
   interceptKeys(chords: KeyChord[], listener: (chord: KeyChord) => void): Unsubscribe
   getZoomFactor(): number
   setZoomFactor(factor: number): void
-  /** Answers the request id that the results carry. */
+  /** `findNext` steps on among the matches of the same text. Answers the request id that the result carries. */
   findInPage(text: string, options: { forward: boolean; findNext: boolean }): number
   stopFindInPage(): void
   /** The path of a picked or dropped file, by the name of `PageTransport.nameFile`; "" when the page made it. */

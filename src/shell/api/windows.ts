@@ -17,6 +17,7 @@ export interface WindowOptions {
   bounds: Rectangle | Size
   minSize?: Size
   hidden?: boolean
+  /** The window then moves by any element marked `data-window-drag`, except controls and `data-window-drag="false"`. */
   frameless?: boolean
   alwaysOnTop?: boolean
   resizable?: boolean
@@ -42,6 +43,7 @@ export interface WindowEvents {
   'leave-html-full-screen': []
   /** `browser-backward` or `browser-forward`, from the keys of a mouse or keyboard. */
   'app-command': [command: string]
+  /** Never fired by the real shell: the browser keeps the gestures of a touchpad to itself. */
   swipe: [direction: 'left' | 'right' | 'up' | 'down']
 }
 
