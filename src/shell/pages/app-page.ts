@@ -42,7 +42,6 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
   #frameBehaviour = { canMove: false, canResize: false }
   #hasSettled = false
   #processId: number | null = null
-  #hasSettled = false
   #zoomFactor = 1
   #lastFindId = 0
 
