@@ -157,6 +157,10 @@ test('by mouse: the sidebar, the New menu, search, help and the user menu', asyn
   await expectAt(page, '/support', 'Support')
   await page.keyboard.press('Control+]')
   await expectAt(page, '/settings?section=general')
+
+  // There are no tabs to open a page in.
+  await line('people').click({ button: 'middle' })
+  await expectAt(page, '/people', 'People')
 })
 
 test('by keyboard: the focus is always somewhere sensible', async () => {

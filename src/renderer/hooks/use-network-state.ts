@@ -1,4 +1,5 @@
 import { desktop } from '@renderer/lib/desktop'
+import { useEffect } from 'react'
 import { create } from 'zustand'
 import { useSubscription } from './use-subscription'
 import { useWindowEvent } from './use-window-event'
@@ -13,6 +14,7 @@ export interface NetworkState {
 const useLastKnown = create<NetworkState>(() => ({ isOnline: navigator.onLine, isReachable: true }))
 
 export function useNetworkState(): NetworkState {
+  useEffect(() => useLastKnown.setState({ isOnline: navigator.onLine }), [])
   useWindowEvent('online', () => useLastKnown.setState({ isOnline: true }))
   useWindowEvent('offline', () => useLastKnown.setState({ isOnline: false }))
   useSubscription(desktop.network.onReachabilityChanged, ({ isReachable }) => useLastKnown.setState({ isReachable }))

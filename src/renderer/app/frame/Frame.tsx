@@ -41,7 +41,9 @@ export function Frame({ banners, children }: { banners?: ReactNode; children: Re
       {hasSidebar ? <SkipLink /> : <AuroraLights className="mask-b-from-0% h-57.5 *:last:hidden" />}
       <TitleBar>{isSignedIn && <OnlineStatusBar className="me-3" />}</TitleBar>
       <div className="flex min-h-0 flex-1">
-        {hasSidebar && <FlowSidebar onOpenSearch={() => open('search')} />}
+        <ErrorBoundary resetKey={pathname}>
+          {hasSidebar && <FlowSidebar onOpenSearch={() => open('search')} />}
+        </ErrorBoundary>
         <div
           className={cn(
             'relative flex min-w-0 flex-1 flex-col',
@@ -49,7 +51,7 @@ export function Frame({ banners, children }: { banners?: ReactNode; children: Re
           )}
         >
           {banners}
-          <ErrorBoundary>{hasSidebar && <AnnouncementBanner />}</ErrorBoundary>
+          <ErrorBoundary resetKey={hasSidebar}>{hasSidebar && <AnnouncementBanner />}</ErrorBoundary>
           <main
             id={PAGE_ID}
             tabIndex={-1}

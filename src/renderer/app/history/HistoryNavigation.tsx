@@ -9,6 +9,8 @@ import { useLocation, useNavigate, useNavigationType } from 'react-router'
 import { historyDirectionForKey, historyDirectionForMouseButton } from './directions'
 import { createNavHistory, type NavHistory } from './nav-history'
 
+const MIDDLE_BUTTON = 1
+
 export function HistoryNavigation() {
   const [record] = useState(createNavHistory)
   useHistoryNavigation(record, isMacPlatform())
@@ -37,6 +39,19 @@ export function useHistoryNavigation(record: NavHistory, isMac: boolean): void {
     step(direction)
   }
 
+  /**
+   * Links to our pages that the router left alone: plain ones inside a text, which would add an entry with no way
+   * back from it, and those asked to open in a new window, which would reach the person's own browser.
+   */
+  function followLink(event: MouseEvent) {
+    const href = event.target instanceof Element && event.target.closest('a[href^="#/"]')?.getAttribute('href')
+    if (!href || event.defaultPrevented || event.button > MIDDLE_BUTTON) return
+    event.preventDefault()
+    navigate(href.slice(1))
+  }
+
+  useWindowEvent('click', followLink)
+  useWindowEvent('auxclick', followLink)
   useSubscription(desktop.nav.onHistoryStep, step)
   useWindowEvent('mouseup', (event) => {
     // A button that the desktop shell took comes back as a step from the main process.

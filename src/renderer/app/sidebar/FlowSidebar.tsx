@@ -53,7 +53,7 @@ export function FlowSidebar({ onOpenSearch }: { onOpenSearch(): void }) {
       </div>
 
       {/* The scroll bar stands in the sidebar's margin, so that the lines keep their width. */}
-      <div className="mask-b-from-[calc(100%-18px)] relative -me-2.5 min-h-24 flex-1 scroll-pb-5 overflow-y-auto overflow-x-hidden not-hover:[scrollbar-color:transparent_transparent]">
+      <div className="mask-b-from-[calc(100%-18px)] relative -me-2.5 min-h-24 flex-1 scroll-pb-5 overflow-y-auto overflow-x-hidden not-hover:[&::-webkit-scrollbar-thumb]:bg-transparent">
         <div className="flex w-[calc(var(--qv-sidebar)-20px)] flex-col gap-px pb-3">
           <BoardLines active={active} />
           <ErrorBoundary resetKey={location}>
