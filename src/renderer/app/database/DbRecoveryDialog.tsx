@@ -69,7 +69,7 @@ function WhatWasSaved({ tables }: Pick<DbRecoveryNotice, 'tables'>) {
         const table = tables.find((each) => each.table === name)
         if (!table?.copied && !table?.readError) return null
         return (
-          <div key={name} className="flex justify-between gap-4 py-1">
+          <div key={name} className="flex flex-wrap justify-between gap-x-4 py-1">
             <dt>{t(word)}</dt>
             <dd className={cn('text-end tabular-nums', table.readError ? 'text-warn' : 'text-tx2')}>
               {t(table.readError ? 'dbRecoverySavedInPart' : 'dbRecoverySaved', { count: number(table.copied) })}
