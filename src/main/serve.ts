@@ -11,7 +11,7 @@ type UntypedHandler = (caller: ShellPage, ...args: unknown[]) => unknown
 export function serve<Space extends Namespace>(space: Space, handlers: NoInfer<Handlers<Space, ShellPage>>): void {
   for (const [name, entry] of Object.entries(space)) {
     const call = callOf(entry)
-    const handler = (handlers as Record<string, UntypedHandler | undefined>)[name]
+    const handler = (handlers as unknown as Record<string, UntypedHandler | undefined>)[name]
     if (call && handler) getShell().pages.handle(call.channel, handler)
   }
 }

@@ -14,7 +14,5 @@ export interface NotificationOptions {
 export const notifications = {
   getPrefs: request<() => NotificationPreferences>('notifications:get-prefs'),
   setPrefs: request<(changes: Partial<NotificationPreferences>) => NotificationPreferences>('notifications:set-prefs'),
-  show: request<(title: string, body: string, options?: NotificationOptions) => void>(
-    'notifications:show',
-  ),
+  show: request<(title: string, body: string, options?: NotificationOptions) => void>('notifications:show'),
 }
