@@ -21,9 +21,14 @@ const WINDOWS_PROGRAMS = [
   'BraveSoftware/Brave-Browser/Application/brave.exe',
 ]
 
+/** The script runs some twenty programs before the browser, and adds the extensions of the system. */
+const LAUNCHER_SCRIPT = '/usr/bin/chromium'
+const BEHIND_THE_LAUNCHER = '/usr/lib/chromium/chromium'
+
 export function findBrowser(platform: Platform, environment: NodeJS.ProcessEnv): string {
   const chosen = environment.QUORVEL_BROWSER
   const path = findProgram(chosen ? [chosen] : usualPlaces(platform, environment), environment)
+  if (path === LAUNCHER_SCRIPT && !chosen) return findProgram([BEHIND_THE_LAUNCHER], environment) ?? path
   if (path) return path
   throw new AppError(
     'NO_BROWSER',

@@ -1,6 +1,9 @@
+import { existsSync, statfsSync } from 'node:fs'
 import type { StartOptions } from '../api'
 import { MADE_UP_DISPLAY } from '../displays/choose'
 import { PAGE_HOST } from '../page/protocol'
+
+const ENOUGH_SHARED_MEMORY_BYTES = 1024 ** 3
 
 /** Every start needs these, also one that only hands a window over to the running browser. */
 export function profileSwitches(profileFolder: string): string[] {
@@ -9,7 +12,15 @@ export function profileSwitches(profileFolder: string): string[] {
     // Without it each window shows a bar that warns of our other switches.
     '--test-type',
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...(hasLittleSharedMemory() ? ['--disable-dev-shm-usage'] : []),
   ]
+}
+
+/** As in many containers. Pages crash when it runs out. */
+function hasLittleSharedMemory(): boolean {
+  if (!existsSync('/dev/shm')) return false
+  const { bavail, bsize } = statfsSync('/dev/shm')
+  return bavail * bsize < ENOUGH_SHARED_MEMORY_BYTES
 }
 
 const UNWANTED_FEATURES = [
@@ -37,6 +48,7 @@ export const QUIET_SWITCHES = [
   '--disable-component-update',
   '--disable-default-apps',
   '--disable-extensions',
+  '--disable-pings',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
   '--hide-crash-restore-bubble',
