@@ -1,0 +1,119 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import { TestCloud } from '@test/fixtures/cloud/test-cloud'
+import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
+import { waitUntil } from '@test/fixtures/wait-until'
+import { signIn } from '@test/journeys/support/account-steps'
+import { buildDir, RunningApp } from '@test/journeys/support/running-app'
+import { findProgram } from '../../scripts/find-program.mjs'
+import { BROWSER } from '../../scripts/system-packages.mjs'
+import { compare, type Figure, time } from './figures'
+
+const ROUNDS = 9
+const RECORDINGS = 10_000
+
+export default async function (): Promise<Figure[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
+  try {
+    return [await firstWindow(folder), await fullLibrary(folder), firstScript()]
+  } finally {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+  }
+}
+
+async function firstWindow(folder: string): Promise<Figure> {
+  const display = await startVirtualDisplay()
+  const ours = async () => {
+    const app = new RunningApp({ home: join(folder, 'headed'), display })
+    const ms = await time(() => windowTitled(display, 'Quorvel'))
+    await app.mainPage()
+    await app.quit()
+    return ms
+  }
+  const bare = () => timeBareWindow(folder, display)
+  try {
+    // The first start of each makes its profile.
+    await compare(1, ours, bare)
+    return ratio('start to first window, against a bare window', 1.5, await compare(ROUNDS, ours, bare))
+  } finally {
+    await display.stop()
+  }
+}
+
+async function timeBareWindow(folder: string, display: VirtualDisplay): Promise<number> {
+  const page = join(folder, 'empty.html')
+  writeFileSync(page, '<title>Bare window</title>')
+  const switches = [
+    `--user-data-dir=${join(folder, 'bare')}`,
+    `--app=file://${page}`,
+    '--no-first-run',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--password-store=basic',
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ]
+  const env = { HOME: folder, PATH: process.env.PATH, DISPLAY: display.name }
+  const browser = spawn(findProgram(BROWSER.programs) ?? 'chromium', switches, { env, stdio: 'ignore' })
+  const ms = await time(() => windowTitled(display, 'Bare window'))
+  await Promise.all([display.run('wmctrl', '-c', 'Bare window'), once(browser, 'exit')])
+  return ms
+}
+
+/** A window has its title once its page has loaded. */
+function windowTitled(display: VirtualDisplay, title: string): Promise<unknown> {
+  return waitUntil(title, async () => (await display.run('wmctrl', '-l').catch(() => '')).includes(` ${title}\n`))
+}
+
+async function fullLibrary(folder: string): Promise<Figure> {
+  const cloud = await TestCloud.create(join(folder, 'cloud'))
+
+  async function prepare(name: string, recordings: number): Promise<() => Promise<number>> {
+    const computer = { home: join(folder, name), apiUrl: cloud.url }
+    const account = await cloud.createAccount({ email: `${name}@example.com` })
+    cloud.seed.transcripts(account, recordings)
+    const first = new RunningApp(computer)
+    const page = await first.mainPage()
+    await signIn(page, account)
+    await page.locator('[data-nav=all]').click()
+    const cached = () => page.evaluate(async () => (await desktopAPI.cache.getTranscripts()).length)
+    await waitUntil('the cached list', async () => (await cached()) === recordings)
+    await first.quit()
+
+    return async () => {
+      const app = new RunningApp(computer)
+      const ms = await time(async () => {
+        await (await app.mainPage()).waitForFunction(
+          () => document.querySelector('[data-user-menu]') && document.querySelector('h1'),
+        )
+      })
+      await app.quit()
+      return ms
+    }
+  }
+
+  try {
+    const [full, empty] = [await prepare('full', RECORDINGS), await prepare('empty', 0)]
+    return ratio('start to Home with 10,000 cached recordings, against none', 1.1, await compare(ROUNDS, full, empty))
+  } finally {
+    await cloud.stop()
+  }
+}
+
+function firstScript(): Figure {
+  const document = readFileSync(join(buildDir, 'pages/index.html'), 'utf8')
+  const scripts = [...document.matchAll(/"(\/pages\/[^"]+\.js)"/g)].map(([, path = '']) => path)
+  const bytes = [...scripts, 'preload/shell.js', 'preload/bridge.js']
+    .map((path) => gzipSync(readFileSync(join(buildDir, path))).length)
+    .reduce((sum, size) => sum + size)
+  return { name: 'script before the first paint, compressed', value: bytes / 1000, unit: 'KB', atMost: 300 }
+}
+
+function ratio(name: string, atMost: number, result: Awaited<ReturnType<typeof compare>>): Figure {
+  const detail = `${result.ours.toFixed(0)} ms against ${result.baseline.toFixed(0)} ms`
+  return { name, value: result.ratio, unit: '×', atMost, detail }
+}

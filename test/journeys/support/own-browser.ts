@@ -1,0 +1,42 @@
+/** The person's own browser, in which the pages of the cloud service open. */
+import { waitUntil } from '@test/fixtures/wait-until'
+import { chromium, type Page } from 'playwright-core'
+import { onTestFinished } from 'vitest'
+import { findProgram } from '../../../scripts/find-program.mjs'
+import { BROWSER } from '../../../scripts/system-packages.mjs'
+import type { Credentials } from './account-steps'
+import type { RunningApp } from './running-app'
+
+/** Presses something in the application, and opens in a browser what the application hands to the system. */
+export async function follow(app: RunningApp, role: 'link' | 'button', name: string): Promise<Page> {
+  const openedBefore = app.openedOutside().length
+  await (await app.mainPage()).getByRole(role, { name }).click()
+  const address = await waitUntil('an address for the browser', () => app.openedOutside()[openedBefore])
+  const browser = await chromium.launch({ executablePath: findProgram(BROWSER.programs) })
+  onTestFinished(() => browser.close())
+  const tab = await browser.newPage()
+  await tab.goto(address)
+  return tab
+}
+
+export async function submit(tab: Page, fields: Record<string, string>): Promise<void> {
+  for (const [label, text] of Object.entries(fields)) await tab.getByLabel(label, { exact: true }).fill(text)
+  await tab.keyboard.press('Enter')
+}
+
+export function heading(page: Page, name: string): Promise<void> {
+  return page.getByRole('heading', { name }).waitFor()
+}
+
+/** Answers the mailbox, in which the confirmation waits. */
+export async function signUp(app: RunningApp, person: Credentials & { name: string }): Promise<Page> {
+  const tab = await follow(app, 'link', 'Create an account')
+  await submit(tab, { 'Your name': person.name, 'E-mail': person.email, Password: person.password })
+  await heading(tab, 'Your mailbox')
+  return tab
+}
+
+export async function confirmEmail(mailbox: Page): Promise<void> {
+  await mailbox.getByRole('link', { name: 'Confirm e-mail' }).first().click()
+  await heading(mailbox, 'Your e-mail is confirmed')
+}
