@@ -1,5 +1,5 @@
 import type { FakeShell, FakeWindow } from '@shell/fake'
-import { useFakeShell } from '@test/fixtures/shell'
+import { installFakeShell } from '@test/fixtures/shell'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getBreadcrumbs } from '../diagnostics/breadcrumbs'
 import { serveRecording } from '../recording/serve'
@@ -16,7 +16,7 @@ let recorder: FakeWindow
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  shell = useFakeShell()
+  shell = installFakeShell()
   main = shell.openWindow()
   recorder = shell.openWindow()
   setMainWindow(main)

@@ -2,7 +2,7 @@ import type { Blueprint } from '@bridge/namespaces/blueprints'
 import { DAY, MINUTE } from '@shared/time/durations'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addSyncRow } from '@test/fixtures/local-recording'
-import { useStoredData } from '@test/fixtures/stored-data'
+import { setUpStoredData } from '@test/fixtures/stored-data'
 import { describe, expect, test } from 'vitest'
 import { getCachedSessionsStats } from '../database/cache/cache-entries'
 import { cacheCalendarEvents } from '../database/cache/calendar-events'
@@ -10,7 +10,7 @@ import { selectValue } from '../database/statements'
 import { readSyncState, writeSyncState } from '../database/sync/sync-state'
 import { setCurrentUserId } from '../session'
 
-type Desktop = ReturnType<typeof useStoredData>['desktop']
+type Desktop = ReturnType<typeof setUpStoredData>['desktop']
 
 const NO_USER = { success: false, error: 'no_user' }
 const STATS = { totalSessions: 1, totalDurationSeconds: 2, weekSessions: 3 }
@@ -67,14 +67,14 @@ describe.each([
     { listed: 4, left: 10 },
     { listed: 5, left: 5 },
   ])('with $listed of 10 cached rows leaves $left', async ({ listed, left }) => {
-    const { cache } = useStoredData().desktop
+    const { cache } = setUpStoredData().desktop
     await cache[set](listOf(10))
     await cache[set](listOf(listed))
     expect(await cache[get]()).toEqual(listOf(left).reverse())
   })
 
   test('takes 50,000 rows, prunes by them and answers the newest first', async () => {
-    const { cache } = useStoredData().desktop
+    const { cache } = setUpStoredData().desktop
     await cache[set]([{ id: 'gone' }])
     expect(await cache[set](listOf(50_000))).toEqual({ success: true })
     expect(await cache[get](2.9)).toMatchObject([{ id: 't49999' }, { id: 't49998' }])
@@ -82,7 +82,7 @@ describe.each([
   })
 
   test('skips entries without an id and refuses what is no list', async () => {
-    const { cache } = useStoredData().desktop
+    const { cache } = setUpStoredData().desktop
     await cache[set]([{ id: 'a' }, { id: 7 }, null as never])
     expect(await cache[set]('nonsense' as never)).toMatchObject({ success: false })
     expect(await cache[get]()).toEqual([{ id: 'a' }])
@@ -90,7 +90,7 @@ describe.each([
 })
 
 test('a detail lives and dies with its list row, which no wildcard reaches', async () => {
-  const { db, desktop } = useStoredData()
+  const { db, desktop } = setUpStoredData()
   const { cache } = desktop
   await cache.setTranscripts(listOf(3))
   for (const id of ['t0', 't1', 't2', 'unlisted']) await cache.setTranscriptDetail(id, { text: 'words' })
@@ -107,7 +107,7 @@ test('a detail lives and dies with its list row, which no wildcard reaches', asy
 })
 
 test('a damaged row is left out, and a failing table answers a neutral value or a failure', async () => {
-  const { db, desktop } = useStoredData()
+  const { db, desktop } = setUpStoredData()
   await desktop.cache.setTranscripts(listOf(2))
   db.exec("UPDATE cached_transcripts SET data = '{' WHERE id = 't0'")
   expect(await desktop.cache.getTranscripts()).toMatchObject([{ id: 't1' }])
@@ -118,7 +118,7 @@ test('a damaged row is left out, and a failing table answers a neutral value or 
 
 describe('two accounts on one computer', () => {
   test('the same person finds everything again, the next one nothing', async () => {
-    const { db, desktop } = useStoredData()
+    const { db, desktop } = setUpStoredData()
     await fillCaches(desktop, ADA)
     writeSyncState(db, 'prompts_last_sync_at', '5')
     setCurrentUserId(null)
@@ -134,7 +134,7 @@ describe('two accounts on one computer', () => {
   })
 
   test('before a page has said who is signed in, only the sessions of the first paint are read', async () => {
-    const { desktop } = useStoredData()
+    const { desktop } = setUpStoredData()
     await fillCaches(desktop, ADA)
     setCurrentUserId(null)
     expect(await visibleCaches(desktop, ADA)).toEqual(['sessions', 'lastSync'])
@@ -143,7 +143,7 @@ describe('two accounts on one computer', () => {
   })
 
   test.each([ADA, null])('the sign-out of %s empties the caches and keeps what exists only here', async (userId) => {
-    const { db, desktop } = useStoredData()
+    const { db, desktop } = setUpStoredData()
     await fillCaches(desktop, ADA)
     await desktop.saveQueue.insert({ id: 'unsent' })
     await desktop.uploadQueue.enqueue({ id: 'u', session_id: 's', friendly_name: 'Demo' })
@@ -161,7 +161,7 @@ describe('two accounts on one computer', () => {
   })
 
   test("a clean-up that comes late leaves the next person's caches alone", async () => {
-    const { desktop } = useStoredData()
+    const { desktop } = setUpStoredData()
     setCurrentUserId(BEN)
     await fillCaches(desktop, BEN)
     await desktop.cache.clearAllUserData(ADA)
@@ -170,7 +170,7 @@ describe('two accounts on one computer', () => {
 })
 
 test('a coming event that no delivery has named for a day is dropped; past ones stay', async () => {
-  const { db, desktop } = useStoredData()
+  const { db, desktop } = setUpStoredData()
   const now = Date.now()
   cacheCalendarEvents(db, [eventAt('past', now - DAY), eventAt('cancelled', now + DAY)], now - 2 * DAY)
   const fresh = eventAt('fresh', now + 2 * DAY)

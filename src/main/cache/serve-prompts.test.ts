@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { MINUTE } from '@shared/time/durations'
 import { BEN } from '@test/fixtures/database'
-import { useStoredData } from '@test/fixtures/stored-data'
+import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, onTestFinished, test } from 'vitest'
 import { setCloudLocation } from '../cloud/addresses'
 import { setCurrentAccessToken, setCurrentUserId } from '../session'
@@ -23,7 +23,7 @@ test('the prompt library is fetched at sign-in, survives bad answers, and never 
   await once(cloud, 'listening')
   const apiUrl = `http://127.0.0.1:${(cloud.address() as AddressInfo).port}`
   setCloudLocation({ apiUrl, webUrl: apiUrl })
-  const { promptCache } = useStoredData().desktop
+  const { promptCache } = setUpStoredData().desktop
   expect(await promptCache.triggerSync()).toEqual({ ok: false, error: 'No user signed in' })
 
   setCurrentAccessToken('token')

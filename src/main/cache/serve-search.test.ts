@@ -1,8 +1,8 @@
-import { useStoredData } from '@test/fixtures/stored-data'
+import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test, vi } from 'vitest'
 
-async function useTranscripts() {
-  const { cache, offline } = useStoredData().desktop
+async function setUpTranscripts() {
+  const { cache, offline } = setUpStoredData().desktop
   await cache.setTranscripts([
     { id: 'once', fileName: 'Weekly call' },
     { id: 'often', fileName: 'Planning' },
@@ -15,7 +15,7 @@ async function useTranscripts() {
 }
 
 test('the best match comes first, with its words marked', async () => {
-  const { offline } = await useTranscripts()
+  const { offline } = await setUpTranscripts()
   expect(await offline.fts.searchTranscripts('budget')).toMatchObject([
     { transcript_id: 'often', title: 'Planning', snippet: '<mark>Budget</mark> first. Then the <mark>budget</mark>.' },
     { transcript_id: 'once' },
@@ -34,14 +34,14 @@ test.each([
   { name: '10,000 characters without a gap', query: 'x'.repeat(10_000), found: [] },
   { name: 'no text', query: 42 as never, found: [] },
 ])('a query of $name', async ({ query, found }) => {
-  const { find } = await useTranscripts()
+  const { find } = await setUpTranscripts()
   const warn = vi.spyOn(console, 'warn').mockClear()
   expect(await find(query)).toEqual(found)
   expect(warn).not.toHaveBeenCalled()
 })
 
 test('a new title and a new text replace the old ones', async () => {
-  const { cache, find } = await useTranscripts()
+  const { cache, find } = await setUpTranscripts()
   await cache.setTranscripts([{ id: 'once', fileName: 'Retro' }])
   expect([await find('weekly'), await find('retro cafe')]).toEqual([[], ['once']])
   await cache.setTranscriptDetail('once', { fullText: 'Corrected' })
@@ -49,7 +49,7 @@ test('a new title and a new text replace the old ones', async () => {
 })
 
 test('there are 50 hits unless a limit above 0 is given, and never more than 200', async () => {
-  const { cache, offline } = useStoredData().desktop
+  const { cache, offline } = setUpStoredData().desktop
   await cache.setTranscripts(Array.from({ length: 250 }, (_, index) => ({ id: `t${index}`, fileName: 'Call' })))
   const answers = await Promise.all(
     [undefined, 0, -1, 3, 1000].map((limit) => offline.fts.searchTranscripts('call', limit)),

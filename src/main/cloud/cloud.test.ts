@@ -4,8 +4,8 @@ import type { RequestListener } from 'node:http'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import type { FakeShell } from '@shell/fake'
-import { ADA, BEN, useDatabase } from '@test/fixtures/database'
-import { useFakeShell } from '@test/fixtures/shell'
+import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
+import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { getCurrentAccessToken, setCurrentAccessToken, setCurrentUserId } from '../session'
@@ -20,12 +20,12 @@ const tokenOf = (userId: string) => `head.${Buffer.from(JSON.stringify({ sub: us
 let shell: FakeShell
 
 beforeEach(() => {
-  shell = useFakeShell()
+  shell = installFakeShell()
   setCurrentUserId(ADA)
   setCurrentAccessToken(tokenOf(ADA))
 })
 
-async function useService(answer: RequestListener): Promise<void> {
+async function setUpService(answer: RequestListener): Promise<void> {
   const { pem, keyFile } = ensureLocalCertificate(temporaryFolder())
   const server = createServer({ cert: pem, key: readFileSync(keyFile) }, answer)
   await once(server.listen(0, 'localhost'), 'listening')
@@ -44,7 +44,7 @@ test('the certificate is made once, with a private key, and again when a file is
 })
 
 test('the client says who asks, and talks to no other certificate than ours', async () => {
-  await useService((request, response) => response.end(JSON.stringify(request.headers)))
+  await setUpService((request, response) => response.end(JSON.stringify(request.headers)))
   expect(await requestCloud('/api/v1/me')).toMatchObject({
     authorization: `Bearer ${tokenOf(ADA)}`,
     'x-quorvel-client': 'desktop-linux@1.2.3',
@@ -74,7 +74,7 @@ test.each<{ name: string; answer: RequestListener; timeoutMs?: number; error: ob
     error: { code: 'USER_CHANGED' },
   },
 ])('$name rejects', async ({ answer, timeoutMs, error }) => {
-  await useService(answer)
+  await setUpService(answer)
   await expect(requestCloud('/api/v1/prompts', { timeoutMs })).rejects.toMatchObject(error)
 })
 
@@ -88,11 +88,11 @@ test("whichever of id and token arrives first, one user's token never goes with 
 })
 
 test('only a ping that the service answers counts as having been online', async () => {
-  useDatabase()
+  openTestDatabase()
   const { page } = shell.openWindow()
   const verdicts = () => page.pushed('network:reachability-changed').flat()
   let status = 503
-  await useService((_request, response) => response.writeHead(status).end())
+  await setUpService((_request, response) => response.writeHead(status).end())
 
   onTestFinished(watchReachability())
   await expect.poll(verdicts, { timeout: 10_000 }).toEqual([{ isReachable: false }])

@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { useDatabase } from '@test/fixtures/database'
-import { useFakeShell } from '@test/fixtures/shell'
+import { openTestDatabase } from '@test/fixtures/database'
+import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test, vi } from 'vitest'
 import { getShell, getUserDataDir } from '../shell'
 import {
@@ -16,9 +16,9 @@ import {
 import { getAllSettings, getSetting, setSetting } from './settings'
 
 test('there is one connection; a late caller reopens it with one warning, and settings say when they were not stored', () => {
-  useFakeShell()
+  installFakeShell()
   const warn = vi.spyOn(console, 'warn')
-  const first = useDatabase()
+  const first = openTestDatabase()
   expect(getDatabase()).toBe(first)
   expect(setSetting('zoom_level', '1')).toBe(true)
 
@@ -35,7 +35,7 @@ test('there is one connection; a late caller reopens it with one warning, and se
 })
 
 test('a file that cannot be opened is left alone and tried again', () => {
-  useFakeShell()
+  installFakeShell()
   const path = join(getUserDataDir(), DATABASE_FILE_NAME)
   mkdirSync(path)
   expect(getDatabase).toThrow('unable to open')
@@ -43,12 +43,12 @@ test('a file that cannot be opened is left alone and tried again', () => {
   expect(isDatabaseUnavailable()).toBe(true)
 
   rmSync(path, { recursive: true })
-  useDatabase()
+  openTestDatabase()
   expect(isDatabaseUnavailable()).toBe(false)
 })
 
 test('a user-data folder that cannot be created is described in the log', () => {
-  useFakeShell()
+  installFakeShell()
   const log = vi.spyOn(console, 'error')
   const file = join(getUserDataDir(), 'a-file')
   writeFileSync(file, '')

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { RecordingState } from '@bridge/namespaces/recording'
 import { MINUTE } from '@shared/time/durations'
-import { useFakeShell } from '@test/fixtures/shell'
+import { installFakeShell } from '@test/fixtures/shell'
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { setCloudLocation } from '../cloud/addresses'
 import { getUserDataDir } from '../shell'
@@ -97,13 +97,13 @@ describe('consent to crash reports', () => {
     ['{"crashReports":false}', false],
     ['{"crashRep', false],
   ])('the file %s means %s', (content, enabled) => {
-    useFakeShell()
+    installFakeShell()
     if (content) writeFileSync(consentFile(), content)
     expect(isCrashReportingEnabled()).toBe(enabled)
   })
 
   test('a choice reaches the pages that load next, and holds even when it cannot be saved', async () => {
-    const shell = useFakeShell()
+    const shell = installFakeShell()
     const { page } = shell.openWindow()
     setCloudLocation({ apiUrl: 'https://cloud.example', webUrl: 'https://cloud.example' })
     serveDiagnostics()

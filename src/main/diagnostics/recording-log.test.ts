@@ -1,6 +1,6 @@
 import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { useFakeShell } from '@test/fixtures/shell'
+import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test, vi } from 'vitest'
 import { logPageConsole } from './page-console'
@@ -14,7 +14,7 @@ const messagesIn = (path: string) =>
     .map((line) => line.split(' ').slice(2).join(' '))
 
 test("of a page's lines only trouble and the recorders' reach the disk, each as one short line", async () => {
-  const { page } = useFakeShell().openWindow()
+  const { page } = installFakeShell().openWindow()
   const log = createRecordingLog(temporaryFolder())
   logPageConsole(page, log)
   page.emit('console', 'info', 'and then Ben said the merger is off')

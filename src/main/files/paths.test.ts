@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { FakePage, FakeShell } from '@shell/fake'
-import { useFakeShell } from '@test/fixtures/shell'
+import { installFakeShell } from '@test/fixtures/shell'
 import { beforeEach, expect, test } from 'vitest'
 import { getUserDataDir } from '../shell'
 import { setMainWindow } from '../window/main-window'
@@ -14,7 +14,7 @@ let page: FakePage
 let downloads: string
 
 beforeEach(() => {
-  shell = useFakeShell()
+  shell = installFakeShell()
   page = shell.openWindow().page
   downloads = shell.app.getFolder('downloads')
   setMainWindow(page.window)

@@ -1,5 +1,5 @@
 import { BEN } from '@test/fixtures/database'
-import { useStoredData } from '@test/fixtures/stored-data'
+import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
 import { createMeetingSession } from '../database/meetings/meeting-sessions'
 import { setSetting } from '../database/settings'
@@ -7,8 +7,8 @@ import { setCurrentUserId } from '../session'
 
 const KEPT = 'kept-on-this-computer'
 
-async function useMeetings() {
-  const { db, desktop } = useStoredData()
+async function setUpMeetings() {
+  const { db, desktop } = setUpStoredData()
   const meeting = { title: 'Call', detectionMethod: 'manual' } as const
   createMeetingSession(db, { ...meeting, id: 'here', processingScope: 'local', recordingSessionId: 'wav' })
   createMeetingSession(db, { ...meeting, id: 'there', processingScope: 'cloud' })
@@ -32,7 +32,7 @@ test.each([
   { recording: { transcriptId: 'never-seen' }, scope: 'unknown' },
   { recording: {}, scope: 'unknown' },
 ])('$recording is $scope, and anything but the cloud needs the setting', async ({ recording, scope }) => {
-  const { meeting } = await useMeetings()
+  const { meeting } = await setUpMeetings()
   const isCloud = scope === 'cloud'
   expect(await meeting.cloudAiDecision(recording)).toMatchObject({
     scope,
@@ -44,7 +44,7 @@ test.each([
 })
 
 test("a meeting's own choice follows it into its recording, and counts only for its owner", async () => {
-  const { meeting, saveQueue } = await useMeetings()
+  const { meeting, saveQueue } = await setUpMeetings()
   const isAllowed = async () => (await meeting.cloudAiDecision({ transcriptId: 'local:a' })).allowed
   expect(await meeting.setCloudAiForMeeting('there', true)).toEqual({ ok: false })
   expect(await meeting.setCloudAiForMeeting('here', true)).toEqual({ ok: true })
@@ -60,7 +60,7 @@ test("a meeting's own choice follows it into its recording, and counts only for 
 })
 
 test('a failing database or a reference that is none is a refusal', async () => {
-  const { db, meeting } = await useMeetings()
+  const { db, meeting } = await setUpMeetings()
   expect(await meeting.cloudAiDecision(null as never)).toMatchObject({ allowed: false })
   db.exec('DROP TABLE meeting_save_queue')
   expect(await meeting.cloudAiDecision({ meetingSessionId: 'there' })).toMatchObject({ allowed: false })

@@ -1,5 +1,5 @@
 import { ADA, BEN } from '@test/fixtures/database'
-import { useStoredData } from '@test/fixtures/stored-data'
+import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
 import { setCurrentUserId } from '../session'
 
@@ -12,7 +12,7 @@ const partOf = (sessionId: string, uploadId: string, partNumber: number, ETag = 
 })
 
 test("a save belongs to the signed-in user, whatever the page says, and is out of everybody else's reach", async () => {
-  const { saveQueue } = useStoredData().desktop
+  const { saveQueue } = setUpStoredData().desktop
   const row = { id: 'm', user_id: BEN, title: 'Hers', status: 'uploaded', ...IDS } as const
   expect(await saveQueue.insert(row)).toEqual({ success: true, inserted: true })
   await saveQueue.recordIncrementalPart(partOf('m', 'up', 1))
@@ -42,7 +42,7 @@ test.each([
   { row: { status: 'failed', ...IDS }, allowFromUploading: true, outcome: 'ILLEGAL_PRIOR_STATUS' },
   { row: { status: 'uploaded', ...IDS, transcript_id: '' }, outcome: 'MISSING_IDS' },
 ] as const)('completing $row gives $outcome', async ({ row, outcome, ...options }) => {
-  const { saveQueue } = useStoredData().desktop
+  const { saveQueue } = setUpStoredData().desktop
   await saveQueue.insert({ id: 'm', retry_count: 2, error_message: 'earlier', ...row })
   const reply = await saveQueue.markCompleted('m', options)
   const isComplete = outcome === 'complete'
@@ -53,7 +53,7 @@ test.each([
 })
 
 test('nothing but a completion completes, and a second one only refreshes the write-up', async () => {
-  const { saveQueue } = useStoredData().desktop
+  const { saveQueue } = setUpStoredData().desktop
   await saveQueue.insert({ id: 'm', status: 'complete' })
   await saveQueue.update('m', { status: 'complete', id: 'other', user_id: BEN, 'title = 1 --': '', ...IDS } as never)
   expect(await saveQueue.get('m')).toMatchObject({ status: 'pending_upload', ...IDS })
@@ -66,7 +66,7 @@ test('nothing but a completion completes, and a second one only refreshes the wr
 })
 
 test('a save that failed for good is no longer driven, but can still be recovered', async () => {
-  const { saveQueue } = useStoredData().desktop
+  const { saveQueue } = setUpStoredData().desktop
   await saveQueue.insert({ id: 'again', status: 'failed', retry_count: 2, created_at: 1 })
   await saveQueue.insert({ id: 'given-up', status: 'failed', retry_count: 3, created_at: 2 })
   expect(await saveQueue.getPending()).toMatchObject([{ id: 'again' }])
@@ -74,7 +74,7 @@ test('a save that failed for good is no longer driven, but can still be recovere
 })
 
 test('parts are kept in order and once each, and a new upload starts afresh', async () => {
-  const { saveQueue } = useStoredData().desktop
+  const { saveQueue } = setUpStoredData().desktop
   await saveQueue.insert({ id: 'm', streaming_session_id: 'stream' })
   expect(await saveQueue.getIncrementalState('m')).toEqual({ success: true, state: null })
   await saveQueue.recordIncrementalPart(partOf('m', 'abandoned', 7))

@@ -1,7 +1,7 @@
 import { nav } from '@bridge/namespaces/nav'
 import { hotkeyToggleRecording } from '@bridge/namespaces/tray'
 import type { MenuItem, ShellApp } from '@shell/api'
-import { useFakeShell } from '@test/fixtures/shell'
+import { installFakeShell } from '@test/fixtures/shell'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { setMainStrings } from '../strings/table'
 import { setMainWindow } from '../window/main-window'
@@ -9,8 +9,8 @@ import { installApplicationMenu, registerRecordingShortcut } from '.'
 import { RECORDING_HOTKEY } from './recording-shortcut'
 import { APP_MENU_BACK_ID, APP_MENU_FORWARD_ID } from './template'
 
-function useMenu(build: Partial<ShellApp>) {
-  const shell = useFakeShell()
+function setUpMenu(build: Partial<ShellApp>) {
+  const shell = installFakeShell()
   const window = shell.openWindow()
   Object.assign(shell.app, build)
   setMainWindow(window)
@@ -22,15 +22,15 @@ function useMenu(build: Partial<ShellApp>) {
 const outline = (menu?: MenuItem) => menu?.submenu?.map(({ label, role }) => label ?? role ?? '-')
 
 test('a shipped build for Linux has only the keys that cannot end a recording; a development run keeps its own', () => {
-  expect(useMenu({ isPackaged: false }).menu.items).toEqual([])
-  expect(useMenu({ isPackaged: true }).menu.items.map(outline)).toEqual([
+  expect(setUpMenu({ isPackaged: false }).menu.items).toEqual([])
+  expect(setUpMenu({ isPackaged: true }).menu.items.map(outline)).toEqual([
     ['undo', 'redo', '-', 'cut', 'copy', 'paste', 'selectAll'],
     ['resetZoom', 'zoomIn', 'zoomOut', '-', 'togglefullscreen'],
   ])
 })
 
 test('the menu bar of macOS follows the language, and has no update check in a store build', () => {
-  const { menu, window } = useMenu({ platform: 'darwin' })
+  const { menu, window } = setUpMenu({ platform: 'darwin' })
   const strings = { menuSettings: 'Einstellungen', menuCheckUpdates: 'Nach Updates suchen', menuCopy: 'Kopieren' }
   setMainStrings({ locale: 'de', strings })
   expect(outline(menu.items[0])).toContain('Nach Updates suchen…')
@@ -38,13 +38,13 @@ test('the menu bar of macOS follows the language, and has no update check in a s
   menu.click('Einstellungen…')
   expect(window.page.pushed(nav.onNavigateTo.channel)).toEqual([['/settings']])
 
-  expect(outline(useMenu({ platform: 'darwin', isMacAppStore: true }).menu.items[0])).not.toContain(
+  expect(outline(setUpMenu({ platform: 'darwin', isMacAppStore: true }).menu.items[0])).not.toContain(
     'Nach Updates suchen…',
   )
 })
 
 test('Back and Forward follow the history of the main window alone, also across a rebuild', async () => {
-  const { shell, menu, window } = useMenu({ platform: 'darwin' })
+  const { shell, menu, window } = setUpMenu({ platform: 'darwin' })
   const { channel } = nav.reportHistoryState
   await window.page.call(channel, { canGoBack: true, canGoForward: false })
   await window.page.call(channel, { canGoBack: 'no', canGoForward: true })
@@ -58,7 +58,7 @@ test('Back and Forward follow the history of the main window alone, also across 
 })
 
 test('the global shortcut shows the window before it toggles, and one that is taken is only logged', async () => {
-  const { shell, window } = useMenu({})
+  const { shell, window } = setUpMenu({})
   const toggles = () => window.page.pushed(hotkeyToggleRecording.channel).length
   const togglesWhenShown: number[] = []
   window.hide()

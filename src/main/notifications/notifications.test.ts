@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { nav } from '@bridge/namespaces/nav'
 import { notifications } from '@bridge/namespaces/notifications'
-import { useFakeShell } from '@test/fixtures/shell'
+import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
 import { setMainWindow } from '../window/main-window'
@@ -12,7 +12,7 @@ import { NotificationPreferencesFile } from './preferences'
 const DEFAULTS = { recordingSaved: true, uploadComplete: true, updateAvailable: true, soundEnabled: false }
 
 test('a kind that is switched off is not shown, and a click brings the window back at its route', async () => {
-  const shell = useFakeShell()
+  const shell = installFakeShell()
   const window = shell.openWindow()
   const { page } = window
   setMainWindow(window)

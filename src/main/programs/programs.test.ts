@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { useFakeShell } from '@test/fixtures/shell'
+import { installFakeShell } from '@test/fixtures/shell'
 import { describe, expect, test } from 'vitest'
 import { runFfmpeg } from './ffmpeg'
 import { openExternalSafely } from './open-external'
@@ -34,7 +34,7 @@ describe('a program', () => {
 })
 
 test('ffmpeg reports progress, says why it failed, and reads only local files', async () => {
-  const folder = useFakeShell().app.getFolder('temp')
+  const folder = installFakeShell().app.getFolder('temp')
   const output = join(folder, 'out.wav')
   const progress: number[] = []
   const options = { timeoutMs: 20_000, onProgress: (seconds: number) => progress.push(seconds) }
@@ -53,7 +53,7 @@ test.each([
   ['smb://host/share/run.exe', 'failed'],
   ['javascript:alert(1)', 'failed'],
 ])('the link %s is %s', async (link, outcome) => {
-  const shell = useFakeShell()
+  const shell = installFakeShell()
   expect(await openExternalSafely(link)).toBe(outcome)
   expect(shell.outside.urls).toEqual(outcome === 'opened' ? [link] : [])
 })

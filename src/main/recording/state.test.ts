@@ -1,5 +1,5 @@
 import type { FakePage } from '@shell/fake'
-import { useFakeShell } from '@test/fixtures/shell'
+import { installFakeShell } from '@test/fixtures/shell'
 import { beforeEach, expect, test } from 'vitest'
 import { isRecording, setTrayRecordingFlag } from './is-recording'
 import { serveRecording } from './serve'
@@ -11,7 +11,7 @@ let owner: FakePage
 let other: FakePage
 
 beforeEach(async () => {
-  const shell = useFakeShell()
+  const shell = installFakeShell()
   owner = shell.openWindow().page
   other = shell.openWindow().page
   serveRecording()

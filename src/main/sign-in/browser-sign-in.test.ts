@@ -1,6 +1,6 @@
 import { createServer } from 'node:net'
 import type { FakeShell, FakeWindow } from '@shell/fake'
-import { useFakeShell } from '@test/fixtures/shell'
+import { installFakeShell } from '@test/fixtures/shell'
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { handleDeepLink } from '../app/deep-links'
 import { setCloudLocation } from '../cloud/addresses'
@@ -22,7 +22,7 @@ let shell: FakeShell
 let main: FakeWindow
 
 beforeEach(() => {
-  shell = useFakeShell()
+  shell = installFakeShell()
   main = shell.openWindow()
   setMainWindow(main)
   serveSignIn()

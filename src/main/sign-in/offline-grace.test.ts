@@ -1,7 +1,7 @@
 import { DAY, HOUR } from '@shared/time/durations'
 import type { FakeShell } from '@shell/fake'
-import { useDatabase } from '@test/fixtures/database'
-import { useFakeShell } from '@test/fixtures/shell'
+import { openTestDatabase } from '@test/fixtures/database'
+import { installFakeShell } from '@test/fixtures/shell'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { closeDatabase } from '../database/connection'
 import { getSetting, setSetting } from '../database/settings'
@@ -13,8 +13,8 @@ const NOW = 100 * DAY
 let shell: FakeShell
 
 beforeEach(() => {
-  shell = useFakeShell()
-  useDatabase()
+  shell = installFakeShell()
+  openTestDatabase()
 })
 
 test.each([

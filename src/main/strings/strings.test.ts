@@ -1,7 +1,7 @@
 import { DEFAULT_MAIN_STRINGS } from '@shared/main-strings'
 import { MINUTE } from '@shared/time/durations'
-import { useDatabase } from '@test/fixtures/database'
-import { useFakeShell } from '@test/fixtures/shell'
+import { openTestDatabase } from '@test/fixtures/database'
+import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test } from 'vitest'
 import { setMainWindow } from '../window/main-window'
 import { formatStartsIn, getMainStringsLocale, mainText } from '.'
@@ -9,8 +9,8 @@ import { restoreMainStrings, serveMainStrings } from './published'
 import { setMainStrings } from './table'
 
 test("the main window's words are there at the next start; another window's never are", async () => {
-  const shell = useFakeShell()
-  useDatabase()
+  const shell = installFakeShell()
+  openTestDatabase()
   const [main, other] = [shell.openWindow(), shell.openWindow()]
   setMainWindow(main)
   serveMainStrings()

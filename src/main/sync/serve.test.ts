@@ -1,7 +1,7 @@
 import { offlineSync } from '@bridge/namespaces/offline/sync'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addSyncRow } from '@test/fixtures/local-recording'
-import { useStoredData } from '@test/fixtures/stored-data'
+import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
 import { execute } from '../database/statements'
 import { markLocalRowTrashed } from '../database/sync/pending-sync'
@@ -10,7 +10,7 @@ import { setCurrentUserId } from '../session'
 import { computeSyncQueueSnapshot } from './queue-snapshot'
 
 test('a failure goes before work, work before rest, and every window hears of another user', async () => {
-  const { db, desktop, page } = useStoredData()
+  const { db, desktop, page } = setUpStoredData()
   for (const id of ['a', 'b', 'trashed']) addSyncRow(db, ADA, id)
   addSyncRow(db, ADA, 'kept', { sync_scope: 'local' })
   markLocalRowTrashed(db, ADA, 'trashed')
@@ -38,7 +38,7 @@ test('a failure goes before work, work before rest, and every window hears of an
 })
 
 test("a job's outcome is known only to the owner of its recording", async () => {
-  const { db, desktop } = useStoredData()
+  const { db, desktop } = setUpStoredData()
   const { getJobOutcome } = desktop.offline.sync
   addSyncRow(db, ADA, 'a')
   markFailed(db, 'row-a', 'HTTP_413: too large')

@@ -4,8 +4,8 @@ import { recording } from '@bridge/namespaces/recording'
 import { tray as namespace } from '@bridge/namespaces/tray'
 import type { Platform } from '@shared/launch-values'
 import { HOUR, SECOND } from '@shared/time/durations'
-import { ADA, BEN, useDatabase } from '@test/fixtures/database'
-import { useFakeShell } from '@test/fixtures/shell'
+import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
+import { installFakeShell } from '@test/fixtures/shell'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { setQuitting } from '../app/lifecycle'
 import { guardQuit } from '../app/quit'
@@ -27,10 +27,10 @@ import { formatTrayEventTime } from './upcoming-events'
 /** A Wednesday. */
 const NOW = new Date(2026, 10, 4, 8, 0).getTime()
 
-function useTray(platform: Platform = 'linux') {
+function setUpTray(platform: Platform = 'linux') {
   vi.useFakeTimers({ now: NOW })
-  const shell = useFakeShell()
-  const db = useDatabase()
+  const shell = installFakeShell()
+  const db = openTestDatabase()
   const window = shell.openWindow()
   shell.app.platform = platform
   setMainWindow(window)
@@ -57,7 +57,7 @@ function useTray(platform: Platform = 'linux') {
 }
 
 test('the menu opens the window and toggles the recording, in the words that the page published', async () => {
-  const { window, page, tray, labels } = useTray()
+  const { window, page, tray, labels } = setUpTray()
   window.hide()
   tray.menu.click('Record a meeting')
   expect([window.isVisible(), page.pushed(namespace.onToggleRecording.channel)]).toEqual([true, [[]]])
@@ -76,7 +76,7 @@ test('the menu opens the window and toggles the recording, in the words that the
 })
 
 test('Quit asks no question, but waits until the page that records has ended its recording', async () => {
-  const { shell, tray } = useTray()
+  const { shell, tray } = setUpTray()
   guardQuit()
   serveRecording()
   const recorder = shell.openWindow().page
@@ -97,13 +97,13 @@ describe('the tooltip', () => {
     [-3, 'Saving your meeting'],
     [undefined, 'Saving your meeting'],
   ])('tells of a save at %s percent', async (percent, words) => {
-    const { page, tray } = useTray()
+    const { page, tray } = setUpTray()
     await page.call(namespace.updateFinalizingState.channel, { active: true, percent })
     expect(tray.toolTip.replace(' [DEV]', '')).toBe(`Quorvel - ${words} - You can close the window`)
   })
 
   test('counts the failed syncs of whoever is signed in, and keeps the count when it cannot be read', () => {
-    const { db, tray } = useTray()
+    const { db, tray } = setUpTray()
     const sql = `INSERT INTO cloud_sync_queue (id, user_id, type, state, payload_json, created_at, updated_at)
       VALUES (?, ?, 'upload', 'permanent_failure', '{}', 0, 0)`
     for (const [id, userId] of [ADA, ADA, BEN].entries()) execute(db, sql, id, userId)
@@ -138,7 +138,7 @@ describe('the calendar part', () => {
     { key: 'calendar_tray_count', value: '7 rows', rows: 7 },
     { key: 'calendar_in_tray', value: 'false', rows: 0 },
   ])('shows $rows rows when $key is $value', ({ key, value, rows }) => {
-    const { db, labels } = useTray()
+    const { db, labels } = setUpTray()
     cacheCalendarEvents(
       db,
       Array.from({ length: 25 }, (_, index) => event(index + 1)),
@@ -148,7 +148,7 @@ describe('the calendar part', () => {
   })
 
   test('keeps a title to one short line, drops what has begun, and shows nothing after the sign-out', () => {
-    const { db, tray, labels } = useTray()
+    const { db, tray, labels } = setUpTray()
     setMainStrings({ locale: 'en-GB', strings: {} })
     cacheCalendarEvents(db, [event(1), event(2, `Plan\n${'x'.repeat(5000)}`)])
     vi.setSystemTime(NOW + HOUR)
@@ -170,7 +170,7 @@ describe('the calendar part', () => {
 
 describe('the icon', () => {
   test('moves while recording once the main window has switched the overlays on', async () => {
-    const { shell, page, tray, labels } = useTray()
+    const { shell, page, tray, labels } = setUpTray()
     const config = { enabled: true, labels: { tray: { stop: 'Arrêter' } } }
     setTrayRecordingFlag(true)
     await shell.openWindow().page.call(flowOverlays.configure.channel, config)
@@ -208,7 +208,7 @@ test.each([
 ] as const)(
   'the Dock of $platform shows "$badge" while recording, and nothing after the quit',
   ({ platform, badge }) => {
-    const { shell } = useTray(platform)
+    const { shell } = setUpTray(platform)
     setRecordingState({ kind: 'screen' })
     expect(shell.dock.badge).toBe(badge)
     stopTray()
@@ -221,7 +221,7 @@ test.each([
   { kind: 'meeting', isHidden: false, routes: [] },
   { kind: 'screen', isHidden: true, routes: [] },
 ] as const)('a click on the Dock during a $kind, hidden $isHidden, opens $routes', ({ kind, isHidden, routes }) => {
-  const { shell, window, page } = useTray('darwin')
+  const { shell, window, page } = setUpTray('darwin')
   setRecordingState({ kind })
   if (isHidden) window.hide()
   shell.app.emit('activate')

@@ -1,5 +1,5 @@
 import { update } from '@bridge/namespaces/update'
-import { useFakeShell } from '@test/fixtures/shell'
+import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test } from 'vitest'
 import { setMainWindow } from '../window/main-window'
 import { checkInstalledBundle, WEBSITE_BUNDLE_ID } from './installed-bundle'
@@ -40,7 +40,7 @@ test.each<[string, Copy, string]>([
 })
 
 test('only another copy is refused; the page hears of it each time, the person once', async () => {
-  const shell = useFakeShell()
+  const shell = installFakeShell()
   const window = shell.openWindow()
   setMainWindow(window)
   expect(await new OtherCopyGuard(() => check({ signature: null })).blocksUpdate({ fromTray: false })).toBe(false)

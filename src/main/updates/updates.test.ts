@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, statSync, symlinkSync, utimesSync
 import { join } from 'node:path'
 import { type UpdateCheckResult, update } from '@bridge/namespaces/update'
 import { startCloudService } from '@cloud/service'
-import { useFakeShell } from '@test/fixtures/shell'
+import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { type Publication, packFolder, publishUpdate, writeApplication } from '@test/fixtures/update-feed'
 import { waitUntil } from '@test/fixtures/wait-until'
@@ -21,8 +21,8 @@ const RUNNING = '1.9.0'
 const NEWER = '1.10.0'
 
 /** An installed copy that runs on the fake shell, and the real feed. */
-function useInstalledCopy() {
-  const shell = useFakeShell()
+function setUpInstalledCopy() {
+  const shell = installFakeShell()
   const folder = temporaryFolder()
   const versions = join(folder, 'versions')
   writeFileSync(join(folder, 'current'), RUNNING)
@@ -71,7 +71,7 @@ function useInstalledCopy() {
 
 describe('a newer version', () => {
   test('is downloaded once with progress, announced once, and current only after the quit', async () => {
-    const copy = useInstalledCopy()
+    const copy = setUpInstalledCopy()
     const cloud = await copy.start()
     const [longName, model] = [`pages/${'folder/'.repeat(20)}modèle.bin`, randomBytes(3_000_001)]
     const source = writeApplication(temporaryFolder(), NEWER, { [longName]: model, empty: '' })
@@ -98,7 +98,7 @@ describe('a newer version', () => {
   })
 
   test('is offered after the meeting, and installed neither while it records nor while it is saved', async () => {
-    const copy = useInstalledCopy()
+    const copy = setUpInstalledCopy()
     await copy.start()
     await copy.download()
     setTrayRecordingFlag(true)
@@ -121,7 +121,7 @@ describe('a newer version', () => {
     { when: 'opened by a link', argv: ['quorvel://record'], installs: false },
     { when: 'saving a meeting', isSaving: true, installs: false },
   ])('at a second launch $when: installs $installs', async ({ isShown, argv = [], isSaving = false, installs }) => {
-    const copy = useInstalledCopy()
+    const copy = setUpInstalledCopy()
     await copy.start()
     await copy.download()
     handleLaunches()
@@ -162,7 +162,7 @@ describe('a bad update', () => {
     ['with an absolute path', 'outside its own folder', () => ({ archive: renamed('/tmp/quorvel-escaped') })],
     ['with a link', 'outside its own folder', () => ({ archive: packFolder(withLink()) })],
   ])('%s is refused as "%s" and leaves nothing', async (_what, reason, publication) => {
-    const copy = useInstalledCopy()
+    const copy = setUpInstalledCopy()
     await copy.start()
     copy.publish({ version: NEWER, ...publication() })
 
@@ -180,7 +180,7 @@ test.each([
   { feed: 'failing', fault: { kind: 'status', status: 500 }, push: update.onError, title: 'The update check failed' },
   { feed: 'a log-in page', fault: { kind: 'nonsense' }, push: update.onError, title: 'The update check failed' },
 ] as const)('with a feed that is $feed the check of the menu says "$title"', async ({ fault, push, title }) => {
-  const copy = useInstalledCopy()
+  const copy = setUpInstalledCopy()
   const cloud = await copy.start()
   if (fault) cloud.faults.add(fault)
 
@@ -194,7 +194,7 @@ test.each([
   { meanwhile: 'nothing', current: NEWER },
   { meanwhile: 'a recording', current: RUNNING },
 ])('"Restart now" after $meanwhile began leaves $current current', async ({ meanwhile, current }) => {
-  const copy = useInstalledCopy()
+  const copy = setUpInstalledCopy()
   await copy.start()
   await copy.download()
   checkForUpdatesFromMenu()
@@ -209,7 +209,7 @@ test.each([
 })
 
 test('a start deletes what crashes and old versions left, but not the last version or a running download', async () => {
-  const copy = useInstalledCopy()
+  const copy = setUpInstalledCopy()
   for (const name of ['1.2.0', '1.8.0', NEWER, '.scratch-crashed', '.scratch-running'])
     mkdirSync(join(copy.versions, name))
   utimesSync(join(copy.versions, '.scratch-crashed'), 0, 0)
@@ -224,7 +224,7 @@ test.each([
   { build: { isMacAppStore: true }, error: 'Updates are handled by the Mac App Store.' },
   { build: { isWindowsStore: true }, error: 'Updates are handled by the Microsoft Store.' },
 ])('a build with $build serves no updates and says why', async ({ build, error }) => {
-  const copy = useInstalledCopy()
+  const copy = setUpInstalledCopy()
   Object.assign(copy.shell.app, build)
   await copy.start()
   await expect(copy.page.call(update.getState.channel)).rejects.toMatchObject({ code: 'NO_HANDLER' })

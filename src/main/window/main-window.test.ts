@@ -1,6 +1,6 @@
 import type { FakeShell, FakeWindow } from '@shell/fake'
-import { useDatabase } from '@test/fixtures/database'
-import { useFakeShell } from '@test/fixtures/shell'
+import { openTestDatabase } from '@test/fixtures/database'
+import { installFakeShell } from '@test/fixtures/shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { setQuitting } from '../app/lifecycle'
 import { getSetting, setSetting } from '../database/settings'
@@ -20,8 +20,8 @@ let shell: FakeShell
 
 beforeEach(() => {
   vi.useFakeTimers()
-  shell = useFakeShell()
-  useDatabase()
+  shell = installFakeShell()
+  openTestDatabase()
   equipNewWindows()
   serveWindows()
 })

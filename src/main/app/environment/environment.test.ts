@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { useFakeShell } from '@test/fixtures/shell'
+import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { describe, expect, test } from 'vitest'
 import { detectWindowsElevation } from './elevation'
@@ -36,7 +36,7 @@ describe('the folder of an earlier build', () => {
     { isPackaged: false, named: 'mine', folder: 'mine', isAdopted: false },
     { isPackaged: true, named: 'mine', folder: 'mine', isAdopted: false },
   ])('packaged $isPackaged, named $named: the profile is $folder', ({ isPackaged, named, folder, isAdopted }) => {
-    const { app } = useFakeShell()
+    const { app } = installFakeShell()
     const root = app.getFolder('appData')
     app.isPackaged = isPackaged
     putFile(join(root, 'quorvel-desktop', 'quorvel.db'))

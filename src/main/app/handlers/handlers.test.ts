@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import type { FakePage, FakeShell } from '@shell/fake'
-import { useDatabase } from '@test/fixtures/database'
-import { useFakeShell } from '@test/fixtures/shell'
+import { openTestDatabase } from '@test/fixtures/database'
+import { installFakeShell } from '@test/fixtures/shell'
 import { beforeEach, expect, test } from 'vitest'
 import { closeDatabase } from '../../database/connection'
 import { getSetting, setSetting } from '../../database/settings'
@@ -15,9 +15,9 @@ let shell: FakeShell
 let page: FakePage
 
 beforeEach(() => {
-  shell = useFakeShell()
+  shell = installFakeShell()
   page = shell.openWindow().page
-  useDatabase()
+  openTestDatabase()
   serveSettings()
 })
 

@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { leafPagesOf, overwritePages, PAGE_BYTES, seededRandom } from '@test/fixtures/damaged-database'
-import { ADA, useDatabase } from '@test/fixtures/database'
-import { useFakeShell } from '@test/fixtures/shell'
+import { ADA, openTestDatabase } from '@test/fixtures/database'
+import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { getShell, getUserDataDir } from '../../shell'
@@ -26,7 +26,7 @@ const keptFiles = () => filesLike(/^quorvel\.corrupt-.*\.db$/)
 const savedIds = (db: Db) => selectValues<string>(db, 'SELECT id FROM meeting_save_queue ORDER BY id')
 
 beforeEach(() => {
-  useFakeShell()
+  installFakeShell()
   clearDbRecoveryNotice()
 })
 
@@ -48,7 +48,7 @@ function queueMeetings(db: Db, count: number): { id: string; pages: number[] }[]
 
 describe('a file that opens but has bad pages further on', () => {
   test('is kept, and every row before, between and behind the damage is saved', () => {
-    const rows = queueMeetings(useDatabase(), 3000)
+    const rows = queueMeetings(openTestDatabase(), 3000)
     setSetting('default_language', 'de')
     const leaves = leafPagesOf(getDatabase(), 'meeting_save_queue')
     const bad = [...leaves.slice(0, 1), ...leaves.slice(40, 42), ...leaves.slice(43, 200), ...leaves.slice(-1)]
@@ -73,7 +73,7 @@ describe('a file that opens but has bad pages further on', () => {
   })
 
   test('gets its search index back, and notes outlive the row of their meeting', () => {
-    const db = useDatabase()
+    const db = openTestDatabase()
     upsertAndPruneTranscripts(db, ADA, [{ id: 't1', fileName: 'Budget' }])
     upsertTranscriptDetail(db, ADA, 't1', { text: 'We need more llamas' })
     saveMeetingNotes(db, 'm1', { rawContent: 'Call Ben' })
@@ -88,7 +88,7 @@ describe('a file that opens but has bad pages further on', () => {
   })
 
   test('and is too large to check at every start is rebuilt after a query has met the damage', () => {
-    const db = useDatabase()
+    const db = openTestDatabase()
     insertSaveQueueItem(db, ADA, { id: 'unsent' })
     saveMeetingNotes(db, 'm1', { rawContent: 'Call Ben' })
     const bad = leafPagesOf(db, 'meeting_notes')
@@ -108,7 +108,7 @@ describe('a file that opens but has bad pages further on', () => {
 })
 
 test('cut at a random byte, 100 times: it opens, or is rebuilt and says so, and every readable row is there', () => {
-  const rows = queueMeetings(useDatabase(), 2000)
+  const rows = queueMeetings(openTestDatabase(), 2000)
   const schemaPages = selectValues<number>(getDatabase(), "SELECT pageno FROM dbstat WHERE name = 'sqlite_schema'")
   closeDatabase()
   const whole = readFileSync(dbPath())
@@ -141,7 +141,7 @@ test('cut at a random byte, 100 times: it opens, or is rebuilt and says so, and 
 
 test('a file that is no database gives an empty one, and the notice stays until it was seen', () => {
   writeFileSync(dbPath(), 'not a database '.repeat(500))
-  useDatabase()
+  openTestDatabase()
   const backupPath = join(getUserDataDir(), keptFiles()[0] ?? '')
   const notice = { backupPath, source: 'none', schemaReadable: false, rowsCopied: 0 }
   expect(getDbRecoveryNotice()).toMatchObject(notice)
@@ -152,7 +152,7 @@ test('a file that is no database gives an empty one, and the notice stays until 
 
 test('a file is rebuilt only once in a process', () => {
   writeFileSync(dbPath(), 'not a database '.repeat(500))
-  useDatabase()
+  openTestDatabase()
   closeDatabase()
   overwritePages(dbPath(), [1])
   expect(getDatabase).toThrow('file is not a database')
@@ -160,7 +160,7 @@ test('a file is rebuilt only once in a process', () => {
 })
 
 test('after a copy that was interrupted, the next start says so, whatever older notice was copied', () => {
-  queueMeetings(useDatabase(), 10)
+  queueMeetings(openTestDatabase(), 10)
   setSetting('db_recovery_notice', JSON.stringify({ backupPath: 'older', salvageComplete: true, tables: [] }))
   closeDatabase()
   const salvage: typeof salvageRows = (...args) => {

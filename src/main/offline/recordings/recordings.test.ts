@@ -2,7 +2,7 @@ import { existsSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node
 import { join } from 'node:path'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording, addSyncRow } from '@test/fixtures/local-recording'
-import { useStoredData } from '@test/fixtures/stored-data'
+import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
 import { upsertLocalAudioPath } from '../../database/local/audio-paths'
 import { saveLocalChapters } from '../../database/local/chapters'
@@ -16,14 +16,14 @@ import { markLocalRowTrashed } from '../../database/sync/pending-sync'
 import { markReadyForSync, markSynced, markUploading } from '../../database/sync/pending-sync-states'
 import { setCurrentUserId } from '../../session'
 
-function useRecordings() {
-  const { db, desktop, userDataDir } = useStoredData()
+function setUpRecordings() {
+  const { db, desktop, userDataDir } = setUpStoredData()
   const add = addLocalRecording.bind(null, db, userDataDir)
   return { db, queue: desktop.offline.queue, userDataDir, add }
 }
 
 test("the list holds the user's recordings that are not safely in the cloud, under their present names", async () => {
-  const { db, queue, add } = useRecordings()
+  const { db, queue, add } = setUpRecordings()
   const { jsonPath } = add(ADA, { clientStagingId: 'kept', title: ' Team \n call ' }, { sync_scope: 'local' })
   for (const clientStagingId of ['waiting', 'in-cloud', 'trashed']) add(ADA, { clientStagingId })
   add(BEN, { clientStagingId: 'his' })
@@ -48,7 +48,7 @@ test("the list holds the user's recordings that are not safely in the cloud, und
 })
 
 test('a list that was asked for one user is not handed to the next', async () => {
-  const { queue, add } = useRecordings()
+  const { queue, add } = setUpRecordings()
   add(ADA, { clientStagingId: 'a' })
   const asked = queue.listAllForUser()
   setCurrentUserId(BEN)
@@ -56,7 +56,7 @@ test('a list that was asked for one user is not handed to the next', async () =>
 })
 
 test("a meeting is stranded when it was neither saved nor synced, and is nobody else's", async () => {
-  const { db, queue } = useRecordings()
+  const { db, queue } = setUpRecordings()
   for (const id of ['lost', 'saved', 'synced', 'his']) ensureMeetingSessionExists(db, `local-staging:${id}`)
   ensureMeetingSessionExists(db, 'cloud-meeting')
   addSyncRow(db, BEN, 'saved')
@@ -70,7 +70,7 @@ test("a meeting is stranded when it was neither saved nor synced, and is nobody 
 })
 
 test('a recording is read with its action items, and without guessed names once nobody works on them', async () => {
-  const { db, queue, add } = useRecordings()
+  const { db, queue, add } = setUpRecordings()
   const guessed = { speakersPending: true, speakerNames: { A: 'Ben' } }
   const { jsonPath } = add(ADA, { clientStagingId: 'a', ...guessed }, { initial_state: 'enriching' })
   saveLocalEnrichment(db, { stagingId: 'a', parsedActionItems: [{ action: 'Call' }] })
@@ -87,7 +87,7 @@ test('a recording is read with its action items, and without guessed names once 
 })
 
 test.each(['his', '%', 'h_s', '*', '', '../his', 7 as never])('the id %j reads and deletes nothing', async (id) => {
-  const { queue, add } = useRecordings()
+  const { queue, add } = setUpRecordings()
   const { jsonPath } = add(BEN, { clientStagingId: 'his' })
   expect(await queue.readStagingJson(id)).toMatchObject({ code: 'NOT_FOUND' })
   expect(await queue.deleteLocalRow(id)).toMatchObject({ code: 'NOT_FOUND' })
@@ -95,7 +95,7 @@ test.each(['his', '%', 'h_s', '*', '', '../his', 7 as never])('the id %j reads a
 })
 
 test('a path that leads out of the staging folder is neither read nor deleted', async () => {
-  const { db, queue, userDataDir } = useRecordings()
+  const { db, queue, userDataDir } = setUpRecordings()
   const outside = join(userDataDir, 'a.json')
   writeFileSync(outside, JSON.stringify({ clientStagingId: 'a', segments: [] }))
   addSyncRow(db, ADA, 'a', { staging_json_path: outside })
@@ -105,7 +105,7 @@ test('a path that leads out of the staging folder is neither read nor deleted', 
 })
 
 test('deleting for good leaves no file and no row of the recording, and all of the one whose id begins alike', async () => {
-  const { db, queue, add, userDataDir } = useRecordings()
+  const { db, queue, add, userDataDir } = setUpRecordings()
   const everyRow = () =>
     storedTablesOf(db).flatMap(({ name, type }) => (type === 'table' ? selectAll(db, `SELECT * FROM ${name}`) : []))
   add(ADA, { clientStagingId: 'ab' })

@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
-import { useStoredData } from '@test/fixtures/stored-data'
+import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
 import { upsertLocalAudioPath } from '../../database/local/audio-paths'
 import { upsertLocalTranslation } from '../../database/local/translations'
@@ -10,8 +10,8 @@ import { setCurrentUserId } from '../../session'
 
 const UNKNOWN = { kind: 'unknown', transcriptId: null, stagingId: null }
 
-async function useRecordings() {
-  const { db, desktop, userDataDir } = useStoredData()
+async function setUpRecordings() {
+  const { db, desktop, userDataDir } = setUpStoredData()
   const segments = [
     { start: 0, end: 1, text: 'Hi', speaker: 'A', speakerOverride: 'Ben' },
     { start: 1, end: 2, text: 'Hm', speaker: 'UNKNOWN' },
@@ -31,14 +31,14 @@ test.each([
   { id: 'local:unsent', kind: 'staging', transcriptId: null, stagingId: 'unsent' },
   { id: '%', ...UNKNOWN },
 ])('the id $id is $kind for its owner, and unknown to others', async ({ id, ...resolved }) => {
-  const { transcript } = await useRecordings()
+  const { transcript } = await setUpRecordings()
   expect(await transcript.resolveTranscriptId(id)).toEqual(resolved)
   setCurrentUserId(BEN)
   expect(await transcript.resolveTranscriptId(id)).toEqual(UNKNOWN)
 })
 
 test("audio is local only while the user's file lies in the staging folder", async () => {
-  const { db, transcript, audioPath } = await useRecordings()
+  const { db, transcript, audioPath } = await setUpRecordings()
   const notHere = { ok: true, hasLocal: false }
   expect(await transcript.hasLocalAudio('synced')).toEqual({
     ok: true,
@@ -61,7 +61,7 @@ test("audio is local only while the user's file lies in the staging folder", asy
 })
 
 test('of 50,000 ids the first ten that are not empty are looked up', async () => {
-  const { db, transcript } = await useRecordings()
+  const { db, transcript } = await setUpRecordings()
   upsertLocalTranslation(db, ADA, { recordingId: 'r9', language: 'de', translatedText: 'Zehnte' })
   upsertLocalTranslation(db, ADA, { recordingId: 'r10', language: 'fr', translatedText: 'Onzième' })
   const ids = ['', '', ...Array.from({ length: 50_000 }, (_, index) => `r${index}`)]
@@ -70,7 +70,7 @@ test('of 50,000 ids the first ten that are not empty are looked up', async () =>
 })
 
 test("a cloud transcript falls back to its owner's notes and words on this computer", async () => {
-  const { db, transcript } = await useRecordings()
+  const { db, transcript } = await setUpRecordings()
   saveMeetingNotes(db, 'local-staging:sent', { rawContent: 'typed' })
   expect(await transcript.getLocalFallbackSummary('synced')).toMatchObject({
     stagingId: 'sent',
