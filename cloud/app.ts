@@ -5,6 +5,7 @@ import { accountRoutes } from './areas/account/routes'
 import { announcementRoutes } from './areas/announcements/routes'
 import { collectionRoutes } from './areas/collections/routes'
 import { eventRoutes } from './areas/events/routes'
+import { feedbackRoutes } from './areas/feedback/routes'
 import { mailboxPage } from './areas/mail/mailbox-page'
 import { preferenceRoutes } from './areas/preferences/routes'
 import { promptRoutes } from './areas/prompts/routes'
@@ -37,7 +38,7 @@ export function createApp(
   return openRouter()
     .onError(answerError)
     .notFound((c) => (isPage(c.req.path) ? answerMissingPage(c) : answerError(notFound('Path'), c)))
-    .use(onlyOwnHost, door, limitBodies, ...interceptors)
+    .use(onlyOwnHost, door, limitBodies, forbidCaching, ...interceptors)
     .use((c, next) => {
       c.set('store', store)
       c.set('tokens', tokens)
@@ -57,6 +58,7 @@ function protectedRoutes() {
     .route('/', announcementRoutes)
     .route('/', collectionRoutes)
     .route('/', eventRoutes)
+    .route('/', feedbackRoutes)
     .route('/', preferenceRoutes)
     .route('/', promptRoutes)
     .route('/', publicSettingRoutes)
@@ -84,9 +86,18 @@ function isPage(path: string): boolean {
 
 const door: MiddlewareHandler = (c, next) => (isPage(c.req.path) ? onlyOwnPages : onlyApplication)(c, next)
 
+/** A body in chunks names no length, and could go on until the memory is full. */
 const limitBodies: MiddlewareHandler = (c, next) => {
-  if (Number(c.req.header('Content-Length')) > MAX_BODY_BYTES)
+  if (c.req.header('Transfer-Encoding')) throw new Refusal(411, 'LENGTH_REQUIRED', 'The request must name its length')
+  if (Number(c.req.header('Content-Length')) > MAX_BODY_BYTES) {
     throw new Refusal(413, 'TOO_LARGE', 'The request is too large')
+  }
+  return next()
+}
+
+/** Else a browser keeps tokens and transcripts on its disk, also after the sign-out. A route may say otherwise. */
+const forbidCaching: MiddlewareHandler = (c, next) => {
+  c.header('Cache-Control', 'no-store')
   return next()
 }
 

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { get, type IncomingMessage } from 'node:http'
+import { get, type IncomingMessage, request } from 'node:http'
 import { createServer } from 'node:net'
 import { networkInterfaces } from 'node:os'
 import { SIGN_UP_PATH } from '@shared/cloud/sign-in'
@@ -53,6 +53,26 @@ describe('listening', () => {
     await cloud.stop()
     await expect(cloud.start()).rejects.toThrow('newer service')
   })
+})
+
+test.each([
+  { headers: { 'Content-Length': 2 ** 30 }, status: 413 },
+  { headers: { 'Transfer-Encoding': 'chunked' }, status: 411 },
+])('a body with $headers is refused before it is read', async ({ headers, status }) => {
+  const { url } = await startTestCloud()
+  const endless = request(`${url}/auth/v1/recover`, { method: 'POST', headers })
+  onTestFinished(() => void endless.destroy())
+  endless.write('{')
+  expect(await once(endless, 'response')).toMatchObject([{ statusCode: status }])
+})
+
+test('no browser may keep on its disk what an account reads', async () => {
+  const cloud = await startTestCloud()
+  const headers = { Authorization: `Bearer ${cloud.signIn(await cloud.createAccount()).access_token}` }
+  for (const path of ['/api/v1/protected/transcripts', '/auth/v1/user', '/mailbox']) {
+    const reply = await fetch(cloud.url + path, { headers })
+    expect([reply.status, reply.headers.get('Cache-Control')], path).toEqual([200, 'no-store'])
+  }
 })
 
 describe('foreign web pages', () => {

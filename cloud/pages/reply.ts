@@ -23,7 +23,6 @@ export const pageHeaders: MiddlewareHandler = (c, next) => {
   c.header('Cross-Origin-Resource-Policy', 'same-origin')
   c.header('Referrer-Policy', 'same-origin')
   c.header('X-Content-Type-Options', 'nosniff')
-  c.header('Cache-Control', 'no-store')
   return next()
 }
 

@@ -35,6 +35,7 @@ test.each([
   ['PATCH', '/profiles/me', { full_name: 7 }],
   ['POST', '/events', ['not', 'an', 'object']],
   ['POST', '/events', undefined],
+  ['POST', '/feedback/review/outcome', { outcome: 'ignored' }],
 ])('%s %s refuses %j', async (method, path, body) => {
   const cloud = await startTestCloud()
   expect((await cloud.call(await cloud.createAccount(), method, path, body)).status).toBe(400)
@@ -64,6 +65,7 @@ test('deleting an account leaves no row of it', async () => {
   const mara = await cloud.createAccount()
   cloud.seed.transcripts(mara, [{ collectionId: cloud.seed.collection(mara, 'Launch') }])
   await cloud.call(mara, 'POST', '/events', { name: 'desktop_session_started', properties: { os: 'linux' } })
+  await cloud.call(mara, 'POST', '/feedback/review/outcome', { outcome: 'clicked' })
   await fetch(`${cloud.url}/auth/v1/recover`, { method: 'POST', body: JSON.stringify({ email: mara.email }) })
   expect(cloud.eventsOf(mara)).toEqual([{ name: 'desktop_session_started', properties: { os: 'linux' } }])
 
@@ -72,6 +74,16 @@ test('deleting an account leaves no row of it', async () => {
   const tables = store.all<{ name: string }>(`SELECT name FROM sqlite_schema WHERE type = 'table' ORDER BY name`)
   const filled = tables.map(({ name }) => name).filter((name) => store.get(`SELECT 1 FROM ${name}`))
   expect(filled).toEqual(['public_settings', 'service_values'])
+})
+
+test('the answer to a request for a rating is kept with its account', async () => {
+  const cloud = await startTestCloud()
+  const mara = await cloud.createAccount()
+  await cloud.call(mara, 'POST', '/feedback/review/outcome', { outcome: 'dismissed' })
+  await cloud.call(mara, 'POST', '/feedback/review/outcome', { outcome: 'clicked' })
+  expect(cloud.service.store.all('SELECT user_id, outcome FROM review_outcomes')).toEqual([
+    { user_id: mara.id, outcome: 'clicked' },
+  ])
 })
 
 test('a switch for the staff is on for them alone, and an unknown one for nobody', async () => {

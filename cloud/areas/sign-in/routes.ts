@@ -1,4 +1,4 @@
-import { findUserByEmail, normalizeEmail, setPasswordHash } from '@cloud/areas/account/users'
+import { findUserByEmail, normalizeEmail } from '@cloud/areas/account/users'
 import { type Mail, wasMailSentSince } from '@cloud/areas/mail/mail'
 import { oneOf, type Parser, readBody, text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
@@ -10,9 +10,10 @@ import type { Context } from 'hono'
 import { endAuthSession, endAuthSessionsOf } from './auth-sessions'
 import { sendConfirmation, sendPasswordReset } from './emails'
 import { authUserOf, type Grant, grantNewSession, grantRefresh } from './grants'
+import { changePassword } from './password-change'
 import { hashPassword, isLongEnough, MAX_PASSWORD_LENGTH, verifyPassword } from './passwords'
 import { emailProblem, MAX_EMAIL_LENGTH } from './registration'
-import { requireUser } from './require-user'
+import { authenticate, requireUser } from './require-user'
 
 const emailAddress: Parser<string> = (value) => {
   if (typeof value === 'string' && !emailProblem(value)) return normalizeEmail(value)
@@ -24,7 +25,6 @@ export const signInRoutes = openRouter()
   .use((c, next) => {
     // Without this header the client does not read the `code` of a refusal.
     c.header('X-Supabase-Api-Version', '2024-01-01')
-    c.header('Cache-Control', 'no-store')
     return next()
   })
 
@@ -36,16 +36,14 @@ export const signInRoutes = openRouter()
   .get('/user', requireUser, (c) => c.json(authUserOf(c.var.user)))
 
   .put('/user', requireUser, async (c) => {
-    const { store, user, authSessionId } = c.var
     const { password } = await readBody(c, { password: text(MAX_PASSWORD_LENGTH) })
     if (!isLongEnough(password)) {
       throw new Refusal(422, 'weak_password', `Password should be at least ${MIN_PASSWORD_LENGTH} characters.`)
     }
     const passwordHash = await hashPassword(password)
-    store.transaction(() => {
-      setPasswordHash(store, user.id, passwordHash)
-      endAuthSessionsOf(store, user.id, { except: authSessionId })
-    })
+    // Asked again: a thief could hold the body back until the owner has reset the password.
+    const { user, authSessionId } = authenticate(c.var, c.req.header('Authorization'))
+    changePassword(c.var.store, user, passwordHash, authSessionId)
     return c.json(authUserOf(user))
   })
 

@@ -1,4 +1,6 @@
+import { once } from 'node:events'
 import { readdirSync, readFileSync } from 'node:fs'
+import { type IncomingMessage, request } from 'node:http'
 import { join } from 'node:path'
 import { APP_EMAIL_REDIRECT, AUTH_PATH, SIGN_IN_PROVIDERS, SIGN_UP_PATH } from '@shared/cloud/sign-in'
 import { DAY, HOUR, MINUTE } from '@shared/time/durations'
@@ -166,6 +168,34 @@ describe('passwords', () => {
     expect(await refresh(cloud, before.refresh_token)).toEqual({ status: 400 })
     expect((await device(cloud).signInWithPassword(mara)).error).not.toBeNull()
     expect((await device(cloud).signInWithPassword({ ...mara, password: 'a new sentence' })).error).toBeNull()
+  })
+
+  test('a change that a stolen session began before a reset does not undo the reset', async () => {
+    const cloud = await startTestCloud()
+    const mara = await cloud.createAccount()
+    const body = JSON.stringify({ password: 'the sentence of a thief' })
+    const headers = { Authorization: `Bearer ${cloud.signIn(mara).access_token}`, 'Content-Length': body.length }
+    const heldBack = request(`${cloud.url}${AUTH_PATH}/user`, { method: 'PUT', headers })
+    heldBack.flushHeaders()
+    await expect.poll(() => cloud.requestsTo('/user')).toHaveLength(1)
+
+    await device(cloud).resetPasswordForEmail(mara.email)
+    await submit(newestLink(cloud, mara.email), { password: 'a new sentence' })
+    const [reply] = (await once(heldBack.end(body), 'response')) as [IncomingMessage]
+    expect(reply.resume().statusCode).toBe(401)
+    expect((await device(cloud).signInWithPassword({ ...mara, password: 'a new sentence' })).error).toBeNull()
+  })
+
+  test('changing it ends a reset link that was still open', async () => {
+    const cloud = await startTestCloud()
+    const mara = await cloud.createAccount()
+    const client = device(cloud)
+    await client.resetPasswordForEmail(mara.email)
+    const link = newestLink(cloud, mara.email)
+    await client.signInWithPassword(mara)
+    await client.updateUser({ password: 'a new sentence' })
+
+    expect([(await fetch(link)).status, cloud.mailTo(mara.email)]).toEqual([410, []])
   })
 
   test('neither an old reset link nor a confirmation link sets one', async () => {

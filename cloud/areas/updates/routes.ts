@@ -23,7 +23,6 @@ export function updateRoutes(feedFolder: string) {
     return c.body(Readable.toWeb(file.createReadStream()) as ReadableStream, 200, {
       'Content-Type': name.endsWith('.json') ? 'application/json' : 'application/gzip',
       'Content-Length': String(size),
-      'Cache-Control': 'no-cache',
     })
   })
 }

@@ -4,6 +4,7 @@ import { recordings } from './0030-recordings'
 import { collections } from './0040-collections'
 import { prompts } from './0050-prompts'
 import { notices } from './0060-notices'
+import { feedback } from './0070-feedback'
 
 /** The history of the schema, oldest first. An entry never changes after a release. */
 export const MIGRATIONS = [
@@ -13,4 +14,5 @@ export const MIGRATIONS = [
   { version: 40, sql: collections },
   { version: 50, sql: prompts },
   { version: 60, sql: notices },
+  { version: 70, sql: feedback },
 ]

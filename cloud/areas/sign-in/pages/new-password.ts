@@ -1,5 +1,4 @@
-import { confirmUser, setPasswordHash, type User } from '@cloud/areas/account/users'
-import { deleteMailTo } from '@cloud/areas/mail/mail'
+import { confirmUser, type User } from '@cloud/areas/account/users'
 import { readForm } from '@cloud/http/input'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import { fields, intro } from '@cloud/pages/markup'
@@ -7,8 +6,8 @@ import { answerEnding, answerPage } from '@cloud/pages/reply'
 import { ACCOUNT_PATH } from '@shared/cloud/sign-in'
 import type { Context } from 'hono'
 import { html } from 'hono/html'
-import { endAuthSessionsOf } from '../auth-sessions'
-import { deleteEmailLink, findUserByEmailLink } from '../email-links'
+import { findUserByEmailLink } from '../email-links'
+import { changePassword } from '../password-change'
 import { hashPassword } from '../passwords'
 import { passwordProblem } from '../registration'
 import { PASSWORD_FIELD } from './fields'
@@ -33,12 +32,9 @@ export const newPasswordPage = openRouter()
     if (!passwordHash) return answerForm(c, user, problem)
 
     store.transaction(() => {
-      setPasswordHash(store, user.id, passwordHash)
+      changePassword(store, user, passwordHash)
       // Whoever opened the link reads this address's mail, which is all that a confirmation proves.
       confirmUser(store, user.id)
-      endAuthSessionsOf(store, user.id)
-      deleteEmailLink(store, user.id, 'reset')
-      deleteMailTo(store, user.email)
     })
     return c.redirect(CHANGED_PATH, 303)
   })
