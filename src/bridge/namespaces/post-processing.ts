@@ -14,6 +14,10 @@ export interface PostProcessingStatusEvent {
   etaRemainingSeconds?: number
 }
 
+export interface PostProcessingJobView extends PostProcessingStatusEvent {
+  completedAt: number | null
+}
+
 export interface BulkJobsRequest {
   transcriptIds: string[]
   togglesJson: string
@@ -34,7 +38,7 @@ export const postProcessing = {
   estimateBulk: planned.request<(jobs: BulkJobsRequest) => { etaSeconds: number } | BulkJobsRefusal>(
     'post-processing:estimate-bulk',
   ),
-  getQueue: planned.request('post-processing:get-queue'),
+  getQueue: planned.request<(of: { userId: string }) => PostProcessingJobView[]>('post-processing:get-queue'),
   getJob: planned.request('post-processing:get-job'),
   cancel: planned.request<(job: { queueItemId: string; userId: string }) => IpcResult>('post-processing:cancel'),
   retry:

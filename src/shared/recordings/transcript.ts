@@ -3,10 +3,12 @@ export interface TranscriptWord {
   text: string
   start: number
   end: number
+  speaker?: string
+  /** Set on a word whose speaker was changed by hand. */
+  originalSpeaker?: string
 }
 
-export interface TranscriptSegment extends TranscriptWord {
-  speaker?: string
+export interface TranscriptSegment extends Omit<TranscriptWord, 'originalSpeaker'> {
   words?: TranscriptWord[]
   speakerOverride?: string
   speakerOverrideLabel?: string

@@ -16,8 +16,10 @@ export interface OfflineModelStateRow {
 export const offlineModels = {
   refreshManifest: planned.request('offline:models:refresh-manifest'),
   listStates: planned.request<() => OfflineModelStateRow[]>('offline:models:list-states'),
-  startDownload: planned.request('offline:models:start-download'),
-  cancelDownload: planned.request('offline:models:cancel-download'),
+  startDownload: planned.request<(model: { modelId: string; fresh?: boolean }) => void>(
+    'offline:models:start-download',
+  ),
+  cancelDownload: planned.request<(model: { modelId: string }) => boolean>('offline:models:cancel-download'),
   delete: planned.request('offline:models:delete'),
   getQueue: planned.request('offline:models:get-queue'),
   removeFromQueue: planned.request('offline:models:remove-from-queue'),

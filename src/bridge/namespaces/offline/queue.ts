@@ -2,6 +2,7 @@ import type { SyncLevel } from '@shared/recordings/levels'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import type { IpcResult } from '@shared/results'
 import { planned, push, request } from '../../operations'
+import type { OfflineQueueSourcePanel } from './hub'
 
 export interface OfflineSyncRow {
   id: string
@@ -56,12 +57,21 @@ export interface LocalRecordingDetail extends StagingTranscript {
   createdAt: number
 }
 
+export interface QueueJobView {
+  jobId: string
+  userId: string
+  status: 'queued' | 'running' | 'completed' | 'failed' | 'cancelled'
+  sourcePanel: OfflineQueueSourcePanel
+  displayName: string | null
+  position: number | null
+}
+
 export const offlineQueue = {
   spellingSuggestions: planned.request('offline:queue:spelling-suggestions'),
   acceptSpellingSuggestions: planned.request('offline:queue:accept-spelling-suggestions'),
   dismissSpellingSuggestion: planned.request('offline:queue:dismiss-spelling-suggestion'),
   undoAutoSpellings: planned.request('offline:queue:undo-auto-spellings'),
-  list: planned.request('offline:queue:list'),
+  list: planned.request<() => QueueJobView[]>('offline:queue:list'),
   cancelAll: planned.request('offline:queue:cancel-all'),
   listAllForUser: request<() => IpcResult<{ rows: LocalRecordingRow[]; online: boolean }>>(
     'offline:queue:list-all-for-user',

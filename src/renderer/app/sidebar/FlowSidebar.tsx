@@ -1,3 +1,4 @@
+import { ActivityCenter } from '@renderer/components/activity/ActivityCenter'
 import { ErrorBoundary } from '@renderer/components/page/ErrorBoundary'
 import { useShortWindow } from '@renderer/components/page/use-short-window'
 import { IconButton } from '@renderer/components/ui/IconButton'
@@ -79,6 +80,7 @@ export function FlowSidebar({ onOpenSearch }: { onOpenSearch(): void }) {
         />
         <ErrorBoundary resetKey={location}>
           <SidebarStatus />
+          <ActivityCenter />
         </ErrorBoundary>
         <UserMenu />
       </div>

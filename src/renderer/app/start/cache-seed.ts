@@ -1,14 +1,10 @@
 import { desktop, isUnserved } from '@renderer/lib/desktop'
-import { TRANSCRIPTS_KEY } from '@renderer/lib/library/queries'
+import { queryKeys } from '@renderer/lib/library/keys'
+import { STARTUP_SEED_LIMIT, TRANSCRIPTS_KEY } from '@renderer/lib/library/queries'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useAuthStore } from '@renderer/stores/auth'
 import { type QueryClient, type QueryKey, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
-
-/** Enough for a first screen of the densest list, and a bound on the work before it however large the library is. */
-export const STARTUP_SEED_LIMIT = 200
-
-const SESSION_LIST_KEY = ['sessions', 'list', null]
 
 /** Shows the lists as they were last time until the cloud answers. It waits for the user, whose lists they are. */
 export function useCachedDataLoader(): void {
@@ -38,7 +34,7 @@ export async function seedFromCache(queries: QueryClient): Promise<void> {
       if (isWanted) queries.setQueryData(key, rows, { updatedAt: lastSync ?? 0 })
       return isWanted
     }
-    seed(SESSION_LIST_KEY, sessions)
+    seed(queryKeys.sessions, sessions)
     if (seed(TRANSCRIPTS_KEY, transcripts)) {
       void queries.invalidateQueries({ queryKey: TRANSCRIPTS_KEY }, { cancelRefetch: false })
     }

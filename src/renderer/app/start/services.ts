@@ -1,4 +1,4 @@
-import { readAndKeepCloudList } from '@renderer/lib/library/queries'
+import { fetchTranscriptList } from '@renderer/lib/library/queries'
 import { queryClient } from '@renderer/lib/query-client'
 import { startSessionServices } from '@renderer/lib/session'
 import { useAuthStore } from '@renderer/stores/auth'
@@ -16,5 +16,5 @@ export function startPageServices(): void {
 
 async function prefetchWhenSignedIn(): Promise<void> {
   await useAuthStore.getState().initialize()
-  if (useAuthStore.getState().user) await prefetchTranscriptsList(queryClient, readAndKeepCloudList)
+  if (useAuthStore.getState().user) await prefetchTranscriptsList(queryClient, fetchTranscriptList)
 }

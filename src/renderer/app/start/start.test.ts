@@ -1,9 +1,9 @@
 import { cache } from '@bridge/namespaces/cache'
-import { TRANSCRIPTS_KEY } from '@renderer/lib/library/queries'
+import { STARTUP_SEED_LIMIT, TRANSCRIPTS_KEY } from '@renderer/lib/library/queries'
 import { QueryClient } from '@tanstack/react-query'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { expect, test } from 'vitest'
-import { STARTUP_SEED_LIMIT, seedFromCache } from './cache-seed'
+import { seedFromCache } from './cache-seed'
 import { prefetchTranscriptsList } from './prefetch-transcripts'
 
 const SESSIONS_KEY = ['sessions', 'list', null]
@@ -33,11 +33,11 @@ test('an empty cache, or none, does not pass for an empty library', async () => 
   expect(queries.getQueryCache().getAll()).toEqual([])
 })
 
-test('the prefetched list never counts as fresh, and a failing one stays in its query', async () => {
+test('the prefetched list is read once, and a failing one stays in its query', async () => {
   const queries = new QueryClient()
   await prefetchTranscriptsList(queries, () => Promise.reject(new Error('away')))
   expect(queries.getQueryState(TRANSCRIPTS_KEY)?.status).toBe('error')
 
   await prefetchTranscriptsList(queries, async () => [{ id: 'cloud' }])
-  expect(queries.getQueryState(TRANSCRIPTS_KEY)).toMatchObject({ data: [{ id: 'cloud' }], isInvalidated: true })
+  expect(queries.getQueryState(TRANSCRIPTS_KEY)).toMatchObject({ data: [{ id: 'cloud' }], isInvalidated: false })
 })

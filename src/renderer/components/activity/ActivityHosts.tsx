@@ -1,19 +1,17 @@
+import { useWorkMirrors } from '@renderer/lib/activity/use-work-mirrors'
+import { useLibraryRefresh } from '@renderer/lib/library/use-library-refresh'
+import { useUpdateAfterMeetingOffer } from '@renderer/lib/notify/update-offer'
+import { useMainProcessNotices } from '@renderer/lib/notify/use-main-process-notices'
+import { useTranscriptionNotices } from '@renderer/lib/notify/use-transcription-notices'
 import { useAuthStore } from '@renderer/stores/auth'
-import { followPostProcessing } from '@renderer/stores/post-processing'
-import { useThemeStore } from '@renderer/stores/theme'
-import { followTranscriptions } from '@renderer/stores/transcriptions'
-import { loadUploads } from '@renderer/stores/uploads'
-import { useEffect } from 'react'
-import { Toaster } from 'sonner'
+import { Toasts } from './Toasts'
 
 /** Mounted once in the main window: the toasts, and what keeps the mirrors of running work current. */
 export function ActivityHosts() {
-  const userId = useAuthStore((auth) => auth.user?.id)
-  useEffect(followPostProcessing, [])
-  useEffect(followTranscriptions, [])
-  useEffect(() => {
-    if (userId) void loadUploads()
-  }, [userId])
-
-  return <Toaster theme={useThemeStore((theme) => theme.resolvedTheme)} />
+  useWorkMirrors(useAuthStore((auth) => auth.user?.id ?? null))
+  useLibraryRefresh()
+  useUpdateAfterMeetingOffer()
+  useTranscriptionNotices()
+  useMainProcessNotices()
+  return <Toasts />
 }

@@ -22,6 +22,8 @@ interface ConfirmDialogProps {
   /** A promise keeps the dialog open and busy until it settles. Telling the user of a failure is the handler's job. */
   onConfirm: () => unknown
   variant?: 'default' | 'destructive'
+  /** Places the focus afterwards, when what opened the dialog may be gone. */
+  onCloseAutoFocus?: (event: Event) => void
 }
 
 export function ConfirmDialog({
@@ -33,6 +35,7 @@ export function ConfirmDialog({
   cancelText,
   onConfirm,
   variant = 'default',
+  onCloseAutoFocus,
 }: ConfirmDialogProps) {
   const { t } = useT('common')
   const cancelButton = useRef<HTMLButtonElement>(null)
@@ -53,7 +56,7 @@ export function ConfirmDialog({
 
   return (
     <Dialog open={open} onOpenChange={isBusy ? undefined : onOpenChange}>
-      <DialogContent role="alertdialog" hideClose onOpenAutoFocus={focusSafeAnswer}>
+      <DialogContent role="alertdialog" hideClose onOpenAutoFocus={focusSafeAnswer} onCloseAutoFocus={onCloseAutoFocus}>
         <DialogHeader>
           <DialogTitle>{title ?? t('areYouSure')}</DialogTitle>
           <DialogDescription asChild>

@@ -1,12 +1,16 @@
 import { isRecord } from '@shared/json'
 import { MINUTE } from '@shared/time/durations'
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import { useLocation } from 'react-router'
 import { getUserStats } from '../cloud/account'
 import { getSupportUnreadCount } from '../cloud/support'
+import { queryKeys } from './keys'
 
-export const USER_STATS_QUERY_KEY = ['user-stats']
+export const USER_STATS_QUERY_KEY = queryKeys.userStats
 
 const STATS_DAYS = 7
+const COUNTS_FRESH_MS = MINUTE
 
 export function readLibraryCounts(stats: unknown) {
   if (!isRecord(stats) || !isRecord(stats.library)) return null
@@ -21,7 +25,17 @@ export function readLibraryCounts(stats: unknown) {
   }
 }
 
+/** The counts catch up as the person moves about, without a request for every click. */
 export function useLibraryCounts() {
+  const queries = useQueryClient()
+  const location = useLocation()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs for every change of address
+  useEffect(() => {
+    const readAt = queries.getQueryState(USER_STATS_QUERY_KEY)?.dataUpdatedAt ?? 0
+    if (Date.now() - readAt <= COUNTS_FRESH_MS) return
+    void queries.invalidateQueries({ queryKey: USER_STATS_QUERY_KEY }, { cancelRefetch: false })
+  }, [location, queries])
+
   const stats = useQuery({ queryKey: USER_STATS_QUERY_KEY, queryFn: () => getUserStats(STATS_DAYS), retry: false })
   return readLibraryCounts(stats.data)
 }

@@ -1,19 +1,103 @@
+/** The one list of recordings, wherever each of them lives. */
+import { isNonEmptyText, isRecord } from '@shared/json'
+import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import type { IpcResult } from '@shared/results'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
+import { badReply } from '../cloud/client'
 import { listTranscripts } from '../cloud/transcripts'
-import { desktop } from '../desktop'
+import { desktop, isUnserved } from '../desktop'
+import { queryClient } from '../query-client'
 import { getCurrentUserId } from '../session/current-user'
+import {
+  isListedLocally,
+  localRowToTranscript,
+  mergeAndDedup,
+  strandedRowToSyntheticTranscript,
+  type Transcript,
+} from './entries'
+import { queryKeys } from './keys'
+import { writeThrough } from './write-through'
 
-export const TRANSCRIPTS_KEY = ['transcripts']
+export const TRANSCRIPTS_KEY = queryKeys.transcripts
 
+/** Enough for a first screen of the densest list, and a bound on the work before it however large the library is. */
+export const STARTUP_SEED_LIMIT = 200
+
+/** After a failure `data` still holds what this computer knows, if that is anything. */
 export function useTranscripts() {
-  return useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: readAndKeepCloudList, staleTime: 2 * MINUTE })
+  return useQuery({
+    queryKey: TRANSCRIPTS_KEY,
+    queryFn: fetchTranscriptList,
+    staleTime: 2 * MINUTE,
+    refetchOnWindowFocus: true,
+  })
 }
 
-/** The cloud's list. A copy stays on this computer for the next start. */
-export async function readAndKeepCloudList() {
+/** A cloud that is slow or away hides nothing: meanwhile the list shows its last known rows and the local ones. */
+export async function fetchTranscriptList(): Promise<Transcript[]> {
   const userId = getCurrentUserId()
+  const isSameUser = () => getCurrentUserId() === userId
+  const showMeanwhile = (rows: Transcript[]) => {
+    const shown = queryClient.getQueryState(TRANSCRIPTS_KEY)
+    if (!isSameUser() || (rows.length === 0 && !shown?.data)) return
+    queryClient.setQueryData(TRANSCRIPTS_KEY, rows, { updatedAt: shown?.dataUpdatedAt ?? 0 })
+  }
+
+  const answer = readCloudRows().then(
+    (rows) => ({ rows }),
+    (error: unknown) => ({ error }),
+  )
+  const local = await readLocalEntries()
+  const firstScreen = shownCloudRows() ? [] : await readKeptRows(STARTUP_SEED_LIMIT)
+  showMeanwhile(mergeAndDedup(shownCloudRows() ?? firstScreen, local))
+
+  const cloud = await answer
+  if ('error' in cloud) {
+    const kept = await readKeptRows()
+    if (kept.length > 0) showMeanwhile(mergeAndDedup(kept, local))
+    throw cloud.error
+  }
+  if (isSameUser()) void writeThrough('transcripts', desktop.cache.setTranscripts(cloud.rows))
+  return mergeAndDedup(cloud.rows, local)
+}
+
+async function readCloudRows(): Promise<Transcript[]> {
   const { transcripts } = await listTranscripts()
-  if (getCurrentUserId() === userId) desktop.cache.setTranscripts(transcripts).catch(() => {})
+  if (!transcripts.every(isListRow)) throw badReply()
   return transcripts
+}
+
+function shownCloudRows(): Transcript[] | undefined {
+  return queryClient.getQueryData<Transcript[]>(TRANSCRIPTS_KEY)?.filter(({ id }) => !isLocalOnlyTranscriptId(id))
+}
+
+async function readKeptRows(limit?: number): Promise<Transcript[]> {
+  const rows: unknown[] = await desktop.cache.getTranscripts(limit).catch(() => [])
+  return rows.filter(isListRow)
+}
+
+/** As much as a list cannot do without. */
+function isListRow(row: unknown): row is Transcript {
+  return isRecord(row) && isNonEmptyText(row.id) && typeof row.fileName === 'string'
+}
+
+/** The list never fails because of this computer. */
+async function readLocalEntries(): Promise<Transcript[]> {
+  const { listAllForUser, listStrandedStaging } = desktop.offline.queue
+  const [saved, stranded] = await Promise.all([answerOf(listAllForUser()), answerOf(listStrandedStaging())])
+  return [
+    ...(saved?.rows.filter(isListedLocally).map((row) => localRowToTranscript(row, saved.online)) ?? []),
+    ...(stranded?.rows.map(strandedRowToSyntheticTranscript) ?? []),
+  ]
+}
+
+async function answerOf<Data>(request: Promise<IpcResult<Data>>): Promise<Data | null> {
+  try {
+    const reply = await request
+    return reply.ok ? reply : null
+  } catch (error) {
+    if (!isUnserved(error)) console.warn('[useTranscripts] the recordings on this computer could not be read:', error)
+    return null
+  }
 }

@@ -9,6 +9,9 @@ const DEFAULT_DURATION = {
   progress: Number.POSITIVE_INFINITY,
 }
 
+/** Two buttons get a line of their own under the words. */
+const BUTTON_PAIR_CLASSNAMES = { toast: 'flex-wrap justify-end', content: 'basis-4/5', closeButton: 'hidden' }
+
 export type NotifyIntent = keyof typeof DEFAULT_DURATION
 
 export interface NotifyOptions {
@@ -28,6 +31,7 @@ export function notify(intent: NotifyIntent, title: string, options: NotifyOptio
     ...rest,
     description: body,
     duration,
+    classNames: cancel && options.action && BUTTON_PAIR_CLASSNAMES,
     cancel: cancel && { label: cancel.label, onClick: () => cancel.onClick?.() },
   })
 }

@@ -11,3 +11,10 @@ export function getUploadAggregateLabel(items: UploadQueueItem[]): string {
   const label = t('uploadQueuePhase', { phase: uploading[0]?.phase ?? 'none' })
   return uploading.length > 1 ? t('uploadQueueSeveral', { label, count: uploading.length }) : label
 }
+
+export function getUploadItemLabel({ status, phase }: Pick<UploadQueueItem, 'status' | 'phase'>): string {
+  const { t } = getT('desktop')
+  if (status === 'failed') return t('uploadQueueFailed')
+  if (status === 'completed') return t('uploadQueueComplete')
+  return t('uploadQueuePhase', { phase: (status === 'uploading' && phase) || 'none' })
+}

@@ -1,20 +1,89 @@
-import { ComingPage } from '@renderer/components/page/ComingPage'
-import { recordingHref } from '@renderer/lib/hand-over'
+import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { Button } from '@renderer/components/ui/Button'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { Skeleton } from '@renderer/components/ui/Skeleton'
+import { formatDate, formatDurationSec } from '@renderer/lib/dates'
+import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { statusOf } from '@renderer/lib/errors/friendly'
 import { useT } from '@renderer/lib/i18n'
+import { useTranscript } from '@renderer/lib/library/detail'
+import { isLocalTranscriptNotFound } from '@renderer/lib/library/local-detail'
 import { useTranscripts } from '@renderer/lib/library/queries'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { joinLine } from '@renderer/lib/progress/progress-line'
 import { localIdOf } from '@shared/recordings/ids'
-import { useParams } from 'react-router'
+import { Link, useParams } from 'react-router'
+import { TranscriptText } from './TranscriptText'
 
 export default function TranscriptDetailPage() {
-  const { t } = useT('desktop')
-  const { id, stagingId = '' } = useParams()
-  const href = recordingHref(id ?? localIdOf(stagingId))
-  const recording = useTranscripts().data?.find((each) => recordingHref(each.id) === href)
+  const { t, locale } = useT('desktop')
+  const { stagingId = '', id = localIdOf(stagingId) } = useParams()
+  const { data: detail, error, failureReason, refetch } = useTranscript(id)
+  const listed = useTranscripts().data?.find((each) => each.id === id)
+  const known = detail ?? listed
+  // A recording that is not found may still come, so the asking goes on behind the message.
+  const failure = error ?? (isNotFound(failureReason) ? failureReason : null)
+
   return (
-    <ComingPage
-      title={recording?.fileName || t('comingReader')}
-      heading={t('comingReaderTitle')}
-      description={t('comingReaderBody')}
+    <PageTemplate
+      title={known?.fileName || t('comingReader')}
+      subtitle={
+        known &&
+        joinLine(formatDate(known.createdAt, 'full', locale), known.duration > 0 && formatDurationSec(known.duration))
+      }
+    >
+      {detail ? (
+        <TranscriptText detail={detail} />
+      ) : failure ? (
+        <Failure error={failure} onRetry={() => refetch()} />
+      ) : (
+        <Placeholder />
+      )}
+    </PageTemplate>
+  )
+}
+
+function isNotFound(error: unknown): boolean {
+  return isLocalTranscriptNotFound(error) || statusOf(error) === 404 || statusOf(error) === 403
+}
+
+function Failure({ error, onRetry }: { error: Error; onRetry(): void }) {
+  const { t } = useT('desktop')
+  const common = useT('common')
+  if (!isNotFound(error)) {
+    const action = <Button onClick={onRetry}>{common.t('tryAgain')}</Button>
+    return (
+      <EmptyState
+        role="alert"
+        title={t('readerFailed')}
+        description={friendlyErrorMessage(error)}
+        action={action}
+        className="mt-[12%]"
+      />
+    )
+  }
+  const toLibrary = (
+    <Button asChild>
+      <Link to={PLACES.all.href}>{t('goToRecordings')}</Link>
+    </Button>
+  )
+  return (
+    <EmptyState
+      title={t('readerNotFound')}
+      description={t('readerNotFoundBody')}
+      action={toLibrary}
+      className="mt-[12%]"
     />
+  )
+}
+
+function Placeholder() {
+  const { t } = useT('common')
+  return (
+    <div role="status" aria-label={t('loading')} className="flex max-w-195 flex-col gap-3.5 ps-16 pt-3">
+      <Skeleton className="w-24" />
+      <Skeleton />
+      <Skeleton className="w-3/4" />
+    </div>
   )
 }

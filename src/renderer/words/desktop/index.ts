@@ -2,6 +2,8 @@ import { activityWords } from './activity'
 import { frameWords } from './frame'
 import { helpWords } from './help'
 import { kitWords } from './kit'
+import { libraryWords } from './library'
+import { noticeWords } from './notices'
 import { pageWords } from './pages'
 import { sessionWords } from './session'
 import { statusWords } from './status'
@@ -12,6 +14,8 @@ export const desktop = {
   ...frameWords,
   ...helpWords,
   ...kitWords,
+  ...libraryWords,
+  ...noticeWords,
   ...pageWords,
   ...sessionWords,
   ...statusWords,

@@ -32,8 +32,6 @@ export const pageWords = {
   comingCollectionTitle: 'This collection in one view',
   comingCollectionBody: 'Its recordings, what it is about and what is left to do will stand here.',
   comingReader: 'Recording',
-  comingReaderTitle: 'Read and listen',
-  comingReaderBody: 'The transcript, the summary and the player of this recording will be here.',
   comingRecordMeetingTab: 'Meeting',
   comingRecordMeetingTitle: 'Record a meeting',
   comingRecordMeetingBody: 'Both sides of a call will be recorded here, and the words appear as you speak.',

@@ -13,7 +13,7 @@ export function SyncIndicator() {
   const { t } = useT('desktop')
   const goTo = useGoTo()
   const { isOnline } = useNetworkState()
-  const uploads = useUploadStore((queue) => queue.items)
+  const uploads = useUploadStore(({ queue }) => queue)
   const unsent = uploads.filter(({ status }) => status !== 'completed')
   const failed = unsent.filter(({ status }) => status === 'failed')
 

@@ -104,7 +104,7 @@ test.each<[UploadQueueItem['status'][], 'online' | 'offline', string]>([
   [['completed'], 'online', 'All syncedjust now'],
 ])('uploads that are %j while %s', async (statuses, network, expected) => {
   const items = statuses.map((status) => ({ status, phase: null, updatedAt: Date.now() }) as UploadQueueItem)
-  useUploadStore.setState({ items })
+  useUploadStore.setState({ queue: items })
   const indicator = show(<SyncIndicator />)
   window.dispatchEvent(new Event(network))
   onTestFinished(() => void window.dispatchEvent(new Event('online')))

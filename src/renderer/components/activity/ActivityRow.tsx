@@ -1,0 +1,92 @@
+import { cn } from '@renderer/components/ui/cn'
+import { ProgressBar } from '@renderer/components/ui/ProgressBar'
+import { useNow } from '@renderer/hooks/use-now'
+import { type ActivityItem, isFinished } from '@renderer/lib/activity/items'
+import { formatRelativeAge } from '@renderer/lib/activity/texts'
+import { MINUTE } from '@shared/time/durations'
+import { memo, useId } from 'react'
+import { ActionButtons } from './ActionButtons'
+import { iconFor } from './icon-for'
+
+const ICON_TONES = { active: 'text-tx2', waiting: 'text-tx2', success: 'text-ok', failed: 'text-bad' }
+
+/** No bar is drawn shorter, so that one at its very start can be seen. */
+const LEAST_FILL_CLASS = '*:min-w-[5%]'
+
+interface ActivityRowProps {
+  item: ActivityItem
+  /** The row leads somewhere else. */
+  onLeave(): void
+  isMember?: boolean
+}
+
+/** The list is made anew on every beat of any job. A row is redrawn only when what it shows has changed. */
+export const ActivityRow = memo(
+  Row,
+  (before, after) => before.onLeave === after.onLeave && JSON.stringify(before.item) === JSON.stringify(after.item),
+)
+
+function Row({ item, onLeave, isMember = false }: ActivityRowProps) {
+  const titleId = useId()
+  const Icon = iconFor(item)
+  const { title, stage, subtitle, warning, progress, onClick } = item
+  const titleClasses = cn('block w-full truncate text-start', isMember ? 'text-small' : 'font-label')
+  const name = <bdi id={titleId}>{title}</bdi>
+  const open = () => {
+    onClick?.()
+    onLeave()
+  }
+
+  return (
+    <li data-activity={item.id} data-status={item.status}>
+      <div
+        className={cn(
+          'relative flex items-start gap-3 rounded-row ps-3 pe-1.5 transition-colors',
+          isMember ? 'py-1.5' : 'py-2.5',
+          onClick && 'hover:bg-hover',
+        )}
+      >
+        <Icon className={cn('mt-0.5', ICON_TONES[item.status], isMember && 'invisible')} />
+        <div className="min-w-0 flex-1">
+          {onClick ? (
+            <button
+              type="button"
+              title={title}
+              onClick={open}
+              className={cn(titleClasses, 'rounded-mark after:absolute after:inset-0')}
+            >
+              {name}
+            </button>
+          ) : (
+            <div className={titleClasses}>{name}</div>
+          )}
+          <p className="wrap-anywhere line-clamp-3 text-small text-tx2 tabular-nums empty:hidden">
+            {stage ?? subtitle}
+            {isFinished(item) && item.updatedAt > 0 && !item.children && <Age since={item.updatedAt} />}
+          </p>
+          {warning && <p className="text-small text-warn">{warning}</p>}
+          {(item.indeterminate || progress !== undefined) && (
+            <ProgressBar
+              aria-labelledby={titleId}
+              value={progress}
+              className={cn('pointer-events-none mt-2', LEAST_FILL_CLASS)}
+            />
+          )}
+        </div>
+        <ActionButtons actions={item.actions ?? []} describedBy={titleId} showsLabels={Boolean(item.children)} />
+      </div>
+      {item.children && (
+        <ul className="-mt-1 pb-1">
+          {item.children.map((member) => (
+            <ActivityRow key={member.id} item={member} onLeave={onLeave} isMember />
+          ))}
+        </ul>
+      )}
+    </li>
+  )
+}
+
+function Age({ since }: { since: number }) {
+  const now = useNow(MINUTE)
+  return <span className="ms-1.5 inline-block text-tx3">{formatRelativeAge(now - since)}</span>
+}

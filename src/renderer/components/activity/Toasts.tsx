@@ -1,0 +1,52 @@
+import { Spinner } from '@renderer/components/ui/Spinner'
+import { directionOf, useT } from '@renderer/lib/i18n'
+import { onSignOutCleanup } from '@renderer/lib/user-keys'
+import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react'
+import { type CSSProperties, useEffect } from 'react'
+import { Toaster, toast } from 'sonner'
+
+const ICONS = {
+  success: <CircleCheck className="text-ok" />,
+  info: <Info className="text-tx2" />,
+  warning: <CircleAlert className="text-warn" />,
+  error: <TriangleAlert className="text-bad" />,
+  loading: <Spinner className="text-tx2" />,
+  close: <X className="size-3.5" />,
+}
+
+const BUTTON_CLASSES = 'h-7 shrink-0 whitespace-nowrap rounded-chip px-2.5 font-label text-small transition'
+
+const CLASS_NAMES = {
+  toast:
+    'pointer-events-auto flex w-full items-center gap-x-3 gap-y-2 rounded-menu bg-pop py-3 ps-4 pe-3 text-tx text-ui shadow-pop',
+  icon: 'relative flex h-7 w-4 shrink-0 items-center self-start',
+  content: 'wrap-anywhere min-w-0 flex-1 py-1',
+  title: 'line-clamp-3 font-label',
+  description: 'line-clamp-4 text-small text-tx2',
+  actionButton: `${BUTTON_CLASSES} bg-fill hover:bg-fill2`,
+  cancelButton: `${BUTTON_CLASSES} text-tx2 hover:bg-hover`,
+  closeButton: 'order-last -ms-1.5 grid size-7 shrink-0 place-items-center rounded-chip text-tx2 hover:bg-hover',
+}
+
+const STYLE = { '--width': '380px', fontFamily: 'inherit', zIndex: 'var(--qv-z-toast)' } as CSSProperties
+
+/** In the corner across from the sidebar. */
+export function Toasts() {
+  const { t, lang } = useT('desktop')
+  const dir = directionOf(lang)
+  // A toast may name a recording of the user who leaves.
+  useEffect(() => onSignOutCleanup(() => toast.dismiss()), [])
+  return (
+    <Toaster
+      expand
+      closeButton
+      dir={dir}
+      position={dir === 'rtl' ? 'bottom-left' : 'bottom-right'}
+      gap={10}
+      icons={ICONS}
+      style={STYLE}
+      containerAriaLabel={t('toastsLabel')}
+      toastOptions={{ unstyled: true, classNames: CLASS_NAMES, closeButtonAriaLabel: t('activityDismiss') }}
+    />
+  )
+}

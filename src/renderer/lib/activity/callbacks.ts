@@ -1,0 +1,82 @@
+/** What the buttons of the activity centre do. Each asks the owner of the work, whose answer arrives as new state. */
+import type { OfflineQueueSourcePanel } from '@bridge/namespaces/offline/hub'
+import type { RecordingKind } from '@bridge/namespaces/recording'
+import { TRANSCRIBE_TABS, useTranscribeHubStore } from '@renderer/stores/hubs'
+import type { PostProcessingItem } from '@renderer/stores/post-processing'
+import { cancelTranscription } from '@renderer/stores/transcriptions'
+import { useUpdateStore } from '@renderer/stores/update'
+import { cancelUpload, retryUpload } from '@renderer/stores/uploads'
+import { isRecord } from '@shared/json'
+import { desktop } from '../desktop'
+import { friendlyErrorMessage } from '../errors'
+import { getT } from '../i18n'
+import { PLACES } from '../navigation/places'
+import { notify } from '../notify'
+import { cancelPostProcessing, retryPostProcessing } from '../post-processing/queue'
+import { requestStopCloudSync, retryCloudSync } from '../sync/requests'
+import { derivePostProcessingNavTarget } from './post-processing-target'
+import { resolveRecordingReopen } from './recording-reopen'
+
+export const LOCAL_MODE_SETTINGS = '/settings?section=offline'
+
+export type ActivityCallbacks = ReturnType<typeof createActivityCallbacks>
+
+const { queue, models, cloudImprove } = desktop.offline
+
+type VideoLegAction = Parameters<typeof queue.videoLegControl>[0]['action']
+
+export function createActivityCallbacks(navigate: (path: string) => void) {
+  const { installUpdate, checkForUpdates, dismiss: dismissUpdate } = useUpdateStore.getState()
+  return {
+    navigate,
+    installUpdate,
+    checkForUpdates,
+    dismissUpdate,
+    retryCloudSync,
+    stopCloudSync: requestStopCloudSync,
+    cancelUpload: tellingFailure(cancelUpload),
+    retryUpload: tellingFailure(retryUpload),
+    cancelTranscription: tellingFailure(cancelTranscription),
+    cancelPostProcessing: tellingFailure(cancelPostProcessing),
+    retryPostProcessing: tellingFailure(retryPostProcessing),
+    cancelCloudCheck: tellingFailure(cloudImprove.cancel),
+    bulkCloudSync: tellingFailure(queue.bulkSyncControl),
+    videoLegControl: tellingFailure((clientStagingId: string, action: VideoLegAction) =>
+      queue.videoLegControl({ clientStagingId, action }),
+    ),
+    cancelModelDownload: tellingFailure((modelId: string) => models.cancelDownload({ modelId })),
+    retryModelDownload: tellingFailure((modelId: string) => models.startDownload({ modelId })),
+
+    async focusRecording(kind: RecordingKind) {
+      const { navTarget, usesPanel } = resolveRecordingReopen(kind)
+      const panel = usesPanel ? await desktop.notes.focusPanel().catch(() => null) : null
+      if (!panel?.focused) navigate(navTarget)
+    },
+
+    openSourcePanel(panel: OfflineQueueSourcePanel) {
+      const tab = TRANSCRIBE_TABS.find((each) => each === panel)
+      if (tab) useTranscribeHubStore.getState().requestFocus('active', tab)
+      navigate(tab ? PLACES.upload.href : panel === 'screen-recording' ? PLACES.all.href : LOCAL_MODE_SETTINGS)
+    },
+
+    async openPostProcessingTranscript({ transcriptId, status, targetLanguage }: PostProcessingItem) {
+      const resolution = await desktop.transcript.resolveTranscriptId(transcriptId).catch(() => undefined)
+      const tab = targetLanguage ? 'translated' : 'original'
+      navigate(derivePostProcessingNavTarget(transcriptId, resolution, status === 'completed' ? tab : undefined))
+    },
+  }
+}
+
+/** A refused request changes no state, so without a toast the button would seem dead. */
+function tellingFailure<Args extends unknown[]>(request: (...args: Args) => Promise<unknown>) {
+  const tell = (failure: unknown) => {
+    console.warn('[Activity] a request failed:', failure)
+    notify('error', getT('desktop').t('activityActionFailed'), {
+      id: 'activity-action',
+      body: friendlyErrorMessage(failure),
+    })
+  }
+  return (...args: Args): void => {
+    request(...args).then((reply) => isRecord(reply) && reply.ok === false && tell(reply.error), tell)
+  }
+}

@@ -1,0 +1,27 @@
+/** Everything that the rows of the activity centre are made from. */
+import type { BulkCloudSyncSnapshot, CloudSyncTransfer, SyncQueueSnapshot } from '@bridge/namespaces/offline/sync'
+import type { RecordingKind } from '@bridge/namespaces/recording'
+import type { ModelDownload } from '@renderer/stores/model-downloads'
+import type { PostProcessingItem } from '@renderer/stores/post-processing'
+import type { TranscriptionJob } from '@renderer/stores/transcriptions'
+import type { UpdateStatus } from '@renderer/stores/update'
+import type { UploadQueueItem } from '@renderer/stores/uploads'
+import type { SaveSnapshot } from '../recovery/use-meeting-saves'
+import type { ActivityCallbacks } from './callbacks'
+
+export interface ActivityInput {
+  recording: { kind: Exclude<RecordingKind, 'none'>; paused: boolean; durationSec: number } | null
+  saves: SaveSnapshot[]
+  transcriptionJobs: TranscriptionJob[]
+  postProcessing: PostProcessingItem[]
+  uploads: (UploadQueueItem & { phaseLabel: string })[]
+  cloudSyncs: CloudSyncTransfer[]
+  bulkCloudSync: BulkCloudSyncSnapshot | null
+  sync: Pick<SyncQueueSnapshot, 'status' | 'displayCount'> & { updatedAt: number }
+  modelDownloads: ModelDownload[]
+  update: { status: UpdateStatus; newVersion: string | null; downloadPercent: number; errorMessage: string | null }
+  /** The count is null until the first scan has answered. */
+  recovery: { count: number | null }
+  actions: ActivityCallbacks & { dismissedIds: ReadonlySet<string>; dismissItem(id: string): void }
+  now: number
+}

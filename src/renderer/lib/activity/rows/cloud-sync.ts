@@ -1,0 +1,57 @@
+import { getT } from '../../i18n'
+import { PLACES } from '../../navigation/places'
+import { joinLine } from '../../progress/progress-line'
+import type { ActivityInput } from '../input'
+import { type ActivityItem, action } from '../items'
+
+export function syncQueueRows({
+  sync: { status, displayCount: count, updatedAt },
+  actions,
+}: ActivityInput): ActivityItem[] {
+  const { t } = getT('desktop')
+  const row = { id: 'sync', kind: 'sync', updatedAt, onClick: () => actions.navigate(PLACES.local.href) } as const
+  switch (status) {
+    case 'idle':
+      return []
+    case 'syncing':
+      return [{ ...row, status: 'active', title: t('activitySyncing', { count }), indeterminate: true }]
+    case 'waiting': {
+      const subtitle = t('activitySyncWaitingBody', { count })
+      return [{ ...row, status: 'waiting', title: t('activityWaitingForConnection'), subtitle }]
+    }
+    case 'failed': {
+      // Hiding this failure does not hide the next one.
+      const id = `sync:failed:${updatedAt}`
+      const words = { title: t('activitySyncFailed', { count }), subtitle: t('activitySyncFailedBody', { count }) }
+      return [{ ...row, ...words, id, status: 'failed', actions: [action('dismiss', () => actions.dismissItem(id))] }]
+    }
+  }
+}
+
+export function bulkSyncRows({ bulkCloudSync: run, actions }: ActivityInput): ActivityItem[] {
+  if (!run) return []
+  const { t, number } = getT('desktop')
+  const control = (what: Parameters<typeof actions.bulkCloudSync>[0]) => () => actions.bulkCloudSync(what)
+  const row = {
+    id: `bulk-sync:${run.batchId}`,
+    kind: 'transfer',
+    title: t('activityBulkSync'),
+    updatedAt: run.updatedAt,
+    stage: joinLine(
+      t('activityOf', { done: number(run.done), total: number(run.total) }),
+      run.failed > 0 && t('activityBulkFailed', { count: run.failed }),
+      run.paused ? t('activityPaused') : run.running?.name,
+    ),
+    onClick: () => actions.navigate(PLACES.local.href),
+  } as const
+
+  if (run.running || run.waiting > 0) {
+    const progress = (100 * (run.done + run.failed + run.skipped + run.cancelled)) / run.total
+    const toggle = run.paused ? 'resume' : 'pause'
+    const buttons = [action(toggle, control(toggle)), action('cancel', control('cancel'))]
+    return [{ ...row, status: run.paused ? 'waiting' : 'active', progress, actions: buttons }]
+  }
+  const clear = action('dismiss', control('clear'))
+  if (run.failed === 0) return [{ ...row, status: 'success', actions: [clear] }]
+  return [{ ...row, status: 'failed', actions: [action('retry', control('retry-failed')), clear] }]
+}

@@ -1,0 +1,59 @@
+import { formatDurationSec } from '../../dates'
+import { getT } from '../../i18n'
+import { PLACES } from '../../navigation/places'
+import { formatElapsed, joinLine } from '../../progress/progress-line'
+import type { ActivityInput } from '../input'
+import { type ActivityItem, action } from '../items'
+
+const RECOVER_PAGE = '/recover'
+
+export function recordingRows({ recording, actions }: ActivityInput): ActivityItem[] {
+  if (!recording) return []
+  const { t } = getT('desktop')
+  const { kind, paused, durationSec } = recording
+  const row = {
+    id: `recording:${kind}`,
+    kind: 'recording',
+    updatedAt: 0,
+    onClick: () => actions.focusRecording(kind),
+  } as const
+  if (paused) return [{ ...row, status: 'waiting', title: t('activityPaused') }]
+  return [
+    { ...row, status: 'active', title: t('activityRecording', { kind }), subtitle: formatDurationSec(durationSec) },
+  ]
+}
+
+export function saveRows({ saves, actions, now }: ActivityInput): ActivityItem[] {
+  const { t } = getT('desktop')
+  return saves.map(({ phase, startedAt, updatedAt, ...save }) => {
+    const id = `save:${save.id}:${startedAt}`
+    const row = {
+      id,
+      kind: 'save',
+      title: save.title || t('activityRecording', { kind: 'meeting' }),
+      updatedAt,
+      onClick: () => actions.navigate(phase === 'failed' ? RECOVER_PAGE : PLACES.meetings.href),
+    } as const
+    const ended = { ...row, actions: [action('dismiss', () => actions.dismissItem(id))] }
+    if (phase === 'done') return { ...ended, status: 'success', stage: t('activitySaved') }
+    if (phase === 'failed') return { ...ended, status: 'failed', subtitle: t('activitySaveFailed') }
+    const stage = joinLine(t('activitySaving'), formatElapsed(now - startedAt))
+    return { ...row, status: 'active', stage, indeterminate: true }
+  })
+}
+
+export function recoveryRows({ recovery: { count }, actions }: ActivityInput): ActivityItem[] {
+  if (!count) return []
+  const { t } = getT('desktop')
+  return [
+    {
+      id: 'recovery',
+      kind: 'recovery',
+      status: 'failed',
+      title: t('activityRecovery', { count }),
+      subtitle: t('activityRecoveryBody'),
+      updatedAt: 0,
+      onClick: () => actions.navigate(RECOVER_PAGE),
+    },
+  ]
+}

@@ -1,0 +1,52 @@
+import type { GenerationProgress } from '@bridge/namespaces/offline/hub'
+import type { TranscriptionJob } from '@renderer/stores/transcriptions'
+import { MINUTE } from '@shared/time/durations'
+import { getT } from '../../i18n'
+import { describeTranscriptionProgress } from '../../progress/progress-line'
+import { tokensPerSecond } from '../../progress/token-rate'
+import type { ActivityInput } from '../input'
+import { type ActivityItem, action } from '../items'
+import { describeEnrich, stageLabel } from '../texts'
+
+/** A slow computer takes long for few tokens, a fast one writes many in no time. Only both together are a runaway. */
+const RUNAWAY = { elapsedMs: 10 * MINUTE, tokens: 20_000 }
+
+type Progress = Pick<ActivityItem, 'status' | 'stage' | 'progress' | 'indeterminate' | 'warning'>
+
+export function transcriptionRows({ transcriptionJobs, actions, now }: ActivityInput): ActivityItem[] {
+  return transcriptionJobs.map((job) => ({
+    id: `transcription:${job.jobId}`,
+    kind: 'transcription',
+    title: job.displayName || getT('desktop').t('activityLocalTranscription'),
+    updatedAt: job.updatedAt,
+    actions: job.status === 'cancelling' ? [] : [action('cancel', () => actions.cancelTranscription(job.jobId))],
+    onClick: () => actions.openSourcePanel(job.sourcePanel),
+    ...progressOf(job, now),
+  }))
+}
+
+function progressOf(job: TranscriptionJob, now: number): Progress {
+  const { t } = getT('desktop')
+  const { status, position, percent, samples, enrich } = job
+  if (status === 'cancelling') return { status: 'active', stage: t('activityCancelling'), indeterminate: true }
+  if (status === 'queued') {
+    return { status: 'waiting', stage: position ? t('activityQueuedAhead', { count: position }) : t('activityQueued') }
+  }
+
+  const label = stageLabel(job.stage)
+  // Nobody knows how much the model will write, so there is no percentage.
+  if (job.stage === 'enriching') {
+    return {
+      status: 'active',
+      indeterminate: true,
+      stage: enrich ? describeEnrich(enrich, tokensPerSecond(job.tokenSamples, now)) : label,
+      warning: enrich && isRunaway(enrich) ? t('activityEnrichRunaway') : undefined,
+    }
+  }
+  const stage = describeTranscriptionProgress({ label, percent, samples, now })
+  return { status: 'active', stage, progress: percent ?? undefined, indeterminate: percent === null }
+}
+
+function isRunaway({ elapsedMs, thoughtTokens, responseTokens }: GenerationProgress): boolean {
+  return elapsedMs >= RUNAWAY.elapsedMs && thoughtTokens + responseTokens >= RUNAWAY.tokens
+}

@@ -1,0 +1,61 @@
+import { useNow } from '@renderer/hooks/use-now'
+import { useRecordingState } from '@renderer/hooks/use-recording-state'
+import { dismissItem, useDismissedActivityStore } from '@renderer/stores/dismissed-activity'
+import { useModelDownloadsStore } from '@renderer/stores/model-downloads'
+import { usePostProcessingStore } from '@renderer/stores/post-processing'
+import { useSyncQueueStore } from '@renderer/stores/sync-queue'
+import { useQueueStatusStore } from '@renderer/stores/transcriptions'
+import { useUpdateStore } from '@renderer/stores/update'
+import { useUploadStore } from '@renderer/stores/uploads'
+import { MINUTE, SECOND } from '@shared/time/durations'
+import { useLayoutEffect, useRef, useState } from 'react'
+import { useGoTo } from '../navigation/use-go-to'
+import { useRecoverableCount } from '../recovery/count'
+import { useMeetingSaves } from '../recovery/use-meeting-saves'
+import { getUploadItemLabel } from '../upload/labels'
+import { type ActivityCallbacks, createActivityCallbacks } from './callbacks'
+import { deriveItems } from './derive-items'
+import type { ActivityItem } from './items'
+
+/** The rows for all the work that runs, waits or has just ended. */
+export function useActivityItems(): { items: ActivityItem[]; dismissItem(id: string): void } {
+  const { kind, paused = false, startedAt } = useRecordingState()
+  const transcriptionJobs = Object.values(useQueueStatusStore(({ jobs }) => jobs))
+  const sync = useSyncQueueStore()
+  const dismissedIds = new Set(useDismissedActivityStore(({ dismissals }) => dismissals).keys())
+
+  // A clock moves, and a job falls silent, without any event.
+  useNow(kind !== 'none' || transcriptionJobs.length > 0 ? SECOND : MINUTE)
+  const now = Date.now()
+
+  const items = deriveItems({
+    recording: kind === 'none' ? null : { kind, paused, durationSec: (now - (startedAt ?? now)) / SECOND },
+    saves: useMeetingSaves(),
+    transcriptionJobs,
+    postProcessing: usePostProcessingStore((queue) => queue.items),
+    uploads: useUploadStore(({ queue }) => queue).map((item) => ({ ...item, phaseLabel: getUploadItemLabel(item) })),
+    cloudSyncs: sync.transfers,
+    bulkCloudSync: sync.bulk,
+    sync: {
+      status: sync.status,
+      displayCount: sync.displayCount,
+      updatedAt: sync.lastFailedAtMs ?? sync.statusChangedAt,
+    },
+    modelDownloads: Object.values(useModelDownloadsStore(({ downloads }) => downloads)),
+    update: useUpdateStore(),
+    recovery: { count: useRecoverableCount() },
+    actions: { ...useCallbacks(), dismissedIds, dismissItem },
+    now,
+  })
+  return { items, dismissItem }
+}
+
+/** Made once: a row that is not redrawn keeps the callbacks it has. */
+function useCallbacks(): ActivityCallbacks {
+  const goTo = useGoTo()
+  const latest = useRef(goTo)
+  useLayoutEffect(() => {
+    latest.current = goTo
+  })
+  return useState(() => createActivityCallbacks((path) => latest.current(path)))[0]
+}

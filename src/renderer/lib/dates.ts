@@ -1,0 +1,42 @@
+/** Dates and lengths of time as people read them. What cannot be read gives an empty text, never an error. */
+
+const DATE_STYLES = {
+  time: { timeStyle: 'short' },
+  day: { day: 'numeric', month: 'short' },
+  month: { month: 'long', year: 'numeric' },
+  full: { dateStyle: 'medium', timeStyle: 'short' },
+} satisfies Record<string, Intl.DateTimeFormatOptions>
+
+export type DateStyle = keyof typeof DATE_STYLES
+
+/** Making a formatter costs a hundred times as much as using one. */
+const formatters = new Map<string, Intl.DateTimeFormat>()
+
+export function parseDate(value: unknown): Date | null {
+  if (!(typeof value === 'string' || typeof value === 'number' || value instanceof Date)) return null
+  const date = new Date(value)
+  return Number.isNaN(date.getTime()) ? null : date
+}
+
+export function formatDate(value: unknown, style: DateStyle, locale: string): string {
+  const date = parseDate(value)
+  if (!date) return ''
+  const key = `${locale} ${style}`
+  const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(locale, DATE_STYLES[style])
+  formatters.set(key, formatter)
+  return formatter.format(date)
+}
+
+/** "m:ss", or "h:mm:ss" from one hour on. */
+export function formatDurationSec(totalSeconds: number): string {
+  if (!Number.isFinite(totalSeconds)) return ''
+  const whole = Math.floor(Math.max(0, totalSeconds))
+  const hours = Math.floor(whole / 3600)
+  const minutes = Math.floor((whole % 3600) / 60)
+  const seconds = twoDigits(whole % 60)
+  return hours > 0 ? `${hours}:${twoDigits(minutes)}:${seconds}` : `${minutes}:${seconds}`
+}
+
+function twoDigits(value: number): string {
+  return String(value).padStart(2, '0')
+}

@@ -1,0 +1,52 @@
+import { AppError } from '@shared/errors'
+import type { Unsubscribe } from '@shared/events'
+import { localIdsOf, stagingIdOf } from '@shared/recordings/ids'
+import { useMutation } from '@tanstack/react-query'
+import { deleteTranscript } from '../cloud/transcripts'
+import { desktop } from '../desktop'
+import { statusOf } from '../errors/friendly'
+import { channelToOtherWindows } from '../other-windows'
+import { queryClient } from '../query-client'
+import type { Transcript } from './entries'
+import { queryKeys } from './keys'
+import { writeThrough } from './write-through'
+
+const otherWindows = channelToOtherWindows<string>('quorvel-deleted-recordings')
+
+export function useDeleteTranscript() {
+  return useMutation({
+    mutationFn: deleteTranscriptUniversal,
+    onSuccess: (_, id) => {
+      forgetRecording(id)
+      otherWindows.tell(id)
+    },
+  })
+}
+
+export function followDeletions(): Unsubscribe {
+  return otherWindows.listen(forgetRecording)
+}
+
+/** Deletes a recording for good, where it lives. */
+export async function deleteTranscriptUniversal(id: string): Promise<void> {
+  const stagingId = stagingIdOf(id)
+  if (stagingId) {
+    const reply = await desktop.offline.queue.deleteLocalRow(stagingId)
+    if (!reply.ok) throw new AppError(reply.code, `Local delete failed (${reply.code}): ${reply.error}`)
+    return
+  }
+  // Not found: another device was quicker.
+  await deleteTranscript(id).catch((error) => (statusOf(error) === 404 ? undefined : Promise.reject(error)))
+  await writeThrough('a deletion', desktop.cache.deleteTranscript(id))
+}
+
+function forgetRecording(id: string): void {
+  const stagingId = stagingIdOf(id)
+  const ids = stagingId ? localIdsOf(stagingId) : [id]
+  queryClient.setQueryData<Transcript[]>(queryKeys.transcripts, (rows) => rows?.filter((row) => !ids.includes(row.id)))
+  for (const each of ids) void queryClient.resetQueries({ queryKey: queryKeys.transcript(each) })
+  // This also drops a read that began before the deletion, which would bring the row back.
+  for (const queryKey of [queryKeys.transcripts, queryKeys.sessions, queryKeys.userStats]) {
+    void queryClient.invalidateQueries({ queryKey })
+  }
+}

@@ -1,0 +1,116 @@
+/** The rows of the list: the cloud's, and in the same shape those of the recordings that are on this computer. */
+import type { LocalRecordingRow, StrandedStagingRow } from '@bridge/namespaces/offline/queue'
+import type { TranscriptListItem } from '@shared/cloud/transcripts'
+import { localIdOf } from '@shared/recordings/ids'
+import { formatDate, parseDate } from '../dates'
+import { getT } from '../i18n'
+
+export interface Transcript extends TranscriptListItem {
+  clientStagingId?: string
+  /** Where on this computer it was made, such as `meeting-live`. */
+  surface?: string | null
+  /** It stays on this computer; a local entry without this is bound for the cloud. */
+  isDesktopOnly?: boolean
+  syncTransient?: 'syncing' | 'waiting' | 'failed'
+  syncedServerTranscriptId?: string | null
+  syncedServerMediaId?: string | null
+}
+
+/** A recording that has synced shows once, as its cloud row. */
+export function mergeAndDedup(cloud: Transcript[], local: Transcript[]): Transcript[] {
+  if (local.length === 0) return cloud
+  const cloudIds = new Set<unknown>(cloud.flatMap(({ id, mediaId }) => [id, mediaId]).filter(Boolean))
+  const unsynced = local.filter(
+    (entry) => !cloudIds.has(entry.syncedServerTranscriptId) && !cloudIds.has(entry.syncedServerMediaId),
+  )
+  return unsynced.length === 0 ? cloud : [...unsynced, ...cloud]
+}
+
+/** A row that is kept here counts as synced once its usage was reported, and is still the only copy. */
+export function isListedLocally({ state, cloud_sync_opted_out, server_transcript_id }: LocalRecordingRow): boolean {
+  return state !== 'synced' || (cloud_sync_opted_out === 1 && !server_transcript_id)
+}
+
+export function localRowToTranscript(row: LocalRecordingRow, isOnline: boolean): Transcript {
+  const isDesktopOnly = row.cloud_sync_opted_out === 1
+  const hasFailed = row.state === 'failed'
+  const waitingSign = isOnline ? 'syncing' : 'waiting'
+  return {
+    ...blankLocalEntry(row.client_staging_id, row.created_at, row.updated_at),
+    fileName: row.title || row.suggestedName || row.source_filename || unnamedRecording(row.created_at),
+    duration: row.duration_seconds ?? 0,
+    status: hasFailed ? 'failed' : 'completed',
+    language: row.language,
+    translatedTo: row.translated_to,
+    oneLinerSummary: row.oneLinerSummary,
+    suggestedTranscriptName: row.suggestedName,
+    syncScope: row.sync_scope,
+    surface: row.surface,
+    isDesktopOnly,
+    syncTransient: isDesktopOnly ? undefined : hasFailed ? 'failed' : waitingSign,
+    syncedServerTranscriptId: row.server_transcript_id,
+    syncedServerMediaId: row.server_media_id,
+  }
+}
+
+export function strandedRowToSyntheticTranscript(row: StrandedStagingRow): Transcript {
+  return {
+    ...blankLocalEntry(row.client_staging_id, row.started_at, row.updated_at),
+    fileName: row.title || getT('desktop').t('transcriptsHookLocalRecordingRecovering'),
+    surface: 'meeting-live',
+  }
+}
+
+export function unnamedRecording(createdAt: number): string {
+  const { t, locale } = getT('desktop')
+  return t('transcriptsHookLocalRecordingName', { date: formatDate(createdAt, 'full', locale) })
+}
+
+export function localSourceTypeForSurface(surface: string | null | undefined): 'meeting' | 'live' | 'upload' {
+  if (surface === 'meeting-live') return 'meeting'
+  return surface === 'live-record' ? 'live' : 'upload'
+}
+
+export function blankLocalEntry(stagingId: string, createdMs: number, updatedMs: number): Transcript {
+  const createdAt = parseDate(createdMs)?.toISOString() ?? ''
+  return {
+    id: localIdOf(stagingId),
+    clientStagingId: stagingId,
+    mediaId: '',
+    sessionId: '',
+    fileName: '',
+    createdAt,
+    fileCreatedAt: createdAt,
+    updatedAt: parseDate(updatedMs)?.toISOString() ?? createdAt,
+    duration: 0,
+    status: 'completed',
+    sourceType: 'offline-local',
+    processingMode: 'offline',
+    isDesktopOnly: true,
+    syncScope: 'private',
+    language: null,
+    translatedTo: null,
+    projects: [],
+    projectId: null,
+    isShared: false,
+    isLinkShared: false,
+    sharedByName: null,
+    recipients: [],
+    recipientCount: 0,
+    oneLinerSummary: null,
+    summaryMarkdown: null,
+    suggestedTranscriptName: null,
+    speakerNames: [],
+    attendeeNames: [],
+    speakerCount: 0,
+    screenshotCount: 0,
+    hasActiveChat: false,
+    hasNotes: false,
+    hasScreenshots: false,
+    topicLabels: [],
+    tags: [],
+    sentiment: null,
+    originalUrl: null,
+    originalFileType: null,
+  }
+}

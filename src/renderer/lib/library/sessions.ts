@@ -1,0 +1,22 @@
+import { useSeededQuery } from '@renderer/hooks/use-seeded-query'
+import type { WorkSession } from '@shared/cloud/sessions'
+import { listSessions } from '../cloud/sessions'
+import { desktop } from '../desktop'
+import { queryKeys } from './keys'
+import { STARTUP_SEED_LIMIT } from './queries'
+import { writeThrough } from './write-through'
+
+/** Every recording in the cloud from its first byte on, also those that have no transcript yet. */
+export function useSessions() {
+  return useSeededQuery<WorkSession[]>({
+    queryKey: queryKeys.sessions,
+    queryFn: async () => (await listSessions()).sessions,
+    cacheRead: () => desktop.cache.getSessions(STARTUP_SEED_LIMIT) as Promise<WorkSession[]>,
+    cacheWrite: (sessions) => writeThrough('sessions', desktop.cache.setSessions(sessions)),
+    isEmpty: (sessions) => sessions.length === 0,
+  })
+}
+
+export function isAwaitingTranscript({ has_transcript, media_status }: WorkSession): boolean {
+  return !has_transcript && (media_status === 'queued' || media_status === 'processing')
+}

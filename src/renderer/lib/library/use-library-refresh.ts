@@ -1,0 +1,26 @@
+import { useSubscription } from '@renderer/hooks/use-subscription'
+import { useSyncQueueStore } from '@renderer/stores/sync-queue'
+import { useEffect } from 'react'
+import { desktop } from '../desktop'
+import { queryClient } from '../query-client'
+import { followDeletions } from './delete'
+import { queryKeys } from './keys'
+
+/** Reads the list again when a recording is made here, moves to the cloud, or is deleted in another window. */
+export function useLibraryRefresh(): void {
+  useEffect(followDeletions, [])
+  useSubscription(desktop.offline.hub.onJobUpdate, ({ type }) => type === 'completed' && refreshLibrary())
+  useEffect(
+    () =>
+      useSyncQueueStore.subscribe((queue, before) => {
+        const hasMoved = queue.activeCount !== before.activeCount || queue.failedCount !== before.failedCount
+        if (hasMoved || queue.status !== before.status) refreshLibrary()
+      }),
+    [],
+  )
+}
+
+function refreshLibrary(): void {
+  void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+  void queryClient.invalidateQueries({ queryKey: queryKeys.userStats })
+}

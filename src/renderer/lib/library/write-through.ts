@@ -1,0 +1,12 @@
+import type { IpcSuccessResult } from '@shared/results'
+import { isUnserved } from '../desktop'
+
+/** A copy on this computer that could not be written fails nothing: the next read writes it again. */
+export async function writeThrough(what: string, write: Promise<IpcSuccessResult>): Promise<void> {
+  try {
+    const reply = await write
+    if (!reply.success) throw new Error(reply.error)
+  } catch (error) {
+    if (!isUnserved(error)) console.warn(`[Cache] Failed to cache ${what}:`, error)
+  }
+}

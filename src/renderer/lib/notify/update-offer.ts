@@ -1,0 +1,32 @@
+/** The offer to restart for an update, which the main process makes when a meeting has ended. */
+import { useSubscription } from '@renderer/hooks/use-subscription'
+import { desktop } from '../desktop'
+import { getT } from '../i18n'
+import { dismissNotify, notify } from '.'
+
+const UPDATE_AFTER_MEETING_TOAST_ID = 'update-after-meeting'
+
+export function useUpdateAfterMeetingOffer(): void {
+  useSubscription(desktop.update.onOfferAfterMeeting, ({ version }) => showUpdateAfterMeetingOffer(version))
+  useSubscription(desktop.update.onOfferAfterMeetingWithdrawn, () => dismissNotify(UPDATE_AFTER_MEETING_TOAST_ID))
+}
+
+export function showUpdateAfterMeetingOffer(version: string): void {
+  const { t } = getT('desktop')
+  const { restartAfterMeeting, laterAfterMeeting } = desktop.update
+  notify('info', t('updateAfterMeetingTitle', { version }), {
+    id: UPDATE_AFTER_MEETING_TOAST_ID,
+    body: t('updateAfterMeetingBody'),
+    duration: Number.POSITIVE_INFINITY,
+    action: {
+      label: t('updateAfterMeetingRestart'),
+      onClick: () =>
+        restartAfterMeeting().catch((error) => console.warn('[Update] after-meeting restart failed:', error)),
+    },
+    cancel: {
+      label: t('updateAfterMeetingLater'),
+      onClick: () =>
+        laterAfterMeeting(version).catch((error) => console.warn('[Update] after-meeting later failed:', error)),
+    },
+  })
+}

@@ -1,0 +1,32 @@
+import { useSubscription } from '@renderer/hooks/use-subscription'
+import { MINUTE } from '@shared/time/durations'
+import { formatDate } from '../dates'
+import { desktop } from '../desktop'
+import { useT } from '../i18n'
+import { useGoTo } from '../navigation/use-go-to'
+import { notify } from '.'
+
+/** One toast for each thing that the main process has to say and that belongs to no page. */
+export function useMainProcessNotices(): void {
+  const { t, locale } = useT('desktop')
+  const goTo = useGoTo()
+
+  useSubscription(desktop.reload.onBlockedWhileRecording, () => {
+    notify('info', t('reloadBlockedTitle'), { id: 'reload-blocked', body: t('reloadBlockedBody') })
+  })
+
+  useSubscription(desktop.calendar.onReminder, ({ eventId, title, startTime }) => {
+    const record = () => goTo(`/record?tab=meeting&calrec=${encodeURIComponent(eventId)}`)
+    notify('info', title, {
+      id: `reminder:${eventId}`,
+      body: t('reminderStartsAt', { time: formatDate(startTime, 'time', locale) }),
+      duration: MINUTE,
+      action: { label: t('reminderRecord'), onClick: record },
+    })
+  })
+
+  useSubscription(desktop.offline.voice.inPerson.onNotice, (notice) => {
+    if (notice.kind === 'forgotten') notify('success', t('voiceForgotten', { name: notice.name }))
+    else notify('info', t('voiceNotSure'), { body: t('voiceNotSureBody') })
+  })
+}

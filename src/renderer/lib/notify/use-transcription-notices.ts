@@ -1,0 +1,23 @@
+import { useSubscription } from '@renderer/hooks/use-subscription'
+import { desktop } from '../desktop'
+import { friendlyErrorMessage } from '../errors'
+import { useT } from '../i18n'
+import { getCurrentUserId } from '../session/current-user'
+import { notify } from '.'
+import { announceLocalTranscribeCompletion, isLocalModeDiagnosticJob } from './completion'
+
+/** A transcription leaves the activity centre when it ends, so a toast says how it ended. */
+export function useTranscriptionNotices(): void {
+  const { t } = useT('desktop')
+  useSubscription(desktop.offline.hub.onJobUpdate, (event) => {
+    if (event.userId !== getCurrentUserId() || isLocalModeDiagnosticJob(event.sourcePanel)) return
+    const { jobId, displayName } = event
+    const toastId = `transcription:${jobId}`
+    if (event.type === 'completed') {
+      announceLocalTranscribeCompletion({ jobId, displayName, toastId, cloudSyncOptedOut: false })
+    } else if (event.type === 'failed') {
+      const title = t('localToastNotTranscribed', { name: displayName || t('localToastDefaultName') })
+      notify('error', title, { id: toastId, body: friendlyErrorMessage(event.errorMessage) })
+    }
+  })
+}

@@ -1,0 +1,76 @@
+/** The one way in which a page asks the on-device language model, and how long it may take. */
+import type { LocalLlmRunRequest, LocalLlmRunResult } from '@bridge/namespaces/offline/transcribe'
+import { MINUTE, SECOND } from '@shared/time/durations'
+
+export const DEFAULT_LOCAL_LLM_TIMEOUT_MS = MINUTE
+export const LOCAL_LLM_TIMEOUT_MAX_MS = 90 * SECOND
+export const LOCAL_LLM_CPU_ROUTE_TIMEOUT_MULTIPLIER = 4
+export const LOCAL_LLM_CPU_ROUTE_TIMEOUT_MAX_MS = 5 * MINUTE
+
+const LOCAL_LLM_TIMEOUT_BASE_MS = 30 * SECOND
+const LOCAL_LLM_TIMEOUT_PER_500_CHARS_MS = 2 * SECOND
+
+export type LocalLlmRunOptions = Omit<LocalLlmRunRequest, 'runBudgetMs'>
+
+export interface LocalLlmBridge {
+  llmRun(request: LocalLlmRunRequest): Promise<LocalLlmRunResult>
+  llmCancel(jobId: string): Promise<unknown>
+}
+
+interface Route {
+  /** While a recording holds the graphics card the model answers from the processor, many times slower. */
+  cpuRouted?: boolean
+}
+
+export class LocalLlmTimeoutError extends Error {
+  override name = 'LocalLlmTimeoutError'
+
+  constructor(readonly budgetMs: number) {
+    super(`The on-device model timed out after ${budgetMs} ms`)
+  }
+}
+
+export function computeLocalLlmTimeoutMs(promptLength: number, route: Route = {}): number {
+  const characters = Number.isFinite(promptLength) ? Math.max(0, promptLength) : 0
+  return budgetOn(route, LOCAL_LLM_TIMEOUT_BASE_MS + Math.ceil(characters / 500) * LOCAL_LLM_TIMEOUT_PER_500_CHARS_MS)
+}
+
+/** For a request whose size is not counted. */
+export function resolveFlatLocalLlmTimeoutMs(route: Route = {}): number {
+  return budgetOn(route, DEFAULT_LOCAL_LLM_TIMEOUT_MS)
+}
+
+export function newLocalLlmJobId(): string {
+  return crypto.randomUUID()
+}
+
+/** The main process keeps the time, from the moment the job runs: waiting behind others costs nothing. */
+export async function runLocalLlmWithBudget(
+  bridge: LocalLlmBridge,
+  request: LocalLlmRunOptions,
+  budgetMs = DEFAULT_LOCAL_LLM_TIMEOUT_MS,
+  {
+    signal,
+    priority = request.priority ?? 'background',
+  }: { signal?: AbortSignal } & Pick<LocalLlmRunOptions, 'priority'> = {},
+): Promise<LocalLlmRunResult> {
+  const jobId = request.jobId ?? newLocalLlmJobId()
+  const cancel = () => void bridge.llmCancel(jobId).catch(() => {})
+  const running = bridge.llmRun({ ...request, jobId, priority, runBudgetMs: budgetMs })
+  // After the request: a cancel that came first would find no job, and the job would run.
+  if (signal?.aborted) cancel()
+  signal?.addEventListener('abort', cancel)
+  try {
+    const reply = await running
+    if (!reply.ok && reply.timedOut) throw new LocalLlmTimeoutError(budgetMs)
+    return reply
+  } finally {
+    signal?.removeEventListener('abort', cancel)
+  }
+}
+
+function budgetOn({ cpuRouted }: Route, ms: number): number {
+  return cpuRouted
+    ? Math.min(ms * LOCAL_LLM_CPU_ROUTE_TIMEOUT_MULTIPLIER, LOCAL_LLM_CPU_ROUTE_TIMEOUT_MAX_MS)
+    : Math.min(ms, LOCAL_LLM_TIMEOUT_MAX_MS)
+}

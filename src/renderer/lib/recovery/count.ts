@@ -1,0 +1,43 @@
+import type { Unsubscribe } from '@shared/events'
+import { MINUTE } from '@shared/time/durations'
+import { useEffect, useState } from 'react'
+import { onSavesChange } from './save-heartbeat'
+import { scanRecoverableCount } from './scan'
+
+const RECOVERABLE_COUNT_EVENT = 'recoverable-count'
+
+/** For a part of the page that has just counted by itself. */
+export function emitRecoverableCount(count: number): void {
+  window.dispatchEvent(new CustomEvent(RECOVERABLE_COUNT_EVENT, { detail: { count } }))
+}
+
+export function onRecoverableCount(listener: (count: number) => void): Unsubscribe {
+  const onCount = (event: Event) => {
+    if (event instanceof CustomEvent && typeof event.detail?.count === 'number') listener(event.detail.count)
+  }
+  window.addEventListener(RECOVERABLE_COUNT_EVENT, onCount)
+  return () => window.removeEventListener(RECOVERABLE_COUNT_EVENT, onCount)
+}
+
+/** Null until the first scan has answered. A scan that fails leaves the last count. */
+export function useRecoverableCount({ pollIntervalMs = MINUTE } = {}): number | null {
+  const [count, setCount] = useState<number | null>(null)
+
+  useEffect(() => onRecoverableCount(setCount), [])
+  useEffect(() => {
+    let isMounted = true
+    async function scan() {
+      const found = await scanRecoverableCount().catch(() => null)
+      if (isMounted && found !== null) setCount(found)
+    }
+    void scan()
+    const poll = setInterval(scan, pollIntervalMs)
+    const stopFollowingSaves = onSavesChange(scan)
+    return () => {
+      isMounted = false
+      clearInterval(poll)
+      stopFollowingSaves()
+    }
+  }, [pollIntervalMs])
+  return count
+}

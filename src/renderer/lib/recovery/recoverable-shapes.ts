@@ -1,0 +1,47 @@
+/** Which of the things that a failure leaves behind stand for a recording that can be brought back. */
+import type { OrphanWav } from '@bridge/namespaces/audio'
+import type { SaveQueueRow, SaveQueueStatus } from '@bridge/namespaces/save-queue'
+import { WAV_HEADER_BYTES } from '@shared/audio/wav'
+import { isNonEmptyText } from '@shared/json'
+import { isCurrentSession } from './current-sessions'
+import { classifyAudioPresence } from './presence'
+import { isSaveRunning } from './save-heartbeat'
+import { isSessionStoredOnServer } from './stored-on-server'
+
+/** The person chose Discard when asked about a meeting without sound. */
+export const USER_DISCARDED_SAVE_ERROR = 'audio_demoted_discard'
+/** Another save of the same recording came first, and failed. */
+export const FINALIZE_WINNER_FAILED_ERROR = 'finalize_winner_failed'
+
+/** The recording of such a row is not yet safe in the cloud. */
+export const LIVE_SAVE_QUEUE_STATUSES: ReadonlySet<SaveQueueStatus> = new Set([
+  'pending_upload',
+  'uploading_incremental',
+  'uploading',
+  'uploaded',
+  'enhancing',
+  'failed',
+])
+
+export type SaveRow = Pick<SaveQueueRow, 'id' | 'status' | 'error_message' | 'streaming_session_id' | 'backup_id'>
+
+export function shouldCountOrphanWav({ sessionId, fileSizeBytes }: Pick<OrphanWav, 'sessionId' | 'fileSizeBytes'>) {
+  if (!sessionId || isCurrentSession(sessionId) || isSaveRunning(sessionId)) return false
+  const presence = classifyAudioPresence({ exists: true, sizeBytes: fileSizeBytes, headerBytes: WAV_HEADER_BYTES })
+  return presence !== 'no-audio' && !isSessionStoredOnServer(sessionId)
+}
+
+export function shouldCountSaveQueueRow({ id, status, error_message: error }: SaveRow): boolean {
+  const isGivenUp =
+    status === 'failed' && (error === USER_DISCARDED_SAVE_ERROR || error === FINALIZE_WINNER_FAILED_ERROR)
+  return LIVE_SAVE_QUEUE_STATUSES.has(status) && !isGivenUp && !isSaveRunning(id)
+}
+
+/** A WAV or a backup that one of these ids names is the same recording as its row, not a second one. */
+export function collectSaveQueueClaims(rows: readonly SaveRow[] = []) {
+  const live = rows.filter(({ status }) => LIVE_SAVE_QUEUE_STATUSES.has(status))
+  return {
+    sessionIds: new Set(live.flatMap((row) => [row.id, row.streaming_session_id]).filter(isNonEmptyText)),
+    backupIds: new Set(live.map((row) => row.backup_id).filter(isNonEmptyText)),
+  }
+}

@@ -1,0 +1,51 @@
+/** What became of the cloud sync of a transcription that was made on this computer. */
+import { errorMessage } from '@shared/errors'
+import { desktop } from '../desktop'
+import { getT, type MessageKey } from '../i18n'
+
+export type CloudSyncOutcome =
+  { kind: 'local-only' | 'synced' | 'pending' | 'unknown' } | { kind: 'failed'; errorText: string | null }
+
+export interface SyncFailureExplanation {
+  /** A sentence for people. */
+  plain: string
+  code: string
+  retriesAutomatically: boolean
+}
+
+const FAILURE_PATTERNS: { pattern: RegExp; key: MessageKey<'desktop'>; code: string; retries?: true }[] = [
+  {
+    pattern: /network|fetch failed|ECONN|ENOTFOUND|ETIMEDOUT/i,
+    key: 'localToastWhyNetwork',
+    code: 'NETWORK_UNREACHABLE',
+    retries: true,
+  },
+  { pattern: /HTTP_401|NO_TOKEN|AUTH_/, key: 'localToastWhySignIn', code: 'AUTH' },
+  { pattern: /HTTP_413|too.large/i, key: 'localToastWhyTooLarge', code: 'TOO_LARGE' },
+  { pattern: /ENOENT|STAGING_\w*MISSING/, key: 'localToastWhyFileGone', code: 'FILE_MISSING' },
+]
+
+/** Never rejects: what cannot be read is `unknown`. */
+export async function readCloudSyncOutcome(jobId: string, isOptedOut: boolean): Promise<CloudSyncOutcome> {
+  if (isOptedOut) return { kind: 'local-only' }
+  try {
+    const reply = await desktop.offline.sync.getJobOutcome(jobId)
+    if (!reply.known) return { kind: 'unknown' }
+    if (reply.cloudSyncOptedOut) return { kind: 'local-only' }
+    if (reply.state === 'failed') return { kind: 'failed', errorText: reply.errorText }
+    return { kind: reply.state === 'synced' ? 'synced' : 'pending' }
+  } catch (error) {
+    console.warn('[completion-toast] could not read cloud sync outcome:', errorMessage(error))
+    return { kind: 'unknown' }
+  }
+}
+
+export function explainSyncFailure(errorText: string | null): SyncFailureExplanation {
+  const { t } = getT('desktop')
+  const text = errorText ?? ''
+  const known = FAILURE_PATTERNS.find(({ pattern }) => pattern.test(text))
+  if (known) return { plain: t(known.key), code: known.code, retriesAutomatically: known.retries ?? false }
+  const status = /HTTP_(\d{3})/.exec(text)?.[1]
+  if (status) return { plain: t('localToastWhyHttp', { status }), code: `HTTP_${status}`, retriesAutomatically: false }
+  return { plain: t('localToastWhyIncomplete'), code: 'UNKNOWN', retriesAutomatically: false }
+}

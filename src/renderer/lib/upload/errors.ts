@@ -1,0 +1,16 @@
+import { isNetworkError } from '../errors/classify'
+import { extractMessage } from '../errors/friendly'
+import { getT } from '../i18n'
+
+const FILES_GONE_PATTERNS = /ENOENT|no such file|files? (\w+ )?(not found|missing|gone|moved)|no longer exists?/i
+const OFFLINE_PATTERNS = /offline|fetch failed|unreachable/i
+
+/** A plain sentence, and the raw text for whoever wants to know more. */
+export function describeUploadError(error: unknown): { message: string; detail: string | null } {
+  const { t } = getT('desktop')
+  const text = extractMessage(error)
+  const detail = text || null
+  if (FILES_GONE_PATTERNS.test(text)) return { message: t('uploadErrorFilesGone'), detail }
+  if (OFFLINE_PATTERNS.test(text) || isNetworkError(text)) return { message: t('uploadErrorOffline'), detail }
+  return { message: t('uploadErrorGeneric'), detail }
+}

@@ -1,0 +1,66 @@
+import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { Button } from '@renderer/components/ui/Button'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { useT } from '@renderer/lib/i18n'
+import { useTranscripts } from '@renderer/lib/library/queries'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { CloudOff } from 'lucide-react'
+import { useMemo } from 'react'
+import { Link } from 'react-router'
+import { CountLine } from './CountLine'
+import { RecordingList } from './RecordingList'
+import { RowPlaceholders } from './RowPlaceholders'
+import type { ListView } from './views'
+
+const CENTRED = 'my-auto pb-[12%]'
+
+export function LibraryView({ view }: { view: ListView }) {
+  const { t } = useT('desktop')
+  const common = useT('common')
+  const { data, error, isFetching, dataUpdatedAt, refetch } = useTranscripts()
+  const recordings = useMemo(() => data?.filter(view.includes) ?? [], [data, view])
+  // Until the cloud has answered this page, there may be more than what was kept from last time.
+  const isProvisional = !error && (!data || (isFetching && dataUpdatedAt < performance.timeOrigin))
+  const tryAgain = { label: common.t('tryAgain'), onClick: () => void refetch(), loading: isFetching }
+
+  function content() {
+    if (recordings.length > 0) return <RecordingList key={view.title} label={t(view.title)} recordings={recordings} />
+    if (isProvisional) return <RowPlaceholders />
+    if (!data) {
+      const action = <Button onClick={tryAgain.onClick}>{tryAgain.label}</Button>
+      const reason = friendlyErrorMessage(error)
+      return (
+        <EmptyState role="alert" title={t('libraryFailed')} description={reason} action={action} className={CENTRED} />
+      )
+    }
+    const record = (
+      <Button asChild>
+        <Link to={PLACES.record.href}>{t(PLACES.record.label)}</Link>
+      </Button>
+    )
+    return (
+      <EmptyState accent title={t(view.empty[0])} description={t(view.empty[1])} action={record} className={CENTRED} />
+    )
+  }
+
+  return (
+    <PageTemplate
+      fillsHeight
+      title={t(view.title)}
+      subtitle={<CountLine view={view} recordings={recordings} isProvisional={isProvisional} />}
+    >
+      {error && data && (
+        <NotificationBanner
+          intent="info"
+          icon={CloudOff}
+          title={t('libraryStale')}
+          action={tryAgain}
+          className="mb-2"
+        />
+      )}
+      {content()}
+    </PageTemplate>
+  )
+}
