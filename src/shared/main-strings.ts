@@ -29,6 +29,7 @@ export const DEFAULT_MAIN_STRINGS = {
   updateAvailableTitle: 'There is an update',
   updateAvailableMessage: 'Quorvel {version} is available.',
   updateReadyNotice: 'Quorvel {version} starts the next time you open it.',
+  updateWaitsForMeeting: 'Quorvel can restart for it as soon as your meeting is saved.',
   updateRestartNow: 'Restart now',
   updateLater: 'Later',
   updateFailedTitle: 'The update check failed',

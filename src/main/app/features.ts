@@ -20,7 +20,7 @@ import { getShell } from '../shell'
 import { serveSignIn } from '../sign-in/serve'
 import { restoreMainStrings, serveMainStrings } from '../strings/published'
 import { startTray, stopTray } from '../tray'
-import { startUpdates } from '../updates'
+import { initAutoUpdater } from '../updates'
 import { equipNewWindows } from '../window/every-window'
 import { openMainWindow } from '../window/open'
 import { serveWindows } from '../window/serve'
@@ -61,7 +61,7 @@ export async function startFeatures(facts: LaunchFacts, { cloud, splash }: Under
 
   runStep('the tray', startTray)
   runStep('the global shortcut', registerRecordingShortcut)
-  runStep('the updater', startUpdates)
+  runStep('the updater', initAutoUpdater)
   runStep('the power events', forwardPowerEvents)
   runStep('registering with the system', registerWithSystem)
   stops.push(['tray timers', stopTray], ['health ping', watchReachability()])

@@ -3,7 +3,7 @@ import { isRecord } from '@shared/json'
 import { serve } from '../serve'
 import { getShell } from '../shell'
 import { getMainStrings, onMainStringsChanged } from '../strings'
-import { checkForUpdatesFromMenu } from '../updates'
+import { runTrayUpdateCheck } from '../updates'
 import { getMainWindow, resetMainWindowSize, showMainWindowAt } from '../window/main-window'
 import { safeSend } from '../window/push'
 import {
@@ -15,7 +15,7 @@ import {
   buildMinimalMenuTemplate,
 } from './template'
 
-export const ABOUT_ROUTE = '/settings?section=about'
+const ABOUT_ROUTE = '/settings?section=about'
 
 type HistoryState = AppMenuOptions['history']
 
@@ -55,7 +55,7 @@ function applyMacAppMenu(history: HistoryState): void {
       actions: {
         about: () => showMainWindowAt(ABOUT_ROUTE),
         settings: () => showMainWindowAt('/settings'),
-        checkUpdates: checkForUpdatesFromMenu,
+        checkUpdates: runTrayUpdateCheck,
         quit: () => app.quit(),
         back: step('back'),
         forward: step('forward'),

@@ -1,12 +1,12 @@
 import { nav } from '@bridge/namespaces/nav'
 import { hotkeyToggleRecording } from '@bridge/namespaces/tray'
+import { RECORDING_HOTKEY } from '@shared/recordings/hotkey'
 import type { MenuItem, ShellApp } from '@shell/api'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { setMainStrings } from '../strings/table'
 import { setMainWindow } from '../window/main-window'
 import { installApplicationMenu, registerRecordingShortcut } from '.'
-import { RECORDING_HOTKEY } from './recording-shortcut'
 import { APP_MENU_BACK_ID, APP_MENU_FORWARD_ID } from './template'
 
 function setUpMenu(build: Partial<ShellApp>) {

@@ -1,11 +1,9 @@
 import { hotkeyToggleRecording } from '@bridge/namespaces/tray'
+import { RECORDING_HOTKEY } from '@shared/recordings/hotkey'
 import { runInBackground } from '../background'
 import { getShell } from '../shell'
 import { getMainWindow, showMainWindowAt } from '../window/main-window'
 import { safeSend } from '../window/push'
-
-/** A global shortcut takes its keys from every other program, so it must never be one that reloads a web page. */
-export const RECORDING_HOTKEY = 'CommandOrControl+Alt+Shift+R'
 
 /** The page decides whether the keys start or stop a recording. */
 export function registerRecordingShortcut(): void {

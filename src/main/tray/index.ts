@@ -82,7 +82,7 @@ function followDockClick(): void {
 function serveTray(): void {
   serve(trayNamespace, {
     updateRecordingState: (_caller, recording) => setTrayRecordingFlag(Boolean(recording)),
-    updateFinalizingState: (_caller, state) =>
-      setFinalizingState({ active: Boolean(state?.active), percent: state?.percent }),
+    updateFinalizingState: (caller, state) =>
+      setFinalizingState({ active: Boolean(state?.active), percent: state?.percent }, caller),
   })
 }

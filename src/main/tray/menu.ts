@@ -4,7 +4,7 @@ import type { MenuItem } from '@shell/api'
 import { quitWithoutAsking } from '../app/quit'
 import { getOverlayTrayLabel } from '../overlays/config'
 import { getMainStringsLocale, mainText } from '../strings'
-import { checkForUpdatesFromMenu } from '../updates'
+import { runTrayUpdateCheck } from '../updates'
 import { getMainWindow, showMainWindowAt } from '../window/main-window'
 import { safeSend } from '../window/push'
 import { formatTrayEventTime, type TrayEventRow, trayUpcomingEvents } from './upcoming-events'
@@ -30,7 +30,7 @@ export function buildTrayMenu(isRecording: boolean): MenuItem[] {
     SEPARATOR,
     ...calendarItems(),
     { label: word('settings'), click: () => showMainWindowAt('/settings') },
-    { label: word('checkUpdates'), click: checkForUpdatesFromMenu },
+    { label: word('checkUpdates'), click: runTrayUpdateCheck },
     SEPARATOR,
     { label: word('quit'), click: quitWithoutAsking },
   ]

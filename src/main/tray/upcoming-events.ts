@@ -1,3 +1,4 @@
+import { holdsCachesOfAnotherUser } from '../cache/ownership'
 import { getUpcomingCalendarEvents } from '../database/cache/calendar-events'
 import { getDatabase } from '../database/connection'
 import { getSetting } from '../database/settings'
@@ -15,10 +16,12 @@ const MAX_COUNT = 20
 
 /** Null when the tray shows no calendar: it is switched off, or nobody is signed in whose calendar it would be. */
 export function trayUpcomingEvents(): TrayEventRow[] | null {
-  if (!getCurrentUserId() || getSetting('calendar_in_tray') === 'false') return null
+  const userId = getCurrentUserId()
+  if (!userId || getSetting('calendar_in_tray') === 'false') return null
   const asked = Number.parseInt(getSetting('calendar_tray_count') ?? '', 10)
   const count = Number.isFinite(asked) ? Math.min(MAX_COUNT, Math.max(1, asked)) : DEFAULT_COUNT
   try {
+    if (holdsCachesOfAnotherUser(getDatabase(), userId)) return []
     return getUpcomingCalendarEvents(getDatabase(), count).map(({ id, title, startTime }) => ({
       id,
       title,

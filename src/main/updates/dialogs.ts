@@ -29,6 +29,10 @@ export function showOtherCopyDialog(): Promise<void> {
   return tell(noticeOf({ updateAvailable: false, otherCopy: true }))
 }
 
+export function showUpdateWaitsDialog(): Promise<void> {
+  return tell({ type: 'info', title: mainText('updateAvailableTitle'), message: mainText('updateWaitsForMeeting') })
+}
+
 function noticeOf({ otherCopy, error, updateAvailable, version = '' }: UpdateCheckResult): Notice {
   if (otherCopy) {
     return { type: 'info', title: mainText('updateOtherCopyTitle'), message: mainText('updateOtherCopyMessage') }

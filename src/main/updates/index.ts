@@ -14,7 +14,7 @@ import { Updater } from './updater'
 let service: UpdateService | null = null
 let isMenuCheckOpen = false
 
-export function startUpdates(): void {
+export function initAutoUpdater(): void {
   const { app } = getShell()
   const appPath = app.getFolder('application')
   const release = app.isPackaged && !app.isMacAppStore && !app.isWindowsStore ? readRelease(appPath) : null
@@ -29,7 +29,7 @@ export function startUpdates(): void {
 }
 
 /** The check of the tray and the menu bar, which ends in a dialog. */
-export function checkForUpdatesFromMenu(): void {
+export function runTrayUpdateCheck(): void {
   if (isMenuCheckOpen) return
   isMenuCheckOpen = true
   runInBackground('[AutoUpdater] The update check', async () => {

@@ -43,13 +43,15 @@ test('only another copy is refused; the page hears of it each time, the person o
   const shell = installFakeShell()
   const window = shell.openWindow()
   setMainWindow(window)
-  expect(await new OtherCopyGuard(() => check({ signature: null })).blocksUpdate({ fromTray: false })).toBe(false)
+  expect(await new OtherCopyGuard(() => check({ signature: null })).updateBlockedByOtherCopy({ fromTray: false })).toBe(
+    false,
+  )
 
   const guard = new OtherCopyGuard(() => check({ hasReceipt: true }))
-  expect(await guard.blocksUpdate({ fromTray: true })).toBe(true)
+  expect(await guard.updateBlockedByOtherCopy({ fromTray: true })).toBe(true)
   expect(shell.dialogs.messageBoxes).toHaveLength(0)
-  await guard.blocksUpdate({ fromTray: false })
-  await guard.blocksUpdate({ fromTray: false })
+  await guard.updateBlockedByOtherCopy({ fromTray: false })
+  await guard.updateBlockedByOtherCopy({ fromTray: false })
   expect(shell.dialogs.messageBoxes).toHaveLength(1)
   expect(window.page.pushed(update.onError.channel)).toMatchObject(Array(3).fill([{ code: UPDATE_OTHER_COPY_CODE }]))
 })

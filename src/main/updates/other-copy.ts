@@ -16,7 +16,7 @@ export class OtherCopyGuard {
   constructor(private readonly checkBundle: () => Promise<BundleVerdict>) {}
 
   /** A check that the person asked for shows its own dialog. */
-  async blocksUpdate({ fromTray }: { fromTray: boolean }): Promise<boolean> {
+  async updateBlockedByOtherCopy({ fromTray }: { fromTray: boolean }): Promise<boolean> {
     const verdict = await this.checkBundle().catch((error: unknown) => {
       console.warn('[AutoUpdater] Installed bundle check failed (update allowed):', error)
     })

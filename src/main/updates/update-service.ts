@@ -2,6 +2,7 @@ import { type UpdateCheckResult, update } from '@bridge/namespaces/update'
 import { errorMessage } from '@shared/errors'
 import { HOUR, SECOND } from '@shared/time/durations'
 import { relaunch } from '../app/quit'
+import { runInBackground } from '../background'
 import { getFinalizingState, isBusy, onRecordingActivityChanged } from '../recording/is-recording'
 import { serve } from '../serve'
 import { getShell } from '../shell'
@@ -10,6 +11,7 @@ import { getMainWindow } from '../window/main-window'
 import { safeSend } from '../window/push'
 import { createUpdateAfterMeeting } from './after-meeting'
 import { announceUpdates } from './announce'
+import { showUpdateWaitsDialog } from './dialogs'
 import type { OtherCopyGuard } from './other-copy'
 import type { Updater } from './updater'
 
@@ -44,7 +46,7 @@ export class UpdateService {
     serve(update, {
       getState: () => ({ supported: true, downloadedVersion: this.downloadedVersion }),
       check: () => this.checkManually(),
-      install: () => this.installAndRestart(),
+      install: () => this.#installForPage(),
       restartAfterMeeting: this.#afterMeeting.restart,
       laterAfterMeeting: (_caller, version) => this.#afterMeeting.later(version),
     })
@@ -60,7 +62,7 @@ export class UpdateService {
   }
 
   async checkManually(): Promise<UpdateCheckResult> {
-    if (await this.otherCopy.blocksUpdate({ fromTray: true })) {
+    if (await this.otherCopy.updateBlockedByOtherCopy({ fromTray: true })) {
       return { updateAvailable: false, error: mainText('updateOtherCopyMessage'), otherCopy: true }
     }
     try {
@@ -80,9 +82,15 @@ export class UpdateService {
     return true
   }
 
+  /** The pages' Restart buttons are there during a meeting too, and must not seem dead. */
+  #installForPage(): boolean {
+    if (isBusy() && this.downloadedVersion) runInBackground('[AutoUpdater] The notice to wait', showUpdateWaitsDialog)
+    return this.installAndRestart()
+  }
+
   /** A meeting needs the line and the disk for itself. Its end brings the check that was left out. */
   async #checkInBackground(): Promise<void> {
-    if (isBusy() || (await this.otherCopy.blocksUpdate({ fromTray: false }))) return
+    if (isBusy() || (await this.otherCopy.updateBlockedByOtherCopy({ fromTray: false }))) return
     await this.updater.check().catch((error: unknown) => {
       console.warn('[AutoUpdater] Background check failed:', errorMessage(error))
     })

@@ -34,7 +34,7 @@ export async function downloadPackage(manifest: UpdateManifest, file: string, on
       reported = percent
     }
   } catch (error) {
-    throw error instanceof CloudError && received > 0 ? refuseUpdate('UPDATE_TRUNCATED', error) : describeFailure(error)
+    throw describeFailure(error)
   } finally {
     await output.close()
   }
@@ -42,7 +42,7 @@ export async function downloadPackage(manifest: UpdateManifest, file: string, on
   if (hash.digest('hex') !== sha256) throw refuseUpdate('UPDATE_DAMAGED')
 }
 
-/** Words the failure so that being offline, or a feed that is not there, is known as harmless. */
+/** Words the failure so that a lost connection, or a feed that is not there, is known as harmless. */
 function describeFailure(error: unknown): unknown {
   if (!(error instanceof CloudError)) return error
   const message =

@@ -2,6 +2,7 @@ import { Kbd } from '@renderer/components/ui/Kbd'
 import { isMacPlatform, shortcutLabel } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
 import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
+import { RECORDING_HOTKEY_LABEL, RECORDING_HOTKEY_MAC_LABEL } from '@shared/recordings/hotkey'
 
 export function ShortcutList() {
   const { t } = useT('desktop')
@@ -12,7 +13,7 @@ export function ShortcutList() {
     [t('findLabel'), shortcutLabel(SHORTCUTS.find)],
     [t('helpShortcutBack'), shortcutLabel(SHORTCUTS.back)],
     [t('helpShortcutForward'), shortcutLabel(SHORTCUTS.forward)],
-    [t('helpShortcutRecordAnywhere'), isMacPlatform() ? '⌥⇧⌘R' : 'Ctrl+Alt+Shift+R'],
+    [t('helpShortcutRecordAnywhere'), isMacPlatform() ? RECORDING_HOTKEY_MAC_LABEL : RECORDING_HOTKEY_LABEL],
   ]
   const places = SHORTCUTS.navigation.map(({ label }, index): Row => [t(label), shortcutLabel(String(index + 1))])
 
