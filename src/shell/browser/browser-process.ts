@@ -42,10 +42,6 @@ export class BrowserProcess {
     }).then(() => this.devtools.detach())
   }
 
-  get pid(): number | undefined {
-    return this.#child.pid
-  }
-
   /** Answers the browser's version once it takes commands. From then on each new page waits to be let go. */
   async whenReady(): Promise<string> {
     const attaching = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }
@@ -64,8 +60,14 @@ export class BrowserProcess {
     if (!(await settlesWithin(CLOSE_TIMEOUT_MS, this.exited))) await this.kill()
   }
 
+  /** With its helper processes, which would go on writing into the profile for a while. */
   kill(): Promise<void> {
-    this.#child.kill('SIGKILL')
+    const { pid } = this.#child
+    try {
+      if (pid) process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL')
+    } catch {
+      // They have all ended already.
+    }
     return this.exited
   }
 

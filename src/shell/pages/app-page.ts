@@ -7,7 +7,6 @@ import { isAllowed } from '../cancellable'
 import { deferred } from '../deferred'
 import { type FindAnswer, PAGE_ORIGIN, type PageCommand, type PageSignal, SIGNAL_BINDING } from '../page/protocol'
 import type { BridgeLine, BridgeServer } from '../server/bridge-server'
-import { isDoor } from '../server/page-server'
 import { settlesWithin } from '../waiting'
 import { catchCloseRequests } from './close-requests'
 import { describeException, followConsole } from './console'
@@ -70,13 +69,12 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     return this.#firstLoad.promise
   }
 
-  /** Writes every command without waiting for any: the page is let go right after, and an answer would come too late. */
-  attach(session: DevToolsSession, frameId: string): void {
+  /** Writes every command without waiting for any, since the page answers only after it is let go. */
+  attach(session: DevToolsSession, frameId: string): Promise<unknown> {
     this.#target = { session, frameId }
     session.post('Page.enable')
     session.post('Runtime.enable')
     session.post('Runtime.addBinding', { name: SIGNAL_BINDING })
-    this.#injectScript(session)
     guardNavigation(session, frameId, (url) => this.#mayGoTo(url))
     catchCloseRequests(session, frameId, () => this.emit('close-requested'))
     followConsole(session, (level, text) => this.emit('console', level, text))
@@ -95,6 +93,7 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
       this.#loseDocument()
       this.emit('crashed')
     })
+    return this.#injectScript(session)
   }
 
   /** Whether the page script stands in for the window's frame. */
@@ -177,23 +176,25 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     return file?.path ?? ''
   }
 
-  #injectScript(session: DevToolsSession): void {
+  #injectScript(session: DevToolsSession): Promise<unknown> {
     const { script } = this.#services
-    const add = (runImmediately: boolean) => {
+    const add = () => {
       const source = script.sourceFor({ isOwn: !this.#foreignUrl, token: this.#line?.token })
-      const added = session.send<object>('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately })
+      const added = session.send<object>('Page.addScriptToEvaluateOnNewDocument', { source })
       return added.catch(() => ({}))
     }
-    let current = add(true)
+    let current = add()
     const stopRenewing = script.on('changed', () => {
       void current.then((stale) => session.post('Page.removeScriptToEvaluateOnNewDocument', stale))
-      current = add(false)
+      current = add()
     })
     session.once('detached', stopRenewing)
+    return current
   }
 
   #mayGoTo(url: string): boolean {
-    if (isDoor(url) || (this.#showing === 'door' && url === this.#foreignUrl)) return true
+    const isFirstStep = url === this.#foreignUrl || url.startsWith(`${PAGE_ORIGIN}/`)
+    if (this.#showing === 'door' && isFirstStep) return true
     if (this.#foreignUrl) return isAllowed((event) => this.emit('will-navigate', event, url))
     if (url.startsWith(`${PAGE_ORIGIN}/`)) return true
     this.emit('open-link', url)
@@ -201,7 +202,7 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
   }
 
   #noteDocument({ url, urlFragment = '', unreachableUrl }: ProtocolEvents['Page.frameNavigated'][0]['frame']): void {
-    if (isDoor(url)) return
+    if (url === 'about:blank') return
     if (unreachableUrl) {
       this.#loseDocument()
       this.emit('load-failed', `${unreachableUrl.replace(/[?#].*/, '')} could not be loaded`)

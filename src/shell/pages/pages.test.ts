@@ -104,10 +104,11 @@ describe('the bridge', () => {
     expect(closing).not.toHaveBeenCalled()
   })
 
-  test('is in no frame and in no window that did not ask for it, and the shell leaves no global', async () => {
+  test('is in no frame and in no window that did not ask for it, and the shell leaves no global and no history', async () => {
     const framed = await real.open({ content: { file: 'pages/framed.html' } })
     const traces = 'Object.getOwnPropertyNames(it).filter((name) => /^(line|transport|setup)$|shell|packr/i.test(name))'
     expect(await framed.page.evaluate(`[window, frames[0]].map((it) => ${traces})`)).toEqual([['line'], []])
+    expect(await inPage(framed, () => history.length)).toBe(1)
     const plain = await real.open({ bridge: false })
     expect(await plain.page.evaluate(`[window].map((it) => ${traces})`)).toEqual([[]])
   })

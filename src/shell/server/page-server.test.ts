@@ -63,15 +63,6 @@ test.each([
   expect((await ask(path)).statusCode).toBe(404)
 })
 
-test('a door opens once, and only with its key', async () => {
-  const door = server
-    .openDoor('1', async () => 'http://app.localhost/pages/index.html')
-    .replace('http://app.localhost', '')
-  const statuses = []
-  for (const path of [`${door}x`, door, door]) statuses.push((await ask(path, {})).statusCode)
-  expect(statuses).toEqual([403, 302, 403])
-})
-
 test('a route gets range and body, and its stream is cancelled when the page lets go', async () => {
   const cancel = vi.fn()
   server.route(

@@ -12,8 +12,12 @@ import { sendStaticFile } from './static-files'
 const COOKIE_NAME = 'shell'
 const DOOR_PATH = '/_shell/door/'
 
-export function isDoor(url: string): boolean {
-  return url.startsWith(PAGE_ORIGIN + DOOR_PATH)
+/**
+ * Where a new window starts, and by which it is recognised. The answer is "no content", so the window stays empty
+ * and has no step in its history until it is sent on.
+ */
+export function doorAddress(name: string): string {
+  return PAGE_ORIGIN + DOOR_PATH + name
 }
 
 export function createSecret(): string {
@@ -32,7 +36,6 @@ export class PageServer {
     expires: (Date.now() + 365 * DAY) / SECOND,
   }
   readonly #routes = new Map<string, RouteHandler>()
-  readonly #doors = new Map<string, () => Promise<string>>()
   readonly #server = createServer({ requestTimeout: 0 }, (request, response) => {
     this.#answer(request, response).catch((error) => {
       console.error('[Shell] a request of a page failed:', error)
@@ -63,16 +66,6 @@ export class PageServer {
     return () => void this.#routes.delete(prefix)
   }
 
-  /**
-   * A one-time address at which a new window starts, and by which it is recognised. It needs no cookie, and holds
-   * the window until `leadsTo` says where it goes on to.
-   */
-  openDoor(name: string, leadsTo: () => Promise<string>): string {
-    const address = `${DOOR_PATH}${name}?${createSecret()}`
-    this.#doors.set(address, leadsTo)
-    return PAGE_ORIGIN + address
-  }
-
   close(): void {
     this.#server.close()
     this.#server.closeAllConnections()
@@ -80,11 +73,7 @@ export class PageServer {
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const address = request.url ?? ''
-    const leadsTo = this.#doors.get(address)
-    if (leadsTo) {
-      this.#doors.delete(address)
-      return leadOn(response, await leadsTo())
-    }
+    if (address.startsWith(DOOR_PATH)) return void response.writeHead(204, { 'cache-control': 'no-store' }).end()
     if (!this.#isOurs(request)) return void response.writeHead(403).end()
 
     response.setHeader('x-content-type-options', 'nosniff')
@@ -103,11 +92,4 @@ export class PageServer {
       .some((cookie) => cookie.length === expected.length && timingSafeEqual(cookie, expected))
     return hasCookie && headers.host === PAGE_HOST && (headers.origin ?? PAGE_ORIGIN) === PAGE_ORIGIN
   }
-}
-
-/** A foreign site is reached by a new request: the navigation guard sees none that began before it was set up. */
-function leadOn(response: ServerResponse, url: string): void {
-  response.setHeader('cache-control', 'no-store').setHeader('referrer-policy', 'no-referrer')
-  if (url.startsWith(`${PAGE_ORIGIN}/`)) response.writeHead(302, { location: url }).end()
-  else response.writeHead(200, { 'content-type': 'text/html', refresh: `0; url=${url}` }).end('<title>&lrm;</title>')
 }

@@ -157,8 +157,8 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
     const browser = await this.#services.browser
     if (this.#isDestroyed) return null
     return browser.open(this.id, this.#options.content, (session, frameId) => {
-      this.page.attach(session, frameId)
       session.once('detached', () => this.destroy())
+      return this.page.attach(session, frameId)
     })
   }
 

@@ -8,7 +8,7 @@ import { handOver } from '../browser/hand-over'
 import type { TargetInfo } from '../browser/protocol'
 import { deferred } from '../deferred'
 import { PAGE_ORIGIN } from '../page/protocol'
-import type { PageServer } from '../server/page-server'
+import { doorAddress, type PageServer } from '../server/page-server'
 import { becomesTrueWithin, settlesWithin } from '../waiting'
 import type { X11Desk } from '../x11/desk'
 import type { X11Window } from '../x11/window'
@@ -24,16 +24,17 @@ export interface NativeWindow {
   close(): void
 }
 
-type Attach = (session: DevToolsSession, frameId: string) => void
+/** Resolves once the page has taken every command in. */
+type Attach = (session: DevToolsSession, frameId: string) => Promise<unknown>
 
 /** Opens windows in one run of the browser, and closes any that we did not ask for. */
 export class WindowBrowser {
-  readonly #expected = new Map<string, Attach>()
+  readonly #expected = new Map<string, (session: DevToolsSession, targetId: string) => void>()
   readonly #hasCookie: Promise<unknown>
 
   constructor(
     readonly process: BrowserProcess,
-    private readonly server: PageServer,
+    server: PageServer,
     private readonly desk: X11Desk | null,
     private readonly isHeadless: boolean,
   ) {
@@ -48,12 +49,12 @@ export class WindowBrowser {
   async open(id: number, content: WindowContent, attach: Attach): Promise<NativeWindow> {
     const name = `${process.pid}-${id}`
     const attached = deferred<{ session: DevToolsSession; targetId: string }>()
-    const door = this.server.openDoor(name, async () => {
-      await Promise.all([attached.promise, this.#hasCookie])
-      return addressOf(content)
-    })
+    const door = doorAddress(name)
     this.#expected.set(door, (session, targetId) => {
-      attach(session, targetId)
+      // Only now is it certain that our script comes before the page's, and that we miss none of its events.
+      void Promise.all([attach(session, targetId), this.#hasCookie]).then(() => {
+        session.post('Page.navigate', { url: addressOf(content) })
+      })
       attached.resolve({ session, targetId })
     })
 
