@@ -33,3 +33,11 @@ export const desktop: DesktopAPI =
 export function isUnserved(error: unknown): boolean {
   return errorCode(error) === NO_HANDLER
 }
+
+/** The `catch` of a request whose failure only belongs in the log. */
+export function logFailure(message: string): (error: unknown) => null {
+  return (error) => {
+    if (!isUnserved(error)) console.warn(message, error)
+    return null
+  }
+}

@@ -1,7 +1,9 @@
+/** The settings of this computer. Pages read, write and follow them through this module alone. */
 import type { SettingChange } from '@bridge/namespaces/settings'
+import type { Unsubscribe } from '@shared/events'
 import { useEffect } from 'react'
 import { create } from 'zustand'
-import { desktop, isUnserved } from './desktop'
+import { desktop, logFailure } from './desktop'
 
 interface DesktopSettings {
   values: Record<string, string>
@@ -21,10 +23,7 @@ export function loadDesktopSettings(): Promise<void> {
 
 async function load(): Promise<void> {
   desktop.settings.onSettingsChanged(applyChange)
-  const stored = await desktop.settings.getAll().catch((error: unknown) => {
-    if (!isUnserved(error)) console.warn('[Settings] read failed:', error)
-    return {}
-  })
+  const stored = await readDesktopSettings().catch(logFailure('[Settings] read failed:'))
   useDesktopSettingsStore.setState(({ values }) => ({ values: { ...stored, ...values }, isLoaded: true }))
 }
 
@@ -40,6 +39,20 @@ export function getDesktopSetting(key: string): string | undefined {
 export function useDesktopSetting(key: string): string | undefined {
   useEffect(() => void loadDesktopSettings(), [])
   return useDesktopSettingsStore((settings) => settings.values[key] || undefined)
+}
+
+/** Past the mirror, for a decision that must tell unreadable settings from unset ones: this rejects. */
+export function readDesktopSettings(): Promise<Record<string, string>> {
+  return desktop.settings.getAll()
+}
+
+/** Hears every write of one setting, by this window or another, also one that repeats its value. */
+export function onDesktopSettingChanged(key: string, listener: (value: string) => void): Unsubscribe {
+  const onChange = (change: SettingChange) => {
+    if (change.key === key) listener(change.value)
+  }
+  desktop.settings.onSettingsChanged(onChange)
+  return () => desktop.settings.offSettingsChanged(onChange)
 }
 
 /** Rejects when the setting was not stored; the mirror then still shows the old value. */

@@ -1,6 +1,11 @@
 import { isUnserved } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
-import { loadDesktopSettings, setDesktopSetting, useDesktopSettingsStore } from '@renderer/lib/settings'
+import {
+  getDesktopSetting,
+  loadDesktopSettings,
+  onDesktopSettingChanged,
+  setDesktopSetting,
+} from '@renderer/lib/settings'
 import { create } from 'zustand'
 
 export const THEME_MODES = ['system', 'light', 'dark'] as const
@@ -52,14 +57,10 @@ export const useThemeStore = create<ThemeState>((_set, get) => ({
 }))
 
 async function followDesktopSetting(): Promise<void> {
+  const follow = (stored: string | undefined) => isThemeMode(stored) && applyMode(stored)
+  onDesktopSettingChanged(THEME_MODE_KEY, follow)
   await loadDesktopSettings()
-  const stored = useDesktopSettingsStore.getState().values[THEME_MODE_KEY]
-  if (isThemeMode(stored) && !hasPicked) applyMode(stored)
-
-  useDesktopSettingsStore.subscribe(({ values }, previous) => {
-    const mode = values[THEME_MODE_KEY]
-    if (mode !== previous.values[THEME_MODE_KEY] && isThemeMode(mode)) applyMode(mode)
-  })
+  if (!hasPicked) follow(getDesktopSetting(THEME_MODE_KEY))
 }
 
 function applyMode(mode: ThemeMode): void {

@@ -10,7 +10,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '@renderer/components/ui/Dialog'
-import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useEffect, useState } from 'react'
 
@@ -26,12 +26,14 @@ const TABLE_WORDS = [
 export function DbRecoveryDialog() {
   const { t } = useT('desktop')
   const [notice, setNotice] = useState<DbRecoveryNotice | null>(null)
-  useEffect(() => void desktop.app.getDbRecoveryNotice().then(setNotice, logFailure), [])
+  useEffect(() => {
+    desktop.app.getDbRecoveryNotice().then(setNotice, logFailure('[Database] the recovery notice could not be read:'))
+  }, [])
   if (!notice) return null
 
   function close() {
     setNotice(null)
-    desktop.app.clearDbRecoveryNotice().catch(logFailure)
+    desktop.app.clearDbRecoveryNotice().catch(logFailure('[Database] the recovery notice could not be cleared:'))
   }
 
   const outcome = outcomeOf(notice)
@@ -86,8 +88,4 @@ function outcomeOf({ rowsCopied, salvageComplete, schemaReadable, error, tables 
   if (!salvageComplete) return 'Part'
   if (rowsCopied === 0) return 'Nothing'
   return !schemaReadable || error || tables.some((table) => table.readError) ? 'Part' : 'All'
-}
-
-function logFailure(error: unknown): void {
-  if (!isUnserved(error)) console.warn('[Database] the recovery notice is not available:', error)
 }

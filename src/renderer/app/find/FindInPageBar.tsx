@@ -8,6 +8,7 @@ import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
 import { ChevronDown, ChevronUp, type LucideIcon, Search, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
+import { isFocusInOverlay } from '../frame/page-focus'
 import { useFind } from './use-find'
 
 /** Opens with Control or Command and F, for the page on screen: another page closes it. */
@@ -21,12 +22,7 @@ function PageFind() {
   const focusedBefore = useRef<Element | null>(null)
 
   useWindowEvent('keydown', (event) => {
-    if (
-      isOpen ||
-      !isFindKey(event) ||
-      document.activeElement?.closest('[role=dialog], [role=alertdialog], [role=menu]')
-    )
-      return
+    if (isOpen || !isFindKey(event) || isFocusInOverlay()) return
     event.preventDefault()
     focusedBefore.current = document.activeElement
     setIsOpen(true)

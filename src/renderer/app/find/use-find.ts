@@ -1,6 +1,6 @@
 import type { FindResult } from '@bridge/namespaces/find'
 import { useSubscription } from '@renderer/hooks/use-subscription'
-import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { Rectangle } from '@shared/geometry'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { type FindCount, findCountFor } from './find-count'
@@ -25,7 +25,9 @@ export function useFind(box: RefObject<HTMLInputElement | null>) {
       setCount(null)
       return stopFinding()
     }
-    const requestId = await desktop.find.start({ text, forward, findNext }).catch(logFailure)
+    const requestId = await desktop.find
+      .start({ text, forward, findNext })
+      .catch(logFailure('[FindInPage] the search failed:'))
     if (requestId === null) setCount(null)
     else state.requestId = Math.max(state.requestId, requestId)
   }
@@ -45,12 +47,7 @@ export function useFind(box: RefObject<HTMLInputElement | null>) {
 }
 
 function stopFinding(): void {
-  desktop.find.stop().catch(logFailure)
-}
-
-function logFailure(error: unknown): null {
-  if (!isUnserved(error)) console.warn('[FindInPage] the search failed:', error)
-  return null
+  desktop.find.stop().catch(logFailure('[FindInPage] the search did not stop:'))
 }
 
 /** A match in a field is reported as the whole field. The page's zoom scales one of the two, so only shapes are compared. */

@@ -10,9 +10,13 @@ export function focusPage(): void {
   target?.focus({ preventScroll: true })
 }
 
+export function isFocusInOverlay(): boolean {
+  return Boolean(document.activeElement?.closest('[role=dialog], [role=alertdialog], [role=menu]'))
+}
+
 /** Neither a page that placed the focus itself nor an open dialog or menu loses it. */
 function focusPageUnlessPlaced(): void {
-  if (!document.activeElement?.closest(`#${PAGE_ID}, [role=dialog], [role=alertdialog], [role=menu]`)) focusPage()
+  if (!isFocusInOverlay() && !document.activeElement?.closest(`#${PAGE_ID}`)) focusPage()
 }
 
 export function useFocusOnPageChange(): void {

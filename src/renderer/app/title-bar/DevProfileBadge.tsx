@@ -1,5 +1,5 @@
 import { Badge } from '@renderer/components/ui/Badge'
-import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useEffect, useState } from 'react'
 
@@ -16,12 +16,9 @@ export function DevProfileBadge() {
 function useDevProfile(): boolean {
   const [isDevProfile, setIsDevProfile] = useState(false)
   useEffect(() => {
-    desktop.system.getProfileInfo().then(
-      (profile) => setIsDevProfile(profile.devProfile),
-      (error: unknown) => {
-        if (!isUnserved(error)) console.warn('[TitleBar] system:profileInfo unavailable:', error)
-      },
-    )
+    desktop.system
+      .getProfileInfo()
+      .then((profile) => setIsDevProfile(profile.devProfile), logFailure('[TitleBar] system:profileInfo unavailable:'))
   }, [])
   return isDevProfile
 }

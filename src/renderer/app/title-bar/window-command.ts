@@ -1,8 +1,6 @@
-import { isUnserved } from '@renderer/lib/desktop'
+import { logFailure } from '@renderer/lib/desktop'
 
 /** The window shows by itself what a command did, so there is nothing to wait for and a failure is only logged. */
 export function commandWindow(request: Promise<unknown>): void {
-  request.catch((error: unknown) => {
-    if (!isUnserved(error)) console.warn('[TitleBar] the window did not follow:', error)
-  })
+  request.catch(logFailure('[TitleBar] the window did not follow:'))
 }

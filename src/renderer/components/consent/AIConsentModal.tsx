@@ -1,9 +1,8 @@
-import type { SettingChange } from '@bridge/namespaces/settings'
 import { useWindowEvent } from '@renderer/hooks/use-window-event'
 import { getAIConsentState, setAIConsent } from '@renderer/lib/consent'
-import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
+import { onDesktopSettingChanged } from '@renderer/lib/settings'
 import type { AiConsentDecision } from '@shared/cloud/account'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { AIConsentDialog } from './AIConsentDialog'
@@ -26,16 +25,12 @@ export function AIConsentModal() {
   })
 
   // The question may be open in several windows; an answer in one of them is the answer for all.
-  const followDecision = useEffectEvent(async ({ key }: SettingChange) => {
-    if (!isOpen || saving || key !== 'ai_data_sharing_consent_version') return
+  const followDecision = useEffectEvent(async () => {
+    if (!isOpen || saving) return
     const { status } = await getAIConsentState(true)
     if (status !== 'unknown') close(status === 'granted')
   })
-  useEffect(() => {
-    const listener = (change: SettingChange) => void followDecision(change)
-    desktop.settings.onSettingsChanged(listener)
-    return () => desktop.settings.offSettingsChanged(listener)
-  }, [])
+  useEffect(() => onDesktopSettingChanged('ai_data_sharing_consent_version', () => void followDecision()), [])
 
   function close(granted: boolean) {
     setOpen(false)

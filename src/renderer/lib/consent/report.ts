@@ -1,6 +1,6 @@
 import { reportAiConsent } from '../cloud/account'
-import { desktop } from '../desktop'
 import { getCurrentUserId } from '../session/current-user'
+import { readDesktopSettings, setDesktopSetting } from '../settings'
 import { getAIConsentState } from './state'
 
 const REPORTED_SETTING = 'ai_data_sharing_consent_reported'
@@ -12,9 +12,9 @@ export async function syncAIConsentToServer(userId = getCurrentUserId()): Promis
 
   const marker = [userId, status, at ?? ''].join(':')
   try {
-    if ((await desktop.settings.getAll())[REPORTED_SETTING] === marker) return true
+    if ((await readDesktopSettings())[REPORTED_SETTING] === marker) return true
     await reportAiConsent(status)
-    await desktop.settings.set(REPORTED_SETTING, marker)
+    await setDesktopSetting(REPORTED_SETTING, marker)
     return true
   } catch (error) {
     console.warn('[AIConsent] Could not report the AI consent to the server; will retry:', error)

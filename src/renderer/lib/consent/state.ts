@@ -1,7 +1,7 @@
 /** Whether words may be sent to the AI providers behind the cloud service. One decision per computer. */
 import type { AiConsentDecision } from '@shared/cloud/account'
 import { Emitter, type Unsubscribe } from '@shared/events'
-import { desktop } from '../desktop'
+import { readDesktopSettings, setDesktopSetting } from '../settings'
 
 /** Raise it when the dialog's text changes: every older grant is then asked for again. */
 export const AI_CONSENT_VERSION = 1
@@ -61,7 +61,7 @@ export async function resetAIConsent(): Promise<void> {
 
 async function readState(): Promise<AIConsentState> {
   try {
-    const settings = await desktop.settings.getAll()
+    const settings = await readDesktopSettings()
     const stored = settings.ai_data_sharing_consent
     const version = Number(settings.ai_data_sharing_consent_version) || 0
     const holds = stored === 'denied' || (stored === 'granted' && version >= AI_CONSENT_VERSION)
@@ -73,9 +73,9 @@ async function readState(): Promise<AIConsentState> {
 }
 
 async function writeSettings(status: string, at: string, version: string): Promise<void> {
-  await desktop.settings.set('ai_data_sharing_consent', status)
-  await desktop.settings.set('ai_data_sharing_consent_at', at)
-  await desktop.settings.set('ai_data_sharing_consent_version', version)
+  await setDesktopSetting('ai_data_sharing_consent', status)
+  await setDesktopSetting('ai_data_sharing_consent_at', at)
+  await setDesktopSetting('ai_data_sharing_consent_version', version)
   unsavedBlock = null
 }
 

@@ -1,5 +1,10 @@
-import { desktop, isUnserved } from '@renderer/lib/desktop'
-import { getDesktopSetting, loadDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
+import { isUnserved } from '@renderer/lib/desktop'
+import {
+  getDesktopSetting,
+  loadDesktopSettings,
+  onDesktopSettingChanged,
+  setDesktopSetting,
+} from '@renderer/lib/settings'
 import type { Unsubscribe } from '@shared/events'
 import { create } from 'zustand'
 import { type Catalogue, catalogueSources, ENGLISH_CATALOGUE } from './catalogues'
@@ -52,9 +57,7 @@ async function start(): Promise<void> {
     syncDocumentLanguage()
     void preloadUiLanguage()
   })
-  desktop.settings.onSettingsChanged(({ key, value }) => {
-    if (key === UI_LANGUAGE_SETTING_KEY) applyChoice(toChoice(value))
-  })
+  onDesktopSettingChanged(UI_LANGUAGE_SETTING_KEY, (value) => applyChoice(toChoice(value)))
 
   await loadDesktopSettings()
   languageStore.setState(({ device, choiceCount }) => ({

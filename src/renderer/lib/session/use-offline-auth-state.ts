@@ -1,3 +1,4 @@
+import { useWindowEvent } from '@renderer/hooks/use-window-event'
 import { MINUTE } from '@shared/time/durations'
 import { useCallback, useEffect, useState } from 'react'
 import { desktop } from '../desktop'
@@ -11,22 +12,18 @@ export function useOfflineAuthState() {
   const [degradedNow, setDegradedNow] = useState(isOnOfflineGrace)
   const refresh = useCallback(async () => setState(await readOfflineAuthSnapshot()), [])
 
-  useEffect(() => {
-    const onGrace = () => {
-      setDegradedNow(true)
-      void refresh()
-    }
-    const onOnline = () => setDegradedNow(false)
+  useWindowEvent('offline-auth-grace-active', () => {
+    setDegradedNow(true)
+    void refresh()
+  })
+  useWindowEvent('auth-online-confirmed', () => setDegradedNow(false))
 
+  useEffect(() => {
     void refresh()
     const timer = setInterval(refresh, POLL_INTERVAL_MS)
-    window.addEventListener('offline-auth-grace-active', onGrace)
-    window.addEventListener('auth-online-confirmed', onOnline)
     desktop.auth.onAuthOnlineConfirmed(confirmOnline)
     return () => {
       clearInterval(timer)
-      window.removeEventListener('offline-auth-grace-active', onGrace)
-      window.removeEventListener('auth-online-confirmed', onOnline)
       desktop.auth.offAuthOnlineConfirmed(confirmOnline)
     }
   }, [refresh])
