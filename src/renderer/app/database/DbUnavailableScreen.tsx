@@ -26,7 +26,7 @@ export function DbUnavailableScreen() {
         <p className="mt-2 text-read text-tx2">
           {t('dbUnavailableSafe')}
           <br />
-          {t('dbUnavailableBody')}
+          <Advice />
         </p>
         <div className="mt-7 flex flex-wrap items-center gap-4">
           <Button variant="main" size="lg" loading={isRestarting} onClick={() => restart()}>
@@ -38,6 +38,14 @@ export function DbUnavailableScreen() {
       </main>
     </div>
   )
+}
+
+/** A fix is promised only when one is coming, and held out only to a copy that can update itself. */
+function Advice() {
+  const { t } = useT('desktop')
+  const { status, supported } = useUpdateStore()
+  if (status === 'available' || status === 'downloading' || status === 'ready') return t('dbUnavailableBody')
+  return supported ? `${t('dbUnavailableCheck')} ${t('dbUnavailableIfOurs')}` : t('dbUnavailableCheck')
 }
 
 function FixStatus() {

@@ -1,11 +1,22 @@
 import { app, type DbRecoveryNotice } from '@bridge/namespaces/app'
 import { update } from '@bridge/namespaces/update'
+import { useUpdateStore } from '@renderer/stores/update'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { App } from '../App'
 import { DbRecoveryDialog } from './DbRecoveryDialog'
+import { DbUnavailableScreen } from './DbUnavailableScreen'
+
+test.each([
+  { copy: 'cannot update', supported: false, words: /then restart\.$/ },
+  { copy: 'can update', supported: true, words: /then restart\. If the fault is ours, a fix is on its way/ },
+])('without a database, a copy that $copy promises no more than it can keep', async ({ supported, words }) => {
+  useUpdateStore.setState({ supported })
+  render(<DbUnavailableScreen />)
+  await expect.element(page.getByText('Nothing is deleted.')).toHaveTextContent(words)
+})
 
 test('without a database there is only a restart, which installs the fix once it has arrived', async () => {
   fakeDesktop.handle(app.isDbUnavailable, () => true)
@@ -20,6 +31,7 @@ test('without a database there is only a restart, which installs the fix once it
 
   fakeDesktop.push(update.onDownloaded, { version: '2.0.0', releaseDate: '' })
   await expect.element(page.getByText('The fix is here')).toBeVisible()
+  await expect.element(page.getByText('a restart puts it in place')).toBeVisible()
   await restart.click()
   await expect.poll(() => fakeDesktop.callsOf(update.install)).toHaveLength(1)
   expect(fakeDesktop.callsOf(app.relaunch)).toHaveLength(1)

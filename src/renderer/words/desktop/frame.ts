@@ -75,10 +75,16 @@ export const frameWords = {
   dbUnavailableTitle: 'Quorvel could not open your library',
   dbUnavailableSafe: 'Nothing is deleted.',
   dbUnavailableBody: 'A fix is on its way, and a restart puts it in place.',
+  dbUnavailableCheck: 'Check that the disk has room and that Quorvel may write to it, then restart.',
+  dbUnavailableIfOurs: 'If the fault is ours, a fix is on its way and arrives here.',
   dbUnavailableRestart: 'Restart now',
   dbUnavailableLooking: 'Looking for the fix',
   dbUnavailableFetching: 'Fetching the fix',
   dbUnavailableReady: 'The fix is here',
+
+  dbDamagedTitle: 'The library on this computer is damaged',
+  dbDamagedBody: 'Until it is repaired, some things may be missing or fail to save. A restart repairs it.',
+  dbDamagedRestart: 'Restart and repair',
 
   dbRecoveryTitle: 'Your library was repaired',
   dbRecoveryTitleNothing: 'Your library starts afresh',

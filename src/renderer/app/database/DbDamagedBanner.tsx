@@ -1,0 +1,26 @@
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useSubscription } from '@renderer/hooks/use-subscription'
+import { desktop } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { useEffect, useState } from 'react'
+
+/** It cannot be dismissed: until the restart, a list that looks empty may only be unreadable. */
+export function DbDamagedBanner() {
+  const { t } = useT('desktop')
+  const [isDamaged, setIsDamaged] = useState(false)
+  const [restart, isRestarting] = useBusyAction(() => desktop.app.relaunch())
+  useSubscription(desktop.app.onDbDamaged, () => setIsDamaged(true))
+  useEffect(() => void desktop.app.isDbDamaged().then((answer) => answer && setIsDamaged(true), () => {}), [])
+  if (!isDamaged) return null
+
+  return (
+    <NotificationBanner
+      intent="error"
+      variant="strip"
+      title={t('dbDamagedTitle')}
+      body={t('dbDamagedBody')}
+      action={{ label: t('dbDamagedRestart'), onClick: restart, loading: isRestarting }}
+    />
+  )
+}
