@@ -1,11 +1,12 @@
+import { onChangedElsewhere } from '@renderer/lib/local-store'
 import { useAuthStore } from '@renderer/stores/auth'
 import { useThemeStore } from '@renderer/stores/theme'
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { accountLooksQuery } from './account-looks'
 import { applyLook } from './apply-look'
 import { areSameLooks, DEFAULT_LOOKS, type Look, type Looks, lookFor } from './looks'
-import { readLastUserId, readStoredLooks, writeLastUserId, writeStoredLooks } from './stored-looks'
+import { readLastUserId, readStoredLooks, storedLooksKey, writeLastUserId, writeStoredLooks } from './stored-looks'
 
 /** Marks the theme and puts on the last user's look. The entry calls it before anything is drawn. */
 export function paintStoredAppearance(): void {
@@ -23,6 +24,19 @@ export function useLooks(): Looks {
     () => readStoredLooks(userId ?? (isSessionKnown ? null : readLastUserId())),
     [userId, isSessionKnown],
   )
+  return accountLooks ?? storedLooks ?? DEFAULT_LOOKS
+}
+
+/** Keeps this computer's copy in step with the account, and this window with a look picked in another. */
+function useStoredCopy(): void {
+  const queries = useQueryClient()
+  const userId = useAuthStore(({ user }) => user?.id ?? null)
+  const isSessionKnown = useAuthStore(({ isInitialized }) => isInitialized)
+  const { data: accountLooks } = useQuery(accountLooksQuery(userId))
+
+  useEffect(() => {
+    if (isSessionKnown) writeLastUserId(userId)
+  }, [userId, isSessionKnown])
 
   useEffect(() => {
     if (userId && accountLooks && !areSameLooks(accountLooks, readStoredLooks(userId)))
@@ -30,20 +44,21 @@ export function useLooks(): Looks {
   }, [userId, accountLooks])
 
   useEffect(() => {
-    if (isSessionKnown) writeLastUserId(userId)
-  }, [userId, isSessionKnown])
-
-  return accountLooks ?? storedLooks ?? DEFAULT_LOOKS
+    if (!userId) return
+    return onChangedElsewhere(storedLooksKey(userId), () => {
+      const picked = readStoredLooks(userId)
+      if (picked) queries.setQueryData(accountLooksQuery(userId).queryKey, picked)
+    })
+  }, [userId, queries])
 }
 
 /** Keeps the window in the user's look for as long as it is mounted and enabled. Mounted once, by the frame. */
 export function useFlowLooks(enabled = true): { look: Look; looks: Looks } {
   const looks = useLooks()
-  const look = lookFor(
-    looks,
-    useThemeStore(({ resolvedTheme }) => resolvedTheme),
-  )
+  const theme = useThemeStore(({ resolvedTheme }) => resolvedTheme)
+  const look = lookFor(looks, theme)
   const hasPainted = useRef(false)
+  useStoredCopy()
 
   useLayoutEffect(() => {
     if (!enabled) return

@@ -10,7 +10,6 @@ export function VersionFactsCard() {
     queryKey: ['version-facts'],
     queryFn: () => desktop.system.getVersion(),
     staleTime: Number.POSITIVE_INFINITY,
-    networkMode: 'always',
     retry: false,
   })
   if (isError) return <SettingsCard title={t('details')} note={t('detailsUnavailable')} />

@@ -1,14 +1,13 @@
 import { MyAvatar } from '@renderer/components/session/MyAvatar'
 import { Card } from '@renderer/components/ui/Card'
+import { useMyName } from '@renderer/hooks/use-my-name'
 import { useT } from '@renderer/lib/i18n'
-import { useUserProfile } from '@renderer/lib/session/use-user-profile'
 import { useAuthStore } from '@renderer/stores/auth'
 
 export function AccountCard() {
   const { t } = useT('settings')
-  const profile = useUserProfile().data?.profile
-  const email = useAuthStore(({ user }) => user?.email) ?? profile?.email
-  const name = profile?.display_name || profile?.full_name
+  const email = useAuthStore(({ user }) => user?.email)
+  const name = useMyName()
 
   return (
     <Card aria-label={t('account')} className="flex items-center gap-3.5 px-6 py-4">

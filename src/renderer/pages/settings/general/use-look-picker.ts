@@ -7,33 +7,47 @@ import { useAuthStore } from '@renderer/stores/auth'
 import { errorMessage } from '@shared/errors'
 import { useRef } from 'react'
 
+interface Saves {
+  /** What the account took last. */
+  confirmed: Looks
+  /** The newest pick, until it is saved or has failed. */
+  wanted: Looks | null
+  /** They go out one after the other, so that a slow one cannot overwrite a later one on the account. */
+  last: Promise<void>
+}
+
 /** A pick shows at once. When the newest one cannot be saved, the last pair that the account took comes back. */
-export function useLookPicker(): { looks: Looks; pick: (look: Look) => Promise<void> } {
+export function useLookPicker(): { looks: Looks; pick: (look: Look) => void } {
   const userId = useAuthStore(({ user }) => user?.id)
   const looks = useLooks()
-  const saves = useRef({ confirmed: looks, latest: 0, running: 0 }).current
+  const saves = useRef<Saves>({ confirmed: looks, wanted: null, last: Promise.resolve() }).current
 
-  async function pick(look: Look) {
+  function pick(look: Look) {
     const picked = withLook(looks, look)
     if (!userId || areSameLooks(picked, looks)) return
     // While a save is running, the pair on screen is not yet one to fall back to.
-    if (saves.running === 0) saves.confirmed = looks
-    const attempt = ++saves.latest
-    saves.running += 1
+    if (!saves.wanted) saves.confirmed = looks
+    saves.wanted = picked
     show(userId, picked)
-
-    try {
-      saves.confirmed = await saveAccountLooks(picked)
-    } catch (error) {
-      console.error('[Appearance] save failed:', errorMessage(error))
-      const { t } = getT('settings')
-      notify('error', t('v2SettingsAppearanceSaveFailed'), { body: t('notSavedOnAccount') })
-    }
-    saves.running -= 1
-    if (attempt === saves.latest || saves.running === 0) show(userId, saves.confirmed)
+    saves.last = saves.last.then(() => save(saves, userId, picked))
   }
 
   return { looks, pick }
+}
+
+async function save(saves: Saves, userId: string, picked: Looks): Promise<void> {
+  const isWanted = () => saves.wanted === picked && useAuthStore.getState().user?.id === userId
+  if (!isWanted()) return
+  try {
+    saves.confirmed = await saveAccountLooks(picked)
+  } catch (error) {
+    console.error('[Appearance] save failed:', errorMessage(error))
+    const { t } = getT('settings')
+    if (isWanted()) notify('error', t('v2SettingsAppearanceSaveFailed'), { body: t('notSavedOnAccount') })
+  }
+  if (!isWanted()) return
+  saves.wanted = null
+  show(userId, saves.confirmed)
 }
 
 function show(userId: string, looks: Looks): void {

@@ -6,7 +6,7 @@ import { Tabs } from 'radix-ui'
 import { useSearchParams } from 'react-router'
 import { findSection, SETTINGS_SECTIONS, type SettingsSection } from './sections'
 
-export default function SettingsPage() {
+export default function SettingsV2Page() {
   const { t } = useT('settings')
   const [query, setQuery] = useSearchParams()
   const section = findSection(query.get('section'))

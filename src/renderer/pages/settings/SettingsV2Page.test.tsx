@@ -1,6 +1,6 @@
 import { system } from '@bridge/namespaces/system'
 import { update } from '@bridge/namespaces/update'
-import { currentLook, readStoredLooks, useFlowLooks, writeStoredLooks } from '@renderer/lib/appearance'
+import { currentLook, readStoredLooks, storedLooksKey, useFlowLooks, writeStoredLooks } from '@renderer/lib/appearance'
 import { getUiLanguage } from '@renderer/lib/i18n'
 import { useUiLanguageSetup } from '@renderer/lib/i18n/account'
 import { languageStore } from '@renderer/lib/i18n/runtime'
@@ -13,7 +13,7 @@ import { render } from '@test/pages/render'
 import { Toaster, toast } from 'sonner'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import SettingsPage from './SettingsPage'
+import SettingsV2Page from './SettingsV2Page'
 
 const radio = (name: string) => page.getByRole('radio', { name, exact: true })
 const echo: CloudAnswer = async (request) => Response.json(await request.clone().json())
@@ -41,7 +41,7 @@ function Window() {
   useUiLanguageSetup(useAuthStore(({ user }) => user?.id))
   return (
     <>
-      <SettingsPage />
+      <SettingsV2Page />
       <Toaster />
     </>
   )
@@ -85,16 +85,26 @@ describe('looks', () => {
       cloud.answer('PATCH /ai/preferences', first.answer, second.answer)
       await open()
       await radio('Cloud').click()
+      await expect.poll(() => cloud.requestsOf('PATCH')).toHaveLength(1)
       await radio('Ocean Wave').click()
       await expect.poll(currentLook).toBe('ocean')
+      // A second save beside the first could reach the account before it.
+      expect(cloud.requestsOf('PATCH')).toHaveLength(1)
 
       second.release()
-      await expect.element(page.getByText('The look was not saved')).toBeVisible()
       first.release()
+      await expect.element(page.getByText('The look was not saved')).toBeVisible()
       await expect.poll(currentLook).toBe(endsOn)
       expect(readStoredLooks('mara')?.light).toBe(endsOn)
     },
   )
+
+  test('a look picked in another window shows in this one', async () => {
+    await open()
+    writeStoredLooks('mara', { light: 'cloud', dark: 'midnight' })
+    window.dispatchEvent(new StorageEvent('storage', { key: storedLooksKey('mara') }))
+    await expect.poll(currentLook).toBe('cloud')
+  })
 
   test("without the account each user is painted in their own copy, never in the last one's", async () => {
     cloud.answer('GET /ai/preferences', unreachable)
@@ -149,7 +159,7 @@ test.each([
   ['connected', 'Connected apps'],
   ['nonsense', 'General'],
 ])('a link to the section %s opens %s', async (section, name) => {
-  render(<SettingsPage />, { route: `/settings?section=${section}` })
+  render(<SettingsV2Page />, { route: `/settings?section=${section}` })
   await expect.element(page.getByRole('tabpanel', { name })).toBeVisible()
 })
 
@@ -169,7 +179,7 @@ test('About tells the versions and follows an update from the check to the resta
     return { updateAvailable: false }
   })
   initUpdateListeners()
-  render(<SettingsPage />, { route: '/settings?section=about' })
+  render(<SettingsV2Page />, { route: '/settings?section=about' })
   await expect.element(page.getByText('Debian package')).toBeVisible()
 
   await page.getByRole('button', { name: 'Check for updates' }).click()
