@@ -26,7 +26,7 @@ export interface MainStatePayload extends RecordingState {
 /** What `subscribe` tells the main process by itself; served like a namespace. */
 export const recordingSubscribers = {
   subscribe: request<() => { ok: true; subscriberId: number } | { ok: false; error: string }>('recording:subscribe'),
-  unsubscribe: request<() => void>('recording:unsubscribe'),
+  unsubscribe: request<() => { ok: true }>('recording:unsubscribe'),
 }
 
 export const recording = {

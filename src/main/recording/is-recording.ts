@@ -1,11 +1,14 @@
 /** The one answer to "is something recording?" for quit, close, reload, updates and the tray. */
 import type { FinalizingState } from '@bridge/namespaces/tray'
 import { Emitter, type Unsubscribe } from '@shared/events'
+import type { ShellPage } from '@shell/api'
+import { watchDocument } from '../window/document-loss'
 import { getRecordingState, onRecordingInterrupted, onRecordingStateChanged } from './state'
 
 const events = new Emitter<{ changed: [] }>()
 let trayFlag = false
 let finalizing: FinalizingState = { active: false, percent: 0 }
+let stopWatchingSaver: Unsubscribe | undefined
 
 onRecordingStateChanged(() => events.emit('changed'))
 onRecordingInterrupted(resetStaleIndicator)
@@ -29,7 +32,13 @@ export function getFinalizingState(): FinalizingState {
   return finalizing
 }
 
-export function setFinalizingState({ active, percent }: { active: boolean; percent?: number }): void {
+/** A save dies with the page that runs it, which then never reports its end. */
+export function setFinalizingState(
+  { active, percent }: { active: boolean; percent?: number },
+  saver?: ShellPage,
+): void {
+  stopWatchingSaver?.()
+  stopWatchingSaver = active && saver ? watchDocument(saver, () => setFinalizingState({ active: false })) : undefined
   finalizing = { active, percent: Math.min(100, Math.max(0, Math.round(Number(percent) || 0))) }
   events.emit('changed')
 }

@@ -8,6 +8,7 @@ import {
 import { isRecord } from '@shared/json'
 import type { ShellPage } from '@shell/api'
 import { serve } from '../serve'
+import { onUserChanged } from '../session'
 import { bringForward } from '../window/overlays'
 import { safeSend } from '../window/push'
 import { Subscribers } from '../window/subscribers'
@@ -58,7 +59,9 @@ export function serveRecording(): void {
 function serveSubscriptions(): void {
   const subscribers = new Subscribers()
   const tell = (page: ShellPage) => safeSend(page, recording.subscribe, payloadFor(page))
-  onRecordingStateChanged(() => subscribers.pages().forEach(tell))
+  const tellAll = () => subscribers.pages().forEach(tell)
+  onRecordingStateChanged(tellAll)
+  onUserChanged(tellAll)
   serve(recordingSubscribers, {
     subscribe: (page) => {
       if (page.isDestroyed()) return { ok: false, error: 'sender destroyed' }
@@ -66,7 +69,10 @@ function serveSubscriptions(): void {
       tell(page)
       return { ok: true, subscriberId: page.id }
     },
-    unsubscribe: (page) => subscribers.remove(page),
+    unsubscribe: (page) => {
+      subscribers.remove(page)
+      return { ok: true }
+    },
   })
 }
 

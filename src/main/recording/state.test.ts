@@ -1,7 +1,8 @@
 import type { FakePage } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
 import { beforeEach, expect, test } from 'vitest'
-import { isRecording, setTrayRecordingFlag } from './is-recording'
+import { setCurrentUserId } from '../session'
+import { isBusy, isRecording, setFinalizingState, setTrayRecordingFlag } from './is-recording'
 import { serveRecording } from './serve'
 import { getRecordingState, setRecordingState } from './state'
 
@@ -59,6 +60,28 @@ test.each([
 
   await other.call('recording:set-state', { kind: 'live' })
   expect(await other.call('recording:get-state')).toEqual({ kind: 'live', isOwner: true, interrupted: null })
+})
+
+test('what a lost capture was is told to its own user only', async () => {
+  setCurrentUserId('ada')
+  await other.call('recording:subscribe')
+  const lastTold = () => other.pushed('recording:state-changed').at(-1)
+  owner.emit('crashed')
+
+  setCurrentUserId('ben')
+  expect(lastTold()).toMatchObject([{ interrupted: null }])
+  setCurrentUserId('ada')
+  expect(lastTold()).toMatchObject([{ interrupted: MEETING }])
+})
+
+test('a save counts as running until the page that reported it is gone', () => {
+  setRecordingState({ kind: 'none' })
+  setFinalizingState({ active: true, percent: 10 }, other)
+  setFinalizingState({ active: true, percent: 40 }, owner)
+  other.emit('navigated', 'a reload')
+  expect(isBusy()).toBe(true)
+  owner.emit('crashed')
+  expect(isBusy()).toBe(false)
 })
 
 test('a page is told until its last listener has left', async () => {

@@ -2,6 +2,7 @@
 import type { InterruptedRecordingInfo, RecordingState } from '@bridge/namespaces/recording'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import type { ShellPage } from '@shell/api'
+import { getCurrentUserId } from '../session'
 import { type DocumentLoss, watchDocument } from '../window/document-loss'
 
 const IDLE: RecordingState = { kind: 'none' }
@@ -9,7 +10,7 @@ const IDLE: RecordingState = { kind: 'none' }
 const events = new Emitter<{ changed: []; interrupted: [info: InterruptedRecordingInfo] }>()
 let state = IDLE
 let owner: { page: ShellPage; stopWatching: Unsubscribe } | null = null
-let interrupted: InterruptedRecordingInfo | null = null
+let interrupted: { info: InterruptedRecordingInfo; userId: string | null } | null = null
 
 export function getRecordingState(): RecordingState {
   return state
@@ -19,9 +20,9 @@ export function getRecordingOwner(): ShellPage | null {
   return owner?.page ?? null
 }
 
-/** What the last loss of an owner left behind, until the next capture starts. */
+/** What the last loss of an owner left behind, until the next capture starts. Nobody else learns its title. */
 export function getInterruptedRecording(): InterruptedRecordingInfo | null {
-  return interrupted
+  return interrupted?.userId === getCurrentUserId() ? interrupted.info : null
 }
 
 export function onRecordingStateChanged(listener: () => void): Unsubscribe {
@@ -54,9 +55,10 @@ export function markRecordingInterrupted(reason: DocumentLoss): boolean {
   console.warn(
     `[recording-state] capture lost with its page (${reason}, kind ${kind}, meeting ${identity.meetingSessionId ?? 'n/a'}); clearing the recording flag`,
   )
-  interrupted = { kind, ...identity, interruptedAt: Date.now(), reason }
+  const info = { kind, ...identity, interruptedAt: Date.now(), reason }
+  interrupted = { info, userId: getCurrentUserId() }
   setRecordingState(IDLE)
-  events.emit('interrupted', interrupted)
+  events.emit('interrupted', info)
   return true
 }
 
