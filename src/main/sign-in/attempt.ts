@@ -13,6 +13,8 @@ export type SignInOutcome = OAuthTokens | { error: string }
 
 export interface Attempt {
   readonly redirectUrl: URL
+  /** By its outcome, by the time limit, or by a newer attempt. */
+  readonly ended: Promise<void>
   /** Takes the outcome; the main window's page unless somebody else waits for it. */
   deliver(outcome: SignInOutcome): void
 }
@@ -21,18 +23,25 @@ const ATTEMPT_TIMEOUT_MS = 15 * MINUTE
 
 let current: { attempt: Attempt; state: string; end(): void } | null = null
 
-/** Ends the attempt before it. `onEnd` is called once, however this one ends. */
-export function openAttempt(callbackAddress: string, onEnd?: () => void): Attempt {
+/** Ends the attempt before it. */
+export function openAttempt(callbackAddress: string): Attempt {
   endAttempt()
   const state = randomBytes(24).toString('base64url')
-  const attempt = { redirectUrl: new URL(`${callbackAddress}?state=${state}`), deliver: deliverToMainWindow }
   const timer = setTimeout(endAttempt, ATTEMPT_TIMEOUT_MS).unref()
+  let tellEnd = () => {}
+  const attempt = {
+    redirectUrl: new URL(`${callbackAddress}?state=${state}`),
+    ended: new Promise<void>((resolve) => {
+      tellEnd = resolve
+    }),
+    deliver: deliverToMainWindow,
+  }
   current = {
     attempt,
     state,
     end() {
       clearTimeout(timer)
-      onEnd?.()
+      tellEnd()
     },
   }
   return attempt

@@ -102,6 +102,15 @@ describe('the window of our own', () => {
     expect([window.isDestroyed(), outcomes()]).toEqual([true, []])
   })
 
+  test('goes with its attempt when a newer one begins, and leaves that one open', async () => {
+    const { reply, window } = await open()
+    const newer = await begin()
+    expect(window.isDestroyed()).toBe(true)
+    expect(await reply).toEqual({ success: false, cancelled: true })
+    await post(newer, FIELDS)
+    expect(outcomes()).toEqual([TOKENS])
+  })
+
   test('closing it cancels the attempt', async () => {
     const { redirect, reply, window } = await open()
     window.close()

@@ -25,23 +25,28 @@ export async function startOAuthCallbackServer(): Promise<Attempt> {
       response.destroy()
     })
   }).unref()
-  const origin = await listen(server)
+  const origin = await listen(server).catch((error: unknown) => {
+    console.error('[OAuth Server] Failed to start:', error)
+    throw error
+  })
   latest = server
-  return openAttempt(origin + CALLBACK_PATH, () => setTimeout(close, LAST_ANSWER_MS, server).unref())
+  const attempt = openAttempt(origin + CALLBACK_PATH)
+  void attempt.ended.then(() => setTimeout(close, LAST_ANSWER_MS, server).unref())
+  return attempt
 }
 
-async function listen(server: Server): Promise<string> {
-  const listenOn = async (port: number) => {
+function listen(server: Server): Promise<string> {
+  const listenOn = async (port: number, logLine: string) => {
     await once(server.listen(port, '127.0.0.1'), 'listening')
-    return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+    const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+    console.log(logLine, origin)
+    return origin
   }
-  const origin = await listenOn(CALLBACK_PORT).catch((error: unknown) => {
+  return listenOn(CALLBACK_PORT, '[OAuth Server] Listening on').catch((error: unknown) => {
     if (errorCode(error) !== 'EADDRINUSE') throw error
     console.log(`[OAuth Server] Port ${CALLBACK_PORT} in use, trying random port as fallback`)
-    return listenOn(0)
+    return listenOn(0, '[OAuth Server] Fallback listening on')
   })
-  console.log(`[OAuth Server] Listening on ${origin}`)
-  return origin
 }
 
 function close(server: Server): void {
@@ -71,6 +76,7 @@ function answerTokenCallback(url: URL, fields: URLSearchParams, response: Server
 function answerFormPost(url: URL, fields: URLSearchParams, response: ServerResponse): Promise<void> {
   console.log('[OAuth Server] Received POST callback (SIWA form_post)')
   const error = fields.get('error') || fields.get('error_description')
+  if (error) console.warn('[OAuth Server] POST callback error:', error)
   const outcome = handleOAuthTokens(url, error ? new URLSearchParams({ error }) : fields)
   return sendPage(response, 200, { kind: outcome && !('error' in outcome) ? 'signed-in' : 'failed' })
 }

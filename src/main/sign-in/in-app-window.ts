@@ -2,7 +2,10 @@ import type { ShellWindow } from '@shell/api'
 import { getShell } from '../shell'
 import { endAttempt, fieldsOf, getOpenAttempt, receiveCallbackAddress, type SignInOutcome } from './attempt'
 
-/** Runs the open attempt in a window of our own, for builds that may not leave the application. Null when it is closed. */
+/**
+ * Runs the open attempt in a window of our own, for builds that may not leave the application. Null when the person
+ * closes the window, or the attempt ends without an outcome.
+ */
 export function openInAppAuth(parent: ShellWindow | null, url: string): Promise<SignInOutcome | null> {
   const attempt = getOpenAttempt()
   if (!attempt) return Promise.resolve({ error: 'No sign-in was started' })
@@ -22,11 +25,9 @@ export function openInAppAuth(parent: ShellWindow | null, url: string): Promise<
     receiveCallbackAddress(target)
   })
 
+  void attempt.ended.then(() => window.destroy())
   return new Promise((resolve) => {
-    attempt.deliver = (outcome) => {
-      resolve(outcome)
-      window.destroy()
-    }
+    attempt.deliver = resolve
     window.on('closed', () => {
       if (getOpenAttempt() === attempt) endAttempt()
       resolve(null)

@@ -42,9 +42,13 @@ export async function getCachedToken(now = Date.now()): Promise<CachedToken | nu
   const sealed = getSetting(CACHED_TOKEN_KEY)
   const expiresAt = Number(getSetting(CACHED_TOKEN_EXPIRY_KEY)) || null
   if (!sealed || (expiresAt !== null && expiresAt <= now)) return null
+  const { secrets } = getShell()
+  const canDecrypt = await secrets.isAvailable().catch((error: unknown) => {
+    console.warn('[OfflineTokenExtender] getCachedToken availability check failed:', error)
+    return false
+  })
+  if (!canDecrypt) return null
   try {
-    const { secrets } = getShell()
-    if (!(await secrets.isAvailable())) return null
     const { text: token, shouldReEncrypt } = await secrets.decrypt(Buffer.from(sealed, 'base64'))
     if (!token) return null
     if (shouldReEncrypt) await sealAgain(token, sealed, generation)
