@@ -1,7 +1,8 @@
+import type { InterruptedRecordingInfo } from '@bridge/namespaces/recording'
 import type { Unsubscribe } from '@shared/events'
 import type { ShellPage } from '@shell/api'
 
-export type DocumentLoss = 'renderer-navigated' | 'renderer-destroyed' | 'renderer-process-gone'
+export type DocumentLoss = InterruptedRecordingInfo['reason']
 
 /** Tells once when the page's present document is gone, and with it all that its scripts held. A change of route is no loss. */
 export function watchDocument(page: ShellPage, onLoss: (reason: DocumentLoss) => void): Unsubscribe {

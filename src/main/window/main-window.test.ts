@@ -3,6 +3,7 @@ import { openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { setQuitting } from '../app/lifecycle'
+import { getDatabase } from '../database/connection'
 import { getSetting, setSetting } from '../database/settings'
 import { isRecording, setTrayRecordingFlag } from '../recording/is-recording'
 import { equipNewWindows } from './every-window'
@@ -71,6 +72,11 @@ describe('taking over from the splash', () => {
   test('a launch that came before the window overrules start_minimized', () => {
     setSetting('start_minimized', 'true')
     showMainWindowAt()
+    expect(start().isVisible()).toBe(true)
+  })
+
+  test('settings that cannot be read do not keep the window from opening', () => {
+    getDatabase().exec('DROP TABLE desktop_settings')
     expect(start().isVisible()).toBe(true)
   })
 

@@ -2,12 +2,12 @@
 import { SECOND } from '@shared/time/durations'
 import type { ShellWindow } from '@shell/api'
 import { isQuitting } from '../app/lifecycle'
-import { getSetting } from '../database/settings'
 import { getShell } from '../shell'
 import { putAwayOnClose } from './closing'
 import { attachHistoryGestures } from './input/history-gestures'
 import { attachZoomControls } from './input/zoom'
 import { getMainWindow, setMainWindow, takeMissedRequest } from './main-window'
+import { readSettingOrNone } from './read-setting'
 import { mainWindowPlacement, restoreDisplayStateOnFirstShow, trackWindowState } from './saved-state'
 import { closeSplash, isSplashOpen } from './splash'
 
@@ -19,7 +19,7 @@ const MIN_SIZE = { width: 640, height: 480 }
 
 export function openMainWindow(): void {
   const shell = getShell()
-  let isPutAway = getSetting('start_minimized') === 'true'
+  let isPutAway = readSettingOrNone('start_minimized', 'whether to start minimised') === 'true'
 
   function open(): void {
     const window = createMainWindow()

@@ -1,7 +1,7 @@
 /** Keeps the main window's size and place from one run to the next. */
 import type { Platform } from '@shared/launch-values'
 import type { ShellWindow } from '@shell/api'
-import { getSetting, setSetting } from '../database/settings'
+import { setSetting } from '../database/settings'
 import { getShell } from '../shell'
 import {
   firstBoundsIn,
@@ -11,6 +11,7 @@ import {
   serializeWindowState,
   type WindowState,
 } from './placement'
+import { readSettingOrNone } from './read-setting'
 
 export const MAIN_WINDOW_STATE_SETTING_KEY = 'main_window_state'
 
@@ -25,7 +26,8 @@ export interface WindowStateTracker {
 export function mainWindowPlacement(): Placement {
   const { displays } = getShell()
   const workAreas = displays.all().map((display) => display.workArea)
-  return resolveWindowPlacement(readSavedState(), workAreas, displays.primary().workArea)
+  const saved = parseWindowState(readSettingOrNone(MAIN_WINDOW_STATE_SETTING_KEY, 'the saved window state'))
+  return resolveWindowPlacement(saved, workAreas, displays.primary().workArea)
 }
 
 export function restoreDisplayStateOnFirstShow(window: ShellWindow, placement: Placement, platform: Platform): void {
@@ -87,15 +89,6 @@ function snapshotWindowState(window: ShellWindow, platform: Platform): WindowSta
     bounds: window.getNormalBounds(),
     isMaximized: window.isMaximized(),
     isFullScreen: platform === 'darwin' && window.isFullScreen(),
-  }
-}
-
-function readSavedState(): WindowState | null {
-  try {
-    return parseWindowState(getSetting(MAIN_WINDOW_STATE_SETTING_KEY))
-  } catch (error) {
-    console.warn('[Main] could not read the saved window state:', error)
-    return null
   }
 }
 

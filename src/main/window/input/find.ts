@@ -16,7 +16,9 @@ export function serveFind(): void {
       }
       if (!searching.has(page)) {
         searching.add(page)
-        page.on('found-in-page', (result) => safeSend(page, find.onResult, inPageUnits(result, page.getZoomFactor())))
+        page.on('found-in-page', (result) =>
+          safeSend(page, find.onResult, toFindInPageResult(result, page.getZoomFactor())),
+        )
       }
       return page.findInPage(request.text, { forward: request.forward !== false, findNext: request.findNext === true })
     },
@@ -24,7 +26,8 @@ export function serveFind(): void {
   })
 }
 
-function inPageUnits(result: FindResult, zoomFactor: number): FindResult {
+/** In the units of the page, which knows nothing of its zoom. */
+function toFindInPageResult(result: FindResult, zoomFactor: number): FindResult {
   if (!result.selectionArea) return result
   const { x, y, width, height } = result.selectionArea
   const selectionArea = { x: x / zoomFactor, y: y / zoomFactor, width: width / zoomFactor, height: height / zoomFactor }

@@ -1,8 +1,8 @@
-import { nav } from '@bridge/namespaces/nav'
+import { type HistoryDirection, nav } from '@bridge/namespaces/nav'
 import type { ShellWindow } from '@shell/api'
 import { safeSend } from '../push'
 
-const DIRECTIONS: Record<string, 'back' | 'forward'> = {
+const DIRECTIONS: Record<string, HistoryDirection> = {
   'browser-backward': 'back',
   'browser-forward': 'forward',
   left: 'back',

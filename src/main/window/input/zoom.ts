@@ -2,7 +2,8 @@
 import type { Platform } from '@shared/launch-values'
 import type { KeyChord, ShellPage } from '@shell/api'
 import { runInBackground } from '../../background'
-import { getSetting, setSetting } from '../../database/settings'
+import { setSetting } from '../../database/settings'
+import { readSettingOrNone } from '../read-setting'
 
 type ZoomAction = 'in' | 'out' | 'reset'
 
@@ -14,7 +15,7 @@ const STEP = 0.5
 const KEYS: Record<ZoomAction, string[]> = { in: ['+', '='], out: ['-', '_'], reset: ['0'] }
 
 export function attachZoomControls(page: ShellPage, platform: Platform): void {
-  let level = parseZoomLevel(getSetting(ZOOM_LEVEL_SETTING_KEY))
+  let level = parseZoomLevel(readSettingOrNone(ZOOM_LEVEL_SETTING_KEY, 'the zoom level'))
   const show = () => page.setZoomFactor(1.2 ** level)
   const apply = (action: ZoomAction) => {
     level = nextZoomLevel(level, action)
