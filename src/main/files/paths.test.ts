@@ -42,6 +42,13 @@ test('a page writes only where its own save dialog pointed', async () => {
   expect([readdirSync(downloads), readFileSync(chosen, 'utf8')]).toEqual([['notes.txt'], 'hi'])
 })
 
+test('a private file that is replaced stays private', async () => {
+  const chosen = await chooseToSave('notes.txt')
+  writeFileSync(chosen, 'old', { mode: 0o600 })
+  await write(page, chosen)
+  expect([readFileSync(chosen, 'utf8'), statSync(chosen).mode & 0o777]).toEqual(['hi', 0o600])
+})
+
 test('a write that fails says so and leaves nothing behind', async () => {
   const chosen = await chooseToSave('taken')
   mkdirSync(chosen)

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import { audio } from '@bridge/namespaces/audio'
 import { type FileWriteRequest, file, type SaveDialogRequest } from '@bridge/namespaces/file'
 import { errorMessage } from '@shared/errors'
@@ -53,7 +54,10 @@ async function writeChosenFile(page: ShellPage, request: FileWriteRequest): Prom
     const path = parseGrantedPath(page, filePath, 'write')
     if (!path) return { success: false, error: 'This path was not chosen in a save dialog' }
     if (!Buffer.isEncoding(encoding)) return { success: false, error: `Unknown encoding: ${encoding}` }
-    await writeWholeFile(path, typeof content === 'string' ? Buffer.from(content, encoding) : content)
+    const bytes = typeof content === 'string' ? Buffer.from(content, encoding) : content
+    // A file that was kept from other users stays so when it is replaced.
+    const replaced = await stat(path).catch(() => null)
+    await writeWholeFile(path, bytes, { mode: replaced?.mode })
     return { success: true }
   } catch (error) {
     console.error('[IPC] file:write failed:', error)

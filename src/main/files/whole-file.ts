@@ -30,6 +30,7 @@ export async function writeWholeFile(
 /** For small files whose writes must land in the order they were asked for. */
 export function writeWholeFileSync(path: string, content: string | Uint8Array, { mode }: WholeFileOptions = {}): void {
   const draft = draftPathBeside(path)
+  // Made outside the `try`: where no draft can be made, the clean-up would fail too and hide the reason.
   writeFileSync(draft, '', { flag: 'wx', mode })
   try {
     writeFileSync(draft, content, { flush: true })

@@ -1,7 +1,9 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { installFakeShell } from '@test/fixtures/shell'
 import { describe, expect, test } from 'vitest'
 import { runFfmpeg } from './ffmpeg'
+import { resolveFfmpegPath, resolveFfprobePath } from './ffmpeg-path'
 import { openExternalSafely } from './open-external'
 import { type RunOptions, runProgram } from './run'
 
@@ -44,6 +46,21 @@ test('ffmpeg reports progress, says why it failed, and reads only local files', 
   await expect(runFfmpeg(['-i', join(folder, 'gone.wav'), output], options)).rejects.toThrow('No such file')
   await expect(runFfmpeg(['-i', 'http://localhost:1/a', output], options)).rejects.toMatchObject({ code: 'BAD_INPUT' })
 })
+
+test.each([
+  { platform: 'linux', file: 'ffprobe' },
+  { platform: 'win32', file: 'ffprobe.exe' },
+] as const)(
+  'a packed $file is used, while ffmpeg, which is not packed, comes from the system',
+  ({ platform, file }) => {
+    const { app } = installFakeShell()
+    app.platform = platform
+    const folder = join(app.getFolder('resources'), 'bin')
+    mkdirSync(folder)
+    writeFileSync(join(folder, file), '')
+    expect([resolveFfprobePath(), resolveFfmpegPath()]).toEqual([join(folder, file), 'ffmpeg'])
+  },
+)
 
 test.each([
   ['https://example.com/help', 'opened'],
