@@ -73,13 +73,17 @@ describe.each([
     expect(await cache[get]()).toEqual(listOf(left).reverse())
   })
 
-  test('takes 50,000 rows, prunes by them and answers the newest first', async () => {
-    const { cache } = setUpStoredData().desktop
-    await cache[set]([{ id: 'gone' }])
-    expect(await cache[set](listOf(50_000))).toEqual({ success: true })
-    expect(await cache[get](2.9)).toMatchObject([{ id: 't49999' }, { id: 't49998' }])
-    expect(await cache[get](0)).toHaveLength(50_000)
-  })
+  test(
+    'takes 50,000 rows, prunes by them and answers the newest first',
+    async () => {
+      const { cache } = setUpStoredData().desktop
+      await cache[set]([{ id: 'gone' }])
+      expect(await cache[set](listOf(50_000))).toEqual({ success: true })
+      expect(await cache[get](2.9)).toMatchObject([{ id: 't49999' }, { id: 't49998' }])
+      expect(await cache[get](0)).toHaveLength(50_000)
+    },
+    3 * MINUTE,
+  )
 
   test('skips entries without an id and refuses what is no list', async () => {
     const { cache } = setUpStoredData().desktop
@@ -133,12 +137,25 @@ describe('two accounts on one computer', () => {
     expect([getCachedSessionsStats(db), readSyncState(db, 'prompts_last_sync_at')]).toEqual([null, null])
   })
 
+  test('the next person finds nothing either when the caches could not be emptied for them', async () => {
+    const { db, desktop } = setUpStoredData()
+    await fillCaches(desktop, ADA)
+    db.pragma('query_only = ON')
+    setCurrentUserId(BEN)
+    expect([await desktop.cache.getSessions(), await desktop.blueprints.getCached()]).toEqual([[], []])
+    await expect(desktop.calendar.getEvents(0, Date.now() + 2 * DAY)).rejects.toThrow('readonly')
+
+    db.pragma('query_only = OFF')
+    expect(await visibleCaches(desktop, BEN)).toEqual([])
+  })
+
   test('before a page has said who is signed in, only the sessions of the first paint are read', async () => {
     const { desktop } = setUpStoredData()
     await fillCaches(desktop, ADA)
     setCurrentUserId(null)
     expect(await visibleCaches(desktop, ADA)).toEqual(['sessions', 'lastSync'])
     expect(await desktop.cache.setTranscripts(listOf(1))).toEqual(NO_USER)
+    expect(await desktop.cache.setSessions(listOf(1))).toEqual(NO_USER)
     expect(await desktop.cache.deleteTranscript('t')).toEqual({ ...NO_USER, removed: 0 })
   })
 

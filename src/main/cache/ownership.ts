@@ -6,18 +6,33 @@ import { clearCachedTranscripts, purgeCachedTranscriptsForOtherUsers } from '../
 import { clearCalendarEvents } from '../database/cache/calendar-events'
 import { clearPromptCache } from '../database/cache/prompt-cache'
 import { type Db, transaction } from '../database/statements'
-import { deleteSyncState, PULL_CURSOR_KEYS, readSyncState, writeSyncState } from '../database/sync/sync-state'
+import { deleteSyncState, forgetPullCursors, readSyncState, writeSyncState } from '../database/sync/sync-state'
+import { getCurrentUserId } from '../session'
 
 /** At each sign-in, because the last person may have left without a sign-out. */
 export function handCachesTo(db: Db, userId: string): void {
   transaction(db, () => {
     purgeCachedTranscriptsForOtherUsers(db, userId)
-    if (ownsSharedCaches(db, userId)) return
+    if (readSyncState(db, 'cache_owner') === userId) return
     clearSharedCaches(db)
     // With the last person's cursors, this one would never receive what is older than them.
-    for (const key of PULL_CURSOR_KEYS) deleteSyncState(db, key)
+    forgetPullCursors(db)
     writeSyncState(db, 'cache_owner', userId)
   })
+}
+
+/**
+ * The connection for a cache that has no owner column. The hand-over at sign-in can have failed, on a full disk or
+ * in a damaged file: it is then tried again, and throws rather than let anybody meet the last person's rows.
+ */
+export function handedOver(db: Db): Db {
+  const userId = getCurrentUserId()
+  if (userId && holdsCachesOfAnotherUser(db, userId)) handCachesTo(db, userId)
+  return db
+}
+
+export function holdsCachesOfAnotherUser(db: Db, userId: string): boolean {
+  return (readSyncState(db, 'cache_owner') ?? userId) !== userId
 }
 
 /** The clean-up of a sign-out. It can arrive late, and then must leave the next person's caches alone. */
@@ -35,10 +50,6 @@ export function clearAllUserData(db: Db, signedInUserId: string | null, leavingU
     clearCachedTranscripts(db, userId)
     clearCacheEntries(db, userId)
   })
-}
-
-function ownsSharedCaches(db: Db, userId: string): boolean {
-  return readSyncState(db, 'cache_owner') === userId
 }
 
 /** The caches that hold one person's things at a time. */

@@ -8,19 +8,20 @@ import type { Db } from '../database/statements'
 import { getLastSyncTime, setLastSyncTime } from '../database/sync/sync-state'
 import { serve } from '../serve'
 import { getCurrentUserId } from '../session'
-import { clearAllUserData } from './ownership'
+import { clearAllUserData, handedOver } from './ownership'
 
 const SIGNED_OUT = { success: false, error: 'no_user' } as const
 
 export function serveCache(): void {
   serve(cache, {
-    getSessions: (_, limit) => answerOr([], cache.getSessions, (db) => getCachedSessions(db, limit)),
+    getSessions: (_, limit) => answerOr([], cache.getSessions, (db) => getCachedSessions(handedOver(db), limit)),
     setSessions: (_, sessions) =>
-      attempt(cache.setSessions, (db) => {
-        upsertAndPruneSessions(db, sessions)
+      writeOwn(cache.setSessions, (db) => {
+        upsertAndPruneSessions(handedOver(db), sessions)
         setLastSyncTime(db, Date.now())
       }),
-    setSessionsStats: (_, stats) => attempt(cache.setSessionsStats, (db) => entries.setCachedSessionsStats(db, stats)),
+    setSessionsStats: (_, stats) =>
+      writeOwn(cache.setSessionsStats, (db) => entries.setCachedSessionsStats(handedOver(db), stats)),
     getLastSync: () => answerOr(null, cache.getLastSync, getLastSyncTime),
 
     getTranscripts: (_, limit) =>

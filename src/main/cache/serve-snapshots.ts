@@ -7,23 +7,25 @@ import { getDatabase } from '../database/connection'
 import { ownAnswerOr, requireUserId } from '../database/replies'
 import { serve } from '../serve'
 import { getCurrentUserId } from '../session'
+import { handedOver } from './ownership'
 
 export function serveBlueprints(): void {
   serve(blueprints, {
-    getCached: () => ownAnswerOr([], blueprints.getCached, getCachedBlueprints),
+    getCached: () => ownAnswerOr([], blueprints.getCached, (db) => getCachedBlueprints(handedOver(db))),
     updateCache: (_, list) => {
       requireUserId()
-      replaceBlueprintCache(getDatabase(), list)
+      replaceBlueprintCache(handedOver(getDatabase()), list)
     },
   })
 }
 
 export function serveCalendar(): void {
   serve(calendar, {
-    getEvents: (_, from, to) => (getCurrentUserId() ? getCachedCalendarEvents(getDatabase(), from, to) : []),
+    getEvents: (_, from, to) =>
+      getCurrentUserId() ? getCachedCalendarEvents(handedOver(getDatabase()), from, to) : [],
     cacheEvents: (_, events) => ({
       cached: ownAnswerOr(0, calendar.cacheEvents, (db) => {
-        cacheCalendarEvents(db, events)
+        cacheCalendarEvents(handedOver(db), events)
         return events.length
       }),
     }),

@@ -3,15 +3,15 @@ import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { offlineSync, type SyncQueueSnapshot } from '@bridge/namespaces/offline/sync'
 import { runInBackground } from '../background'
 import { isCloudReachable } from '../cloud/reachability'
-import { ownAnswerOr } from '../database/replies'
+import { answerOr } from '../database/replies'
 import type { Db } from '../database/statements'
 import { listUnsettled } from '../database/sync/pending-sync'
+import { getCurrentUserId } from '../session'
 import { broadcast } from '../window/push'
 
 export function getSyncQueueSnapshot(): SyncQueueSnapshot {
-  const online = isCloudReachable()
-  return ownAnswerOr(deriveSnapshot([], online), offlineSync.getQueueState, (db, userId) =>
-    computeSyncQueueSnapshot(db, userId, online),
+  return answerOr(deriveSnapshot([], false), offlineSync.getQueueState, (db) =>
+    computeSyncQueueSnapshot(db, getCurrentUserId(), isCloudReachable()),
   )
 }
 
@@ -22,8 +22,8 @@ export function broadcastSyncQueueState(): void {
   )
 }
 
-export function computeSyncQueueSnapshot(db: Db, userId: string, online: boolean): SyncQueueSnapshot {
-  return deriveSnapshot(listUnsettled(db, userId), online)
+export function computeSyncQueueSnapshot(db: Db, userId: string | null, online: boolean): SyncQueueSnapshot {
+  return deriveSnapshot(userId ? listUnsettled(db, userId) : [], online)
 }
 
 function deriveSnapshot(rows: OfflineSyncRow[], online: boolean): SyncQueueSnapshot {

@@ -1,19 +1,20 @@
 import { type JobSyncOutcome, offlineSync } from '@bridge/namespaces/offline/sync'
 import { isCloudReachable, onReachabilityChanged } from '../cloud/reachability'
 import { getStagingIdForJob } from '../database/local/transcribe-queue'
-import { ownAnswerOr } from '../database/replies'
+import { answerOr, ownAnswerOr } from '../database/replies'
 import type { Db } from '../database/statements'
 import { getSyncRowByStagingId, listPending } from '../database/sync/pending-sync'
 import { serve } from '../serve'
-import { onUserChanged } from '../session'
+import { getCurrentUserId, onUserChanged } from '../session'
 import { broadcastSyncQueueState, getSyncQueueSnapshot } from './queue-snapshot'
 
 export function serveSync(): void {
   serve(offlineSync, {
-    getState: () => ({
-      online: isCloudReachable(),
-      pendingCount: ownAnswerOr(0, offlineSync.getState, (db, userId) => listPending(db, userId).length),
-    }),
+    getState: () =>
+      answerOr({ online: false, pendingCount: 0 }, offlineSync.getState, (db) => {
+        const userId = getCurrentUserId()
+        return { online: isCloudReachable(), pendingCount: userId ? listPending(db, userId).length : 0 }
+      }),
     getQueueState: getSyncQueueSnapshot,
     getJobOutcome: (_, jobId) =>
       ownAnswerOr({ known: false }, offlineSync.getJobOutcome, (db, userId) => outcomeOfJob(db, userId, jobId)),

@@ -2,6 +2,7 @@
 import type { StrandedStagingRow } from '@bridge/namespaces/offline/queue'
 import { isNonEmptyText } from '@shared/json'
 import { isLocalOnlyTranscriptId, LOCAL_STAGING_ID_PREFIX, localStagingIdOf } from '@shared/recordings/ids'
+import { readStagingTitleSync } from '../../offline/recordings/names'
 import { insertRow, pickColumns, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 
@@ -110,13 +111,25 @@ export function updateMeetingSession(db: Db, id: string, updates: Partial<Meetin
   updateRows(db, 'meeting_sessions', pickColumns(updates, CHANGEABLE), 'id = ?', id)
 }
 
-/** Makes the parent that notes and chat need. `title` is the recording's own, where the caller knows one. */
-export function ensureMeetingSessionExists(db: Db, id: string, title?: string | null): void {
-  if (!id) return
+/** Makes the parent that notes and chat need. A meeting that exists keeps its values. */
+export function ensureMeetingSessionExists(db: Db, id: string): void {
+  if (id.startsWith(LOCAL_STAGING_ID_PREFIX)) ensureLocalStagingMeetingSession(db, id)
+  else if (id) insertParent(db, id, 'Untitled Meeting')
+}
+
+/** The parent of what is written beside a recording made here takes that recording's title. */
+export function ensureLocalStagingMeetingSession(db: Db, id: string): void {
+  if (!id.startsWith(LOCAL_STAGING_ID_PREFIX) || getMeetingSession(db, id)) return
+  const stagingId = id.slice(LOCAL_STAGING_ID_PREFIX.length)
+  const sql = 'SELECT staging_json_path FROM offline_pending_sync WHERE client_staging_id = ?'
+  insertParent(db, id, readStagingTitleSync(selectValue(db, sql, stagingId), stagingId) ?? 'Local recording')
+}
+
+function insertParent(db: Db, id: string, title: string): void {
   const now = Date.now()
   const row = {
     id,
-    title: title ?? (id.startsWith(LOCAL_STAGING_ID_PREFIX) ? 'Local recording' : 'Untitled Meeting'),
+    title,
     status: 'completed',
     detection_method: 'manual',
     started_at: now,

@@ -1,7 +1,7 @@
 /** Marks of how far this computer has come with the cloud. They are shared by all accounts. */
 import { type Db, execute, selectValue } from '../statements'
 
-export const PULL_CURSOR_KEYS = ['ai_chat_last_sync_at', 'prompts_last_sync_at', 'folders_last_sync_at'] as const
+const PULL_CURSOR_KEYS = ['ai_chat_last_sync_at', 'prompts_last_sync_at', 'folders_last_sync_at'] as const
 
 type SyncStateKey =
   'last_sync_time' | 'cache_owner' | 'validation_error_redrive_done' | (typeof PULL_CURSOR_KEYS)[number]
@@ -16,6 +16,11 @@ export function writeSyncState(db: Db, key: SyncStateKey, value: string): void {
 
 export function deleteSyncState(db: Db, key: SyncStateKey): void {
   execute(db, 'DELETE FROM sync_state WHERE key = ?', key)
+}
+
+/** The next pull of chats, prompts and folders starts from the beginning. */
+export function forgetPullCursors(db: Db): void {
+  for (const key of PULL_CURSOR_KEYS) deleteSyncState(db, key)
 }
 
 export function setLastSyncTime(db: Db, timeMs: number): void {

@@ -1,29 +1,43 @@
 /** What a local recording is called in the lists. */
+import { readFileSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { getLocalEnrichmentRow } from '../../database/local/enrichment'
 import type { Db } from '../../database/statements'
+import { parseRecord } from '../../database/stored-json'
 import type { OwnPath } from '../../files/own-folders'
-import { readStagingFile } from './staging-file'
+import { parseStagingPath, readStagingFile } from './staging-file'
 
 const MAX_NAME_LENGTH = 200
 const MAX_REMEMBERED_TITLES = 20_000
 
 /** Each refresh of a list asks for every title, and a title stands in a file that holds a whole transcript. */
-const titles = new Map<OwnPath, { modifiedAt: number; title: string | null }>()
+const titles = new Map<OwnPath, { version: string; title: string | null }>()
 
 export async function readStagingTitle(path: OwnPath | null): Promise<string | null> {
   if (!path) return null
   try {
-    const { mtimeMs } = await stat(path)
+    // The time alone would miss a second write within one tick of the file system's clock.
+    const { ino, size, mtimeMs } = await stat(path)
+    const version = `${ino} ${size} ${mtimeMs}`
     const known = titles.get(path)
-    if (known?.modifiedAt === mtimeMs) return known.title
+    if (known?.version === version) return known.title
     const title = cleanLocalTitle((await readStagingFile(path)).title)
     const [oldest] = titles.keys()
     if (oldest && titles.size >= MAX_REMEMBERED_TITLES) titles.delete(oldest)
-    titles.set(path, { modifiedAt: mtimeMs, title })
+    titles.set(path, { version, title })
     return title
   } catch {
     titles.delete(path)
+    return null
+  }
+}
+
+/** For a caller inside a transaction, which cannot wait. */
+export function readStagingTitleSync(jsonPath: string | null, stagingId: string): string | null {
+  const path = parseStagingPath(jsonPath, stagingId)
+  try {
+    return path && cleanLocalTitle(parseRecord(readFileSync(path, 'utf8'))?.title)
+  } catch {
     return null
   }
 }

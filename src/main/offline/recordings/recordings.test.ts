@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording, addSyncRow } from '@test/fixtures/local-recording'
@@ -9,7 +9,7 @@ import { saveLocalChapters } from '../../database/local/chapters'
 import { saveLocalEnrichment } from '../../database/local/enrichment'
 import { upsertLocalTranslation } from '../../database/local/translations'
 import { saveMeetingNotes } from '../../database/meetings/meeting-notes'
-import { ensureMeetingSessionExists } from '../../database/meetings/meeting-sessions'
+import { ensureMeetingSessionExists, getMeetingSession } from '../../database/meetings/meeting-sessions'
 import { insertSaveQueueItem } from '../../database/meetings/save-queue'
 import { type Db, execute, selectAll, storedTablesOf } from '../../database/statements'
 import { markLocalRowTrashed } from '../../database/sync/pending-sync'
@@ -24,7 +24,7 @@ function setUpRecordings() {
 
 test("the list holds the user's recordings that are not safely in the cloud, under their present names", async () => {
   const { db, queue, add } = setUpRecordings()
-  const { jsonPath } = add(ADA, { clientStagingId: 'kept', title: ' Team \n call ' }, { sync_scope: 'local' })
+  add(ADA, { clientStagingId: 'kept', title: ' Team \n call ' }, { sync_scope: 'local' })
   for (const clientStagingId of ['waiting', 'in-cloud', 'trashed']) add(ADA, { clientStagingId })
   add(BEN, { clientStagingId: 'his' })
   markSynced(db, 'row-kept', null, null)
@@ -43,8 +43,14 @@ test("the list holds the user's recordings that are not safely in the cloud, und
   })
 
   add(ADA, { clientStagingId: 'kept', title: 'Renamed' })
-  utimesSync(jsonPath, 1, 1)
   expect(await queue.listAllForUser()).toMatchObject({ rows: [{}, { title: 'Renamed' }] })
+})
+
+test("notes beside a recording get a meeting under that recording's title", () => {
+  const { db, add } = setUpRecordings()
+  add(ADA, { clientStagingId: 'a', title: 'Team call' })
+  saveMeetingNotes(db, 'local-staging:a', { rawContent: 'typed' })
+  expect(getMeetingSession(db, 'local-staging:a')).toMatchObject({ title: 'Team call' })
 })
 
 test('a list that was asked for one user is not handed to the next', async () => {
