@@ -1,11 +1,12 @@
-import { existsSync, mkdirSync, readdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, truncateSync } from 'node:fs'
 import { join } from 'node:path'
+import { upsertAndPruneSessions } from '@main/database/cache/cached-sessions'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { openAndMigrate } from '@main/database/open'
 import { writeSetting } from '@main/database/settings'
 import { transaction } from '@main/database/statements'
-import { leafPagesOf, overwritePages } from '@test/fixtures/damaged-database'
+import { leafPagesOf, overwritePages, PAGE_BYTES } from '@test/fixtures/damaged-database'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
 import { launchApp } from './support/launch-app'
@@ -42,6 +43,29 @@ test('a damaged database is rebuilt at start, and the person is told what was sa
   await expect.poll(() => second.page.evaluate(() => desktopAPI.app.getDbRecoveryNotice())).toBeNull()
   expect(keptFiles()).toHaveLength(1)
   expect(await second.app.quit()).toBe(0)
+})
+
+test('damage that is only met while the application runs is told at once, and the next start repairs it', async () => {
+  const { home, dbPath } = newComputer()
+  const db = openAndMigrate(dbPath)
+  upsertAndPruneSessions(db, [{ id: 's' }])
+  const sessions = leafPagesOf(db, 'cached_sessions')
+  db.close()
+  overwritePages(dbPath, sessions)
+  // Too large to be checked whole at start.
+  truncateSync(dbPath, 10_000 * PAGE_BYTES)
+
+  const first = await launchApp({ home })
+  await first.page.evaluate(() => desktopAPI.cache.getSessions())
+  const repair = first.page.getByRole('alert').getByRole('button', { name: 'Restart and repair' })
+  await repair.waitFor()
+  await first.page.reload()
+  await repair.waitFor()
+  expect(await first.app.quit()).toBe(0)
+
+  const second = await launchApp({ home })
+  await second.page.getByRole('dialog').getByRole('button', { name: 'Continue' }).click()
+  expect(await second.page.evaluate(() => desktopAPI.app.isDbDamaged())).toBe(false)
 })
 
 test('a database that cannot be opened is left alone behind the recovery screen', async () => {

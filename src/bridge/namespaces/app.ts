@@ -1,4 +1,4 @@
-import { request } from '../operations'
+import { push, request } from '../operations'
 
 export interface OfflineInitFailure {
   message: string
@@ -19,6 +19,9 @@ export interface DbRecoveryNotice {
 export const app = {
   getSystemLanguages: request<() => { locale: string; preferred: string[] }>('app:get-system-languages'),
   isDbUnavailable: request<() => boolean>('app:db-unavailable'),
+  /** A query has met damage in this run; the next start repairs it. */
+  isDbDamaged: request<() => boolean>('app:is-db-damaged'),
+  onDbDamaged: push.disposer<[]>('app:db-damaged'),
   isElevated: request<() => boolean>('app:is-elevated'),
   isWindowsStore: request<() => boolean>('app:is-windows-store'),
   relaunch: request<() => void>('app:relaunch'),

@@ -3,10 +3,10 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { getUserDataDir } from '../shell'
 import { openAndMigrate } from './open'
-import { isCorruptDatabaseError } from './recovery/damage'
+import { hasMetDamageInThisRun, isCorruptDatabaseError } from './recovery/damage'
 import { rememberRecoveryThisBoot } from './recovery/notice'
 import type { OnRecoveryProgress } from './recovery/progress'
-import { recoverCorruptDatabase } from './recovery/rebuild'
+import { finishInterruptedRebuild, recoverCorruptDatabase } from './recovery/rebuild'
 import { initDesktopSettings } from './settings'
 import type { Db } from './statements'
 import { describeUserDataParent, isUserDataDirCreateError } from './user-data-folder'
@@ -31,6 +31,7 @@ export function getDatabase(options: { onRecoveryProgress?: OnRecoveryProgress }
   createFolder(folder)
   connection = openOrRebuild(join(folder, DATABASE_FILE_NAME), options.onRecoveryProgress)
   initDesktopSettings(connection)
+  finishInterruptedRebuild(connection, options.onRecoveryProgress)
   isUnavailable = false
   console.log('[Database] Database initialized successfully')
   return connection
@@ -55,6 +56,11 @@ export function markDatabaseUnavailable(): void {
 
 export function isDatabaseUnavailable(): boolean {
   return isUnavailable
+}
+
+/** It is open, but some queries fail until the next start has rebuilt it. */
+export function isDatabaseDamaged(): boolean {
+  return connection !== null && hasMetDamageInThisRun(connection.name)
 }
 
 function createFolder(folder: string): void {

@@ -31,7 +31,8 @@ export function execute(db: Db, sql: string, ...values: unknown[]): number {
 
 /** All of `work` or none of it. Inside another transaction it becomes a part of that one. */
 export function transaction<Result>(db: Db, work: () => Result): Result {
-  return db.transaction(work)()
+  // The search index is written at the commit, which can therefore meet damage that no statement met.
+  return noticingDamage(db, db.transaction(work))
 }
 
 /** Must be called outside a transaction: inside one, SQLite ignores the switch. */
@@ -61,8 +62,12 @@ export function quoteName(name: string): string {
 }
 
 function withStatement<Result>(db: Db, sql: string, use: (statement: Statement) => Result): Result {
+  return noticingDamage(db, () => use(prepareOnce(db, sql)))
+}
+
+function noticingDamage<Result>(db: Db, work: () => Result): Result {
   try {
-    return use(prepareOnce(db, sql))
+    return work()
   } catch (error) {
     if (isCorruptDatabaseError(error)) markDamaged(db.name, error)
     throw error

@@ -4,6 +4,7 @@ import { usePublishMainStrings, useUiLanguageSetup } from '@renderer/lib/i18n/ac
 import { useAuthStore, useInitializeAuth } from '@renderer/stores/auth'
 import { initUpdateListeners } from '@renderer/stores/update'
 import { useEffect } from 'react'
+import { DbDamagedBanner } from './database/DbDamagedBanner'
 import { DbRecoveryDialog } from './database/DbRecoveryDialog'
 import { Frame } from './frame/Frame'
 import { useLocalRunRefresh } from './listeners/use-local-run-refresh'
@@ -23,7 +24,14 @@ export function AppContent() {
 
   return (
     <>
-      <Frame banners={<SessionHosts />}>
+      <Frame
+        banners={
+          <>
+            <DbDamagedBanner />
+            <SessionHosts />
+          </>
+        }
+      >
         <AppRoutes />
       </Frame>
       <ActivityHosts />

@@ -1,8 +1,10 @@
 import { app as appNamespace } from '@bridge/namespaces/app'
-import { isDatabaseUnavailable } from '../../database/connection'
+import { isDatabaseDamaged, isDatabaseUnavailable } from '../../database/connection'
+import { onDatabaseDamaged } from '../../database/recovery/damage'
 import { clearDbRecoveryNotice, getDbRecoveryNotice } from '../../database/recovery/notice'
 import { serve } from '../../serve'
 import { getShell } from '../../shell'
+import { broadcast } from '../../window/push'
 import { isProcessElevated } from '../environment/elevation'
 import { getOfflineInitFailure } from '../offline-failure'
 import { relaunch } from '../quit'
@@ -14,9 +16,11 @@ export function serveApp(): void {
     isWindowsStore: () => app.isWindowsStore,
     isElevated: isProcessElevated,
     isDbUnavailable: isDatabaseUnavailable,
+    isDbDamaged: isDatabaseDamaged,
     getDbRecoveryNotice,
     clearDbRecoveryNotice,
     getOfflineInitFailure,
     relaunch: () => relaunch(),
   })
+  onDatabaseDamaged(() => broadcast(appNamespace.onDbDamaged))
 }

@@ -8,6 +8,8 @@ const MAX_TERMS = 32
 const TRANSCRIPTS_PER_COMMIT = 200
 
 // Ordered by the index's own `rank` (bm25), SQLite cuts snippets only for the rows that are answered.
+// The few words that are said hundreds of times an hour are slow all the same, inside FTS5: `bm25` visits each of
+// their occurrences in the library, and `snippet` each pair of them in a hit. The database bench shows both shares.
 const SEARCH = `
   SELECT transcript_id, title, snippet(transcripts_fts, 2, '<mark>', '</mark>', '...', 10) AS snippet, rank
   FROM transcripts_fts CROSS JOIN cached_transcripts ON search_id = transcripts_fts.rowid
@@ -39,8 +41,12 @@ export function indexTranscript(db: Db, id: string): void {
   execute(db, sql, cached.search_id, id, searchTitleOf(parseRecord(cached.row)), textOf(parseRecord(cached.detail)))
 }
 
+/** Indexes the transcripts that have no search entry. */
 export function refillSearchIndex(db: Db, onProgress: (indexed: number, total: number) => void): void {
-  const ids = selectValues<string>(db, 'SELECT id FROM cached_transcripts ORDER BY search_id')
+  const sql = `
+    SELECT id FROM cached_transcripts
+    WHERE NOT EXISTS (SELECT 1 FROM transcripts_fts WHERE rowid = search_id) ORDER BY search_id`
+  const ids = selectValues<string>(db, sql)
   for (let start = 0; start < ids.length; start += TRANSCRIPTS_PER_COMMIT) {
     const portion = ids.slice(start, start + TRANSCRIPTS_PER_COMMIT)
     transaction(db, () => {

@@ -1,9 +1,14 @@
 /**
  * Damage that a query meets while the application runs. A rebuild can take a minute and a meeting may be
- * recording, so it waits for the next start: a marker beside the file carries the finding there.
+ * recording, so it waits for the next start: a marker beside the file carries the finding there, and until then
+ * the pages offer a restart.
  */
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { errorCode, errorMessage } from '@shared/errors'
+import { Emitter, type Unsubscribe } from '@shared/events'
+
+const metInThisRun = new Set<string>()
+const events = new Emitter<{ damaged: [] }>()
 
 export function isCorruptDatabaseError(error: unknown): boolean {
   const code = errorCode(error)
@@ -12,13 +17,23 @@ export function isCorruptDatabaseError(error: unknown): boolean {
 }
 
 export function markDamaged(dbPath: string, cause: unknown): void {
-  if (isMarkedDamaged(dbPath)) return
+  if (hasMetDamageInThisRun(dbPath)) return
+  metInThisRun.add(dbPath)
   console.error('[Database] A query met damage; the database is rebuilt at the next start:', cause)
   try {
     writeFileSync(markerOf(dbPath), errorMessage(cause))
   } catch (error) {
     console.warn('[Database] could not mark the database as damaged:', error)
   }
+  events.emit('damaged')
+}
+
+export function onDatabaseDamaged(listener: () => void): Unsubscribe {
+  return events.on('damaged', listener)
+}
+
+export function hasMetDamageInThisRun(dbPath: string): boolean {
+  return metInThisRun.has(dbPath)
 }
 
 export function isMarkedDamaged(dbPath: string): boolean {
@@ -26,6 +41,7 @@ export function isMarkedDamaged(dbPath: string): boolean {
 }
 
 export function clearDamageMark(dbPath: string): void {
+  metInThisRun.delete(dbPath)
   rmSync(markerOf(dbPath), { force: true })
 }
 

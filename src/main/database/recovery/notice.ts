@@ -13,6 +13,10 @@ export function rememberRecoveryThisBoot(notice: DbRecoveryNotice): void {
   noticeOfThisBoot = notice
 }
 
+export function getDatabaseRecoveryThisBoot(): DbRecoveryNotice | null {
+  return noticeOfThisBoot
+}
+
 export function storeNotice(db: Db, notice: DbRecoveryNotice): void {
   try {
     writeSetting(db, DB_RECOVERY_NOTICE_KEY, JSON.stringify(notice))
@@ -22,7 +26,7 @@ export function storeNotice(db: Db, notice: DbRecoveryNotice): void {
 }
 
 export function getDbRecoveryNotice(): DbRecoveryNotice | null {
-  return noticeOfThisBoot ?? readDbRecoveryNotice()
+  return getDatabaseRecoveryThisBoot() ?? readDbRecoveryNotice()
 }
 
 export function clearDbRecoveryNotice(): void {

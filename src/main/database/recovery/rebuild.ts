@@ -5,8 +5,9 @@ import { refillSearchIndex } from '../cache/transcript-search'
 import { restoreMissingMeetings } from '../meetings/meeting-sessions'
 import { type Db, execute } from '../statements'
 import { realignSyncScopes } from '../sync/pending-sync-levels'
+import { forgetPullCursors } from '../sync/sync-state'
 import { clearDamageMark } from './damage'
-import { storeNotice } from './notice'
+import { getDbRecoveryNotice, storeNotice } from './notice'
 import { createProgressLog, type OnRecoveryProgress } from './progress'
 import { describeDatabaseFiles, quarantineCorruptDatabase, restoreQuarantine } from './quarantine'
 import { emptyReport, type SalvageReport, salvageRows } from './salvage'
@@ -44,6 +45,12 @@ export function recoverCorruptDatabase(rebuild: Rebuild): { db: Db; notice: DbRe
   }
 }
 
+/** What a rebuild that was killed had copied is kept, and must be mended and found by a search all the same. */
+export function finishInterruptedRebuild(db: Db, onProgress = createProgressLog()): void {
+  const notice = getDbRecoveryNotice()
+  if (notice && !notice.salvageComplete) mendCopiedRows(db, notice, onProgress)
+}
+
 function replaceWithFreshDatabase({ dbPath, openAndMigrate }: Rebuild): { db: Db; backupPath: string } {
   const now = new Date()
   const quarantine = quarantineCorruptDatabase(dbPath, now)
@@ -62,11 +69,14 @@ function mendCopiedRows(db: Db, report: SalvageReport, onProgress: OnRecoveryPro
     realignSyncScopes(db)
     restoreMissingMeetings(db)
     deleteOrphanedDetails(db)
+    // Chats, prompts and folders that were lost come back only with a pull from the beginning.
+    forgetPullCursors(db)
     // A recording listed here counts as indexed for questions, which it no longer is when its passages are gone.
     const lostPassages = report.tables.some(({ table, readError }) => table === 'local_ask_passages' && readError)
     if (lostPassages) execute(db, 'DELETE FROM local_ask_sources')
     refillSearchIndex(db, (indexed, total) => onProgress({ stage: 'indexing', indexed, total }))
   } catch (error) {
+    console.warn('[Database] could not mend the copied rows:', error)
     report.error ??= errorMessage(error)
   }
 }

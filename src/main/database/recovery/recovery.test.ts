@@ -1,20 +1,21 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { leafPagesOf, overwritePages, PAGE_BYTES, seededRandom } from '@test/fixtures/damaged-database'
 import { ADA, openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { getShell, getUserDataDir } from '../../shell'
 import { upsertAndPruneTranscripts, upsertTranscriptDetail } from '../cache/cached-transcripts'
 import { searchTranscripts } from '../cache/transcript-search'
-import { closeDatabase, DATABASE_FILE_NAME, getDatabase } from '../connection'
+import { closeDatabase, DATABASE_FILE_NAME, getDatabase, isDatabaseDamaged } from '../connection'
 import { getMeetingNotes, saveMeetingNotes } from '../meetings/meeting-notes'
 import { insertSaveQueueItem } from '../meetings/save-queue'
 import { openAndMigrate } from '../open'
 import { getSetting, setSetting } from '../settings'
 import { type Db, selectAll, selectValues, transaction } from '../statements'
-import { isCorruptDatabaseError } from './damage'
+import { readSyncState, writeSyncState } from '../sync/sync-state'
+import { isCorruptDatabaseError, onDatabaseDamaged } from './damage'
 import { clearDbRecoveryNotice, getDbRecoveryNotice } from './notice'
 import { quarantineCorruptDatabase } from './quarantine'
 import { recoverCorruptDatabase } from './rebuild'
@@ -29,6 +30,24 @@ beforeEach(() => {
   installFakeShell()
   clearDbRecoveryNotice()
 })
+
+/** What a process remembers of a file goes by its path, so a copy is met as the next process would meet it. */
+function openAtNextStart(): Db {
+  closeDatabase()
+  const copy = temporaryFolder()
+  cpSync(getUserDataDir(), copy, { recursive: true })
+  getShell().app.setFolder('userData', copy)
+  return openTestDatabase()
+}
+
+/** Damages a table in a file that is too large to be checked whole at every start. */
+function damageInLargeFile(table: string): void {
+  const bad = leafPagesOf(getDatabase(), table)
+  closeDatabase()
+  overwritePages(dbPath(), bad)
+  // Empty pages at the end make it large without anything to write or copy.
+  truncateSync(dbPath(), 10_000 * PAGE_BYTES)
+}
 
 /** Fills the save queue, and tells which pages each row needs: its own and those above it in the tree. */
 function queueMeetings(db: Db, count: number): { id: string; pages: number[] }[] {
@@ -72,11 +91,12 @@ describe('a file that opens but has bad pages further on', () => {
     expect(onRecoveryProgress).toHaveBeenCalledWith({ stage: 'copying', rowsCopied: notice?.rowsCopied })
   })
 
-  test('gets its search index back, and notes outlive the row of their meeting', () => {
+  test('gets its search index back, pulls from the beginning, and notes outlive the row of their meeting', () => {
     const db = openTestDatabase()
     upsertAndPruneTranscripts(db, ADA, [{ id: 't1', fileName: 'Budget' }])
     upsertTranscriptDetail(db, ADA, 't1', { text: 'We need more llamas' })
     saveMeetingNotes(db, 'm1', { rawContent: 'Call Ben' })
+    writeSyncState(db, 'prompts_last_sync_at', '5')
     const bad = [...leafPagesOf(db, 'transcripts_fts_data'), ...leafPagesOf(db, 'meeting_sessions')]
     closeDatabase()
     overwritePages(dbPath(), bad)
@@ -84,26 +104,36 @@ describe('a file that opens but has bad pages further on', () => {
     const rebuilt = getDatabase()
     expect(searchTranscripts(rebuilt, ADA, 'llamas')).toMatchObject([{ transcript_id: 't1', title: 'Budget' }])
     expect(getMeetingNotes(rebuilt, 'm1')?.raw_content).toBe('Call Ben')
+    expect(readSyncState(rebuilt, 'prompts_last_sync_at')).toBeNull()
     expect(rebuilt.pragma('foreign_key_check')).toEqual([])
   })
+})
 
-  test('and is too large to check at every start is rebuilt after a query has met the damage', () => {
+describe('damage in a large file', () => {
+  test('is told once when a query meets it, and rebuilt at the next start, not by a late write of this one', () => {
     const db = openTestDatabase()
-    insertSaveQueueItem(db, ADA, { id: 'unsent' })
     saveMeetingNotes(db, 'm1', { rawContent: 'Call Ben' })
-    const bad = leafPagesOf(db, 'meeting_notes')
-    closeDatabase()
-    overwritePages(dbPath(), bad)
-    // Empty pages at the end make it large without anything to write or copy.
-    truncateSync(dbPath(), 10_000 * PAGE_BYTES)
+    damageInLargeFile('meeting_notes')
+    const told = vi.fn()
+    onTestFinished(onDatabaseDamaged(told))
 
-    expect(() => getMeetingNotes(getDatabase(), 'm1')).toThrow('malformed')
+    for (const id of ['m1', 'm1']) expect(() => getMeetingNotes(getDatabase(), id)).toThrow('malformed')
+    expect([isDatabaseDamaged(), told.mock.calls.length]).toEqual([true, 1])
+    closeDatabase()
+    insertSaveQueueItem(getDatabase(), ADA, { id: 'during-quit' })
     expect(keptFiles()).toEqual([])
-    closeDatabase()
-    expect(savedIds(getDatabase())).toEqual(['unsent'])
-    closeDatabase()
-    getDatabase()
+
+    expect(savedIds(openAtNextStart())).toEqual(['during-quit'])
+    expect(isDatabaseDamaged()).toBe(false)
+    openAtNextStart()
     expect(keptFiles()).toHaveLength(1)
+  })
+
+  test('is rebuilt at once where the start itself would meet it', () => {
+    openTestDatabase()
+    damageInLargeFile('desktop_settings')
+    getDatabase()
+    expect([getSetting('default_language'), keptFiles().length]).toEqual(['auto', 1])
   })
 })
 
@@ -159,8 +189,9 @@ test('a file is rebuilt only once in a process', () => {
   expect(keptFiles()).toHaveLength(1)
 })
 
-test('after a copy that was interrupted, the next start says so, whatever older notice was copied', () => {
+test('after a copy that was interrupted, the next start says so, whatever older notice was copied, and search finds what was saved', () => {
   queueMeetings(openTestDatabase(), 10)
+  upsertAndPruneTranscripts(getDatabase(), ADA, [{ id: 't1', fileName: 'Budget' }])
   setSetting('db_recovery_notice', JSON.stringify({ backupPath: 'older', salvageComplete: true, tables: [] }))
   closeDatabase()
   const salvage: typeof salvageRows = (...args) => {
@@ -170,6 +201,7 @@ test('after a copy that was interrupted, the next start says so, whatever older 
   expect(() => recoverCorruptDatabase({ dbPath: dbPath(), cause: 'test', openAndMigrate, salvage })).toThrow('killed')
 
   expect(savedIds(getDatabase())).toHaveLength(10)
+  expect(searchTranscripts(getDatabase(), ADA, 'budget')).toHaveLength(1)
   const backupPath = join(getUserDataDir(), keptFiles()[0] ?? '')
   expect(getDbRecoveryNotice()).toMatchObject({ salvageComplete: false, backupPath })
 })

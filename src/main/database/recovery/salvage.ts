@@ -65,8 +65,7 @@ function copyableTables(db: Db): string[] {
 
 /** Yields the number of rows of each committed portion. */
 function* copyTable(fresh: Db, damaged: Db, entry: TableReport): Generator<number> {
-  const damagedColumns = columnsOf(damaged, entry.table)
-  const columns = columnsOf(fresh, entry.table).filter((column) => damagedColumns.includes(column))
+  const columns = commonColumns(fresh, damaged, entry)
   if (columns.length === 0) return
   const insert = fresh.prepare(
     `INSERT OR REPLACE INTO ${quoteName(entry.table)} (${columns.map(quoteName).join(', ')})
@@ -77,6 +76,16 @@ function* copyTable(fresh: Db, damaged: Db, entry: TableReport): Generator<numbe
   })
   for (const portion of inPortions(rows)) {
     yield transaction(fresh, () => portion.filter((row) => tryInsert(insert, row)).length)
+  }
+}
+
+function commonColumns(fresh: Db, damaged: Db, entry: TableReport): string[] {
+  try {
+    const damagedColumns = columnsOf(damaged, entry.table)
+    return columnsOf(fresh, entry.table).filter((column) => damagedColumns.includes(column))
+  } catch (error) {
+    entry.readError = errorMessage(error)
+    return []
   }
 }
 

@@ -11,7 +11,14 @@ export function DbDamagedBanner() {
   const [isDamaged, setIsDamaged] = useState(false)
   const [restart, isRestarting] = useBusyAction(() => desktop.app.relaunch())
   useSubscription(desktop.app.onDbDamaged, () => setIsDamaged(true))
-  useEffect(() => void desktop.app.isDbDamaged().then((answer) => answer && setIsDamaged(true), () => {}), [])
+  useEffect(
+    () =>
+      void desktop.app.isDbDamaged().then(
+        (answer) => answer && setIsDamaged(true),
+        () => {},
+      ),
+    [],
+  )
   if (!isDamaged) return null
 
   return (
