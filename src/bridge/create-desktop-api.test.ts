@@ -1,7 +1,6 @@
+import { declaredCalls, declaredPushes } from '@test/fixtures/bridge-contract'
 import { describe, expect, test, vi } from 'vitest'
-import { contract } from './contract'
 import { type BridgeGlobals, installBridge } from './install'
-import { callOf, isOperation, type Namespace, type Operation } from './operations'
 
 /** A freshly loaded page whose main process refuses every request. */
 function loadPage(launchValues: object = { platform: 'linux' }) {
@@ -32,12 +31,8 @@ function loadPage(launchValues: object = { platform: 'linux' }) {
   }
 }
 
-function operationsOf(space: Namespace): Operation[] {
-  return Object.values(space).flatMap((entry) => (isOperation(entry) ? [entry] : operationsOf(entry)))
-}
-
 test('no channel is declared twice', () => {
-  const channels = operationsOf(contract).flatMap((each) => (each.kind === 'push' ? each : callOf(each))?.channel ?? [])
+  const channels = [...declaredCalls, ...declaredPushes].map(({ channel }) => channel)
   expect(channels.filter((channel, index) => channels.indexOf(channel) !== index)).toEqual([])
 })
 

@@ -1,0 +1,36 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { declaredCalls } from '@test/fixtures/bridge-contract'
+import { installFakeShell } from '@test/fixtures/shell'
+import { expect, onTestFinished, test } from 'vitest'
+import { startCloud } from '../cloud/start'
+import { DATABASE_FILE_NAME, isDatabaseUnavailable } from '../database/connection'
+import { getUserDataDir } from '../shell'
+import { chooseProfile } from './environment/profile'
+import { startFeatures } from './features'
+import { setQuitting } from './lifecycle'
+
+test.each([
+  { name: 'with', hasDatabase: true },
+  { name: 'without', hasDatabase: false },
+])('a start $name a database serves every call of the contract that is not planned', async ({ hasDatabase }) => {
+  const shell = installFakeShell()
+  if (!hasDatabase) mkdirSync(join(getUserDataDir(), DATABASE_FILE_NAME))
+  onTestFinished(() => {
+    setQuitting(true)
+    shell.app.quit()
+    setQuitting(false)
+  })
+
+  await startFeatures(
+    { profile: chooseProfile(getUserDataDir()), hardwareAcceleration: true },
+    { cloud: startCloud('http://localhost:1'), splash: Promise.resolve() },
+  )
+
+  // Only a copy that can update itself serves the updater's calls: that is how a page tells.
+  const promised = declaredCalls
+    .filter(({ isServed, channel }) => isServed && !channel.startsWith('update:'))
+    .map(({ channel }) => channel)
+  expect([...shell.pages.handlers.keys()].sort()).toEqual(promised.sort())
+  expect(isDatabaseUnavailable()).toBe(!hasDatabase)
+})
