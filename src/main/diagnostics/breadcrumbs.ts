@@ -1,12 +1,4 @@
-/** The last things that happened, for an error report to carry. Never transcript or note text. */
-export interface Breadcrumb {
-  category: string
-  message: string
-  level?: 'info' | 'warning' | 'error'
-  data?: Record<string, unknown>
-}
-
-const MAX_BREADCRUMBS = 100
+import { type Breadcrumb, MAX_BREADCRUMBS } from '@shared/breadcrumb'
 
 const trail: Breadcrumb[] = []
 

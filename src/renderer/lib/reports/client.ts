@@ -2,16 +2,8 @@
  * The page's side of error reports. No build has a project key yet, so nothing leaves this computer; with the
  * person's consent the trail that a report would carry is kept in memory.
  */
+import { type Breadcrumb, MAX_BREADCRUMBS } from '@shared/breadcrumb'
 import { launchValues } from '../desktop'
-
-export interface Breadcrumb {
-  category: string
-  message: string
-  level?: 'info' | 'warning' | 'error'
-  data?: Record<string, unknown>
-}
-
-const MAX_BREADCRUMBS = 100
 
 let trail: (Breadcrumb & { at: number })[] = []
 /** The id alone, never an e-mail address or a name. */
