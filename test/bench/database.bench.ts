@@ -55,12 +55,25 @@ async function measureSearch(db: Db): Promise<Figure[]> {
       () => time(() => searchTranscripts(db, USER, word)),
       () => time(() => bare.all(word)),
     )
-  const common = await search(wordOfRank(100))
+  const ranking = db.prepare('SELECT rowid FROM transcripts_fts WHERE transcripts_fts MATCH ? ORDER BY rank LIMIT 50')
+  const common = await search(wordOfRank(10))
   const commonest = await search(wordOfRank(1))
+  const rankingMs = Math.round(await medianOf(5, () => ranking.all(wordOfRank(1))))
   return [
     { name: 'search in 10,000 hours, against bare FTS5', value: common.ratio, unit: '×', atMost: 1.5 },
-    { name: 'search for a common word', value: common.ours, unit: 'ms', atMost: 50, detail: 'said 9 times an hour' },
-    { name: 'search for the commonest word', value: commonest.ours, unit: 'ms', detail: 'said 630 times an hour' },
+    {
+      name: 'search for a common word',
+      value: common.ours,
+      unit: 'ms',
+      atMost: 50,
+      detail: 'the tenth commonest, said 87 times an hour',
+    },
+    {
+      name: 'search for the commonest word',
+      value: commonest.ours,
+      unit: 'ms',
+      detail: `said 630 times an hour; bare FTS5 takes ${Math.round(commonest.baseline)} ms, ${rankingMs} of them for the ranking`,
+    },
   ]
 }
 
