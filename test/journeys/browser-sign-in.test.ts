@@ -1,64 +1,21 @@
 /** The roads into the application that lead through the person's own browser and the service that it starts itself. */
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
-import { waitUntil } from '@test/fixtures/wait-until'
-import { type Browser, chromium, type Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { findProgram } from '../../scripts/find-program.mjs'
-import { BROWSER } from '../../scripts/system-packages.mjs'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
 import { signIn, signOut, submitSignIn, waitForSignedIn } from './support/account-steps'
 import { launchApp } from './support/launch-app'
-import type { RunningApp } from './support/running-app'
+import { confirmEmail, follow, heading, signUp, submit } from './support/own-browser'
 
 const MARA = { name: 'Mara Lindqvist', email: 'mara@example.com', password: 'correct horse battery' }
-
-let ownBrowser: Browser
-
-beforeAll(async () => {
-  ownBrowser = await chromium.launch({ executablePath: findProgram(BROWSER.programs) })
-})
-
-afterAll(() => ownBrowser.close())
-
-/** Presses something in the application, and opens in a new tab what the application hands to the browser. */
-async function follow(app: RunningApp, role: 'link' | 'button', name: string): Promise<Page> {
-  const openedBefore = app.openedOutside().length
-  await (await app.mainPage()).getByRole(role, { name }).click()
-  const address = await waitUntil('an address for the browser', () => app.openedOutside()[openedBefore])
-  const tab = await ownBrowser.newPage()
-  onTestFinished(() => tab.close())
-  await tab.goto(address)
-  return tab
-}
-
-async function submit(tab: Page, fields: Record<string, string>): Promise<void> {
-  for (const [label, text] of Object.entries(fields)) await tab.getByLabel(label, { exact: true }).fill(text)
-  await tab.keyboard.press('Enter')
-}
-
-function heading(page: Page, name: string): Promise<void> {
-  return page.getByRole('heading', { name }).waitFor()
-}
 
 async function signedInAs(page: Page, name: string): Promise<void> {
   await waitForSignedIn(page)
   expect(await page.locator('[data-user-menu]').textContent()).toContain(name)
 }
 
-async function signUp(app: RunningApp): Promise<Page> {
-  const tab = await follow(app, 'link', 'Create an account')
-  await submit(tab, { 'Your name': MARA.name, 'E-mail': MARA.email, Password: MARA.password })
-  await heading(tab, 'Your mailbox')
-  return tab
-}
-
-async function confirmEmail(mailbox: Page): Promise<void> {
-  await mailbox.getByRole('link', { name: 'Confirm e-mail' }).click()
-  await heading(mailbox, 'Your e-mail is confirmed')
-}
-
 test('a newcomer creates an account, confirms it and signs in; later they choose a new password', async () => {
   const { app, page } = await launchApp()
-  await confirmEmail(await signUp(app))
+  await confirmEmail(await signUp(app, MARA))
   await signIn(page, MARA)
   await signedInAs(page, MARA.name)
   await signOut(page)
@@ -78,7 +35,7 @@ test('a newcomer creates an account, confirms it and signs in; later they choose
 test('who closed the mailbox without confirming is led back to it, also after a restart', async () => {
   const home = temporaryFolder()
   const first = await launchApp({ home })
-  await signUp(first.app)
+  await signUp(first.app, MARA)
   await first.app.kill()
 
   const { app, page } = await launchApp({ home })
@@ -108,7 +65,7 @@ test('each provider signs in through the callback, and knows its account the nex
 
 test('a provider does not open a password account, and cancelling there ends the wait in the application', async () => {
   const { app, page } = await launchApp()
-  await confirmEmail(await signUp(app))
+  await confirmEmail(await signUp(app, MARA))
 
   const tab = await follow(app, 'button', 'Sign in with Google')
   await submit(tab, { 'E-mail': MARA.email })

@@ -4,6 +4,7 @@ import { delimiter, join, resolve } from 'node:path'
 import type { BridgeGlobals } from '@bridge/install'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { type Browser, chromium, type Page } from 'playwright-core'
+import { installInspectableBrowser, readInspectAddress } from './inspectable-browser'
 import { MainControl } from './main-control'
 
 declare global {
@@ -41,12 +42,14 @@ export class RunningApp {
   readonly exited: Promise<number | null>
   readonly #openedFile: string
   readonly #control: MainControl | undefined
+  readonly #isInstalledCopy: boolean
   #output = ''
   #browser: Browser | undefined
 
   constructor({ home, display, apiUrl, controlled, entry, args = [], env }: AppOptions) {
     this.userDataDir = userDataDirOf(home)
     this.#openedFile = join(home, 'opened.txt')
+    this.#isInstalledCopy = entry !== undefined
     const program = entry ?? join(buildDir, controlled ? 'controlled-main' : 'main', 'index.js')
     const switches = [`--user-data-dir=${this.userDataDir}`, '--inspect-pages', ...(display ? [] : ['--headless'])]
     this.process = spawn(process.execPath, [program, ...switches, ...args], {
@@ -56,7 +59,7 @@ export class RunningApp {
         HOME: home,
         LANG: 'en_US.UTF-8',
         PATH: [installOpener(home, this.#openedFile), process.env.PATH].join(delimiter),
-        QUORVEL_BROWSER: process.env.QUORVEL_BROWSER,
+        QUORVEL_BROWSER: entry ? installInspectableBrowser(home) : process.env.QUORVEL_BROWSER,
         QUORVEL_API_URL: apiUrl,
         DISPLAY: display?.name,
         ...env,
@@ -131,7 +134,9 @@ export class RunningApp {
 
   async #connect(): Promise<Browser | undefined> {
     if (this.#browser?.isConnected()) return this.#browser
-    const address = [...this.#output.matchAll(/^pages: (\S+)$/gm)].at(-1)?.[1]
+    const address = this.#isInstalledCopy
+      ? readInspectAddress(this.userDataDir)
+      : [...this.#output.matchAll(/^pages: (\S+)$/gm)].at(-1)?.[1]
     if (!address) return undefined
     this.#browser = await chromium.connectOverCDP(address).catch(() => undefined)
     for (const context of this.#browser?.contexts() ?? []) {
