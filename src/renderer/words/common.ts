@@ -5,6 +5,7 @@ export const common = {
   close: 'Close',
   confirm: 'Confirm',
   dismiss: 'Dismiss',
+  done: 'Done',
   loading: 'Loading',
   productName: 'Quorvel',
   tryAgain: 'Try again',

@@ -25,7 +25,7 @@ export function TitleBar({ children }: { children?: ReactNode }) {
   const isMac = isMacPlatform()
   if (!useHasTitleBar()) return null
   return (
-    <div
+    <header
       data-window-drag
       // macOS draws its own buttons in the top left corner, whatever the language.
       className={cn('relative z-sticky flex h-titlebar shrink-0 select-none items-center gap-4 ps-5', isMac && 'pl-21')}
@@ -37,7 +37,7 @@ export function TitleBar({ children }: { children?: ReactNode }) {
         <PinButton />
         {isMac ? <SnapButton /> : <WindowButtons />}
       </div>
-    </div>
+    </header>
   )
 }
 

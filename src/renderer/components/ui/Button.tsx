@@ -3,6 +3,7 @@ import { Children, type ComponentProps, isValidElement, type ReactElement, type 
 import { BusyLabel } from './BusyLabel'
 import { cn } from './cn'
 import { Spinner } from './Spinner'
+import { useFocusAfterBusy } from './use-focus-after-busy'
 
 const VARIANT_CLASSES = {
   /** The one main action of a view. */
@@ -46,6 +47,7 @@ export function Button({
   children,
   ...props
 }: ButtonProps) {
+  useFocusAfterBusy(loading)
   const Element = asChild ? Slot.Root : 'button'
   return (
     <Element

@@ -15,7 +15,10 @@ export function DialogOverlay({ className, ...props }: ComponentProps<typeof Pri
     <Primitive.Overlay
       className={cn('fixed inset-0 z-dialog animate-fade-in bg-scrim data-[state=closed]:animate-fade-out', className)}
       {...props}
-    />
+    >
+      {/* It covers the title bar, which must go on moving the window. Such a press does not close the dialog. */}
+      <div data-window-drag className="h-titlebar" onPointerDown={(event) => event.stopPropagation()} />
+    </Primitive.Overlay>
   )
 }
 

@@ -7,7 +7,6 @@ import { Kbd } from './Kbd'
 
 export const DropdownMenu = Primitive.Root
 export const DropdownMenuTrigger = Primitive.Trigger
-export const DropdownMenuGroup = Primitive.Group
 export const DropdownMenuRadioGroup = Primitive.RadioGroup
 export const DropdownMenuSub = Primitive.Sub
 

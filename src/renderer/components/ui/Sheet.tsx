@@ -26,6 +26,8 @@ export function SheetContent({ className, children, ...props }: ComponentProps<t
       <Primitive.Content
         className={cn(
           'fixed inset-y-2 end-2 z-sheet flex w-105 max-w-[calc(100%-16px)] flex-col gap-5 overflow-y-auto',
+          // Below the title bar, where a second click on its cross would close the window.
+          'in-[body:has([data-title-bar])]:top-titlebar',
           'rounded-window bg-pop p-6.5 text-tx shadow-pop outline-none',
           'animate-panel-in [--from-scale:1] [--from-x:8px] data-[state=closed]:animate-pop-out rtl:[--from-x:-8px]',
           className,

@@ -38,6 +38,21 @@ describe('a busy button', () => {
     ])
   })
 
+  test.each([
+    { hasMovedOn: false, endsOn: 'Save' },
+    { hasMovedOn: true, endsOn: 'Next' },
+  ])('leaves the focus on $endsOn when it is done', async ({ hasMovedOn, endsOn }) => {
+    const { rerender } = render(<Button>Save</Button>)
+    render(<Button>Next</Button>)
+    page.getByRole('button', { name: 'Save' }).element().focus()
+
+    rerender(<Button loading>Save</Button>)
+    await expect.poll(() => document.activeElement).toBe(document.body)
+    if (hasMovedOn) page.getByRole('button', { name: 'Next' }).element().focus()
+    rerender(<Button>Save</Button>)
+    await expect.element(page.getByRole('button', { name: endsOn })).toHaveFocus()
+  })
+
   test('starts its action once for a double click, and again after a failure', async () => {
     const action = vi.fn<() => Promise<string>>().mockRejectedValueOnce(new Error('no')).mockResolvedValue('done')
     const [run] = renderHook(() => useBusyAction(action)).result.current

@@ -1,0 +1,12 @@
+import { useLayoutEffect } from 'react'
+
+/** A busy button is disabled, which drops its focus. It gets it back afterwards, unless the person has moved on. */
+export function useFocusAfterBusy(isBusy: boolean): void {
+  useLayoutEffect(() => {
+    const button = isBusy && document.activeElement
+    if (!(button instanceof HTMLElement) || !button.hasAttribute('data-loading')) return
+    return () => {
+      if (document.activeElement === document.body) button.focus({ preventScroll: true })
+    }
+  }, [isBusy])
+}
