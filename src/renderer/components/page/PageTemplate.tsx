@@ -52,7 +52,8 @@ function PageHeader({ title, subtitle, actions, icon, accent = 'orange', classNa
     <header className={cn(className, 'flex items-center gap-4 pt-7 pb-5 max-[1100px]:pt-5 max-[1100px]:pb-3.5')}>
       {icon && <PageIcon icon={icon} accent={accent} />}
       <div className="min-w-0">
-        <h1 tabIndex={-1} className="wrap-anywhere line-clamp-2 font-strong text-title outline-none">
+        {/* The padding keeps the clamp from cutting off Arabic letters, which reach below the line. */}
+        <h1 tabIndex={-1} className="wrap-anywhere -mb-1 line-clamp-2 pb-1 font-strong text-title outline-none">
           <bdi>{title}</bdi>
         </h1>
         {subtitle && <p className="mt-0.75 text-tx2">{subtitle}</p>}

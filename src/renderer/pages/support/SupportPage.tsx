@@ -1,8 +1,6 @@
 import { ComingPage } from '@renderer/components/page/ComingPage'
-import { Button } from '@renderer/components/ui/Button'
+import { GoHomeButton } from '@renderer/components/page/GoHomeButton'
 import { useT } from '@renderer/lib/i18n'
-import { PLACES } from '@renderer/lib/navigation/places'
-import { Link } from 'react-router'
 
 export default function SupportPage() {
   const { t } = useT('desktop')
@@ -11,11 +9,7 @@ export default function SupportPage() {
       title={t('comingSupport')}
       heading={t('comingSupportTitle')}
       description={t('comingSupportBody')}
-      action={
-        <Button asChild>
-          <Link to={PLACES.home.href}>{t('goHome')}</Link>
-        </Button>
-      }
+      action={<GoHomeButton />}
     />
   )
 }

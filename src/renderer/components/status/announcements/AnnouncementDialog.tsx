@@ -21,9 +21,7 @@ export default function AnnouncementDialog({ announcement, onDismiss }: Announce
         <span className={cn('mb-2 grid size-10 shrink-0 place-items-center rounded-row', fillClasses)}>
           <Icon className={cn('size-4.5', iconClasses)} />
         </span>
-        <DialogTitle>
-          <bdi>{announcement.title}</bdi>
-        </DialogTitle>
+        <DialogTitle dir="auto">{announcement.title}</DialogTitle>
         <DialogDescription asChild>
           <div>
             <MarkdownText text={announcement.content} />

@@ -28,9 +28,9 @@ export default function AnnouncementStrip({ announcement, onDismiss }: Announcem
       className={cn('flex shrink-0 items-start gap-3 py-2.5 ps-gutter pe-4', fillClasses)}
     >
       <Icon className={cn('mt-0.5', iconClasses)} />
-      <div role="status" className="wrap-anywhere max-h-48 min-w-0 flex-1 overflow-y-auto">
-        <p className={cn('font-label', !isExpanded && 'line-clamp-2')}>
-          <bdi>{announcement.title}</bdi>
+      <div role="status" className="wrap-anywhere me-auto max-h-48 min-w-0 overflow-y-auto">
+        <p dir="auto" className={cn('font-label', !isExpanded && 'line-clamp-2')}>
+          {announcement.title}
         </p>
         <MarkdownText
           text={announcement.content}
