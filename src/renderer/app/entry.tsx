@@ -8,22 +8,22 @@ import { type ComponentType, lazy, StrictMode, Suspense } from 'react'
 import { createRoot } from 'react-dom/client'
 import { App } from './App'
 import { startPageServices } from './start/services'
-import { type WindowKind, windowKindOf } from './window-kind'
+import { IS_FLOATING_RECORDER_WINDOW, IS_LIVE_CAPTIONS_WINDOW } from './window-kind'
 
-const ROOTS: Record<WindowKind, ComponentType> = {
-  main: App,
-  'floating-recorder': lazy(() => import('@renderer/pages/floating-recorder/FloatingRecorderRoot')),
-  'live-captions': lazy(() => import('@renderer/pages/live-captions/LiveCaptionsRoot')),
-}
-
-const kind = windowKindOf(location.hash)
+const Root = rootOfThisWindow()
 
 paintStoredAppearance()
-if (kind === 'main') startPageServices()
+if (Root === App) startPageServices()
 // The first paint is in the person's language.
-void initUiLanguage().then(() => mount(ROOTS[kind]))
+void initUiLanguage().then(mount)
 
-function mount(Root: ComponentType): void {
+function rootOfThisWindow(): ComponentType {
+  if (IS_FLOATING_RECORDER_WINDOW) return lazy(() => import('@renderer/pages/floating-recorder/FloatingRecorderRoot'))
+  if (IS_LIVE_CAPTIONS_WINDOW) return lazy(() => import('@renderer/pages/live-captions/LiveCaptionsRoot'))
+  return App
+}
+
+function mount(): void {
   createRoot(document.getElementById('root') as HTMLElement).render(
     <StrictMode>
       <QueryClientProvider client={queryClient}>

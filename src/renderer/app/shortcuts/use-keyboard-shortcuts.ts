@@ -3,14 +3,17 @@ import { isTyping } from '@renderer/lib/keys'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
 import { useLocation, useNavigate } from 'react-router'
+import { activeFlowItem } from '../sidebar/active-item'
 import { openNewMenuIfShown } from '../sidebar/new-actions'
 
 export function useKeyboardShortcuts({ onShowCommandPalette }: { onShowCommandPalette(): void }): void {
   const navigate = useNavigate()
-  const { pathname } = useLocation()
+  const { pathname, search } = useLocation()
 
   function goTo(href: string) {
-    if (href !== pathname) navigate(href)
+    // The library's views share one path, yet each is a place of its own.
+    const isThere = href === pathname && activeFlowItem(pathname, search) === activeFlowItem(href, '')
+    if (!isThere) navigate(href)
   }
 
   function actionOf({ key, shiftKey }: KeyboardEvent): (() => void) | undefined {
