@@ -8,8 +8,11 @@ import { readableRows } from './readable-rows'
 export type SalvageReport = Omit<DbRecoveryNotice, 'backupPath' | 'salvageComplete'>
 type TableReport = SalvageReport['tables'][number]
 
-/** Rows are committed in portions, so that the journal stays small and an interrupted copy keeps what it has. */
-const BYTES_PER_COMMIT = 8 * 1024 * 1024
+/**
+ * Rows are committed in portions, so that the journal stays small and an interrupted copy keeps what it has.
+ * Larger portions outlive the quick garbage collections and pile up in memory.
+ */
+const BYTES_PER_COMMIT = 2 * 1024 * 1024
 
 export function emptyReport(): SalvageReport {
   return { source: 'none', schemaReadable: false, rowsCopied: 0, tables: [] }
