@@ -1,4 +1,3 @@
-import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Popover, PopoverClose, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
@@ -65,7 +64,7 @@ function focusPanel(event: Event): void {
 
 function SummaryIcon({ items }: { items: ActivityItem[] }) {
   const has = (wanted: ActivityItem['status']) => items.some(({ status }) => status === wanted)
-  if (has('active')) return <Spinner className={cn(has('failed') ? 'text-bad' : 'text-tx3')} />
+  if (has('active')) return <Spinner className="text-tx3" />
   if (has('failed')) return <TriangleAlert className="text-bad" />
   return has('waiting') ? <Clock className="text-tx3" /> : <Activity className="text-tx3" />
 }

@@ -30,8 +30,12 @@ function Row({ item, onLeave, isMember = false }: ActivityRowProps) {
   const titleId = useId()
   const Icon = iconFor(item)
   const { title, stage, subtitle, warning, progress, onClick } = item
-  const titleClasses = cn('block w-full truncate text-start', isMember ? 'text-small' : 'font-label')
-  const name = <bdi id={titleId}>{title}</bdi>
+  const titleClasses = cn('flex w-full', isMember ? 'text-small' : 'font-label')
+  const name = (
+    <bdi id={titleId} className="truncate">
+      {title}
+    </bdi>
+  )
   const open = () => {
     onClick?.()
     onLeave()

@@ -11,24 +11,26 @@ interface CountLineProps {
   isProvisional: boolean
 }
 
-/** How many recordings the view holds. It keeps its room while it has nothing to say. */
+/** How many recordings the view holds. Like the sidebar it counts the finished ones, and names the others apart. */
 export function CountLine({ view, recordings, isProvisional }: CountLineProps) {
   const { t } = useT('desktop')
   const sessions = useSessions().data ?? []
-  const coming = view.title === PLACES.all.label ? sessions.filter(isAwaitingTranscript).length : 0
-  const local = recordings.filter(isLocal).length
-  const count = recordings.length - local
+  const inCloud = recordings.filter((recording) => !isLocal(recording))
+  const local = recordings.length - inCloud.length
+  const count = inCloud.filter(({ status }) => status === 'completed').length
+  const failed = inCloud.filter(({ status }) => status === 'failed').length
+  const withoutRow = view.title === PLACES.all.label ? sessions.filter(isAwaitingTranscript).length : 0
+  const coming = inCloud.length - count - failed + withoutRow
 
-  function counted() {
+  function finished() {
     if (count === 0) return local > 0 && t('libraryCountLocal', { count: local })
     return local > 0 ? t('libraryCountWithLocal', { count, local }) : t('libraryCount', { count })
   }
 
-  return (
-    <span className="block min-h-5 tabular-nums">
-      {isProvisional
-        ? t('libraryCounting')
-        : joinLine(counted(), coming > 0 && t('libraryTranscribing', { count: coming }))}
-    </span>
+  const line = joinLine(
+    finished(),
+    coming > 0 && t('libraryTranscribing', { count: coming }),
+    failed > 0 && t('libraryFailedCount', { count: failed }),
   )
+  return <span className="block min-h-5 tabular-nums">{isProvisional ? t('libraryCounting') : line}</span>
 }

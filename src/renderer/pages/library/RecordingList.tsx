@@ -1,3 +1,4 @@
+import { focusPage } from '@renderer/app/frame/page-focus'
 import { useNow } from '@renderer/hooks/use-now'
 import type { Transcript } from '@renderer/lib/library/entries'
 import { MINUTE } from '@shared/time/durations'
@@ -40,7 +41,11 @@ export function RecordingList({ label, recordings }: { label: string; recordings
     paddingEnd: 24,
   })
 
-  const focusActiveRow = () => scroller.current?.querySelector<HTMLElement>('a[tabindex="0"]')?.focus()
+  function focusActiveRow() {
+    const row = scroller.current?.querySelector<HTMLElement>('a[tabindex="0"]')
+    if (row) row.focus()
+    else focusPage()
+  }
 
   useLayoutEffect(() => {
     place.activeKey = activeKey

@@ -40,12 +40,12 @@ export const RecordingRow = memo(function RecordingRow({ line, isActive, onActiv
         className="-outline-offset-2! flex h-full items-center gap-3 rounded-row ps-3 pe-12"
       >
         <span className="min-w-0 flex-1">
-          <span title={name} className="block truncate font-label">
-            <bdi>{name}</bdi>
+          <span title={name} className="flex font-label">
+            <bdi className="truncate">{name}</bdi>
           </span>
           {note && (
-            <span className={cn('block truncate text-small', recording.status === 'failed' ? 'text-bad' : 'text-tx2')}>
-              <bdi>{note}</bdi>
+            <span className={cn('flex text-small', recording.status === 'failed' ? 'text-bad' : 'text-tx2')}>
+              <bdi className="truncate">{note}</bdi>
             </span>
           )}
         </span>

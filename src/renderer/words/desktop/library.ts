@@ -6,8 +6,9 @@ export const libraryWords = {
   libraryCountWithLocal:
     '{count, plural, one {# recording} other {# recordings}}, plus {local, plural, other {# only on this computer}}',
   libraryCountLocal: '{count, plural, one {# recording} other {# recordings}}, only on this computer',
+  libraryFailedCount: '{count, plural, other {# could not be transcribed}}',
   libraryCounting: 'Looking for what is new',
-  libraryTranscribing: '{count, plural, one {One more is being transcribed} other {# more are being transcribed}}',
+  libraryTranscribing: '{count, plural, other {# being transcribed}}',
 
   libraryToday: 'Today',
   libraryYesterday: 'Yesterday',

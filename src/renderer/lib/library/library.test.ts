@@ -1,0 +1,151 @@
+import { cache } from '@bridge/namespaces/cache'
+import { type LocalRecordingDetail, type LocalRecordingRow, offlineQueue } from '@bridge/namespaces/offline/queue'
+import { transcript } from '@bridge/namespaces/transcript'
+import { refusal } from '@shared/results'
+import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { renderHook } from '@test/pages/render'
+import { expect, onTestFinished, test } from 'vitest'
+import { APIError } from '../cloud/api-error'
+import { queryClient } from '../query-client'
+import { readLibraryCounts } from './counts'
+import { deleteTranscriptUniversal } from './delete'
+import { fetchTranscriptDetail, shouldRetryDetail } from './detail'
+import { fetchTranscriptList } from './queries'
+import { useSessions } from './sessions'
+
+const CLOUD_ROW = { id: 't1', mediaId: 'm1', fileName: 'Stand-up' }
+const DETAIL = { ...CLOUD_ROW, segments: [], originalText: 'Hej', translatedTo: null }
+
+async function signedIn() {
+  const cloud = fakeCloud()
+  await storeSession()
+  onTestFinished(() => queryClient.clear())
+  return cloud
+}
+
+async function listWith(row: Partial<LocalRecordingRow> | Error, online = true) {
+  const cloud = await signedIn()
+  cloud.answer('GET /transcripts', json({ transcripts: [CLOUD_ROW], nextCursor: null }))
+  fakeDesktop.handle(offlineQueue.listAllForUser, () => {
+    if (row instanceof Error) throw row
+    const rows = [
+      { client_staging_id: 's', state: 'pending', cloud_sync_opted_out: 0, created_at: 0, ...row } as LocalRecordingRow,
+    ]
+    return { ok: true as const, online, rows }
+  })
+  return fetchTranscriptList()
+}
+
+test.each<[string, Partial<LocalRecordingRow>, boolean, object]>([
+  [
+    'kept here',
+    { cloud_sync_opted_out: 1, source_filename: 'X.wav' },
+    true,
+    { fileName: 'X.wav', isDesktopOnly: true, syncTransient: undefined },
+  ],
+  ['kept here, its usage reported', { cloud_sync_opted_out: 1, state: 'synced' }, true, { status: 'completed' }],
+  [
+    'waiting',
+    {},
+    false,
+    { isDesktopOnly: false, syncTransient: 'waiting', fileName: expect.stringMatching(/^Local recording .*19/) },
+  ],
+  ['on its way', { state: 'uploading' }, true, { syncTransient: 'syncing' }],
+  ['failed', { state: 'failed' }, true, { status: 'failed', syncTransient: 'failed' }],
+])('a local recording that is %s stands before the rows of the cloud', async (_, row, online, entry) => {
+  expect(await listWith(row, online)).toMatchObject([{ id: 'local:s', ...entry }, CLOUD_ROW])
+  expect(fakeDesktop.callsOf(cache.setTranscripts)).toEqual([[[CLOUD_ROW]]])
+})
+
+test.each<[string, Partial<LocalRecordingRow> | Error]>([
+  ['has synced', { state: 'synced' }],
+  ['failed after it reached the cloud', { state: 'failed', server_media_id: 'm1' }],
+  ['cannot be read', new Error('database is locked')],
+])('a local recording that %s leaves the list to the cloud', async (_, row) => {
+  expect(await listWith(row)).toEqual([CLOUD_ROW])
+})
+
+test('a detail is kept with its local translation, and the copy answers only when the cloud does not', async () => {
+  const cloud = await signedIn()
+  cloud.answer('GET /transcripts/t1', json({ transcript: DETAIL }), unreachable, json({ error: 'Gone' }, 404))
+  const overlay = {
+    translatedSegments: [{ text: 'Hi' }],
+    translatedText: 'Hi',
+    originalText: 'other',
+    translatedTo: 'en',
+  }
+  fakeDesktop.handle(transcript.getTranslationOverlay, () => ({ ok: true as const, overlay }))
+
+  const detail = await fetchTranscriptDetail('t1')
+  expect(detail).toMatchObject({ originalText: 'Hej', translatedTo: 'en', translatedSegments: [{ text: 'Hi' }] })
+  expect(fakeDesktop.callsOf(cache.setTranscriptDetail)).toEqual([['t1', detail]])
+
+  fakeDesktop.handle(cache.getTranscriptDetail, () => DETAIL)
+  expect(await fetchTranscriptDetail('t1')).toEqual(detail)
+  await expect(fetchTranscriptDetail('t1')).rejects.toMatchObject({ status: 404 })
+})
+
+test.each(['local:a:b', 'local-staging:a:b'])('%s is read and deleted on this computer alone', async (id) => {
+  const cloud = await signedIn()
+  const words = [
+    { text: 'Yes', start: 1.5, end: 2, speaker: 'stale' },
+    { text: 'no', start: 2, end: 3, speaker: 'B', originalSpeaker: 'A' },
+  ]
+  const local = { surface: 'meeting-live', segments: [{ text: 'Yes no', start: 1.5, end: 3, speaker: 'A', words }] }
+  fakeDesktop.handle(offlineQueue.readStagingJson, (stagingId) =>
+    stagingId === 'a:b' ? { ok: true as const, ...(local as LocalRecordingDetail) } : refusal('NOT_FOUND', ''),
+  )
+  fakeDesktop.handle(offlineQueue.deleteLocalRow, (stagingId) => refusal('SYNCING', stagingId))
+
+  expect(await fetchTranscriptDetail(id)).toMatchObject({
+    id,
+    sourceType: 'meeting',
+    words: [{ start: 1500, speaker: 'A' }, { speaker: 'B' }],
+  })
+  expect(await fetchTranscriptDetail(`${id}c`).catch((error) => shouldRetryDetail(0, error))).toBe(false)
+  await expect(deleteTranscriptUniversal(id)).rejects.toThrow('Local delete failed (SYNCING): a:b')
+  expect(cloud.requestsOf()).toEqual([])
+})
+
+test.each([
+  [403, 0],
+  [404, 8],
+  [500, 2],
+])('a detail that gets a %i is asked for %i more times', (status, retries) => {
+  const failures = Array.from({ length: 20 }, (_, count) => count)
+  expect(failures.findIndex((count) => !shouldRetryDetail(count, new APIError('', status)))).toBe(retries)
+})
+
+test.each([
+  ['an answer replaces the copy', [{ id: 'old' }], [{ id: 'new' }], true],
+  ['an empty answer does not wipe it', [{ id: 'old' }], [], false],
+  ['an empty answer is kept when there was nothing', [], [], true],
+])('the sessions show from their copy first, and %s', async (_, copy, sessions, isWritten) => {
+  const cloud = await signedIn()
+  let answer = (_reply: Response) => {}
+  const reply = new Promise<Response>((resolve) => {
+    answer = resolve
+  })
+  cloud.answer('GET /sessions', () => reply)
+  fakeDesktop.handle(cache.getSessions, () => copy)
+  const { result } = renderHook(() => ({ ...useSessions() }))
+  await expect.poll(() => result.current.data).toEqual(copy)
+
+  answer(Response.json({ sessions }))
+  await expect.poll(() => result.current).toMatchObject({ data: sessions, isFetching: false })
+  expect(fakeDesktop.callsOf(cache.setSessions)).toEqual(isWritten ? [[sessions]] : [])
+})
+
+test('counts that are no counts are 0', () => {
+  const library = {
+    all: '12',
+    meetings: 7,
+    uploadsAndLinks: '5',
+    sharedWithMe: -1,
+    suggestionsWaiting: 'x',
+    trash: null,
+  }
+  expect(Object.values(readLibraryCounts({ library }) ?? {})).toEqual([12, 7, 5, 0, 0, 0])
+  expect([readLibraryCounts({}), readLibraryCounts(undefined)]).toEqual([null, null])
+})

@@ -1,0 +1,152 @@
+/** The list of recordings in the real application, with the real cloud service and the real database. */
+import { existsSync } from 'node:fs'
+import { startTestCloud, type TestAccount, type TestCloud } from '@test/fixtures/cloud'
+import { addLocalRecording } from '@test/fixtures/local-recording'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { signIn } from './support/account-steps'
+import { launchApp } from './support/launch-app'
+import { preparedComputer } from './support/prepared-computer'
+
+const LIST = /\/transcripts\?/
+
+/** Signed in and in the library of a computer that holds one recording of its own, "Notes to self". */
+async function arrive(prepare: (cloud: TestCloud, account: TestAccount) => unknown) {
+  const cloud = await startTestCloud()
+  const account = await cloud.createAccount()
+  prepare(cloud, account)
+  let audioPath = ''
+  const home = preparedComputer((db, folder) => {
+    const notes = { clientStagingId: 'mine', title: 'Notes to self' }
+    audioPath = addLocalRecording(db, folder, account.id, notes, { sync_scope: 'local' }).audioPath
+    addLocalRecording(db, folder, 'somebody-else', { clientStagingId: 'theirs', title: 'Not yours' })
+  })
+  const { app, page } = await launchApp({ home, apiUrl: cloud.url, controlled: true })
+  await signIn(page, account)
+  await page.locator('[data-nav=all]').click()
+  return { app, page, cloud, account, audioPath }
+}
+
+const rows = (page: Page) => page.locator('[data-recording-list] a')
+const names = (page: Page) => expect.poll(() => rows(page).locator('[title] > bdi').allTextContents())
+const focusedName = (page: Page) => expect.poll(() => page.locator('a:focus [title] > bdi').allTextContents())
+
+test('cloud and computer make one list, whose views, counts and recordings are true', async () => {
+  const title = `<img src=x onerror="document.title='owned'"> <b>${'long '.repeat(1000)}</b>`
+  const { page, cloud } = await arrive((cloud, account) => {
+    cloud.seed.transcripts(account, [{ name: 'Stand-up' }, { name: title, sourceType: 'upload' }])
+    cloud.seed.sessions(account, 1)
+  })
+  await names(page).toEqual(['Notes to self', 'Stand-up', title.slice(0, 300)])
+  await page.getByText('2 recordings, plus 1 only on this computer · 1 being transcribed').waitFor()
+  const overflow = await page.locator('[data-recording-list]').evaluate((list) => list.scrollWidth - list.clientWidth)
+  expect([overflow, await page.locator('main img').count()]).toEqual([0, 0])
+  await expect.poll(() => page.evaluate(async () => (await desktopAPI.cache.getSessions()).length)).toBe(3)
+
+  await page.locator('[data-nav=meetings]').click()
+  await names(page).toEqual(['Stand-up'])
+  await rows(page).click()
+  await page.getByText('Shall we move the launch?').waitFor()
+
+  await page.locator('[data-nav=local]').click()
+  await names(page).toEqual(['Notes to self'])
+  await rows(page).click()
+  await page.getByText('Hello there.').waitFor()
+  expect(cloud.requestsTo('mine')).toEqual([])
+})
+
+test('a long list is walked by keyboard, and Back returns to the same place', async () => {
+  const { page } = await arrive((cloud, account) => cloud.seed.transcripts(account, 450))
+  await page.getByText('450 recordings, plus').waitFor()
+  expect(await rows(page).count()).toBeLessThan(40)
+
+  await page.locator('h1').focus()
+  for (const [key, name] of [
+    ['Tab', 'Notes to self'],
+    ['ArrowDown', 'Recording 1'],
+    ['PageDown', 'Recording 9'],
+    ['Home', 'Notes to self'],
+    ['End', 'Recording 450'],
+    ['ArrowUp', 'Recording 449'],
+  ] as const) {
+    await page.keyboard.press(key)
+    await focusedName(page).toEqual([name])
+  }
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: 'Recording 449' }).waitFor()
+  await page.goBack()
+  await names(page).toContain('Recording 445')
+})
+
+test('a recording is deleted where it lives, after a question, and leaves every window', async () => {
+  const { app, page, cloud, account, audioPath } = await arrive((cloud, account) => cloud.seed.transcripts(account, 2))
+  const other = await app.openWindow('/transcripts')
+  await names(other).toEqual(['Notes to self', 'Recording 1', 'Recording 2'])
+  const answer = async (name: string) => {
+    await page.keyboard.press('Delete')
+    await page.getByRole('alertdialog').getByRole('button', { name }).click()
+    await page.getByRole('alertdialog').waitFor({ state: 'detached' })
+  }
+
+  await page.bringToFront()
+  await rows(page).first().focus()
+  await answer('Keep it')
+  await focusedName(page).toEqual(['Notes to self'])
+  await answer('Delete')
+  await focusedName(page).toEqual(['Recording 1'])
+  expect(existsSync(audioPath)).toBe(false)
+
+  cloud.fail({ kind: 'status', status: 503, method: 'DELETE', times: 1 })
+  await answer('Delete')
+  await page.getByText('The recording was not deleted').waitFor()
+  await focusedName(page).toEqual(['Recording 1'])
+  await answer('Delete')
+
+  for (const window of [page, other]) await names(window).toEqual(['Recording 2'])
+  expect((await cloud.call(account, 'GET', '/transcripts')).body).toMatchObject({
+    transcripts: [{ fileName: 'Recording 2' }],
+  })
+  await expect.poll(() => other.locator('[data-nav=all]').textContent()).toBe('All recordings1')
+})
+
+test('a cloud that is slow, talks nonsense or is away hides nothing that this computer knows', async () => {
+  let release = () => {}
+  const { page, cloud } = await arrive((cloud, account) => {
+    cloud.seed.transcripts(account, 1)
+    release = cloud.fail({ kind: 'hang', path: LIST })
+  })
+  await names(page).toEqual(['Notes to self'])
+  release()
+  await rows(page).filter({ hasText: 'Recording 1' }).click()
+  await page.getByText('March works for me.').waitFor()
+  const reader = page.url()
+  await page.goBack()
+
+  const notice = page.getByText('The cloud did not answer.')
+  cloud.fail({ kind: 'nonsense', path: LIST, body: '{"transcripts":[{"id":7}],"nextCursor":null}' })
+  await page.reload()
+  await notice.waitFor()
+  await names(page).toEqual(['Notes to self', 'Recording 1'])
+  cloud.clearFaults()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await notice.waitFor({ state: 'detached' })
+
+  await cloud.stop()
+  await page.reload()
+  await notice.waitFor()
+  await names(page).toEqual(['Notes to self', 'Recording 1'])
+  await page.goto(reader)
+  await page.getByText('March works for me.').waitFor()
+})
+
+test('with nothing to show, a failure is told as one and an empty library as empty', async () => {
+  const cloud = await startTestCloud()
+  cloud.fail({ kind: 'status', status: 503, path: LIST })
+  const { page } = await launchApp({ apiUrl: cloud.url })
+  await signIn(page, await cloud.createAccount())
+  await page.locator('[data-nav=all]').click()
+  await page.getByRole('heading', { name: 'Your recordings could not be loaded' }).waitFor()
+  cloud.clearFaults()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.getByRole('heading', { name: 'Nothing recorded yet' }).waitFor()
+})
