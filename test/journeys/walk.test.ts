@@ -25,7 +25,8 @@ async function arrive(prepare?: (cloud: TestCloud, account: TestAccount) => unkn
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(error.message))
   page.on('console', (line) => line.type() === 'error' && errors.push(`${line.text()} ${line.location().url}`))
-  onTestFinished(() => expect(errors).toEqual([]))
+  // The browser itself logs the 404 of a recording that the walk asks for in vain.
+  onTestFinished(() => expect(errors.filter((error) => !error.endsWith('/transcripts/unknown'))).toEqual([]))
 
   await signIn(page, account)
   await expectAt(page, '/', 'Welcome, Mara')
@@ -184,6 +185,12 @@ test('by keyboard: the focus is always somewhere sensible', async () => {
     await press(`Control+${index + 1}`)
     await focused(page).toBe(title)
   }
+  await page.locator('[data-nav=meetings]').press('Enter')
+  await expectAt(page, '/transcripts?in=meetings')
+  await press('Control+2')
+  await expectAt(page, '/transcripts')
+  await press('Control+8')
+  await expectAt(page, '/settings', 'Settings')
   await press('Control+u')
   await expectAt(page, '/upload', 'Transcribe')
   await press('Control+u', 'Control+[')
@@ -359,7 +366,8 @@ test('Local Mode tells how ready it is and what it works on, and cancels exactly
 })
 
 test('the sidebar tells what runs in the background, and leads back to it', async () => {
-  const { app, page, account } = await arrive()
+  const { app, page, cloud, account } = await arrive()
+  const transcriptId = String(cloud.seed.transcripts(account, [{}])[0]?.id)
   const sidebar = page.getByRole('navigation', { name: 'Main' })
   await page.locator('[data-online-status]', { hasText: 'Online' }).waitFor()
 
@@ -371,7 +379,7 @@ test('the sidebar tells what runs in the background, and leads back to it', asyn
 
   await app.control.push(postProcessing.onStatus, {
     queueItemId: 'q1',
-    transcriptId: 't1',
+    transcriptId,
     status: 'completed',
     progressPct: 100,
     errorMessage: null,
@@ -379,7 +387,7 @@ test('the sidebar tells what runs in the background, and leads back to it', asyn
     displayName: null,
   })
   await sidebar.getByRole('button', { name: 'Done - View' }).click()
-  await expectAt(page, '/transcripts/t1?tab=translated')
+  await expectAt(page, `/transcripts/${transcriptId}?tab=translated`)
 
   await page.evaluate(() => desktopAPI.recording.setState({ kind: 'screen', sessionId: 's1' }))
   await sidebar.getByRole('button', { name: 'Recording the screen' }).click()

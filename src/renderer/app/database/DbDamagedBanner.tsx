@@ -1,7 +1,7 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useSubscription } from '@renderer/hooks/use-subscription'
-import { desktop } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useEffect, useState } from 'react'
 
@@ -11,14 +11,11 @@ export function DbDamagedBanner() {
   const [isDamaged, setIsDamaged] = useState(false)
   const [restart, isRestarting] = useBusyAction(() => desktop.app.relaunch())
   useSubscription(desktop.app.onDbDamaged, () => setIsDamaged(true))
-  useEffect(
-    () =>
-      void desktop.app.isDbDamaged().then(
-        (answer) => answer && setIsDamaged(true),
-        () => {},
-      ),
-    [],
-  )
+  useEffect(() => {
+    desktop.app
+      .isDbDamaged()
+      .then((answer) => answer && setIsDamaged(true), logFailure('[Database] its state could not be read:'))
+  }, [])
   if (!isDamaged) return null
 
   return (
