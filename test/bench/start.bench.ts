@@ -4,13 +4,12 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
+import { findBrowser } from '@shell/browser/find-browser'
 import { TestCloud } from '@test/fixtures/cloud/test-cloud'
 import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { signIn } from '@test/journeys/support/account-steps'
 import { buildDir, RunningApp } from '@test/journeys/support/running-app'
-import { findProgram } from '../../scripts/find-program.mjs'
-import { BROWSER } from '../../scripts/system-packages.mjs'
 import { compare, type Figure, time } from './figures'
 
 const ROUNDS = 9
@@ -58,7 +57,7 @@ async function timeBareWindow(folder: string, display: VirtualDisplay): Promise<
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ]
   const env = { HOME: folder, PATH: process.env.PATH, DISPLAY: display.name }
-  const browser = spawn(findProgram(BROWSER.programs) ?? 'chromium', switches, { env, stdio: 'ignore' })
+  const browser = spawn(findBrowser('linux', process.env), switches, { env, stdio: 'ignore' })
   const ms = await time(() => windowTitled(display, 'Bare window'))
   await Promise.all([display.run('wmctrl', '-c', 'Bare window'), once(browser, 'exit')])
   return ms

@@ -1,18 +1,10 @@
 import type { Listenable, Unsubscribe } from '@shared/events'
-import type { Rectangle } from '@shared/geometry'
+import type { FindResult } from '@shared/find-result'
 import type { KeyChord } from '@shared/key-chords'
 import type { Cancellable } from './app'
 import type { ShellWindow } from './windows'
 
 export type { KeyChord }
-
-export interface FindResult {
-  requestId: number
-  activeMatchOrdinal: number
-  matches: number
-  finalUpdate: boolean
-  selectionArea: Rectangle | null
-}
 
 export interface PageEvents {
   'load-finished': []

@@ -84,6 +84,8 @@ export function windowSwitches(options: WindowSwitchOptions): string[] {
   ]
   if (options.headless) switches.push('--headless=new', `--screen-info={${width}x${height}}`)
   else if (process.platform === 'linux') switches.push(`--ozone-platform=${options.usesX11 ? 'x11' : 'wayland'}`)
+  // Without it the address of a link under the pointer shows in a corner of the window, over our own page.
+  if (!options.headless) switches.push('--force-app-mode')
   if (options.inspectPages) switches.push(`--remote-debugging-port=${options.inspectPort}`)
   if (options.hardwareAcceleration === false) switches.push('--disable-gpu')
   if (options.trustedKeyHashes?.length)

@@ -36,8 +36,8 @@ export function reportInput(signal: Signal, getChords: () => KeyChord[]): void {
     // A field that the browser fills in gets a key event without a key.
     if (!event.key) return
     reportHistory(event, event.key)
-    const { key, ctrlKey: control, metaKey: meta, altKey: alt, shiftKey: shift } = event
-    const chord = { key, control, meta, alt, shift }
+    const { key, code, ctrlKey: control, metaKey: meta, altKey: alt, shiftKey: shift } = event
+    const chord = { key, code, control, meta, alt, shift }
     if (!getChords().some((each) => isSameChord(each, chord))) return
     event.preventDefault()
     event.stopImmediatePropagation()

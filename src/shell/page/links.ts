@@ -6,15 +6,20 @@ import { PAGE_ORIGIN, type Signal } from './protocol'
  * request as well, but an address with a scheme such as `mailto:` never becomes one.
  */
 export function guardLinks(signal: Signal, isOwn: boolean): void {
+  const openOutside = (url = '') => {
+    // No other browser can reach our own pages.
+    if (!url.startsWith(`${PAGE_ORIGIN}/`)) signal({ kind: 'open-link', url })
+  }
+
   window.open = (url) => {
-    if (url) signal({ kind: 'open-link', url: new URL(url, location.href).href })
+    if (url) openOutside(new URL(url, location.href).href)
     return null
   }
 
   for (const name of ['click', 'auxclick'] as const) {
     afterThePage(name, asksForWindow, (event) => {
       event.preventDefault()
-      signal({ kind: 'open-link', url: linkOf(event)?.href ?? '' })
+      openOutside(linkOf(event)?.href)
     })
   }
 

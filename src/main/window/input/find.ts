@@ -1,6 +1,7 @@
 import { find } from '@bridge/namespaces/find'
+import type { FindResult } from '@shared/find-result'
 import { isNonEmptyText, isRecord } from '@shared/json'
-import type { FindResult, ShellPage } from '@shell/api'
+import type { ShellPage } from '@shell/api'
 import { serve } from '../../serve'
 import { safeSend } from '../push'
 

@@ -12,7 +12,11 @@ const MAX_ZOOM_LEVEL = 4
 
 const ZOOM_LEVEL_SETTING_KEY = 'zoom_level'
 const STEP = 0.5
-const KEYS: Record<ZoomAction, string[]> = { in: ['+', '='], out: ['-', '_'], reset: ['0'] }
+const KEYS: Record<ZoomAction, KeyChord[]> = {
+  in: [{ key: '+' }, { key: '=' }],
+  out: [{ key: '-' }, { key: '_' }],
+  reset: [{ key: '0', code: 'Digit0' }],
+}
 
 export function attachZoomControls(page: ShellPage, platform: Platform): void {
   let level = parseZoomLevel(readSettingOrNone(ZOOM_LEVEL_SETTING_KEY, 'the zoom level'))
@@ -48,7 +52,7 @@ function clampZoomLevel(level: number): number {
 function chordsOf(action: ZoomAction, platform: Platform): KeyChord[] {
   const modifier = platform === 'darwin' ? { meta: true } : { control: true }
   return KEYS[action].flatMap((key) => [
-    { key, ...modifier },
-    { key, ...modifier, shift: true },
+    { ...key, ...modifier },
+    { ...key, ...modifier, shift: true },
   ])
 }

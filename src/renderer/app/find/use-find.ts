@@ -1,6 +1,6 @@
-import type { FindResult } from '@bridge/namespaces/find'
 import { useSubscription } from '@renderer/hooks/use-subscription'
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import type { FindResult } from '@shared/find-result'
 import type { Rectangle } from '@shared/geometry'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { type FindCount, findCountFor } from './find-count'
