@@ -91,5 +91,5 @@ function gotNoReply(error: unknown): boolean {
 }
 
 function isDetail(value: unknown): value is TranscriptDetail {
-  return isRecord(value) && typeof value.fileName === 'string' && Array.isArray(value.segments)
+  return isRecord(value) && typeof value.fileName === 'string' && [value.segments, value.speakers].every(Array.isArray)
 }

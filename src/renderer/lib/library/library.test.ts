@@ -15,7 +15,7 @@ import { fetchTranscriptList } from './queries'
 import { useSessions } from './sessions'
 
 const CLOUD_ROW = { id: 't1', mediaId: 'm1', fileName: 'Stand-up' }
-const DETAIL = { ...CLOUD_ROW, segments: [], originalText: 'Hej', translatedTo: null }
+const DETAIL = { ...CLOUD_ROW, segments: [], speakers: [], originalText: 'Hej', translatedTo: null }
 
 async function signedIn() {
   const cloud = fakeCloud()
