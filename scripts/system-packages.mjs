@@ -15,7 +15,7 @@ export const BROWSER = {
     'microsoft-edge',
     'brave-browser',
   ],
-  debian: ['chromium'],
+  debian: ['chromium', 'chromium-sandbox'],
 }
 
 /** @type {SystemPackage[]} */

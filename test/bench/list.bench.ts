@@ -1,74 +1,58 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { TestCloud } from '@test/fixtures/cloud/test-cloud'
-import { signIn } from '@test/journeys/support/account-steps'
-import { RunningApp } from '@test/journeys/support/running-app'
 import type { Page } from 'playwright-core'
 import { type Figure, median, percentile } from './figures'
+import { withLibraryOf } from './signed-in-library'
 
 const RECORDINGS = 10_000
 const FRAMES = 600
 /** A brisk flick of the wheel: 7,000 pixels a second. */
 const PIXELS_A_FRAME = 120
 
-export default async function (): Promise<Figure[]> {
-  const folder = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
-  const cloud = await TestCloud.create(join(folder, 'cloud'))
-  const account = await cloud.createAccount()
-  cloud.seed.transcripts(account, RECORDINGS)
-  const app = new RunningApp({ home: folder, apiUrl: cloud.url })
-  try {
-    const page = await app.mainPage()
-    await signIn(page, account)
-    await page.locator('[data-nav=all]').click()
-    await page.getByText('10,000 recordings', { exact: true }).waitFor({ timeout: 60_000 })
+export default () => withLibraryOf(RECORDINGS, measure)
 
-    const jump = await page
-      .locator('[data-recording-list]')
-      .evaluate((list, frames) => list.scrollHeight / frames, FRAMES)
-    await scroll(page, jump)
-    const before = await memoryOf(page)
-    const display = median(await scroll(page, 0))
-    const frames = await scroll(page, PIXELS_A_FRAME)
-    await scroll(page, jump)
-    const after = await memoryOf(page)
+async function measure(page: Page): Promise<Figure[]> {
+  await page.locator('[data-nav=all]').click()
+  await page.getByText('10,000 recordings', { exact: true }).waitFor({ timeout: 60_000 })
 
-    const detail = `a frame at rest takes ${display.toFixed(1)} ms`
-    return [
-      {
-        name: 'a frame while 10,000 recordings scroll, median',
-        value: median(frames) / display,
-        unit: '×',
-        atMost: 1.05,
-        detail,
-      },
-      {
-        name: 'a frame while 10,000 recordings scroll, 19 of 20',
-        value: percentile(frames, 0.95) / display,
-        unit: '×',
-        atMost: 1.2,
-      },
-      {
-        name: 'memory after another pass through the whole list',
-        value: after.bytes / before.bytes,
-        unit: '×',
-        atMost: 1.05,
-        detail: `${(after.bytes / 2 ** 20).toFixed(0)} MB`,
-      },
-      {
-        name: 'elements after another pass through the whole list',
-        value: after.nodes / before.nodes,
-        unit: '×',
-        atMost: 1.1,
-        detail: `${after.nodes} nodes`,
-      },
-    ]
-  } finally {
-    await app.dispose()
-    await cloud.stop()
-    rmSync(folder, { recursive: true, force: true })
-  }
+  const jump = await page
+    .locator('[data-recording-list]')
+    .evaluate((list, frames) => list.scrollHeight / frames, FRAMES)
+  await scroll(page, jump)
+  const before = await memoryOf(page)
+  const display = median(await scroll(page, 0))
+  const frames = await scroll(page, PIXELS_A_FRAME)
+  await scroll(page, jump)
+  const after = await memoryOf(page)
+
+  const detail = `a frame at rest takes ${display.toFixed(1)} ms`
+  return [
+    {
+      name: 'a frame while 10,000 recordings scroll, median',
+      value: median(frames) / display,
+      unit: '×',
+      atMost: 1.05,
+      detail,
+    },
+    {
+      name: 'a frame while 10,000 recordings scroll, 19 of 20',
+      value: percentile(frames, 0.95) / display,
+      unit: '×',
+      atMost: 1.2,
+    },
+    {
+      name: 'memory after another pass through the whole list',
+      value: after.bytes / before.bytes,
+      unit: '×',
+      atMost: 1.05,
+      detail: `${(after.bytes / 2 ** 20).toFixed(0)} MB`,
+    },
+    {
+      name: 'elements after another pass through the whole list',
+      value: after.nodes / before.nodes,
+      unit: '×',
+      atMost: 1.1,
+      detail: `${after.nodes} nodes`,
+    },
+  ]
 }
 
 /** Scrolls down from the top, one step for each frame, and answers how long each frame took. */

@@ -1,43 +1,27 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { TestCloud } from '@test/fixtures/cloud/test-cloud'
-import { signIn } from '@test/journeys/support/account-steps'
-import { RunningApp } from '@test/journeys/support/running-app'
 import type { Page } from 'playwright-core'
 import { type Figure, median, percentile } from './figures'
+import { withLibraryOf } from './signed-in-library'
 
 const RECORDINGS = 1000
 const ROUNDS = 10
 const LINES = ['calendar', 'all', 'ask', 'settings', 'people', 'home']
 
-export default async function (): Promise<Figure[]> {
-  const folder = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
-  const cloud = await TestCloud.create(join(folder, 'cloud'))
-  const account = await cloud.createAccount()
-  cloud.seed.transcripts(account, RECORDINGS)
-  const app = new RunningApp({ home: folder, apiUrl: cloud.url })
-  try {
-    const page = await app.mainPage()
-    await signIn(page, account)
-    await page.getByText('1,000 recordings are in your library.').waitFor()
+export default () => withLibraryOf(RECORDINGS, measure)
 
-    const times: number[] = []
-    for (let round = 0; round < ROUNDS; round++) {
-      for (const line of LINES) times.push(await timePageChange(page, line))
-    }
-    const firstVisits = times.slice(0, LINES.length)
-    const detail = LINES.map((line, index) => `${line} ${firstVisits[index]?.toFixed(0)}`).join(', ')
-    return [
-      { name: 'a change of page, median', value: median(times), unit: 'ms', atMost: 100 },
-      { name: 'a change of page, 9 of 10', value: percentile(times, 0.9), unit: 'ms', atMost: 100 },
-      { name: 'the first visit of a page, median', value: median(firstVisits), unit: 'ms', atMost: 100, detail },
-    ]
-  } finally {
-    await app.dispose()
-    await cloud.stop()
-    rmSync(folder, { recursive: true, force: true })
+async function measure(page: Page): Promise<Figure[]> {
+  await page.getByText('1,000 recordings are in your library.').waitFor()
+
+  const times: number[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    for (const line of LINES) times.push(await timePageChange(page, line))
   }
+  const firstVisits = times.slice(0, LINES.length)
+  const detail = LINES.map((line, index) => `${line} ${firstVisits[index]?.toFixed(0)}`).join(', ')
+  return [
+    { name: 'a change of page, median', value: median(times), unit: 'ms', atMost: 100 },
+    { name: 'a change of page, 9 of 10', value: percentile(times, 0.9), unit: 'ms', atMost: 100 },
+    { name: 'the first visit of a page, median', value: median(firstVisits), unit: 'ms', atMost: 100, detail },
+  ]
 }
 
 /** From the click on a sidebar line until the frame with the new page's title has been drawn. */

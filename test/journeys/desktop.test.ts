@@ -44,6 +44,8 @@ test('a day in the tray: the icon, its menu, a notification, the shortcut, sleep
     desktopAPI.powerMonitor.subscribe(({ event }) => globalThis.heard.push(event))
   })
 
+  // The splash has the same title.
+  await expect.poll(() => page.context().pages()).toHaveLength(1)
   await closeToTray()
   await display.run('xdotool', 'mousemove', ...FIRST_TRAY_ICON, 'click', '1')
   await closeToTray()

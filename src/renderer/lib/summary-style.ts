@@ -1,11 +1,10 @@
 import type { SummaryStyle } from '@shared/cloud/preferences'
-import { desktop, isUnserved } from './desktop'
+import { logFailure } from './desktop'
+import { readDesktopSettings, setDesktopSetting } from './settings'
 
 /** Keeps the account's summary style on this computer, for summaries that are written offline. Never rejects. */
-export async function writeLocalCopy(style: SummaryStyle, settings = desktop.settings): Promise<void> {
-  try {
-    if ((await settings.getAll()).summary_style !== style) await settings.set('summary_style', style)
-  } catch (error) {
-    if (!isUnserved(error)) console.warn("[summary-style] this computer's copy not written:", error)
-  }
+export async function writeLocalCopy(style: SummaryStyle): Promise<void> {
+  await readDesktopSettings()
+    .then((stored) => (stored.summary_style === style ? undefined : setDesktopSetting('summary_style', style)))
+    .catch(logFailure("[summary-style] this computer's copy not written:"))
 }

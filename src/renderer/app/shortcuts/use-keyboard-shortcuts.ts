@@ -8,12 +8,14 @@ import { openNewMenuIfShown } from '../sidebar/new-actions'
 
 export function useKeyboardShortcuts({ onShowCommandPalette }: { onShowCommandPalette(): void }): void {
   const navigate = useNavigate()
-  const { pathname, search } = useLocation()
+  const { pathname, search, key: shownKey } = useLocation()
 
   function goTo(href: string) {
     // The library's views share one path, yet each is a place of its own.
     const isThere = href === pathname && activeFlowItem(pathname, search) === activeFlowItem(href, '')
-    if (!isThere) navigate(href)
+    // The router keeps a page on screen until the next one has loaded.
+    const isLeaving = (history.state?.key ?? shownKey) !== shownKey
+    if (!isThere || isLeaving) navigate(href)
   }
 
   function actionOf({ key, shiftKey }: KeyboardEvent): (() => void) | undefined {

@@ -10,7 +10,9 @@ import {
   unreachable,
 } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
+import { queryKeys } from '../library/keys'
+import { queryClient } from '../query-client'
 import { captureBlockingSignOut } from '../session/blocking-activity'
 import { readStoredSession, withSessionLock } from '../session/stored-session'
 import { fetchWithAuth, fetchWithAuthRaw, readJsonWithLimit } from './client'
@@ -18,6 +20,7 @@ import { postEvent } from './events'
 import { exportTranscriptNative } from './export-to-file'
 import { exportQuery } from './exports'
 import { jitter } from './jitter'
+import { LocalItemInCloudRequestError } from './may-leave'
 import { apiPath, withQuery } from './path'
 import { updateUserPreferences } from './preferences'
 import { getScreenshots } from './screenshots'
@@ -101,6 +104,17 @@ describe('a request', () => {
   ])('never leaves with $name', async ({ send }) => {
     const cloud = await signedInCloud()
     await expect(send()).rejects.toThrow()
+    expect(cloud.requestsOf()).toEqual([])
+  })
+
+  test.each([
+    { from: 'the list', key: queryKeys.transcripts, data: [{ id: 'a', syncScope: 'private' }] },
+    { from: 'its detail', key: queryKeys.transcript('a'), data: { id: 'a', syncScope: 'local' } },
+  ])('never names in its body a recording that $from calls private', async ({ key, data }) => {
+    const cloud = await signedInCloud()
+    queryClient.setQueryData(key, data)
+    onTestFinished(() => queryClient.clear())
+    await expect(reEnhanceMeetingNotes('a')).rejects.toThrow(LocalItemInCloudRequestError)
     expect(cloud.requestsOf()).toEqual([])
   })
 })

@@ -1,0 +1,26 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { TestCloud } from '@test/fixtures/cloud/test-cloud'
+import { signIn } from '@test/journeys/support/account-steps'
+import { RunningApp } from '@test/journeys/support/running-app'
+import type { Page } from 'playwright-core'
+import type { Figure } from './figures'
+
+/** Measures in the real application, signed in to an account with this many recordings. */
+export async function withLibraryOf(recordings: number, measure: (page: Page) => Promise<Figure[]>): Promise<Figure[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
+  const cloud = await TestCloud.create(join(folder, 'cloud'))
+  const account = await cloud.createAccount()
+  cloud.seed.transcripts(account, recordings)
+  const app = new RunningApp({ home: folder, apiUrl: cloud.url })
+  try {
+    const page = await app.mainPage()
+    await signIn(page, account)
+    return await measure(page)
+  } finally {
+    await app.dispose()
+    await cloud.stop()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
