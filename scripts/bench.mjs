@@ -32,7 +32,8 @@ for (const subject of asked.length > 0 ? asked : known) {
     const isKept = value <= atMost && value >= atLeast
     const bound = Number.isFinite(atMost) ? `at most ${atMost}` : Number.isFinite(atLeast) ? `at least ${atLeast}` : ''
     const notes = [bound, detail].filter(Boolean).join('; ')
-    console.log(`  ${isKept ? '✓' : '✗'} ${name}: ${Number(value.toPrecision(3))} ${unit}${notes && `  (${notes})`}`)
+    const mark = bound ? (isKept ? '✓' : '✗') : '·'
+    console.log(`  ${mark} ${name}: ${Number(value.toPrecision(3))} ${unit}${notes && `  (${notes})`}`)
     hasMissed ||= !isKept
   }
 }
