@@ -58,6 +58,7 @@ export function createShell({
     app,
     windows,
     displays,
+    capture: { listSources: () => stage.listCaptureSources() },
     dialogs,
     pages: {
       handle: (channel, handler) => stage.bridge.handle(channel, handler),
@@ -68,6 +69,9 @@ export function createShell({
         return printToPdf(stage.program, html, pdfOptions)
       },
     },
-    supports: (feature) => (WINDOW_FEATURES.includes(feature) ? stage.managesWindows : supports(feature)),
+    supports(feature) {
+      if (feature === 'window-sources') return stage.listsWindows
+      return WINDOW_FEATURES.includes(feature) ? stage.managesWindows : supports(feature)
+    },
   }
 }

@@ -3,12 +3,13 @@ import { AppError } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { Platform } from '@shared/launch-values'
 import { MINUTE, SECOND } from '@shared/time/durations'
-import type { StartOptions } from './api'
+import type { CaptureSource, StartOptions } from './api'
 import { BrowserProcess, type BrowserProgram } from './browser/browser-process'
 import type { DevToolsSession } from './browser/devtools'
 import { findBrowser } from './browser/find-browser'
 import { prepareProfile } from './browser/profile'
 import { windowSwitches } from './browser/switches'
+import { toCaptureSources } from './capture/sources'
 import { chooseAmongDisplays } from './displays/choose'
 import { Screens } from './displays/screens'
 import { PageScript } from './pages/page-script'
@@ -83,6 +84,10 @@ export class Stage extends Emitter<StageEvents> {
     return this.#isHeadless || this.#desk !== null
   }
 
+  get listsWindows(): boolean {
+    return this.#desk !== null
+  }
+
   /** Answers the address for `inspectPages`. */
   async start(dataFolder: string, options: StartOptions): Promise<string | null> {
     const { name, platform, environment, applicationFolder } = this.options
@@ -122,6 +127,10 @@ export class Stage extends Emitter<StageEvents> {
 
   async devtools(): Promise<DevToolsSession> {
     return (await this.#currentBrowser()).process.devtools
+  }
+
+  async listCaptureSources(): Promise<CaptureSource[]> {
+    return toCaptureSources(this.displays.all(), (await this.#desk?.listWindows()) ?? [])
   }
 
   #currentBrowser(): Promise<WindowBrowser> {

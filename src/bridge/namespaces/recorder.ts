@@ -1,4 +1,5 @@
-import { planned, push } from '../operations'
+import type { MeetingScreenAutoSource } from '@shared/recordings/meeting-screen-source'
+import { planned, push, request } from '../operations'
 
 export const recorder = {
   getSources: planned.request('recorder:get-sources'),
@@ -38,6 +39,6 @@ export const recorder = {
   hideBorder: planned.request('recorder:hide-border'),
   onCaptureWindowState: push.disposer<[state: 'minimised' | 'visible' | 'gone']>('recorder:capture-window-state'),
   reportAudioHealthEvent: planned.request('recorder:audio-health-event'),
-  resolveMeetingSource: planned.request('recorder:resolve-meeting-source'),
+  resolveMeetingSource: request<() => MeetingScreenAutoSource | null>('recorder:resolve-meeting-source'),
   onMeetingSourceHint: push.disposer<[]>('recorder:meeting-source-hint'),
 }

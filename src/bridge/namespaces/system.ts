@@ -28,11 +28,24 @@ export interface HardwareAccelerationInfo {
   gpuCompositing: string | null
 }
 
+export interface GpuCaptureHealth {
+  healthy: boolean
+  reason: 'unavailable' | 'no-window' | 'gl-none' | 'video-encode-disabled' | 'healthy'
+  /** The browser's status of the feature; empty when it names none. */
+  videoEncode: string
+  glStatus?: string
+  /** For logs only. */
+  glRenderer?: string
+  sampledWithWindow: boolean
+  /** A developer's switch: the page takes its fallback for a black encoder at once. */
+  debugForceEncoderBlack?: true
+}
+
 export const system = {
   platform: local((page) => page.launchValues.platform),
   getProfileInfo: request<() => ProfileInfo>('system:get-profile-info'),
   getVersion: request<() => VersionFacts>('system:version'),
-  getGpuCaptureHealth: planned.request('system:gpu-capture-health'),
+  getGpuCaptureHealth: request<() => GpuCaptureHealth>('system:gpu-capture-health'),
   setHardwareAcceleration: request<(enabled: boolean) => HardwareAccelerationInfo>('system:set-hardware-acceleration'),
   getHardwareAcceleration: request<() => HardwareAccelerationInfo>('system:get-hardware-acceleration'),
   checkMediaAccess: planned.request('system:checkMediaAccess'),

@@ -1,3 +1,4 @@
+import { recorder } from '@bridge/namespaces/recorder'
 import {
   type MainStatePayload,
   type RecordingKind,
@@ -12,6 +13,7 @@ import { onUserChanged } from '../session'
 import { bringForward } from '../window/overlays'
 import { safeSend } from '../window/push'
 import { Subscribers } from '../window/subscribers'
+import { resolveMeetingSource } from './capture/meeting-screen-source'
 import {
   getInterruptedRecording,
   getRecordingOwner,
@@ -53,6 +55,7 @@ export function serveRecording(): void {
     },
     ackTerminate: acknowledgeTerminate,
   })
+  serve(recorder, { resolveMeetingSource })
   serveSubscriptions()
 }
 

@@ -1,11 +1,13 @@
 /** The desktop shell as the main process sees it: this interface, and nothing else of `shell/`. */
 import type { ShellApp } from './app'
+import type { ShellCapture } from './capture'
 import type { ShellDesktop } from './desktop'
 import type { ShellDialogs } from './dialogs'
 import type { ShellPages } from './pages'
 import type { ShellDisplays, ShellWindows } from './windows'
 
 export type * from './app'
+export type * from './capture'
 export type * from './desktop'
 export type * from './dialogs'
 export type * from './pages'
@@ -22,12 +24,17 @@ export type ShellFeature =
   | 'secrets'
   | 'menu-bar'
   | 'dock'
+  /** `capture.listSources` knows windows, and not only screens. */
+  | 'window-sources'
+  /** Answering a capture request with a source or the system's sound. Never in the real shell: the person picks. */
+  | 'capture-without-picker'
 
 export interface Shell extends ShellDesktop {
   readonly app: ShellApp
   readonly windows: ShellWindows
   readonly pages: ShellPages
   readonly displays: ShellDisplays
+  readonly capture: ShellCapture
   readonly dialogs: ShellDialogs
   /** Known once `app.start` has resolved. A tray host or a keyring may come and go later. */
   supports(feature: ShellFeature): boolean

@@ -2,6 +2,7 @@ import type { Listenable, Unsubscribe } from '@shared/events'
 import type { FindResult } from '@shared/find-result'
 import type { KeyChord } from '@shared/key-chords'
 import type { Cancellable } from './app'
+import type { ScreenCaptureHandler } from './capture'
 import type { ShellWindow } from './windows'
 
 export type { KeyChord }
@@ -43,6 +44,12 @@ export interface ShellPage extends Listenable<PageEvents> {
    * its own keys (reload, print, new tab, save …) in any case.
    */
   interceptKeys(chords: KeyChord[], listener: (chord: KeyChord) => void): Unsubscribe
+  /**
+   * Decides on the page's `getDisplayMedia` in place of the handler before it, which is back once this one is taken
+   * away. Without any, requests go through; those of frames never do. The click behind a request counts for only a
+   * few seconds, so a handler answers at once.
+   */
+  handleScreenCapture(handler: ScreenCaptureHandler): Unsubscribe
   getZoomFactor(): number
   setZoomFactor(factor: number): void
   /** `findNext` steps on among the matches of the same text. Answers the request id that the result carries. */

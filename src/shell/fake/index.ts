@@ -2,6 +2,7 @@
 import type { Shell, ShellFeature } from '../api'
 import { chooseAmongDisplays, type DisplayList, MADE_UP_DISPLAY } from '../displays/choose'
 import { FakeApp } from './app'
+import { FakeCapture } from './capture'
 import { createFakeDesktop } from './desktop'
 import { FakeDialogs } from './dialogs'
 import { FakePages } from './pages'
@@ -23,6 +24,7 @@ export function createFakeShell(root = '/nowhere') {
     'notifications',
     'global-shortcuts',
     'secrets',
+    'window-sources',
   ])
   let displayList: DisplayList = [MADE_UP_DISPLAY]
   const displays = chooseAmongDisplays(() => displayList)
@@ -34,6 +36,7 @@ export function createFakeShell(root = '/nowhere') {
     windows,
     pages,
     displays,
+    capture: new FakeCapture(displays, features),
     dialogs: new FakeDialogs(),
     supports: (feature: ShellFeature) => features.has(feature),
   } satisfies Shell

@@ -2,8 +2,9 @@ import { AppError } from '@shared/errors'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { isSameChord } from '@shared/key-chords'
 import { NO_HANDLER } from '@shared/page-transport'
-import type { KeyChord, PageEvents, ShellPage } from '../api'
+import type { KeyChord, PageEvents, ScreenCaptureHandler, ShellPage } from '../api'
 import { isAllowed } from '../cancellable'
+import { ScreenCaptureHandlers } from '../capture/handlers'
 import type { FakeWindow } from './window'
 
 export type FakeHandlers = Map<string, (caller: ShellPage, ...args: unknown[]) => unknown>
@@ -20,6 +21,7 @@ export class FakePage extends Emitter<PageEvents> implements ShellPage {
   search: { text: string; forward: boolean; findNext: boolean } | null = null
   reloadCount = 0
   answerEvaluate: (expression: string) => unknown = () => undefined
+  readonly #captureHandlers = new ScreenCaptureHandlers()
   readonly #handlers: FakeHandlers
   readonly #interceptors = new Set<{ chords: KeyChord[]; listener: (chord: KeyChord) => void }>()
   #zoomFactor = 1
@@ -93,6 +95,15 @@ export class FakePage extends Emitter<PageEvents> implements ShellPage {
     const interceptor = { chords, listener }
     this.#interceptors.add(interceptor)
     return () => void this.#interceptors.delete(interceptor)
+  }
+
+  handleScreenCapture(handler: ScreenCaptureHandler): Unsubscribe {
+    return this.#captureHandlers.add(handler)
+  }
+
+  /** Asks as `getDisplayMedia` would, and answers whether the picker would open. */
+  requestScreenCapture(): Promise<boolean> {
+    return this.#captureHandlers.decide()
   }
 
   getZoomFactor(): number {

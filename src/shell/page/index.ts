@@ -5,6 +5,7 @@ import { Finder } from './find/finder'
 import { reportInput, silenceBrowser } from './input'
 import { guardLinks } from './links'
 import { PAGE_ORIGIN, type PageCommand, type PageSetup, SIGNAL_BINDING, type Signal } from './protocol'
+import { guardScreenCapture, ScreenCaptureRequests } from './screen-capture'
 import { SocketTransport } from './transport'
 import { WindowDrag } from './window-drag'
 
@@ -19,14 +20,15 @@ function start(): void {
   Reflect.deleteProperty(window, SIGNAL_BINDING)
 
   silenceBrowser(setup.isMac)
-  if (window !== top || (setup.isOwn && origin !== PAGE_ORIGIN)) return
-  serveTopFrame((signal) => binding(JSON.stringify(signal)))
+  if (window !== top || (setup.isOwn && origin !== PAGE_ORIGIN)) guardScreenCapture(async () => false)
+  else serveTopFrame((signal) => binding(JSON.stringify(signal)))
 }
 
 function serveTopFrame(signal: Signal): void {
   const transport = setup.bridge && new SocketTransport(setup.bridge.token, setup.bridge.launchValues)
   const drag = new WindowDrag(signal)
   const finder = new Finder()
+  const captureRequests = new ScreenCaptureRequests(signal)
   let chords: KeyChord[] = []
 
   function obey(command: PageCommand): unknown {
@@ -40,6 +42,8 @@ function serveTopFrame(signal: Signal): void {
         return finder.stop()
       case 'take-file':
         return transport?.takeFile(command.name)
+      case 'answer-screen-capture':
+        return captureRequests.answer(command.requestId, command.isAllowed)
     }
   }
 
@@ -49,6 +53,7 @@ function serveTopFrame(signal: Signal): void {
   })
   reportInput(signal, () => chords)
   guardLinks(signal, setup.isOwn)
+  guardScreenCapture(() => captureRequests.ask())
   reportWindowFacts(signal)
   askBeforeClosing()
   if (transport) installBridge(transport)

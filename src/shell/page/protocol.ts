@@ -43,6 +43,7 @@ export type PageCommand =
   | ({ kind: 'find' } & FindRequest)
   | { kind: 'stop-find' }
   | { kind: 'take-file'; name: string }
+  | { kind: 'answer-screen-capture'; requestId: number; isAllowed: boolean }
 
 export const EDGES = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw'] as const
 export type Edge = (typeof EDGES)[number]
@@ -55,6 +56,7 @@ export type PageSignal =
   | { kind: 'open-link'; url: string }
   | { kind: 'focus'; hasFocus: boolean }
   | { kind: 'html-full-screen'; isOn: boolean }
+  | { kind: 'screen-capture'; requestId: number }
   | { kind: 'toggle-maximized' }
   /** Points are on the screen. Without an edge the window moves. */
   | { kind: 'drag-start'; pointer: Point; edge?: Edge }

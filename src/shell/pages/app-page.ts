@@ -1,9 +1,10 @@
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { isSameChord } from '@shared/key-chords'
-import type { KeyChord, PageEvents, ShellPage, ShellWindow, WindowOptions } from '../api'
+import type { KeyChord, PageEvents, ScreenCaptureHandler, ShellPage, ShellWindow, WindowOptions } from '../api'
 import type { DevToolsSession } from '../browser/devtools'
 import type { Evaluation, ProtocolEvents, RemoteObject } from '../browser/protocol'
 import { isAllowed } from '../cancellable'
+import { ScreenCaptureHandlers } from '../capture/handlers'
 import { deferred } from '../deferred'
 import { type FindAnswer, PAGE_ORIGIN, type PageCommand, type PageSignal, SIGNAL_BINDING } from '../page/protocol'
 import type { BridgeLine, BridgeServer } from '../server/bridge-server'
@@ -35,6 +36,7 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
   readonly #services: PageServices
   readonly #line: BridgeLine | null
   readonly #interceptors = new Set<{ chords: KeyChord[]; listener: (chord: KeyChord) => void }>()
+  readonly #captureHandlers = new ScreenCaptureHandlers()
   readonly #firstLoad = deferred()
   #target: { session: DevToolsSession; frameId: string } | null = null
   #showing: 'door' | 'content' | 'nothing' = 'door'
@@ -137,6 +139,10 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     }
   }
 
+  handleScreenCapture(handler: ScreenCaptureHandler): Unsubscribe {
+    return this.#captureHandlers.add(handler)
+  }
+
   getZoomFactor(): number {
     return this.#zoomFactor
   }
@@ -225,12 +231,17 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     if (signal.kind === 'open-link') this.emit('open-link', signal.url)
     else if (signal.kind === 'leave') this.#mayGoTo(signal.url)
     else if (signal.kind === 'zoom') this.emit('zoom-requested', signal.direction)
+    else if (signal.kind === 'screen-capture') void this.#answerScreenCapture(signal.requestId)
     else if (signal.kind === 'keys') {
       for (const { chords, listener } of [...this.#interceptors]) {
         const chord = chords.find((each) => isSameChord(each, signal.chord))
         if (chord) listener(chord)
       }
     }
+  }
+
+  async #answerScreenCapture(requestId: number): Promise<void> {
+    this.#command({ kind: 'answer-screen-capture', requestId, isAllowed: await this.#captureHandlers.decide() })
   }
 
   /** Counts as a touch by the person, too: the browser asks before closing only a page that has had one. */

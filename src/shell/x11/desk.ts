@@ -1,8 +1,10 @@
 import { SECOND } from '@shared/time/durations'
+import type { ListedWindow } from '../capture/sources'
 import { settlesWithin } from '../waiting'
 import { type Atoms, EVENT_MASK, readAtoms } from './atoms'
 import type { X11Connection, X11Event } from './connection'
 import { X11Window } from './window'
+import { listWindows } from './window-list'
 
 const APPEARANCE_TIMEOUT_MS = 20 * SECOND
 
@@ -42,6 +44,10 @@ export class X11Desk {
       this.#expected.delete(name)
       if (this.#expected.size === 0) this.#stopLooking()
     }
+  }
+
+  listWindows(): Promise<ListedWindow[]> {
+    return listWindows(this.x11, this.atoms)
   }
 
   #notice({ name, wid, atom, overrideRedirect }: X11Event): void {

@@ -1,5 +1,6 @@
 import { type ProfileInfo, system } from '@bridge/namespaces/system'
 import { AppError } from '@shared/errors'
+import { readGpuCaptureHealth } from '../../recording/capture/gpu-health'
 import { serve } from '../../serve'
 import { getShell } from '../../shell'
 import { getHardwareAccelerationInfo, writeHardwareAccelerationEnabled } from '../environment/hardware-acceleration'
@@ -23,6 +24,7 @@ export function serveSystem({ profile, hardwareAcceleration }: LaunchFacts): voi
       node: process.versions.node,
       installChannel: resolveInstallChannel(app),
     }),
+    getGpuCaptureHealth: readGpuCaptureHealth,
     getHardwareAcceleration: () => getHardwareAccelerationInfo(hardwareAcceleration),
     setHardwareAcceleration: (_caller, enabled) => {
       if (typeof enabled !== 'boolean') throw new AppError('BAD_INPUT', 'enabled must be a boolean')

@@ -1,0 +1,47 @@
+import type { MeetingScreenAutoSource, ScreenSourceLite } from '@shared/recordings/meeting-screen-source'
+import { meetingPlatformOfTitle } from '../../meeting/window-titles'
+import { getShell } from '../../shell'
+import { getMainWindow } from '../../window/main-window'
+
+interface Desktop {
+  sources: ScreenSourceLite[]
+  /** Of the display that the main window is on. */
+  ownDisplayId: string | null
+  displayIds: string[]
+}
+
+export async function resolveMeetingSource(): Promise<MeetingScreenAutoSource | null> {
+  try {
+    const pick = pickMeetingScreenSource(await readDesktop())
+    const described = pick ? `${pick.kind} "${pick.source.name}" (${pick.source.id})` : 'none'
+    console.log(`[Main] Meeting screen source: ${described}`)
+    return pick
+  } catch (error) {
+    console.warn('[Main] Could not resolve a meeting screen source:', error)
+    return null
+  }
+}
+
+async function readDesktop(): Promise<Desktop> {
+  const { capture, displays } = getShell()
+  const sources = await capture.listSources()
+  const window = getMainWindow()
+  return {
+    sources: sources.map(({ id, name, displayId }) => ({ id, name, display_id: displayId ?? '' })),
+    ownDisplayId: window && displays.matching(window.getBounds()).id,
+    displayIds: displays.all().map(({ id }) => id),
+  }
+}
+
+/** A window titled like a meeting, else the screen that the application is on, else the first screen. */
+function pickMeetingScreenSource({ sources, ownDisplayId, displayIds }: Desktop): MeetingScreenAutoSource | null {
+  for (const source of sources.filter(({ id }) => id.startsWith('window:'))) {
+    const platform = meetingPlatformOfTitle(source.name)
+    if (platform) return { kind: 'meeting-window', platform, source }
+  }
+  const screens = sources.filter(({ id }) => id.startsWith('screen:'))
+  const source = screens.find((screen) => screen.display_id === ownDisplayId) ?? screens[0]
+  if (!source) return null
+  const position = displayIds.indexOf(source.display_id)
+  return { kind: 'screen', displayNumber: 1 + (position < 0 ? screens.indexOf(source) : position), source }
+}
