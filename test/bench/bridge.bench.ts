@@ -1,11 +1,12 @@
 /** The bridge against a bare `ws` and `msgpackr` echo, from the same page of the same browser. */
 import { once } from 'node:events'
-import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createShell } from '@shell/create-shell'
 import { deferred } from '@shell/deferred'
+import { removeFolder } from '@test/fixtures/remove-folder'
 import { Packr } from 'msgpackr'
 import { WebSocketServer } from 'ws'
 import { compare, type Figure } from './figures'
@@ -72,7 +73,7 @@ export default async function (): Promise<Figure[]> {
     app.quit()
     await exited.promise
     echo.close()
-    rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+    await removeFolder(folder)
   }
 }
 

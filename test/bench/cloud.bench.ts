@@ -1,11 +1,12 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { ensureLocalCertificate } from '@main/cloud/certificate'
 import type { TranscriptsPage } from '@shared/cloud/transcripts'
 import { TestCloud } from '@test/fixtures/cloud/test-cloud'
+import { removeFolder } from '@test/fixtures/remove-folder'
 import { compare, type Figure, time } from './figures'
 
 const RECORDINGS = 10_000
@@ -15,7 +16,7 @@ export default async function (): Promise<Figure[]> {
   try {
     return [await measureList(folder), await measureStart(folder)]
   } finally {
-    rmSync(folder, { recursive: true })
+    await removeFolder(folder)
   }
 }
 

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, statSync } from 'node:fs'
+import { mkdtempSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import {
@@ -12,6 +12,7 @@ import { recoverCorruptDatabase } from '@main/database/recovery/rebuild'
 import { type Db, transaction } from '@main/database/statements'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { leafPagesOf, overwritePages, seededRandom } from '@test/fixtures/damaged-database'
+import { removeFolder } from '@test/fixtures/remove-folder'
 import { compare, type Figure, median, time } from './figures'
 
 const USER = 'user'
@@ -28,7 +29,7 @@ export default async function (): Promise<Figure[]> {
     figures.push(...(await measureSearch(db)))
     return [...figures, ...(await measureSalvage(db))]
   } finally {
-    rmSync(folder, { recursive: true, force: true })
+    await removeFolder(folder)
   }
 }
 

@@ -1,9 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { createRecordingLog } from '@main/diagnostics/recording-log'
+import { removeFolder } from '@test/fixtures/remove-folder'
 import type { Figure } from './figures'
 
 const DURATION_MS = 3000
@@ -34,7 +35,7 @@ async function flood(name: string, line: string): Promise<Figure> {
   }
   await log.flush()
   delays.disable()
-  rmSync(folder, { recursive: true })
+  await removeFolder(folder)
 
   return {
     name: `longest stall of the event loop under a log of ${name}`,

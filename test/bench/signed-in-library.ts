@@ -1,7 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { TestCloud } from '@test/fixtures/cloud/test-cloud'
+import { removeFolder } from '@test/fixtures/remove-folder'
 import { signIn } from '@test/journeys/support/account-steps'
 import { RunningApp } from '@test/journeys/support/running-app'
 import type { Page } from 'playwright-core'
@@ -21,6 +22,6 @@ export async function withLibraryOf(recordings: number, measure: (page: Page) =>
   } finally {
     await app.dispose()
     await cloud.stop()
-    rmSync(folder, { recursive: true, force: true })
+    await removeFolder(folder)
   }
 }

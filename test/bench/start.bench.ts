@@ -1,11 +1,12 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { findBrowser } from '@shell/browser/find-browser'
 import { TestCloud } from '@test/fixtures/cloud/test-cloud'
+import { removeFolder } from '@test/fixtures/remove-folder'
 import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { signIn } from '@test/journeys/support/account-steps'
@@ -20,7 +21,7 @@ export default async function (): Promise<Figure[]> {
   try {
     return [await firstWindow(folder), await fullLibrary(folder), firstScript()]
   } finally {
-    rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+    await removeFolder(folder)
   }
 }
 

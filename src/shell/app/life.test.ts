@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { writeApplication } from '@test/fixtures/real-shell'
+import { removeFolder } from '@test/fixtures/remove-folder'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
@@ -30,7 +31,7 @@ beforeAll(async () => {
     },
   })
 })
-afterAll(() => rmSync(root, { recursive: true, force: true }))
+afterAll(() => removeFolder(root))
 
 function launch(home: string, args = ['--headless'], variables: NodeJS.ProcessEnv = {}) {
   const { PATH, QUORVEL_BROWSER } = process.env
