@@ -27,8 +27,10 @@ export function browse({ folder, isTop, entries, problem }) {
   for (const { name, isFolder } of entries) {
     list.add(Object.assign(new Option(name, name), { className: isFolder ? 'folder' : '' }))
   }
-  nextAct = Promise.withResolvers()
-  return nextAct.promise
+  // What was done while the folder was being read is the answer already.
+  return nextAct.promise.finally(() => {
+    nextAct = Promise.withResolvers()
+  })
 }
 
 function act(kind, name) {

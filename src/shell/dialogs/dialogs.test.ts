@@ -85,7 +85,7 @@ test('our own save dialog walks through folders, adds the extension, and asks be
   await press('Tab', 'a', 'Return')
   await dialogShowing(real, 'Replace a.txt?')
   await press('Return')
-  await dialogShowing(real, SAVE.title)
+  await dialogShowing(real, join(folder, 'minutes'))
   await press('b', 'Return')
   expect(await path).toBe(join(folder, 'minutes', 'b.txt'))
 })
