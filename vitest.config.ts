@@ -11,6 +11,18 @@ const common = { ...commonViteOptions, cacheDir: join(buildDir, '.cache') }
 const env = { QUORVEL_BUILD_DIR: buildDir }
 const globalSetup = 'test/journeys/support/build-once.ts'
 
+/** Each of these tests runs a whole browser, and many a whole desktop. */
+const withRealWindows = {
+  env,
+  testTimeout: 120_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 15_000 } },
+  maxWorkers: 3,
+  sequence: { groupOrder: 2 },
+  // On a busy machine a few in a thousand new windows miss a synthetic key. The report marks a test that was tried again.
+  retry: process.env.CI ? 1 : 0,
+}
+
 export default defineConfig({
   test: {
     silent: 'passed-only',
@@ -19,7 +31,7 @@ export default defineConfig({
         ...common,
         test: {
           name: 'node',
-          include: ['{src/shared,src/bridge,src/shell,src/main,cloud,test/checks}/**/*.test.ts'],
+          include: ['{src/shared,src/bridge,src/main,cloud,test/checks}/**/*.test.ts'],
           env,
           testTimeout: 30_000,
           hookTimeout: 30_000,
@@ -47,20 +59,10 @@ export default defineConfig({
           },
         },
       },
+      { ...common, test: { ...withRealWindows, name: 'shell', include: ['src/shell/**/*.test.ts'] } },
       {
         ...common,
-        test: {
-          name: 'journeys',
-          include: ['test/journeys/**/*.test.ts'],
-          globalSetup,
-          env,
-          testTimeout: 120_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 15_000 } },
-          // Each runs a whole application with its browser.
-          maxWorkers: 3,
-          sequence: { groupOrder: 2 },
-        },
+        test: { ...withRealWindows, name: 'journeys', include: ['test/journeys/**/*.test.ts'], globalSetup },
       },
     ],
   },

@@ -139,10 +139,8 @@ test.each([
   const { app, page } = await launchSignedIn()
   await startRecording(page)
   await cause(app, page)
-  // The driver never trusts a crashed page again, so it connects anew.
-  await page.context().browser()?.close()
 
-  const revived = await app.mainPage()
+  const revived = await app.reconnect()
   await waitForSignedIn(revived)
   expect(await recordingState(revived)).toMatchObject({ kind: 'none', interrupted: { kind: 'meeting', reason } })
   expect(readFileSync(join(app.userDataDir, 'logs', 'recording.log'), 'utf8')).toContain('[Main]')

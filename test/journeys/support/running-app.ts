@@ -106,6 +106,15 @@ export class RunningApp {
     return this.findPage(isApplicationPage)
   }
 
+  /** The driver never trusts a crashed page again, nor one that it met while that was coming back. */
+  reconnect(): Promise<Page> {
+    return waitUntil('the main window', async () => {
+      await this.#browser?.close()
+      const pages = (await this.#connect())?.contexts().flatMap((context) => context.pages())
+      return pages?.find((page) => isApplicationPage(page.url()))
+    })
+  }
+
   /** A further window on the pages. Needs `controlled`. */
   async openWindow(route: string): Promise<Page> {
     const known = (await this.mainPage()).context().pages()
@@ -138,7 +147,7 @@ export class RunningApp {
       ? readInspectAddress(this.userDataDir)
       : [...this.#output.matchAll(/^pages: (\S+)$/gm)].at(-1)?.[1]
     if (!address) return undefined
-    this.#browser = await chromium.connectOverCDP(address).catch(() => undefined)
+    this.#browser = await chromium.connectOverCDP(address, { timeout: 8_000 }).catch(() => undefined)
     for (const context of this.#browser?.contexts() ?? []) {
       context.setDefaultTimeout(15_000)
       // Without a listener the driver would answer the question by which a window refuses to close.
