@@ -1,0 +1,182 @@
+/**
+ * Who may import whom. Within a layer an area imports only the areas listed before it; `npm run check` enforces that.
+ * Change the order when the code teaches a better one. There are no exceptions.
+ *
+ * An entry is a folder (`files/`), a file without its extension (`settings`), the files that lie directly in a folder
+ * (`lib/*`), or a folder of independent areas, none of which imports another (`pages/*\/`). The longest match wins.
+ *
+ * @typedef {object} Layer
+ * @property {string} root
+ * @property {string} alias
+ * @property {string[]} uses The aliases of the layers that it may import.
+ * @property {string} rule What to do instead of importing another layer.
+ * @property {boolean} [runsInPages] Such code can't import Node.js modules.
+ * @property {string[]} [areas] Without a list the whole layer is one area.
+ */
+
+/** @type {Layer[]} */
+export const LAYERS = [
+  {
+    root: 'src/shared',
+    alias: '@shared',
+    uses: [],
+    rule: 'shared runs in every process, so it imports no other layer.',
+    runsInPages: true,
+  },
+  {
+    root: 'src/bridge',
+    alias: '@bridge',
+    uses: ['@shared'],
+    rule: 'The bridge is the contract of both sides: move what it needs to shared.',
+    runsInPages: true,
+  },
+  {
+    root: 'src/shell',
+    alias: '@shell',
+    uses: ['@shared'],
+    rule: 'The shell knows nothing of the application: take what it needs as an argument.',
+  },
+  {
+    root: 'src/main',
+    alias: '@main',
+    uses: ['@shared', '@bridge', '@shell'],
+    rule: 'The main process reaches pages through the bridge and the cloud service over HTTP.',
+    areas: [
+      '*',
+      'database/',
+      'programs/',
+      'window/',
+      'strings/',
+      'settings',
+      'pdf/',
+      'files/',
+      'notifications/',
+      'diagnostics/',
+      'cloud/',
+      'offline/recordings/',
+
+      'recording/',
+      'audio/',
+      'ytdlp/',
+
+      'offline/activity/',
+      'offline/hardware/',
+      'offline/models/',
+      'offline/engine/',
+      'offline/transcribe/',
+      'offline/speakers/',
+      'offline/llm/runtime/',
+      'offline/llm/queue/',
+
+      'offline/enrich/',
+      'offline/text/',
+      'offline/jobs/',
+      'offline/editing/',
+      'offline/setup/',
+      'offline/transcripts/',
+      'overlays/',
+      'meeting/',
+      'sync/',
+
+      'cache/',
+      'sign-in/',
+      'quit/',
+      'updates/',
+      'menu/',
+      'tray/',
+      'app/',
+      'index',
+    ],
+  },
+  {
+    root: 'src/renderer',
+    alias: '@renderer',
+    uses: ['@shared', '@bridge'],
+    rule: 'Pages reach the main process only through the bridge.',
+    runsInPages: true,
+    areas: [
+      'styles/',
+      'words/',
+      'lib/*',
+      'lib/i18n/',
+      'lib/markdown/',
+      'lib/navigation/',
+      'lib/media/',
+      'lib/progress/',
+      'lib/errors/',
+      'lib/notify/',
+      'lib/session/',
+      'lib/cloud/',
+      'lib/reports/',
+      'lib/consent/',
+      'lib/appearance/',
+      'lib/local-mode/',
+      'lib/sync/',
+      'lib/post-processing/',
+      'lib/library/',
+      'lib/collections/',
+      'lib/recovery/',
+      'lib/upload/',
+      'lib/account/',
+      'lib/activity/',
+
+      'components/ui/',
+      'components/page/',
+      'components/markdown/',
+      'components/language/',
+      'components/session/',
+      'components/consent/',
+      'components/local-mode/',
+      'components/recording/',
+      'components/transcribe/',
+      'components/activity/',
+      'components/status/',
+
+      'pages/*/',
+      'app/',
+    ],
+  },
+  {
+    root: 'cloud',
+    alias: '@cloud',
+    uses: ['@shared'],
+    rule: 'The cloud service shares only shared with the application.',
+    areas: [
+      'store/',
+      'http/',
+      'pages/',
+      'areas/mail/',
+      'areas/account/',
+      'areas/sign-in/',
+      'areas/preferences/',
+      'areas/public-settings/',
+      'areas/events/',
+      'areas/ai/',
+      'areas/downloads/',
+      'areas/updates/',
+      'areas/collections/',
+      'areas/sessions/',
+      'areas/transcripts/',
+      'areas/prompts/',
+      'areas/suggestions/',
+      'areas/feedback/',
+      'areas/announcements/',
+      'areas/support/',
+      '*',
+    ],
+  },
+  {
+    root: 'test',
+    alias: '@test',
+    uses: ['@shared', '@bridge', '@shell', '@main', '@renderer', '@cloud'],
+    rule: '',
+    areas: ['*/'],
+  },
+]
+
+/** The UI kit is stricter than its place in the order: it knows no store, query or bridge. */
+export const KIT = {
+  root: 'src/renderer/components/ui/',
+  mayImport: /^(src\/shared\/|src\/renderer\/(components\/ui\/|words\/|lib\/(i18n\/|keys\.ts)))/,
+  forbiddenPackages: ['@tanstack/react-query', 'zustand', 'react-router'],
+}
