@@ -1,15 +1,15 @@
 import { createServer as createHttpServer, type Server } from 'node:http'
 import { createServer as createHttpsServer } from 'node:https'
 import { join } from 'node:path'
+import { Tokens } from '@cloud/areas/sign-in/tokens'
+import { Faults } from '@cloud/http/faults'
+import { type Listener, listenOnLoopback } from '@cloud/http/listen'
+import { observeRequests, type SeenRequest } from '@cloud/http/observe'
+import { getServiceValue, setServiceValue } from '@cloud/store/service-values'
+import { openStore, type Store } from '@cloud/store/store'
 import { getRequestListener } from '@hono/node-server'
 import type { CloudAddresses } from '@shared/launch-values'
 import { createApp } from './app'
-import { Tokens } from './areas/sign-in/tokens'
-import { Faults } from './http/faults'
-import { type Listener, listenOnLoopback } from './http/listen'
-import { observeRequests, type SeenRequest } from './http/observe'
-import { getServiceValue, setServiceValue } from './store/service-values'
-import { openStore, type Store } from './store/store'
 
 export interface CloudServiceOptions {
   /** Made when it is missing. Holds the store, with the signing key and the ports. */

@@ -1,3 +1,3 @@
-import { runApplication } from './app/run-application'
+import { runApplication } from '@main/app/run-application'
 
 await runApplication()

@@ -1,7 +1,7 @@
 import { settings } from '@bridge/namespaces/settings'
+import { setSetting } from '@main/database/settings'
+import { broadcast } from '@main/window/push'
 import { AppError } from '@shared/errors'
-import { setSetting } from './database/settings'
-import { broadcast } from './window/push'
 
 /** Stores a setting and tells every window. Throws when it could not be stored. */
 export function changeSetting(key: string, value: string): void {

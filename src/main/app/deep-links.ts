@@ -1,6 +1,6 @@
 /** `quorvel://` links. Any web page can open one, so nothing of a link is passed on that this table does not name. */
-import { receiveCallbackAddress } from '../sign-in/attempt'
-import { showMainWindowAt } from '../window/main-window'
+import { receiveCallbackAddress } from '@main/sign-in/attempt'
+import { showMainWindowAt } from '@main/window/main-window'
 
 export const DEEP_LINK_SCHEME = 'quorvel'
 

@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { getShell } from '@main/shell'
+import { mainText } from '@main/strings'
 import { errorCode, errorMessage } from '@shared/errors'
-import { getShell } from '../shell'
-import { mainText } from '../strings'
 import type { Switches } from './environment/switches'
 
 const HEADLINE = 'Quorvel cannot start'

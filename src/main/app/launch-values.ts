@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
+import { getCloudAddresses, onCloudLocated } from '@main/cloud/addresses'
+import { isCrashReportingEnabled } from '@main/diagnostics/consent'
+import { isBusy, onRecordingActivityChanged } from '@main/recording/is-recording'
+import { getShell } from '@main/shell'
 import type { LaunchValues } from '@shared/launch-values'
-import { getCloudAddresses, onCloudLocated } from '../cloud/addresses'
-import { isCrashReportingEnabled } from '../diagnostics/consent'
-import { isBusy, onRecordingActivityChanged } from '../recording/is-recording'
-import { getShell } from '../shell'
 
 const run = { runId: randomUUID(), startedAt: Math.round(performance.timeOrigin) }
 

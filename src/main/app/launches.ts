@@ -1,6 +1,6 @@
-import { runInBackground } from '../background'
-import { getShell } from '../shell'
-import { showMainWindowAt } from '../window/main-window'
+import { runInBackground } from '@main/background'
+import { getShell } from '@main/shell'
+import { showMainWindowAt } from '@main/window/main-window'
 import { handleDeepLink, isDeepLink } from './deep-links'
 import { isQuitting } from './lifecycle'
 
@@ -13,7 +13,7 @@ export function handleLaunches(): void {
 
 async function takeLaunch(argv: string[]): Promise<void> {
   // A launch can come before the features have loaded.
-  const { installUpdateOnReopen } = await import('../updates')
+  const { installUpdateOnReopen } = await import('@main/updates')
   if (isQuitting()) return
   followLinkIn(argv)
   if (!installUpdateOnReopen({ hasDeepLink: argv.some(isDeepLink) })) showMainWindowAt()

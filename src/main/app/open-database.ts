@@ -1,10 +1,10 @@
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
-import { DATABASE_FILE_NAME, getDatabase, markDatabaseUnavailable } from '../database/connection'
-import type { OnRecoveryProgress } from '../database/recovery/progress'
-import { getUserDataDir } from '../shell'
-import { mainText } from '../strings'
-import { showSplashStatus } from '../window/splash'
+import { DATABASE_FILE_NAME, getDatabase, markDatabaseUnavailable } from '@main/database/connection'
+import type { OnRecoveryProgress } from '@main/database/recovery/progress'
+import { getUserDataDir } from '@main/shell'
+import { mainText } from '@main/strings'
+import { showSplashStatus } from '@main/window/splash'
 
 /** Checking, migrating or even rebuilding this much is over before the browser has started. */
 const QUICK_UP_TO_BYTES = 32 * 1024 * 1024

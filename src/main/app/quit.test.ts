@@ -1,9 +1,9 @@
+import { getBreadcrumbs } from '@main/diagnostics/breadcrumbs'
+import { serveRecording } from '@main/recording/serve'
+import { setMainWindow } from '@main/window/main-window'
 import type { FakeShell, FakeWindow } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { getBreadcrumbs } from '../diagnostics/breadcrumbs'
-import { serveRecording } from '../recording/serve'
-import { setMainWindow } from '../window/main-window'
 import { setQuitting } from './lifecycle'
 import { guardQuit, quitWithoutAsking, relaunch } from './quit'
 

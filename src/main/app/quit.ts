@@ -1,11 +1,11 @@
 /** The way out: a question while something records, then the recording's end, then everything else. */
-import { runInBackground } from '../background'
-import { isRecording } from '../recording/is-recording'
-import { getRecordingOwner } from '../recording/state'
-import { requestRendererTerminateForQuit } from '../recording/terminate'
-import { getShell } from '../shell'
-import { mainText } from '../strings'
-import { getMainWindow } from '../window/main-window'
+import { runInBackground } from '@main/background'
+import { isRecording } from '@main/recording/is-recording'
+import { getRecordingOwner } from '@main/recording/state'
+import { requestRendererTerminateForQuit } from '@main/recording/terminate'
+import { getShell } from '@main/shell'
+import { mainText } from '@main/strings'
+import { getMainWindow } from '@main/window/main-window'
 import { isDeepLink } from './deep-links'
 import { isQuitting, setQuitting } from './lifecycle'
 

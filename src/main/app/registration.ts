@@ -1,8 +1,8 @@
 /** What the operating system knows of us. A development run tells it nothing. */
-import { runInBackground } from '../background'
-import { isDatabaseUnavailable } from '../database/connection'
-import { getSetting } from '../database/settings'
-import { getShell } from '../shell'
+import { runInBackground } from '@main/background'
+import { isDatabaseUnavailable } from '@main/database/connection'
+import { getSetting } from '@main/database/settings'
+import { getShell } from '@main/shell'
 import { DEEP_LINK_SCHEME } from './deep-links'
 
 export function registerWithSystem(): void {

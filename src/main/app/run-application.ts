@@ -1,8 +1,9 @@
 /** The start up to the first window. Its imports stay light: all that can wait is in `features.ts`. */
+
+import { startCloud } from '@main/cloud/start'
+import { getShell, installShell } from '@main/shell'
+import { createSplashWindow } from '@main/window/splash'
 import { createShell } from '@shell/create-shell'
-import { startCloud } from '../cloud/start'
-import { getShell, installShell } from '../shell'
-import { createSplashWindow } from '../window/splash'
 import { readHardwareAccelerationEnabled } from './environment/hardware-acceleration'
 import { readInstallation } from './environment/installation'
 import { assertProfileWritable, chooseProfile } from './environment/profile'

@@ -1,14 +1,14 @@
 import type { Blueprint } from '@bridge/namespaces/blueprints'
+import { getCachedSessionsStats } from '@main/database/cache/cache-entries'
+import { cacheCalendarEvents } from '@main/database/cache/calendar-events'
+import { selectValue } from '@main/database/statements'
+import { readSyncState, writeSyncState } from '@main/database/sync/sync-state'
+import { setCurrentUserId } from '@main/session'
 import { DAY, MINUTE } from '@shared/time/durations'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addSyncRow } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { describe, expect, test } from 'vitest'
-import { getCachedSessionsStats } from '../database/cache/cache-entries'
-import { cacheCalendarEvents } from '../database/cache/calendar-events'
-import { selectValue } from '../database/statements'
-import { readSyncState, writeSyncState } from '../database/sync/sync-state'
-import { setCurrentUserId } from '../session'
 
 type Desktop = ReturnType<typeof setUpStoredData>['desktop']
 

@@ -1,13 +1,13 @@
 /** Only what can be fetched again is emptied here: never a queue, a note or a recording made on this computer. */
-import { clearBlueprintCache } from '../database/cache/blueprint-cache'
-import { clearCacheEntries } from '../database/cache/cache-entries'
-import { clearCachedSessions } from '../database/cache/cached-sessions'
-import { clearCachedTranscripts, purgeCachedTranscriptsForOtherUsers } from '../database/cache/cached-transcripts'
-import { clearCalendarEvents } from '../database/cache/calendar-events'
-import { clearPromptCache } from '../database/cache/prompt-cache'
-import { type Db, transaction } from '../database/statements'
-import { deleteSyncState, forgetPullCursors, readSyncState, writeSyncState } from '../database/sync/sync-state'
-import { getCurrentUserId } from '../session'
+import { clearBlueprintCache } from '@main/database/cache/blueprint-cache'
+import { clearCacheEntries } from '@main/database/cache/cache-entries'
+import { clearCachedSessions } from '@main/database/cache/cached-sessions'
+import { clearCachedTranscripts, purgeCachedTranscriptsForOtherUsers } from '@main/database/cache/cached-transcripts'
+import { clearCalendarEvents } from '@main/database/cache/calendar-events'
+import { clearPromptCache } from '@main/database/cache/prompt-cache'
+import { type Db, transaction } from '@main/database/statements'
+import { deleteSyncState, forgetPullCursors, readSyncState, writeSyncState } from '@main/database/sync/sync-state'
+import { getCurrentUserId } from '@main/session'
 
 /** At each sign-in, because the last person may have left without a sign-out. */
 export function handCachesTo(db: Db, userId: string): void {

@@ -1,12 +1,12 @@
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { setCloudLocation } from '@main/cloud/addresses'
+import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
 import { MINUTE } from '@shared/time/durations'
 import { BEN } from '@test/fixtures/database'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, onTestFinished, test } from 'vitest'
-import { setCloudLocation } from '../cloud/addresses'
-import { setCurrentAccessToken, setCurrentUserId } from '../session'
 
 const PROMPT = { name: 'n', displayName: 'N', task: 't', templateRaw: 'r', createdAt: '2026', updatedAt: '2026' }
 

@@ -1,13 +1,24 @@
 import { promptCache } from '@bridge/namespaces/prompt-cache'
+import { runInBackground } from '@main/background'
+import { requestCloud } from '@main/cloud/client'
+import {
+  getCachedPrompts,
+  getCacheTimestamp,
+  replacePromptCache,
+  safeRowToData,
+} from '@main/database/cache/prompt-cache'
+import { getDatabase } from '@main/database/connection'
+import { ownAnswerOr } from '@main/database/replies'
+import { serve } from '@main/serve'
+import {
+  getCurrentAccessToken,
+  getCurrentUserId,
+  onAccessTokenChanged,
+  onUserChanged,
+  withSession,
+} from '@main/session'
 import { errorMessage } from '@shared/errors'
 import { isRecord } from '@shared/json'
-import { runInBackground } from '../background'
-import { requestCloud } from '../cloud/client'
-import { getCachedPrompts, getCacheTimestamp, replacePromptCache, safeRowToData } from '../database/cache/prompt-cache'
-import { getDatabase } from '../database/connection'
-import { ownAnswerOr } from '../database/replies'
-import { serve } from '../serve'
-import { getCurrentAccessToken, getCurrentUserId, onAccessTokenChanged, onUserChanged, withSession } from '../session'
 
 export function servePromptCache(): void {
   serve(promptCache, {

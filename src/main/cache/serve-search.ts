@@ -1,7 +1,7 @@
 import { offlineFts } from '@bridge/namespaces/offline/fts'
-import { searchTranscripts } from '../database/cache/transcript-search'
-import { ownAnswerOr } from '../database/replies'
-import { serve } from '../serve'
+import { searchTranscripts } from '@main/database/cache/transcript-search'
+import { ownAnswerOr } from '@main/database/replies'
+import { serve } from '@main/serve'
 
 const MAX_HITS = 200
 

@@ -1,12 +1,12 @@
 /** Blueprints and calendar events, as the signed-in user's pages last delivered them. */
 import { blueprints } from '@bridge/namespaces/blueprints'
 import { calendar } from '@bridge/namespaces/calendar'
-import { getCachedBlueprints, replaceBlueprintCache } from '../database/cache/blueprint-cache'
-import { cacheCalendarEvents, getCachedCalendarEvents } from '../database/cache/calendar-events'
-import { getDatabase } from '../database/connection'
-import { ownAnswerOr, requireUserId } from '../database/replies'
-import { serve } from '../serve'
-import { getCurrentUserId } from '../session'
+import { getCachedBlueprints, replaceBlueprintCache } from '@main/database/cache/blueprint-cache'
+import { cacheCalendarEvents, getCachedCalendarEvents } from '@main/database/cache/calendar-events'
+import { getDatabase } from '@main/database/connection'
+import { ownAnswerOr, requireUserId } from '@main/database/replies'
+import { serve } from '@main/serve'
+import { getCurrentUserId } from '@main/session'
 import { handedOver } from './ownership'
 
 export function serveBlueprints(): void {

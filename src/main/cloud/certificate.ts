@@ -1,7 +1,7 @@
 import { createHash, createPrivateKey, generateKeyPairSync, X509Certificate } from 'node:crypto'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { OWNER_ONLY_FILE, OWNER_ONLY_FOLDER, writeWholeFileSync } from '../files/whole-file'
+import { OWNER_ONLY_FILE, OWNER_ONLY_FOLDER, writeWholeFileSync } from '@main/files/whole-file'
 import { createSelfSignedCertificate } from './self-signed'
 
 export interface LocalCertificate {

@@ -2,11 +2,11 @@
 import { type IncomingMessage, request as requestHttp } from 'node:http'
 import { request as requestHttps } from 'node:https'
 import { buffer } from 'node:stream/consumers'
+import { withSession } from '@main/session'
+import { getShell } from '@main/shell'
 import { AppError, errorMessage } from '@shared/errors'
 import { isRecord, parseJson } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
-import { withSession } from '../session'
-import { getShell } from '../shell'
 import { getCloudLocation } from './addresses'
 
 export interface CloudRequest {

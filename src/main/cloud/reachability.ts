@@ -1,12 +1,12 @@
 /** Whether the cloud service answers, asked every half minute and whenever somebody signs in. */
 import { auth } from '@bridge/namespaces/auth'
 import { network } from '@bridge/namespaces/network'
+import { runInBackground } from '@main/background'
+import { onUserChanged } from '@main/session'
+import { touchLastOnline } from '@main/sign-in/offline-grace'
+import { broadcast } from '@main/window/push'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
-import { runInBackground } from '../background'
-import { onUserChanged } from '../session'
-import { touchLastOnline } from '../sign-in/offline-grace'
-import { broadcast } from '../window/push'
 import { onCloudLocated } from './addresses'
 import { requestCloudAnonymously } from './client'
 

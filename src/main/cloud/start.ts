@@ -1,7 +1,7 @@
 import { join } from 'node:path'
+import { getShell, getUserDataDir } from '@main/shell'
 import type { CloudAddresses } from '@shared/launch-values'
 import { SECOND } from '@shared/time/durations'
-import { getShell, getUserDataDir } from '../shell'
 import { setCloudLocation } from './addresses'
 import { ensureLocalCertificate } from './certificate'
 import { superviseLocalService } from './local-service'

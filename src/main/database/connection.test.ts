@@ -1,9 +1,9 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { getShell, getUserDataDir } from '@main/shell'
 import { openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test, vi } from 'vitest'
-import { getShell, getUserDataDir } from '../shell'
 import {
   closeDatabase,
   DATABASE_FILE_NAME,

@@ -1,7 +1,7 @@
 /** The one connection of the process: opened and migrated on first use, closed last at quit. */
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { getUserDataDir } from '../shell'
+import { getUserDataDir } from '@main/shell'
 import { openAndMigrate } from './open'
 import { hasMetDamageInThisRun, isCorruptDatabaseError } from './recovery/damage'
 import { rememberRecoveryThisBoot } from './recovery/notice'

@@ -1,8 +1,8 @@
 /** How a bridge handler works on the tables: for the signed-in user, with a failure turned into its kind of reply. */
 import type { Call } from '@bridge/operations'
+import { getCurrentUserId } from '@main/session'
 import { AppError, errorMessage } from '@shared/errors'
 import { type IpcFailure, type IpcSuccessResult, NO_USER, refusal } from '@shared/results'
-import { getCurrentUserId } from '../session'
 import { getDatabase } from './connection'
 import type { Db } from './statements'
 

@@ -1,10 +1,10 @@
 /** Whether the person allows crash and error reports. A file, because it must be known without the database. */
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { writeWholeFileSync } from '@main/files/whole-file'
+import { getUserDataDir } from '@main/shell'
 import { errorCode, errorMessage } from '@shared/errors'
 import { isRecord, parseJson } from '@shared/json'
-import { writeWholeFileSync } from '../files/whole-file'
-import { getUserDataDir } from '../shell'
 
 let choice: { path: string; enabled: boolean } | null = null
 

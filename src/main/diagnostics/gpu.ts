@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
+import { getShell } from '@main/shell'
 import { SECOND } from '@shared/time/durations'
-import { getShell } from '../shell'
 
 const GPU_INFO_TIMEOUT_MS = 15 * SECOND
 

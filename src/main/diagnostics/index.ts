@@ -1,6 +1,6 @@
 import { inspect } from 'node:util'
-import { getRecordingOwner, getRecordingState } from '../recording/state'
-import { getShell, getUserDataDir } from '../shell'
+import { getRecordingOwner, getRecordingState } from '@main/recording/state'
+import { getShell, getUserDataDir } from '@main/shell'
 import { startRecordingMemoryLog } from './memory-log'
 import { logPageConsole } from './page-console'
 import { createRecordingLog, type RecordingLog } from './recording-log'

@@ -1,7 +1,7 @@
 /** The log on disk that outlives a page's reload and the process itself. */
 import { appendFile, mkdir, rename, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { OWNER_ONLY_FILE, OWNER_ONLY_FOLDER } from '../files/whole-file'
+import { OWNER_ONLY_FILE, OWNER_ONLY_FOLDER } from '@main/files/whole-file'
 import { redactSecrets } from './redact'
 
 export const RECORDING_LOG_MAX_BYTES = 5 * 1024 * 1024

@@ -1,7 +1,7 @@
 import { diagnostics } from '@bridge/namespaces/diagnostics'
+import { publishLaunchValues } from '@main/app/launch-values'
+import { serve } from '@main/serve'
 import { isRecord } from '@shared/json'
-import { publishLaunchValues } from '../app/launch-values'
-import { serve } from '../serve'
 import { isCrashReportingEnabled, setCrashReportingEnabled } from './consent'
 
 export function serveDiagnostics(): void {

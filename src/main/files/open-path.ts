@@ -1,8 +1,8 @@
 /** Hands a file to another program: only one that the person chose for this page, or one of our recordings. */
 import { realpath } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { getShell } from '@main/shell'
 import type { ShellPage } from '@shell/api'
-import { getShell } from '../shell'
 import { parseGrantedPath } from './granted-paths'
 import { parseOwnPath } from './own-folders'
 

@@ -1,8 +1,8 @@
 /** The guard between a path or id from outside and the folders in which the application keeps recordings. */
 import { lstatSync, realpathSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path'
+import { getUserDataDir } from '@main/shell'
 import { errorCode } from '@shared/errors'
-import { getUserDataDir } from '../shell'
 
 const OWN_FOLDERS = ['recordings', 'offline-staging', 'meeting'] as const
 

@@ -1,7 +1,7 @@
 /** Scratch folders that only their owner can read. They lie in the profile, so no other instance sweeps them. */
 import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { getUserDataDir } from '../shell'
+import { getUserDataDir } from '@main/shell'
 import { OWNER_ONLY_FOLDER } from './whole-file'
 
 const RUN_PREFIX = `${process.pid}-${Date.now().toString(36)}-`

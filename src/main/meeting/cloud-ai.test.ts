@@ -1,9 +1,9 @@
+import { createMeetingSession } from '@main/database/meetings/meeting-sessions'
+import { setSetting } from '@main/database/settings'
+import { setCurrentUserId } from '@main/session'
 import { BEN } from '@test/fixtures/database'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
-import { createMeetingSession } from '../database/meetings/meeting-sessions'
-import { setSetting } from '../database/settings'
-import { setCurrentUserId } from '../session'
 
 const KEPT = 'kept-on-this-computer'
 

@@ -1,17 +1,17 @@
 /** Asked before any word of a recording goes to cloud AI. In doubt the answer is no. */
 import type { CloudAiDecision } from '@bridge/namespaces/meeting'
-import { isNonEmptyText } from '@shared/json'
-import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
-import { getCachedTranscript } from '../database/cache/cached-transcripts'
+import { getCachedTranscript } from '@main/database/cache/cached-transcripts'
 import {
   findMeetingSession,
   isMeetingOfAnotherUser,
   listMeetingsOfStagingId,
-} from '../database/meetings/meeting-sessions'
-import { findSaveQueueItemByTranscript, getSaveQueueItem } from '../database/meetings/save-queue'
-import { readSetting } from '../database/settings'
-import type { Db } from '../database/statements'
-import { getCurrentUserId } from '../session'
+} from '@main/database/meetings/meeting-sessions'
+import { findSaveQueueItemByTranscript, getSaveQueueItem } from '@main/database/meetings/save-queue'
+import { readSetting } from '@main/database/settings'
+import type { Db } from '@main/database/statements'
+import { getCurrentUserId } from '@main/session'
+import { isNonEmptyText } from '@shared/json'
+import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
 
 export interface RecordingReference {
   meetingSessionId?: string | null

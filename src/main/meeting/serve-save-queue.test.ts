@@ -1,7 +1,7 @@
+import { setCurrentUserId } from '@main/session'
 import { ADA, BEN } from '@test/fixtures/database'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
-import { setCurrentUserId } from '../session'
 
 const IDS = { transcript_id: 't', media_id: 'media' }
 const partOf = (sessionId: string, uploadId: string, partNumber: number, ETag = 'tag') => ({

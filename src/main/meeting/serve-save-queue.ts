@@ -1,6 +1,6 @@
 import { saveQueue } from '@bridge/namespaces/save-queue'
 import type { Call } from '@bridge/operations'
-import { getIncrementalMultipartState, recordIncrementalPartUpload } from '../database/meetings/incremental-upload'
+import { getIncrementalMultipartState, recordIncrementalPartUpload } from '@main/database/meetings/incremental-upload'
 import {
   deleteSaveQueueItem,
   getAllNonCompleteSaveQueueItems,
@@ -10,11 +10,11 @@ import {
   markSaveQueueCompleted,
   SaveQueueCompletionInvariantError,
   updateSaveQueueItem,
-} from '../database/meetings/save-queue'
-import { attempt, ownAnswerOr } from '../database/replies'
-import type { Db } from '../database/statements'
-import { serve } from '../serve'
-import { getCurrentUserId } from '../session'
+} from '@main/database/meetings/save-queue'
+import { attempt, ownAnswerOr } from '@main/database/replies'
+import type { Db } from '@main/database/statements'
+import { serve } from '@main/serve'
+import { getCurrentUserId } from '@main/session'
 
 /** The owner is always the signed-in user, so that a recovered save can never be driven under another account. */
 export function serveSaveQueue(): void {

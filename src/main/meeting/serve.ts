@@ -3,9 +3,9 @@ import {
   isMeetingOfAnotherUser,
   resolveMeetingLocalModeHint,
   setMeetingCloudAiChoice,
-} from '../database/meetings/meeting-sessions'
-import { answerOr, ownAnswerOr } from '../database/replies'
-import { serve } from '../serve'
+} from '@main/database/meetings/meeting-sessions'
+import { answerOr, ownAnswerOr } from '@main/database/replies'
+import { serve } from '@main/serve'
 import { CLOUD_AI_REFUSED, cloudAiDecisionForRecording } from './cloud-ai'
 
 export function serveMeeting(): void {

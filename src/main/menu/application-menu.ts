@@ -1,11 +1,11 @@
 import { type HistoryDirection, nav } from '@bridge/namespaces/nav'
+import { serve } from '@main/serve'
+import { getShell } from '@main/shell'
+import { getMainStrings, onMainStringsChanged } from '@main/strings'
+import { runTrayUpdateCheck } from '@main/updates'
+import { getMainWindow, resetMainWindowSize, showMainWindowAt } from '@main/window/main-window'
+import { safeSend } from '@main/window/push'
 import { isRecord } from '@shared/json'
-import { serve } from '../serve'
-import { getShell } from '../shell'
-import { getMainStrings, onMainStringsChanged } from '../strings'
-import { runTrayUpdateCheck } from '../updates'
-import { getMainWindow, resetMainWindowSize, showMainWindowAt } from '../window/main-window'
-import { safeSend } from '../window/push'
 import {
   APP_MENU_BACK_ID,
   APP_MENU_FORWARD_ID,

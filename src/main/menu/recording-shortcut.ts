@@ -1,9 +1,9 @@
 import { hotkeyToggleRecording } from '@bridge/namespaces/tray'
+import { runInBackground } from '@main/background'
+import { getShell } from '@main/shell'
+import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
+import { safeSend } from '@main/window/push'
 import { RECORDING_HOTKEY } from '@shared/recordings/hotkey'
-import { runInBackground } from '../background'
-import { getShell } from '../shell'
-import { getMainWindow, showMainWindowAt } from '../window/main-window'
-import { safeSend } from '../window/push'
 
 /** The page decides whether the keys start or stop a recording. */
 export function registerRecordingShortcut(): void {

@@ -1,9 +1,9 @@
 import { join } from 'node:path'
 import { type NotificationOptions, notifications } from '@bridge/namespaces/notifications'
-import { runInBackground } from '../background'
-import { serve } from '../serve'
-import { getShell, getUserDataDir } from '../shell'
-import { showMainWindowAt } from '../window/main-window'
+import { runInBackground } from '@main/background'
+import { serve } from '@main/serve'
+import { getShell, getUserDataDir } from '@main/shell'
+import { showMainWindowAt } from '@main/window/main-window'
 import { NotificationPreferencesFile } from './preferences'
 
 let preferences: NotificationPreferencesFile | null = null

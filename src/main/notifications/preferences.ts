@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import type { NotificationPreferences } from '@bridge/namespaces/notifications'
+import { writeWholeFileSync } from '@main/files/whole-file'
 import { errorCode } from '@shared/errors'
 import { isRecord, parseJson } from '@shared/json'
-import { writeWholeFileSync } from '../files/whole-file'
 
 const DEFAULTS: NotificationPreferences = {
   recordingSaved: true,

@@ -1,6 +1,6 @@
-import { serveSync } from '../sync/serve'
-import { serveLocalRecordings } from './recordings/serve'
-import { serveLocalTranscriptReads } from './transcripts/serve'
+import { serveLocalRecordings } from '@main/offline/recordings/serve'
+import { serveLocalTranscriptReads } from '@main/offline/transcripts/serve'
+import { serveSync } from '@main/sync/serve'
 
 /** Starts everything that has to do with recordings made and kept on this computer. */
 export function startOfflineArea(): void {

@@ -1,9 +1,9 @@
 /** Whether the main window has switched the overlays on, and the words it gave the tray with them. */
 import { flowOverlays } from '@bridge/namespaces/flow-overlays'
+import { serve } from '@main/serve'
+import { getMainWindow } from '@main/window/main-window'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { isNonEmptyText, isRecord } from '@shared/json'
-import { serve } from '../serve'
-import { getMainWindow } from '../window/main-window'
 
 const events = new Emitter<{ changed: [] }>()
 let trayLabels: Record<string, unknown> | null = null

@@ -1,8 +1,8 @@
+import { getShell } from '@main/shell'
 import { errorMessage } from '@shared/errors'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import type { IpcSuccessResult } from '@shared/results'
 import { MINUTE } from '@shared/time/durations'
-import { getShell } from '../shell'
 import { footerTemplate } from './footer'
 
 /** Room for a day's transcript with its screenshots inside the document. */

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { getShell } from '../shell'
+import { getShell } from '@main/shell'
 
 export function resolveFfmpegPath(): string {
   return resolveBinaryPath('ffmpeg')

@@ -1,5 +1,5 @@
+import { getShell } from '@main/shell'
 import { errorMessage } from '@shared/errors'
-import { getShell } from '../shell'
 
 export type OpenOutcome = 'opened' | 'refused-unparsable' | 'refused-local-file' | 'failed'
 

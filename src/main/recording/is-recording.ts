@@ -1,8 +1,8 @@
 /** The one answer to "is something recording?" for quit, close, reload, updates and the tray. */
 import type { FinalizingState } from '@bridge/namespaces/tray'
+import { watchDocument } from '@main/window/document-loss'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import type { ShellPage } from '@shell/api'
-import { watchDocument } from '../window/document-loss'
 import { getRecordingState, onRecordingInterrupted, onRecordingStateChanged } from './state'
 
 const events = new Emitter<{ changed: [] }>()

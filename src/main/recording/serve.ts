@@ -6,13 +6,13 @@ import {
   recording,
   recordingSubscribers,
 } from '@bridge/namespaces/recording'
+import { serve } from '@main/serve'
+import { onUserChanged } from '@main/session'
+import { bringForward } from '@main/window/overlays'
+import { safeSend } from '@main/window/push'
+import { Subscribers } from '@main/window/subscribers'
 import { isRecord } from '@shared/json'
 import type { ShellPage } from '@shell/api'
-import { serve } from '../serve'
-import { onUserChanged } from '../session'
-import { bringForward } from '../window/overlays'
-import { safeSend } from '../window/push'
-import { Subscribers } from '../window/subscribers'
 import { resolveMeetingSource } from './capture/meeting-screen-source'
 import {
   getInterruptedRecording,

@@ -1,7 +1,7 @@
+import { setCurrentUserId } from '@main/session'
 import type { FakePage } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
 import { beforeEach, expect, test } from 'vitest'
-import { setCurrentUserId } from '../session'
 import { isBusy, isRecording, setFinalizingState, setTrayRecordingFlag } from './is-recording'
 import { serveRecording } from './serve'
 import { getRecordingState, setRecordingState } from './state'

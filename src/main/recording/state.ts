@@ -1,9 +1,9 @@
 /** What records, across all windows, and which page holds the capture. A capture dies with that page's document. */
 import type { InterruptedRecordingInfo, RecordingState } from '@bridge/namespaces/recording'
+import { getCurrentUserId } from '@main/session'
+import { type DocumentLoss, watchDocument } from '@main/window/document-loss'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import type { ShellPage } from '@shell/api'
-import { getCurrentUserId } from '../session'
-import { type DocumentLoss, watchDocument } from '../window/document-loss'
 
 const IDLE: RecordingState = { kind: 'none' }
 

@@ -1,9 +1,9 @@
 import { recording } from '@bridge/namespaces/recording'
+import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
+import { safeSend } from '@main/window/push'
 import { Emitter } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
 import type { ShellPage } from '@shell/api'
-import { addBreadcrumb } from '../diagnostics/breadcrumbs'
-import { safeSend } from '../window/push'
 
 const ACK_TIMEOUT_MS = 5 * SECOND
 

@@ -5,9 +5,9 @@
  */
 import { randomBytes, timingSafeEqual } from 'node:crypto'
 import { auth, type OAuthTokens } from '@bridge/namespaces/auth'
+import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
+import { safeSend } from '@main/window/push'
 import { MINUTE } from '@shared/time/durations'
-import { getMainWindow, showMainWindowAt } from '../window/main-window'
-import { safeSend } from '../window/push'
 
 export type SignInOutcome = OAuthTokens | { error: string }
 

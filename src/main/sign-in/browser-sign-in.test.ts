@@ -1,10 +1,10 @@
 import { createServer } from 'node:net'
+import { handleDeepLink } from '@main/app/deep-links'
+import { setCloudLocation } from '@main/cloud/addresses'
+import { setMainWindow } from '@main/window/main-window'
 import type { FakeShell, FakeWindow } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
-import { handleDeepLink } from '../app/deep-links'
-import { setCloudLocation } from '../cloud/addresses'
-import { setMainWindow } from '../window/main-window'
 import { CALLBACK_PORT } from './callback-server'
 import { serveSignIn } from './serve'
 

@@ -2,9 +2,9 @@
 
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { getShell } from '@main/shell'
+import { getMainStringsLocale, mainText } from '@main/strings'
 import { escapeHtml } from '@shared/text/escape-html'
-import { getShell } from '../shell'
-import { getMainStringsLocale, mainText } from '../strings'
 
 export type CallbackPage = { kind: 'relay'; to: string } | { kind: 'signed-in' | 'failed' | 'stale' }
 

@@ -1,5 +1,5 @@
+import { getShell } from '@main/shell'
 import type { ShellWindow } from '@shell/api'
-import { getShell } from '../shell'
 import { endAttempt, fieldsOf, getOpenAttempt, receiveCallbackAddress, type SignInOutcome } from './attempt'
 
 /**

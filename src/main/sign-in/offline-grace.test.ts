@@ -1,10 +1,10 @@
+import { closeDatabase } from '@main/database/connection'
+import { getSetting, setSetting } from '@main/database/settings'
 import { DAY, HOUR } from '@shared/time/durations'
 import type { FakeShell } from '@shell/fake'
 import { openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { closeDatabase } from '../database/connection'
-import { getSetting, setSetting } from '../database/settings'
 import { getOfflineAuthState, touchLastOnline } from './offline-grace'
 import { CACHED_TOKEN_KEY, cacheToken, clearCachedToken, getCachedToken } from './token-cache'
 

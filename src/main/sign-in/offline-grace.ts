@@ -1,7 +1,7 @@
 /** How long somebody may stay signed in while the cloud service cannot be reached. */
 import type { OfflineAuthState } from '@bridge/namespaces/auth'
+import { getSetting, setSetting } from '@main/database/settings'
 import { DAY } from '@shared/time/durations'
-import { getSetting, setSetting } from '../database/settings'
 import { getCachedToken } from './token-cache'
 
 export const LAST_ONLINE_KEY = 'last_online_at'

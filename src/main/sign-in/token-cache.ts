@@ -1,6 +1,6 @@
 /** The access token on disk, encrypted by the system. Without such a service it lives in memory only. */
-import { getSetting, setSetting } from '../database/settings'
-import { getShell } from '../shell'
+import { getSetting, setSetting } from '@main/database/settings'
+import { getShell } from '@main/shell'
 
 export const CACHED_TOKEN_KEY = 'cached_auth_token'
 export const CACHED_TOKEN_EXPIRY_KEY = 'cached_auth_token_expiry'

@@ -1,10 +1,10 @@
 /** The main window's page publishes the texts; they are kept so that the next start has them before any page. */
 import { mainStrings } from '@bridge/namespaces/main-strings'
+import { getSetting, setSetting } from '@main/database/settings'
+import { serve } from '@main/serve'
+import { getMainWindow } from '@main/window/main-window'
 import { isRecord, parseJson } from '@shared/json'
 import { MAIN_STRING_KEYS, type MainStrings } from '@shared/main-strings'
-import { getSetting, setSetting } from '../database/settings'
-import { serve } from '../serve'
-import { getMainWindow } from '../window/main-window'
 import { type PublishedStrings, setMainStrings } from './table'
 
 const MAIN_STRINGS_SETTING_KEY = 'main_strings'

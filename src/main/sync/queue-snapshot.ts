@@ -1,13 +1,13 @@
 /** How the signed-in user's recordings stand on their way to the cloud, for the sync indicator. */
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { offlineSync, type SyncQueueSnapshot } from '@bridge/namespaces/offline/sync'
-import { runInBackground } from '../background'
-import { isCloudReachable } from '../cloud/reachability'
-import { answerOr } from '../database/replies'
-import type { Db } from '../database/statements'
-import { listUnsettled } from '../database/sync/pending-sync'
-import { getCurrentUserId } from '../session'
-import { broadcast } from '../window/push'
+import { runInBackground } from '@main/background'
+import { isCloudReachable } from '@main/cloud/reachability'
+import { answerOr } from '@main/database/replies'
+import type { Db } from '@main/database/statements'
+import { listUnsettled } from '@main/database/sync/pending-sync'
+import { getCurrentUserId } from '@main/session'
+import { broadcast } from '@main/window/push'
 
 export function getSyncQueueSnapshot(): SyncQueueSnapshot {
   return answerOr(deriveSnapshot([], false), offlineSync.getQueueState, (db) =>

@@ -1,14 +1,14 @@
 import { uploadQueue } from '@bridge/namespaces/upload-queue'
-import { getDatabase } from '../database/connection'
-import { ownAnswerOr, requireUserId } from '../database/replies'
+import { getDatabase } from '@main/database/connection'
+import { ownAnswerOr, requireUserId } from '@main/database/replies'
 import {
   clearCompletedUploads,
   enqueueUpload,
   getAllUploads,
   removeUploadItem,
   updateUploadItem,
-} from '../database/uploads/upload-queue'
-import { serve } from '../serve'
+} from '@main/database/uploads/upload-queue'
+import { serve } from '@main/serve'
 
 export function serveUploadQueue(): void {
   serve(uploadQueue, {

@@ -1,12 +1,12 @@
 import { offlineSync } from '@bridge/namespaces/offline/sync'
+import { execute } from '@main/database/statements'
+import { markLocalRowTrashed } from '@main/database/sync/pending-sync'
+import { markFailed } from '@main/database/sync/pending-sync-states'
+import { setCurrentUserId } from '@main/session'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addSyncRow } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
-import { execute } from '../database/statements'
-import { markLocalRowTrashed } from '../database/sync/pending-sync'
-import { markFailed } from '../database/sync/pending-sync-states'
-import { setCurrentUserId } from '../session'
 import { computeSyncQueueSnapshot } from './queue-snapshot'
 
 test('a failure goes before work, work before rest, and every window hears of another user', async () => {

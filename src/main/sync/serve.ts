@@ -1,11 +1,11 @@
 import { type JobSyncOutcome, offlineSync } from '@bridge/namespaces/offline/sync'
-import { isCloudReachable, onReachabilityChanged } from '../cloud/reachability'
-import { getStagingIdForJob } from '../database/local/transcribe-queue'
-import { answerOr, ownAnswerOr } from '../database/replies'
-import type { Db } from '../database/statements'
-import { getSyncRowByStagingId, listPending } from '../database/sync/pending-sync'
-import { serve } from '../serve'
-import { getCurrentUserId, onUserChanged } from '../session'
+import { isCloudReachable, onReachabilityChanged } from '@main/cloud/reachability'
+import { getStagingIdForJob } from '@main/database/local/transcribe-queue'
+import { answerOr, ownAnswerOr } from '@main/database/replies'
+import type { Db } from '@main/database/statements'
+import { getSyncRowByStagingId, listPending } from '@main/database/sync/pending-sync'
+import { serve } from '@main/serve'
+import { getCurrentUserId, onUserChanged } from '@main/session'
 import { broadcastSyncQueueState, getSyncQueueSnapshot } from './queue-snapshot'
 
 export function serveSync(): void {

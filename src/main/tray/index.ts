@@ -1,22 +1,22 @@
 /** The application's presence while its window is away. */
 import { tray as trayNamespace } from '@bridge/namespaces/tray'
-import type { Unsubscribe } from '@shared/events'
-import { isDevProfile } from '../app/environment/profile'
-import { onCalendarEventsUpdated } from '../database/cache/calendar-events'
-import { isFlowOverlaysEnabled, onOverlayConfigChanged } from '../overlays/config'
+import { isDevProfile } from '@main/app/environment/profile'
+import { onCalendarEventsUpdated } from '@main/database/cache/calendar-events'
+import { isFlowOverlaysEnabled, onOverlayConfigChanged } from '@main/overlays/config'
 import {
   getFinalizingState,
   isRecording,
   onRecordingActivityChanged,
   setFinalizingState,
   setTrayRecordingFlag,
-} from '../recording/is-recording'
-import { getRecordingState } from '../recording/state'
-import { serve } from '../serve'
-import { onUserChanged } from '../session'
-import { getShell } from '../shell'
-import { onMainStringsChanged } from '../strings'
-import { isMainWindowInView, showMainWindowAt } from '../window/main-window'
+} from '@main/recording/is-recording'
+import { getRecordingState } from '@main/recording/state'
+import { serve } from '@main/serve'
+import { onUserChanged } from '@main/session'
+import { getShell } from '@main/shell'
+import { onMainStringsChanged } from '@main/strings'
+import { isMainWindowInView, showMainWindowAt } from '@main/window/main-window'
+import type { Unsubscribe } from '@shared/events'
 import { dockClickTarget, setDockBadge } from './dock'
 import { stillTrayIcon } from './icon'
 import { buildTrayMenu } from './menu'

@@ -1,12 +1,12 @@
 import { tray } from '@bridge/namespaces/tray'
+import { quitWithoutAsking } from '@main/app/quit'
+import { getOverlayTrayLabel } from '@main/overlays/config'
+import { getMainStringsLocale, mainText } from '@main/strings'
+import { runTrayUpdateCheck } from '@main/updates'
+import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
+import { safeSend } from '@main/window/push'
 import type { MainStringKey } from '@shared/main-strings'
 import type { MenuItem } from '@shell/api'
-import { quitWithoutAsking } from '../app/quit'
-import { getOverlayTrayLabel } from '../overlays/config'
-import { getMainStringsLocale, mainText } from '../strings'
-import { runTrayUpdateCheck } from '../updates'
-import { getMainWindow, showMainWindowAt } from '../window/main-window'
-import { safeSend } from '../window/push'
 import { formatTrayEventTime, type TrayEventRow, trayUpcomingEvents } from './upcoming-events'
 
 const WORDS = {

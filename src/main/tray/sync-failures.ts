@@ -1,8 +1,8 @@
+import { getDatabase } from '@main/database/connection'
+import type { Db } from '@main/database/statements'
+import { countTrayDotPermanentFailuresForUser } from '@main/database/sync/cloud-sync-queue'
+import { getCurrentUserId } from '@main/session'
 import { SECOND } from '@shared/time/durations'
-import { getDatabase } from '../database/connection'
-import type { Db } from '../database/statements'
-import { countTrayDotPermanentFailuresForUser } from '../database/sync/cloud-sync-queue'
-import { getCurrentUserId } from '../session'
 
 /** Lets the database and the sign-in settle. */
 const FIRST_POLL_MS = 3 * SECOND

@@ -1,6 +1,6 @@
 import type { FinalizingState } from '@bridge/namespaces/tray'
+import { getMainStrings, getMainStringsLocale, mainText } from '@main/strings'
 import { DEFAULT_MAIN_STRINGS, fillMainString, type MainStrings } from '@shared/main-strings'
-import { getMainStrings, getMainStringsLocale, mainText } from '../strings'
 import { usableLocale } from './locale'
 
 export interface TrayStatus {

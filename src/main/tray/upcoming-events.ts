@@ -1,8 +1,8 @@
-import { holdsCachesOfAnotherUser } from '../cache/ownership'
-import { getUpcomingCalendarEvents } from '../database/cache/calendar-events'
-import { getDatabase } from '../database/connection'
-import { getSetting } from '../database/settings'
-import { getCurrentUserId } from '../session'
+import { holdsCachesOfAnotherUser } from '@main/cache/ownership'
+import { getUpcomingCalendarEvents } from '@main/database/cache/calendar-events'
+import { getDatabase } from '@main/database/connection'
+import { getSetting } from '@main/database/settings'
+import { getCurrentUserId } from '@main/session'
 import { usableLocale } from './locale'
 
 export interface TrayEventRow {

@@ -1,8 +1,8 @@
 import type { UpdateCheckResult } from '@bridge/namespaces/update'
+import { isBusy } from '@main/recording/is-recording'
+import { getShell } from '@main/shell'
+import { mainText } from '@main/strings'
 import type { MessageBoxOptions } from '@shell/api'
-import { isBusy } from '../recording/is-recording'
-import { getShell } from '../shell'
-import { mainText } from '../strings'
 
 type Notice = Pick<MessageBoxOptions, 'type' | 'title' | 'message'>
 

@@ -1,8 +1,8 @@
 /** An installed copy keeps itself up to date. Development runs and store builds never do. */
 import type { UpdateCheckResult } from '@bridge/namespaces/update'
-import { runInBackground } from '../background'
-import { getShell } from '../shell'
-import { isMainWindowInView } from '../window/main-window'
+import { runInBackground } from '@main/background'
+import { getShell } from '@main/shell'
+import { isMainWindowInView } from '@main/window/main-window'
 import { showCheckResult } from './dialogs'
 import { checkInstalledBundle } from './installed-bundle'
 import { OtherCopyGuard } from './other-copy'

@@ -1,9 +1,9 @@
 /** On macOS only the copy from our website may update itself, never one from the store or one signed by others. */
 import { existsSync } from 'node:fs'
+import { runProgram } from '@main/programs/run'
 import { errorMessage } from '@shared/errors'
 import type { Platform } from '@shared/launch-values'
 import { SECOND } from '@shared/time/durations'
-import { runProgram } from '../programs/run'
 
 export const WEBSITE_BUNDLE_ID = 'com.quorvel.desktop'
 const CODESIGN_TIMEOUT_MS = 5 * SECOND

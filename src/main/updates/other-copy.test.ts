@@ -1,7 +1,7 @@
 import { update } from '@bridge/namespaces/update'
+import { setMainWindow } from '@main/window/main-window'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test } from 'vitest'
-import { setMainWindow } from '../window/main-window'
 import { checkInstalledBundle, WEBSITE_BUNDLE_ID } from './installed-bundle'
 import { OtherCopyGuard, UPDATE_OTHER_COPY_CODE } from './other-copy'
 

@@ -1,8 +1,8 @@
 import { update } from '@bridge/namespaces/update'
-import { runInBackground } from '../background'
-import { mainText } from '../strings'
-import { getMainWindow } from '../window/main-window'
-import { safeSend } from '../window/push'
+import { runInBackground } from '@main/background'
+import { mainText } from '@main/strings'
+import { getMainWindow } from '@main/window/main-window'
+import { safeSend } from '@main/window/push'
 import { showOtherCopyDialog } from './dialogs'
 import type { BundleVerdict } from './installed-bundle'
 

@@ -1,9 +1,9 @@
+import { isQuitting } from '@main/app/lifecycle'
+import { runInBackground } from '@main/background'
+import { isRecording } from '@main/recording/is-recording'
+import { getShell } from '@main/shell'
+import { mainText } from '@main/strings'
 import type { ShellWindow } from '@shell/api'
-import { isQuitting } from '../app/lifecycle'
-import { runInBackground } from '../background'
-import { isRecording } from '../recording/is-recording'
-import { getShell } from '../shell'
-import { mainText } from '../strings'
 
 /** Closing only puts the main window away: its page may be recording or saving. It really closes at quit. */
 export function putAwayOnClose(window: ShellWindow): void {

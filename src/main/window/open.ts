@@ -1,8 +1,9 @@
 /** Makes the main window, lets it take over from the splash, and makes it again when it is lost. */
+
+import { isQuitting } from '@main/app/lifecycle'
+import { getShell } from '@main/shell'
 import { SECOND } from '@shared/time/durations'
 import type { ShellWindow } from '@shell/api'
-import { isQuitting } from '../app/lifecycle'
-import { getShell } from '../shell'
 import { putAwayOnClose } from './closing'
 import { attachHistoryGestures } from './input/history-gestures'
 import { attachZoomControls } from './input/zoom'

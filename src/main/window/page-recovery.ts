@@ -1,11 +1,12 @@
 /** Brings back a page that crashed, and asks what to do about one that hangs or keeps crashing. */
+
+import { isQuitting } from '@main/app/lifecycle'
+import { runInBackground } from '@main/background'
+import { isRecording } from '@main/recording/is-recording'
+import { getShell } from '@main/shell'
+import { mainText } from '@main/strings'
 import { MINUTE } from '@shared/time/durations'
 import type { ShellPage } from '@shell/api'
-import { isQuitting } from '../app/lifecycle'
-import { runInBackground } from '../background'
-import { isRecording } from '../recording/is-recording'
-import { getShell } from '../shell'
-import { mainText } from '../strings'
 
 const QUIET_RELOADS_PER_MINUTE = 3
 

@@ -1,6 +1,6 @@
 import type { Push } from '@bridge/operations'
+import { getShell } from '@main/shell'
 import type { ShellPage, ShellWindow } from '@shell/api'
-import { getShell } from '../shell'
 
 /** The only way to push to a page. A page that is gone answers false and is never the sender's error. */
 export function safeSend<Payload extends unknown[]>(

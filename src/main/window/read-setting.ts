@@ -1,4 +1,4 @@
-import { getSetting } from '../database/settings'
+import { getSetting } from '@main/database/settings'
 
 /** A setting that cannot be read counts as unset: the window has to open, if only to say what is wrong. */
 export function readSettingOrNone(key: string, what: string): string | null {

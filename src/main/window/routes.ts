@@ -1,7 +1,7 @@
 /** Routes for the main window's page. One that comes while the page is not listening is kept until it is. */
 import { nav, routeListeners } from '@bridge/namespaces/nav'
+import { serve } from '@main/serve'
 import type { ShellWindow } from '@shell/api'
-import { serve } from '../serve'
 import { safeSend } from './push'
 import { Subscribers } from './subscribers'
 

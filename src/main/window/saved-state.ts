@@ -1,8 +1,9 @@
 /** Keeps the main window's size and place from one run to the next. */
+
+import { setSetting } from '@main/database/settings'
+import { getShell } from '@main/shell'
 import type { Platform } from '@shared/launch-values'
 import type { ShellWindow } from '@shell/api'
-import { setSetting } from '../database/settings'
-import { getShell } from '../shell'
 import {
   firstBoundsIn,
   type Placement,

@@ -1,5 +1,5 @@
 import { appWindow } from '@bridge/namespaces/window'
-import { serve } from '../serve'
+import { serve } from '@main/serve'
 import { serveFind } from './input/find'
 import { getMainWindow, resetMainWindowSize } from './main-window'
 import { serveRoutes } from './routes'

@@ -1,7 +1,7 @@
 import type { SnapPosition } from '@bridge/namespaces/window'
+import { getShell } from '@main/shell'
 import { centreOf, type Rectangle } from '@shared/geometry'
 import type { ShellWindow } from '@shell/api'
-import { getShell } from '../shell'
 
 /** Which of how many columns of the work area. */
 const COLUMNS: Record<Exclude<SnapPosition, 'restore'>, { index: number; count: number }> = {

@@ -1,6 +1,6 @@
+import { getShell } from '@main/shell'
 import { SECOND } from '@shared/time/durations'
 import type { ShellWindow } from '@shell/api'
-import { getShell } from '../shell'
 
 const LOAD_TIMEOUT_MS = 3 * SECOND
 

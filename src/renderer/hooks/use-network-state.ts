@@ -1,8 +1,8 @@
+import { useSubscription } from '@renderer/hooks/use-subscription'
+import { useWindowEvent } from '@renderer/hooks/use-window-event'
 import { desktop } from '@renderer/lib/desktop'
 import { useEffect } from 'react'
 import { create } from 'zustand'
-import { useSubscription } from './use-subscription'
-import { useWindowEvent } from './use-window-event'
 
 export interface NetworkState {
   /** What the browser thinks of its connection. */

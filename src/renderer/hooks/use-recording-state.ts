@@ -1,7 +1,7 @@
 import type { MainStatePayload } from '@bridge/namespaces/recording'
+import { useSubscription } from '@renderer/hooks/use-subscription'
 import { desktop } from '@renderer/lib/desktop'
 import { useState } from 'react'
-import { useSubscription } from './use-subscription'
 
 /** What is being recorded, in this window or another. */
 export function useRecordingState(): MainStatePayload {

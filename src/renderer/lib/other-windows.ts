@@ -1,5 +1,5 @@
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import type { Unsubscribe } from '@shared/events'
-import { getCurrentUserId } from './session/current-user'
 
 /** Tells the other windows of the same user about a change that the main process does not announce. */
 export function channelToOtherWindows<Message>(name: string) {

@@ -1,6 +1,7 @@
 /** What keeps two accounts on one computer apart in the pages. Stores import this as they load, so it imports none. */
+
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { Emitter, type Unsubscribe } from '@shared/events'
-import { getCurrentUserId } from './session/current-user'
 
 const cleanups = new Emitter<{ reset: [] }>()
 

@@ -1,8 +1,8 @@
 import { settings } from '@bridge/namespaces/settings'
+import { useThemeStore } from '@renderer/stores/theme'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { expect, test } from 'vitest'
 import { cdp } from 'vitest/browser'
-import { useThemeStore } from './theme'
 
 const { initialize, setMode } = useThemeStore.getState()
 const marks = () => [

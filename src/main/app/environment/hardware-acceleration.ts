@@ -2,8 +2,8 @@
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { GpuInUse, HardwareAccelerationInfo } from '@bridge/namespaces/system'
-import { writeWholeFileSync } from '../../files/whole-file'
-import { getShell, getUserDataDir } from '../../shell'
+import { writeWholeFileSync } from '@main/files/whole-file'
+import { getShell, getUserDataDir } from '@main/shell'
 
 export function readHardwareAccelerationEnabled(): boolean {
   return !existsSync(markerPath())

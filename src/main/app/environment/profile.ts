@@ -2,10 +2,10 @@
 import { mkdirSync, mkdtempSync, rmdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ProfileInfo } from '@bridge/namespaces/system'
+import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
+import { OWNER_ONLY_FOLDER } from '@main/files/whole-file'
+import { getShell, getUserDataDir } from '@main/shell'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
-import { addBreadcrumb } from '../../diagnostics/breadcrumbs'
-import { OWNER_ONLY_FOLDER } from '../../files/whole-file'
-import { getShell, getUserDataDir } from '../../shell'
 import { migrateUserDataFolder } from './legacy-folder'
 
 const LEGACY_FOLDER_NAME = 'quorvel-desktop'

@@ -1,12 +1,12 @@
 import { settings } from '@bridge/namespaces/settings'
+import { DB_RECOVERY_NOTICE_KEY } from '@main/database/recovery/notice'
+import { getAllSettings } from '@main/database/settings'
+import { serve } from '@main/serve'
+import { changeSetting } from '@main/settings'
+import { LAST_ONLINE_KEY } from '@main/sign-in/offline-grace'
+import { CACHED_TOKEN_EXPIRY_KEY, CACHED_TOKEN_KEY } from '@main/sign-in/token-cache'
 import { AppError } from '@shared/errors'
 import { isNonEmptyText } from '@shared/json'
-import { DB_RECOVERY_NOTICE_KEY } from '../../database/recovery/notice'
-import { getAllSettings } from '../../database/settings'
-import { serve } from '../../serve'
-import { changeSetting } from '../../settings'
-import { LAST_ONLINE_KEY } from '../../sign-in/offline-grace'
-import { CACHED_TOKEN_EXPIRY_KEY, CACHED_TOKEN_KEY } from '../../sign-in/token-cache'
 import { setOpenAtLogin } from '../registration'
 
 /** Pages neither read nor write these: with them a page could take the token or extend the offline grace. */

@@ -1,8 +1,8 @@
 import { type ProfileInfo, system } from '@bridge/namespaces/system'
+import { readGpuCaptureHealth } from '@main/recording/capture/gpu-health'
+import { serve } from '@main/serve'
+import { getShell } from '@main/shell'
 import { AppError } from '@shared/errors'
-import { readGpuCaptureHealth } from '../../recording/capture/gpu-health'
-import { serve } from '../../serve'
-import { getShell } from '../../shell'
 import { getHardwareAccelerationInfo, writeHardwareAccelerationEnabled } from '../environment/hardware-acceleration'
 import { resolveInstallChannel } from '../environment/install-channel'
 

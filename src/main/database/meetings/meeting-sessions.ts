@@ -1,8 +1,8 @@
 /** One row for each meeting. It has no owner of its own: a meeting belongs to the user of its save-queue row. */
 import type { StrandedStagingRow } from '@bridge/namespaces/offline/queue'
+import { readStagingTitleSync } from '@main/offline/recordings/names'
 import { isNonEmptyText } from '@shared/json'
 import { isLocalOnlyTranscriptId, LOCAL_STAGING_ID_PREFIX, localStagingIdOf } from '@shared/recordings/ids'
-import { readStagingTitleSync } from '../../offline/recordings/names'
 import { insertRow, pickColumns, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 

@@ -1,9 +1,9 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
-import { forgetLocalRecording } from '../../database/local/forget-recording'
-import type { Db } from '../../database/statements'
-import { getOwnFolder } from '../../files/own-folders'
+import { forgetLocalRecording } from '@main/database/local/forget-recording'
+import type { Db } from '@main/database/statements'
+import { getOwnFolder } from '@main/files/own-folders'
 import { isFileOfRecording } from './staging-file'
 
 /**

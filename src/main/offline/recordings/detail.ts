@@ -1,9 +1,9 @@
 import type { LocalRecordingDetail, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { readLocalActionItems } from '@main/database/local/action-items'
+import { getLocalEnrichment } from '@main/database/local/enrichment'
+import type { Db } from '@main/database/statements'
 import { errorCode, errorMessage } from '@shared/errors'
 import { type IpcResult, refusal } from '@shared/results'
-import { readLocalActionItems } from '../../database/local/action-items'
-import { getLocalEnrichment } from '../../database/local/enrichment'
-import type { Db } from '../../database/statements'
 import { cleanSuggestedName } from './names'
 import { parseStagingPath, readStagingFile } from './staging-file'
 

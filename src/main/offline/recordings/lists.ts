@@ -1,8 +1,8 @@
 import type { LocalRecordingRow, StrandedStagingRow } from '@bridge/namespaces/offline/queue'
-import { listSyncedStagingIds } from '../../database/local/audio-paths'
-import { listMeetingsWithoutSyncRow } from '../../database/meetings/meeting-sessions'
-import type { Db } from '../../database/statements'
-import { listLocalAndPendingSync } from '../../database/sync/pending-sync'
+import { listSyncedStagingIds } from '@main/database/local/audio-paths'
+import { listMeetingsWithoutSyncRow } from '@main/database/meetings/meeting-sessions'
+import type { Db } from '@main/database/statements'
+import { listLocalAndPendingSync } from '@main/database/sync/pending-sync'
 import { readLocalEnrichmentNames, readStagingTitle } from './names'
 import { parseStagingPath } from './staging-file'
 

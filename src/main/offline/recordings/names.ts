@@ -1,10 +1,10 @@
 /** What a local recording is called in the lists. */
 import { readFileSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import { getLocalEnrichmentRow } from '../../database/local/enrichment'
-import type { Db } from '../../database/statements'
-import { parseRecord } from '../../database/stored-json'
-import type { OwnPath } from '../../files/own-folders'
+import { getLocalEnrichmentRow } from '@main/database/local/enrichment'
+import type { Db } from '@main/database/statements'
+import { parseRecord } from '@main/database/stored-json'
+import type { OwnPath } from '@main/files/own-folders'
 import { parseStagingPath, readStagingFile } from './staging-file'
 
 const MAX_NAME_LENGTH = 200

@@ -1,11 +1,11 @@
 import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
+import { getLocalEnrichment } from '@main/database/local/enrichment'
+import { getMeetingNotes } from '@main/database/meetings/meeting-notes'
+import type { Db } from '@main/database/statements'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { parseStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
-import { getLocalEnrichment } from '../../database/local/enrichment'
-import { getMeetingNotes } from '../../database/meetings/meeting-notes'
-import type { Db } from '../../database/statements'
-import { getSyncRowByStagingId } from '../../database/sync/pending-sync'
-import { parseStagingPath, readStagingFile } from '../recordings/staging-file'
 import { stagingIdForTranscript } from './resolve-id'
 
 /** The notes, summary and words that this computer holds of a recording, for when the cloud has none. */

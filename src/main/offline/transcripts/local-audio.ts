@@ -1,8 +1,8 @@
 import { statSync } from 'node:fs'
 import { extname } from 'node:path'
-import { getLocalAudioPath, SCREEN_VIDEO_NAME_SUFFIX } from '../../database/local/audio-paths'
-import type { Db } from '../../database/statements'
-import { parseOwnPath } from '../../files/own-folders'
+import { getLocalAudioPath, SCREEN_VIDEO_NAME_SUFFIX } from '@main/database/local/audio-paths'
+import type { Db } from '@main/database/statements'
+import { parseOwnPath } from '@main/files/own-folders'
 
 const MEDIA_TYPES: Record<string, string> = {
   '.flac': 'audio/flac',

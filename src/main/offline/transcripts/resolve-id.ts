@@ -1,13 +1,13 @@
 import type { ResolvedTranscriptId } from '@bridge/namespaces/transcript'
-import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
-import { findCachedTranscriptIdByMediaId, getCachedTranscript } from '../../database/cache/cached-transcripts'
+import { findCachedTranscriptIdByMediaId, getCachedTranscript } from '@main/database/cache/cached-transcripts'
 import {
   findSyncedTranscriptIdForStagingId,
   getLocalAudioPath,
   stagingIdFromLocalAudioPath,
-} from '../../database/local/audio-paths'
-import type { Db } from '../../database/statements'
-import { getSyncRowByStagingId } from '../../database/sync/pending-sync'
+} from '@main/database/local/audio-paths'
+import type { Db } from '@main/database/statements'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
 
 export const UNKNOWN_ID: ResolvedTranscriptId = { kind: 'unknown', transcriptId: null, stagingId: null }
 

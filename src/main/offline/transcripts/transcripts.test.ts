@@ -1,12 +1,12 @@
 import { rmSync } from 'node:fs'
+import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
+import { upsertLocalTranslation } from '@main/database/local/translations'
+import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
+import { setCurrentUserId } from '@main/session'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
-import { upsertLocalAudioPath } from '../../database/local/audio-paths'
-import { upsertLocalTranslation } from '../../database/local/translations'
-import { saveMeetingNotes } from '../../database/meetings/meeting-notes'
-import { setCurrentUserId } from '../../session'
 
 const UNKNOWN = { kind: 'unknown', transcriptId: null, stagingId: null }
 

@@ -1,8 +1,8 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { GpuCaptureHealth } from '@bridge/namespaces/system'
+import { getShell } from '@main/shell'
 import { SECOND } from '@shared/time/durations'
 import type { GpuInfo } from '@shell/api'
-import { getShell } from '../../shell'
 
 const GPU_INFO_TIMEOUT_MS = 5 * SECOND
 const ENABLED_STATUSES = ['enabled', 'enabled_on', 'enabled_readback', 'enabled_force']

@@ -1,6 +1,6 @@
+import { setMainWindow } from '@main/window/main-window'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test, vi } from 'vitest'
-import { setMainWindow } from '../../window/main-window'
 import { resolveMeetingSource } from './meeting-screen-source'
 
 function displayAt(id: string, x: number) {

@@ -1,8 +1,8 @@
 /** The update feed of the cloud service. It is not trusted: the signature and the hash decide. */
 import { createHash } from 'node:crypto'
 import { open } from 'node:fs/promises'
+import { CloudError, downloadFromCloud, requestCloudAnonymously } from '@main/cloud/client'
 import { AppError } from '@shared/errors'
-import { CloudError, downloadFromCloud, requestCloudAnonymously } from '../../cloud/client'
 import type { UpdateManifest } from './manifest'
 import { refuseUpdate } from './refusal'
 

@@ -1,8 +1,8 @@
 import { find } from '@bridge/namespaces/find'
+import { serve } from '@main/serve'
 import type { FindResult } from '@shared/find-result'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import type { ShellPage } from '@shell/api'
-import { serve } from '../../serve'
 import { safeSend } from '../push'
 
 const MAX_FIND_LENGTH = 1000

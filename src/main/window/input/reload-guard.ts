@@ -1,7 +1,7 @@
 import { reload } from '@bridge/namespaces/reload'
+import { isRecording } from '@main/recording/is-recording'
+import { getShell } from '@main/shell'
 import type { KeyChord, ShellPage } from '@shell/api'
-import { isRecording } from '../../recording/is-recording'
-import { getShell } from '../../shell'
 import { getMainWindow } from '../main-window'
 import { safeSend } from '../push'
 

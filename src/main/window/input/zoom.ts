@@ -1,8 +1,9 @@
 /** Zoom by keys and wheel, in half levels; 0 is 100 % and each whole level is a fifth more. */
+
+import { runInBackground } from '@main/background'
+import { setSetting } from '@main/database/settings'
 import type { Platform } from '@shared/launch-values'
 import type { KeyChord, ShellPage } from '@shell/api'
-import { runInBackground } from '../../background'
-import { setSetting } from '../../database/settings'
 import { readSettingOrNone } from '../read-setting'
 
 type ZoomAction = 'in' | 'out' | 'reset'

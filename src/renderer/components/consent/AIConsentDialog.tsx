@@ -1,9 +1,16 @@
+import { Button } from '@renderer/components/ui/Button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@renderer/components/ui/Dialog'
 import { slot, useT, withNodes } from '@renderer/lib/i18n'
 import type { AiConsentDecision } from '@shared/cloud/account'
 import { CloudUpload, Laptop, type LucideIcon, Sparkles, Undo2 } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Button } from '../ui/Button'
-import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../ui/Dialog'
 
 interface AIConsentDialogProps {
   open: boolean

@@ -1,7 +1,7 @@
+import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { useUserProfile } from '@renderer/lib/session/use-user-profile'
 import { useAuthStore } from '@renderer/stores/auth'
 import type { ReactNode } from 'react'
-import { PhotoAvatar } from '../ui/PhotoAvatar'
 
 interface MyAvatarProps {
   /** In place of the initials. */

@@ -1,7 +1,7 @@
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useT } from '@renderer/lib/i18n'
 import { useOfflineAuthState } from '@renderer/lib/session/use-offline-auth-state'
 import { WifiOff } from 'lucide-react'
-import { NotificationBanner } from '../ui/NotificationBanner'
 import { useDismissedForRun } from './use-dismissed-for-run'
 
 const SESSION_DISMISS_KEY = 'offline-auth-banner-dismissed'

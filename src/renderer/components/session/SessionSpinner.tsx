@@ -1,5 +1,5 @@
+import { Spinner } from '@renderer/components/ui/Spinner'
 import { useT } from '@renderer/lib/i18n'
-import { Spinner } from '../ui/Spinner'
 
 /** Shows nothing at first: reading the stored session takes a few milliseconds. */
 export function SessionSpinner() {

@@ -1,3 +1,4 @@
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useSubscription } from '@renderer/hooks/use-subscription'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
@@ -5,7 +6,6 @@ import { useDesktopSetting } from '@renderer/lib/settings'
 import { useAuth } from '@renderer/stores/auth'
 import { useQuery } from '@tanstack/react-query'
 import { Cloud } from 'lucide-react'
-import { NotificationBanner } from '../ui/NotificationBanner'
 import { useDismissedForRun } from './use-dismissed-for-run'
 
 const DISMISS_KEY = 'qv_signin_nudge_dismissed'

@@ -1,6 +1,6 @@
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { useT } from '@renderer/lib/i18n'
 import type { BlockingActivity } from '@renderer/lib/session/blocking-activity'
-import { ConfirmDialog } from '../ui/ConfirmDialog'
 
 const MEETING_WORDS = {
   title: 'signOutBlockedMeetingTitle',

@@ -1,6 +1,6 @@
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useT } from '@renderer/lib/i18n'
 import { useSignOutPostponed } from '@renderer/lib/session/force-sign-out'
-import { NotificationBanner } from '../ui/NotificationBanner'
 
 export function SignOutPostponedBanner() {
   const { t } = useT('desktop')

@@ -1,7 +1,8 @@
 /** The finished rows that a person has hidden on this computer: when each was hidden, by row id. */
+
+import type { localStore } from '@renderer/lib/local-store'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import { DAY } from '@shared/time/durations'
-import type { localStore } from '../local-store'
 
 export const DISMISSED_MAX_AGE_MS = 30 * DAY
 export const DISMISSED_MAX_ENTRIES = 200

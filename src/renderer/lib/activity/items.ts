@@ -1,5 +1,5 @@
 /** One row of the activity centre, and the buttons that a row can have. */
-import { getT, type MessageKey } from '../i18n'
+import { getT, type MessageKey } from '@renderer/lib/i18n'
 
 export type ActivityKind =
   | 'recording'

@@ -1,6 +1,6 @@
 import type { ResolvedTranscriptId } from '@bridge/namespaces/transcript'
+import { recordingHref } from '@renderer/lib/hand-over'
 import { localIdOf } from '@shared/recordings/ids'
-import { recordingHref } from '../hand-over'
 
 /** Where a post-processing job's recording is now: it may have synced since the job was queued. */
 export function derivePostProcessingNavTarget(

@@ -1,8 +1,8 @@
 import type { GenerationProgress } from '@bridge/namespaces/offline/hub'
+import { getT, type MessageKey } from '@renderer/lib/i18n'
+import { formatElapsed, joinLine } from '@renderer/lib/progress/progress-line'
+import { formatTokenRate } from '@renderer/lib/progress/token-rate'
 import { DAY, HOUR, MINUTE } from '@shared/time/durations'
-import { getT, type MessageKey } from '../i18n'
-import { formatElapsed, joinLine } from '../progress/progress-line'
-import { formatTokenRate } from '../progress/token-rate'
 
 type Key = MessageKey<'desktop'>
 

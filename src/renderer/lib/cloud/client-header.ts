@@ -1,5 +1,5 @@
+import { launchValues } from '@renderer/lib/desktop'
 import type { Platform } from '@shared/launch-values'
-import { launchValues } from '../desktop'
 
 const SYSTEM_NAMES: Record<Platform, string> = { win32: 'windows', darwin: 'mac', linux: 'linux' }
 

@@ -1,5 +1,9 @@
 import { cache } from '@bridge/namespaces/cache'
 import { file } from '@bridge/namespaces/file'
+import { queryKeys } from '@renderer/lib/library/keys'
+import { queryClient } from '@renderer/lib/query-client'
+import { captureBlockingSignOut } from '@renderer/lib/session/blocking-activity'
+import { readStoredSession, withSessionLock } from '@renderer/lib/session/stored-session'
 import {
   type CloudAnswer,
   fakeCloud,
@@ -11,10 +15,6 @@ import {
 } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { describe, expect, onTestFinished, test } from 'vitest'
-import { queryKeys } from '../library/keys'
-import { queryClient } from '../query-client'
-import { captureBlockingSignOut } from '../session/blocking-activity'
-import { readStoredSession, withSessionLock } from '../session/stored-session'
 import { fetchWithAuth, fetchWithAuthRaw, readJsonWithLimit } from './client'
 import { postEvent } from './events'
 import { exportTranscriptNative } from './export-to-file'

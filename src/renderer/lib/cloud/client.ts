@@ -1,12 +1,13 @@
 /** Every request of the pages to the cloud service. The operations stand beside this file, one file per area. */
+
+import { launchValues } from '@renderer/lib/desktop'
+import { getUsableSession } from '@renderer/lib/session/access-token'
+import { forceSignOut } from '@renderer/lib/session/force-sign-out'
+import { refreshSession } from '@renderer/lib/session/refresh'
+import { readStoredSession, type StoredSession } from '@renderer/lib/session/stored-session'
 import { AppError, errorMessage } from '@shared/errors'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
-import { launchValues } from '../desktop'
-import { getUsableSession } from '../session/access-token'
-import { forceSignOut } from '../session/force-sign-out'
-import { refreshSession } from '../session/refresh'
-import { readStoredSession, type StoredSession } from '../session/stored-session'
 import { APIError } from './api-error'
 import { getClientPlatformHeader } from './client-header'
 import { assertCloudSafe } from './may-leave'

@@ -1,4 +1,4 @@
-import { isCrashReportingEnabledInRenderer } from '../reports/client'
+import { isCrashReportingEnabledInRenderer } from '@renderer/lib/reports/client'
 import { fetchWithAuthRaw } from './client'
 import { apiPath } from './path'
 

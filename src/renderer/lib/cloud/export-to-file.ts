@@ -1,6 +1,6 @@
+import { desktop } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
 import type { IpcSuccessResult } from '@shared/results'
-import { desktop } from '../desktop'
-import { getT } from '../i18n'
 import { type ExportFormat, type ExportOptions, FORMAT_INFO, fetchExportBlob } from './exports'
 import { assertCloudSafe } from './may-leave'
 

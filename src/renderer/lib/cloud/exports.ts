@@ -1,4 +1,4 @@
-import { refreshIfExpiringSoon } from '../session/keep-alive'
+import { refreshIfExpiringSoon } from '@renderer/lib/session/keep-alive'
 import { fetchWithAuth, readJson } from './client'
 import { apiPath } from './path'
 

@@ -1,9 +1,10 @@
 /** The gate before every request of the pages: what is kept on this computer stays here. */
+
+import { queryKeys } from '@renderer/lib/library/keys'
+import { queryClient } from '@renderer/lib/query-client'
 import type { TranscriptListItem } from '@shared/cloud/transcripts'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
-import { queryKeys } from '../library/keys'
-import { queryClient } from '../query-client'
 
 const FIELDS_WITH_IDS = ['transcriptId', 'transcriptIds', 'mediaId', 'sessionId', 'projectId', 'project_id']
 

@@ -1,6 +1,6 @@
-import { reportAiConsent } from '../cloud/account'
-import { getCurrentUserId } from '../session/current-user'
-import { readDesktopSettings, setDesktopSetting } from '../settings'
+import { reportAiConsent } from '@renderer/lib/cloud/account'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import { getAIConsentState } from './state'
 
 const REPORTED_SETTING = 'ai_data_sharing_consent_reported'

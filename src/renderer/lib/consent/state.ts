@@ -1,7 +1,8 @@
 /** Whether words may be sent to the AI providers behind the cloud service. One decision per computer. */
+
+import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import type { AiConsentDecision } from '@shared/cloud/account'
 import { Emitter, type Unsubscribe } from '@shared/events'
-import { readDesktopSettings, setDesktopSetting } from '../settings'
 
 /** Raise it when the dialog's text changes: every older grant is then asked for again. */
 export const AI_CONSENT_VERSION = 1

@@ -1,4 +1,4 @@
-import { getT } from '../i18n'
+import { getT } from '@renderer/lib/i18n'
 import { detectSupabaseAuth, recognise } from './classify'
 import { extractMessage, statusOf } from './friendly'
 

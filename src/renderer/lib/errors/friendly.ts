@@ -1,5 +1,5 @@
+import { getT } from '@renderer/lib/i18n'
 import { isRecord } from '@shared/json'
-import { getT } from '../i18n'
 import { type ErrorContext, type ErrorKey, friendlyErrorKey, recognise } from './classify'
 
 /** A failure whose words for the person were chosen where it was raised. `message` is for the log. */

@@ -1,5 +1,5 @@
-import { createTranslator, SOURCE_LANGUAGE } from '../i18n'
-import { addBreadcrumb } from '../reports/client'
+import { createTranslator, SOURCE_LANGUAGE } from '@renderer/lib/i18n'
+import { addBreadcrumb } from '@renderer/lib/reports/client'
 import type { ErrorContext } from './classify'
 import { extractMessage, friendlyErrorMessage, friendlyErrorMessageIn, QuorvelApiError } from './friendly'
 

@@ -1,10 +1,10 @@
+import { getUserStats } from '@renderer/lib/cloud/account'
+import { getSupportUnreadCount } from '@renderer/lib/cloud/support'
 import { isRecord } from '@shared/json'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { useLocation } from 'react-router'
-import { getUserStats } from '../cloud/account'
-import { getSupportUnreadCount } from '../cloud/support'
 import { queryKeys } from './keys'
 
 export const USER_STATS_QUERY_KEY = queryKeys.userStats

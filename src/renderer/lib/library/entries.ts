@@ -1,9 +1,9 @@
 /** The rows of the list: the cloud's, and in the same shape those of the recordings that are on this computer. */
 import type { LocalRecordingRow, StrandedStagingRow } from '@bridge/namespaces/offline/queue'
+import { formatDate, parseDate } from '@renderer/lib/dates'
+import { getT } from '@renderer/lib/i18n'
 import type { TranscriptListItem } from '@shared/cloud/transcripts'
 import { localIdOf } from '@shared/recordings/ids'
-import { formatDate, parseDate } from '../dates'
-import { getT } from '../i18n'
 
 export interface Transcript extends TranscriptListItem {
   clientStagingId?: string

@@ -1,9 +1,9 @@
+import { desktop } from '@renderer/lib/desktop'
 import type { TranscriptDetail, TranscriptSegment } from '@shared/cloud/transcripts'
 import { AppError, errorCode } from '@shared/errors'
 import { stagingIdOf } from '@shared/recordings/ids'
 import type { TranscriptSegment as StagingSegment, TranscriptWord as StagingWord } from '@shared/recordings/transcript'
 import { SECOND } from '@shared/time/durations'
-import { desktop } from '../desktop'
 import { blankLocalEntry, localSourceTypeForSurface, unnamedRecording } from './entries'
 
 const LOCAL_NOT_FOUND = 'LOCAL_TRANSCRIPT_NOT_FOUND'

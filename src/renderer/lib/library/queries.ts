@@ -1,14 +1,15 @@
 /** The one list of recordings, wherever each of them lives. */
+
+import { badReply } from '@renderer/lib/cloud/client'
+import { listTranscripts } from '@renderer/lib/cloud/transcripts'
+import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { queryClient } from '@renderer/lib/query-client'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import type { IpcResult } from '@shared/results'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
-import { badReply } from '../cloud/client'
-import { listTranscripts } from '../cloud/transcripts'
-import { desktop, isUnserved } from '../desktop'
-import { queryClient } from '../query-client'
-import { getCurrentUserId } from '../session/current-user'
 import {
   isListedLocally,
   localRowToTranscript,

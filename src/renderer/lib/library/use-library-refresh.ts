@@ -1,8 +1,8 @@
 import { useSubscription } from '@renderer/hooks/use-subscription'
+import { desktop } from '@renderer/lib/desktop'
+import { queryClient } from '@renderer/lib/query-client'
 import { useSyncQueueStore } from '@renderer/stores/sync-queue'
 import { useEffect } from 'react'
-import { desktop } from '../desktop'
-import { queryClient } from '../query-client'
 import { followDeletions } from './delete'
 import { queryKeys } from './keys'
 

@@ -1,5 +1,5 @@
+import { isUnserved } from '@renderer/lib/desktop'
 import type { IpcSuccessResult } from '@shared/results'
-import { isUnserved } from '../desktop'
 
 /** A copy on this computer that could not be written fails nothing: the next read writes it again. */
 export async function writeThrough(what: string, write: Promise<IpcSuccessResult>): Promise<void> {

@@ -1,12 +1,12 @@
 import { offlineQueue } from '@bridge/namespaces/offline/queue'
 import { type JobSyncOutcome, offlineSync } from '@bridge/namespaces/offline/sync'
+import { getBreadcrumbs } from '@renderer/lib/reports/client'
+import { requestStopCloudSync, retryCloudSync } from '@renderer/lib/sync/requests'
 import { refusal } from '@shared/results'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { type ToastT, toast } from 'sonner'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { getBreadcrumbs } from '../reports/client'
-import { requestStopCloudSync, retryCloudSync } from '../sync/requests'
 import { announceLocalTranscribeCompletion, claimCompletionAnnouncement } from './completion'
 
 type State = Extract<JobSyncOutcome, { known: true }>['state']

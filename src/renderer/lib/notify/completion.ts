@@ -1,9 +1,10 @@
 /** The one toast for a finished local transcription, worded by what became of its cloud sync. */
+
+import { getT } from '@renderer/lib/i18n'
+import { addBreadcrumb } from '@renderer/lib/reports/client'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { type CloudSyncOutcome, explainSyncFailure, readCloudSyncOutcome } from '@renderer/lib/sync/outcome'
 import { SECOND } from '@shared/time/durations'
-import { getT } from '../i18n'
-import { addBreadcrumb } from '../reports/client'
-import { getCurrentUserId } from '../session/current-user'
-import { type CloudSyncOutcome, explainSyncFailure, readCloudSyncOutcome } from '../sync/outcome'
 import { type NotifyOptions, notify } from '.'
 
 const ANNOUNCED_JOB_IDS_CAP = 200

@@ -1,9 +1,9 @@
 import { useSubscription } from '@renderer/hooks/use-subscription'
+import { formatDate } from '@renderer/lib/dates'
+import { desktop } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { MINUTE } from '@shared/time/durations'
-import { formatDate } from '../dates'
-import { desktop } from '../desktop'
-import { useT } from '../i18n'
-import { useGoTo } from '../navigation/use-go-to'
 import { notify } from '.'
 
 /** One toast for each thing that the main process has to say and that belongs to no page. */

@@ -1,8 +1,8 @@
 import { useSubscription } from '@renderer/hooks/use-subscription'
-import { desktop } from '../desktop'
-import { friendlyErrorMessage } from '../errors'
-import { useT } from '../i18n'
-import { getCurrentUserId } from '../session/current-user'
+import { desktop } from '@renderer/lib/desktop'
+import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { useT } from '@renderer/lib/i18n'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { notify } from '.'
 import { announceLocalTranscribeCompletion, isLocalModeDiagnosticJob } from './completion'
 

@@ -1,7 +1,7 @@
 import { postProcessing } from '@bridge/namespaces/post-processing'
+import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { expect, test } from 'vitest'
-import { pushCurrentUserToMain } from '../session/current-user'
 import { enqueueBulk, estimateBulk } from './queue'
 
 const JOBS = { transcriptIds: ['t1'], togglesJson: '{}', targetLanguage: null }

@@ -1,8 +1,8 @@
 import type { BulkJobsRequest } from '@bridge/namespaces/post-processing'
+import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { usePostProcessingStore } from '@renderer/stores/post-processing'
-import { desktop, isUnserved } from '../desktop'
-import { getT } from '../i18n'
-import { getCurrentUserId } from '../session/current-user'
 
 export function usePostProcessingQueue() {
   const items = usePostProcessingStore((queue) => queue.items)

@@ -1,6 +1,6 @@
+import { formatDurationSec } from '@renderer/lib/dates'
+import { getT } from '@renderer/lib/i18n'
 import { MINUTE, SECOND } from '@shared/time/durations'
-import { formatDurationSec } from '../dates'
-import { getT } from '../i18n'
 import { estimateTranscriptionEta, type ProgressSample } from './estimate'
 
 interface Progress {

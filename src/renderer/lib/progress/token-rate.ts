@@ -1,6 +1,7 @@
 /** How fast the on-device model writes. */
+
+import { getT } from '@renderer/lib/i18n'
 import { SECOND } from '@shared/time/durations'
-import { getT } from '../i18n'
 
 export const MAX_TOKEN_SAMPLES = 60
 

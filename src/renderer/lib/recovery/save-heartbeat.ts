@@ -1,8 +1,9 @@
 /** Which meeting saves are running in any window. A save that stops beating, as after a crash, is not running. */
+
+import { localStore, onChangedElsewhere } from '@renderer/lib/local-store'
 import type { Unsubscribe } from '@shared/events'
 import { isRecord } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
-import { localStore, onChangedElsewhere } from '../local-store'
 
 export const STORAGE_KEY = 'meeting-save-heartbeats'
 export const BEAT_MS = 5 * SECOND

@@ -1,6 +1,6 @@
 import type { OrphanWav } from '@bridge/namespaces/audio'
+import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { DAY } from '@shared/time/durations'
-import { desktop, isUnserved } from '../desktop'
 import { collectSaveQueueClaims, shouldCountOrphanWav, shouldCountSaveQueueRow } from './recoverable-shapes'
 
 /** An older row points at sound that has long been cleared away. */

@@ -1,6 +1,7 @@
 /** The streaming sessions whose recording the cloud has confirmed, so that their WAV is not offered again. */
+
+import { localStore } from '@renderer/lib/local-store'
 import { isNonEmptyText } from '@shared/json'
-import { localStore } from '../local-store'
 
 export const STORED_RECORDING_REGISTRY_CAP = 200
 

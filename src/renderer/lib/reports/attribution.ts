@@ -1,8 +1,8 @@
+import { reportAttribution } from '@renderer/lib/cloud/account'
+import { localStore } from '@renderer/lib/local-store'
+import { namespacedCacheKey } from '@renderer/lib/user-keys'
 import type { UserProfile } from '@shared/cloud/account'
 import { DAY } from '@shared/time/durations'
-import { reportAttribution } from '../cloud/account'
-import { localStore } from '../local-store'
-import { namespacedCacheKey } from '../user-keys'
 import { getInstallChannel } from './session-started'
 
 const NEW_ACCOUNT_AGE_MS = DAY

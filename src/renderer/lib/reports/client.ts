@@ -2,8 +2,9 @@
  * The page's side of error reports. No build has a project key yet, so nothing leaves this computer; with the
  * person's consent the trail that a report would carry is kept in memory.
  */
+
+import { launchValues } from '@renderer/lib/desktop'
 import { type Breadcrumb, MAX_BREADCRUMBS } from '@shared/breadcrumb'
-import { launchValues } from '../desktop'
 
 let trail: (Breadcrumb & { at: number })[] = []
 /** The id alone, never an e-mail address or a name. */

@@ -1,9 +1,10 @@
 /** The requests to the sign-in service. Nothing here keeps a session: that is `stored-session`. */
+
+import { launchValues } from '@renderer/lib/desktop'
 import { ACCOUNT_PATH, APP_EMAIL_REDIRECT, AUTH_PATH, type SignInProvider } from '@shared/cloud/sign-in'
 import { errorCode, errorMessage } from '@shared/errors'
 import { isRecord, parseJson } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
-import { launchValues } from '../desktop'
 import { type StoredSession, sessionFromReply } from './stored-session'
 
 const REQUEST_TIMEOUT_MS = 15 * SECOND

@@ -1,6 +1,6 @@
+import { desktop } from '@renderer/lib/desktop'
+import { listSaves } from '@renderer/lib/recovery/save-heartbeat'
 import { useScreenRecordingStore } from '@renderer/stores/screen-recording'
-import { desktop } from '../desktop'
-import { listSaves } from '../recovery/save-heartbeat'
 
 export interface BlockingActivity {
   kind: 'meeting' | 'live' | 'screen'

@@ -1,11 +1,12 @@
 /** Sign-in through the person's own browser. There is at most one attempt; a new one makes the old one inert. */
+
+import { desktop } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { type OAuthAttemptInfo, recordSigninCallbackFailure } from '@renderer/lib/reports/signin-failures'
 import type { SignInProvider } from '@shared/cloud/sign-in'
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import { MINUTE } from '@shared/time/durations'
-import { desktop } from '../desktop'
-import { getT } from '../i18n'
-import { type OAuthAttemptInfo, recordSigninCallbackFailure } from '../reports/signin-failures'
 import { requestProviderUrl, requestSessionOfTokens } from './auth-service'
 import { beginSession } from './sign-in'
 

@@ -1,5 +1,5 @@
-import { desktop } from '../desktop'
-import { setSentryRendererUser } from '../reports/client'
+import { desktop } from '@renderer/lib/desktop'
+import { setSentryRendererUser } from '@renderer/lib/reports/client'
 
 let currentUserId: string | null = null
 

@@ -1,7 +1,8 @@
 /** Brings this page and the main process in step with the stored session, one change after the other. */
+
+import { desktop } from '@renderer/lib/desktop'
+import { queryClient } from '@renderer/lib/query-client'
 import type { User } from '@supabase/auth-js'
-import { desktop } from '../desktop'
-import { queryClient } from '../query-client'
 import { forgetUserInPage } from './cleanup'
 import { pushCurrentUserToMain } from './current-user'
 import { readStoredSession, type StoredSession } from './stored-session'

@@ -1,6 +1,6 @@
+import { queryClient } from '@renderer/lib/query-client'
 import { SECOND } from '@shared/time/durations'
 import { create } from 'zustand'
-import { queryClient } from '../query-client'
 import { captureBlockingSignOut } from './blocking-activity'
 import { performSignOutCleanup } from './cleanup'
 import { readStoredSession, removeSession, type StoredSession, withSessionLock } from './stored-session'

@@ -1,5 +1,5 @@
 import type { OfflineAuthState } from '@bridge/namespaces/auth'
-import { desktop } from '../desktop'
+import { desktop } from '@renderer/lib/desktop'
 
 export type OfflineAuthSnapshot = OfflineAuthState
 

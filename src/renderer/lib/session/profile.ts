@@ -1,10 +1,10 @@
+import { getProfile } from '@renderer/lib/cloud/account'
+import { desktop } from '@renderer/lib/desktop'
+import { queryClient } from '@renderer/lib/query-client'
 import type { ProfileReply } from '@shared/cloud/account'
 import { isRecord } from '@shared/json'
 import { MINUTE } from '@shared/time/durations'
 import { queryOptions } from '@tanstack/react-query'
-import { getProfile } from '../cloud/account'
-import { desktop } from '../desktop'
-import { queryClient } from '../query-client'
 import { getCurrentUserId } from './current-user'
 
 export const profileQuery = queryOptions({

@@ -2,15 +2,19 @@ import { auth } from '@bridge/namespaces/auth'
 import { cache } from '@bridge/namespaces/cache'
 import { type RecordingState, recording } from '@bridge/namespaces/recording'
 import { OfflineAuthBanner } from '@renderer/components/session/OfflineAuthBanner'
+import { queryClient } from '@renderer/lib/query-client'
+import {
+  flushSigninCallbackFailures,
+  MAX_AGE_MS,
+  recordSigninCallbackFailure,
+} from '@renderer/lib/reports/signin-failures'
+import { namespacedCacheKey, onSignOutCleanup } from '@renderer/lib/user-keys'
 import { useAuthStore } from '@renderer/stores/auth'
 import { fakeCloud, json, REFRESH, sessionReply, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { queryClient } from '../query-client'
-import { flushSigninCallbackFailures, MAX_AGE_MS, recordSigninCallbackFailure } from '../reports/signin-failures'
-import { namespacedCacheKey, onSignOutCleanup } from '../user-keys'
 import { getAccessToken } from './access-token'
 import { OAUTH_TIMEOUT_MS } from './browser-sign-in'
 import { forceSignOut, useSignOutPostponed } from './force-sign-out'

@@ -1,5 +1,5 @@
+import { queryClient } from '@renderer/lib/query-client'
 import { isNonEmptyText } from '@shared/json'
-import { queryClient } from '../query-client'
 import { requestPasswordSession, revokeSession } from './auth-service'
 import { performSignOutCleanup } from './cleanup'
 import { readValue, writeValue } from './session-database'

@@ -1,11 +1,11 @@
 import { type RecordingState, recording } from '@bridge/namespaces/recording'
+import { localStore } from '@renderer/lib/local-store'
+import { STORAGE_KEY } from '@renderer/lib/recovery/save-heartbeat'
 import { useScreenRecordingStore } from '@renderer/stores/screen-recording'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { localStore } from '../local-store'
-import { STORAGE_KEY } from '../recovery/save-heartbeat'
 import { useSignOutGuard } from './use-sign-out-guard'
 
 function Menu({ navigate, signOut }: { navigate: () => void; signOut: () => void }) {

@@ -1,8 +1,9 @@
 /** The one session that all windows share. Whoever changes it holds the session lock; readers need none. */
+
+import { withLock } from '@renderer/lib/locks'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import type { Session, User } from '@supabase/auth-js'
-import { withLock } from '../locks'
 import { deleteValue, readValue, writeValue } from './session-database'
 
 export type StoredSession = Pick<Session, 'access_token' | 'refresh_token'> & {

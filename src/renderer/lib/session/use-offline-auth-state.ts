@@ -1,7 +1,7 @@
 import { useWindowEvent } from '@renderer/hooks/use-window-event'
+import { desktop } from '@renderer/lib/desktop'
 import { MINUTE } from '@shared/time/durations'
 import { useCallback, useEffect, useState } from 'react'
-import { desktop } from '../desktop'
 import { confirmOnline, isOnOfflineGrace, type OfflineAuthSnapshot, readOfflineAuthSnapshot } from './offline-grace'
 
 const POLL_INTERVAL_MS = MINUTE

@@ -1,6 +1,6 @@
 import { SignOutBlockedDialog } from '@renderer/components/session/SignOutBlockedDialog'
+import { desktop } from '@renderer/lib/desktop'
 import { type ReactNode, useState } from 'react'
-import { desktop } from '../desktop'
 import { type BlockingActivity, captureBlockingSignOut } from './blocking-activity'
 
 type Navigate = (route: string) => unknown

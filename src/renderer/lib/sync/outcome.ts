@@ -1,7 +1,8 @@
 /** What became of the cloud sync of a transcription that was made on this computer. */
+
+import { desktop } from '@renderer/lib/desktop'
+import { getT, type MessageKey } from '@renderer/lib/i18n'
 import { errorMessage } from '@shared/errors'
-import { desktop } from '../desktop'
-import { getT, type MessageKey } from '../i18n'
 
 export type CloudSyncOutcome =
   { kind: 'local-only' | 'synced' | 'pending' | 'unknown' } | { kind: 'failed'; errorText: string | null }

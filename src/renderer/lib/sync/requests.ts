@@ -1,8 +1,9 @@
 /** What the person can ask of a "Sync to cloud". The main process announces what changed; only refusals are told here. */
+
+import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
 import { errorMessage } from '@shared/errors'
-import { desktop, isUnserved } from '../desktop'
-import { getT } from '../i18n'
-import { notify } from '../notify'
 
 /** True when the sync was stopped before anything was sent. */
 export async function requestStopCloudSync(stagingId: string): Promise<boolean> {

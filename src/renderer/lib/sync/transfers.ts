@@ -1,5 +1,5 @@
 import type { CloudSyncTransfer } from '@bridge/namespaces/offline/sync'
-import { getT } from '../i18n'
+import { getT } from '@renderer/lib/i18n'
 
 const KB = 1024
 const MB = 1024 * KB

@@ -1,6 +1,6 @@
-import { isNetworkError } from '../errors/classify'
-import { extractMessage } from '../errors/friendly'
-import { getT } from '../i18n'
+import { isNetworkError } from '@renderer/lib/errors/classify'
+import { extractMessage } from '@renderer/lib/errors/friendly'
+import { getT } from '@renderer/lib/i18n'
 
 const FILES_GONE_PATTERNS = /ENOENT|no such file|files? (\w+ )?(not found|missing|gone|moved)|no longer exists?/i
 const OFFLINE_PATTERNS = /offline|fetch failed|unreachable/i

@@ -1,5 +1,5 @@
+import { getT } from '@renderer/lib/i18n'
 import type { UploadQueueItem } from '@renderer/stores/uploads'
-import { getT } from '../i18n'
 
 /** The whole queue in one line. */
 export function getUploadAggregateLabel(items: UploadQueueItem[]): string {

@@ -1,6 +1,6 @@
-import { getT } from '../../i18n'
-import { PLACES } from '../../navigation/places'
-import { joinLine } from '../../progress/progress-line'
+import { getT } from '@renderer/lib/i18n'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { joinLine } from '@renderer/lib/progress/progress-line'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
 

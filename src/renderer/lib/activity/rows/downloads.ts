@@ -1,5 +1,5 @@
-import { getT } from '../../i18n'
-import { formatTransferBytes } from '../../sync/transfers'
+import { getT } from '@renderer/lib/i18n'
+import { formatTransferBytes } from '@renderer/lib/sync/transfers'
 import { LOCAL_MODE_SETTINGS } from '../callbacks'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'

@@ -1,5 +1,5 @@
+import { getT } from '@renderer/lib/i18n'
 import type { PostProcessingItem } from '@renderer/stores/post-processing'
-import { getT } from '../../i18n'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
 import { formatEta } from '../texts'

@@ -1,7 +1,7 @@
-import { formatDurationSec } from '../../dates'
-import { getT } from '../../i18n'
-import { PLACES } from '../../navigation/places'
-import { formatElapsed, joinLine } from '../../progress/progress-line'
+import { formatDurationSec } from '@renderer/lib/dates'
+import { getT } from '@renderer/lib/i18n'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { formatElapsed, joinLine } from '@renderer/lib/progress/progress-line'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
 
