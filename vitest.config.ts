@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
@@ -9,15 +10,15 @@ import { BROWSER } from './scripts/system-packages.mjs'
 
 const common = { ...commonViteOptions, cacheDir: join(buildDir, '.cache') }
 const env = { QUORVEL_BUILD_DIR: buildDir }
-const globalSetup = 'test/journeys/support/build-once.ts'
+const globalSetup = 'test/journeys/support/global-setup.ts'
 
-/** Each of these tests runs a whole browser, and many a whole desktop. */
+/** Each of these tests runs a whole browser, and many a whole desktop, so each gets two cores. */
 const withRealWindows = {
   env,
   testTimeout: 120_000,
   hookTimeout: 60_000,
   expect: { poll: { timeout: 15_000 } },
-  maxWorkers: 3,
+  maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
   sequence: { groupOrder: 2 },
   // On a busy machine a few in a thousand new windows miss a synthetic key. The report marks a test that was tried again.
   retry: process.env.CI ? 1 : 0,

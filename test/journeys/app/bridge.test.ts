@@ -4,7 +4,7 @@ import { recorder } from '@bridge/namespaces/recorder'
 import { reload } from '@bridge/namespaces/reload'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { launchApp } from './support/launch-app'
+import { launchApp } from '../support/launch-app'
 
 declare global {
   var heard: string[]

@@ -10,7 +10,7 @@ import { startDesktopSession } from '@test/fixtures/desktop/session'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import { expect, onTestFinished, test } from 'vitest'
-import { launchApp } from './support/launch-app'
+import { launchApp } from '../support/launch-app'
 
 declare global {
   var heard: string[]

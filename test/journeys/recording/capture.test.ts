@@ -1,6 +1,6 @@
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import { expect, onTestFinished, test } from 'vitest'
-import { launchApp } from './support/launch-app'
+import { launchApp } from '../support/launch-app'
 
 test('a page learns what a meeting would record, and whether the graphics card can encode it', async () => {
   const display = await startVirtualDisplay()

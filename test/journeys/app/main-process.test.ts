@@ -8,19 +8,11 @@ import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { chromium, type Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { findProgram } from '../../scripts/find-program.mjs'
-import { BROWSER } from '../../scripts/system-packages.mjs'
-import { signIn, waitForSignedIn } from './support/account-steps'
-import { launchApp, spawnApp } from './support/launch-app'
-import { type AppOptions, type RunningApp, userDataDirOf } from './support/running-app'
-
-async function launchSignedIn(options: Partial<AppOptions> = {}) {
-  const cloud = await startTestCloud()
-  const computer = { home: temporaryFolder(), apiUrl: cloud.url, ...options }
-  const { app, page } = await launchApp(computer)
-  await signIn(page, await cloud.createAccount())
-  return { app, page, computer }
-}
+import { findProgram } from '../../../scripts/find-program.mjs'
+import { BROWSER } from '../../../scripts/system-packages.mjs'
+import { waitForSignedIn } from '../support/account-steps'
+import { launchApp, launchSignedIn, spawnApp } from '../support/launch-app'
+import { type RunningApp, userDataDirOf } from '../support/running-app'
 
 const waitForSignInForm = (page: Page) => page.locator('input[type=email]').waitFor()
 

@@ -3,8 +3,8 @@ import { startTestCloud } from '@test/fixtures/cloud'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { signIn, signOut, waitForSignedIn } from './support/account-steps'
-import { launchApp } from './support/launch-app'
+import { signIn, signOut, waitForSignedIn } from '../support/account-steps'
+import { launchApp } from '../support/launch-app'
 
 declare global {
   /** The root's look in each frame that was drawn, without repeats. */

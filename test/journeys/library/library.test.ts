@@ -4,9 +4,9 @@ import { startTestCloud, type TestAccount, type TestCloud } from '@test/fixtures
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { signIn } from './support/account-steps'
-import { launchApp } from './support/launch-app'
-import { preparedComputer } from './support/prepared-computer'
+import { signIn } from '../support/account-steps'
+import { launchApp } from '../support/launch-app'
+import { preparedComputer } from '../support/prepared-computer'
 
 const LIST = /\/transcripts\?/
 

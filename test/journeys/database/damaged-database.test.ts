@@ -9,8 +9,8 @@ import { transaction } from '@main/database/statements'
 import { leafPagesOf, overwritePages, PAGE_BYTES } from '@test/fixtures/damaged-database'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
-import { launchApp } from './support/launch-app'
-import { userDataDirOf } from './support/running-app'
+import { launchApp } from '../support/launch-app'
+import { userDataDirOf } from '../support/running-app'
 
 function newComputer() {
   const home = temporaryFolder()

@@ -2,9 +2,9 @@
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { signIn, signOut, submitSignIn, waitForSignedIn } from './support/account-steps'
-import { launchApp } from './support/launch-app'
-import { confirmEmail, follow, heading, signUp, submit } from './support/own-browser'
+import { signIn, signOut, submitSignIn, waitForSignedIn } from '../support/account-steps'
+import { launchApp } from '../support/launch-app'
+import { confirmEmail, follow, heading, signUp, submit } from '../support/own-browser'
 
 const MARA = { name: 'Mara Lindqvist', email: 'mara@example.com', password: 'correct horse battery' }
 

@@ -6,9 +6,9 @@ import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
 import type { Page } from 'playwright-core'
 import { describe, expect, onTestFinished, test } from 'vitest'
-import { signIn, signOut, submitSignIn, waitForSignedIn } from './support/account-steps'
-import { launchApp } from './support/launch-app'
-import type { AppOptions } from './support/running-app'
+import { signIn, signOut, submitSignIn, waitForSignedIn } from '../support/account-steps'
+import { launchApp } from '../support/launch-app'
+import type { AppOptions } from '../support/running-app'
 
 /** So short that every request renews the token first. */
 const SHORT_LIFE_SECONDS = 55

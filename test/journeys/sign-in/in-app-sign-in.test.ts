@@ -1,9 +1,9 @@
 /** The sign-in window of our own, for builds that may not leave the application. */
 import type { SignInProvider } from '@shared/cloud/sign-in'
 import { expect, test } from 'vitest'
-import { launchApp } from './support/launch-app'
-import { submit } from './support/own-browser'
-import type { RunningApp } from './support/running-app'
+import { launchApp } from '../support/launch-app'
+import { submit } from '../support/own-browser'
+import type { RunningApp } from '../support/running-app'
 
 async function openSignInWindow(app: RunningApp, provider: SignInProvider) {
   const page = await app.mainPage()

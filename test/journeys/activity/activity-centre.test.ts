@@ -3,19 +3,10 @@ import { offlineHub } from '@bridge/namespaces/offline/hub'
 import { offlineModels } from '@bridge/namespaces/offline/models'
 import { offlineQueue } from '@bridge/namespaces/offline/queue'
 import { update } from '@bridge/namespaces/update'
-import { startTestCloud } from '@test/fixtures/cloud'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { signIn, signOut } from './support/account-steps'
-import { launchApp } from './support/launch-app'
-
-async function arrive() {
-  const cloud = await startTestCloud()
-  const account = await cloud.createAccount()
-  const { app, page } = await launchApp({ apiUrl: cloud.url, controlled: true })
-  await signIn(page, account)
-  return { app, page, cloud, account }
-}
+import { signIn, signOut } from '../support/account-steps'
+import { launchSignedIn } from '../support/launch-app'
 
 const summaryLine = (page: Page) => page.locator('[data-activity-summary]')
 const summary = (page: Page) => expect.poll(() => summaryLine(page).textContent())
@@ -24,7 +15,7 @@ const rowText = (page: Page, id: string) => expect.poll(() => row(page, id).text
 const press = (page: Page, id: string, name: string) => row(page, id).getByRole('button', { name, exact: true }).click()
 
 test('a transcription is followed from the queue to its end, in two windows, and can be cancelled', async () => {
-  const { app, page, account } = await arrive()
+  const { app, page, account } = await launchSignedIn({ controlled: true })
   const job = { jobId: 'j1', userId: account.id, sourcePanel: 'social', displayName: 'Old piers' } as const
   const next = { ...job, jobId: 'j2', displayName: 'Notes' }
   await app.control.standIn(offlineQueue.list, () => [{ ...next, status: 'queued' as const, position: 1 }])
@@ -51,7 +42,7 @@ test('a transcription is followed from the queue to its end, in two windows, and
 })
 
 test('failed uploads are retried, cancelled and hidden in the stored queue, for all windows and for one user', async () => {
-  const { app, page, cloud } = await arrive()
+  const { app, page, cloud } = await launchSignedIn({ controlled: true })
   const statuses = () =>
     expect.poll(() => page.evaluate(async () => (await desktopAPI.uploadQueue.getAll()).map(({ status }) => status)))
   await page.evaluate(async () => {
@@ -83,7 +74,7 @@ test('failed uploads are retried, cancelled and hidden in the stored queue, for 
 })
 
 test('a recording, its save, a download and an update each show, and the panel works by keyboard', async () => {
-  const { app, page } = await arrive()
+  const { app, page } = await launchSignedIn({ controlled: true })
   await page.evaluate(() =>
     desktopAPI.recording.setState({ kind: 'meeting', sessionId: 's', startedAt: Date.now() - 65_000 }),
   )

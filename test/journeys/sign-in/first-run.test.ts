@@ -5,10 +5,10 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { signIn, waitForSignedIn } from './support/account-steps'
-import { launchApp, spawnApp } from './support/launch-app'
-import { confirmEmail, signUp } from './support/own-browser'
-import type { AppOptions, RunningApp } from './support/running-app'
+import { signIn, waitForSignedIn } from '../support/account-steps'
+import { launchApp, spawnApp } from '../support/launch-app'
+import { confirmEmail, signUp } from '../support/own-browser'
+import type { AppOptions, RunningApp } from '../support/running-app'
 
 const MARA = { name: 'Mara Lindqvist', email: 'mara@example.com', password: 'correct horse battery' }
 

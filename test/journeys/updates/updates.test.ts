@@ -10,8 +10,8 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { expect, onTestFinished, test } from 'vitest'
-import { signIn } from './support/account-steps'
-import { launchApp, spawnApp } from './support/launch-app'
+import { signIn } from '../support/account-steps'
+import { launchApp, spawnApp } from '../support/launch-app'
 
 /** Packages the build as each of these versions, with one fresh key. Answers their folders. */
 function packageVersions(...versions: string[]): Promise<string[]> {

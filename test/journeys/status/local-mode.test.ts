@@ -1,0 +1,72 @@
+import { engine } from '@bridge/namespaces/engine'
+import { offlineHardware } from '@bridge/namespaces/offline/hardware'
+import { offlineHub } from '@bridge/namespaces/offline/hub'
+import { type LocalWorkJob, offlineLocalWork } from '@bridge/namespaces/offline/local-work'
+import { type OfflineModelStateRow, offlineModels } from '@bridge/namespaces/offline/models'
+import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
+import { expect, test } from 'vitest'
+import { launchSignedIn } from '../support/launch-app'
+
+import { expectAt, failOnPageErrors } from '../support/page-steps'
+
+test('Local Mode tells how ready it is and what it works on, and cancels exactly one job', async () => {
+  const { app, page } = await launchSignedIn({ controlled: true })
+  failOnPageErrors(page)
+  const job = { state: 'waiting', startedAt: null, estimateMs: null, percent: null, cancellable: true } as const
+  let jobs: LocalWorkJob[] = []
+  let modelState: OfflineModelStateRow['state'] = 'not_downloaded'
+  const cancelled: string[] = []
+  function cancel(queue: string, id: string) {
+    cancelled.push(`${queue} ${id}`)
+    jobs = jobs.filter((each) => each.id !== id)
+    return true
+  }
+  await app.control.standIn(engine.status, () => ({ installed: true }))
+  await app.control.standIn(offlineHardware.detect, () => ({ hasAccelerator: true }))
+  await app.control.standIn(offlineModels.listStates, () => [{ state: modelState } as OfflineModelStateRow])
+  await app.control.standIn(offlineLocalWork.snapshot, () => ({ jobs, waitingForMeeting: false }))
+  await app.control.standIn(offlineTranscribe.llmCancel, (id) => cancel('model', id))
+  await app.control.standIn(offlineHub.cancelQueuedJob, (id) => ({ ok: cancel('transcription', id) }))
+
+  const status = page.locator('[data-local-mode-status]')
+  const statusText = () => expect.poll(() => status.allTextContents())
+  await page.locator('[data-user-menu]').click()
+  await statusText().toEqual([])
+  await page.getByRole('menuitemcheckbox', { name: 'Show Local Mode' }).click()
+  await statusText().toEqual(['Set up Local Mode'])
+  await page.keyboard.press('Escape')
+
+  modelState = 'downloading'
+  await app.control.push(offlineModels.onProgress, { modelId: 'm', downloadedBytes: 4, totalBytes: 9, percent: 41.6 })
+  await statusText().toEqual(['Getting Local Mode42%'])
+  modelState = 'ready'
+  await app.control.push(offlineModels.onComplete, { modelId: 'm', filePath: '', sha256: '' })
+  await statusText().toEqual(['Local Mode readyGPU'])
+
+  jobs = [
+    {
+      ...job,
+      id: 'a',
+      kind: 'ai',
+      task: 'summary',
+      subject: 'Stand-up',
+      recordingId: 'local:s1',
+      state: 'running',
+      percent: 40,
+    },
+    { ...job, id: 'b', kind: 'ai', task: 'question', subject: null, recordingId: null },
+    { ...job, id: 'c', kind: 'transcribe', task: 'transcribe', subject: 'Talk', recordingId: 't1' },
+  ]
+  await app.control.push(offlineLocalWork.onChanged)
+  await page.getByRole('button', { name: 'Local Mode working, 3 jobs' }).click()
+  const list = page.getByRole('dialog', { name: 'Local Mode jobs' })
+  expect(await list.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('40')
+  await list.getByRole('button', { name: 'Cancel Transcript: Talk' }).click()
+  await list.getByRole('button', { name: 'Cancel Answer' }).click()
+  await expect.poll(() => list.getByRole('listitem').count()).toBe(1)
+  expect(cancelled).toEqual(['transcription c', 'model b'])
+  await expectAt(page, '/')
+
+  await list.getByRole('button', { name: 'Open Stand-up' }).click()
+  await expectAt(page, '/transcript/local/s1')
+})

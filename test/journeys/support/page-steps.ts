@@ -1,0 +1,28 @@
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished } from 'vitest'
+
+export async function expectAt(page: Page, address: string, title?: string): Promise<void> {
+  await expect.poll(() => page.evaluate(() => location.hash.slice(1) || '/')).toBe(address)
+  if (title) await page.getByRole('heading', { level: 1, name: title }).waitFor()
+}
+
+export function expectFocused(page: Page) {
+  return expect.poll(() =>
+    page.evaluate(() => {
+      const element = document.activeElement
+      return element === document.body ? 'nothing' : (element?.ariaLabel ?? element?.textContent)
+    }),
+  )
+}
+
+export function expectSelectedTab(page: Page) {
+  return expect.poll(() => page.getByRole('tab', { selected: true }).textContent())
+}
+
+/** Fails the running test when the page throws or logs an error, other than the expected ones. */
+export function failOnPageErrors(page: Page, expected?: RegExp): void {
+  const errors: string[] = []
+  page.on('pageerror', (error) => errors.push(error.message))
+  page.on('console', (line) => line.type() === 'error' && errors.push(`${line.text()} ${line.location().url}`))
+  onTestFinished(() => expect(errors.filter((error) => !expected?.test(error))).toEqual([]))
+}

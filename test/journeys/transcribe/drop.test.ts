@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { launchSignedIn } from '../support/launch-app'
+
+import { expectAt, failOnPageErrors } from '../support/page-steps'
+
+test('dropped sound and video go to Transcribe, anything else goes nowhere', async () => {
+  const { page } = await launchSignedIn()
+  failOnPageErrors(page)
+  const drag = (type: string, ...names: string[]) =>
+    page.evaluate(
+      ({ type, names }) => {
+        const dataTransfer = new DataTransfer()
+        for (const name of names) dataTransfer.items.add(new File([], name))
+        document.body.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }))
+      },
+      { type, names },
+    )
+
+  await drag('dragenter', 'minutes.pdf')
+  await page.getByText('Drop to transcribe').waitFor()
+  await drag('drop', 'minutes.pdf')
+  await page.getByText('Drop to transcribe').waitFor({ state: 'detached' })
+  await expectAt(page, '/')
+
+  await drag('drop', 'minutes.pdf', 'TALK.MKV')
+  await expectAt(page, '/upload')
+  await expect.poll(() => page.getByRole('main').getByRole('listitem').allTextContents()).toEqual(['TALK.MKV'])
+
+  await page.getByRole('tab', { name: 'Link' }).click()
+  await drag('drop', 'call.wav')
+  await expect.poll(() => page.getByRole('main').getByRole('listitem').allTextContents()).toEqual(['call.wav'])
+})
