@@ -1,8 +1,8 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { useSubscription } from '@renderer/hooks/use-subscription'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { useSubscription } from '@renderer/lib/use-subscription'
 import { useEffect, useState } from 'react'
 
 /** It cannot be dismissed: until the restart, a list that looks empty may only be unreadable. */

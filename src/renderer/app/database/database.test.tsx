@@ -1,6 +1,6 @@
 import { app, type DbRecoveryNotice } from '@bridge/namespaces/app'
 import { update } from '@bridge/namespaces/update'
-import { useUpdateStore } from '@renderer/stores/update'
+import { useUpdateStore } from '@renderer/lib/updates/store'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { expect, test } from 'vitest'

@@ -1,14 +1,14 @@
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
-import { useWindowEvent } from '@renderer/hooks/use-window-event'
 import { isMacPlatform } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
 import { isComposing, isEnter } from '@renderer/lib/keys'
+import { isFocusInOverlay } from '@renderer/lib/navigation/page-focus'
 import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { ChevronDown, ChevronUp, type LucideIcon, Search, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
-import { isFocusInOverlay } from '../frame/page-focus'
 import { useFind } from './use-find'
 
 /** Opens with Control or Command and F, for the page on screen: another page closes it. */

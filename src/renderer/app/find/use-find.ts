@@ -1,5 +1,5 @@
-import { useSubscription } from '@renderer/hooks/use-subscription'
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { useSubscription } from '@renderer/lib/use-subscription'
 import type { FindResult } from '@shared/find-result'
 import type { Rectangle } from '@shared/geometry'
 import { type RefObject, useEffect, useRef, useState } from 'react'

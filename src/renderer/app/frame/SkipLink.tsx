@@ -1,6 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
-import { focusPage } from './page-focus'
+import { focusPage } from '@renderer/lib/navigation/page-focus'
 
 /** A button, because the address's fragment belongs to the router. Only the keyboard ever sees it. */
 export function SkipLink() {

@@ -9,10 +9,10 @@ import {
   DialogTitle,
 } from '@renderer/components/ui/Dialog'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
-import { useWindowEvent } from '@renderer/hooks/use-window-event'
 import { shortcutLabel } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
 import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { Laptop, Plus, Search } from 'lucide-react'
 import { useState } from 'react'
 

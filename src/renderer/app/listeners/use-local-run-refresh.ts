@@ -1,7 +1,7 @@
-import { useSubscription } from '@renderer/hooks/use-subscription'
 import { desktop } from '@renderer/lib/desktop'
 import { TRANSCRIPTS_KEY } from '@renderer/lib/library/queries'
-import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/stores/local-runs'
+import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
+import { useSubscription } from '@renderer/lib/use-subscription'
 import { localIdsOf } from '@shared/recordings/ids'
 import { useQueryClient } from '@tanstack/react-query'
 

@@ -1,6 +1,6 @@
-import { useSubscription } from '@renderer/hooks/use-subscription'
 import { desktop } from '@renderer/lib/desktop'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { useSubscription } from '@renderer/lib/use-subscription'
 import { useEffect, useEffectEvent } from 'react'
 
 /** What the tray, the menus, the global shortcut, notifications and links ask of this window. */

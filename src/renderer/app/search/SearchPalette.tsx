@@ -3,10 +3,10 @@ import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dial
 import { Kbd } from '@renderer/components/ui/Kbd'
 import { useT } from '@renderer/lib/i18n'
 import { isComposing } from '@renderer/lib/keys'
+import { usePageFocusAfter } from '@renderer/lib/navigation/page-focus'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { Search } from 'lucide-react'
 import { type KeyboardEvent, useId, useState } from 'react'
-import { usePageFocusAfter } from '../frame/page-focus'
 import { type SearchResult, useSearchGroups } from './use-search-groups'
 
 export function SearchPalette({ open, onClose }: { open: boolean; onClose(): void }) {

@@ -1,7 +1,7 @@
-import { useWindowEvent } from '@renderer/hooks/use-window-event'
 import { isTyping } from '@renderer/lib/keys'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { useLocation, useNavigate } from 'react-router'
 import { activeFlowItem } from '../sidebar/active-item'
 import { openNewMenuIfShown } from '../sidebar/new-actions'

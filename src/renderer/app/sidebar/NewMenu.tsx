@@ -7,14 +7,14 @@ import {
   DropdownMenuTrigger,
 } from '@renderer/components/ui/DropdownMenu'
 import { Kbd } from '@renderer/components/ui/Kbd'
-import { useWindowEvent } from '@renderer/hooks/use-window-event'
 import { ariaShortcut, shortcutLabel } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
+import { usePageFocusAfter } from '@renderer/lib/navigation/page-focus'
 import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { Cloud, Link2, Mic, Monitor, Plus, Upload } from 'lucide-react'
 import { useState } from 'react'
-import { usePageFocusAfter } from '../frame/page-focus'
 import { pauseSidebarHover } from './hover-pause'
 import { type NewAction, OPEN_NEW_MENU_EVENT, openNewAction } from './new-actions'
 

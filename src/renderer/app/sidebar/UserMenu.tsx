@@ -8,15 +8,15 @@ import {
   DropdownMenuTrigger,
 } from '@renderer/components/ui/DropdownMenu'
 import { Switch } from '@renderer/components/ui/Switch'
-import { useMyName } from '@renderer/hooks/use-my-name'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { useMyName } from '@renderer/lib/account/use-my-name'
 import { useT } from '@renderer/lib/i18n'
+import { saveShowLocalMode, useShowLocalMode } from '@renderer/lib/local-mode/show-local-mode'
+import { usePageFocusAfter } from '@renderer/lib/navigation/page-focus'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { queryClient } from '@renderer/lib/query-client'
 import { performSignOutCleanup, useSignOutGuard } from '@renderer/lib/session'
-import { useAuthStore } from '@renderer/stores/auth'
-import { saveShowLocalMode, useShowLocalMode } from '@renderer/stores/show-local-mode'
 import { ChevronsUpDown, CircleUserRound, Laptop, LogOut } from 'lucide-react'
-import { usePageFocusAfter } from '../frame/page-focus'
 
 export function UserMenu() {
   const { t } = useT('desktop')

@@ -1,6 +1,6 @@
-import { useRecordHubStore, useTranscribeHubStore } from '@renderer/stores/hubs'
-import { useMeetingScreenStore } from '@renderer/stores/meeting-screen'
-import { screenShortcutTarget, useScreenRecordingStore } from '@renderer/stores/screen-recording'
+import { useRecordHubStore, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
+import { useMeetingScreenStore } from '@renderer/lib/screen/meeting-screen'
+import { screenShortcutTarget, useScreenRecordingStore } from '@renderer/lib/screen/recording-store'
 
 export const OPEN_NEW_MENU_EVENT = 'quorvel:open-new-menu'
 

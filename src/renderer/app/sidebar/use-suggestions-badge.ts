@@ -1,4 +1,4 @@
-import { getSuggestionsInbox } from '@renderer/lib/cloud/suggestions'
+import { getSuggestionsInbox } from '@renderer/lib/suggestions/requests'
 import { useQuery } from '@tanstack/react-query'
 
 /** How much waits in the suggestions inbox; 0 while that is not known. */

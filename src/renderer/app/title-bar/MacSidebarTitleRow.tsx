@@ -1,6 +1,6 @@
-import { useMacChromeStore } from '@renderer/stores/mac-chrome'
 import { useLayoutEffect } from 'react'
 import { DevProfileBadge } from './DevProfileBadge'
+import { useMacChromeStore } from './mac-chrome'
 import { PinButton } from './PinButton'
 
 /** The system's window buttons float over the start of this row. */

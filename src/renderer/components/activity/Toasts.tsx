@@ -1,6 +1,6 @@
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { directionOf, useT } from '@renderer/lib/i18n'
-import { onSignOutCleanup } from '@renderer/lib/user-keys'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react'
 import { type CSSProperties, useEffect } from 'react'
 import { Toaster, toast } from 'sonner'

@@ -1,6 +1,6 @@
 import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
-import { useUserProfile } from '@renderer/lib/session/use-user-profile'
-import { useAuthStore } from '@renderer/stores/auth'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { useUserProfile } from '@renderer/lib/account/use-user-profile'
 import type { ReactNode } from 'react'
 
 interface MyAvatarProps {

@@ -1,4 +1,4 @@
-import { useAuth } from '@renderer/stores/auth'
+import { useAuth } from '@renderer/lib/account/auth-store'
 import { Navigate, Outlet, useLocation } from 'react-router'
 import { SessionSpinner } from './SessionSpinner'
 

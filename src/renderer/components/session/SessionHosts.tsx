@@ -1,5 +1,5 @@
 import { AIConsentModal } from '@renderer/components/consent/AIConsentModal'
-import { useAuthStore } from '@renderer/stores/auth'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { OfflineAuthBanner } from './OfflineAuthBanner'
 import { SignOutFailedBanner } from './SignOutFailedBanner'
 import { SignOutPostponedBanner } from './SignOutPostponedBanner'

@@ -1,5 +1,5 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
-import { useAuthStore } from '@renderer/stores/auth'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
 
 /** Somebody who walks away from a shared computer must not believe that they are signed out. */
 export function SignOutFailedBanner() {

@@ -1,6 +1,6 @@
 import type { BulkCloudSyncSnapshot, CloudSyncTransfer } from '@bridge/namespaces/offline/sync'
-import type { PostProcessingItem } from '@renderer/stores/post-processing'
-import type { TranscriptionJob } from '@renderer/stores/transcriptions'
+import type { TranscriptionJob } from '@renderer/lib/local-mode/transcriptions'
+import type { PostProcessingItem } from '@renderer/lib/post-processing/store'
 import { DAY, HOUR, MINUTE } from '@shared/time/durations'
 import { expect, test } from 'vitest'
 import { deriveItems } from './derive-items'

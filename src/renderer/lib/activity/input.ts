@@ -1,12 +1,12 @@
 /** Everything that the rows of the activity centre are made from. */
 import type { BulkCloudSyncSnapshot, CloudSyncTransfer, SyncQueueSnapshot } from '@bridge/namespaces/offline/sync'
 import type { RecordingKind } from '@bridge/namespaces/recording'
+import type { ModelDownload } from '@renderer/lib/local-mode/model-downloads'
+import type { TranscriptionJob } from '@renderer/lib/local-mode/transcriptions'
+import type { PostProcessingItem } from '@renderer/lib/post-processing/store'
 import type { SaveSnapshot } from '@renderer/lib/recovery/use-meeting-saves'
-import type { ModelDownload } from '@renderer/stores/model-downloads'
-import type { PostProcessingItem } from '@renderer/stores/post-processing'
-import type { TranscriptionJob } from '@renderer/stores/transcriptions'
-import type { UpdateStatus } from '@renderer/stores/update'
-import type { UploadQueueItem } from '@renderer/stores/uploads'
+import type { UpdateStatus } from '@renderer/lib/updates/store'
+import type { UploadQueueItem } from '@renderer/lib/upload/store'
 import type { ActivityCallbacks } from './callbacks'
 
 export interface ActivityInput {

@@ -1,10 +1,10 @@
-import { followDismissals } from '@renderer/stores/dismissed-activity'
-import { followModelDownloads } from '@renderer/stores/model-downloads'
-import { followPostProcessing, loadPostProcessing } from '@renderer/stores/post-processing'
-import { initSyncQueueListener } from '@renderer/stores/sync-queue'
-import { followTranscriptions, loadTranscriptions } from '@renderer/stores/transcriptions'
-import { followUploads, loadUploads } from '@renderer/stores/uploads'
+import { followModelDownloads } from '@renderer/lib/local-mode/model-downloads'
+import { followTranscriptions, loadTranscriptions } from '@renderer/lib/local-mode/transcriptions'
+import { followPostProcessing, loadPostProcessing } from '@renderer/lib/post-processing/store'
+import { initSyncQueueListener } from '@renderer/lib/sync/queue-store'
+import { followUploads, loadUploads } from '@renderer/lib/upload/store'
 import { useEffect } from 'react'
+import { followDismissals } from './dismissed-store'
 
 /** Keeps this page's stores of running work current, and fills them for each user who signs in. */
 export function useWorkMirrors(userId: string | null): void {

@@ -1,4 +1,4 @@
-import { getUserPreferences, updateUserPreferences } from '@renderer/lib/cloud/preferences'
+import { getUserPreferences, updateUserPreferences } from '@renderer/lib/preferences/requests'
 import { APPEARANCE_MODES } from '@shared/cloud/preferences'
 import { errorCode } from '@shared/errors'
 import { MINUTE } from '@shared/time/durations'

@@ -1,6 +1,6 @@
-import type { ResolvedTheme } from '@renderer/stores/theme'
 import { DARK_LOOKS, LIGHT_LOOKS } from '@shared/cloud/preferences'
 import { isRecord } from '@shared/json'
+import type { ResolvedTheme } from './theme-store'
 
 export { DARK_LOOKS, LIGHT_LOOKS }
 

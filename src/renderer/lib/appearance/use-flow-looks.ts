@@ -1,12 +1,12 @@
+import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { onChangedElsewhere } from '@renderer/lib/local-store'
-import { useAuthStore } from '@renderer/stores/auth'
-import { useThemeStore } from '@renderer/stores/theme'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { accountLooksQuery } from './account-looks'
 import { applyLook } from './apply-look'
 import { areSameLooks, DEFAULT_LOOKS, type Look, type Looks, lookFor } from './looks'
 import { readLastUserId, readStoredLooks, storedLooksKey, writeLastUserId, writeStoredLooks } from './stored-looks'
+import { useThemeStore } from './theme-store'
 
 /** Marks the theme and puts on the last user's look. The entry calls it before anything is drawn. */
 export function paintStoredAppearance(): void {

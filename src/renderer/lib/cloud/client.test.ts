@@ -1,9 +1,16 @@
 import { cache } from '@bridge/namespaces/cache'
 import { file } from '@bridge/namespaces/file'
+import { captureBlockingSignOut } from '@renderer/lib/account/blocking-activity'
+import { exportTranscriptNative } from '@renderer/lib/export/export-to-file'
+import { exportQuery } from '@renderer/lib/export/requests'
 import { queryKeys } from '@renderer/lib/library/keys'
+import { moveSessionToFolder } from '@renderer/lib/library/session-requests'
+import { updateUserPreferences } from '@renderer/lib/preferences/requests'
 import { queryClient } from '@renderer/lib/query-client'
-import { captureBlockingSignOut } from '@renderer/lib/session/blocking-activity'
+import { postEvent } from '@renderer/lib/reports/events'
+import { getScreenshots } from '@renderer/lib/screen/screenshot-requests'
 import { readStoredSession, withSessionLock } from '@renderer/lib/session/stored-session'
+import { getTranscript, listTranscripts, reEnhanceMeetingNotes } from '@renderer/lib/transcript/requests'
 import {
   type CloudAnswer,
   fakeCloud,
@@ -16,16 +23,9 @@ import {
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { fetchWithAuth, fetchWithAuthRaw, readJsonWithLimit } from './client'
-import { postEvent } from './events'
-import { exportTranscriptNative } from './export-to-file'
-import { exportQuery } from './exports'
 import { jitter } from './jitter'
 import { LocalItemInCloudRequestError } from './may-leave'
 import { apiPath, withQuery } from './path'
-import { updateUserPreferences } from './preferences'
-import { getScreenshots } from './screenshots'
-import { moveSessionToFolder } from './sessions'
-import { getTranscript, listTranscripts, reEnhanceMeetingNotes } from './transcripts'
 
 const THINGS = apiPath`/things`
 const text =

@@ -1,6 +1,6 @@
-import { listProjects } from '@renderer/lib/cloud/collections'
 import type { Collection } from '@shared/cloud/collections'
 import { useQuery } from '@tanstack/react-query'
+import { listProjects } from './requests'
 
 export const COLLECTIONS_KEY = ['collections']
 

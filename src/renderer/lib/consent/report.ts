@@ -1,4 +1,4 @@
-import { reportAiConsent } from '@renderer/lib/cloud/account'
+import { reportAiConsent } from '@renderer/lib/account/requests'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import { getAIConsentState } from './state'

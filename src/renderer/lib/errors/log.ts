@@ -1,7 +1,7 @@
 import { createTranslator, SOURCE_LANGUAGE } from '@renderer/lib/i18n'
-import { addBreadcrumb } from '@renderer/lib/reports/client'
 import type { ErrorContext } from './classify'
 import { extractMessage, friendlyErrorMessage, friendlyErrorMessageIn, QuorvelApiError } from './friendly'
+import { addBreadcrumb } from './reporting'
 
 export function logFriendlyError(error: unknown, context: ErrorContext, site: string): void {
   console.error(`[${site}] ${context} error:`, extractMessage(error) || error)

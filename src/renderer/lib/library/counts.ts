@@ -1,5 +1,5 @@
-import { getUserStats } from '@renderer/lib/cloud/account'
-import { getSupportUnreadCount } from '@renderer/lib/cloud/support'
+import { getUserStats } from '@renderer/lib/account/requests'
+import { getSupportUnreadCount } from '@renderer/lib/support/requests'
 import { isRecord } from '@shared/json'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'

@@ -1,11 +1,11 @@
 /** One recording with its words, wherever it lives. */
 
 import { badReply } from '@renderer/lib/cloud/client'
-import { getTranscript } from '@renderer/lib/cloud/transcripts'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { isNetworkError } from '@renderer/lib/errors/classify'
 import { extractMessage, statusOf } from '@renderer/lib/errors/friendly'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { getTranscript } from '@renderer/lib/transcript/requests'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'

@@ -1,10 +1,10 @@
 /** The one list of recordings, wherever each of them lives. */
 
 import { badReply } from '@renderer/lib/cloud/client'
-import { listTranscripts } from '@renderer/lib/cloud/transcripts'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { listTranscripts } from '@renderer/lib/transcript/requests'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import type { IpcResult } from '@shared/results'

@@ -1,9 +1,9 @@
-import { useSeededQuery } from '@renderer/hooks/use-seeded-query'
-import { listSessions } from '@renderer/lib/cloud/sessions'
 import { desktop } from '@renderer/lib/desktop'
+import { useSeededQuery } from '@renderer/lib/session/use-seeded-query'
 import type { WorkSession } from '@shared/cloud/sessions'
 import { queryKeys } from './keys'
 import { STARTUP_SEED_LIMIT } from './queries'
+import { listSessions } from './session-requests'
 import { writeThrough } from './write-through'
 
 /** Every recording in the cloud from its first byte on, also those that have no transcript yet. */

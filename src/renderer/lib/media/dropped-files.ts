@@ -1,5 +1,5 @@
 /** Files dropped on the window wait here for the transcribe hub: a `File` cannot travel in a history entry. */
-import { onSignOutCleanup } from '@renderer/lib/user-keys'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 
 export const FILES_DROPPED_EVENT = 'files-dropped'
 

@@ -1,7 +1,8 @@
 /** The offer to restart for an update, which the main process makes when a meeting has ended. */
-import { useSubscription } from '@renderer/hooks/use-subscription'
+
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import { useSubscription } from '@renderer/lib/use-subscription'
 import { dismissNotify, notify } from '.'
 
 const UPDATE_AFTER_MEETING_TOAST_ID = 'update-after-meeting'

@@ -1,8 +1,8 @@
-import { useSubscription } from '@renderer/hooks/use-subscription'
 import { formatDate } from '@renderer/lib/dates'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { useSubscription } from '@renderer/lib/use-subscription'
 import { MINUTE } from '@shared/time/durations'
 import { notify } from '.'
 

@@ -2,7 +2,7 @@ import type { BulkJobsRequest } from '@bridge/namespaces/post-processing'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
-import { usePostProcessingStore } from '@renderer/stores/post-processing'
+import { usePostProcessingStore } from './store'
 
 export function usePostProcessingQueue() {
   const items = usePostProcessingStore((queue) => queue.items)

@@ -1,6 +1,6 @@
-import { reportAttribution } from '@renderer/lib/cloud/account'
+import { reportAttribution } from '@renderer/lib/account/requests'
 import { localStore } from '@renderer/lib/local-store'
-import { namespacedCacheKey } from '@renderer/lib/user-keys'
+import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import type { UserProfile } from '@shared/cloud/account'
 import { DAY } from '@shared/time/durations'
 import { getInstallChannel } from './session-started'

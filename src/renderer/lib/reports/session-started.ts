@@ -1,5 +1,5 @@
-import { postEvent } from '@renderer/lib/cloud/events'
 import { desktop, launchValues } from '@renderer/lib/desktop'
+import { postEvent } from './events'
 
 const CHANNEL_PATTERN = /^[a-z][a-z0-9_]{0,23}$/
 

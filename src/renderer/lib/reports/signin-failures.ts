@@ -1,10 +1,10 @@
 /** A failed browser sign-in can be reported only with a token, so it waits here until the person gets in. */
 
-import { postEvent } from '@renderer/lib/cloud/events'
 import { localStore } from '@renderer/lib/local-store'
 import type { SignInProvider } from '@shared/cloud/sign-in'
 import { isRecord } from '@shared/json'
 import { DAY, SECOND } from '@shared/time/durations'
+import { postEvent } from './events'
 
 export interface OAuthAttemptInfo {
   build: 'store' | 'installer'

@@ -1,7 +1,7 @@
 import { desktop } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
-import { resetUserStores } from '@renderer/lib/user-keys'
 import type { QueryClient } from '@tanstack/react-query'
+import { resetUserStores } from './user-keys'
 
 /** Keys that hold one user's view state without naming the user. New keys use `namespacedCacheKey` instead. */
 export const USER_LOCAL_STORAGE_KEYS = ['quorvel_library_access_v1']

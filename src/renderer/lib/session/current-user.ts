@@ -1,5 +1,5 @@
 import { desktop } from '@renderer/lib/desktop'
-import { setSentryRendererUser } from '@renderer/lib/reports/client'
+import { setSentryRendererUser } from '@renderer/lib/errors/reporting'
 
 let currentUserId: string | null = null
 

@@ -1,7 +1,7 @@
+import { captureBlockingSignOut } from '@renderer/lib/account/blocking-activity'
 import { queryClient } from '@renderer/lib/query-client'
 import { SECOND } from '@shared/time/durations'
 import { create } from 'zustand'
-import { captureBlockingSignOut } from './blocking-activity'
 import { performSignOutCleanup } from './cleanup'
 import { readStoredSession, removeSession, type StoredSession, withSessionLock } from './stored-session'
 

@@ -1,5 +1,5 @@
-import { useWindowEvent } from '@renderer/hooks/use-window-event'
 import { desktop } from '@renderer/lib/desktop'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { MINUTE } from '@shared/time/durations'
 import { useCallback, useEffect, useState } from 'react'
 import { confirmOnline, isOnOfflineGrace, type OfflineAuthSnapshot, readOfflineAuthSnapshot } from './offline-grace'

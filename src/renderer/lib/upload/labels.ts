@@ -1,5 +1,5 @@
 import { getT } from '@renderer/lib/i18n'
-import type { UploadQueueItem } from '@renderer/stores/uploads'
+import type { UploadQueueItem } from './store'
 
 /** The whole queue in one line. */
 export function getUploadAggregateLabel(items: UploadQueueItem[]): string {

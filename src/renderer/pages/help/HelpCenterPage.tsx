@@ -1,7 +1,7 @@
 import { ComingPage } from '@renderer/components/page/ComingPage'
 import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
-import { useFramePanels } from '@renderer/stores/frame-panels'
+import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
 
 export default function HelpCenterPage() {
   const { t } = useT('desktop')

@@ -1,7 +1,7 @@
 import { shortcutLabel } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
+import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
-import { useFramePanels } from '@renderer/stores/frame-panels'
 import { ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'

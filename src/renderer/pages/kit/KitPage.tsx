@@ -9,9 +9,9 @@ import {
   lookFor,
 } from '@renderer/lib/appearance'
 import { LOOK_NAMES } from '@renderer/lib/appearance/look-names'
+import { useThemeStore } from '@renderer/lib/appearance/theme-store'
 import { previewUiLanguage, useEffectiveUiLanguage, useT } from '@renderer/lib/i18n'
 import { enableTestLanguages } from '@renderer/lib/i18n/test-languages/switch'
-import { useThemeStore } from '@renderer/stores/theme'
 import { useEffect, useState } from 'react'
 import { ButtonSamples } from './samples/ButtonSamples'
 import { FieldSamples } from './samples/FieldSamples'

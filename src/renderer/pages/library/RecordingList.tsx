@@ -1,6 +1,6 @@
-import { focusPage } from '@renderer/app/frame/page-focus'
-import { useNow } from '@renderer/hooks/use-now'
 import type { Transcript } from '@renderer/lib/library/entries'
+import { focusPage } from '@renderer/lib/navigation/page-focus'
+import { useNow } from '@renderer/lib/use-now'
 import { MINUTE } from '@shared/time/durations'
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { type KeyboardEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'

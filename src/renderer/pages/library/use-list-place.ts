@@ -1,4 +1,4 @@
-import { onSignOutCleanup } from '@renderer/lib/user-keys'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { useState } from 'react'
 import { useLocation, useNavigationType } from 'react-router'
 

@@ -2,8 +2,8 @@ import { ComingHub } from '@renderer/components/page/ComingHub'
 import { Coming } from '@renderer/components/page/ComingPage'
 import { useHandOver } from '@renderer/lib/hand-over'
 import { useT } from '@renderer/lib/i18n'
-import { RECORD_TABS, useRecordHubStore } from '@renderer/stores/hubs'
-import { useMeetingScreenStore } from '@renderer/stores/meeting-screen'
+import { RECORD_TABS, useRecordHubStore } from '@renderer/lib/navigation/hubs'
+import { useMeetingScreenStore } from '@renderer/lib/screen/meeting-screen'
 
 const WORDS = { meeting: 'comingRecordMeeting', live: 'comingRecordLive', screen: 'comingRecordScreen' } as const
 

@@ -1,7 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
+import { PROVIDER_NAMES } from '@renderer/lib/account/browser-sign-in'
 import { useT } from '@renderer/lib/i18n'
-import { PROVIDER_NAMES } from '@renderer/lib/session/browser-sign-in'
 import type { SignInProvider } from '@shared/cloud/sign-in'
 import { View } from './View'
 

@@ -1,6 +1,6 @@
 import { Button } from '@renderer/components/ui/Button'
+import { PROVIDER_NAMES } from '@renderer/lib/account/browser-sign-in'
 import { useT } from '@renderer/lib/i18n'
-import { PROVIDER_NAMES } from '@renderer/lib/session/browser-sign-in'
 import { SIGN_IN_PROVIDERS, type SignInProvider } from '@shared/cloud/sign-in'
 
 const MARKS: Record<SignInProvider, string> = {

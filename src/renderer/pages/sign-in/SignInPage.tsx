@@ -1,4 +1,4 @@
-import { useAuthStore } from '@renderer/stores/auth'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
 import type { SignInProvider } from '@shared/cloud/sign-in'
 import { useState } from 'react'
 import { BrowserWait } from './BrowserWait'

@@ -1,4 +1,4 @@
-import { useWindowEvent } from '@renderer/hooks/use-window-event'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { type ReactNode, useId } from 'react'
 
 interface ViewProps {

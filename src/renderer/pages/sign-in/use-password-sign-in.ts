@@ -1,6 +1,6 @@
+import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { detectSupabaseAuth } from '@renderer/lib/errors/classify'
 import { isEmailNotConfirmedError } from '@renderer/lib/session/auth-service'
-import { useAuthStore } from '@renderer/stores/auth'
 import { errorMessage } from '@shared/errors'
 import { useState } from 'react'
 import { readRememberedEmail, saveRememberedEmail } from './remembered-email'

@@ -1,10 +1,10 @@
 import { ComingHub } from '@renderer/components/page/ComingHub'
 import { Coming } from '@renderer/components/page/ComingPage'
-import { useWindowEvent } from '@renderer/hooks/use-window-event'
 import { useHandOver } from '@renderer/lib/hand-over'
 import { useT } from '@renderer/lib/i18n'
 import { FILES_DROPPED_EVENT, takeDroppedFiles } from '@renderer/lib/media/dropped-files'
-import { TRANSCRIBE_TABS, useTranscribeHubStore } from '@renderer/stores/hubs'
+import { TRANSCRIBE_TABS, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { FileAudio } from 'lucide-react'
 import { useState } from 'react'
 

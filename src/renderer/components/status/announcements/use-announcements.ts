@@ -1,10 +1,10 @@
-import { getActiveAnnouncements, markAnnouncementRead } from '@renderer/lib/cloud/announcements'
-import { onSignOutCleanup } from '@renderer/lib/user-keys'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import type { Announcement } from '@shared/cloud/announcements'
 import { isNonEmptyText } from '@shared/json'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { create } from 'zustand'
+import { getActiveAnnouncements, markAnnouncementRead } from './requests'
 
 const REFRESH_MS = 15 * MINUTE
 

@@ -1,8 +1,8 @@
-import { useWindowEvent } from '@renderer/hooks/use-window-event'
 import { FILES_DROPPED_EVENT, leaveDroppedFiles } from '@renderer/lib/media/dropped-files'
 import { isSupported } from '@renderer/lib/media/supported-files'
+import { useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { PLACES } from '@renderer/lib/navigation/places'
-import { useTranscribeHubStore } from '@renderer/stores/hubs'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { useRef, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 

@@ -1,5 +1,5 @@
-import { useSubscription } from '@renderer/hooks/use-subscription'
 import { desktop } from '@renderer/lib/desktop'
+import { useSubscription } from '@renderer/lib/use-subscription'
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { LocalModeFacts } from './local-mode-line'

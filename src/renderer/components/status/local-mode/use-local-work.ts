@@ -1,6 +1,6 @@
 import type { LocalWorkJob, LocalWorkSnapshot } from '@bridge/namespaces/offline/local-work'
-import { useSubscription } from '@renderer/hooks/use-subscription'
 import { desktop } from '@renderer/lib/desktop'
+import { useSubscription } from '@renderer/lib/use-subscription'
 import { SECOND } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'

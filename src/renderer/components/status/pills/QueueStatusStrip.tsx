@@ -1,9 +1,9 @@
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { useT } from '@renderer/lib/i18n'
+import { type TranscriptionJob, useQueueStatusStore } from '@renderer/lib/local-mode/transcriptions'
+import { TRANSCRIBE_TABS, type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
-import { TRANSCRIBE_TABS, type TranscribeTab, useTranscribeHubStore } from '@renderer/stores/hubs'
-import { type TranscriptionJob, useQueueStatusStore } from '@renderer/stores/transcriptions'
 import { SidebarPill } from '../SidebarPill'
 
 type HubJob = TranscriptionJob & { sourcePanel: TranscribeTab }

@@ -1,4 +1,4 @@
-import { useRecordingState } from '@renderer/hooks/use-recording-state'
+import { useRecordingState } from '@renderer/lib/activity/use-recording-state'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'

@@ -1,10 +1,10 @@
-import { useNetworkState } from '@renderer/hooks/use-network-state'
-import { useNow } from '@renderer/hooks/use-now'
+import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { getT, useT } from '@renderer/lib/i18n'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { getUploadAggregateLabel } from '@renderer/lib/upload/labels'
-import { useUploadStore } from '@renderer/stores/uploads'
+import { useUploadStore } from '@renderer/lib/upload/store'
+import { useNow } from '@renderer/lib/use-now'
 import { HOUR, MINUTE } from '@shared/time/durations'
 import { SidebarPill } from '../SidebarPill'
 

@@ -2,7 +2,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { useT } from '@renderer/lib/i18n'
-import { useUpdateStore } from '@renderer/stores/update'
+import { useUpdateStore } from '@renderer/lib/updates/store'
 import { RotateCw, X } from 'lucide-react'
 import { SidebarPill } from '../SidebarPill'
 

@@ -1,5 +1,5 @@
 import { getT } from '@renderer/lib/i18n'
-import type { PostProcessingItem } from '@renderer/stores/post-processing'
+import type { PostProcessingItem } from '@renderer/lib/post-processing/store'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
 import { formatEta } from '../texts'

@@ -1,7 +1,7 @@
 import { getT } from '@renderer/lib/i18n'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { describeUploadError } from '@renderer/lib/upload/errors'
-import { CANCELLED_BY_USER, type UploadQueueItem } from '@renderer/stores/uploads'
+import { CANCELLED_BY_USER, type UploadQueueItem } from '@renderer/lib/upload/store'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
 

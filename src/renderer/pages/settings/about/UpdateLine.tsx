@@ -3,7 +3,7 @@ import { cn } from '@renderer/components/ui/cn'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useT } from '@renderer/lib/i18n'
-import { useUpdateStore } from '@renderer/stores/update'
+import { useUpdateStore } from '@renderer/lib/updates/store'
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 

@@ -1,8 +1,8 @@
 import { MyAvatar } from '@renderer/components/session/MyAvatar'
 import { Card } from '@renderer/components/ui/Card'
-import { useMyName } from '@renderer/hooks/use-my-name'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { useMyName } from '@renderer/lib/account/use-my-name'
 import { useT } from '@renderer/lib/i18n'
-import { useAuthStore } from '@renderer/stores/auth'
 
 export function AccountCard() {
   const { t } = useT('settings')

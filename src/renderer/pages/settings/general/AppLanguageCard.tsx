@@ -16,8 +16,8 @@ import {
   useUiLanguage,
   useUiLanguageChoice,
 } from '@renderer/lib/i18n'
-import { chooseUiLanguage } from '@renderer/lib/i18n/account'
 import { notify } from '@renderer/lib/notify'
+import { chooseUiLanguage } from '@renderer/lib/preferences/ui-language'
 import { useRef, useState } from 'react'
 import { SettingsCard } from '../SettingsCard'
 

@@ -1,9 +1,9 @@
+import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { areSameLooks, type Look, type Looks, useLooks, withLook, writeStoredLooks } from '@renderer/lib/appearance'
 import { accountLooksQuery, saveAccountLooks } from '@renderer/lib/appearance/account-looks'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
-import { useAuthStore } from '@renderer/stores/auth'
 import { errorMessage } from '@shared/errors'
 import { useRef } from 'react'
 

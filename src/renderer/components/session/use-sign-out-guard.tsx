@@ -1,0 +1,51 @@
+import { type BlockingActivity, captureBlockingSignOut } from '@renderer/lib/account/blocking-activity'
+import { desktop } from '@renderer/lib/desktop'
+import { type ReactNode, useState } from 'react'
+import { SignOutBlockedDialog } from './SignOutBlockedDialog'
+
+type Navigate = (route: string) => unknown
+
+const GO_TO: Record<BlockingActivity['kind'], string> = {
+  meeting: '/record?tab=meeting',
+  live: '/record?tab=live',
+  screen: '/record?tab=screen',
+}
+
+export interface SignOutGuard {
+  /** Runs `signOut` and resolves true, or shows the dialog instead and resolves false. */
+  guard(signOut: () => unknown): Promise<boolean>
+  /** To be placed where it outlives the menu that asked. */
+  dialog: ReactNode
+}
+
+export function useSignOutGuard(navigate: Navigate): SignOutGuard {
+  const [activity, setActivity] = useState<BlockingActivity | null>(null)
+
+  async function guard(signOut: () => unknown): Promise<boolean> {
+    const blocking = await captureBlockingSignOut()
+    setActivity(blocking)
+    if (!blocking) await signOut()
+    return !blocking
+  }
+
+  const dialog = activity && (
+    <SignOutBlockedDialog
+      activity={activity}
+      onClose={() => setActivity(null)}
+      onGo={() => {
+        setActivity(null)
+        void goTo(activity, navigate)
+      }}
+    />
+  )
+  return { guard, dialog }
+}
+
+async function goTo({ kind, state }: BlockingActivity, navigate: Navigate): Promise<void> {
+  if (kind !== 'meeting' || state === 'saving') {
+    navigate(GO_TO[kind])
+    return
+  }
+  const owner = await desktop.recording.focusOwner().catch(() => null)
+  if (!owner?.focused) navigate(`${GO_TO.meeting}&reattach=1`)
+}

@@ -1,0 +1,31 @@
+import { readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { apiPath } from '@renderer/lib/cloud/path'
+
+export interface AiProvider {
+  providerId: string
+  availableModels: string[]
+  defaultModel: string
+}
+
+export interface TranscriptChatMessage {
+  role: 'user' | 'assistant'
+  content: string
+  createdAt: string
+}
+
+export function getAiProviders(): Promise<{ providers: AiProvider[] }> {
+  return readJsonWithLimit(apiPath`/ai/providers`)
+}
+
+export async function getTranscriptChatHistory(mediaId: string): Promise<{ messages: TranscriptChatMessage[] }> {
+  return readJsonWithLimit(apiPath`/transcribe/${mediaId}/chat`)
+}
+
+export async function sendTranscriptChatMessage(
+  mediaId: string,
+  message: string,
+  provider: string,
+  model: string,
+): Promise<{ response: string; usage: unknown }> {
+  return sendJson('POST', apiPath`/transcribe/${mediaId}/chat`, { message, provider, model })
+}

@@ -1,9 +1,0 @@
-import type { ReviewOutcome } from '@shared/cloud/feedback'
-import { fetchWithAuth } from './client'
-import { apiPath } from './path'
-
-/** Nobody waits for it: a lost report only means that the request for a rating comes again sooner. */
-export function postReviewOutcome(outcome: ReviewOutcome): void {
-  const request = { method: 'POST', body: JSON.stringify({ outcome }) }
-  fetchWithAuth(apiPath`/feedback/review/outcome`, request).catch(() => {})
-}

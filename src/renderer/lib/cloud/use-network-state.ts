@@ -1,0 +1,22 @@
+import { desktop } from '@renderer/lib/desktop'
+import { useSubscription } from '@renderer/lib/use-subscription'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
+import { useEffect } from 'react'
+import { create } from 'zustand'
+
+export interface NetworkState {
+  /** What the browser thinks of its connection. */
+  isOnline: boolean
+  /** Whether the main process last reached the cloud service. */
+  isReachable: boolean
+}
+
+const useLastKnown = create<NetworkState>(() => ({ isOnline: navigator.onLine, isReachable: true }))
+
+export function useNetworkState(): NetworkState {
+  useEffect(() => useLastKnown.setState({ isOnline: navigator.onLine }), [])
+  useWindowEvent('online', () => useLastKnown.setState({ isOnline: true }))
+  useWindowEvent('offline', () => useLastKnown.setState({ isOnline: false }))
+  useSubscription(desktop.network.onReachabilityChanged, ({ isReachable }) => useLastKnown.setState({ isReachable }))
+  return useLastKnown()
+}

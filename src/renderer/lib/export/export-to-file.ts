@@ -1,0 +1,56 @@
+import { assertCloudSafe } from '@renderer/lib/cloud/may-leave'
+import { desktop } from '@renderer/lib/desktop'
+import { type ExportFormat, type ExportOptions, FORMAT_INFO, fetchExportBlob } from '@renderer/lib/export/requests'
+import { getT } from '@renderer/lib/i18n'
+import type { IpcSuccessResult } from '@shared/results'
+
+type SavedExport = IpcSuccessResult<{ filePath: string }>
+type ExportContent = { content: string | Uint8Array; encoding?: 'utf-8' | 'base64' }
+
+const CANCELED = { success: false, error: 'Export canceled' } as const
+const MAX_NAME_LENGTH = 100
+
+/** Asks where to, then has the cloud service build the file. */
+export async function exportTranscriptNative(
+  transcriptId: string,
+  transcriptName: string,
+  format: ExportFormat,
+  options?: ExportOptions,
+): Promise<SavedExport> {
+  assertCloudSafe(transcriptId)
+  const filePath = await askExportPath(transcriptName, format)
+  if (!filePath) return CANCELED
+  const file = await fetchExportBlob(transcriptId, format, { options })
+  return write(filePath, { content: new Uint8Array(await file.arrayBuffer()) })
+}
+
+/** Saves an export that was built on this computer. */
+export async function saveLocalExportNative(
+  transcriptName: string,
+  format: ExportFormat,
+  file: string | ExportContent,
+): Promise<SavedExport> {
+  const filePath = await askExportPath(transcriptName, format)
+  if (!filePath) return CANCELED
+  return write(filePath, typeof file === 'string' ? { content: file, encoding: 'utf-8' } : file)
+}
+
+export async function askExportPath(transcriptName: string, format: ExportFormat): Promise<string | null> {
+  const { t } = getT('desktop')
+  const { nameKey, extension } = FORMAT_INFO[format]
+  const { canceled, filePath } = await desktop.file.showSaveDialog({
+    title: t('apiExportDialogTitle', { format: t(nameKey) }),
+    defaultPath: `${transcriptName.replace(/[<>:"/\\|?*]/g, '-').slice(0, MAX_NAME_LENGTH)}.${extension}`,
+    filters: [
+      { name: t(nameKey), extensions: [extension] },
+      { name: t('apiFileTypeAll'), extensions: ['*'] },
+    ],
+  })
+  return canceled || !filePath ? null : filePath
+}
+
+async function write(filePath: string, file: ExportContent): Promise<SavedExport> {
+  const written = await desktop.file.write({ filePath, ...file })
+  if (written.success) return { success: true, filePath }
+  return { success: false, error: written.error || getT('desktop').t('apiSaveFileFailed') }
+}

@@ -1,0 +1,73 @@
+import { fetchWithAuth, readJson } from '@renderer/lib/cloud/client'
+import { apiPath } from '@renderer/lib/cloud/path'
+import { refreshIfExpiringSoon } from '@renderer/lib/session/keep-alive'
+
+/** The extension of each format, and the key of its name in the `desktop` words. */
+export const FORMAT_INFO = {
+  txt: { nameKey: 'apiFormatTxt', extension: 'txt' },
+  srt: { nameKey: 'apiFormatSrt', extension: 'srt' },
+  vtt: { nameKey: 'apiFormatVtt', extension: 'vtt' },
+  json: { nameKey: 'apiFormatJson', extension: 'json' },
+  md: { nameKey: 'apiFormatMd', extension: 'md' },
+  pdf: { nameKey: 'apiFormatPdf', extension: 'pdf' },
+  docx: { nameKey: 'apiFormatDocx', extension: 'docx' },
+  pptx: { nameKey: 'apiFormatPptx', extension: 'pptx' },
+} as const
+
+export type ExportFormat = keyof typeof FORMAT_INFO
+
+export interface ExportOptions {
+  includeSummary?: boolean
+  includeActions?: boolean
+  includeChapters?: boolean
+  includeTopics?: boolean
+  includeSentiment?: boolean
+  /** The only section that is included unless it is switched off. */
+  includeTranscript?: boolean
+  timestamps?: string
+  /** Names of sections. */
+  order?: string[]
+  title?: string
+}
+
+const OPTIONAL_SECTIONS = [
+  'includeSummary',
+  'includeActions',
+  'includeChapters',
+  'includeTopics',
+  'includeSentiment',
+] as const
+const MAX_TITLE_LENGTH = 200
+
+/** What follows the format in an export's address; empty without options. */
+export function exportQuery(options?: ExportOptions): string {
+  if (!options) return ''
+  const query = new URLSearchParams(OPTIONAL_SECTIONS.map((section) => [section, String(options[section] ?? false)]))
+  query.set('includeTranscript', String(options.includeTranscript ?? true))
+  if (options.timestamps && options.timestamps !== 'paragraph') query.set('timestamps', options.timestamps)
+  if (options.order?.length) query.set('order', options.order.join(','))
+  const title = options.title?.trim().slice(0, MAX_TITLE_LENGTH)
+  if (title) query.set('mediaFileName', title)
+  return `&${query}`
+}
+
+export async function fetchPptxOutline(transcriptId: string, options?: ExportOptions): Promise<unknown[]> {
+  const reply = await requestExport(transcriptId, `format=pptx&preview=true&outline=true${exportQuery(options)}`)
+  const { slides } = await readJson<{ slides?: unknown }>(reply)
+  return Array.isArray(slides) ? slides : []
+}
+
+export async function fetchExportBlob(
+  transcriptId: string,
+  format: ExportFormat,
+  { preview = false, options }: { preview?: boolean; options?: ExportOptions } = {},
+): Promise<Blob> {
+  const query = `format=${format}${preview ? '&preview=true' : ''}${exportQuery(options)}`
+  return (await requestExport(transcriptId, query)).blob()
+}
+
+async function requestExport(transcriptId: string, query: string): Promise<Response> {
+  const path = apiPath`/transcripts/${transcriptId}/export`
+  await refreshIfExpiringSoon()
+  return fetchWithAuth(`${path}?${query}`)
+}

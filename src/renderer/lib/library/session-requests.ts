@@ -1,0 +1,29 @@
+import { sendJson } from '@renderer/lib/cloud/client'
+import { confirmed } from '@renderer/lib/cloud/confirmed'
+import { readList } from '@renderer/lib/cloud/lists'
+import { assertCloudSafe } from '@renderer/lib/cloud/may-leave'
+import { apiPath, withQuery } from '@renderer/lib/cloud/path'
+import type { SessionChanges, SessionsReply, WorkSession } from '@shared/cloud/sessions'
+
+export async function listSessions(projectId?: string | null, limit?: number): Promise<SessionsReply> {
+  assertCloudSafe(projectId ?? null)
+  return readList<SessionsReply>(withQuery(apiPath`/sessions`, { projectId, limit }), 'sessions')
+}
+
+export async function updateSession(id: string, changes: SessionChanges): Promise<WorkSession> {
+  const sent = { ...changes, name: changes.name?.trim() }
+  return confirmed(await sendJson<WorkSession>('PATCH', apiPath`/sessions/${id}`, sent), sent)
+}
+
+/** Null takes the session out of its folder. */
+export function moveSessionToFolder(id: string, folderId: string | null): Promise<WorkSession> {
+  return updateSession(id, { project_id: folderId })
+}
+
+export function listTrashedSessions(): Promise<SessionsReply> {
+  return readList<SessionsReply>(apiPath`/sessions/trash`, 'sessions')
+}
+
+export async function restoreSession(id: string): Promise<{ success: true }> {
+  return confirmed(await sendJson<{ success: true }>('POST', apiPath`/sessions/${id}/restore`), { success: true })
+}

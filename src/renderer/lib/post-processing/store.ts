@@ -1,0 +1,36 @@
+import type { PostProcessingJobView } from '@bridge/namespaces/post-processing'
+import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import type { Unsubscribe } from '@shared/events'
+import { create } from 'zustand'
+
+export type PostProcessingItem = PostProcessingJobView
+
+/** This page's mirror of the post-processing queue, in the queue's order. A cancelled job leaves it. */
+export const usePostProcessingStore = create<{ items: PostProcessingItem[] }>(() => ({ items: [] }))
+
+onSignOutCleanup(() => setItems([]))
+
+export function followPostProcessing(): Unsubscribe {
+  return desktop.postProcessing.onStatus((event) => {
+    const item = { ...event, completedAt: ['completed', 'failed'].includes(event.status) ? Date.now() : null }
+    const { items } = usePostProcessingStore.getState()
+    const index = items.findIndex(({ queueItemId }) => queueItemId === event.queueItemId)
+    setItems(index < 0 ? [...items, item] : items.with(index, item))
+  })
+}
+
+/** Catches up with what was queued before this page listened. Never rejects. */
+export async function loadPostProcessing(userId: string): Promise<void> {
+  try {
+    const jobs = await desktop.postProcessing.getQueue({ userId })
+    if (getCurrentUserId() === userId) setItems(jobs)
+  } catch (error) {
+    if (!isUnserved(error)) console.warn('[PostProcessing] the queue could not be read:', error)
+  }
+}
+
+function setItems(items: PostProcessingItem[]): void {
+  usePostProcessingStore.setState({ items: items.filter(({ status }) => status !== 'cancelled') })
+}

@@ -1,0 +1,50 @@
+/** The account's side of the UI language. It stands apart so that words can be shown without the cloud client. */
+
+import type { UiLanguageChoice } from '@renderer/lib/i18n/languages'
+import {
+  getUiLanguageChoiceCount,
+  initUiLanguage,
+  languageStore,
+  setAccountUiLanguage,
+  setUiLanguageAccountUser,
+  setUiLanguageChoice,
+} from '@renderer/lib/i18n/runtime'
+import {
+  fetchSavedUiLanguage,
+  type SavedUiLanguage,
+  saveUiLanguagePreference,
+} from '@renderer/lib/preferences/ui-language-requests'
+import { useEffect } from 'react'
+
+export { usePublishMainStrings } from '@renderer/lib/i18n/main-strings'
+
+/** Applies the language saved on the account of whoever signs in, unless they pick one before it arrives. */
+export function useUiLanguageSetup(userId: string | null | undefined): void {
+  useEffect(() => {
+    void initUiLanguage()
+    setUiLanguageAccountUser(userId ?? null)
+    if (!userId) return
+
+    let isCurrent = true
+    const choiceCount = getUiLanguageChoiceCount()
+    void fetchSavedUiLanguage().then((saved) => {
+      if (isCurrent && getUiLanguageChoiceCount() === choiceCount) applySavedUiLanguage(saved)
+    })
+    return () => {
+      isCurrent = false
+    }
+  }, [userId])
+}
+
+export function applySavedUiLanguage(saved: SavedUiLanguage): void {
+  if (saved.status === 'saved') setAccountUiLanguage(saved.uiLanguage)
+}
+
+/**
+ * A pick in Settings: for every window, for this computer and for the account.
+ * Answers `local-only` when the account did not take it; rejects when this computer did not.
+ */
+export async function chooseUiLanguage(choice: UiLanguageChoice): Promise<'saved' | 'local-only'> {
+  await setUiLanguageChoice(choice)
+  return languageStore.getState().accountUserId ? saveUiLanguagePreference(choice) : 'saved'
+}

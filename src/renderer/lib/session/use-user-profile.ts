@@ -1,8 +1,0 @@
-import { useAuthStore } from '@renderer/stores/auth'
-import { useQuery } from '@tanstack/react-query'
-import { profileQuery } from './profile'
-
-export function useUserProfile() {
-  const isSignedIn = useAuthStore((state) => state.user !== null)
-  return useQuery({ ...profileQuery, enabled: isSignedIn })
-}

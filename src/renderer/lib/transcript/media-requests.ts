@@ -1,0 +1,39 @@
+import { fetchWithAuthRaw, readJson, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { apiPath } from '@renderer/lib/cloud/path'
+import type { MediaStatus } from '@shared/cloud/sessions'
+
+export type PreparedAudio =
+  | { status: 'ready'; audioUrl?: string; audioPresignedUrl?: string; storagePath?: string }
+  | { status: 'preparing'; etaSec: number | null }
+  | { status: 'failed'; error: string }
+
+export async function renameMedia(id: string, name: string): Promise<unknown> {
+  return sendJson('PATCH', apiPath`/media/${id}`, { name })
+}
+
+export function startTranscription(request: {
+  mediaId: string
+  mode?: string
+}): Promise<{ jobId: string; mediaId: string; status: MediaStatus }> {
+  return sendJson('POST', apiPath`/transcribe`, request)
+}
+
+export async function getTranscriptionStatus(
+  mediaId: string,
+): Promise<{ status: MediaStatus; transcriptId: string | null }> {
+  return readJsonWithLimit(apiPath`/transcribe/${mediaId}/status`)
+}
+
+export async function requestRetranscribe(mediaId: string, { language }: { language: string }): Promise<unknown> {
+  return sendJson('POST', apiPath`/media/${mediaId}/retranscribe`, { language })
+}
+
+/** The body tells how it went, whatever the status. */
+export async function prepareTranscriptAudio(
+  transcriptId: string,
+  body: { reason: string; errorCode?: string },
+): Promise<PreparedAudio> {
+  const endpoint = apiPath`/transcripts/${transcriptId}/prepare-audio`
+  const reply = await fetchWithAuthRaw(endpoint, { method: 'POST', body: JSON.stringify(body) })
+  return readJson<PreparedAudio>(reply).catch(() => ({ status: 'failed', error: `http_${reply.status}` }))
+}

@@ -1,0 +1,68 @@
+import { badReply, fetchWithAuth, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { confirmed } from '@renderer/lib/cloud/confirmed'
+import { readList } from '@renderer/lib/cloud/lists'
+import { apiPath, withQuery } from '@renderer/lib/cloud/path'
+import { SUMMARY_STYLES, type SummaryDetail, type SummaryStyle } from '@shared/cloud/preferences'
+import {
+  TRANSCRIPTS_PAGE_SIZE,
+  type TranscriptDetail,
+  type TranscriptListItem,
+  type TranscriptReply,
+  type TranscriptsPage,
+} from '@shared/cloud/transcripts'
+import { isRecord } from '@shared/json'
+
+/** All of the user's recordings in the cloud, newest first. Each page has its own time limit. */
+export async function listTranscripts(): Promise<{ transcripts: TranscriptListItem[] }> {
+  const transcripts: TranscriptListItem[] = []
+  const cursors = new Set<string>()
+  let cursor: string | null = null
+  do {
+    const endpoint = withQuery(apiPath`/transcripts`, { cursor, limit: TRANSCRIPTS_PAGE_SIZE })
+    const page: TranscriptsPage = await readList<TranscriptsPage>(endpoint, 'transcripts')
+    transcripts.push(...page.transcripts)
+    cursor = page.nextCursor
+    if (cursor && cursors.has(cursor)) throw badReply()
+    if (cursor) cursors.add(cursor)
+  } while (cursor)
+  return { transcripts }
+}
+
+export async function getTranscript(id: string): Promise<TranscriptDetail> {
+  const { transcript } = await readJsonWithLimit<TranscriptReply>(apiPath`/transcripts/${id}`)
+  if (!isRecord(transcript)) throw badReply()
+  return transcript
+}
+
+export async function deleteTranscript(id: string): Promise<void> {
+  await fetchWithAuth(apiPath`/transcripts/${id}`, { method: 'DELETE' })
+}
+
+/** Answers the style that the service used, when it names one. */
+export async function regenerateLlmAnalysis(
+  transcriptId: string,
+  choice?: { style: SummaryStyle; detail: SummaryDetail },
+): Promise<{ summaryStyle?: SummaryStyle }> {
+  const endpoint = apiPath`/transcripts/${transcriptId}/regenerate-llm-analysis`
+  const reply = await fetchWithAuth(endpoint, { method: 'POST', body: JSON.stringify(choice) })
+  const body: unknown = await reply.json().catch(() => null)
+  const summaryStyle = SUMMARY_STYLES.find((style) => isRecord(body) && body.summaryStyle === style)
+  return summaryStyle ? { summaryStyle } : {}
+}
+
+export async function getTranscriptNotes(id: string): Promise<{ notes: unknown }> {
+  return readJsonWithLimit(apiPath`/transcripts/${id}/notes`)
+}
+
+export async function saveTranscriptNotes(id: string, notes: string): Promise<{ notes: unknown }> {
+  const endpoint = apiPath`/transcripts/${id}/notes`
+  return confirmed(await sendJson<{ notes: unknown }>('PUT', endpoint, { contentMarkdown: notes }), { success: true })
+}
+
+export function reEnhanceMeetingNotes(
+  transcriptId: string,
+  templateId?: string,
+  model?: string,
+): Promise<{ enhancedContent: string; enhancedAt: string }> {
+  return sendJson('POST', apiPath`/meetings/re-enhance`, { transcriptId, templateId: templateId ?? null, model })
+}
