@@ -25,7 +25,7 @@ export function useHandOver(names: HandOverNames, act: (values: HandedOver) => v
   const take = useEffectEvent((arrival: typeof location) => {
     const { values, state, search } = split(arrival, names)
     if (Object.keys(values).length === 0) return
-    navigate({ pathname: arrival.pathname, search, hash: arrival.hash }, { replace: true, state })
+    void navigate({ pathname: arrival.pathname, search, hash: arrival.hash }, { replace: true, state })
     act(values)
   })
 
@@ -68,5 +68,5 @@ export function recordingHref(id: string): string {
 
 /** How every list opens the reader. */
 export function openRecording(navigate: NavigateFunction, id: string, handOver?: ReaderHandOver): void {
-  navigate(recordingHref(id), { state: handOver })
+  void navigate(recordingHref(id), { state: handOver })
 }

@@ -29,8 +29,8 @@ export function useHistoryNavigation(record: NavHistory, isMac: boolean): void {
   }, [record, location, action])
 
   function step(direction: HistoryDirection) {
-    if (direction === 'back' && record.canGoBack(routerIndex())) navigate(-1)
-    if (direction === 'forward' && record.canGoForward(routerIndex())) navigate(1)
+    if (direction === 'back' && record.canGoBack(routerIndex())) void navigate(-1)
+    if (direction === 'forward' && record.canGoForward(routerIndex())) void navigate(1)
   }
 
   function stepInstead(event: Event, direction: HistoryDirection | null) {
@@ -47,7 +47,7 @@ export function useHistoryNavigation(record: NavHistory, isMac: boolean): void {
     const href = event.target instanceof Element && event.target.closest('a[href^="#/"]')?.getAttribute('href')
     if (!href || event.defaultPrevented || event.button > MIDDLE_BUTTON) return
     event.preventDefault()
-    navigate(href.slice(1))
+    void navigate(href.slice(1))
   }
 
   useWindowEvent('click', followLink)

@@ -15,7 +15,7 @@ export function useKeyboardShortcuts({ onShowCommandPalette }: { onShowCommandPa
     const isThere = href === pathname && activeFlowItem(pathname, search) === activeFlowItem(href, '')
     // The router keeps a page on screen until the next one has loaded.
     const isLeaving = (history.state?.key ?? shownKey) !== shownKey
-    if (!isThere || isLeaving) navigate(href)
+    if (!isThere || isLeaving) void navigate(href)
   }
 
   function actionOf({ key, shiftKey }: KeyboardEvent): (() => void) | undefined {

@@ -1,4 +1,5 @@
 import { MyAvatar } from '@renderer/components/session/MyAvatar'
+import { useSignOutGuard } from '@renderer/components/session/use-sign-out-guard'
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -15,7 +16,7 @@ import { saveShowLocalMode, useShowLocalMode } from '@renderer/lib/local-mode/sh
 import { usePageFocusAfter } from '@renderer/lib/navigation/page-focus'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { queryClient } from '@renderer/lib/query-client'
-import { performSignOutCleanup, useSignOutGuard } from '@renderer/lib/session'
+import { performSignOutCleanup } from '@renderer/lib/session/cleanup'
 import { ChevronsUpDown, CircleUserRound, Laptop, LogOut } from 'lucide-react'
 
 export function UserMenu() {

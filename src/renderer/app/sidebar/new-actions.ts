@@ -1,6 +1,6 @@
 import { useRecordHubStore, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
+import { screenShortcutTarget, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useMeetingScreenStore } from '@renderer/lib/screen/meeting-screen'
-import { screenShortcutTarget, useScreenRecordingStore } from '@renderer/lib/screen/recording-store'
 
 export const OPEN_NEW_MENU_EVENT = 'quorvel:open-new-menu'
 

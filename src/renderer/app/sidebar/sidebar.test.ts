@@ -1,6 +1,6 @@
 import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useMeetingScreenStore } from '@renderer/lib/screen/meeting-screen'
-import { useScreenRecordingStore } from '@renderer/lib/screen/recording-store'
 import { expect, test } from 'vitest'
 import { activeFlowItem } from './active-item'
 import { routeRendersSidebar } from './geometry'

@@ -1,7 +1,7 @@
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
-import { queryKeys } from '@renderer/lib/library/keys'
 import { STARTUP_SEED_LIMIT, TRANSCRIPTS_KEY } from '@renderer/lib/library/queries'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { type QueryClient, type QueryKey, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'

@@ -1,7 +1,7 @@
 import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { startSessionServices } from '@renderer/lib/account/services'
 import { fetchTranscriptList } from '@renderer/lib/library/queries'
 import { queryClient } from '@renderer/lib/query-client'
-import { startSessionServices } from '@renderer/lib/session'
 import { preloadPages } from '../routes/pages'
 import { markLaunch } from './launch-marker'
 import { prefetchTranscriptsList } from './prefetch-transcripts'

@@ -1,6 +1,6 @@
 import { offlineHub, type QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
 import { followTranscriptions } from '@renderer/lib/local-mode/transcriptions'
-import { markSaveFinished, markSaveRunning } from '@renderer/lib/recovery/save-heartbeat'
+import { markSaveFinished, markSaveRunning } from '@renderer/lib/recording/save-heartbeat'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { fakeDesktop } from '@test/pages/fake-desktop'

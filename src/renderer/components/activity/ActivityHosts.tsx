@@ -1,9 +1,9 @@
 import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { useMainProcessNotices } from '@renderer/lib/activity/use-main-process-notices'
 import { useTranscriptionNotices } from '@renderer/lib/activity/use-transcription-notices'
 import { useWorkMirrors } from '@renderer/lib/activity/use-work-mirrors'
 import { useLibraryRefresh } from '@renderer/lib/library/use-library-refresh'
-import { useUpdateAfterMeetingOffer } from '@renderer/lib/notify/update-offer'
-import { useMainProcessNotices } from '@renderer/lib/notify/use-main-process-notices'
+import { useUpdateAfterMeetingOffer } from '@renderer/lib/updates/update-offer'
 import { Toasts } from './Toasts'
 
 /** Mounted once in the main window: the toasts, and what keeps the mirrors of running work current. */

@@ -1,6 +1,6 @@
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
-import type { BlockingActivity } from '@renderer/lib/account/blocking-activity'
 import { useT } from '@renderer/lib/i18n'
+import type { BlockingActivity } from '@renderer/lib/recording/blocking-activity'
 
 const MEETING_WORDS = {
   title: 'signOutBlockedMeetingTitle',

@@ -1,5 +1,5 @@
-import { type BlockingActivity, captureBlockingSignOut } from '@renderer/lib/account/blocking-activity'
 import { desktop } from '@renderer/lib/desktop'
+import { type BlockingActivity, captureBlockingSignOut } from '@renderer/lib/recording/blocking-activity'
 import { type ReactNode, useState } from 'react'
 import { SignOutBlockedDialog } from './SignOutBlockedDialog'
 

@@ -1,6 +1,6 @@
-import { badReply, fetchWithAuth, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { badReply, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
-import type { AiConsentDecision, ProfileChanges, ProfileReply, UserStats } from '@shared/cloud/account'
+import type { ProfileChanges, ProfileReply, UserStats } from '@shared/cloud/account'
 import { isRecord } from '@shared/json'
 
 export async function getProfile(): Promise<ProfileReply> {
@@ -9,14 +9,6 @@ export async function getProfile(): Promise<ProfileReply> {
 
 export async function updateProfile(changes: ProfileChanges): Promise<ProfileReply> {
   return requireProfile(await sendJson('PATCH', apiPath`/profiles/me`, changes))
-}
-
-export async function reportAiConsent(status: AiConsentDecision): Promise<void> {
-  await fetchWithAuth(apiPath`/profiles/me/ai-consent`, { method: 'PUT', body: JSON.stringify({ status }) })
-}
-
-export async function reportAttribution(channel: string): Promise<void> {
-  await fetchWithAuth(apiPath`/profiles/me/attribution`, { method: 'POST', body: JSON.stringify({ channel }) })
 }
 
 export async function getUserStats(days?: number): Promise<UserStats> {

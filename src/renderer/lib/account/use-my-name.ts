@@ -1,4 +1,4 @@
-import { useUserProfile } from '@renderer/lib/session'
+import { useUserProfile } from './use-user-profile'
 
 /** What the signed-in person wants to be called; null while it is not known, or when they gave no name. */
 export function useMyName(): string | null {

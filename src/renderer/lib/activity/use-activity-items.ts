@@ -2,6 +2,7 @@ import { useModelDownloadsStore } from '@renderer/lib/local-mode/model-downloads
 import { useQueueStatusStore } from '@renderer/lib/local-mode/transcriptions'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { usePostProcessingStore } from '@renderer/lib/post-processing/store'
+import { useRecordingState } from '@renderer/lib/recording/use-recording-state'
 import { useRecoverableCount } from '@renderer/lib/recovery/count'
 import { useMeetingSaves } from '@renderer/lib/recovery/use-meeting-saves'
 import { useSyncQueueStore } from '@renderer/lib/sync/queue-store'
@@ -15,7 +16,6 @@ import { type ActivityCallbacks, createActivityCallbacks } from './callbacks'
 import { deriveItems } from './derive-items'
 import { dismissItem, useDismissedActivityStore } from './dismissed-store'
 import type { ActivityItem } from './items'
-import { useRecordingState } from './use-recording-state'
 
 /** The rows for all the work that runs, waits or has just ended. */
 export function useActivityItems(): { items: ActivityItem[]; dismissItem(id: string): void } {

@@ -1,7 +1,7 @@
 /** The gate before every request of the pages: what is kept on this computer stays here. */
 
-import { queryKeys } from '@renderer/lib/library/keys'
 import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import type { TranscriptListItem } from '@shared/cloud/transcripts'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'

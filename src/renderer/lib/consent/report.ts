@@ -1,6 +1,6 @@
-import { reportAiConsent } from '@renderer/lib/account/requests'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
+import { reportAiConsent } from './requests'
 import { getAIConsentState } from './state'
 
 const REPORTED_SETTING = 'ai_data_sharing_consent_reported'

@@ -1,8 +1,8 @@
 import { assertCloudSafe } from '@renderer/lib/cloud/may-leave'
 import { desktop } from '@renderer/lib/desktop'
-import { type ExportFormat, type ExportOptions, FORMAT_INFO, fetchExportBlob } from '@renderer/lib/export/requests'
 import { getT } from '@renderer/lib/i18n'
 import type { IpcSuccessResult } from '@shared/results'
+import { type ExportFormat, type ExportOptions, FORMAT_INFO, fetchExportBlob } from './requests'
 
 type SavedExport = IpcSuccessResult<{ filePath: string }>
 type ExportContent = { content: string | Uint8Array; encoding?: 'utf-8' | 'base64' }

@@ -1,6 +1,6 @@
-import { dismissStoreRating, rateInStore } from '@renderer/lib/feedback/store-review'
 import { fakeCloud, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { dismissStoreRating, rateInStore } from './store-review'
 
 test('both answers are reported, only one opens the Store, and no failure reaches the card', async () => {
   const cloud = fakeCloud()

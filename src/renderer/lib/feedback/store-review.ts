@@ -1,5 +1,5 @@
 /** The request for a rating, which only the build from the Microsoft Store shows. The cloud service decides when. */
-import { postReviewOutcome } from '@renderer/lib/feedback/requests'
+import { postReviewOutcome } from './requests'
 
 /** Given to the build that goes to the Store. */
 const STORE_PRODUCT_ID: string = import.meta.env.VITE_STORE_PRODUCT_ID ?? ''

@@ -1,11 +1,11 @@
 import { getUserStats } from '@renderer/lib/account/requests'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { getSupportUnreadCount } from '@renderer/lib/support/requests'
 import { isRecord } from '@shared/json'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { useLocation } from 'react-router'
-import { queryKeys } from './keys'
 
 export const USER_STATS_QUERY_KEY = queryKeys.userStats
 

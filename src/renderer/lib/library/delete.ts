@@ -1,6 +1,7 @@
 import { desktop } from '@renderer/lib/desktop'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { channelToOtherWindows } from '@renderer/lib/session/other-windows'
 import { deleteTranscript } from '@renderer/lib/transcript/requests'
 import { AppError } from '@shared/errors'
@@ -8,7 +9,6 @@ import type { Unsubscribe } from '@shared/events'
 import { localIdsOf, stagingIdOf } from '@shared/recordings/ids'
 import { useMutation } from '@tanstack/react-query'
 import type { Transcript } from './entries'
-import { queryKeys } from './keys'
 import { writeThrough } from './write-through'
 
 const otherWindows = channelToOtherWindows<string>('quorvel-deleted-recordings')

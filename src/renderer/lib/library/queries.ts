@@ -3,6 +3,7 @@
 import { badReply } from '@renderer/lib/cloud/client'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { listTranscripts } from '@renderer/lib/transcript/requests'
 import { isNonEmptyText, isRecord } from '@shared/json'
@@ -17,7 +18,6 @@ import {
   strandedRowToSyntheticTranscript,
   type Transcript,
 } from './entries'
-import { queryKeys } from './keys'
 import { writeThrough } from './write-through'
 
 export const TRANSCRIPTS_KEY = queryKeys.transcripts

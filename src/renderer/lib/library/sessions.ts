@@ -1,7 +1,7 @@
 import { desktop } from '@renderer/lib/desktop'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { useSeededQuery } from '@renderer/lib/session/use-seeded-query'
 import type { WorkSession } from '@shared/cloud/sessions'
-import { queryKeys } from './keys'
 import { STARTUP_SEED_LIMIT } from './queries'
 import { listSessions } from './session-requests'
 import { writeThrough } from './write-through'

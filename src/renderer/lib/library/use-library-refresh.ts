@@ -1,10 +1,10 @@
 import { desktop } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { useSyncQueueStore } from '@renderer/lib/sync/queue-store'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { useEffect } from 'react'
 import { followDeletions } from './delete'
-import { queryKeys } from './keys'
 
 /** Reads the list again when a recording is made here, moves to the cloud, or is deleted in another window. */
 export function useLibraryRefresh(): void {

@@ -9,12 +9,8 @@ import {
   setUiLanguageAccountUser,
   setUiLanguageChoice,
 } from '@renderer/lib/i18n/runtime'
-import {
-  fetchSavedUiLanguage,
-  type SavedUiLanguage,
-  saveUiLanguagePreference,
-} from '@renderer/lib/preferences/ui-language-requests'
 import { useEffect } from 'react'
+import { fetchSavedUiLanguage, type SavedUiLanguage, saveUiLanguagePreference } from './ui-language-requests'
 
 export { usePublishMainStrings } from '@renderer/lib/i18n/main-strings'
 

@@ -1,7 +1,7 @@
+import { onSavesChange } from '@renderer/lib/recording/save-heartbeat'
 import type { Unsubscribe } from '@shared/events'
 import { MINUTE } from '@shared/time/durations'
 import { useEffect, useState } from 'react'
-import { onSavesChange } from './save-heartbeat'
 import { scanRecoverableCount } from './scan'
 
 const RECOVERABLE_COUNT_EVENT = 'recoverable-count'

@@ -1,11 +1,11 @@
 /** Which of the things that a failure leaves behind stand for a recording that can be brought back. */
 import type { OrphanWav } from '@bridge/namespaces/audio'
 import type { SaveQueueRow, SaveQueueStatus } from '@bridge/namespaces/save-queue'
+import { isSaveRunning } from '@renderer/lib/recording/save-heartbeat'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import { isNonEmptyText } from '@shared/json'
 import { isCurrentSession } from './current-sessions'
 import { classifyAudioPresence } from './presence'
-import { isSaveRunning } from './save-heartbeat'
 import { isSessionStoredOnServer } from './stored-on-server'
 
 /** The person chose Discard when asked about a meeting without sound. */

@@ -1,13 +1,5 @@
 import { audio, type OrphanWav } from '@bridge/namespaces/audio'
 import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
-import { WAV_HEADER_BYTES } from '@shared/audio/wav'
-import { DAY } from '@shared/time/durations'
-import { fakeDesktop } from '@test/pages/fake-desktop'
-import { renderHook } from '@test/pages/render'
-import { expect, onTestFinished, test, vi } from 'vitest'
-import { emitRecoverableCount, useRecoverableCount } from './count'
-import { markCurrentSession } from './current-sessions'
-import { detectDisappearedRecords, partitionByAudioPresence, type RecoverableRow } from './presence'
 import {
   BEAT_MS,
   DONE_KEEP_MS,
@@ -17,7 +9,15 @@ import {
   markSaveRunning,
   STALE_MS,
   STORAGE_KEY,
-} from './save-heartbeat'
+} from '@renderer/lib/recording/save-heartbeat'
+import { WAV_HEADER_BYTES } from '@shared/audio/wav'
+import { DAY } from '@shared/time/durations'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { renderHook } from '@test/pages/render'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { emitRecoverableCount, useRecoverableCount } from './count'
+import { markCurrentSession } from './current-sessions'
+import { detectDisappearedRecords, partitionByAudioPresence, type RecoverableRow } from './presence'
 import { scanRecoverableCount } from './scan'
 import { markSessionStoredOnServer } from './stored-on-server'
 

@@ -1,6 +1,6 @@
+import { listSaves, onSavesChange, type SaveEntry } from '@renderer/lib/recording/save-heartbeat'
 import { SECOND } from '@shared/time/durations'
 import { useEffect, useState } from 'react'
-import { listSaves, onSavesChange, type SaveEntry } from './save-heartbeat'
 
 export interface SaveSnapshot extends Pick<SaveEntry, 'id' | 'title' | 'phase' | 'startedAt'> {
   updatedAt: number

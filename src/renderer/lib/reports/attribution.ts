@@ -1,4 +1,5 @@
-import { reportAttribution } from '@renderer/lib/account/requests'
+import { fetchWithAuth } from '@renderer/lib/cloud/client'
+import { apiPath } from '@renderer/lib/cloud/path'
 import { localStore } from '@renderer/lib/local-store'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import type { UserProfile } from '@shared/cloud/account'
@@ -18,4 +19,8 @@ export async function reportSignUpAttribution(profile: UserProfile): Promise<voi
   } catch {
     // The next start tries again.
   }
+}
+
+async function reportAttribution(channel: string): Promise<void> {
+  await fetchWithAuth(apiPath`/profiles/me/attribution`, { method: 'POST', body: JSON.stringify({ channel }) })
 }

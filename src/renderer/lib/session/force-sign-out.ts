@@ -1,5 +1,5 @@
-import { captureBlockingSignOut } from '@renderer/lib/account/blocking-activity'
 import { queryClient } from '@renderer/lib/query-client'
+import { captureBlockingSignOut } from '@renderer/lib/recording/blocking-activity'
 import { SECOND } from '@shared/time/durations'
 import { create } from 'zustand'
 import { performSignOutCleanup } from './cleanup'

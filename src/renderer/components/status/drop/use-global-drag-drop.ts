@@ -24,7 +24,7 @@ export function useGlobalDragDrop(): boolean {
     useTranscribeHubStore.getState().requestFocus('active', 'upload')
     if (pathname === PLACES.upload.href)
       window.dispatchEvent(new CustomEvent(FILES_DROPPED_EVENT, { detail: { files } }))
-    else navigate(PLACES.upload.href, { state: { droppedFiles: true } })
+    else void navigate(PLACES.upload.href, { state: { droppedFiles: true } })
   }
 
   useFileDrag('dragenter', () => setDepth(depth.current + 1))

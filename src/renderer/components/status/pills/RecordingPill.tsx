@@ -1,7 +1,7 @@
-import { useRecordingState } from '@renderer/lib/activity/use-recording-state'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { useRecordingState } from '@renderer/lib/recording/use-recording-state'
 import { SidebarPill } from '../SidebarPill'
 
 /** Leads back to the running recording. It never starts one. */

@@ -1,5 +1,5 @@
+import { CopyButton } from '@renderer/components/markdown/CopyButton'
 import { Button } from '@renderer/components/ui/Button'
-import { CopyButton } from '@renderer/components/ui/CopyButton'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { shortcutLabel } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'

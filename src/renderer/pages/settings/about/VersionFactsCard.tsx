@@ -1,4 +1,4 @@
-import { CopyButton } from '@renderer/components/ui/CopyButton'
+import { CopyButton } from '@renderer/components/markdown/CopyButton'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useQuery } from '@tanstack/react-query'

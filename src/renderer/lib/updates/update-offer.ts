@@ -2,8 +2,8 @@
 
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import { dismissNotify, notify } from '@renderer/lib/notify'
 import { useSubscription } from '@renderer/lib/use-subscription'
-import { dismissNotify, notify } from '.'
 
 const UPDATE_AFTER_MEETING_TOAST_ID = 'update-after-meeting'
 

@@ -2,9 +2,9 @@ import { formatDate } from '@renderer/lib/dates'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { notify } from '@renderer/lib/notify'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { MINUTE } from '@shared/time/durations'
-import { notify } from '.'
 
 /** One toast for each thing that the main process has to say and that belongs to no page. */
 export function useMainProcessNotices(): void {

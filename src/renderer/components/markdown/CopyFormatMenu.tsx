@@ -1,8 +1,13 @@
+import { Button } from '@renderer/components/ui/Button'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '@renderer/components/ui/DropdownMenu'
 import { useT } from '@renderer/lib/i18n'
 import type { CopyFormat } from '@renderer/lib/markdown/copy'
 import { ChevronDown } from 'lucide-react'
-import { Button } from './Button'
-import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './DropdownMenu'
 
 interface CopyFormatMenuProps {
   onCopy: (format: CopyFormat) => void

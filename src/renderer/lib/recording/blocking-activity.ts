@@ -1,6 +1,6 @@
 import { desktop } from '@renderer/lib/desktop'
-import { listSaves } from '@renderer/lib/recovery/save-heartbeat'
-import { useScreenRecordingStore } from '@renderer/lib/screen/recording-store'
+import { listSaves } from './save-heartbeat'
+import { useScreenRecordingStore } from './screen-recording-store'
 
 export interface BlockingActivity {
   kind: 'meeting' | 'live' | 'screen'

@@ -1,11 +1,11 @@
+import { Button, type ButtonProps } from '@renderer/components/ui/Button'
+import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { useT } from '@renderer/lib/i18n'
 import type { CopyFormat } from '@renderer/lib/markdown/copy'
 import { SECOND } from '@shared/time/durations'
 import { Check, Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { Button, type ButtonProps } from './Button'
 import { CopyFormatMenu } from './CopyFormatMenu'
-import { Tooltip, TooltipContent, TooltipTrigger } from './Tooltip'
 
 const COPIED_FOR = 2 * SECOND
 
