@@ -2,9 +2,8 @@
 import { createHash } from 'node:crypto'
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { buildDir, projectDir } from './project.mjs'
+import { buildDir, projectDir, SOURCE_FOLDERS } from './project.mjs'
 
-const SOURCE_FOLDERS = ['src', 'cloud', 'resources', 'scripts']
 const stampFile = join(buildDir, '.sources')
 
 function fingerprintSources() {

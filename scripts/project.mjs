@@ -7,6 +7,9 @@ export const projectDir = fileURLToPath(new URL('..', import.meta.url))
 /** `QUORVEL_BUILD_DIR` lets several builds stand side by side. */
 export const buildDir = resolve(projectDir, process.env.QUORVEL_BUILD_DIR ?? 'dist')
 
+/** A change in one of these calls for a new build. */
+export const SOURCE_FOLDERS = ['src', 'cloud', 'resources', 'scripts']
+
 /** @type {string} */
 export const version = JSON.parse(readFileSync(join(projectDir, 'package.json'), 'utf8')).version
 
