@@ -1,16 +1,14 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { findBrowser } from '@shell/browser/find-browser'
 import { TestCloud } from '@test/fixtures/cloud/test-cloud'
 import { removeFolder } from '@test/fixtures/remove-folder'
 import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { signIn } from '@test/journeys/support/account-steps'
 import { buildDir, RunningApp } from '@test/journeys/support/running-app'
+import { openBareWindow, windowTitled } from './bare-window'
 import { compare, type Figure, time } from './figures'
 
 const ROUNDS = 9
@@ -45,28 +43,10 @@ async function firstWindow(folder: string): Promise<Figure> {
 }
 
 async function timeBareWindow(folder: string, display: VirtualDisplay): Promise<number> {
-  const page = join(folder, 'empty.html')
-  writeFileSync(page, '<title>Bare window</title>')
-  const switches = [
-    `--user-data-dir=${join(folder, 'bare')}`,
-    `--app=file://${page}`,
-    '--no-first-run',
-    '--disable-background-networking',
-    '--disable-component-update',
-    '--disable-sync',
-    '--password-store=basic',
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-  ]
-  const env = { HOME: folder, PATH: process.env.PATH, DISPLAY: display.name }
-  const browser = spawn(findBrowser('linux', process.env), switches, { env, stdio: 'ignore' })
-  const ms = await time(() => windowTitled(display, 'Bare window'))
-  await Promise.all([display.run('wmctrl', '-c', 'Bare window'), once(browser, 'exit')])
+  const window = openBareWindow(folder, display)
+  const ms = await time(window.shown)
+  await window.close()
   return ms
-}
-
-/** A window has its title once its page has loaded. */
-function windowTitled(display: VirtualDisplay, title: string): Promise<unknown> {
-  return waitUntil(title, async () => (await display.run('wmctrl', '-l').catch(() => '')).includes(` ${title}\n`))
 }
 
 async function fullLibrary(folder: string): Promise<Figure> {
