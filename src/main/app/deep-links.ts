@@ -2,16 +2,10 @@
 import { receiveCallbackAddress } from '@main/sign-in/attempt'
 import { showMainWindowAt } from '@main/window/main-window'
 
-export const DEEP_LINK_SCHEME = 'quorvel'
-
 const ACTIONS = new Map<string, (link: URL) => void>([
   ['record', () => showMainWindowAt('/record')],
   ['auth/callback', receiveCallbackAddress],
 ])
-
-export function isDeepLink(argument: string): boolean {
-  return argument.startsWith(`${DEEP_LINK_SCHEME}://`)
-}
 
 export function handleDeepLink(text: string): void {
   const link = URL.parse(text)

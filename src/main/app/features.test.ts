@@ -2,13 +2,13 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { startCloud } from '@main/cloud/start'
 import { DATABASE_FILE_NAME, isDatabaseUnavailable } from '@main/database/connection'
+import { setQuitting } from '@main/lifecycle'
 import { getUserDataDir } from '@main/shell'
 import { declaredCalls } from '@test/fixtures/bridge-contract'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, onTestFinished, test } from 'vitest'
 import { chooseProfile } from './environment/profile'
 import { startFeatures } from './features'
-import { setQuitting } from './lifecycle'
 
 test.each([
   { name: 'with', hasDatabase: true },

@@ -1,4 +1,5 @@
 /** What happens at start once the browser is on its way, and at quit, in order. */
+
 import { runInBackground } from '@main/background'
 import { serveStoredData } from '@main/cache'
 import { watchReachability } from '@main/cloud/reachability'
@@ -8,30 +9,33 @@ import type { NamedStop } from '@main/database/polling-workers'
 import { startDiagnostics } from '@main/diagnostics'
 import { logGpuDiagnostics } from '@main/diagnostics/gpu'
 import { serveDiagnostics } from '@main/diagnostics/serve'
-import { serveFiles } from '@main/files/serve'
 import { sweepTemporaryFolders } from '@main/files/temporary'
+import { isQuitting } from '@main/lifecycle'
 import { installApplicationMenu, registerRecordingShortcut } from '@main/menu'
 import { serveNotifications } from '@main/notifications'
-import { startOfflineArea } from '@main/offline'
+import { serveLocalRecordings } from '@main/offline/recordings/serve'
+import { serveLocalTranscriptReads } from '@main/offline/transcripts/serve'
 import { serveFlowOverlays } from '@main/overlays/config'
-import { forwardPowerEvents } from '@main/power-events'
 import { serveRecording } from '@main/recording/serve'
+import { getRecordingOwner, getRecordingState } from '@main/recording/state'
 import { getShell } from '@main/shell'
 import { serveSignIn } from '@main/sign-in/serve'
 import { restoreMainStrings, serveMainStrings } from '@main/strings/published'
+import { serveSync } from '@main/sync/serve'
 import { startTray, stopTray } from '@main/tray'
 import { initAutoUpdater } from '@main/updates'
-import { equipNewWindows } from '@main/window/every-window'
-import { openMainWindow } from '@main/window/open'
+import { serveFiles } from '@main/user-files/serve'
+import { forwardPowerEvents } from '@main/window/power-events'
 import { serveWindows } from '@main/window/serve'
 import { serveApp } from './handlers/app'
 import { serveSettings } from './handlers/settings'
 import { type LaunchFacts, serveSystem } from './handlers/system'
 import { followCloudAddresses, publishLaunchValues } from './launch-values'
-import { isQuitting } from './lifecycle'
 import { markOfflineInitFailed } from './offline-failure'
 import { openDatabaseAtStart } from './open-database'
 import { registerWithSystem } from './registration'
+import { equipNewWindows } from './windows/every-window'
+import { openMainWindow } from './windows/open'
 
 interface UnderWay {
   cloud: StartedCloud
@@ -41,7 +45,7 @@ interface UnderWay {
 export async function startFeatures(facts: LaunchFacts, { cloud, splash }: UnderWay): Promise<void> {
   const stops: NamedStop[] = [['cloud service', cloud.stop]]
   getShell().app.on('will-quit', () => shutDown(stops))
-  startDiagnostics()
+  startDiagnostics({ getRecording: getRecordingState, getOwner: getRecordingOwner })
   equipNewWindows()
   // Two windows that open at once hold each other up, so the splash goes first.
   await Promise.all([splash, cloud.settled, openDatabaseAtStart(splash)])
@@ -50,7 +54,9 @@ export async function startFeatures(facts: LaunchFacts, { cloud, splash }: Under
   runStep('reading the kept texts', restoreMainStrings)
   serveBridge(facts)
   try {
-    startOfflineArea()
+    serveLocalRecordings()
+    serveLocalTranscriptReads()
+    serveSync()
   } catch (error) {
     markOfflineInitFailed(error)
   }
@@ -85,7 +91,7 @@ function serveBridge(facts: LaunchFacts): void {
   serveFiles()
   serveRecording()
   serveMainStrings()
-  serveDiagnostics()
+  serveDiagnostics(publishLaunchValues)
   serveNotifications()
   serveFlowOverlays()
   serveStoredData()

@@ -1,8 +1,9 @@
 import { runInBackground } from '@main/background'
+import { isQuitting } from '@main/lifecycle'
 import { getShell } from '@main/shell'
 import { showMainWindowAt } from '@main/window/main-window'
-import { handleDeepLink, isDeepLink } from './deep-links'
-import { isQuitting } from './lifecycle'
+import { isDeepLink } from '@shared/deep-link'
+import { handleDeepLink } from './deep-links'
 
 /** Follows the link that this launch came with, and folds every later launch into this one. */
 export function handleLaunches(): void {

@@ -3,7 +3,7 @@ import { runInBackground } from '@main/background'
 import { isDatabaseUnavailable } from '@main/database/connection'
 import { getSetting } from '@main/database/settings'
 import { getShell } from '@main/shell'
-import { DEEP_LINK_SCHEME } from './deep-links'
+import { DEEP_LINK_SCHEME } from '@shared/deep-link'
 
 export function registerWithSystem(): void {
   const { app, registration } = getShell()

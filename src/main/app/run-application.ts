@@ -1,6 +1,7 @@
 /** The start up to the first window. Its imports stay light: all that can wait is in `features.ts`. */
 
 import { startCloud } from '@main/cloud/start'
+import { guardQuit } from '@main/quit'
 import { getShell, installShell } from '@main/shell'
 import { createSplashWindow } from '@main/window/splash'
 import { createShell } from '@shell/create-shell'
@@ -10,7 +11,6 @@ import { assertProfileWritable, chooseProfile } from './environment/profile'
 import { parseSwitches, type Switches } from './environment/switches'
 import { giveUp } from './give-up'
 import { handleLaunches } from './launches'
-import { guardQuit } from './quit'
 
 /** Resolves when start-up is complete. Ends the process when another instance runs, or no window can be had. */
 export async function runApplication(): Promise<void> {

@@ -3,12 +3,12 @@ import { auth } from '@bridge/namespaces/auth'
 import { network } from '@bridge/namespaces/network'
 import { runInBackground } from '@main/background'
 import { onUserChanged } from '@main/session'
-import { touchLastOnline } from '@main/sign-in/offline-grace'
 import { broadcast } from '@main/window/push'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
 import { onCloudLocated } from './addresses'
 import { requestCloudAnonymously } from './client'
+import { touchLastOnline } from './last-online'
 
 const PING_INTERVAL_MS = 30 * SECOND
 const PING_TIMEOUT_MS = 5 * SECOND

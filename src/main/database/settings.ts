@@ -37,3 +37,9 @@ export function writeSetting(db: Db, key: string, value: string): void {
   const sql = 'INSERT OR REPLACE INTO desktop_settings (key, value, updated_at) VALUES (?, ?, ?)'
   execute(db, sql, key, value, Date.now())
 }
+
+/** Returns null when the setting is missing or is not a whole number. */
+export function getWholeNumberSetting(key: string): number | null {
+  const text = getSetting(key)
+  return text && /^\d{1,15}$/.test(text) ? Number(text) : null
+}

@@ -3,7 +3,6 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { RecordingState } from '@bridge/namespaces/recording'
-import { setCloudLocation } from '@main/cloud/addresses'
 import { getUserDataDir } from '@main/shell'
 import { MINUTE } from '@shared/time/durations'
 import { installFakeShell } from '@test/fixtures/shell'
@@ -105,12 +104,12 @@ describe('consent to crash reports', () => {
   test('a choice reaches the pages that load next, and holds even when it cannot be saved', async () => {
     const shell = installFakeShell()
     const { page } = shell.openWindow()
-    setCloudLocation({ apiUrl: 'https://cloud.example', webUrl: 'https://cloud.example' })
-    serveDiagnostics()
+    const published: boolean[] = []
+    serveDiagnostics(() => published.push(isCrashReportingEnabled()))
     expect(isCrashReportingEnabled()).toBe(true)
     mkdirSync(consentFile())
     expect(await page.call('diagnostics:set-crash-reports', { enabled: false })).toMatchObject({ ok: false })
-    expect(shell.pages.launchValues).toMatchObject({ crashReportsEnabled: false })
+    expect(published).toEqual([false])
     await page.call('diagnostics:set-crash-reports')
     expect(await page.call('diagnostics:get-crash-reports')).toEqual({ enabled: true })
   })

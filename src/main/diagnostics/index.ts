@@ -1,13 +1,12 @@
 import { inspect } from 'node:util'
-import { getRecordingOwner, getRecordingState } from '@main/recording/state'
 import { getShell, getUserDataDir } from '@main/shell'
-import { startRecordingMemoryLog } from './memory-log'
+import { type MemoryLogSources, startRecordingMemoryLog } from './memory-log'
 import { logPageConsole } from './page-console'
 import { createRecordingLog, type RecordingLog } from './recording-log'
 import { startMainThreadWatchdog } from './watchdog'
 
 /** Opens the log and connects all that writes to it. Call it before the first window is made. */
-export function startDiagnostics(): void {
+export function startDiagnostics(recording: Pick<MemoryLogSources, 'getRecording' | 'getOwner'>): void {
   const { app, windows } = getShell()
   const log = createRecordingLog(getUserDataDir())
 
@@ -15,12 +14,7 @@ export function startDiagnostics(): void {
     if (page.hasBridge) logPageConsole(page, log)
   })
   app.on('browser-restarted', () => log.write('error', '[Main] the browser process died and was started again'))
-  startRecordingMemoryLog({
-    log,
-    getRecording: getRecordingState,
-    getProcesses: () => app.getProcessMetrics(),
-    getOwner: getRecordingOwner,
-  })
+  startRecordingMemoryLog({ ...recording, log, getProcesses: () => app.getProcessMetrics() })
   startMainThreadWatchdog({ onBlock: (gap) => log.write('warning', `[MainThreadWatchdog] blocked for ${gap} ms`) })
   surviveStrayErrors(log)
 }

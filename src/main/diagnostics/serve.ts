@@ -1,15 +1,14 @@
 import { diagnostics } from '@bridge/namespaces/diagnostics'
-import { publishLaunchValues } from '@main/app/launch-values'
 import { serve } from '@main/serve'
 import { isRecord } from '@shared/json'
 import { isCrashReportingEnabled, setCrashReportingEnabled } from './consent'
 
-export function serveDiagnostics(): void {
+export function serveDiagnostics(onConsentChanged: () => void): void {
   serve(diagnostics, {
     getCrashReports: () => ({ enabled: isCrashReportingEnabled() }),
     setCrashReports: (_caller, choice) => {
       const result = setCrashReportingEnabled(!(isRecord(choice) && choice.enabled === false))
-      publishLaunchValues()
+      onConsentChanged()
       return result
     },
   })

@@ -1,3 +1,4 @@
+import { touchLastOnline } from '@main/cloud/last-online'
 import { closeDatabase } from '@main/database/connection'
 import { getSetting, setSetting } from '@main/database/settings'
 import { DAY, HOUR } from '@shared/time/durations'
@@ -5,7 +6,7 @@ import type { FakeShell } from '@shell/fake'
 import { openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { getOfflineAuthState, touchLastOnline } from './offline-grace'
+import { getOfflineAuthState } from './offline-grace'
 import { CACHED_TOKEN_KEY, cacheToken, clearCachedToken, getCachedToken } from './token-cache'
 
 const NOW = 100 * DAY

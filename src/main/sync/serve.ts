@@ -4,6 +4,7 @@ import { getStagingIdForJob } from '@main/database/local/transcribe-queue'
 import { answerOr, ownAnswerOr } from '@main/database/replies'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId, listPending } from '@main/database/sync/pending-sync'
+import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { serve } from '@main/serve'
 import { getCurrentUserId, onUserChanged } from '@main/session'
 import { broadcastSyncQueueState, getSyncQueueSnapshot } from './queue-snapshot'
@@ -20,6 +21,7 @@ export function serveSync(): void {
       ownAnswerOr({ known: false }, offlineSync.getJobOutcome, (db, userId) => outcomeOfJob(db, userId, jobId)),
   })
   onReachabilityChanged(broadcastSyncQueueState)
+  onLocalRecordingsChanged(broadcastSyncQueueState)
   onUserChanged(broadcastSyncQueueState)
 }
 

@@ -1,6 +1,5 @@
 /** The application's presence while its window is away. */
 import { tray as trayNamespace } from '@bridge/namespaces/tray'
-import { isDevProfile } from '@main/app/environment/profile'
 import { onCalendarEventsUpdated } from '@main/database/cache/calendar-events'
 import { isFlowOverlaysEnabled, onOverlayConfigChanged } from '@main/overlays/config'
 import {
@@ -37,7 +36,7 @@ export function startTray(): void {
     const finalizing = getFinalizingState()
     tray.setMenu(buildTrayMenu(recording))
     tray.setToolTip(
-      computeTrayTooltip({ isDevProfile: isDevProfile(), isRecording: recording, finalizing, syncFailureCount }),
+      computeTrayTooltip({ isDevProfile: !app.isPackaged, isRecording: recording, finalizing, syncFailureCount }),
     )
     if (!bars.sync(recording && isFlowOverlaysEnabled())) tray.setImage(stillTrayIcon(recording))
     setDockBadge(app.platform, dock, recording)

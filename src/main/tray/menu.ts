@@ -1,6 +1,6 @@
 import { tray } from '@bridge/namespaces/tray'
-import { quitWithoutAsking } from '@main/app/quit'
 import { getOverlayTrayLabel } from '@main/overlays/config'
+import { quitWithoutAsking } from '@main/quit'
 import { getMainStringsLocale, mainText } from '@main/strings'
 import { runTrayUpdateCheck } from '@main/updates'
 import { getMainWindow, showMainWindowAt } from '@main/window/main-window'

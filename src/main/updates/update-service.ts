@@ -1,6 +1,6 @@
 import { type UpdateCheckResult, update } from '@bridge/namespaces/update'
-import { relaunch } from '@main/app/quit'
 import { runInBackground } from '@main/background'
+import { relaunch } from '@main/quit'
 import { getFinalizingState, isBusy, onRecordingActivityChanged } from '@main/recording/is-recording'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'

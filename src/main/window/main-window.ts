@@ -1,4 +1,4 @@
-/** The one main window, as the rest of the main process reaches it. `open.ts` makes it. */
+/** The one main window, as the rest of the main process reaches it. `app/windows/open.ts` makes it. */
 import type { ShellWindow } from '@shell/api'
 import { bringForward } from './overlays'
 import { sendRoute } from './routes'

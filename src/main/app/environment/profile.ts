@@ -18,15 +18,11 @@ export function chooseProfile(namedFolder?: string): ProfileInfo {
   if (namedFolder || isRedirected) app.setFolder('userData', namedFolder ?? `${production}-dev`)
   else adoptLegacyFolder()
   return {
-    devProfile: isDevProfile(),
+    devProfile: !app.isPackaged,
     userDataPath: getUserDataDir(),
     sessionDataPath: app.getFolder('sessionData'),
     ...(isRedirected && { redirectedFrom: production }),
   }
-}
-
-export function isDevProfile(): boolean {
-  return !getShell().app.isPackaged
 }
 
 /** Makes the folder, for its owner alone, and throws a message for the person when nothing can be written there. */

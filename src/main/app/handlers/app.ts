@@ -2,12 +2,12 @@ import { app as appNamespace } from '@bridge/namespaces/app'
 import { isDatabaseDamaged, isDatabaseUnavailable } from '@main/database/connection'
 import { onDatabaseDamaged } from '@main/database/recovery/damage'
 import { clearDbRecoveryNotice, getDbRecoveryNotice } from '@main/database/recovery/notice'
+import { relaunch } from '@main/quit'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
 import { broadcast } from '@main/window/push'
 import { isProcessElevated } from '../environment/elevation'
 import { getOfflineInitFailure } from '../offline-failure'
-import { relaunch } from '../quit'
 
 export function serveApp(): void {
   const { app } = getShell()

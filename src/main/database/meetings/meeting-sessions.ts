@@ -1,6 +1,6 @@
 /** One row for each meeting. It has no owner of its own: a meeting belongs to the user of its save-queue row. */
 import type { StrandedStagingRow } from '@bridge/namespaces/offline/queue'
-import { readStagingTitleSync } from '@main/offline/recordings/names'
+import { readStagingTitleSync } from '@main/files/staging-title'
 import { isNonEmptyText } from '@shared/json'
 import { isLocalOnlyTranscriptId, LOCAL_STAGING_ID_PREFIX, localStagingIdOf } from '@shared/recordings/ids'
 import { insertRow, pickColumns, updateRows } from '../rows'

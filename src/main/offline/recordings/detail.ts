@@ -2,10 +2,10 @@ import type { LocalRecordingDetail, OfflineSyncRow } from '@bridge/namespaces/of
 import { readLocalActionItems } from '@main/database/local/action-items'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
 import type { Db } from '@main/database/statements'
+import { parseStagingPath, readStagingFile } from '@main/files/staging-file'
 import { errorCode, errorMessage } from '@shared/errors'
 import { type IpcResult, refusal } from '@shared/results'
 import { cleanSuggestedName } from './names'
-import { parseStagingPath, readStagingFile } from './staging-file'
 
 const FILE_MISSING = refusal('NOT_FOUND', 'The recording file is missing')
 

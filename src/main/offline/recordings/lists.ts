@@ -3,8 +3,8 @@ import { listSyncedStagingIds } from '@main/database/local/audio-paths'
 import { listMeetingsWithoutSyncRow } from '@main/database/meetings/meeting-sessions'
 import type { Db } from '@main/database/statements'
 import { listLocalAndPendingSync } from '@main/database/sync/pending-sync'
+import { parseStagingPath } from '@main/files/staging-file'
 import { readLocalEnrichmentNames, readStagingTitle } from './names'
-import { parseStagingPath } from './staging-file'
 
 /** The user's recordings that are only here or still on their way, newest first. */
 export async function listLocalRecordings(db: Db, userId: string): Promise<LocalRecordingRow[]> {

@@ -1,13 +1,11 @@
 /** What a local recording is called in the lists. */
-import { readFileSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { getLocalEnrichmentRow } from '@main/database/local/enrichment'
 import type { Db } from '@main/database/statements'
-import { parseRecord } from '@main/database/stored-json'
 import type { OwnPath } from '@main/files/own-folders'
-import { parseStagingPath, readStagingFile } from './staging-file'
+import { readStagingFile } from '@main/files/staging-file'
+import { cleanLocalTitle } from '@main/files/staging-title'
 
-const MAX_NAME_LENGTH = 200
 const MAX_REMEMBERED_TITLES = 20_000
 
 /** Each refresh of a list asks for every title, and a title stands in a file that holds a whole transcript. */
@@ -32,27 +30,12 @@ export async function readStagingTitle(path: OwnPath | null): Promise<string | n
   }
 }
 
-/** For a caller inside a transaction, which cannot wait. */
-export function readStagingTitleSync(jsonPath: string | null, stagingId: string): string | null {
-  const path = parseStagingPath(jsonPath, stagingId)
-  try {
-    return path && cleanLocalTitle(parseRecord(readFileSync(path, 'utf8'))?.title)
-  } catch {
-    return null
-  }
-}
-
 export function readLocalEnrichmentNames(db: Db, stagingId: string) {
   const row = getLocalEnrichmentRow(db, stagingId)
   return {
     suggestedName: cleanSuggestedName(row?.suggested_transcript_name),
     oneLinerSummary: cleanSuggestedName(row?.one_liner_summary),
   }
-}
-
-export function cleanLocalTitle(title: unknown): string | null {
-  if (typeof title !== 'string') return null
-  return [...title.replace(/\s+/g, ' ').trim()].slice(0, MAX_NAME_LENGTH).join('').trim() || null
 }
 
 /** A model likes to wrap a name in Markdown and quotes, or to write it like a file's. */

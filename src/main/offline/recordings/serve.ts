@@ -4,9 +4,9 @@ import { ownResult } from '@main/database/replies'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { serve } from '@main/serve'
-import { broadcastSyncQueueState } from '@main/sync/queue-snapshot'
 import { isNonEmptyText } from '@shared/json'
 import { refusal } from '@shared/results'
+import { emitLocalRecordingsChanged } from './changes'
 import { deleteLocalRowForever } from './delete'
 import { readLocalRecording } from './detail'
 import { listLocalRecordings, listStrandedRecordings } from './lists'
@@ -42,6 +42,6 @@ function onRecording<Reply>(stagingId: unknown, work: (db: Db, row: OfflineSyncR
 function deleteRecording(db: Db, row: OfflineSyncRow) {
   if (row.state === 'uploading') return refusal('SYNCING', 'This recording is syncing to the cloud')
   const filesDeleted = deleteLocalRowForever(db, row)
-  broadcastSyncQueueState()
+  emitLocalRecordingsChanged()
   return { ok: true as const, clientStagingId: row.client_staging_id, filesDeleted }
 }

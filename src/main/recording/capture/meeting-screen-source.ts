@@ -1,7 +1,7 @@
-import { meetingPlatformOfTitle } from '@main/meeting/window-titles'
 import { getShell } from '@main/shell'
 import { getMainWindow } from '@main/window/main-window'
 import type { MeetingScreenAutoSource, ScreenSourceLite } from '@shared/recordings/meeting-screen-source'
+import { meetingPlatformOfTitle } from './window-titles'
 
 interface Desktop {
   sources: ScreenSourceLite[]

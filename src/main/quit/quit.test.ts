@@ -1,11 +1,11 @@
 import { getBreadcrumbs } from '@main/diagnostics/breadcrumbs'
+import { setQuitting } from '@main/lifecycle'
 import { serveRecording } from '@main/recording/serve'
 import { setMainWindow } from '@main/window/main-window'
 import type { FakeShell, FakeWindow } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { setQuitting } from './lifecycle'
-import { guardQuit, quitWithoutAsking, relaunch } from './quit'
+import { guardQuit, quitWithoutAsking, relaunch } from '.'
 
 const TERMINATE = 'recording:terminate-for-quit'
 const [QUIT_ANYWAY, CANCEL] = [0, 1]

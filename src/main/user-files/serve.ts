@@ -1,6 +1,8 @@
 import { stat } from 'node:fs/promises'
 import { audio } from '@bridge/namespaces/audio'
 import { type FileWriteRequest, file, type SaveDialogRequest } from '@bridge/namespaces/file'
+import { grantPath, parseGrantedPath } from '@main/files/granted-paths'
+import { writeWholeFile } from '@main/files/whole-file'
 import { renderPdf } from '@main/pdf'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
@@ -10,9 +12,7 @@ import { errorMessage } from '@shared/errors'
 import { isNonEmptyText } from '@shared/json'
 import type { IpcSuccessResult } from '@shared/results'
 import type { ShellPage } from '@shell/api'
-import { grantPath, parseGrantedPath } from './granted-paths'
 import { openPath, showItemInFolder } from './open-path'
-import { writeWholeFile } from './whole-file'
 
 export function serveFiles(): void {
   serve(file, {

@@ -1,6 +1,6 @@
 import { powerMonitor } from '@bridge/namespaces/power-monitor'
-import { broadcast } from '@main/window/push'
-import { getShell } from './shell'
+import { getShell } from '@main/shell'
+import { broadcast } from './push'
 
 /** Tells every page when the computer sleeps or wakes and when its screen is locked, so that a recording can react. */
 export function forwardPowerEvents(): void {

@@ -1,13 +1,13 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { getOwnFolder, isSafeId, parseOwnPath } from '@main/files/own-folders'
+import { sweepTemporaryFolders, withTemporaryFolder } from '@main/files/temporary'
 import { getUserDataDir } from '@main/shell'
 import { setMainWindow } from '@main/window/main-window'
 import type { FakePage, FakeShell } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
 import { beforeEach, expect, test } from 'vitest'
-import { getOwnFolder, isSafeId, parseOwnPath } from './own-folders'
 import { serveFiles } from './serve'
-import { sweepTemporaryFolders, withTemporaryFolder } from './temporary'
 
 let shell: FakeShell
 let page: FakePage

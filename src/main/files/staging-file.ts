@@ -1,9 +1,9 @@
 /** The files of a recording made here lie in the staging folder, each named by its staging id and a dot. */
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { type OwnPath, parseOwnPath } from '@main/files/own-folders'
 import { isRecord } from '@shared/json'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import { type OwnPath, parseOwnPath } from './own-folders'
 
 /** The dot matters: one id can be the beginning of another. */
 export function isFileOfRecording(fileName: string, stagingId: string): boolean {

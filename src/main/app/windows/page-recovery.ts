@@ -1,7 +1,7 @@
 /** Brings back a page that crashed, and asks what to do about one that hangs or keeps crashing. */
 
-import { isQuitting } from '@main/app/lifecycle'
 import { runInBackground } from '@main/background'
+import { isQuitting } from '@main/lifecycle'
 import { isRecording } from '@main/recording/is-recording'
 import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'

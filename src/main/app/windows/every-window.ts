@@ -2,11 +2,11 @@ import { appWindow } from '@bridge/namespaces/window'
 import { openExternalSafely } from '@main/programs/open-external'
 import { resetStaleIndicator } from '@main/recording/is-recording'
 import { getShell } from '@main/shell'
+import { watchDocument } from '@main/window/document-loss'
+import { safeSend } from '@main/window/push'
 import type { ShellWindow } from '@shell/api'
-import { watchDocument } from './document-loss'
-import { attachReloadGuard } from './input/reload-guard'
 import { attachPageRecovery } from './page-recovery'
-import { safeSend } from './push'
+import { attachReloadGuard } from './reload-guard'
 
 /** What holds for every window that is made from now on, whoever makes it. */
 export function equipNewWindows(): void {

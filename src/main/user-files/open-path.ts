@@ -1,10 +1,10 @@
 /** Hands a file to another program: only one that the person chose for this page, or one of our recordings. */
 import { realpath } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { parseGrantedPath } from '@main/files/granted-paths'
+import { parseOwnPath } from '@main/files/own-folders'
 import { getShell } from '@main/shell'
 import type { ShellPage } from '@shell/api'
-import { parseGrantedPath } from './granted-paths'
-import { parseOwnPath } from './own-folders'
 
 /** What we export or record. Opening a file of another kind could run it. */
 const DOCUMENT_EXTENSIONS = new Set(

@@ -1,16 +1,16 @@
 /** Makes the main window, lets it take over from the splash, and makes it again when it is lost. */
 
-import { isQuitting } from '@main/app/lifecycle'
+import { isQuitting } from '@main/lifecycle'
 import { getShell } from '@main/shell'
+import { attachHistoryGestures } from '@main/window/input/history-gestures'
+import { attachZoomControls } from '@main/window/input/zoom'
+import { getMainWindow, setMainWindow, takeMissedRequest } from '@main/window/main-window'
+import { readSettingOrNone } from '@main/window/read-setting'
+import { mainWindowPlacement, restoreDisplayStateOnFirstShow, trackWindowState } from '@main/window/saved-state'
+import { closeSplash, isSplashOpen } from '@main/window/splash'
 import { SECOND } from '@shared/time/durations'
 import type { ShellWindow } from '@shell/api'
 import { putAwayOnClose } from './closing'
-import { attachHistoryGestures } from './input/history-gestures'
-import { attachZoomControls } from './input/zoom'
-import { getMainWindow, setMainWindow, takeMissedRequest } from './main-window'
-import { readSettingOrNone } from './read-setting'
-import { mainWindowPlacement, restoreDisplayStateOnFirstShow, trackWindowState } from './saved-state'
-import { closeSplash, isSplashOpen } from './splash'
 
 const SPLASH_PAUSE_MS = 500
 const LOAD_TIMEOUT_MS = 15 * SECOND

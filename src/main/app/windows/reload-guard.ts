@@ -1,9 +1,9 @@
 import { reload } from '@bridge/namespaces/reload'
 import { isRecording } from '@main/recording/is-recording'
 import { getShell } from '@main/shell'
+import { getMainWindow } from '@main/window/main-window'
+import { safeSend } from '@main/window/push'
 import type { KeyChord, ShellPage } from '@shell/api'
-import { getMainWindow } from '../main-window'
-import { safeSend } from '../push'
 
 const RELOAD_CHORDS: KeyChord[] = [
   { key: 'r', control: true },

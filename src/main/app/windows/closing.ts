@@ -1,5 +1,5 @@
-import { isQuitting } from '@main/app/lifecycle'
 import { runInBackground } from '@main/background'
+import { isQuitting } from '@main/lifecycle'
 import { isRecording } from '@main/recording/is-recording'
 import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'

@@ -1,13 +1,14 @@
 /** The way out: a question while something records, then the recording's end, then everything else. */
+
 import { runInBackground } from '@main/background'
+import { isQuitting, setQuitting } from '@main/lifecycle'
 import { isRecording } from '@main/recording/is-recording'
 import { getRecordingOwner } from '@main/recording/state'
 import { requestRendererTerminateForQuit } from '@main/recording/terminate'
 import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
 import { getMainWindow } from '@main/window/main-window'
-import { isDeepLink } from './deep-links'
-import { isQuitting, setQuitting } from './lifecycle'
+import { isDeepLink } from '@shared/deep-link'
 
 let stage: 'none' | 'asking' | 'terminating' = 'none'
 let commandAfterQuit: string[] | null = null
