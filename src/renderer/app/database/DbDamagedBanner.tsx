@@ -4,10 +4,11 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { useEffect, useState } from 'react'
+import { databaseWords } from './words'
 
 /** It cannot be dismissed: until the restart, a list that looks empty may only be unreadable. */
 export function DbDamagedBanner() {
-  const { t } = useT('desktop')
+  const { t } = useT(databaseWords)
   const [isDamaged, setIsDamaged] = useState(false)
   const [restart, isRestarting] = useBusyAction(() => desktop.app.relaunch())
   useSubscription(desktop.app.onDbDamaged, () => setIsDamaged(true))

@@ -13,6 +13,7 @@ import {
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useEffect, useState } from 'react'
+import { databaseWords } from './words'
 
 /** The tables that mean something to a person, by what they call them. */
 const TABLE_WORDS = [
@@ -24,7 +25,7 @@ const TABLE_WORDS = [
 
 /** Tells once what was saved of a damaged database. Until it is closed, every start tells it again. */
 export function DbRecoveryDialog() {
-  const { t } = useT('desktop')
+  const { t } = useT(databaseWords)
   const [notice, setNotice] = useState<DbRecoveryNotice | null>(null)
   useEffect(() => {
     desktop.app.getDbRecoveryNotice().then(setNotice, logFailure('[Database] the recovery notice could not be read:'))
@@ -64,7 +65,7 @@ export function DbRecoveryDialog() {
 }
 
 function WhatWasSaved({ tables }: Pick<DbRecoveryNotice, 'tables'>) {
-  const { t, number } = useT('desktop')
+  const { t } = useT(databaseWords)
   return (
     <dl className="rounded-row bg-fill px-4 py-2 empty:hidden">
       {TABLE_WORDS.map(([name, word]) => {
@@ -74,7 +75,7 @@ function WhatWasSaved({ tables }: Pick<DbRecoveryNotice, 'tables'>) {
           <div key={name} className="flex flex-wrap justify-between gap-x-4 py-1">
             <dt>{t(word)}</dt>
             <dd className={cn('text-end tabular-nums', table.readError ? 'text-warn' : 'text-tx2')}>
-              {t(table.readError ? 'dbRecoverySavedInPart' : 'dbRecoverySaved', { count: number(table.copied) })}
+              {t(table.readError ? 'dbRecoverySavedInPart' : 'dbRecoverySaved', { count: table.copied })}
             </dd>
           </div>
         )

@@ -9,10 +9,11 @@ import { initUpdateListeners, useUpdateStore } from '@renderer/lib/updates/store
 import { CircleCheck, RotateCw } from 'lucide-react'
 import { useEffect, useLayoutEffect } from 'react'
 import { TitleBar } from '../title-bar/TitleBar'
+import { databaseWords } from './words'
 
 /** Fills the window when the database could not be opened. Updates still arrive, and one may hold the fix. */
 export function DbUnavailableScreen() {
-  const { t } = useT('desktop')
+  const { t } = useT(databaseWords)
   const [restart, isRestarting] = useBusyAction(restartNow)
   useLayoutEffect(() => applyLook('graphite'), [])
   useEffect(() => void initUpdateListeners(), [])
@@ -42,14 +43,14 @@ export function DbUnavailableScreen() {
 
 /** A fix is promised only when one is coming, and held out only to a copy that can update itself. */
 function Advice() {
-  const { t } = useT('desktop')
+  const { t } = useT(databaseWords)
   const { status, supported } = useUpdateStore()
   if (status === 'available' || status === 'downloading' || status === 'ready') return t('dbUnavailableBody')
   return supported ? `${t('dbUnavailableCheck')} ${t('dbUnavailableIfOurs')}` : t('dbUnavailableCheck')
 }
 
 function FixStatus() {
-  const { t } = useT('desktop')
+  const { t } = useT(databaseWords)
   const status = useUpdateStore((update) => update.status)
   const words = {
     checking: t('dbUnavailableLooking'),

@@ -9,6 +9,7 @@ import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { ChevronDown, ChevronUp, type LucideIcon, Search, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
+import { frameWords } from '../words'
 import { useFind } from './use-find'
 
 /** Opens with Control or Command and F, for the page on screen: another page closes it. */
@@ -37,7 +38,7 @@ function PageFind() {
 }
 
 function Bar({ onClose }: { onClose(): void }) {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   const bar = useRef<HTMLElement>(null)
   const box = useRef<HTMLInputElement>(null)
   const { count, search, step } = useFind(box)

@@ -6,12 +6,13 @@ import { useSupportUnread } from '@renderer/lib/library/counts'
 import { usePageFocusAfter } from '@renderer/lib/navigation/page-focus'
 import { useRef } from 'react'
 import { Link, useLocation } from 'react-router'
+import { frameWords } from '../words'
 import { helpSectionFor } from './help-sections'
 import { ShortcutList } from './ShortcutList'
 import { REPLAY_WELCOME_EVENT } from './WelcomeModal'
 
 export function ShellHelp({ open, onClose }: { open: boolean; onClose(): void }) {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   const { pathname, search } = useLocation()
   const { content, titleKey } = helpSectionFor(pathname, search)
   const focus = usePageFocusAfter()
@@ -66,7 +67,7 @@ export function ShellHelp({ open, onClose }: { open: boolean; onClose(): void })
 }
 
 function ContactSupport({ onClick }: { onClick(): void }) {
-  const { t, number } = useT('desktop')
+  const { t, number } = useT(frameWords)
   const unread = useSupportUnread()
   return (
     <Button asChild>

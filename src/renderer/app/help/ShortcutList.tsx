@@ -3,9 +3,10 @@ import { isMacPlatform, shortcutLabel } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
 import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
 import { RECORDING_HOTKEY_LABEL, RECORDING_HOTKEY_MAC_LABEL } from '@shared/recordings/hotkey'
+import { frameWords } from '../words'
 
 export function ShortcutList() {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   const actions: Row[] = [
     [t('helpShortcutNew'), shortcutLabel(SHORTCUTS.newMenu)],
     [t('newMenuUpload'), shortcutLabel(SHORTCUTS.upload)],

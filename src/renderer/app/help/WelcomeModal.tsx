@@ -15,6 +15,7 @@ import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { Laptop, Plus, Search } from 'lucide-react'
 import { useState } from 'react'
+import { frameWords } from '../words'
 
 export const REPLAY_WELCOME_EVENT = 'quorvel:replay-welcome'
 
@@ -26,7 +27,7 @@ declare global {
 
 /** Opens only when it is asked for. */
 export function WelcomeModal() {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   const [isOpen, setIsOpen] = useState(false)
   useWindowEvent(REPLAY_WELCOME_EVENT, () => setIsOpen(true))
 

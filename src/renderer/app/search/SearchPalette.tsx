@@ -7,10 +7,11 @@ import { usePageFocusAfter } from '@renderer/lib/navigation/page-focus'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { Search } from 'lucide-react'
 import { type KeyboardEvent, useId, useState } from 'react'
+import { frameWords } from '../words'
 import { type SearchResult, useSearchGroups } from './use-search-groups'
 
 export function SearchPalette({ open, onClose }: { open: boolean; onClose(): void }) {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   const goTo = useGoTo()
   const focus = usePageFocusAfter()
 
@@ -38,7 +39,7 @@ export function SearchPalette({ open, onClose }: { open: boolean; onClose(): voi
 }
 
 function Palette({ onPick }: { onPick(result: SearchResult): void }) {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   const listId = useId()
   const [query, setQuery] = useState('')
   // By address, so that a list that arrives or changes never moves the mark to something else.
@@ -127,7 +128,7 @@ interface OptionProps {
 }
 
 function Option({ id, result: { icon: Icon, label }, isMarked, onMark, onPick }: OptionProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   return (
     <button
       type="button"

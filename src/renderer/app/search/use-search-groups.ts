@@ -3,6 +3,7 @@ import { useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { AudioLines, type LucideIcon } from 'lucide-react'
+import { frameWords } from '../words'
 import { firstMatches } from './matching'
 
 const MOST_RECORDINGS = 8
@@ -17,7 +18,7 @@ export interface SearchResult {
 
 /** What the palette offers for a query. Places come first, because a short query mostly means one. */
 export function useSearchGroups(query: string): { title: string; results: SearchResult[] }[] {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   const loaded = useTranscripts().data ?? []
   const isEmpty = query.trim() === ''
 

@@ -1,12 +1,13 @@
 import { useT } from '@renderer/lib/i18n'
 import { useLibraryCounts } from '@renderer/lib/library/counts'
 import { PLACES } from '@renderer/lib/navigation/places'
+import { frameWords } from '../words'
 import type { SidebarItemId } from './active-item'
 import { NavLine } from './NavLine'
 import { useSuggestionsBadge } from './use-suggestions-badge'
 
 export function BoardLines({ active }: { active: SidebarItemId | null }) {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   const counts = useLibraryCounts()
   const suggestions = (counts?.suggestionsWaiting ?? 0) + useSuggestionsBadge()
 

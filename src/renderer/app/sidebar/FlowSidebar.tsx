@@ -12,6 +12,7 @@ import { CircleQuestionMark, Search } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
 import { useLocation } from 'react-router'
 import { MacSidebarTitleRow } from '../title-bar/MacSidebarTitleRow'
+import { frameWords } from '../words'
 import { activeFlowItem } from './active-item'
 import { BoardLines } from './BoardLines'
 import { NavButton, NavLine } from './NavLine'
@@ -23,7 +24,7 @@ import { UserMenu } from './UserMenu'
 const SHORT_WINDOW_HEIGHT = 700
 
 export function FlowSidebar({ onOpenSearch }: { onOpenSearch(): void }) {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   const location = useLocation()
   const active = activeFlowItem(location.pathname, location.search)
   const { openPanel, open } = useFramePanels()

@@ -3,6 +3,7 @@ import { useT } from '@renderer/lib/i18n'
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { frameWords } from '../words'
 import type { SidebarItemId } from './active-item'
 
 const LINE_CLASSES = [
@@ -68,7 +69,7 @@ export function NavButton({ id, isOpen, onClick, ...body }: NavButtonProps) {
 }
 
 function NavLineBody({ label, icon: Icon, lead, count, tone = 'muted', countLabel, hint }: NavLineBodyProps) {
-  const { number } = useT('desktop')
+  const { number } = useT(frameWords)
   return (
     <>
       {lead ?? (Icon && <Icon className="text-tx3 group-aria-[current]/line:text-acctx" />)}

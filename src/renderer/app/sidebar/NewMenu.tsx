@@ -15,11 +15,12 @@ import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { Cloud, Link2, Mic, Monitor, Plus, Upload } from 'lucide-react'
 import { useState } from 'react'
+import { frameWords } from '../words'
 import { pauseSidebarHover } from './hover-pause'
 import { type NewAction, OPEN_NEW_MENU_EVENT, openNewAction } from './new-actions'
 
 export function NewMenu() {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   const goTo = useGoTo()
   const [isOpen, setIsOpen] = useState(false)
   const focus = usePageFocusAfter()

@@ -4,11 +4,12 @@ import { useCollections } from '@renderer/lib/collections/queries'
 import { useT } from '@renderer/lib/i18n'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { Link } from 'react-router'
+import { frameWords } from '../words'
 import type { SidebarItemId } from './active-item'
 import { NavLine } from './NavLine'
 
 export function SidebarCollections({ active }: { active: SidebarItemId | null }) {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   const collections = useCollections().filter((collection) => !collection.archived_at)
   if (collections.length === 0) return null
 

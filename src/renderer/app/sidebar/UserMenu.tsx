@@ -18,9 +18,10 @@ import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { queryClient } from '@renderer/lib/query-client'
 import { performSignOutCleanup } from '@renderer/lib/session/cleanup'
 import { ChevronsUpDown, CircleUserRound, Laptop, LogOut } from 'lucide-react'
+import { frameWords } from '../words'
 
 export function UserMenu() {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   const goTo = useGoTo()
   const user = useAuthStore((auth) => auth.user)
   const name = useMyName() ?? user?.email ?? ''
@@ -78,7 +79,7 @@ export function UserMenu() {
 
 /** The switch moves when the main process says that the setting changed, in this window as in every other. */
 function ShowLocalModeItem() {
-  const { t } = useT('desktop')
+  const { t } = useT(frameWords)
   const { showLocalMode } = useShowLocalMode()
 
   function toggle(event: Event) {

@@ -8,13 +8,14 @@ import { useEffect, useRef, useState } from 'react'
 import { SnapMenu } from './SnapMenu'
 import { TITLE_BAR_BUTTON_CLASSES } from './TitleBarButton'
 import { commandWindow } from './window-command'
+import { titleBarWords } from './words'
 
 const OPEN_AFTER_REST_MS = 600
 const CLOSE_AFTER_LEAVING_MS = 300
 
 /** A press maximises or restores. Resting on it, a right-click or the down key opens the window's places. */
 export function MaximizeButton() {
-  const { t } = useT('desktop')
+  const { t } = useT(titleBarWords)
   const isMaximized = useIsMaximized()
   const [openedBy, setOpenedBy] = useState<'rest' | 'request' | null>(null)
   const timer = useRef(0)

@@ -5,12 +5,13 @@ import { Pin } from 'lucide-react'
 import { create } from 'zustand'
 import { TitleBarButton } from './TitleBarButton'
 import { commandWindow } from './window-command'
+import { titleBarWords } from './words'
 
 /** Outside the button, which on macOS moves between the bar and the sidebar. */
 const useIsPinned = create(() => false)
 
 export function PinButton({ className }: { className?: string }) {
-  const { t } = useT('desktop')
+  const { t } = useT(titleBarWords)
   const isPinned = useIsPinned()
   if (!launchValues.canStayOnTop) return null
 

@@ -5,6 +5,7 @@ import { useT } from '@renderer/lib/i18n'
 import { ArrowLeft, ArrowRight, SquareStop, Undo2 } from 'lucide-react'
 import { type ComponentProps, Fragment } from 'react'
 import { commandWindow } from './window-command'
+import { titleBarWords } from './words'
 
 const THIRD = (
   <span aria-hidden className="w-4 text-center text-tx2">
@@ -24,7 +25,7 @@ const SNAP_OPTIONS = [
 
 /** The places on the screen that the window can take. */
 export function SnapMenu(props: ComponentProps<typeof DropdownMenuContent>) {
-  const { t } = useT('desktop')
+  const { t } = useT(titleBarWords)
   return (
     <DropdownMenuContent
       align="end"

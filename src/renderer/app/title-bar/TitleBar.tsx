@@ -13,6 +13,7 @@ import { PinButton } from './PinButton'
 import { SnapMenu } from './SnapMenu'
 import { TitleBarButton } from './TitleBarButton'
 import { commandWindow } from './window-command'
+import { titleBarWords } from './words'
 
 /** False where the system draws the window's frame, and on macOS while the sidebar holds the title row. */
 export function useHasTitleBar(): boolean {
@@ -42,7 +43,7 @@ export function TitleBar({ children }: { children?: ReactNode }) {
 }
 
 function WindowButtons() {
-  const { t } = useT('desktop')
+  const { t } = useT(titleBarWords)
   return (
     <>
       <TitleBarButton label={t('titleBarMinimize')} onClick={() => commandWindow(desktop.window.minimize())}>
@@ -57,7 +58,7 @@ function WindowButtons() {
 }
 
 function SnapButton() {
-  const { t } = useT('desktop')
+  const { t } = useT(titleBarWords)
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>

@@ -8,10 +8,11 @@ import { useT } from '@renderer/lib/i18n'
 import { Activity, ChevronUp, Clock, Minus, TriangleAlert } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { ActivityRow } from './ActivityRow'
+import { activityCenterWords } from './words'
 
 /** One line at the sidebar's foot that sums up the work in the background, and the list that opens from it. */
 export function ActivityCenter() {
-  const { t } = useT('desktop')
+  const { t } = useT(activityCenterWords)
   const { items } = useActivityItems()
   const [isOpen, setIsOpen] = useState(false)
   const close = useCallback(() => setIsOpen(false), [])

@@ -4,6 +4,7 @@ import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react'
 import { type CSSProperties, useEffect } from 'react'
 import { Toaster, toast } from 'sonner'
+import { activityCenterWords } from './words'
 
 const ICONS = {
   success: <CircleCheck className="text-ok" />,
@@ -32,7 +33,7 @@ const STYLE = { '--width': '380px', fontFamily: 'inherit', zIndex: 'var(--qv-z-t
 
 /** In the corner across from the sidebar. */
 export function Toasts() {
-  const { t, lang } = useT('desktop')
+  const { t, lang } = useT(activityCenterWords)
   const dir = directionOf(lang)
   // A toast may name a recording of the user who leaves.
   useEffect(() => onSignOutCleanup(() => toast.dismiss()), [])

@@ -11,6 +11,7 @@ import { slot, useT, withNodes } from '@renderer/lib/i18n'
 import type { AiConsentDecision } from '@shared/cloud/account'
 import { CloudUpload, Laptop, type LucideIcon, Sparkles, Undo2 } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { consentDialogWords } from './words'
 
 interface AIConsentDialogProps {
   open: boolean
@@ -24,7 +25,7 @@ interface AIConsentDialogProps {
 }
 
 export function AIConsentDialog({ open, reason, saving, onDecide, onClose }: AIConsentDialogProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(consentDialogWords)
   const bold = (text: string) => <strong className="font-strong text-tx">{text}</strong>
   const choice = (decision: AiConsentDecision) => ({
     loading: saving === decision,

@@ -6,10 +6,11 @@ import { useWindowEvent } from '@renderer/lib/use-window-event'
 import type { AiConsentDecision } from '@shared/cloud/account'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { AIConsentDialog } from './AIConsentDialog'
+import { consentDialogWords } from './words'
 
 /** Mounted while somebody is signed in. It asks once by itself, and then whenever `ensureAIConsent` needs an answer. */
 export function AIConsentModal() {
-  const { t } = useT('desktop')
+  const { t } = useT(consentDialogWords)
   const [isOpen, setOpen] = useState(false)
   const [reason, setReason] = useState<string | null>(null)
   const [saving, setSaving] = useState<AiConsentDecision | null>(null)

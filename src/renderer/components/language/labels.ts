@@ -1,5 +1,6 @@
 import { getT, languageName } from '@renderer/lib/i18n'
 import { BASE_LANGUAGES, ENGLISH_VARIANTS, type LanguageOption } from './languages'
+import { autoDetectWords, languageWords } from './words'
 
 export interface LanguageMeta {
   label: string
@@ -23,10 +24,10 @@ export function getLanguageCountryCode(language: string | null | undefined): str
 }
 
 export function getLanguageMeta(code: string | null | undefined): LanguageMeta {
-  const { t } = getT('desktop')
+  const { t } = getT(languageWords)
   if (!code) return { label: t('languageUnknown'), short: '??', countryCode: '' }
   if (code.toLowerCase() === 'auto')
-    return { label: getT('upload').t('autoDetect'), short: t('languageAutoShort'), countryCode: '' }
+    return { label: getT(autoDetectWords).t('autoDetect'), short: t('languageAutoShort'), countryCode: '' }
 
   const short = getLanguageName(code)
   const base = BASE_LANGUAGES.find(({ value }) => value === baseOf(code))
@@ -42,12 +43,12 @@ export function displayLanguageName(code: string, englishName: string): string {
 }
 
 export function languageOptionLabel({ value, label }: LanguageOption): string {
-  return value === '' ? getT('upload').t('autoDetect') : displayLanguageName(value, label)
+  return value === '' ? getT(autoDetectWords).t('autoDetect') : displayLanguageName(value, label)
 }
 
 /** The short form, such as "EN". */
 export function getLanguageName(code: string | null | undefined): string {
-  return code ? baseOf(code).toUpperCase() : getT('desktop').t('languageUnknown')
+  return code ? baseOf(code).toUpperCase() : getT(languageWords).t('languageUnknown')
 }
 
 function baseOf(code: string): string {

@@ -6,6 +6,7 @@ import { SECOND } from '@shared/time/durations'
 import { Check, Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { CopyFormatMenu } from './CopyFormatMenu'
+import { markdownWords } from './words'
 
 const COPIED_FOR = 2 * SECOND
 
@@ -24,7 +25,7 @@ export function CopyButton({
   variant = 'ghost',
   className,
 }: CopyButtonProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(markdownWords)
   const [isPointedAt, setPointedAt] = useState(false)
   const [copiedAt, setCopiedAt] = useState<number | null>(null)
 

@@ -8,6 +8,7 @@ import {
 import { useT } from '@renderer/lib/i18n'
 import type { CopyFormat } from '@renderer/lib/markdown/copy'
 import { ChevronDown } from 'lucide-react'
+import { markdownWords } from './words'
 
 interface CopyFormatMenuProps {
   onCopy: (format: CopyFormat) => void
@@ -15,7 +16,7 @@ interface CopyFormatMenuProps {
 }
 
 export function CopyFormatMenu({ onCopy, align = 'end' }: CopyFormatMenuProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(markdownWords)
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>

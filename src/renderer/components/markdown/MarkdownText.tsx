@@ -1,5 +1,5 @@
 import { cn } from '@renderer/components/ui/cn'
-import { getT } from '@renderer/lib/i18n'
+import { commonWords, getT } from '@renderer/lib/i18n'
 import { type MarkdownElement, type MarkdownNode, parseMarkdown } from '@renderer/lib/markdown/tree'
 import { createElement, memo, type ReactNode } from 'react'
 
@@ -26,6 +26,6 @@ function draw(node: MarkdownNode): ReactNode {
 
 function attributesOf({ tag, href, route, start, language, checked, align }: MarkdownElement): object {
   if (tag === 'a') return route ? { href: route } : { href, title: href, target: '_blank', rel: 'noopener noreferrer' }
-  if (tag === 'input') return { type: 'checkbox', checked, disabled: true, 'aria-label': getT('common').t('done') }
+  if (tag === 'input') return { type: 'checkbox', checked, disabled: true, 'aria-label': getT(commonWords).t('done') }
   return { start, className: language ? `language-${language}` : undefined, style: align && { textAlign: align } }
 }

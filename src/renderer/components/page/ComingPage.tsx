@@ -5,6 +5,7 @@ import { PLACES } from '@renderer/lib/navigation/places'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import { PageTemplate } from './PageTemplate'
+import { pageWords } from './words'
 
 interface ComingProps {
   heading: string
@@ -25,7 +26,7 @@ export function ComingPage({ title, ...coming }: ComingProps & { title: string }
 }
 
 export function Coming({ heading, description, action, children }: ComingProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(pageWords)
   const toLibrary = (
     <Button asChild>
       <Link to={PLACES.all.href}>{t('goToRecordings')}</Link>

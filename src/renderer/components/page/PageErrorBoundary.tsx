@@ -5,6 +5,7 @@ import type { ReactNode } from 'react'
 import { useLocation } from 'react-router'
 import { ErrorBoundary } from './ErrorBoundary'
 import { GoHomeButton } from './GoHomeButton'
+import { pageWords } from './words'
 
 /** A page that throws shows this in its place. The frame lives on, and the next navigation starts afresh. */
 export function PageErrorBoundary({ children }: { children: ReactNode }) {
@@ -17,7 +18,7 @@ export function PageErrorBoundary({ children }: { children: ReactNode }) {
 }
 
 function PageFailed({ onRetry }: { onRetry(): void }) {
-  const { t } = useT('desktop')
+  const { t } = useT(pageWords)
   return (
     <EmptyState
       role="alert"

@@ -7,12 +7,13 @@ import { useSubscription } from '@renderer/lib/use-subscription'
 import { useQuery } from '@tanstack/react-query'
 import { Cloud } from 'lucide-react'
 import { useDismissedForRun } from './use-dismissed-for-run'
+import { sessionWords } from './words'
 
 const DISMISS_KEY = 'qv_signin_nudge_dismissed'
 
 /** Tells somebody who has a model on this computer what an account adds. */
 export function SignInNudgeBanner() {
-  const { t } = useT('desktop')
+  const { t } = useT(sessionWords)
   const { isInitialized, isAuthenticated } = useAuth()
   const isStopped = useDesktopSetting('signin_nudge_stopped') === 'true'
   const [isDismissed, dismiss] = useDismissedForRun(DISMISS_KEY)

@@ -1,6 +1,7 @@
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { useT } from '@renderer/lib/i18n'
 import type { BlockingActivity } from '@renderer/lib/recording/blocking-activity'
+import { sessionWords } from './words'
 
 const MEETING_WORDS = {
   title: 'signOutBlockedMeetingTitle',
@@ -25,7 +26,7 @@ interface SignOutBlockedDialogProps {
 }
 
 export function SignOutBlockedDialog({ activity, onGo, onClose }: SignOutBlockedDialogProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(sessionWords)
   const words = activity.kind === 'meeting' ? MEETING_WORDS : RECORDING_WORDS
   return (
     <ConfirmDialog

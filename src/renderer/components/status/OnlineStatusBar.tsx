@@ -4,12 +4,13 @@ import { useT } from '@renderer/lib/i18n'
 import { SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { StatusDot } from './StatusDot'
+import { statusWords } from './words'
 
 /** As often as the sync itself asks whether the cloud service is there. */
 const POLL_MS = 30 * SECOND
 
 export function OnlineStatusBar({ className }: { className?: string }) {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   const { data: sync } = useQuery({
     queryKey: ['offline-sync-state'],
     queryFn: () => desktop.offline.sync.getState(),

@@ -2,6 +2,7 @@ import { cn } from '@renderer/components/ui/cn'
 import { useT } from '@renderer/lib/i18n'
 import type { ComponentProps, ReactNode } from 'react'
 import { StatusDot, type StatusTone } from './StatusDot'
+import { statusWords } from './words'
 
 const BODY_CLASSES = 'block min-w-0 flex-1 rounded-control px-2.5 py-1.75 text-start in-data-short:py-1.25'
 
@@ -29,7 +30,7 @@ export function SidebarPill({
   actions,
   ...props
 }: SidebarPillProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   const body = (
     <>
       <span className="flex items-center gap-2 *:shrink-0">

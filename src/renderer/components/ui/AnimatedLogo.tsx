@@ -1,4 +1,4 @@
-import { useT } from '@renderer/lib/i18n'
+import { commonWords, useT } from '@renderer/lib/i18n'
 import type { ComponentProps } from 'react'
 import { cn } from './cn'
 import { LogoBars, type LogoSize } from './LogoBars'
@@ -18,7 +18,7 @@ export function AnimatedLogo({
   className,
   ...props
 }: AnimatedWaveformProps & { showName?: boolean }) {
-  const { t } = useT('common')
+  const { t } = useT(commonWords)
   return (
     <span
       role="status"

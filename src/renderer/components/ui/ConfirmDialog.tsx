@@ -1,4 +1,4 @@
-import { useT } from '@renderer/lib/i18n'
+import { commonWords, useT } from '@renderer/lib/i18n'
 import { type ReactNode, useRef } from 'react'
 import { Button } from './Button'
 import {
@@ -37,7 +37,7 @@ export function ConfirmDialog({
   variant = 'default',
   onCloseAutoFocus,
 }: ConfirmDialogProps) {
-  const { t } = useT('common')
+  const { t } = useT(commonWords)
   const cancelButton = useRef<HTMLButtonElement>(null)
   const [confirm, isBusy] = useBusyAction(async () => {
     try {

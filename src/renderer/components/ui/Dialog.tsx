@@ -1,4 +1,4 @@
-import { useT } from '@renderer/lib/i18n'
+import { commonWords, useT } from '@renderer/lib/i18n'
 import { X } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
@@ -51,7 +51,7 @@ export function DialogContent({ hideClose = false, className, children, ...props
 
 /** It has no tooltip, which would take the first Escape for itself. */
 export function DialogCornerClose() {
-  const { t } = useT('common')
+  const { t } = useT(commonWords)
   return (
     <Primitive.Close asChild>
       <Button variant="ghost" size="icon-sm" aria-label={t('close')} className="absolute end-4 top-4">

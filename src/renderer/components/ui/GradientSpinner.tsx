@@ -1,4 +1,4 @@
-import { useT } from '@renderer/lib/i18n'
+import { commonWords, useT } from '@renderer/lib/i18n'
 import { Loader } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { cn } from './cn'
@@ -15,7 +15,7 @@ interface GradientSpinnerProps extends ComponentProps<'div'> {
 }
 
 export function GradientSpinner({ size = 'md', label, className, ...props }: GradientSpinnerProps) {
-  const { t } = useT('common')
+  const { t } = useT(commonWords)
   return (
     <div role="status" className={cn('inline-flex flex-col items-center gap-3 text-tx2', className)} {...props}>
       <div className={cn('relative grid place-items-center', SIZE_CLASSES[size].ring)}>

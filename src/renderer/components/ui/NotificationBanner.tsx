@@ -1,4 +1,4 @@
-import { useT } from '@renderer/lib/i18n'
+import { commonWords, useT } from '@renderer/lib/i18n'
 import { CircleAlert, Info, type LucideIcon, TriangleAlert, X } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import { Button } from './Button'
@@ -34,7 +34,7 @@ export function NotificationBanner({
   className,
   ...props
 }: NotificationBannerProps) {
-  const { t } = useT('common')
+  const { t } = useT(commonWords)
   return (
     <div
       role={intent === 'error' ? 'alert' : 'status'}

@@ -1,6 +1,7 @@
 import { type MessageKey, useT } from '@renderer/lib/i18n'
 import { TriangleAlert } from 'lucide-react'
 import { cn } from './cn'
+import { kitWords } from './words'
 
 type SyncLevel = 'local' | 'text' | 'audio' | 'everything'
 export type SyncTransient = 'syncing' | 'pending' | 'waiting' | 'failed'
@@ -14,7 +15,7 @@ export const SYNC_STATUS_BADGE_STATES = {
   pending: { label: 'syncBadgePending', dotClasses: 'bg-c-slate' },
   waiting: { label: 'syncBadgeWaiting', dotClasses: 'bg-warn' },
   failed: { label: 'syncBadgeFailed', dotClasses: null },
-} satisfies Record<SyncLevel | SyncTransient, { label: MessageKey<'desktop'>; dotClasses: string | null }>
+} satisfies Record<SyncLevel | SyncTransient, { label: MessageKey<typeof kitWords>; dotClasses: string | null }>
 
 interface SyncStatusBadgeProps {
   level: SyncLevel
@@ -24,7 +25,7 @@ interface SyncStatusBadgeProps {
 }
 
 export function SyncStatusBadge({ level, transient, className }: SyncStatusBadgeProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(kitWords)
   const state = transient ?? level
   const { label, dotClasses } = SYNC_STATUS_BADGE_STATES[state]
   return (

@@ -17,6 +17,7 @@ import { create } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { clearOAuthAttempt, startOAuthAttempt } from './browser-sign-in'
 import { profileQuery, seedProfile } from './profile'
+import { accountWords } from './words'
 
 interface AuthState {
   /** Set only once the main process knows the user too. */
@@ -65,7 +66,7 @@ export const useAuthStore = create<AuthState>((set, get) => ({
       await signInWithEmail(email, password)
       await followStoredSession(showUser)
     } catch (error) {
-      set({ error: authFailureMessage(error, getT('desktop').t('signInFailed')) })
+      set({ error: authFailureMessage(error, getT(accountWords).t('signInFailed')) })
       throw error
     } finally {
       set({ isLoading: false })
@@ -89,7 +90,7 @@ export const useAuthStore = create<AuthState>((set, get) => ({
       await signOut()
     } catch (error) {
       console.error('[Session] sign-out failed:', error)
-      set({ error: getT('desktop').t('mtgAuthSignOutFailed') })
+      set({ error: getT(accountWords).t('mtgAuthSignOutFailed') })
     }
     // After a failure this names the user to the main process again.
     await followStoredSession(showUser)

@@ -9,6 +9,7 @@ import type { SignInProvider } from '@shared/cloud/sign-in'
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import { MINUTE } from '@shared/time/durations'
+import { accountWords } from './words'
 
 export const OAUTH_TIMEOUT_MS = 5 * MINUTE
 
@@ -46,7 +47,7 @@ export async function startOAuthAttempt(provider: SignInProvider): Promise<void>
     if (current !== attempt) return
     attempt.info = info
     attempt.timer = setTimeout(() => {
-      failOAuthAttempt('timeout', getT('desktop').t('signInSsoTimedOut', { provider: PROVIDER_NAMES[provider] }))
+      failOAuthAttempt('timeout', getT(accountWords).t('signInSsoTimedOut', { provider: PROVIDER_NAMES[provider] }))
     }, OAUTH_TIMEOUT_MS)
   } catch (error) {
     if (current === attempt) failOAuthAttempt('start_failed', describeFailure(errorMessage(error)))
@@ -84,6 +85,6 @@ function failOAuthAttempt(reason: string, message: string): void {
 
 function describeFailure(rawDetail: string): string {
   const detail = rawDetail.trim()
-  const { t } = getT('desktop')
+  const { t } = getT(accountWords)
   return detail ? t('signInSsoFailedDetail', { detail }) : t('signInFailed')
 }

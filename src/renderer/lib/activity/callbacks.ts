@@ -1,4 +1,5 @@
 /** What the buttons of the activity centre do. Each asks the owner of the work, whose answer arrives as new state. */
+
 import type { OfflineQueueSourcePanel } from '@bridge/namespaces/offline/hub'
 import type { RecordingKind } from '@bridge/namespaces/recording'
 import { desktop } from '@renderer/lib/desktop'
@@ -16,6 +17,7 @@ import { cancelUpload, retryUpload } from '@renderer/lib/upload/store'
 import { isRecord } from '@shared/json'
 import { derivePostProcessingNavTarget } from './post-processing-target'
 import { resolveRecordingReopen } from './recording-reopen'
+import { activityWords } from './words'
 
 export const LOCAL_MODE_SETTINGS = '/settings?section=offline'
 
@@ -71,7 +73,7 @@ export function createActivityCallbacks(navigate: (path: string) => void) {
 function tellingFailure<Args extends unknown[]>(request: (...args: Args) => Promise<unknown>) {
   const tell = (failure: unknown) => {
     console.warn('[Activity] a request failed:', failure)
-    notify('error', getT('desktop').t('activityActionFailed'), {
+    notify('error', getT(activityWords).t('activityActionFailed'), {
       id: 'activity-action',
       body: friendlyErrorMessage(failure),
     })

@@ -6,6 +6,7 @@ import { type NotifyOptions, notify } from '@renderer/lib/notify'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { type CloudSyncOutcome, explainSyncFailure, readCloudSyncOutcome } from '@renderer/lib/sync/outcome'
 import { SECOND } from '@shared/time/durations'
+import { activityWords } from './words'
 
 const ANNOUNCED_JOB_IDS_CAP = 200
 const LATE_FAILURE_RECHECK_MS = [6 * SECOND, 15 * SECOND, 30 * SECOND]
@@ -63,7 +64,7 @@ export function buildCompletionToastCopy(
   outcome: CloudSyncOutcome,
   titleOverride?: string,
 ): CompletionToastCopy {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   const name = displayName?.trim() || t('localToastDefaultName')
   if (outcome.kind !== 'failed') {
     const title = titleOverride ?? t('localToastTitle', { name })

@@ -1,5 +1,7 @@
 /** One row of the activity centre, and the buttons that a row can have. */
+
 import { getT, type MessageKey } from '@renderer/lib/i18n'
+import { activityWords } from './words'
 
 export type ActivityKind =
   | 'recording'
@@ -52,9 +54,9 @@ export interface ActivityAction {
 export function action(
   kind: ActivityAction['kind'],
   run: () => void,
-  label: MessageKey<'desktop'> = ACTION_LABELS[kind],
+  label: MessageKey<typeof activityWords> = ACTION_LABELS[kind],
 ): ActivityAction {
-  return { kind, run, label: getT('desktop').t(label) }
+  return { kind, run, label: getT(activityWords).t(label) }
 }
 
 export function isFinished({ status }: ActivityItem): boolean {
@@ -62,7 +64,7 @@ export function isFinished({ status }: ActivityItem): boolean {
 }
 
 export function summaryLabel(items: readonly ActivityItem[]): string {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   const count = (wanted: ActivityItem['status']) =>
     items.flatMap((item) => item.children ?? item).filter(({ status }) => status === wanted).length
   if (count('active') > 0) return t('activitySummaryRunning', { count: count('active') })

@@ -3,8 +3,9 @@ import { getT, type MessageKey } from '@renderer/lib/i18n'
 import { formatElapsed, joinLine } from '@renderer/lib/progress/progress-line'
 import { formatTokenRate } from '@renderer/lib/progress/token-rate'
 import { DAY, HOUR, MINUTE } from '@shared/time/durations'
+import { activityWords } from './words'
 
-type Key = MessageKey<'desktop'>
+type Key = MessageKey<typeof activityWords>
 
 const STAGE_KEYS: Record<string, Key> = {
   loading_models: 'activityStageLoadingModels',
@@ -26,7 +27,7 @@ const CLOUD_CHECK_REASON_KEYS: Record<string, Key> = {
 }
 
 export function stageLabel(stage: string | null): string {
-  return getT('desktop').t(STAGE_KEYS[stage ?? ''] ?? 'activityStageTranscribing')
+  return getT(activityWords).t(STAGE_KEYS[stage ?? ''] ?? 'activityStageTranscribing')
 }
 
 export function cloudCheckReasonKey(code: string | undefined): Key {
@@ -35,7 +36,7 @@ export function cloudCheckReasonKey(code: string | undefined): Key {
 
 /** The count covers thinking and writing, so that it never goes backwards between the two. */
 export function describeEnrich(enrich: GenerationProgress, rate?: number | null): string {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   const count = Math.round(enrich.thoughtTokens) + Math.round(enrich.responseTokens)
   const elapsed = formatElapsed(enrich.elapsedMs)
   if (count <= 0) return t('activityEnrichStarting', { elapsed })
@@ -44,7 +45,7 @@ export function describeEnrich(enrich: GenerationProgress, rate?: number | null)
 }
 
 export function formatRelativeAge(ageMs: number): string {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   if (ageMs < MINUTE) return t('activityAgeJustNow')
   if (ageMs < HOUR) return t('activityAgeMinutes', { minutes: Math.floor(ageMs / MINUTE) })
   if (ageMs < DAY) return t('activityAgeHours', { hours: Math.floor(ageMs / HOUR) })
@@ -52,7 +53,7 @@ export function formatRelativeAge(ageMs: number): string {
 }
 
 export function formatEta(totalSeconds: number): string {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   if (totalSeconds < 1) return t('activityEtaUnderSecond')
   const whole = Math.ceil(totalSeconds)
   const minutes = Math.floor(whole / 60)

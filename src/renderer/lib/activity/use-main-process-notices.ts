@@ -5,10 +5,11 @@ import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { notify } from '@renderer/lib/notify'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { MINUTE } from '@shared/time/durations'
+import { activityWords } from './words'
 
 /** One toast for each thing that the main process has to say and that belongs to no page. */
 export function useMainProcessNotices(): void {
-  const { t, locale } = useT('desktop')
+  const { t, locale } = useT(activityWords)
   const goTo = useGoTo()
 
   useSubscription(desktop.reload.onBlockedWhileRecording, () => {

@@ -5,10 +5,11 @@ import { notify } from '@renderer/lib/notify'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { announceLocalTranscribeCompletion, isLocalModeDiagnosticJob } from './completion-notices'
+import { activityWords } from './words'
 
 /** A transcription leaves the activity centre when it ends, so a toast says how it ended. */
 export function useTranscriptionNotices(): void {
-  const { t } = useT('desktop')
+  const { t } = useT(activityWords)
   useSubscription(desktop.offline.hub.onJobUpdate, (event) => {
     if (event.userId !== getCurrentUserId() || isLocalModeDiagnosticJob(event.sourcePanel)) return
     const { jobId, displayName } = event

@@ -1,7 +1,8 @@
 /** Sorts the raw text of a failure into one key of the `errors` words. */
-import type { errors } from '@renderer/words/errors'
+import type { MessageKey } from '@renderer/lib/i18n'
+import type { errorWords } from './words'
 
-export type ErrorKey = keyof typeof errors
+export type ErrorKey = MessageKey<typeof errorWords>
 
 export type ErrorContext =
   | 'generic'

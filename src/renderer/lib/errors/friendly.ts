@@ -1,6 +1,7 @@
 import { getT } from '@renderer/lib/i18n'
 import { isRecord } from '@shared/json'
 import { type ErrorContext, type ErrorKey, friendlyErrorKey, recognise } from './classify'
+import { errorWords } from './words'
 
 /** A failure whose words for the person were chosen where it was raised. `message` is for the log. */
 export class QuorvelApiError extends Error {
@@ -19,7 +20,7 @@ export class QuorvelApiError extends Error {
 /** One short text in the person's language for anything that was caught. No screen shows a raw error. */
 export function friendlyErrorMessage(error: unknown, context: ErrorContext = 'generic'): string {
   if (error instanceof QuorvelApiError) return error.userFacingMessage
-  return friendlyErrorMessageIn(error, context, getT('errors').t)
+  return friendlyErrorMessageIn(error, context, getT(errorWords).t)
 }
 
 /** The status of a reply speaks when its text does not. */
@@ -33,7 +34,7 @@ export function friendlyErrorMessageIn(
 
 export function buildApiError({ status, serverMessage }: { status: number; serverMessage: string | null }) {
   const message = serverMessage ?? `HTTP ${status}`
-  const shown = status === 401 ? getT('errors').t('signInExpired') : friendlyErrorMessage({ message, status })
+  const shown = status === 401 ? getT(errorWords).t('signInExpired') : friendlyErrorMessage({ message, status })
   return new QuorvelApiError(message, `HTTP_${status}`, status, shown)
 }
 

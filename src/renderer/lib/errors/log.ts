@@ -2,6 +2,7 @@ import { createTranslator, SOURCE_LANGUAGE } from '@renderer/lib/i18n'
 import type { ErrorContext } from './classify'
 import { extractMessage, friendlyErrorMessage, friendlyErrorMessageIn, QuorvelApiError } from './friendly'
 import { addBreadcrumb } from './reporting'
+import { errorWords } from './words'
 
 export function logFriendlyError(error: unknown, context: ErrorContext, site: string): void {
   console.error(`[${site}] ${context} error:`, extractMessage(error) || error)
@@ -18,7 +19,7 @@ export function captureFriendlyErrorEvent(
   console.error(`[${path}] ${context} error:`, extractMessage(error) || error)
   addBreadcrumb({
     category: `error.${context}`,
-    message: friendlyErrorMessageIn(error, context, createTranslator('errors', SOURCE_LANGUAGE).t),
+    message: friendlyErrorMessageIn(error, context, createTranslator(errorWords, SOURCE_LANGUAGE).t),
     level: 'error',
     data: { 'quorvel.path': path, 'quorvel.context': context, ...factsOf(error), ...extras },
   })

@@ -3,6 +3,7 @@ import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import type { IpcSuccessResult } from '@shared/results'
 import { type ExportFormat, type ExportOptions, FORMAT_INFO, fetchExportBlob } from './requests'
+import { exportWords } from './words'
 
 type SavedExport = IpcSuccessResult<{ filePath: string }>
 type ExportContent = { content: string | Uint8Array; encoding?: 'utf-8' | 'base64' }
@@ -36,7 +37,7 @@ export async function saveLocalExportNative(
 }
 
 export async function askExportPath(transcriptName: string, format: ExportFormat): Promise<string | null> {
-  const { t } = getT('desktop')
+  const { t } = getT(exportWords)
   const { nameKey, extension } = FORMAT_INFO[format]
   const { canceled, filePath } = await desktop.file.showSaveDialog({
     title: t('apiExportDialogTitle', { format: t(nameKey) }),
@@ -52,5 +53,5 @@ export async function askExportPath(transcriptName: string, format: ExportFormat
 async function write(filePath: string, file: ExportContent): Promise<SavedExport> {
   const written = await desktop.file.write({ filePath, ...file })
   if (written.success) return { success: true, filePath }
-  return { success: false, error: written.error || getT('desktop').t('apiSaveFileFailed') }
+  return { success: false, error: written.error || getT(exportWords).t('apiSaveFileFailed') }
 }

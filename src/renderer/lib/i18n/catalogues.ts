@@ -1,17 +1,14 @@
-import { english } from '@renderer/words'
 import { isUiLanguage, SOURCE_LANGUAGE, type UiLanguage } from './languages'
 
 /** Messages by `namespace.key`. A file is an outside input, so nothing is known of its values. */
-export type Catalogue = Record<string, unknown>
+type CatalogueFile = Record<string, unknown>
+/** A test language derives each message from the English one. */
+type GeneratedCatalogue = (english: string) => string
+
+export type Catalogue = CatalogueFile | GeneratedCatalogue
 export type CatalogueSource = () => Promise<Catalogue>
 
-export const ENGLISH_CATALOGUE: Record<string, string> = Object.fromEntries(
-  Object.entries(english).flatMap(([namespace, words]) =>
-    Object.entries<string>(words).map(([key, message]) => [`${namespace}.${key}`, message]),
-  ),
-)
-
-const files = import.meta.glob<Catalogue>('../../generated/app-language/*.json', { import: 'default' })
+const files = import.meta.glob<CatalogueFile>('../../generated/app-language/*.json', { import: 'default' })
 
 /** Where each language's catalogue comes from. A language that is not here shows English. */
 export const catalogueSources = new Map<UiLanguage, CatalogueSource>()
@@ -22,4 +19,10 @@ for (const [path, source] of Object.entries(files)) {
 
 export function hasCatalogue(language: UiLanguage): boolean {
   return language === SOURCE_LANGUAGE || catalogueSources.has(language)
+}
+
+/** Returns undefined when the catalogue has no usable message under the id. */
+export function findMessage(catalogue: Catalogue, id: string, english: string): string | undefined {
+  const message = typeof catalogue === 'function' ? catalogue(english) : catalogue[id]
+  return typeof message === 'string' ? message : undefined
 }

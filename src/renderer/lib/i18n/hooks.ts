@@ -1,11 +1,12 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import type { Words } from './define'
 import type { UiLanguage, UiLanguageChoice } from './languages'
 import { getEffectiveUiLanguage, getUiLanguage, initUiLanguage, languageStore, subscribeUiLanguage } from './runtime'
-import { createTranslator, type Namespace, type Translator } from './translator'
+import { createTranslator, type Translator } from './translator'
 
-export function useT<Space extends Namespace>(namespace: Space): Translator<Space> {
+export function useT<Area extends Words>(words: Area): Translator<Area> {
   const language = useEffectiveUiLanguage()
-  return useMemo(() => createTranslator(namespace, language), [namespace, language])
+  return useMemo(() => createTranslator(words, language), [words, language])
 }
 
 export function useUiLanguage(): UiLanguage {

@@ -1,4 +1,6 @@
 export { hasCatalogue } from './catalogues'
+export { commonWords } from './common-words'
+export type { MessageKey, Words } from './define'
 export { useEffectiveUiLanguage, useT, useUiLanguage, useUiLanguageChoice } from './hooks'
 export * from './languages'
 export { formatMessage, type MessageValues } from './messages/format'

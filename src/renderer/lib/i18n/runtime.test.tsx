@@ -4,7 +4,10 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render, renderHook } from '@test/pages/render'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { catalogueSources } from './catalogues'
+import { commonWords } from './common-words'
+import { defineWords } from './define'
 import {
+  createTranslator,
   getT,
   getUiLanguage,
   initUiLanguage,
@@ -36,16 +39,16 @@ test('a pick made while the stored choice is being read wins over it', async () 
 
 test('words, language and direction of the document switch together when the catalogue arrives', async () => {
   enableTestLanguages()
-  const { result } = renderHook(() => useT('common'))
+  const { result } = renderHook(() => useT(commonWords))
 
   const stored = setUiLanguageChoice('ar')
-  expect([getUiLanguage(), getT('common').t('cancel'), root.lang]).toEqual(['ar', 'Cancel', 'en'])
+  expect([getUiLanguage(), getT(commonWords).t('cancel'), root.lang]).toEqual(['ar', 'Cancel', 'en'])
   await stored
   await expect.poll(() => result.current.t('cancel')).toMatch(/^\p{Script=Arabic}+$/u)
   expect([root.lang, root.dir, fakeDesktop.settings.ui_language]).toEqual(['ar', 'rtl', 'ar'])
 
   await setUiLanguageChoice('fi')
-  expect([getT('common').t('cancel'), root.lang, root.getAttribute('dir')]).toEqual(['Cancel', 'en', null])
+  expect([getT(commonWords).t('cancel'), root.lang, root.getAttribute('dir')]).toEqual(['Cancel', 'en', null])
 })
 
 test('a catalogue is fetched once at a time, again after a failure, and its faults harm nothing', async () => {
@@ -57,7 +60,7 @@ test('a catalogue is fetched once at a time, again after a failure, and its faul
   expect([source.mock.calls.length, root.lang]).toEqual([1, 'en'])
 
   await loadUiLanguage('pt')
-  const { t, locale } = getT('common')
+  const { t, locale } = getT(commonWords)
   expect([locale, t('cancel'), t('close'), t('confirm'), t('dismiss')]).toEqual([
     'pt-BR',
     'Cancelar',
@@ -65,6 +68,16 @@ test('a catalogue is fetched once at a time, again after a failure, and its faul
     'Confirm',
     'Dismiss',
   ])
+})
+
+test('a message that the catalogue lacks keeps its English plurals', async () => {
+  const message = '{count, plural, one {# recording} other {# recordings}}'
+  const words = defineWords('test', { missing: message, translated: message })
+  catalogueSources.set('ja', async () => ({ 'test.translated': '{count, plural, one {unused} other {#件}}' }))
+  await loadUiLanguage('ja')
+
+  const { t } = createTranslator(words, 'ja')
+  expect([t('missing', { count: 1 }), t('translated', { count: 1 })]).toEqual(['1 recording', '1件'])
 })
 
 test("a pick in another window goes before the account's language, which no other user inherits", () => {
@@ -98,6 +111,7 @@ test('the main process gets its texts in the language, with their places for val
 })
 
 test('an element takes its place in a translated sentence', () => {
-  const sentence = getT('settings').t('updateReady', { version: slot('number') })
+  const words = defineWords('test', { ready: 'Version {version} is ready.' })
+  const sentence = getT(words).t('ready', { version: slot('number') })
   expect(render(withNodes(sentence, { number: <b>2</b> })).container.innerHTML).toBe('Version <b>2</b> is ready.')
 })

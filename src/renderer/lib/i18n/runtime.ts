@@ -7,7 +7,7 @@ import {
 } from '@renderer/lib/settings'
 import type { Unsubscribe } from '@shared/events'
 import { create } from 'zustand'
-import { type Catalogue, catalogueSources, ENGLISH_CATALOGUE } from './catalogues'
+import { type Catalogue, catalogueSources } from './catalogues'
 import {
   directionOf,
   isUiLanguage,
@@ -39,7 +39,8 @@ export const languageStore = create<LanguageState>(() => ({
   accountUserId: null,
   preview: null,
   choiceCount: 0,
-  catalogues: { [SOURCE_LANGUAGE]: ENGLISH_CATALOGUE },
+  // English needs no catalogue: its messages come with the code that shows them.
+  catalogues: { [SOURCE_LANGUAGE]: {} },
 }))
 
 const pendingLoads = new Map<UiLanguage, Promise<void>>()

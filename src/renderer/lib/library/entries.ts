@@ -1,9 +1,11 @@
 /** The rows of the list: the cloud's, and in the same shape those of the recordings that are on this computer. */
+
 import type { LocalRecordingRow, StrandedStagingRow } from '@bridge/namespaces/offline/queue'
 import { formatDate, parseDate } from '@renderer/lib/dates'
 import { getT } from '@renderer/lib/i18n'
 import type { TranscriptListItem } from '@shared/cloud/transcripts'
 import { localIdOf } from '@shared/recordings/ids'
+import { libraryWords } from './words'
 
 export interface Transcript extends TranscriptListItem {
   clientStagingId?: string
@@ -56,13 +58,13 @@ export function localRowToTranscript(row: LocalRecordingRow, isOnline: boolean):
 export function strandedRowToSyntheticTranscript(row: StrandedStagingRow): Transcript {
   return {
     ...blankLocalEntry(row.client_staging_id, row.started_at, row.updated_at),
-    fileName: row.title || getT('desktop').t('transcriptsHookLocalRecordingRecovering'),
+    fileName: row.title || getT(libraryWords).t('transcriptsHookLocalRecordingRecovering'),
     surface: 'meeting-live',
   }
 }
 
 export function unnamedRecording(createdAt: number): string {
-  const { t, locale } = getT('desktop')
+  const { t, locale } = getT(libraryWords)
   return t('transcriptsHookLocalRecordingName', { date: formatDate(createdAt, 'full', locale) })
 }
 

@@ -15,7 +15,7 @@ import {
   Users,
 } from 'lucide-react'
 
-/** The places of the application, as sidebar, search, shortcuts and help name them. `label` is a `desktop` word. */
+/** The places of the application, as sidebar, search, shortcuts and help name them. `label` is a key of `placeWords`. */
 export const PLACES = {
   home: { href: '/', label: 'v2ShellHome', icon: House },
   calendar: { href: '/calendar', label: 'v2ShellCalendar', icon: Calendar },

@@ -3,6 +3,7 @@ import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { usePostProcessingStore } from './store'
+import { postProcessingWords } from './words'
 
 export function usePostProcessingQueue() {
   const items = usePostProcessingStore((queue) => queue.items)
@@ -11,7 +12,7 @@ export function usePostProcessingQueue() {
 
 /** Answers the ids of the new jobs. What it throws is worded for the person. */
 export async function enqueueBulk(jobs: BulkJobsRequest & { displayName?: string }): Promise<string[]> {
-  const { t } = getT('desktop')
+  const { t } = getT(postProcessingWords)
   const userId = getCurrentUserId()
   if (!userId) throw new Error(t('postProcessingQueueNotSignedIn'))
   if (jobs.transcriptIds.length === 0) return []

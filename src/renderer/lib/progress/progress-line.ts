@@ -2,6 +2,7 @@ import { formatDurationSec } from '@renderer/lib/dates'
 import { getT } from '@renderer/lib/i18n'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { estimateTranscriptionEta, type ProgressSample } from './estimate'
+import { progressWords } from './words'
 
 interface Progress {
   label: string
@@ -12,7 +13,7 @@ interface Progress {
 
 /** The remaining time once there is evidence for one, the elapsed time before that, a note when the beats stop. */
 export function describeTranscriptionProgress({ label, percent, samples, now }: Progress): string {
-  const { t } = getT('desktop')
+  const { t } = getT(progressWords)
   const hasPercent = typeof percent === 'number' && Number.isFinite(percent)
   const head = hasPercent ? t('activityStagePercent', { label, percent: Math.round(percent) }) : label
   const eta = estimateTranscriptionEta(samples, now)
@@ -27,7 +28,7 @@ export function joinLine(...parts: (string | false | null | undefined)[]): strin
 
 /** The longer the wait, the coarser the figure, so that the line does not flicker between near guesses. */
 export function formatTimeRemaining(ms: number): string {
-  const { t } = getT('desktop')
+  const { t } = getT(progressWords)
   if (ms < 45 * SECOND) return t('activityTxEtaUnderMinute')
   const total = ms / MINUTE
   if (total < 10) return t('activityTxEtaMinutes', { minutes: Math.round(total) })
@@ -40,7 +41,7 @@ export function formatTimeRemaining(ms: number): string {
 
 /** Rounded down: it never overstates the wait. */
 export function formatNoProgress(ms: number): string {
-  const { t } = getT('desktop')
+  const { t } = getT(progressWords)
   if (ms < MINUTE) return t('activityNoProgressSeconds', { seconds: Math.max(1, Math.floor(ms / SECOND)) })
   return t('activityNoProgressMinutes', { minutes: Math.floor(ms / MINUTE) })
 }

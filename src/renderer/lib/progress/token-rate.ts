@@ -2,6 +2,7 @@
 
 import { getT } from '@renderer/lib/i18n'
 import { SECOND } from '@shared/time/durations'
+import { progressWords } from './words'
 
 export const MAX_TOKEN_SAMPLES = 60
 
@@ -37,7 +38,7 @@ export function tokensPerSecond(samples: readonly TokenSample[], now: number): n
 }
 
 export function formatTokenRate(rate: number): string {
-  const { t, locale } = getT('desktop')
+  const { t, locale } = getT(progressWords)
   const digits = rate > 0 && rate < 10 ? 1 : 0
   const shown = Math.max(0, rate).toLocaleString(locale, {
     minimumFractionDigits: digits,

@@ -3,6 +3,7 @@
 import { desktop } from '@renderer/lib/desktop'
 import { getT, type MessageKey } from '@renderer/lib/i18n'
 import { errorMessage } from '@shared/errors'
+import { syncWords } from './words'
 
 export type CloudSyncOutcome =
   { kind: 'local-only' | 'synced' | 'pending' | 'unknown' } | { kind: 'failed'; errorText: string | null }
@@ -14,7 +15,7 @@ export interface SyncFailureExplanation {
   retriesAutomatically: boolean
 }
 
-const FAILURE_PATTERNS: { pattern: RegExp; key: MessageKey<'desktop'>; code: string; retries?: true }[] = [
+const FAILURE_PATTERNS: { pattern: RegExp; key: MessageKey<typeof syncWords>; code: string; retries?: true }[] = [
   {
     pattern: /network|fetch failed|ECONN|ENOTFOUND|ETIMEDOUT/i,
     key: 'localToastWhyNetwork',
@@ -42,7 +43,7 @@ export async function readCloudSyncOutcome(jobId: string, isOptedOut: boolean): 
 }
 
 export function explainSyncFailure(errorText: string | null): SyncFailureExplanation {
-  const { t } = getT('desktop')
+  const { t } = getT(syncWords)
   const text = errorText ?? ''
   const known = FAILURE_PATTERNS.find(({ pattern }) => pattern.test(text))
   if (known) return { plain: t(known.key), code: known.code, retriesAutomatically: known.retries ?? false }

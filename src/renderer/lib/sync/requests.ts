@@ -4,10 +4,11 @@ import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { errorMessage } from '@shared/errors'
+import { syncWords } from './words'
 
 /** True when the sync was stopped before anything was sent. */
 export async function requestStopCloudSync(stagingId: string): Promise<boolean> {
-  const { t } = getT('desktop')
+  const { t } = getT(syncWords)
   try {
     const reply = await desktop.offline.queue.stopCloudSync(stagingId)
     if (reply.ok) return true
@@ -23,7 +24,7 @@ export async function requestStopCloudSync(stagingId: string): Promise<boolean> 
 const QUIET_REFUSALS = ['FLUSH_TIMED_OUT', 'ALREADY_SYNCING', 'STOPPED']
 
 export async function retryCloudSync(stagingId: string, name: string | null): Promise<void> {
-  const { t } = getT('desktop')
+  const { t } = getT(syncWords)
   try {
     const reply = await desktop.offline.queue.syncToCloudNow(stagingId, name)
     if (reply.ok || QUIET_REFUSALS.includes(reply.code)) return
@@ -36,7 +37,7 @@ export async function retryCloudSync(stagingId: string, name: string | null): Pr
 }
 
 function tellRejection(title: string, error: unknown): void {
-  const { t } = getT('desktop')
+  const { t } = getT(syncWords)
   if (isUnserved(error)) notify('error', t('txCloudUnavailable'), { body: t('txCloudUnavailableBody') })
   else notify('error', title, { body: errorMessage(error) })
 }

@@ -1,5 +1,6 @@
 import type { CloudSyncTransfer } from '@bridge/namespaces/offline/sync'
 import { getT } from '@renderer/lib/i18n'
+import { syncWords } from './words'
 
 const KB = 1024
 const MB = 1024 * KB
@@ -14,7 +15,7 @@ export function cloudSyncPercent({ status, phase, compressPercent = 0, sentBytes
 }
 
 export function formatTransferBytes(bytes: number): string {
-  const { t, locale } = getT('desktop')
+  const { t, locale } = getT(syncWords)
   const [unit, size, digits] =
     bytes >= GB ? ['GB', bytes / GB, 1] : bytes >= MB ? ['MB', bytes / MB, 0] : ['KB', bytes / KB, 0]
   const shown = size.toLocaleString(locale, { minimumFractionDigits: digits, maximumFractionDigits: digits })

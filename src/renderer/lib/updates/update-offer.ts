@@ -4,6 +4,7 @@ import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { useSubscription } from '@renderer/lib/use-subscription'
+import { updateWords } from './words'
 
 const UPDATE_AFTER_MEETING_TOAST_ID = 'update-after-meeting'
 
@@ -13,7 +14,7 @@ export function useUpdateAfterMeetingOffer(): void {
 }
 
 export function showUpdateAfterMeetingOffer(version: string): void {
-  const { t } = getT('desktop')
+  const { t } = getT(updateWords)
   const { restartAfterMeeting, laterAfterMeeting } = desktop.update
   notify('info', t('updateAfterMeetingTitle', { version }), {
     id: UPDATE_AFTER_MEETING_TOAST_ID,

@@ -1,13 +1,14 @@
 import { isNetworkError } from '@renderer/lib/errors/classify'
 import { extractMessage } from '@renderer/lib/errors/friendly'
 import { getT } from '@renderer/lib/i18n'
+import { uploadWords } from './words'
 
 const FILES_GONE_PATTERNS = /ENOENT|no such file|files? (\w+ )?(not found|missing|gone|moved)|no longer exists?/i
 const OFFLINE_PATTERNS = /offline|fetch failed|unreachable/i
 
 /** A plain sentence, and the raw text for whoever wants to know more. */
 export function describeUploadError(error: unknown): { message: string; detail: string | null } {
-  const { t } = getT('desktop')
+  const { t } = getT(uploadWords)
   const text = extractMessage(error)
   const detail = text || null
   if (FILES_GONE_PATTERNS.test(text)) return { message: t('uploadErrorFilesGone'), detail }

@@ -2,9 +2,10 @@ import { ComingPage } from '@renderer/components/page/ComingPage'
 import { useCollections } from '@renderer/lib/collections/queries'
 import { useT } from '@renderer/lib/i18n'
 import { useParams } from 'react-router'
+import { collectionsWords } from './words'
 
 export default function CollectionPage() {
-  const { t } = useT('desktop')
+  const { t } = useT(collectionsWords)
   const { id } = useParams()
   const collection = useCollections().find((each) => each.id === id)
   return (

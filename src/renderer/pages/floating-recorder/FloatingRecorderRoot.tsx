@@ -1,8 +1,9 @@
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { useT } from '@renderer/lib/i18n'
+import { floatingRecorderWords } from './words'
 
 export default function FloatingRecorderRoot() {
-  const { t } = useT('desktop')
+  const { t } = useT(floatingRecorderWords)
   return (
     <main
       data-window-drag

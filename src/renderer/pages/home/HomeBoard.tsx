@@ -11,12 +11,13 @@ import { Link } from 'react-router'
 import { OnItsWay } from './OnItsWay'
 import { Voices } from './Voices'
 import { Ways } from './Ways'
+import { homeWords } from './words'
 
 /** Keeps the line's room while there is nothing to say in it yet. */
 const NO_BREAK_SPACE = '\u00a0'
 
 export default function HomeBoard() {
-  const { t } = useT('desktop')
+  const { t } = useT(homeWords)
   const firstName = useMyName()?.split(/\s+/)[0]
   const count = useTranscripts().data?.length
 

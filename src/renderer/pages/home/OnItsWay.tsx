@@ -2,6 +2,7 @@ import { Card } from '@renderer/components/ui/Card'
 import { useT } from '@renderer/lib/i18n'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { Link } from 'react-router'
+import { homeWords } from './words'
 
 const COMING = [
   { ...PLACES.record, href: '/record?tab=meeting', line: 'homeComingRecord' },
@@ -14,7 +15,7 @@ const COMING = [
 
 /** What later versions bring, each with the way to the page that will hold it. */
 export function OnItsWay() {
-  const { t } = useT('desktop')
+  const { t } = useT(homeWords)
   return (
     <Card className="col-span-full">
       <h2 className="mb-2 font-strong text-head">{t('homeComing')}</h2>

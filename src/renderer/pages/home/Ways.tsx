@@ -5,13 +5,14 @@ import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
 import { ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { homeWords } from './words'
 
 const WAY_CLASSES =
   'surface-2 flex flex-1 items-center gap-3.5 rounded-card px-4 py-3 text-start shadow-elev2 inset-ring inset-ring-edge-2 transition hover:inset-ring-line2 @4xl/page:gap-5 @4xl/page:px-5.5'
 
 /** Three things that a newcomer can do at once. */
 export function Ways() {
-  const { t } = useT('desktop')
+  const { t } = useT(homeWords)
   const open = useFramePanels((panels) => panels.open)
   return (
     <div className="flex flex-col gap-3">

@@ -10,6 +10,7 @@ import {
 } from '@renderer/lib/appearance'
 import { LOOK_NAMES } from '@renderer/lib/appearance/look-names'
 import { useThemeStore } from '@renderer/lib/appearance/theme-store'
+import { lookWords } from '@renderer/lib/appearance/words'
 import { previewUiLanguage, useEffectiveUiLanguage, useT } from '@renderer/lib/i18n'
 import { enableTestLanguages } from '@renderer/lib/i18n/test-languages/switch'
 import { useEffect, useState } from 'react'
@@ -20,10 +21,11 @@ import { StatusSamples } from './samples/StatusSamples'
 import { SurfaceSamples } from './samples/SurfaceSamples'
 import { TextSamples } from './samples/TextSamples'
 import { WaitingSamples } from './samples/WaitingSamples'
+import { kitPageWords } from './words'
 
 /** Every control in every state. The look and the language chosen here end with the page and are stored nowhere. */
 export default function KitPage() {
-  const { t } = useT('kitPage')
+  const { t } = useT(kitPageWords)
   return (
     <div className="@container flex h-full min-h-0 flex-1 flex-col">
       <header className="flex flex-wrap items-center gap-3 px-gutter py-5">
@@ -47,7 +49,7 @@ export default function KitPage() {
 }
 
 function LookSwitch() {
-  const { t } = useT('settings')
+  const { t } = useT(lookWords)
   const theme = useThemeStore(({ resolvedTheme }) => resolvedTheme)
   const [look, setLook] = useState<Look>(() => currentLook() ?? lookFor(DEFAULT_LOOKS, theme))
 
@@ -71,7 +73,7 @@ function LookSwitch() {
 }
 
 function LanguageSwitch() {
-  const { t } = useT('kitPage')
+  const { t } = useT(kitPageWords)
   const language = useEffectiveUiLanguage()
   useEffect(() => () => previewUiLanguage(null), [])
 

@@ -4,6 +4,7 @@ import { isAwaitingTranscript, useSessions } from '@renderer/lib/library/session
 import { PLACES } from '@renderer/lib/navigation/places'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { isLocal, type ListView } from './views'
+import { libraryPageWords } from './words'
 
 interface CountLineProps {
   view: ListView
@@ -13,7 +14,7 @@ interface CountLineProps {
 
 /** How many recordings the view holds. Like the sidebar it counts the finished ones, and names the others apart. */
 export function CountLine({ view, recordings, isProvisional }: CountLineProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(libraryPageWords)
   const sessions = useSessions().data ?? []
   const inCloud = recordings.filter((recording) => !isLocal(recording))
   const local = recordings.length - inCloud.length

@@ -7,6 +7,7 @@ import { notify } from '@renderer/lib/notify'
 import { errorCode } from '@shared/errors'
 import { useState } from 'react'
 import { isLocal } from './views'
+import { libraryPageWords } from './words'
 
 interface DeleteQuestionProps {
   /** Null while nothing is asked. */
@@ -18,7 +19,7 @@ interface DeleteQuestionProps {
 }
 
 export function DeleteQuestion({ recording, onDeleted, onClose, onClosed }: DeleteQuestionProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(libraryPageWords)
   const { mutateAsync: deleteRecording } = useDeleteTranscript()
   // The dialog keeps its words while it fades out.
   const [shown, setShown] = useState(recording)

@@ -3,9 +3,10 @@ import { useT } from '@renderer/lib/i18n'
 import { useSearchParams } from 'react-router'
 import { LibraryView } from './LibraryView'
 import { viewNamed } from './views'
+import { libraryPageWords } from './words'
 
 export default function LibraryPage() {
-  const { t } = useT('desktop')
+  const { t } = useT(libraryPageWords)
   const [query] = useSearchParams()
   const view = viewNamed(query.get('in') ?? '')
   if ('coming' in view) {

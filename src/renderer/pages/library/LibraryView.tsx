@@ -3,7 +3,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
-import { useT } from '@renderer/lib/i18n'
+import { commonWords, useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { CloudOff } from 'lucide-react'
@@ -13,12 +13,13 @@ import { CountLine } from './CountLine'
 import { RecordingList } from './RecordingList'
 import { RowPlaceholders } from './RowPlaceholders'
 import type { ListView } from './views'
+import { libraryPageWords } from './words'
 
 const CENTRED = 'my-auto pb-[12%]'
 
 export function LibraryView({ view }: { view: ListView }) {
-  const { t } = useT('desktop')
-  const common = useT('common')
+  const { t } = useT(libraryPageWords)
+  const common = useT(commonWords)
   const { data, error, isFetching, dataUpdatedAt, refetch } = useTranscripts()
   const recordings = useMemo(() => data?.filter(view.includes) ?? [], [data, view])
   // Until the cloud has answered this page, there may be more than what was kept from last time.

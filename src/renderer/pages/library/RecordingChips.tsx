@@ -4,6 +4,7 @@ import { type CollectionSwatch, collectionSwatch, SWATCH_CLASS } from '@renderer
 import { useT } from '@renderer/lib/i18n'
 import type { Transcript } from '@renderer/lib/library/entries'
 import { Laptop } from 'lucide-react'
+import { libraryPageWords } from './words'
 
 const CHIP_CLASSES = 'flex h-6 max-w-40 shrink-0 items-center gap-1.5 rounded-chip px-2 text-small'
 const MOST_COLLECTIONS = 2
@@ -19,7 +20,7 @@ const TINT_CLASS: Record<CollectionSwatch, string> = {
 
 /** Its collections, and where it lives when that is special. */
 export function RecordingChips({ recording: { projects, isDesktopOnly, syncTransient } }: { recording: Transcript }) {
-  const { t } = useT('desktop')
+  const { t } = useT(libraryPageWords)
   return (
     <span className="flex gap-1.5 empty:hidden">
       {projects?.slice(0, MOST_COLLECTIONS).map((collection) => (

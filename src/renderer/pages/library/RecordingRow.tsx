@@ -10,6 +10,7 @@ import { Link } from 'react-router'
 import type { RecordingLine } from './lines'
 import { RecordingChips } from './RecordingChips'
 import { isLocal, sourceOf } from './views'
+import { libraryPageWords } from './words'
 
 const FIGURE_CLASSES = 'shrink-0 truncate text-end text-small text-tx2 tabular-nums'
 
@@ -25,7 +26,7 @@ interface RecordingRowProps {
 }
 
 export const RecordingRow = memo(function RecordingRow({ line, isActive, onActivate, onDelete }: RecordingRowProps) {
-  const { t, locale } = useT('desktop')
+  const { t, locale } = useT(libraryPageWords)
   const { recording, period, date } = line
   const name = recording.fileName.trim().slice(0, MOST_CHARACTERS) || t('libraryUntitled')
   const note = noteOf(recording, t)
@@ -76,7 +77,7 @@ export const RecordingRow = memo(function RecordingRow({ line, isActive, onActiv
   )
 })
 
-function noteOf(recording: Transcript, t: Translator<'desktop'>['t']): string | null {
+function noteOf(recording: Transcript, t: Translator<typeof libraryPageWords>['t']): string | null {
   const { status, oneLinerSummary, isDesktopOnly } = recording
   if (status === 'failed') return t(isLocal(recording) ? 'libraryNotSynced' : 'libraryNotTranscribed')
   if (status === 'pending' || status === 'transcribing') return t('libraryBeingTranscribed')

@@ -1,10 +1,12 @@
 /** The views of the library that the sidebar leads to, by the `in` of the address. */
+
 import type { MessageKey } from '@renderer/lib/i18n'
 import { localSourceTypeForSurface, type Transcript } from '@renderer/lib/library/entries'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import type { libraryPageWords } from './words'
 
-type Key = MessageKey<'desktop'>
+type Key = MessageKey<typeof libraryPageWords>
 
 export interface ListView {
   title: Key

@@ -1,7 +1,8 @@
 import { useT } from '@renderer/lib/i18n'
+import { liveCaptionsWords } from './words'
 
 export default function LiveCaptionsRoot() {
-  const { t } = useT('desktop')
+  const { t } = useT(liveCaptionsWords)
   return (
     <main
       data-window-drag

@@ -5,7 +5,7 @@ import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { formatDate, formatDurationSec } from '@renderer/lib/dates'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { statusOf } from '@renderer/lib/errors/friendly'
-import { useT } from '@renderer/lib/i18n'
+import { commonWords, useT } from '@renderer/lib/i18n'
 import { useTranscript } from '@renderer/lib/library/detail'
 import { isLocalTranscriptNotFound } from '@renderer/lib/library/local-detail'
 import { useTranscripts } from '@renderer/lib/library/queries'
@@ -14,9 +14,10 @@ import { joinLine } from '@renderer/lib/progress/progress-line'
 import { localIdOf } from '@shared/recordings/ids'
 import { Link, useParams } from 'react-router'
 import { TranscriptText } from './TranscriptText'
+import { readerWords } from './words'
 
 export default function TranscriptDetailPage() {
-  const { t, locale } = useT('desktop')
+  const { t, locale } = useT(readerWords)
   const { stagingId = '', id = localIdOf(stagingId) } = useParams()
   const { data: detail, error, failureReason, refetch } = useTranscript(id)
   const listed = useTranscripts().data?.find((each) => each.id === id)
@@ -48,8 +49,8 @@ function isNotFound(error: unknown): boolean {
 }
 
 function Failure({ error, onRetry }: { error: Error; onRetry(): void }) {
-  const { t } = useT('desktop')
-  const common = useT('common')
+  const { t } = useT(readerWords)
+  const common = useT(commonWords)
   if (!isNotFound(error)) {
     const action = <Button onClick={onRetry}>{common.t('tryAgain')}</Button>
     return (
@@ -78,7 +79,7 @@ function Failure({ error, onRetry }: { error: Error; onRetry(): void }) {
 }
 
 function Placeholder() {
-  const { t } = useT('common')
+  const { t } = useT(commonWords)
   return (
     <div role="status" aria-label={t('loading')} className="flex max-w-195 flex-col gap-3.5 ps-16 pt-3">
       <Skeleton className="w-24" />

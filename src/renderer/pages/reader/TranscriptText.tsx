@@ -2,10 +2,11 @@ import { formatDurationSec } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { SECOND } from '@shared/time/durations'
+import { readerWords } from './words'
 
 /** What was said, with the time in the margin and a name wherever the voice changes. */
 export function TranscriptText({ detail: { segments, speakers, fullText } }: { detail: TranscriptDetail }) {
-  const { t } = useT('desktop')
+  const { t } = useT(readerWords)
   const nameOf = (label: string) =>
     speakers.find((speaker) => speaker.label === label)?.displayName ?? t('readerSpeaker', { label })
 

@@ -4,11 +4,12 @@ import { useHandOver } from '@renderer/lib/hand-over'
 import { useT } from '@renderer/lib/i18n'
 import { RECORD_TABS, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useMeetingScreenStore } from '@renderer/lib/screen/meeting-screen'
+import { recordWords } from './words'
 
 const WORDS = { meeting: 'comingRecordMeeting', live: 'comingRecordLive', screen: 'comingRecordScreen' } as const
 
 export default function RecordPage() {
-  const { t } = useT('desktop')
+  const { t } = useT(recordWords)
   const { view, activeTab, requestFocus } = useRecordHubStore()
   const isWithScreen = useMeetingScreenStore((screen) => screen.enabled)
   const tab = view === 'active' ? activeTab : 'meeting'

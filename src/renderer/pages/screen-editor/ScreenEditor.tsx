@@ -1,8 +1,9 @@
 import { ComingPage } from '@renderer/components/page/ComingPage'
 import { useT } from '@renderer/lib/i18n'
+import { screenEditorWords } from './words'
 
 export default function ScreenEditor() {
-  const { t } = useT('desktop')
+  const { t } = useT(screenEditorWords)
   return (
     <ComingPage
       title={t('comingScreenEditor')}

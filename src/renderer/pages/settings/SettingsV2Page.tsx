@@ -5,9 +5,10 @@ import { useT } from '@renderer/lib/i18n'
 import { Tabs } from 'radix-ui'
 import { useSearchParams } from 'react-router'
 import { findSection, SETTINGS_SECTIONS, type SettingsSection } from './sections'
+import { settingsWords } from './words'
 
 export default function SettingsV2Page() {
-  const { t } = useT('settings')
+  const { t } = useT(settingsWords)
   const [query, setQuery] = useSearchParams()
   const section = findSection(query.get('section'))
 
@@ -54,7 +55,7 @@ export default function SettingsV2Page() {
 }
 
 function SectionContent({ section }: { section: SettingsSection }) {
-  const { t } = useT('settings')
+  const { t } = useT(settingsWords)
   if ('Content' in section) return <section.Content />
   return (
     <Card>

@@ -2,14 +2,15 @@ import type { MessageKey } from '@renderer/lib/i18n'
 import type { ComponentType } from 'react'
 import { AboutSection } from './about/AboutSection'
 import { GeneralSection } from './general/GeneralSection'
+import type { settingsWords } from './words'
 
 export type SettingsSection = {
   /** The value of `?section=` that opens it. */
   id: string
   /** Further values that links use for it. */
   aliases?: string[]
-  name: MessageKey<'settings'>
-} & ({ Content: ComponentType } | { coming: MessageKey<'settings'> })
+  name: MessageKey<typeof settingsWords>
+} & ({ Content: ComponentType } | { coming: MessageKey<typeof settingsWords> })
 
 const GENERAL: SettingsSection = { id: 'general', name: 'general', Content: GeneralSection }
 

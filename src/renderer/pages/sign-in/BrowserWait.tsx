@@ -4,6 +4,7 @@ import { PROVIDER_NAMES } from '@renderer/lib/account/browser-sign-in'
 import { useT } from '@renderer/lib/i18n'
 import type { SignInProvider } from '@shared/cloud/sign-in'
 import { View } from './View'
+import { signInWords } from './words'
 
 interface BrowserWaitProps {
   provider: SignInProvider
@@ -12,7 +13,7 @@ interface BrowserWaitProps {
 }
 
 export function BrowserWait({ provider, onOpenAgain, onCancel }: BrowserWaitProps) {
-  const { t } = useT('login')
+  const { t } = useT(signInWords)
   return (
     <View
       mark={<LogoBars size="lg" state="talking" className="self-start" />}

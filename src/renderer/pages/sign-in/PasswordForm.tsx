@@ -3,12 +3,14 @@ import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Label } from '@renderer/components/ui/Label'
 import { Spinner } from '@renderer/components/ui/Spinner'
+import { errorWords } from '@renderer/lib/errors/words'
 import { useT } from '@renderer/lib/i18n'
 import { Eye, EyeOff } from 'lucide-react'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { emailProblem } from './email-problem'
 import { Field } from './Field'
 import type { PasswordSignIn } from './use-password-sign-in'
+import { signInWords } from './words'
 
 interface PasswordFormProps {
   form: PasswordSignIn
@@ -18,8 +20,8 @@ interface PasswordFormProps {
 }
 
 export function PasswordForm({ form, isBusy, onSubmit, onForgotPassword }: PasswordFormProps) {
-  const { t } = useT('login')
-  const errors = useT('errors')
+  const { t } = useT(signInWords)
+  const errors = useT(errorWords)
   const { email, password, rememberMe } = form.credentials
   const [showsPassword, setShowsPassword] = useState(false)
   const [wasSubmitted, setSubmitted] = useState(false)

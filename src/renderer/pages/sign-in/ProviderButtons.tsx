@@ -2,6 +2,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { PROVIDER_NAMES } from '@renderer/lib/account/browser-sign-in'
 import { useT } from '@renderer/lib/i18n'
 import { SIGN_IN_PROVIDERS, type SignInProvider } from '@shared/cloud/sign-in'
+import { signInWords } from './words'
 
 const MARKS: Record<SignInProvider, string> = {
   google:
@@ -17,7 +18,7 @@ interface ProviderButtonsProps {
 }
 
 export function ProviderButtons({ disabled, onChoose }: ProviderButtonsProps) {
-  const { t } = useT('login')
+  const { t } = useT(signInWords)
   return (
     <div className="grid grid-cols-3 gap-2">
       {SIGN_IN_PROVIDERS.map((provider) => (

@@ -8,9 +8,10 @@ import { emailProblem } from './email-problem'
 import { Field } from './Field'
 import { MailboxNote } from './MailboxNote'
 import { View } from './View'
+import { passwordResetWords, signInWords } from './words'
 
 export function ResetPassword({ typedEmail, onBack }: { typedEmail: string; onBack: () => void }) {
-  const { t } = useT('login')
+  const { t } = useT(signInWords)
   const [email, setEmail] = useState(typedEmail)
   const [stage, setStage] = useState<'typing' | 'sending' | 'sent'>('typing')
   const [error, setError] = useState<string | null>(null)
@@ -25,7 +26,7 @@ export function ResetPassword({ typedEmail, onBack }: { typedEmail: string; onBa
       await resetPassword(email.trim())
       setStage('sent')
     } catch (failure) {
-      setError(authFailureMessage(failure, getT('desktop').t('signInResetFailed')))
+      setError(authFailureMessage(failure, getT(passwordResetWords).t('signInResetFailed')))
       setStage('typing')
     }
   }

@@ -2,6 +2,7 @@ import { cn } from '@renderer/components/ui/cn'
 import { useT } from '@renderer/lib/i18n'
 import { Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { signInWords } from './words'
 
 const FIRST = 'text-voice-4'
 const SECOND = 'text-voice-1'
@@ -24,7 +25,7 @@ const BARS = [
 
 /** The product showing itself beside the form: voices, their words, what came of them. */
 export function SampleMeeting() {
-  const { t } = useT('login')
+  const { t } = useT(signInWords)
   return (
     <div
       aria-hidden

@@ -3,12 +3,14 @@ import { Button } from '@renderer/components/ui/Button'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { launchValues } from '@renderer/lib/desktop'
-import { slot, useT, withNodes } from '@renderer/lib/i18n'
+import { errorWords } from '@renderer/lib/errors/words'
+import { commonWords, slot, useT, withNodes } from '@renderer/lib/i18n'
 import { SIGN_UP_PATH, type SignInProvider } from '@shared/cloud/sign-in'
 import { PasswordForm } from './PasswordForm'
 import { ProviderButtons } from './ProviderButtons'
 import type { PasswordSignIn } from './use-password-sign-in'
 import { View } from './View'
+import { signInWords } from './words'
 
 const WEB_SIGNUP_URL = launchValues.cloud.webUrl + SIGN_UP_PATH
 
@@ -22,7 +24,7 @@ interface SignInChoicesProps {
 }
 
 export function SignInChoices({ form, lastProvider, onProvider, onSubmit, onForgotPassword }: SignInChoicesProps) {
-  const { t } = useT('login')
+  const { t } = useT(signInWords)
   const isLoading = useAuthStore((state) => state.isLoading)
   const link = (
     <Button asChild variant="link">
@@ -48,8 +50,8 @@ export function SignInChoices({ form, lastProvider, onProvider, onSubmit, onForg
 
 /** At most one at a time, the most pressing. */
 function Notice({ onTryAgain }: { onTryAgain?: () => void }) {
-  const common = useT('common')
-  const errors = useT('errors')
+  const common = useT(commonWords)
+  const errors = useT(errorWords)
   const { error, wasRefused } = useAuthStore()
   if (error) {
     const action = onTryAgain && { label: common.t('tryAgain'), onClick: onTryAgain }

@@ -8,6 +8,7 @@ import { useState } from 'react'
 import { MailboxNote } from './MailboxNote'
 import { useCountdown } from './use-countdown'
 import { View } from './View'
+import { signInWords } from './words'
 
 interface UnconfirmedEmailNoticeProps {
   email: string
@@ -18,7 +19,7 @@ interface UnconfirmedEmailNoticeProps {
 }
 
 export function UnconfirmedEmailNotice({ email, onRetrySignIn, retrying, onBack }: UnconfirmedEmailNoticeProps) {
-  const { t } = useT('login')
+  const { t } = useT(signInWords)
   const [isSending, setSending] = useState(false)
   const [outcome, setOutcome] = useState<'checkEmailResent' | 'checkEmailResendFailed' | 'unconfirmedStill'>()
   const [secondsLeft, startCooldown] = useCountdown()

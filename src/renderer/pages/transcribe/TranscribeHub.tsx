@@ -7,11 +7,12 @@ import { TRANSCRIBE_TABS, useTranscribeHubStore } from '@renderer/lib/navigation
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { FileAudio } from 'lucide-react'
 import { useState } from 'react'
+import { transcribeWords } from './words'
 
 const WORDS = { upload: 'comingUpload', social: 'comingLink', cloud: 'comingCloud' } as const
 
 export default function TranscribeHub() {
-  const { t } = useT('desktop')
+  const { t } = useT(transcribeWords)
   const { activeTab, requestFocus } = useTranscribeHubStore()
   const [files, setFiles] = useState<File[]>([])
 
@@ -35,7 +36,7 @@ export default function TranscribeHub() {
 }
 
 function DroppedFiles({ files }: { files: File[] }) {
-  const { t } = useT('desktop')
+  const { t } = useT(transcribeWords)
   const names = [...new Set(files.map(({ name }) => name))]
   return (
     <div role="status" className="w-full max-w-115 rounded-row bg-muted px-4 py-3">

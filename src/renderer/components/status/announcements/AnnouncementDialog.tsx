@@ -10,10 +10,11 @@ import {
   DialogTitle,
 } from '@renderer/components/ui/Dialog'
 import { useT } from '@renderer/lib/i18n'
+import { statusWords } from '../words'
 import { type AnnouncementProps, lookOf } from './categories'
 
 export default function AnnouncementDialog({ announcement, onDismiss }: AnnouncementProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   const { Icon, fillClasses, iconClasses } = lookOf(announcement)
   return (
     <Dialog open onOpenChange={onDismiss}>

@@ -6,6 +6,7 @@ import { useT } from '@renderer/lib/i18n'
 import { SECOND } from '@shared/time/durations'
 import { X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { statusWords } from '../words'
 import { type AnnouncementProps, lookOf } from './categories'
 
 /** Above this many characters, or with several lines, the text is folded to its first line. */
@@ -15,7 +16,7 @@ const LONG_TEXT = 160
 const SHOWN_ONCE_SECONDS = 12
 
 export default function AnnouncementStrip({ announcement, onDismiss }: AnnouncementProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   const { Icon, fillClasses, iconClasses } = lookOf(announcement)
   const [isExpanded, setIsExpanded] = useState(false)
   const isLong = announcement.content.length > LONG_TEXT || announcement.content.trim().includes('\n')

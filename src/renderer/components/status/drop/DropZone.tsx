@@ -1,9 +1,10 @@
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { useT } from '@renderer/lib/i18n'
+import { statusWords } from '../words'
 import { useGlobalDragDrop } from './use-global-drag-drop'
 
 export function DropZone() {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   if (!useGlobalDragDrop()) return null
   return (
     <div className="pointer-events-none fixed inset-0 z-drop animate-fade-in bg-bg/85 p-4 backdrop-blur-lg">

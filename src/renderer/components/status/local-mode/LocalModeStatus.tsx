@@ -6,6 +6,7 @@ import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useState } from 'react'
 import { useLocation } from 'react-router'
 import { SidebarPill } from '../SidebarPill'
+import { statusWords } from '../words'
 import { LocalWorkList } from './LocalWorkList'
 import { localModeLine } from './local-mode-line'
 import { isOnRecordingPage, localWorkRecordingHref } from './local-work-recording'
@@ -22,7 +23,7 @@ function ShownStatus() {
 }
 
 function Readiness() {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   const goTo = useGoTo()
   const line = localModeLine(useLocalModeFacts())
   const pill = { 'data-local-mode-status': line.kind, onClick: () => goTo('/settings?section=offline') }
@@ -42,7 +43,7 @@ function Readiness() {
 }
 
 function Working({ work }: { work: LocalWork }) {
-  const { t, number } = useT('desktop')
+  const { t, number } = useT(statusWords)
   const goTo = useGoTo()
   const { pathname } = useLocation()
   const [isOpen, setIsOpen] = useState(false)

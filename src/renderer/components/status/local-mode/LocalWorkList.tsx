@@ -5,6 +5,7 @@ import { useT } from '@renderer/lib/i18n'
 import { useNow } from '@renderer/lib/use-now'
 import { SECOND } from '@shared/time/durations'
 import { AudioLines, Clock, Sparkles, X } from 'lucide-react'
+import { statusWords } from '../words'
 import { localWorkEstimate, localWorkProgress } from './local-work-time'
 import type { LocalWork } from './use-local-work'
 
@@ -14,7 +15,7 @@ interface LocalWorkListProps {
 }
 
 export function LocalWorkList({ work, onOpen }: LocalWorkListProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   const now = useNow(SECOND)
 
   return (
@@ -47,7 +48,7 @@ interface JobRowProps {
 }
 
 function JobRow({ job, now, isCancelling, onCancel, onOpen }: JobRowProps) {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   const task = t('localWorkTask', { task: job.task })
   const name = job.subject ? t('localWorkJobName', { task, subject: job.subject }) : task
   const openLabel = t('localWorkOpenRecording', { name: job.subject ?? name })

@@ -8,10 +8,11 @@ import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { X } from 'lucide-react'
 import { useState } from 'react'
 import { SidebarPill } from '../SidebarPill'
+import { statusWords } from '../words'
 
 /** One line for the whole post-processing queue: the job that matters most, and how many others there are. */
 export function PostProcessingPill() {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   const goTo = useGoTo()
   const [dismissedIds, setDismissedIds] = useState<readonly string[]>([])
   const jobs = usePostProcessingStore((queue) => queue.items).filter((job) => !dismissedIds.includes(job.queueItemId))

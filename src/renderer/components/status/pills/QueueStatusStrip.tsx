@@ -5,12 +5,13 @@ import { TRANSCRIBE_TABS, type TranscribeTab, useTranscribeHubStore } from '@ren
 import { PLACES } from '@renderer/lib/navigation/places'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { SidebarPill } from '../SidebarPill'
+import { statusWords } from '../words'
 
 type HubJob = TranscriptionJob & { sourcePanel: TranscribeTab }
 
 /** The freshest of the transcriptions that were started in the transcribe hub, and the way back to its tab. */
 export function QueueStatusStrip() {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   const goTo = useGoTo()
   const jobs = Object.values(useQueueStatusStore((queue) => queue.jobs)).filter(isHubJob)
   const job = jobs.toSorted((a, b) => a.updatedAt - b.updatedAt).at(-1)

@@ -3,10 +3,11 @@ import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useRecordingState } from '@renderer/lib/recording/use-recording-state'
 import { SidebarPill } from '../SidebarPill'
+import { statusWords } from '../words'
 
 /** Leads back to the running recording. It never starts one. */
 export function RecordingPill() {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   const goTo = useGoTo()
   const { kind, paused } = useRecordingState()
   if (kind === 'none') return null

@@ -7,10 +7,11 @@ import { useUploadStore } from '@renderer/lib/upload/store'
 import { useNow } from '@renderer/lib/use-now'
 import { HOUR, MINUTE } from '@shared/time/durations'
 import { SidebarPill } from '../SidebarPill'
+import { statusWords } from '../words'
 
 /** How the page's uploads stand, in one line. */
 export function SyncIndicator() {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   const goTo = useGoTo()
   const { isOnline } = useNetworkState()
   const uploads = useUploadStore(({ queue }) => queue)
@@ -29,12 +30,12 @@ export function SyncIndicator() {
 }
 
 function Synced({ at }: { at: number }) {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   return <SidebarPill tone="ok" text={t('syncIndicatorSynced')} detail={formatTime(at, useNow(MINUTE))} />
 }
 
 export function formatTime(at: number, now = Date.now()): string {
-  const { t } = getT('desktop')
+  const { t } = getT(statusWords)
   const ageMs = now - at
   if (ageMs < MINUTE) return t('syncIndicatorJustNow')
   if (ageMs < HOUR) return t('syncIndicatorMinutesAgo', { minutes: Math.floor(ageMs / MINUTE) })

@@ -5,9 +5,10 @@ import { useT } from '@renderer/lib/i18n'
 import { useUpdateStore } from '@renderer/lib/updates/store'
 import { RotateCw, X } from 'lucide-react'
 import { SidebarPill } from '../SidebarPill'
+import { statusWords } from '../words'
 
 export function UpdateBannerPill() {
-  const { t } = useT('desktop')
+  const { t } = useT(statusWords)
   const update = useUpdateStore()
 
   switch (update.status) {

@@ -3,12 +3,13 @@ import { PLACES } from '@renderer/lib/navigation/places'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
+import { activityWords } from '../words'
 
 export function syncQueueRows({
   sync: { status, displayCount: count, updatedAt },
   actions,
 }: ActivityInput): ActivityItem[] {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   const row = { id: 'sync', kind: 'sync', updatedAt, onClick: () => actions.navigate(PLACES.local.href) } as const
   switch (status) {
     case 'idle':
@@ -30,7 +31,7 @@ export function syncQueueRows({
 
 export function bulkSyncRows({ bulkCloudSync: run, actions }: ActivityInput): ActivityItem[] {
   if (!run) return []
-  const { t, number } = getT('desktop')
+  const { t, number } = getT(activityWords)
   const control = (what: Parameters<typeof actions.bulkCloudSync>[0]) => () => actions.bulkCloudSync(what)
   const row = {
     id: `bulk-sync:${run.batchId}`,

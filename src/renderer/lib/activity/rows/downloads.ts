@@ -3,9 +3,10 @@ import { formatTransferBytes } from '@renderer/lib/sync/transfers'
 import { LOCAL_MODE_SETTINGS } from '../callbacks'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
+import { activityWords } from '../words'
 
 export function modelDownloadRows({ modelDownloads, actions }: ActivityInput): ActivityItem[] {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   return modelDownloads.map((download) => {
     const { modelId, updatedAt } = download
     const row = {
@@ -31,7 +32,7 @@ export function modelDownloadRows({ modelDownloads, actions }: ActivityInput): A
 }
 
 export function updateRows({ update, actions }: ActivityInput): ActivityItem[] {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   const row = {
     id: 'update',
     kind: 'update',

@@ -3,9 +3,10 @@ import type { PostProcessingItem } from '@renderer/lib/post-processing/store'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
 import { formatEta } from '../texts'
+import { activityWords } from '../words'
 
 export function postProcessingRows({ postProcessing, actions }: ActivityInput): ActivityItem[] {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   return postProcessing.map((job) => {
     const id = `post-processing:${job.queueItemId}`
     const row = {
@@ -33,7 +34,7 @@ export function postProcessingRows({ postProcessing, actions }: ActivityInput): 
 }
 
 function describeRun({ progressPct, etaRemainingSeconds: seconds }: PostProcessingItem): string {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   const percent = Math.round(progressPct)
   if (typeof seconds !== 'number') return t('activityApplying', { percent })
   return t('activityApplyingEta', { percent, eta: formatEta(seconds) })

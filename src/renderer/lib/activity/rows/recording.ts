@@ -4,12 +4,13 @@ import { PLACES } from '@renderer/lib/navigation/places'
 import { formatElapsed, joinLine } from '@renderer/lib/progress/progress-line'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
+import { activityWords } from '../words'
 
 const RECOVER_PAGE = '/recover'
 
 export function recordingRows({ recording, actions }: ActivityInput): ActivityItem[] {
   if (!recording) return []
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   const { kind, paused, durationSec } = recording
   const row = {
     id: `recording:${kind}`,
@@ -24,7 +25,7 @@ export function recordingRows({ recording, actions }: ActivityInput): ActivityIt
 }
 
 export function saveRows({ saves, actions, now }: ActivityInput): ActivityItem[] {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   return saves.map(({ phase, startedAt, updatedAt, ...save }) => {
     const id = `save:${save.id}:${startedAt}`
     const row = {
@@ -44,7 +45,7 @@ export function saveRows({ saves, actions, now }: ActivityInput): ActivityItem[]
 
 export function recoveryRows({ recovery: { count }, actions }: ActivityInput): ActivityItem[] {
   if (!count) return []
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   return [
     {
       id: 'recovery',

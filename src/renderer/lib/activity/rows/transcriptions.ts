@@ -7,6 +7,7 @@ import { MINUTE } from '@shared/time/durations'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
 import { describeEnrich, stageLabel } from '../texts'
+import { activityWords } from '../words'
 
 /** A slow computer takes long for few tokens, a fast one writes many in no time. Only both together are a runaway. */
 const RUNAWAY = { elapsedMs: 10 * MINUTE, tokens: 20_000 }
@@ -17,7 +18,7 @@ export function transcriptionRows({ transcriptionJobs, actions, now }: ActivityI
   return transcriptionJobs.map((job) => ({
     id: `transcription:${job.jobId}`,
     kind: 'transcription',
-    title: job.displayName || getT('desktop').t('activityLocalTranscription'),
+    title: job.displayName || getT(activityWords).t('activityLocalTranscription'),
     updatedAt: job.updatedAt,
     actions: job.status === 'cancelling' ? [] : [action('cancel', () => actions.cancelTranscription(job.jobId))],
     onClick: () => actions.openSourcePanel(job.sourcePanel),
@@ -26,7 +27,7 @@ export function transcriptionRows({ transcriptionJobs, actions, now }: ActivityI
 }
 
 function progressOf(job: TranscriptionJob, now: number): Progress {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   const { status, position, percent, samples, enrich } = job
   if (status === 'cancelling') return { status: 'active', stage: t('activityCancelling'), indeterminate: true }
   if (status === 'queued') {

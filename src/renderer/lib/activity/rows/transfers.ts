@@ -8,6 +8,7 @@ import type { ActivityInput } from '../input'
 import type { ActivityAction } from '../items'
 import { type ActivityItem, action } from '../items'
 import { cloudCheckReasonKey } from '../texts'
+import { activityWords } from '../words'
 
 type Callbacks = ActivityInput['actions']
 
@@ -17,7 +18,7 @@ export function transferRows({ cloudSyncs, actions }: ActivityInput): ActivityIt
 }
 
 function transferRow(transfer: CloudSyncTransfer, actions: Callbacks): ActivityItem {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   const id = `transfer:${transfer.id}`
   const isCheck = transfer.leg === 'cloud-check'
   const row = {
@@ -46,7 +47,7 @@ function transferRow(transfer: CloudSyncTransfer, actions: Callbacks): ActivityI
 }
 
 function describeRun({ phase, waitingFor, leg, sentBytes, totalBytes }: CloudSyncTransfer): string {
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   if (phase !== 'media') return t('activityTransferPhase', { phase: waitingFor ?? phase })
   return joinLine(
     leg === 'video' ? t('activityTransferVideo') : t('activityTransferPhase', { phase }),

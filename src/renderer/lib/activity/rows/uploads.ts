@@ -4,6 +4,7 @@ import { describeUploadError } from '@renderer/lib/upload/errors'
 import { CANCELLED_BY_USER, type UploadQueueItem } from '@renderer/lib/upload/store'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
+import { activityWords } from '../words'
 
 export const FAILED_UPLOADS_GROUP_ID = 'failed-uploads'
 
@@ -36,7 +37,9 @@ function uploadRow(upload: ActivityInput['uploads'][number], actions: ActivityIn
 }
 
 function describeFailure(error: string | null): string {
-  return error === CANCELLED_BY_USER ? getT('desktop').t('activityUploadCancelled') : describeUploadError(error).message
+  return error === CANCELLED_BY_USER
+    ? getT(activityWords).t('activityUploadCancelled')
+    : describeUploadError(error).message
 }
 
 /** The failed uploads whose recording a later attempt has taken over. */
@@ -52,7 +55,7 @@ export function groupFailedUploads(items: ActivityItem[]): ActivityItem[] {
   const failed = items.filter(({ kind, status, children }) => kind === 'upload' && status === 'failed' && !children)
   if (failed.length < 2) return items
 
-  const { t } = getT('desktop')
+  const { t } = getT(activityWords)
   const children = failed.toSorted((a, b) => b.updatedAt - a.updatedAt)
   const retries = children.flatMap(({ actions = [] }) => actions.filter(({ kind }) => kind === 'retry'))
   const retryAll = () => {

@@ -3,14 +3,25 @@ import { type MessageNode, parseMessage } from './parse'
 
 export type MessageValues = Record<string, string | number | null | undefined>
 
+interface RenderContext {
+  values: MessageValues
+  locale: string
+  pluralLocale: string
+}
+
 // Lists render the same few messages thousands of times, and making an Intl formatter is slow.
-const nodesOf = remembered(parseOrKeep)
-const numberFormatOf = remembered((locale) => new Intl.NumberFormat(safeLocale(locale)))
-const pluralRulesOf = remembered((locale) => new Intl.PluralRules(safeLocale(locale)))
+const nodesOf = memoized(parseOrKeep)
+const numberFormatOf = memoized((locale) => new Intl.NumberFormat(safeLocale(locale)))
+const pluralRulesOf = memoized((locale) => new Intl.PluralRules(safeLocale(locale)))
 
 /** Never throws: a malformed message reads as it is written, a missing value as `{name}`. */
-export function formatMessage(message: string, values: MessageValues = {}, locale = 'en'): string {
-  return render(nodesOf(message), values, locale, 0)
+export function formatMessage(
+  message: string,
+  values: MessageValues = {},
+  locale = 'en',
+  pluralLocale = locale,
+): string {
+  return render(nodesOf(message), { values, locale, pluralLocale }, 0)
 }
 
 export function formatNumber(value: number, locale: string): string {
@@ -23,11 +34,12 @@ export function isolateFor(locale: string, text: string): string {
   return directionOf(language) === 'rtl' ? `\u2068${text}\u2069` : text
 }
 
-function render(nodes: MessageNode[], values: MessageValues, locale: string, count: number): string {
-  return nodes.map((node) => renderNode(node, values, locale, count)).join('')
+function render(nodes: MessageNode[], context: RenderContext, count: number): string {
+  return nodes.map((node) => renderNode(node, context, count)).join('')
 }
 
-function renderNode(node: MessageNode, values: MessageValues, locale: string, count: number): string {
+function renderNode(node: MessageNode, context: RenderContext, count: number): string {
+  const { values, locale, pluralLocale } = context
   if (node.kind === 'text') return node.text
   if (node.kind === 'pound') return formatNumber(count, locale)
 
@@ -39,11 +51,11 @@ function renderNode(node: MessageNode, values: MessageValues, locale: string, co
   }
 
   const other = node.cases.get('other') ?? []
-  if (node.kind === 'select') return render(node.cases.get(String(value ?? 'other')) ?? other, values, locale, count)
+  if (node.kind === 'select') return render(node.cases.get(String(value ?? 'other')) ?? other, context, count)
 
   const amount = Number(value ?? 0)
-  const body = node.cases.get(`=${amount}`) ?? node.cases.get(pluralRulesOf(locale).select(amount)) ?? other
-  return render(body, values, locale, amount)
+  const body = node.cases.get(`=${amount}`) ?? node.cases.get(pluralRulesOf(pluralLocale).select(amount)) ?? other
+  return render(body, context, amount)
 }
 
 function parseOrKeep(message: string): MessageNode[] {
@@ -54,7 +66,7 @@ function parseOrKeep(message: string): MessageNode[] {
   }
 }
 
-function remembered<Value>(make: (key: string) => Value): (key: string) => Value {
+function memoized<Value>(make: (key: string) => Value): (key: string) => Value {
   const made = new Map<string, Value>()
   return (key) => {
     const value = made.get(key) ?? make(key)

@@ -15,11 +15,8 @@ const DISGUISES: Record<TestLanguage, (word: string) => string> = {
 }
 
 /** English in disguise: every word changes; arguments, plurals and selects stay as they are. */
-export function generateCatalogue(language: TestLanguage, english: Record<string, string>): Record<string, string> {
-  const disguise = (text: string) => text.replace(/[a-z]+/gi, DISGUISES[language])
-  return Object.fromEntries(
-    Object.entries(english).map(([key, message]) => [key, write(parseMessage(message), disguise)]),
-  )
+export function generateMessage(language: TestLanguage, english: string): string {
+  return write(parseMessage(english), (text) => text.replace(/[a-z]+/gi, DISGUISES[language]))
 }
 
 function write(nodes: MessageNode[], disguise: (text: string) => string): string {

@@ -1,5 +1,5 @@
 import { localStore } from '@renderer/lib/local-store'
-import { catalogueSources, ENGLISH_CATALOGUE } from '../catalogues'
+import { catalogueSources } from '../catalogues'
 
 /** The local-storage key that switches the test languages on with the value "1". */
 export const TEST_LANGUAGES_KEY = 'quorvel_test_languages'
@@ -16,8 +16,9 @@ export function areTestLanguagesWanted(): boolean {
 export function enableTestLanguages(): void {
   for (const language of TEST_LANGUAGES) {
     if (catalogueSources.has(language)) continue
-    catalogueSources.set(language, async () =>
-      (await import('./generate')).generateCatalogue(language, ENGLISH_CATALOGUE),
-    )
+    catalogueSources.set(language, async () => {
+      const { generateMessage } = await import('./generate')
+      return (english: string) => generateMessage(language, english)
+    })
   }
 }

@@ -4,10 +4,11 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { shortcutLabel } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
 import { Download, Ellipsis, Search, Sparkles } from 'lucide-react'
+import { kitPageWords } from '../words'
 import { Sample } from './Sample'
 
 export function ButtonSamples() {
-  const { t } = useT('kitPage')
+  const { t } = useT(kitPageWords)
   return (
     <>
       <Sample caption="mainAction">

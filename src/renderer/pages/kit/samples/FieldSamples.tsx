@@ -9,10 +9,11 @@ import { useT } from '@renderer/lib/i18n'
 import { handleMarkdownShortcut } from '@renderer/lib/markdown/shortcuts'
 import { Cloud, Laptop } from 'lucide-react'
 import { useId, useState } from 'react'
+import { kitPageWords } from '../words'
 import { Sample } from './Sample'
 
 export function FieldSamples() {
-  const { t } = useT('kitPage')
+  const { t } = useT(kitPageWords)
   const id = useId()
   const [note, setNote] = useState('')
   const [language, setLanguage] = useState('en_uk')

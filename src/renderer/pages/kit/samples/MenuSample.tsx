@@ -17,9 +17,10 @@ import {
 import { useT } from '@renderer/lib/i18n'
 import { ChevronDown, CloudUpload, Layers, Pencil, Trash } from 'lucide-react'
 import { useState } from 'react'
+import { kitPageWords } from '../words'
 
 export function MenuSample() {
-  const { t } = useT('kitPage')
+  const { t } = useT(kitPageWords)
   const [showsSpeakers, setShowsSpeakers] = useState(true)
   const [place, setPlace] = useState('computer')
   return (

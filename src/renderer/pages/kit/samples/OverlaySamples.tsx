@@ -28,12 +28,13 @@ import { useT } from '@renderer/lib/i18n'
 import { SECOND } from '@shared/time/durations'
 import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
+import { kitPageWords } from '../words'
 import { MenuSample } from './MenuSample'
 import { Sample } from './Sample'
 
 /** What opens, over the page or in its place. */
 export function OverlaySamples() {
-  const { t, number } = useT('kitPage')
+  const { t, number } = useT(kitPageWords)
   return (
     <>
       <Sample caption="overlays">
@@ -98,7 +99,7 @@ export function OverlaySamples() {
 }
 
 function DialogSample() {
-  const { t } = useT('kitPage')
+  const { t } = useT(kitPageWords)
   return (
     <Dialog>
       <DialogTrigger asChild>
@@ -121,7 +122,7 @@ function DialogSample() {
 }
 
 function QuestionSample() {
-  const { t } = useT('kitPage')
+  const { t } = useT(kitPageWords)
   const [isOpen, setOpen] = useState(false)
   return (
     <>

@@ -3,9 +3,10 @@ import { Badge } from '@renderer/components/ui/Badge'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { SyncStatusBadge } from '@renderer/components/ui/SyncStatusBadge'
-import { useT } from '@renderer/lib/i18n'
+import { commonWords, useT } from '@renderer/lib/i18n'
 import flag from 'flag-icons/flags/1x1/se.svg?no-inline'
 import { Info, TriangleAlert, Volume2, WifiOff } from 'lucide-react'
+import { kitPageWords } from '../words'
 import { Sample } from './Sample'
 
 const VOICES = [
@@ -20,8 +21,8 @@ const VOICES = [
 ]
 
 export function StatusSamples() {
-  const { t, number } = useT('kitPage')
-  const common = useT('common')
+  const { t, number } = useT(kitPageWords)
+  const common = useT(commonWords)
   return (
     <>
       <Sample caption="badges">

@@ -6,10 +6,11 @@ import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { useT } from '@renderer/lib/i18n'
 import { RefreshCw } from 'lucide-react'
+import { kitPageWords } from '../words'
 import { Sample } from './Sample'
 
 export function WaitingSamples() {
-  const { t } = useT('kitPage')
+  const { t } = useT(kitPageWords)
   return (
     <>
       <Sample caption="progress" stacked>

@@ -1,13 +1,14 @@
 import { Card } from '@renderer/components/ui/Card'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { launchValues } from '@renderer/lib/desktop'
-import { useT } from '@renderer/lib/i18n'
+import { commonWords, useT } from '@renderer/lib/i18n'
+import { settingsWords } from '../words'
 import { UpdateLine } from './UpdateLine'
 import { VersionFactsCard } from './VersionFactsCard'
 
 export function AboutSection() {
-  const { t } = useT('settings')
-  const common = useT('common')
+  const { t } = useT(settingsWords)
+  const common = useT(commonWords)
   return (
     <>
       <Card tier={2} className="flex flex-col gap-5 px-6">

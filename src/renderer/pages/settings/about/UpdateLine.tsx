@@ -6,9 +6,10 @@ import { useT } from '@renderer/lib/i18n'
 import { useUpdateStore } from '@renderer/lib/updates/store'
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
+import { settingsWords } from '../words'
 
 export function UpdateLine() {
-  const { t } = useT('settings')
+  const { t } = useT(settingsWords)
   const { status, supported, newVersion, downloadPercent, errorMessage, checkForUpdates, installUpdate } =
     useUpdateStore()
   // At rest the store does not tell "nothing new" from "never looked".

@@ -3,9 +3,10 @@ import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useQuery } from '@tanstack/react-query'
 import { SettingsCard } from '../SettingsCard'
+import { settingsWords } from '../words'
 
 export function VersionFactsCard() {
-  const { t } = useT('settings')
+  const { t } = useT(settingsWords)
   const { data: facts, isError } = useQuery({
     queryKey: ['version-facts'],
     queryFn: () => desktop.system.getVersion(),

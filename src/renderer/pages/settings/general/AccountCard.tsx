@@ -3,9 +3,10 @@ import { Card } from '@renderer/components/ui/Card'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useMyName } from '@renderer/lib/account/use-my-name'
 import { useT } from '@renderer/lib/i18n'
+import { settingsWords } from '../words'
 
 export function AccountCard() {
-  const { t } = useT('settings')
+  const { t } = useT(settingsWords)
   const email = useAuthStore(({ user }) => user?.email)
   const name = useMyName()
 

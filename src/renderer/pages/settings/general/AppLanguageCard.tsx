@@ -2,6 +2,7 @@ import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Select, SelectContent, SelectGroup, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import {
+  commonWords,
   hasCatalogue,
   isUiLanguage,
   nativeLanguageName,
@@ -20,10 +21,11 @@ import { notify } from '@renderer/lib/notify'
 import { chooseUiLanguage } from '@renderer/lib/preferences/ui-language'
 import { useRef, useState } from 'react'
 import { SettingsCard } from '../SettingsCard'
+import { settingsWords } from '../words'
 
 export function AppLanguageCard() {
-  const { t } = useT('settings')
-  const common = useT('common')
+  const { t } = useT(settingsWords)
+  const common = useT(commonWords)
   const language = useUiLanguage()
   const choice = useUiLanguageChoice()
   const [isLocalOnly, setLocalOnly] = useState(false)
@@ -66,7 +68,7 @@ function AppLanguageSelect({
   choice: UiLanguageChoice
   onChoose: (choice: UiLanguageChoice) => void
 }) {
-  const { t } = useT('settings')
+  const { t } = useT(settingsWords)
   const languages = pickerOrder(UI_LANGUAGES)
   const untranslated = languages.filter((code) => !hasCatalogue(code))
   const systemLanguage = pickUiLanguage({ system: readSystemLanguage() }).language

@@ -7,11 +7,12 @@ import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { Check, Monitor, Moon, Sun } from 'lucide-react'
 import { SettingsCard } from '../SettingsCard'
+import { settingsWords } from '../words'
 import { LookPreview } from './LookPreview'
 import { useLookPicker } from './use-look-picker'
 
 export function AppearanceCard() {
-  const { t } = useT('settings')
+  const { t } = useT(settingsWords)
   const { looks, pick } = useLookPicker()
   return (
     <SettingsCard title={t('appearance')} note={t('appearanceNote')} control={<ThemeModeSwitch />}>
@@ -22,7 +23,7 @@ export function AppearanceCard() {
 }
 
 function ThemeModeSwitch() {
-  const { t } = useT('settings')
+  const { t } = useT(settingsWords)
   const { mode, setMode } = useThemeStore()
 
   function choose(next: ThemeMode) {
@@ -62,7 +63,7 @@ interface LookGroupProps {
 }
 
 function LookGroup({ theme, chosen, onPick }: LookGroupProps) {
-  const { t } = useT('settings')
+  const { t } = useT(settingsWords)
   const isShown = useThemeStore(({ resolvedTheme }) => resolvedTheme === theme)
   const { name, looks } = LOOK_GROUPS[theme]
   return (

@@ -6,6 +6,7 @@ import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import { errorMessage } from '@shared/errors'
 import { useRef } from 'react'
+import { settingsWords } from '../words'
 
 interface Saves {
   /** What the account took last. */
@@ -42,7 +43,7 @@ async function save(saves: Saves, userId: string, picked: Looks): Promise<void> 
     saves.confirmed = await saveAccountLooks(picked)
   } catch (error) {
     console.error('[Appearance] save failed:', errorMessage(error))
-    const { t } = getT('settings')
+    const { t } = getT(settingsWords)
     if (isWanted()) notify('error', t('v2SettingsAppearanceSaveFailed'), { body: t('notSavedOnAccount') })
   }
   if (!isWanted()) return

@@ -1,5 +1,6 @@
-/** The page that shows every control. */
-export const kitPage = {
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const kitPageWords = defineWords('kitPage', {
   title: 'Kit',
   words: 'Words',
   english: 'English',
@@ -103,4 +104,4 @@ The deck is **larch**, not ~~oak~~. See the [help](/help) or \`deck.pdf\`.
 |---|--:|
 | Larch | 25 |
 | Oak | 40 |`,
-}
+})

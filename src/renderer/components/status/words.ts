@@ -1,4 +1,6 @@
-export const statusWords = {
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const statusWords = defineWords('desktop', {
   localModeReady: 'Local Mode ready',
   localModeGpu: 'GPU',
   localModeCpu: 'CPU',
@@ -46,12 +48,6 @@ export const statusWords = {
   syncIndicatorMinutesAgo: '{minutes}m ago',
   syncIndicatorHoursAgo: '{hours}h ago',
 
-  uploadQueueFailed: 'Upload failed',
-  uploadQueueComplete: 'Upload complete',
-  uploadQueuePhase:
-    '{phase, select, extracting {Preparing the sound} audio {Uploading audio} video {Uploading video} screenshots {Uploading screenshots} transcription {Starting transcription} other {Waiting to upload}}',
-  uploadQueueSeveral: '{label} ({count})',
-
   queueStripUnnamed: 'Local transcription',
   queueStripQueued: 'Queued',
   queueStripQueuedAhead: 'Queued · {count} ahead',
@@ -67,4 +63,4 @@ export const statusWords = {
 
   dropTitle: 'Drop to transcribe',
   dropBody: 'Sound and video files',
-} as const
+})

@@ -1,4 +1,9 @@
-export const settings = {
+import { lookWords } from '@renderer/lib/appearance/words'
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const settingsWords = defineWords('settings', {
+  ...lookWords.messages,
+
   title: 'Settings',
   sections: 'Sections of Settings',
   general: 'General',
@@ -30,7 +35,6 @@ export const settings = {
   notTranslated: 'There is no translation into this language yet, so Quorvel stays in English.',
   languageLocalOnly: 'The language is set on this computer, but your account did not get it.',
 
-  appearance: 'Appearance',
   themeSystem: 'System',
   themeLight: 'Light',
   themeDark: 'Dark',
@@ -39,12 +43,6 @@ export const settings = {
   appearanceNote: 'Light or dark is up to this computer. The looks follow your account.',
   theme: 'Light or dark',
   lookShownNow: 'Shown now',
-  lookPaper: 'Paper',
-  lookCloud: 'Cloud',
-  lookOcean: 'Ocean Wave',
-  lookGraphite: 'Graphite',
-  lookMidnight: 'Midnight',
-  lookAmberSlate: 'Amber Slate',
   v2SettingsAppearanceSaveFailed: 'The look was not saved',
 
   version: 'Version {version}',
@@ -68,4 +66,4 @@ export const settings = {
   factNode: 'Node.js',
   installChannel:
     '{channel, select, mas {Mac App Store app} dmg {macOS app} ms_store {Microsoft Store app} nsis {Windows app} appimage {AppImage} deb {Debian package} other {Development copy}}',
-}
+})

@@ -1,13 +1,6 @@
-export const kitWords = {
-  copyButtonTooltip: 'Copy',
-  copyButtonCopied: 'Copied',
-  copyOptions: 'Copy options',
-  copyFormatted: 'Copy with formatting',
-  copyAsMarkdown: 'Copy as Markdown',
+import { defineWords } from '@renderer/lib/i18n/define'
 
-  languageUnknown: 'Unknown',
-  languageAutoShort: 'Auto',
-
+export const kitWords = defineWords('desktop', {
   syncBadgeLocal: 'Local only',
   syncBadgeText: 'Text synced',
   syncBadgeAudio: 'Audio synced',
@@ -16,4 +9,4 @@ export const kitWords = {
   syncBadgePending: 'Pending sync',
   syncBadgeWaiting: 'Waiting for connection',
   syncBadgeFailed: 'Failed',
-}
+})

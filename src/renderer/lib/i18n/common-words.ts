@@ -1,5 +1,7 @@
+import { defineWords } from './define'
+
 /** Words that mean the same on every screen. */
-export const common = {
+export const commonWords = defineWords('common', {
   areYouSure: 'Are you sure?',
   cancel: 'Cancel',
   close: 'Close',
@@ -9,4 +11,4 @@ export const common = {
   loading: 'Loading',
   productName: 'Quorvel',
   tryAgain: 'Try again',
-}
+})

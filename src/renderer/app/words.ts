@@ -1,4 +1,44 @@
-export const helpWords = {
+import { defineWords } from '@renderer/lib/i18n/define'
+import { placeWords } from '@renderer/lib/navigation/words'
+
+export const frameWords = defineWords('desktop', {
+  ...placeWords.messages,
+
+  skipToPage: 'Skip to the page',
+
+  sidebarLabel: 'Main',
+  sidebarTranscripts: 'Recordings',
+  sidebarCalendar: 'Calendar',
+  v2ShellAskHint: 'Your chats',
+  v2ShellSuggestionsWaiting: '{count, plural, one {# suggestion} other {# suggestions}} waiting',
+  v2ShellHelp: 'Help',
+
+  newMenu: 'New',
+  newMenuRecord: 'Record a meeting',
+  newMenuScreen: 'Record the screen',
+  newMenuUpload: 'Upload a file',
+  newMenuLink: 'Paste a link',
+  newMenuCloud: 'From cloud storage',
+
+  userMenu: 'Account menu for {name}',
+  userMenuAccount: 'Account',
+  userMenuShowLocalMode: 'Show Local Mode',
+  userMenuSignOut: 'Sign out',
+
+  searchOpen: 'Search',
+  searchPlaceholder: 'Find a recording or go to a page',
+  searchRecordings: 'Recordings',
+  searchPlaces: 'Go to',
+  searchEnter: 'Enter',
+  searchNothing: 'No title or page has these words.',
+  searchUntitled: 'Untitled recording',
+
+  findLabel: 'Find on this page',
+  findCount: '{current} of {total}',
+  findNext: 'Next match',
+  findPrevious: 'Previous match',
+  findClose: 'Close the find bar',
+
   helpPanelOnItsWay: 'This part of Quorvel is still on its way.',
   helpCenterWhatItDoes: 'Quorvel keeps your meetings in words, so that you can read, search and share what was said.',
   helpCenterTipSearch: 'Search takes you to any page, or to a recording by its title.',
@@ -33,4 +73,4 @@ export const helpWords = {
   welcomeSearchTitle: 'Search takes you anywhere',
   welcomeSearchBody: 'Press {keys} and type a title or a page.',
   exploreOnMyOwn: 'Look around',
-} as const
+})

@@ -1,6 +1,14 @@
-export const libraryWords = {
-  transcriptsHookLocalRecordingName: 'Local recording {date}',
-  transcriptsHookLocalRecordingRecovering: 'Local recording, being recovered',
+import { pageWords } from '@renderer/components/page/words'
+import { defineWords } from '@renderer/lib/i18n/define'
+import { libraryWords } from '@renderer/lib/library/words'
+import { placeWords } from '@renderer/lib/navigation/words'
+import { syncWords } from '@renderer/lib/sync/words'
+
+export const libraryPageWords = defineWords('desktop', {
+  ...pageWords.messages,
+  ...placeWords.messages,
+  ...libraryWords.messages,
+  ...syncWords.messages,
 
   libraryCount: '{count, plural, one {# recording} other {# recordings}}',
   libraryCountWithLocal:
@@ -13,7 +21,6 @@ export const libraryWords = {
   libraryToday: 'Today',
   libraryYesterday: 'Yesterday',
   libraryEarlier: 'Earlier',
-  libraryUntitled: 'Untitled recording',
   libraryThisComputer: 'This computer',
   libraryNeverSent: 'Never sent to the cloud',
   libraryNotSynced: 'Not synced. It is safe on this computer.',
@@ -49,11 +56,4 @@ export const libraryWords = {
   libraryDeleteKeep: 'Keep it',
   libraryDeleted: 'Recording deleted',
   libraryDeleteFailed: 'The recording was not deleted',
-
-  readerSpeaker: 'Speaker {label}',
-  readerNoWords: 'This recording has no words yet.',
-  readerNotFound: 'This recording is not here',
-  readerNotFoundBody: 'It may have been deleted, or it belongs to another account.',
-  readerFailed: 'This recording could not be opened',
-  readerComing: 'The summary and the player come with a later version.',
-} as const
+})

@@ -1,5 +1,7 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
 /** What a person reads in place of a raw error: first what happened, then what to do. */
-export const errors = {
+export const errorWords = defineWords('errors', {
   audioMissing: 'Audio is no longer available for this recording. The transcript is still here.',
   rateLimited: 'That was a lot at once, so wait a moment and try again.',
   timeout: 'The request took too long. Try again.',
@@ -56,4 +58,4 @@ export const errors = {
   fallbackChat: 'No answer came. Ask again.',
   fallbackIntegrations: 'The connection to the app did not work. Try again.',
   fallbackCloud: 'The import from your cloud storage did not work. Try again.',
-}
+})

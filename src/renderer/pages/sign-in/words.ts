@@ -1,5 +1,10 @@
-/** The sign-in page. */
-export const login = {
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const passwordResetWords = defineWords('desktop', {
+  signInResetFailed: 'The link could not be sent. Try again.',
+})
+
+export const signInWords = defineWords('login', {
   title: 'Sign in',
   newHere: 'New here? {link}',
   createAccount: 'Create an account',
@@ -49,4 +54,4 @@ export const login = {
   sampleThirdWords: 'Then we put up',
   sampleThirdTail: 'the signs on',
   sampleSummary: 'The footpath closes, the ferry side stays open.',
-}
+})

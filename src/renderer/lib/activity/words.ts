@@ -1,10 +1,13 @@
-export const activityWords = {
+import { defineWords } from '@renderer/lib/i18n/define'
+import { libraryWords } from '@renderer/lib/library/words'
+
+export const activityWords = defineWords('desktop', {
+  ...libraryWords.messages,
+
   activitySummary: 'Activity',
   activitySummaryRunning: '{count, plural, other {# running}}',
   activitySummaryFailed: '{count, plural, one {# needs attention} other {# need attention}}',
   activitySummaryQueued: '{count, plural, other {# waiting}}',
-  activityNothing: 'Nothing is running. Uploads, transcriptions and saves show here while you go on working.',
-  activityHide: 'Hide',
 
   activityCancel: 'Cancel',
   activityRetry: 'Retry',
@@ -28,9 +31,6 @@ export const activityWords = {
   activityUploadsNeedAttention: '{count, plural, one {# upload needs attention} other {# uploads need attention}}',
   activityUploadsSafe: 'Nothing was deleted from this computer.',
   activityUploadCancelled: 'You cancelled this upload.',
-  uploadErrorFilesGone: 'The file was moved or deleted.',
-  uploadErrorOffline: 'The cloud could not be reached.',
-  uploadErrorGeneric: 'The upload did not finish.',
 
   activitySaving: 'Saving',
   activitySaved: 'Saved',
@@ -43,18 +43,10 @@ export const activityWords = {
   activityStageAligning: 'Timing the words',
   activityStageFinalizing: 'Finishing',
   activityStageEnhancing: 'Enhancing...',
-  activityStagePercent: '{label} {percent}%',
   activityEnrichStarting: 'Enhancing... {elapsed}',
   activityEnrichThinking: 'Thinking... {count, plural, one {# token} other {# tokens}}',
   activityEnrichWriting: 'Writing... {count, plural, one {# token} other {# tokens}}',
   activityEnrichRunaway: 'This takes far longer than it should. You can cancel it.',
-  activityTokenRate: '{rate}/sec',
-  activityTxEtaUnderMinute: 'less than a minute left',
-  activityTxEtaMinutes: 'about {minutes} min left',
-  activityTxEtaHours: 'about {hours} h left',
-  activityTxEtaHoursMinutes: 'about {hours} h {minutes} min left',
-  activityNoProgressSeconds: 'no progress for {seconds} s',
-  activityNoProgressMinutes: 'no progress for {minutes} min',
 
   activityPostProcessing: 'Changes to a transcript',
   activityApplying: 'Applying... {percent}%',
@@ -79,7 +71,6 @@ export const activityWords = {
   activityTransferFailed:
     '{failure, select, media {The text is in the cloud, the sound is not.} compress {The video could not be made smaller.} cancelled {You cancelled the upload of the video.} other {Not synced. It is safe on this computer.}}',
   activityUploadOriginal: 'Upload original',
-  activityBytes: '{size} {unit, select, GB {GB} MB {MB} other {KB}}',
 
   activityBulkSync: 'Sync to cloud',
   activityBulkFailed: '{count, plural, other {# not synced}}',
@@ -110,5 +101,26 @@ export const activityWords = {
   activityAgeMinutes: '{minutes}m ago',
   activityAgeHours: '{hours}h ago',
   activityAgeYesterday: 'yesterday',
-  activityAgeDays: '{days} days ago',
-} as const
+  activityAgeDays: '{days, plural, one {# day ago} other {# days ago}}',
+
+  reloadBlockedTitle: 'Your recording goes on',
+  reloadBlockedBody: 'The window reloads only when nothing is being recorded.',
+
+  reminderStartsAt: 'Starts at {time}',
+  reminderRecord: 'Record',
+
+  voiceForgotten: 'The voice of {name} is forgotten',
+  voiceNotSure: 'No voice was forgotten',
+  voiceNotSureBody: 'It was not clear whose voice was meant.',
+
+  localToastDefaultName: 'Your recording',
+  localToastTitle: '{name} is transcribed',
+  localToastTitleNotSynced: '{name} is transcribed, but not synced',
+  localToastTitleOverrideNotSynced: '{title}, but not synced',
+  localToastKeptLocal: 'Kept on this device only.',
+  localToastSynced: 'Saved here and in the cloud.',
+  localToastPending: 'Saved on this computer. It will sync when online.',
+  localToastFailed: 'It is safe on this computer. {reason}',
+  localToastFailedRetry: 'It is safe on this computer. {reason} Quorvel tries again by itself.',
+  localToastNotTranscribed: '{name} was not transcribed',
+})

@@ -1,0 +1,19 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const pageWords = defineWords('desktop', {
+  pageFailedTitle: 'This page could not be shown',
+  pageFailedBody: 'Your recordings are safe, and the rest of Quorvel still works.',
+  pageFailedRetry: 'Try again',
+  goHome: 'Go to Home',
+  goToRecordings: 'See all recordings',
+
+  comingNote: 'Comes with a later version',
+  comingCalendarTitle: 'Your week at a glance',
+  comingAskTitle: 'Ask your recordings',
+  comingPeopleTitle: 'The people you talk with',
+  comingPeopleBody: 'Everyone from your recordings will be listed here, with what you last spoke about.',
+  comingCollectionsTitle: 'Recordings that belong together',
+  comingCollection: 'Collection',
+  comingCollectionTitle: 'This collection in one view',
+  comingCollectionBody: 'Its recordings, what it is about and what is left to do will stand here.',
+})

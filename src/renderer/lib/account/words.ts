@@ -1,0 +1,8 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const accountWords = defineWords('desktop', {
+  signInFailed: 'Signing in did not work. Try again.',
+  signInSsoFailedDetail: 'Signing in through the browser did not work: {detail}',
+  signInSsoTimedOut: '{provider} did not answer.',
+  mtgAuthSignOutFailed: 'Signing out did not work, so you are still signed in. Try again.',
+})

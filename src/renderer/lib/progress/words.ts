@@ -1,0 +1,12 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const progressWords = defineWords('desktop', {
+  activityStagePercent: '{label} {percent}%',
+  activityTokenRate: '{rate}/sec',
+  activityTxEtaUnderMinute: 'less than a minute left',
+  activityTxEtaMinutes: 'about {minutes} min left',
+  activityTxEtaHours: 'about {hours} h left',
+  activityTxEtaHoursMinutes: 'about {hours} h {minutes} min left',
+  activityNoProgressSeconds: 'no progress for {seconds} s',
+  activityNoProgressMinutes: 'no progress for {minutes} min',
+})

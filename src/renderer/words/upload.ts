@@ -1,3 +1,0 @@
-export const upload = {
-  autoDetect: 'Auto-detect',
-}
