@@ -11,6 +11,7 @@ import { logGpuDiagnostics } from '@main/diagnostics/gpu'
 import { serveDiagnostics } from '@main/diagnostics/serve'
 import { sweepTemporaryFolders } from '@main/files/temporary'
 import { isQuitting } from '@main/lifecycle'
+import { createLogger } from '@main/log'
 import { installApplicationMenu, registerRecordingShortcut } from '@main/menu'
 import { serveNotifications } from '@main/notifications'
 import { serveLocalRecordings } from '@main/offline/recordings/serve'
@@ -36,6 +37,8 @@ import { openDatabaseAtStart } from './open-database'
 import { registerWithSystem } from './registration'
 import { equipNewWindows } from './windows/every-window'
 import { openMainWindow } from './windows/open'
+
+const log = createLogger('Main')
 
 interface UnderWay {
   cloud: StartedCloud
@@ -78,7 +81,7 @@ export async function startFeatures(facts: LaunchFacts, { cloud, splash }: Under
 /** The database closes last: a worker that still held it would keep the process alive. */
 function shutDown(stops: NamedStop[]): void {
   const stopped = stopDatabasePollingWorkers(globalThis, stops)
-  console.log(`[Main] will-quit: stopped ${stopped.join(', ') || 'no workers'}; closing the database`)
+  log.info(`will-quit: stopped ${stopped.join(', ') || 'no workers'}; closing the database`)
   closeDatabase()
 }
 
@@ -102,6 +105,6 @@ function runStep(name: string, step: () => void): void {
   try {
     step()
   } catch (error) {
-    console.error(`[Main] ${name} failed:`, error)
+    log.error(`${name} failed:`, error)
   }
 }

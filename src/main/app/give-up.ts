@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
+import { printError } from '@main/terminal'
 import { errorCode, errorMessage } from '@shared/errors'
 import type { Switches } from './environment/switches'
 
@@ -9,7 +10,7 @@ const HEADLINE = 'Quorvel cannot start'
 
 /** Says why the application cannot start, and ends the process. */
 export async function giveUp(error: unknown, { headless }: Switches): Promise<void> {
-  console.error(`${HEADLINE}. ${errorMessage(error)}`)
+  printError(`${HEADLINE}. ${errorMessage(error)}`)
   process.exitCode = 1
   // An installed copy is started by a click, without a terminal. After other failures there is no browser to ask.
   const canShowDialog = getShell().app.isPackaged && !headless && errorCode(error) === 'PROFILE_NOT_WRITABLE'

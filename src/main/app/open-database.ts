@@ -2,9 +2,12 @@ import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { DATABASE_FILE_NAME, getDatabase, markDatabaseUnavailable } from '@main/database/connection'
 import type { OnRecoveryProgress } from '@main/database/recovery/progress'
+import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
 import { mainText } from '@main/strings'
 import { showSplashStatus } from '@main/window/splash'
+
+const log = createLogger('Main')
 
 /** Checking, migrating or even rebuilding this much is over before the browser has started. */
 const QUICK_UP_TO_BYTES = 32 * 1024 * 1024
@@ -19,7 +22,7 @@ export async function openDatabaseAtStart(splashShown: Promise<unknown>): Promis
   try {
     getDatabase({ onRecoveryProgress: createProgressDisplay() })
   } catch (error) {
-    console.error('[Main] the database could not be opened:', error)
+    log.error('the database could not be opened:', error)
     markDatabaseUnavailable()
   }
 }

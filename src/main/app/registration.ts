@@ -2,8 +2,11 @@
 import { runInBackground } from '@main/background'
 import { isDatabaseUnavailable } from '@main/database/connection'
 import { getSetting } from '@main/database/settings'
+import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import { DEEP_LINK_SCHEME } from '@shared/deep-link'
+
+const log = createLogger('Main')
 
 export function registerWithSystem(): void {
   const { app, registration } = getShell()
@@ -20,5 +23,5 @@ export function registerWithSystem(): void {
 export async function setOpenAtLogin(on: boolean): Promise<void> {
   const { app, registration } = getShell()
   if (app.isPackaged) await registration.setOpenAtLogin(on)
-  else console.log('[Main] settings:apply-startup ignored in dev (unpackaged)')
+  else log.info('settings:apply-startup ignored in dev (unpackaged)')
 }

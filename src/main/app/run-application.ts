@@ -1,8 +1,10 @@
 /** The start up to the first window. Its imports stay light: all that can wait is in `features.ts`. */
 
 import { startCloud } from '@main/cloud/start'
+import { createLogger } from '@main/log'
 import { guardQuit } from '@main/quit'
 import { getShell, installShell } from '@main/shell'
+import { printLine } from '@main/terminal'
 import { createSplashWindow } from '@main/window/splash'
 import { createShell } from '@shell/create-shell'
 import { readHardwareAccelerationEnabled } from './environment/hardware-acceleration'
@@ -11,6 +13,8 @@ import { assertProfileWritable, chooseProfile } from './environment/profile'
 import { parseSwitches, type Switches } from './environment/switches'
 import { giveUp } from './give-up'
 import { handleLaunches } from './launches'
+
+const log = createLogger('Main')
 
 /** Resolves when start-up is complete. Ends the process when another instance runs, or no window can be had. */
 export async function runApplication(): Promise<void> {
@@ -24,7 +28,7 @@ async function start(switches: Switches): Promise<void> {
   const profile = chooseProfile(switches.userDataDir)
   assertProfileWritable()
   if (!(await app.requestSingleInstanceLock())) {
-    console.log('[Main] Quorvel is already running; its window comes forward')
+    printLine('Quorvel is already running; its window comes forward.')
     process.exit(0)
   }
 
@@ -44,7 +48,7 @@ async function start(switches: Switches): Promise<void> {
 async function startBrowser(switches: Switches, hardwareAcceleration: boolean, trustedKeyHashes: string[]) {
   const { app } = getShell()
   if (!hardwareAcceleration) {
-    console.log('[Main] Hardware acceleration is off (Settings > Recording); the app draws with the processor.')
+    log.info('Hardware acceleration is off (Settings > Recording); the app draws with the processor.')
   }
   const { inspectUrl } = await app.start({
     headless: switches.headless,
@@ -54,5 +58,5 @@ async function startBrowser(switches: Switches, hardwareAcceleration: boolean, t
     hardwareAcceleration,
     trustedKeyHashes,
   })
-  if (inspectUrl) console.log(`pages: ${inspectUrl}`)
+  if (inspectUrl) printLine(`pages: ${inspectUrl}`)
 }

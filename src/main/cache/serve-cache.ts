@@ -6,9 +6,12 @@ import * as transcripts from '@main/database/cache/cached-transcripts'
 import { answerOr, attempt, ownAnswerOr } from '@main/database/replies'
 import type { Db } from '@main/database/statements'
 import { getLastSyncTime, setLastSyncTime } from '@main/database/sync/sync-state'
+import { createLogger } from '@main/log'
 import { serve } from '@main/serve'
 import { getCurrentUserId } from '@main/session'
 import { clearAllUserData, handedOver } from './ownership'
+
+const log = createLogger('IPC')
 
 const SIGNED_OUT = { success: false, error: 'no_user' } as const
 
@@ -72,7 +75,7 @@ export function serveCache(): void {
 function writeOwn<Data>(call: Call, write: (db: Db, userId: string) => Data) {
   const userId = getCurrentUserId()
   if (userId) return attempt(call, (db) => write(db, userId))
-  console.warn(`[IPC] ${call.channel} skipped: no signed-in user (cold-start race)`)
+  log.warn(`${call.channel} skipped: no signed-in user (cold-start race)`)
   return SIGNED_OUT
 }
 

@@ -9,6 +9,7 @@ import {
 } from '@main/database/cache/prompt-cache'
 import { getDatabase } from '@main/database/connection'
 import { ownAnswerOr } from '@main/database/replies'
+import { createLogger } from '@main/log'
 import { serve } from '@main/serve'
 import {
   getCurrentAccessToken,
@@ -19,6 +20,8 @@ import {
 } from '@main/session'
 import { errorMessage } from '@shared/errors'
 import { isRecord } from '@shared/json'
+
+const log = createLogger('Main')
 
 export function servePromptCache(): void {
   serve(promptCache, {
@@ -56,7 +59,7 @@ function refreshAtEachSignIn(): void {
     runInBackground('[Main] user-prompt-cache app-start refresh', async () => {
       const result = await refreshUserPromptCacheFromServer()
       const outcome = result.ok ? `: cached ${result.count} prompts` : ` skipped: ${result.error}`
-      console.log(`[Main] user-prompt-cache app-start refresh${outcome}`)
+      log.info(`user-prompt-cache app-start refresh${outcome}`)
     })
   }
   onUserChanged(refreshWhenDue)

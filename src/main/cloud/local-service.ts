@@ -2,10 +2,13 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import { attachBoundedChildLogDrain } from '@main/diagnostics/child-log'
+import { createLogger } from '@main/log'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import type { CloudAddresses } from '@shared/launch-values'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import type { LocalCertificate } from './certificate'
+
+const log = createLogger('Cloud')
 
 export interface LocalServiceOptions {
   program: string
@@ -34,7 +37,7 @@ export function superviseLocalService(options: LocalServiceOptions): () => void 
     child.on('close', (code, signal) => {
       if (isStopped) return
       if (Date.now() - startedAt > HEALTHY_RUN_MS) restartMs = FIRST_RESTART_MS
-      console.warn(`[Cloud] the service ended (${signal ?? code}); starting it again in ${restartMs} ms`)
+      log.warn(`the service ended (${signal ?? code}); starting it again in ${restartMs} ms`)
       restartTimer = setTimeout(start, restartMs)
       restartMs = Math.min(SLOWEST_RESTART_MS, restartMs * 2)
       options.onDown()
@@ -62,7 +65,7 @@ function spawnService({ program, dataDir, certificate, onListening }: LocalServi
     detached: process.platform !== 'win32',
     windowsHide: true,
   })
-  child.on('error', (error) => console.error('[Cloud] the service could not be started:', error))
+  child.on('error', (error) => log.error('the service could not be started:', error))
   attachBoundedChildLogDrain({ stderr: child.stderr }, 'cloud')
   createInterface(child.stdout).on('line', (line) => {
     const said = parseJson(line)

@@ -1,6 +1,7 @@
 /** The one connection of the process: opened and migrated on first use, closed last at quit. */
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
 import { openAndMigrate } from './open'
 import { hasMetDamageInThisRun, isCorruptDatabaseError } from './recovery/damage'
@@ -10,6 +11,8 @@ import { finishInterruptedRebuild, recoverCorruptDatabase } from './recovery/reb
 import { initDesktopSettings } from './settings'
 import type { Db } from './statements'
 import { describeUserDataParent, isUserDataDirCreateError } from './user-data-folder'
+
+const log = createLogger('Database')
 
 export { stopDatabasePollingWorkers } from './polling-workers'
 
@@ -33,14 +36,14 @@ export function getDatabase(options: { onRecoveryProgress?: OnRecoveryProgress }
   initDesktopSettings(connection)
   finishInterruptedRebuild(connection, options.onRecoveryProgress)
   isUnavailable = false
-  console.log('[Database] Database initialized successfully')
+  log.info('Database initialized successfully')
   return connection
 }
 
 export function closeDatabase(): void {
   closedAt = Date.now()
   if (!connection) return
-  console.log('[Database] Closing database')
+  log.info('Closing database')
   connection.close()
   connection = null
 }
@@ -68,14 +71,14 @@ function createFolder(folder: string): void {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
   } catch (error) {
     if (isUserDataDirCreateError(error, folder)) {
-      console.error('[Database] The user-data folder cannot be created:', describeUserDataParent(folder))
+      log.error('The user-data folder cannot be created:', describeUserDataParent(folder))
     }
     throw error
   }
 }
 
 function openOrRebuild(dbPath: string, onProgress?: OnRecoveryProgress): Db {
-  console.log(`[Database] Opening database at: ${dbPath}`)
+  log.info(`Opening database at: ${dbPath}`)
   try {
     return openAndMigrate(dbPath)
   } catch (cause) {
@@ -86,13 +89,13 @@ function openOrRebuild(dbPath: string, onProgress?: OnRecoveryProgress): Db {
 }
 
 function rebuild(dbPath: string, cause: unknown, onProgress?: OnRecoveryProgress): Db {
-  console.error('[Database] The local database is corrupt; keeping it and rebuilding:', cause)
+  log.error('The local database is corrupt; keeping it and rebuilding:', cause)
   try {
     const { db, notice } = recoverCorruptDatabase({ dbPath, cause, openAndMigrate, onProgress })
     rememberRecoveryThisBoot(notice)
     return db
   } catch (error) {
-    console.error('[Database] Rebuilding the corrupt database failed; files left in place:', error)
+    log.error('Rebuilding the corrupt database failed; files left in place:', error)
     throw cause
   }
 }
@@ -100,8 +103,8 @@ function rebuild(dbPath: string, cause: unknown, onProgress?: OnRecoveryProgress
 function warnOfLateAccess(): void {
   if (closedAt === null || hasWarnedOfLateAccess) return
   hasWarnedOfLateAccess = true
-  console.warn(
-    `[Database] getDatabase() called ${Date.now() - closedAt} ms after closeDatabase() (late access during quit). Reopening so this write is kept. Caller:`,
+  log.warn(
+    `getDatabase() called ${Date.now() - closedAt} ms after closeDatabase() (late access during quit). Reopening so this write is kept. Caller:`,
     new Error().stack,
   )
 }

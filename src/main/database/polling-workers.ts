@@ -1,4 +1,7 @@
+import { createLogger } from '@main/log'
 import { isRecord } from '@shared/json'
+
+const log = createLogger('Database')
 
 /** The global names of the workers that query the database on a timer, in the order in which they are stopped. */
 export const DB_POLLING_WORKER_GLOBALS = [
@@ -17,7 +20,7 @@ export function stopDatabasePollingWorkers(scope: object = globalThis, extraStop
       stop()
       stopped.push(name)
     } catch (error) {
-      console.warn(`[Database] stopping ${name} before close threw (ignored):`, error)
+      log.warn(`stopping ${name} before close threw (ignored):`, error)
     }
   }
   return stopped

@@ -1,10 +1,13 @@
 /** How a bridge handler works on the tables: for the signed-in user, with a failure turned into its kind of reply. */
 import type { Call } from '@bridge/operations'
+import { createLogger } from '@main/log'
 import { getCurrentUserId } from '@main/session'
 import { AppError, errorMessage } from '@shared/errors'
 import { type IpcFailure, type IpcSuccessResult, NO_USER, refusal } from '@shared/results'
 import { getDatabase } from './connection'
 import type { Db } from './statements'
+
+const log = createLogger('IPC')
 
 type Attempted<Data> = IpcSuccessResult<Data extends object ? Data : unknown>
 
@@ -67,5 +70,5 @@ export function requireUserId(): string {
 }
 
 function logFailure({ channel }: Call, error: unknown): void {
-  console.error(`[IPC] ${channel} failed:`, error)
+  log.error(`${channel} failed:`, error)
 }

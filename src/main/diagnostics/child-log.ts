@@ -1,4 +1,5 @@
 import type { Readable } from 'node:stream'
+import { writeLog } from '@main/log'
 
 const FORWARD_CAP_BYTES = 256 * 1024
 
@@ -11,8 +12,8 @@ export function attachBoundedChildLogDrain(
   tag: string,
   capBytes = FORWARD_CAP_BYTES,
 ): void {
-  if (child.stdout) drain(child.stdout, capBytes, (line) => console.log(`[${tag}] ${line}`))
-  if (child.stderr) drain(child.stderr, capBytes, (line) => console.error(`[${tag}:err] ${line}`))
+  if (child.stdout) drain(child.stdout, capBytes, (line) => writeLog('info', `[${tag}] ${line}`))
+  if (child.stderr) drain(child.stderr, capBytes, (line) => writeLog('error', `[${tag}:err] ${line}`))
 }
 
 function drain(stream: Readable, capBytes: number, forward: (line: string) => void): void {

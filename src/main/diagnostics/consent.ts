@@ -2,9 +2,12 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeWholeFileSync } from '@main/files/whole-file'
+import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
 import { errorCode, errorMessage } from '@shared/errors'
 import { isRecord, parseJson } from '@shared/json'
+
+const log = createLogger('diagnostics-consent')
 
 let choice: { path: string; enabled: boolean } | null = null
 
@@ -19,10 +22,10 @@ export function setCrashReportingEnabled(enabled: boolean): { ok: true } | { ok:
   choice = { path: consentPath(), enabled }
   try {
     writeWholeFileSync(choice.path, JSON.stringify({ crashReports: enabled }))
-    console.log(`[diagnostics-consent] crash and error reports ${enabled ? 'ON' : 'OFF'}`)
+    log.info(`crash and error reports ${enabled ? 'ON' : 'OFF'}`)
     return { ok: true }
   } catch (error) {
-    console.warn('[diagnostics-consent] could not save the choice:', errorMessage(error))
+    log.warn('could not save the choice:', errorMessage(error))
     return { ok: false, error: errorMessage(error) }
   }
 }

@@ -1,6 +1,9 @@
 import { setTimeout as delay } from 'node:timers/promises'
+import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import { SECOND } from '@shared/time/durations'
+
+const log = createLogger('GPU-DIAG')
 
 const GPU_INFO_TIMEOUT_MS = 15 * SECOND
 
@@ -17,6 +20,6 @@ export async function logGpuDiagnostics(isHardwareAccelerated: boolean): Promise
     inProcessGpu,
     devices: info?.devices ?? [],
   }
-  console.log(`[GPU-DIAG] use-angle=default info=${JSON.stringify(summary)}`)
-  console.log(`[GPU-DIAG] featureStatus=${JSON.stringify(info?.featureStatus ?? {})}`)
+  log.info(`use-angle=default info=${JSON.stringify(summary)}`)
+  log.info(`featureStatus=${JSON.stringify(info?.featureStatus ?? {})}`)
 }

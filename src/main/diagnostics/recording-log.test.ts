@@ -2,7 +2,7 @@ import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { logPageConsole } from './page-console'
 import { createRecordingLog, RECORDING_LOG_MAX_LINE } from './recording-log'
 import { redactSecrets } from './redact'
@@ -51,7 +51,8 @@ test('a flood keeps its order, and says how much of it was dropped', async () =>
 test('a log that cannot be written warns once and troubles nobody', async () => {
   const folder = temporaryFolder()
   writeFileSync(join(folder, 'logs'), '')
-  const warn = vi.spyOn(console, 'warn')
+  const warn = vi.spyOn(process.stderr, 'write').mockReturnValue(true)
+  onTestFinished(() => warn.mockRestore())
   const log = createRecordingLog(folder)
   for (const message of ['first', 'second']) {
     log.write('info', message)

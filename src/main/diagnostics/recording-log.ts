@@ -1,84 +1,11 @@
-/** The log on disk that outlives a page's reload and the process itself. */
-import { appendFile, mkdir, rename, stat } from 'node:fs/promises'
-import { join } from 'node:path'
-import { OWNER_ONLY_FILE, OWNER_ONLY_FOLDER } from '@main/files/whole-file'
-import { redactSecrets } from './redact'
+/** The recorders' log, which outlives a page's reload and the process itself. */
+import { createLogFile, type LogFile } from './log-file'
 
 export const RECORDING_LOG_MAX_BYTES = 5 * 1024 * 1024
 export const RECORDING_LOG_MAX_LINE = 1000
 
-/** Beyond this many waiting lines new ones are only counted: a flood must not fill the memory. */
-const MAX_WAITING_LINES = 10_000
-/** Redacting is the costly step; this many lines take a few milliseconds at worst. */
-const LINES_PER_APPEND = 25
-
-export type LogLevel = 'debug' | 'info' | 'warning' | 'error'
-
-export interface RecordingLog {
-  readonly path: string
-  /** Queues one line. Never blocks or throws. */
-  write(level: LogLevel, message: string): void
-  /** Settles when every line queued so far is on disk. */
-  flush(): Promise<void>
-}
-
-interface Entry {
-  time: number
-  level: LogLevel
-  message: string
-}
+export type RecordingLog = LogFile
 
 export function createRecordingLog(userDataDir: string, maxBytes = RECORDING_LOG_MAX_BYTES): RecordingLog {
-  const folder = join(userDataDir, 'logs')
-  const path = join(folder, 'recording.log')
-  let waiting: Entry[] = []
-  let droppedCount = 0
-  let hasWarned = false
-  let appends: Promise<unknown> = mkdir(folder, { recursive: true, mode: OWNER_ONLY_FOLDER }).catch(() => {})
-
-  function write(level: LogLevel, message: string): void {
-    if (waiting.length >= MAX_WAITING_LINES) {
-      droppedCount++
-      return
-    }
-    waiting.push({ time: Date.now(), level, message: message.slice(0, 2 * RECORDING_LOG_MAX_LINE) })
-    if (waiting.length === 1) appends = appends.then(appendWaiting).catch(warnOnce)
-  }
-
-  async function appendWaiting(): Promise<void> {
-    const entries = waiting
-    waiting = []
-    if (droppedCount > 0) {
-      entries.push({
-        time: Date.now(),
-        level: 'warning',
-        message: `[recording-log] ${droppedCount} lines were dropped`,
-      })
-      droppedCount = 0
-    }
-    for (let start = 0; start < entries.length; start += LINES_PER_APPEND) {
-      await append(entries.slice(start, start + LINES_PER_APPEND).map(formatLine))
-    }
-  }
-
-  async function append(lines: string[]): Promise<void> {
-    const text = lines.join('')
-    const size = (await stat(path).catch(() => null))?.size ?? 0
-    if (size + Buffer.byteLength(text) > maxBytes) await rename(path, join(folder, 'recording.1.log')).catch(() => {})
-    await appendFile(path, text, { mode: OWNER_ONLY_FILE })
-  }
-
-  function warnOnce(error: unknown): void {
-    if (!hasWarned) console.warn('[recording-log] could not write the recording log:', error)
-    hasWarned = true
-  }
-
-  return { path, write, flush: async () => void (await appends) }
-}
-
-function formatLine({ time, level, message }: Entry): string {
-  const text = redactSecrets(message)
-    .slice(0, RECORDING_LOG_MAX_LINE)
-    .replace(/[\r\n]+/g, ' ⏎ ')
-  return `${new Date(time).toISOString()} ${level} ${text}\n`
+  return createLogFile(userDataDir, { name: 'recording', maxBytes, maxLineLength: RECORDING_LOG_MAX_LINE })
 }

@@ -1,5 +1,8 @@
+import { createLogger } from '@main/log'
 import { SECOND } from '@shared/time/durations'
 import { addBreadcrumb } from './breadcrumbs'
+
+const log = createLogger('MainThreadWatchdog')
 
 const DEFAULT_TICK_INTERVAL_MS = SECOND
 const DEFAULT_BLOCK_THRESHOLD_MS = 5 * SECOND
@@ -29,7 +32,7 @@ export function startMainThreadWatchdog({
     if (gap <= blockThresholdMs) return
 
     const message = `event loop blocked for ${gap} ms`
-    console.warn(`[MainThreadWatchdog] ${message} (wall-clock ${wallGap} ms; threshold ${blockThresholdMs} ms)`)
+    log.warn(`${message} (wall-clock ${wallGap} ms; threshold ${blockThresholdMs} ms)`)
     addBreadcrumb({
       category: 'main_thread_blocked',
       level: 'warning',

@@ -1,8 +1,11 @@
 /** Scratch folders that only their owner can read. They lie in the profile, so no other instance sweeps them. */
 import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
 import { OWNER_ONLY_FOLDER } from './whole-file'
+
+const log = createLogger('Files')
 
 const RUN_PREFIX = `${process.pid}-${Date.now().toString(36)}-`
 
@@ -31,6 +34,6 @@ function temporaryRoot(): string {
 
 async function removeFolder(folder: string): Promise<void> {
   await rm(folder, { recursive: true, force: true }).catch((error: unknown) => {
-    console.warn('[Files] could not delete a temporary folder:', error)
+    log.warn('could not delete a temporary folder:', error)
   })
 }

@@ -9,9 +9,12 @@ import {
 import { findSaveQueueItemByTranscript, getSaveQueueItem } from '@main/database/meetings/save-queue'
 import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
+import { createLogger } from '@main/log'
 import { getCurrentUserId } from '@main/session'
 import { isNonEmptyText } from '@shared/json'
 import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
+
+const log = createLogger('cloud-ai-gate')
 
 export interface RecordingReference {
   meetingSessionId?: string | null
@@ -42,7 +45,7 @@ export function cloudAiDecisionForRecording(
       options.explicitOptIn === true || (keptOnThisComputer && resolveMeetingCloudAiChoice(db, userId, recording))
     return { allowed: !keptOnThisComputer || settingOn || optedIn, scope, keptOnThisComputer, settingOn, optedIn }
   } catch (error) {
-    console.warn('[cloud-ai-gate] the recording could not be looked up; refusing:', error)
+    log.warn('the recording could not be looked up; refusing:', error)
     return CLOUD_AI_REFUSED
   }
 }
@@ -61,7 +64,7 @@ function resolveMeetingCloudAiChoice(
       ({ id, cloud_ai_for_meeting }) => cloud_ai_for_meeting === 1 && !isMeetingOfAnotherUser(db, userId, id),
     )
   } catch (error) {
-    console.warn('[cloud-ai-gate] meeting choice read failed; treating as no choice:', error)
+    log.warn('meeting choice read failed; treating as no choice:', error)
     return false
   }
 }

@@ -13,8 +13,11 @@ import {
 } from '@main/database/meetings/save-queue'
 import { attempt, ownAnswerOr } from '@main/database/replies'
 import type { Db } from '@main/database/statements'
+import { createLogger } from '@main/log'
 import { serve } from '@main/serve'
 import { getCurrentUserId } from '@main/session'
+
+const log = createLogger('IPC')
 
 /** The owner is always the signed-in user, so that a recovered save can never be driven under another account. */
 export function serveSaveQueue(): void {
@@ -43,7 +46,7 @@ export function serveSaveQueue(): void {
 function attemptOwn<Data>(call: Call, work: (db: Db, userId: string) => Data) {
   const userId = getCurrentUserId()
   if (userId) return attempt(call, (db) => work(db, userId), brokenInvariantOf)
-  console.warn(`[IPC] ${call.channel} rejected: no authenticated user`)
+  log.warn(`${call.channel} rejected: no authenticated user`)
   return { success: false, error: 'NOT_AUTHENTICATED' } as const
 }
 

@@ -1,9 +1,12 @@
 import { hotkeyToggleRecording } from '@bridge/namespaces/tray'
 import { runInBackground } from '@main/background'
+import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
 import { RECORDING_HOTKEY } from '@shared/recordings/hotkey'
+
+const log = createLogger('Main')
 
 /** The page decides whether the keys start or stop a recording. */
 export function registerRecordingShortcut(): void {
@@ -13,6 +16,6 @@ export function registerRecordingShortcut(): void {
       showMainWindowAt()
       safeSend(getMainWindow(), hotkeyToggleRecording)
     })
-    if (!isRegistered) console.warn(`[Main] Global shortcut ${RECORDING_HOTKEY} could not be registered`)
+    if (!isRegistered) log.warn(`Global shortcut ${RECORDING_HOTKEY} could not be registered`)
   })
 }

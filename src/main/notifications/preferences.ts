@@ -1,8 +1,11 @@
 import { readFileSync } from 'node:fs'
 import type { NotificationPreferences } from '@bridge/namespaces/notifications'
 import { writeWholeFileSync } from '@main/files/whole-file'
+import { createLogger } from '@main/log'
 import { errorCode } from '@shared/errors'
 import { isRecord, parseJson } from '@shared/json'
+
+const log = createLogger('Notifications')
 
 const DEFAULTS: NotificationPreferences = {
   recordingSaved: true,
@@ -29,7 +32,7 @@ export class NotificationPreferencesFile {
     try {
       writeWholeFileSync(this.path, JSON.stringify(this.#current))
     } catch (error) {
-      console.error('[Notifications] could not keep the preferences:', error)
+      log.error('could not keep the preferences:', error)
     }
     return this.getPrefs()
   }
@@ -39,7 +42,7 @@ function readStored(path: string): unknown {
   try {
     return parseJson(readFileSync(path, 'utf8'))
   } catch (error) {
-    if (errorCode(error) !== 'ENOENT') console.warn('[Notifications] could not read the preferences:', error)
+    if (errorCode(error) !== 'ENOENT') log.warn('could not read the preferences:', error)
     return undefined
   }
 }

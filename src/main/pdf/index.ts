@@ -1,9 +1,12 @@
+import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import { errorMessage } from '@shared/errors'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import type { IpcSuccessResult } from '@shared/results'
 import { MINUTE } from '@shared/time/durations'
 import { footerTemplate } from './footer'
+
+const log = createLogger('export')
 
 /** Room for a day's transcript with its screenshots inside the document. */
 export const MAX_HTML_CHARS = 50_000_000
@@ -19,7 +22,7 @@ export async function renderPdf(request: unknown): Promise<IpcSuccessResult<{ da
     const pdf = await renderHtmlToPdf(html, typeof footer === 'string' ? footer.slice(0, MAX_FOOTER_CHARS) : '')
     return { success: true, data: Buffer.from(pdf).toString('base64') }
   } catch (error) {
-    console.error('[export] PDF render failed:', error)
+    log.error('PDF render failed:', error)
     return { success: false, error: errorMessage(error) }
   }
 }

@@ -1,5 +1,8 @@
+import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import { errorMessage } from '@shared/errors'
+
+const log = createLogger('open-external')
 
 export type OpenOutcome = 'opened' | 'refused-unparsable' | 'refused-local-file' | 'failed'
 
@@ -10,24 +13,24 @@ const SAFE_SCHEMES = ['http:', 'https:', 'mailto:', 'tel:', 'ms-windows-store:']
 export async function openExternalSafely(link: string): Promise<OpenOutcome> {
   const url = URL.parse(link)
   if (!url) {
-    console.warn('[open-external] Not opening an unparsable link:', `${String(link).length} characters`)
+    log.warn('Not opening an unparsable link:', `${String(link).length} characters`)
     return 'refused-unparsable'
   }
   // Path and query may carry secrets, so the log gets neither.
   const described = url.host ? `${url.protocol}//${url.host}` : url.protocol
   if (url.protocol === 'file:') {
-    console.warn('[open-external] Not opening a local file from a window-open:', described)
+    log.warn('Not opening a local file from a window-open:', described)
     return 'refused-local-file'
   }
   if (!SAFE_SCHEMES.includes(url.protocol)) {
-    console.warn('[open-external] Not opening a link of this kind:', described)
+    log.warn('Not opening a link of this kind:', described)
     return 'failed'
   }
   try {
     await getShell().outside.openUrl(url.href)
     return 'opened'
   } catch (error) {
-    console.warn('[open-external] The system could not open', described, errorMessage(error))
+    log.warn('The system could not open', described, errorMessage(error))
     return 'failed'
   }
 }

@@ -1,9 +1,12 @@
 /** What records, across all windows, and which page holds the capture. A capture dies with that page's document. */
 import type { InterruptedRecordingInfo, RecordingState } from '@bridge/namespaces/recording'
+import { createLogger } from '@main/log'
 import { getCurrentUserId } from '@main/session'
 import { type DocumentLoss, watchDocument } from '@main/window/document-loss'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import type { ShellPage } from '@shell/api'
+
+const log = createLogger('recording-state')
 
 const IDLE: RecordingState = { kind: 'none' }
 
@@ -52,8 +55,8 @@ export function setRecordingState(patch: Partial<RecordingState>, announcer?: Sh
 export function markRecordingInterrupted(reason: DocumentLoss): boolean {
   const { kind, paused: _paused, ...identity } = state
   if (kind === 'none') return false
-  console.warn(
-    `[recording-state] capture lost with its page (${reason}, kind ${kind}, meeting ${identity.meetingSessionId ?? 'n/a'}); clearing the recording flag`,
+  log.warn(
+    `capture lost with its page (${reason}, kind ${kind}, meeting ${identity.meetingSessionId ?? 'n/a'}); clearing the recording flag`,
   )
   const info = { kind, ...identity, interruptedAt: Date.now(), reason }
   interrupted = { info, userId: getCurrentUserId() }

@@ -1,9 +1,12 @@
 import { recording } from '@bridge/namespaces/recording'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
+import { createLogger } from '@main/log'
 import { safeSend } from '@main/window/push'
 import { Emitter } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
 import type { ShellPage } from '@shell/api'
+
+const log = createLogger('Main')
 
 const ACK_TIMEOUT_MS = 5 * SECOND
 
@@ -42,12 +45,12 @@ export function requestRendererTerminateForQuit(
     })
     const timer = setTimeout(() => {
       leaveBreadcrumb('ack_timeout')
-      console.warn(`[Main] Quit-Anyway Terminate ack timed out after ${timeoutMs} ms; quitting anyway`)
+      log.warn(`Quit-Anyway Terminate ack timed out after ${timeoutMs} ms; quitting anyway`)
       settle(false)
     }, timeoutMs)
 
     if (!safeSend(page, recording.onTerminateForQuit, reason)) {
-      console.warn('[Main] send(recording:terminate-for-quit) failed: target gone')
+      log.warn('send(recording:terminate-for-quit) failed: target gone')
       settle(false)
     }
   })

@@ -5,9 +5,12 @@
  */
 import { randomBytes, timingSafeEqual } from 'node:crypto'
 import { auth, type OAuthTokens } from '@bridge/namespaces/auth'
+import { createLogger } from '@main/log'
 import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
 import { MINUTE } from '@shared/time/durations'
+
+const log = createLogger('OAuth')
 
 export type SignInOutcome = OAuthTokens | { error: string }
 
@@ -67,12 +70,12 @@ export function belongsToOpenAttempt(callback: URL): boolean {
 export function handleOAuthTokens(callback: URL, fields: URLSearchParams): SignInOutcome | null {
   const attempt = getOpenAttempt()
   if (!attempt || !belongsToOpenAttempt(callback)) {
-    console.warn('[OAuth] Ignoring a callback that belongs to no open sign-in')
+    log.warn('Ignoring a callback that belongs to no open sign-in')
     return null
   }
   const outcome = outcomeOf(fields)
-  if ('error' in outcome) console.warn('[OAuth] Error:', outcome.error)
-  else console.log('[OAuth] Got tokens, forwarding to renderer')
+  if ('error' in outcome) log.warn('Error:', outcome.error)
+  else log.info('Got tokens, forwarding to renderer')
   endAttempt()
   attempt.deliver(outcome)
   return outcome

@@ -2,10 +2,13 @@
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { createLogger } from '@main/log'
 import { errorCode } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
 import { type Attempt, belongsToOpenAttempt, handleOAuthTokens, openAttempt } from './attempt'
 import { type CallbackPage, renderCallbackPage } from './callback-page'
+
+const log = createLogger('OAuth Server')
 
 /** Registered with the sign-in service as an allowed redirect. */
 export const CALLBACK_PORT = 47821
@@ -21,12 +24,12 @@ export async function startOAuthCallbackServer(): Promise<Attempt> {
   if (latest) close(latest)
   const server = createServer((request, response) => {
     answer(request, response).catch((error: unknown) => {
-      console.warn('[OAuth Server] Failed to parse POST body:', error)
+      log.warn('Failed to parse POST body:', error)
       response.destroy()
     })
   }).unref()
   const origin = await listen(server).catch((error: unknown) => {
-    console.error('[OAuth Server] Failed to start:', error)
+    log.error('Failed to start:', error)
     throw error
   })
   latest = server
@@ -39,13 +42,13 @@ function listen(server: Server): Promise<string> {
   const listenOn = async (port: number, logLine: string) => {
     await once(server.listen(port, '127.0.0.1'), 'listening')
     const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-    console.log(logLine, origin)
+    log.info(logLine, origin)
     return origin
   }
-  return listenOn(CALLBACK_PORT, '[OAuth Server] Listening on').catch((error: unknown) => {
+  return listenOn(CALLBACK_PORT, 'Listening on').catch((error: unknown) => {
     if (errorCode(error) !== 'EADDRINUSE') throw error
-    console.log(`[OAuth Server] Port ${CALLBACK_PORT} in use, trying random port as fallback`)
-    return listenOn(0, '[OAuth Server] Fallback listening on')
+    log.info(`Port ${CALLBACK_PORT} in use, trying random port as fallback`)
+    return listenOn(0, 'Fallback listening on')
   })
 }
 
@@ -67,16 +70,16 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
 }
 
 function answerTokenCallback(url: URL, fields: URLSearchParams, response: ServerResponse): void {
-  console.log('[OAuth Server] Received token callback')
+  log.info('Received token callback')
   const outcome = handleOAuthTokens(url, fields)
   response.writeHead(outcome ? 200 : 403, { 'Content-Type': 'application/json' })
   response.end(JSON.stringify({ ok: outcome !== null, isSignedIn: outcome !== null && !('error' in outcome) }))
 }
 
 function answerFormPost(url: URL, fields: URLSearchParams, response: ServerResponse): Promise<void> {
-  console.log('[OAuth Server] Received POST callback (SIWA form_post)')
+  log.info('Received POST callback (SIWA form_post)')
   const error = fields.get('error') || fields.get('error_description')
-  if (error) console.warn('[OAuth Server] POST callback error:', error)
+  if (error) log.warn('POST callback error:', error)
   const outcome = handleOAuthTokens(url, error ? new URLSearchParams({ error }) : fields)
   return sendPage(response, 200, { kind: outcome && !('error' in outcome) ? 'signed-in' : 'failed' })
 }

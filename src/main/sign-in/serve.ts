@@ -1,5 +1,6 @@
 import { auth, type OAuthBuildChannel } from '@bridge/namespaces/auth'
 import { getCloudAddresses } from '@main/cloud/addresses'
+import { createLogger } from '@main/log'
 import { serve } from '@main/serve'
 import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
 import { getShell } from '@main/shell'
@@ -12,6 +13,8 @@ import { startOAuthCallbackServer } from './callback-server'
 import { openInAppAuth } from './in-app-window'
 import { getOfflineAuthState } from './offline-grace'
 import { cacheToken, clearCachedToken } from './token-cache'
+
+const log = createLogger('OAuth')
 
 const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]']
 
@@ -26,13 +29,13 @@ export function serveSignIn(): void {
     },
     clearCachedToken,
     getOfflineState: () =>
-      reportingFailure('[IPC] auth:get-offline-state failed:', async () => ({
+      reportingFailure('auth:get-offline-state failed:', async () => ({
         success: true,
         state: await getOfflineAuthState(),
       })),
     getOAuthRedirectUrl: async () => ({ ...(await startAttempt()), build: getOAuthBuildChannel() }),
     openOAuth: (_caller, url) =>
-      reportingFailure('[IPC] auth:open-oauth failed:', async () => {
+      reportingFailure('auth:open-oauth failed:', async () => {
         await getShell().outside.openUrl(parseSignInAddress(url))
         return { success: true }
       }),
@@ -49,10 +52,10 @@ export function serveSignIn(): void {
 async function startAttempt(): Promise<{ url: string; isLocalhost: boolean }> {
   try {
     const { redirectUrl } = await startOAuthCallbackServer()
-    console.log('[OAuth] Using localhost redirect:', redirectUrl.origin + redirectUrl.pathname)
+    log.info('Using localhost redirect:', redirectUrl.origin + redirectUrl.pathname)
     return { url: redirectUrl.href, isLocalhost: true }
   } catch (error) {
-    console.error('[IPC] auth:get-oauth-redirect-url failed:', error)
+    log.error('auth:get-oauth-redirect-url failed:', error)
     return { url: openAttempt('quorvel://auth/callback').redirectUrl.href, isLocalhost: false }
   }
 }
@@ -78,7 +81,7 @@ async function reportingFailure<const Reply>(
   try {
     return await work()
   } catch (error) {
-    console.error(logLine, error)
+    log.error(logLine, error)
     return { success: false, error: errorMessage(error) || 'Authentication failed' }
   }
 }

@@ -1,6 +1,9 @@
 /** The access token on disk, encrypted by the system. Without such a service it lives in memory only. */
 import { getSetting, setSetting } from '@main/database/settings'
+import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
+
+const log = createLogger('OfflineTokenExtender')
 
 export const CACHED_TOKEN_KEY = 'cached_auth_token'
 export const CACHED_TOKEN_EXPIRY_KEY = 'cached_auth_token_expiry'
@@ -19,14 +22,14 @@ export async function cacheToken(token: string | null, expiresAt: number | null)
   try {
     if (!token) return clearCachedToken()
     if (!(await getShell().secrets.isAvailable())) {
-      return console.warn('[OfflineTokenExtender] encryption not available; the token is kept in memory only')
+      return log.warn('encryption not available; the token is kept in memory only')
     }
     const sealed = await seal(token)
     if (generation !== writeGeneration) return
     setSetting(CACHED_TOKEN_KEY, sealed)
     setSetting(CACHED_TOKEN_EXPIRY_KEY, String(Number.isFinite(expiresAt) ? expiresAt : 0))
   } catch (error) {
-    console.warn('[OfflineTokenExtender] cacheToken encryption failed:', error)
+    log.warn('cacheToken encryption failed:', error)
   }
 }
 
@@ -44,7 +47,7 @@ export async function getCachedToken(now = Date.now()): Promise<CachedToken | nu
   if (!sealed || (expiresAt !== null && expiresAt <= now)) return null
   const { secrets } = getShell()
   const canDecrypt = await secrets.isAvailable().catch((error: unknown) => {
-    console.warn('[OfflineTokenExtender] getCachedToken availability check failed:', error)
+    log.warn('getCachedToken availability check failed:', error)
     return false
   })
   if (!canDecrypt) return null
@@ -54,7 +57,7 @@ export async function getCachedToken(now = Date.now()): Promise<CachedToken | nu
     if (shouldReEncrypt) await sealAgain(token, sealed, generation)
     return { token, expiresAt }
   } catch (error) {
-    console.warn('[OfflineTokenExtender] getCachedToken decryption failed:', error)
+    log.warn('getCachedToken decryption failed:', error)
     return null
   }
 }
@@ -65,7 +68,7 @@ async function sealAgain(token: string, oldSealed: string, generation: number): 
     if (generation === writeGeneration && getSetting(CACHED_TOKEN_KEY) === oldSealed)
       setSetting(CACHED_TOKEN_KEY, sealed)
   } catch (error) {
-    console.warn('[OfflineTokenExtender] getCachedToken re-encryption failed:', error)
+    log.warn('getCachedToken re-encryption failed:', error)
   }
 }
 

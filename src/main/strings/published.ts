@@ -1,11 +1,14 @@
 /** The main window's page publishes the texts; they are kept so that the next start has them before any page. */
 import { mainStrings } from '@bridge/namespaces/main-strings'
 import { getSetting, setSetting } from '@main/database/settings'
+import { createLogger } from '@main/log'
 import { serve } from '@main/serve'
 import { getMainWindow } from '@main/window/main-window'
 import { isRecord, parseJson } from '@shared/json'
 import { MAIN_STRING_KEYS, type MainStrings } from '@shared/main-strings'
 import { type PublishedStrings, setMainStrings } from './table'
+
+const log = createLogger('MainStrings')
 
 const MAIN_STRINGS_SETTING_KEY = 'main_strings'
 const MAX_STRING_LENGTH = 500
@@ -25,7 +28,7 @@ export function serveMainStrings(): void {
       try {
         setSetting(MAIN_STRINGS_SETTING_KEY, JSON.stringify(published))
       } catch (error) {
-        console.warn('[MainStrings] could not keep the strings for the next boot:', error)
+        log.warn('could not keep the strings for the next boot:', error)
       }
     },
   })

@@ -1,5 +1,8 @@
+import { createLogger } from '@main/log'
 import type { ShellTray } from '@shell/api'
 import { TRAY_BAR_FRAMES, trayBarsBitmap } from './icon'
+
+const log = createLogger('Main')
 
 export const TRAY_BARS_FRAME_MS = 300
 
@@ -36,7 +39,7 @@ export class MovingBars {
       this.tray.setImage(trayBarsBitmap(this.#frame))
       this.#frame = (this.#frame + 1) % TRAY_BAR_FRAMES.length
     } catch (error) {
-      console.warn('[Main] tray bars frame failed (non-fatal):', error)
+      log.warn('tray bars frame failed (non-fatal):', error)
       this.#isBroken = true
       this.stop()
       this.onBroken()

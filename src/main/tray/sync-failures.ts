@@ -1,8 +1,11 @@
 import { getDatabase } from '@main/database/connection'
 import type { Db } from '@main/database/statements'
 import { countTrayDotPermanentFailuresForUser } from '@main/database/sync/cloud-sync-queue'
+import { createLogger } from '@main/log'
 import { getCurrentUserId } from '@main/session'
 import { SECOND } from '@shared/time/durations'
+
+const log = createLogger('Main')
 
 /** Lets the database and the sign-in settle. */
 const FIRST_POLL_MS = 3 * SECOND
@@ -28,7 +31,7 @@ function pollSyncFailureCount(): number | null {
     db = getDatabase()
     return countTrayDotPermanentFailuresForUser(db, userId)
   } catch (error) {
-    console.warn(`[Main] sync-failure poll${db ? ' query failed' : ': DB not ready'} (non-fatal):`, error)
+    log.warn(`sync-failure poll${db ? ' query failed' : ': DB not ready'} (non-fatal):`, error)
     return null
   }
 }

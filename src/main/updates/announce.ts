@@ -1,4 +1,5 @@
 import { update } from '@bridge/namespaces/update'
+import { createLogger } from '@main/log'
 import { showNotification } from '@main/notifications'
 import { isBusy } from '@main/recording/is-recording'
 import { getShell } from '@main/shell'
@@ -8,6 +9,8 @@ import { safeSend } from '@main/window/push'
 import { errorMessage } from '@shared/errors'
 import { isUpdateCheckNotAvailableError } from './harmless-errors'
 import type { Updater } from './updater'
+
+const log = createLogger('AutoUpdater')
 
 /** Tells the main window and the log what the updater does, and the person, once, of each version that is ready. */
 export function announceUpdates(updater: Updater): void {
@@ -20,7 +23,7 @@ export function announceUpdates(updater: Updater): void {
   updater.on('error', announceError)
   updater.on('downloaded', (downloaded) => {
     const { version } = downloaded
-    console.log(`[AutoUpdater] Update downloaded: v${version}`)
+    log.info(`Update downloaded: v${version}`)
     safeSend(getMainWindow(), update.onDownloaded, downloaded)
     // During a meeting the screen may be shared; the offer comes when it is saved.
     if (version === notifiedVersion || isBusy()) return
@@ -38,11 +41,11 @@ function announceNoUpdate(): void {
 function announceError(error: unknown): void {
   const message = errorMessage(error)
   if (isUpdateCheckNotAvailableError(error)) {
-    console.log('[AutoUpdater] No updates available (benign):', message)
+    log.info('No updates available (benign):', message)
     announceNoUpdate()
     return
   }
-  console.error('[AutoUpdater] Error:', message)
-  if (error instanceof Error) console.error('[AutoUpdater] Stack:', error.stack)
+  log.error('Error:', message)
+  if (error instanceof Error) log.error('Stack:', error.stack)
   safeSend(getMainWindow(), update.onError, { message })
 }

@@ -1,10 +1,13 @@
 import { update } from '@bridge/namespaces/update'
 import { runInBackground } from '@main/background'
+import { createLogger } from '@main/log'
 import { mainText } from '@main/strings'
 import { getMainWindow } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
 import { showOtherCopyDialog } from './dialogs'
 import type { BundleVerdict } from './installed-bundle'
+
+const log = createLogger('AutoUpdater')
 
 export const UPDATE_OTHER_COPY_CODE = 'UPDATE_OTHER_COPY'
 
@@ -18,16 +21,16 @@ export class OtherCopyGuard {
   /** A check that the person asked for shows its own dialog. */
   async updateBlockedByOtherCopy({ fromTray }: { fromTray: boolean }): Promise<boolean> {
     const verdict = await this.checkBundle().catch((error: unknown) => {
-      console.warn('[AutoUpdater] Installed bundle check failed (update allowed):', error)
+      log.warn('Installed bundle check failed (update allowed):', error)
     })
     if (verdict?.kind === 'unknown') {
-      console.warn(`[AutoUpdater] Installed bundle not identified (update allowed): ${verdict.reason}`)
+      log.warn(`Installed bundle not identified (update allowed): ${verdict.reason}`)
     }
     if (verdict?.kind !== 'other-copy') return false
 
     const { bundlePath, identifier, teamId, masReceipt } = verdict
-    console.warn(
-      `[AutoUpdater] Update skipped: ${bundlePath} is another copy (identifier ${identifier ?? '?'}, team ${teamId ?? '?'}, App Store receipt ${masReceipt})`,
+    log.warn(
+      `Update skipped: ${bundlePath} is another copy (identifier ${identifier ?? '?'}, team ${teamId ?? '?'}, App Store receipt ${masReceipt})`,
     )
     this.hasRefused = true
     const message = mainText('updateOtherCopyMessage')

@@ -1,5 +1,6 @@
 import { type UpdateCheckResult, update } from '@bridge/namespaces/update'
 import { runInBackground } from '@main/background'
+import { createLogger } from '@main/log'
 import { relaunch } from '@main/quit'
 import { getFinalizingState, isBusy, onRecordingActivityChanged } from '@main/recording/is-recording'
 import { serve } from '@main/serve'
@@ -14,6 +15,8 @@ import { announceUpdates } from './announce'
 import { showUpdateWaitsDialog } from './dialogs'
 import type { OtherCopyGuard } from './other-copy'
 import type { Updater } from './updater'
+
+const log = createLogger('AutoUpdater')
 
 const FIRST_CHECK_MS = 15 * SECOND
 const CHECK_INTERVAL_MS = 4 * HOUR
@@ -69,7 +72,7 @@ export class UpdateService {
       const version = await this.updater.check()
       return version ? { updateAvailable: version !== getShell().app.version, version } : { updateAvailable: false }
     } catch (error) {
-      console.warn('[AutoUpdater] Manual check failed:', errorMessage(error))
+      log.warn('Manual check failed:', errorMessage(error))
       return { updateAvailable: false, error: errorMessage(error) }
     }
   }
@@ -92,7 +95,7 @@ export class UpdateService {
   async #checkInBackground(): Promise<void> {
     if (isBusy() || (await this.otherCopy.updateBlockedByOtherCopy({ fromTray: false }))) return
     await this.updater.check().catch((error: unknown) => {
-      console.warn('[AutoUpdater] Background check failed:', errorMessage(error))
+      log.warn('Background check failed:', errorMessage(error))
     })
   }
 

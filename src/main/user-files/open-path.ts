@@ -3,8 +3,11 @@ import { realpath } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { parseGrantedPath } from '@main/files/granted-paths'
 import { parseOwnPath } from '@main/files/own-folders'
+import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import type { ShellPage } from '@shell/api'
+
+const log = createLogger('Files')
 
 /** What we export or record. Opening a file of another kind could run it. */
 const DOCUMENT_EXTENSIONS = new Set(
@@ -37,7 +40,7 @@ async function withKnownFile(
     await use(await realpath(known))
     return true
   } catch (error) {
-    console.warn('[Files] a file was not handed to the system:', error)
+    log.warn('a file was not handed to the system:', error)
     return false
   }
 }

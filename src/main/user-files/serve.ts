@@ -3,6 +3,7 @@ import { audio } from '@bridge/namespaces/audio'
 import { type FileWriteRequest, file, type SaveDialogRequest } from '@bridge/namespaces/file'
 import { grantPath, parseGrantedPath } from '@main/files/granted-paths'
 import { writeWholeFile } from '@main/files/whole-file'
+import { createLogger } from '@main/log'
 import { renderPdf } from '@main/pdf'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
@@ -13,6 +14,8 @@ import { isNonEmptyText } from '@shared/json'
 import type { IpcSuccessResult } from '@shared/results'
 import type { ShellPage } from '@shell/api'
 import { openPath, showItemInFolder } from './open-path'
+
+const log = createLogger('IPC')
 
 export function serveFiles(): void {
   serve(file, {
@@ -60,7 +63,7 @@ async function writeChosenFile(page: ShellPage, request: FileWriteRequest): Prom
     await writeWholeFile(path, bytes, { mode: replaced?.mode })
     return { success: true }
   } catch (error) {
-    console.error('[IPC] file:write failed:', error)
+    log.error('file:write failed:', error)
     return { success: false, error: errorMessage(error) }
   }
 }

@@ -1,6 +1,7 @@
 /** Keeps the main window's size and place from one run to the next. */
 
 import { setSetting } from '@main/database/settings'
+import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import type { Platform } from '@shared/launch-values'
 import type { ShellWindow } from '@shell/api'
@@ -13,6 +14,8 @@ import {
   type WindowState,
 } from './placement'
 import { readSettingOrNone } from './read-setting'
+
+const log = createLogger('window-state')
 
 export const MAIN_WINDOW_STATE_SETTING_KEY = 'main_window_state'
 
@@ -97,6 +100,6 @@ function store(text: string): void {
   try {
     setSetting(MAIN_WINDOW_STATE_SETTING_KEY, text)
   } catch (error) {
-    console.warn(`[window-state] ${text ? 'save' : 'clear'} failed:`, error)
+    log.warn(`${text ? 'save' : 'clear'} failed:`, error)
   }
 }

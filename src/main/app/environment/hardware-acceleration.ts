@@ -3,7 +3,10 @@ import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { GpuInUse, HardwareAccelerationInfo } from '@bridge/namespaces/system'
 import { writeWholeFileSync } from '@main/files/whole-file'
+import { createLogger } from '@main/log'
 import { getShell, getUserDataDir } from '@main/shell'
+
+const log = createLogger('Main')
 
 export function readHardwareAccelerationEnabled(): boolean {
   return !existsSync(markerPath())
@@ -13,7 +16,7 @@ export function readHardwareAccelerationEnabled(): boolean {
 export function writeHardwareAccelerationEnabled(enabled: boolean): void {
   if (enabled) rmSync(markerPath(), { force: true })
   else writeWholeFileSync(markerPath(), 'Quorvel draws with the processor while this file is here.\n')
-  console.log(`[Main] Hardware acceleration set to ${enabled ? 'on' : 'off'} (applies after a restart)`)
+  log.info(`Hardware acceleration set to ${enabled ? 'on' : 'off'} (applies after a restart)`)
 }
 
 export async function getHardwareAccelerationInfo(enabledThisSession: boolean): Promise<HardwareAccelerationInfo> {
@@ -26,7 +29,7 @@ async function readGpuCompositing(): Promise<string | null> {
   try {
     return (await getShell().app.getGpuInfo()).featureStatus.gpu_compositing ?? null
   } catch (error) {
-    console.warn('[Main] getGPUFeatureStatus failed:', error)
+    log.warn('getGPUFeatureStatus failed:', error)
     return null
   }
 }

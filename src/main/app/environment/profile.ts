@@ -4,9 +4,12 @@ import { join } from 'node:path'
 import type { ProfileInfo } from '@bridge/namespaces/system'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { OWNER_ONLY_FOLDER } from '@main/files/whole-file'
+import { createLogger } from '@main/log'
 import { getShell, getUserDataDir } from '@main/shell'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { migrateUserDataFolder } from './legacy-folder'
+
+const log = createLogger('userdata-migration')
 
 const LEGACY_FOLDER_NAME = 'quorvel-desktop'
 
@@ -51,6 +54,6 @@ function adoptLegacyFolder(): void {
   const { result, ...data } = migrateUserDataFolder({ appDataDir, legacyDir, currentDir: getUserDataDir() })
   if (result.startsWith('noop')) return
   const level = result === 'moved' ? 'info' : result === 'error' ? 'error' : 'warning'
-  console.log(`[userdata-migration] ${result}`, data)
+  log.info(`${result}`, data)
   addBreadcrumb({ category: 'userdata-migration', message: result, level, data })
 }

@@ -1,6 +1,7 @@
 /** Makes the main window, lets it take over from the splash, and makes it again when it is lost. */
 
 import { isQuitting } from '@main/lifecycle'
+import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import { attachHistoryGestures } from '@main/window/input/history-gestures'
 import { attachZoomControls } from '@main/window/input/zoom'
@@ -11,6 +12,8 @@ import { closeSplash, isSplashOpen } from '@main/window/splash'
 import { SECOND } from '@shared/time/durations'
 import type { ShellWindow } from '@shell/api'
 import { putAwayOnClose } from './closing'
+
+const log = createLogger('Main')
 
 const SPLASH_PAUSE_MS = 500
 const LOAD_TIMEOUT_MS = 15 * SECOND
@@ -77,7 +80,7 @@ function whenReadyToShow(window: ShellWindow, handOver: () => void): void {
   const waits = [
     window.on('ready-to-show', () => handOverIn(isSplashOpen() ? SPLASH_PAUSE_MS : 0)),
     window.page.on('load-failed', (reason) => {
-      console.error('[Main] the main window could not load its page:', reason)
+      log.error('the main window could not load its page:', reason)
       handOverIn(0)
     }),
   ]

@@ -1,11 +1,14 @@
 /** The user's cloud transcripts. Deleting a list row takes its detail and its search entry along, by a trigger. */
 import type { CachedObject } from '@bridge/namespaces/cache'
+import { createLogger } from '@main/log'
 import { isRecord } from '@shared/json'
 import { limitOrAll } from '../rows'
 import { type Db, execute, selectRow, selectValue, selectValues, transaction } from '../statements'
 import { firstText, parseRecord } from '../stored-json'
 import { type CloudObject, identifiedObjects, idsAsJson, mayPrune } from './cloud-list'
 import { indexTranscript, searchTitleOf } from './transcript-search'
+
+const log = createLogger('CacheDB')
 
 const UPSERT = `
   INSERT INTO cached_transcripts (id, data, media_id, file_name, created_at, cached_at, user_id)
@@ -15,7 +18,7 @@ const UPSERT = `
 
 export function upsertAndPruneTranscripts(db: Db, userId: string, list: CachedObject[]): void {
   if (!userId) {
-    console.warn('[CacheDB] upsertAndPruneTranscripts called without userId — refusing to write unowned rows')
+    log.warn('upsertAndPruneTranscripts called without userId — refusing to write unowned rows')
     return
   }
   const transcripts = identifiedObjects(list)
@@ -47,7 +50,7 @@ export function findCachedTranscriptIdByMediaId(db: Db, userId: string, mediaId:
 /** Answers the number of list rows removed. */
 export function deleteCachedTranscript(db: Db, userId: string, id: string): number {
   if (!userId) {
-    console.warn('[CacheDB] deleteCachedTranscript called without userId -- refusing to delete (HIGH H-3 guard)')
+    log.warn('deleteCachedTranscript called without userId -- refusing to delete (HIGH H-3 guard)')
     return 0
   }
   return execute(db, 'DELETE FROM cached_transcripts WHERE id = ? AND user_id = ?', id, userId)
@@ -56,7 +59,7 @@ export function deleteCachedTranscript(db: Db, userId: string, id: string): numb
 /** Stored only under a list row that the user owns. */
 export function upsertTranscriptDetail(db: Db, userId: string, id: string, detail: CachedObject): void {
   if (!id || !userId) {
-    console.warn('[CacheDB] upsertTranscriptDetail called without userId -- refusing to write (IMPORTANT I-3 guard)')
+    log.warn('upsertTranscriptDetail called without userId -- refusing to write (IMPORTANT I-3 guard)')
     return
   }
   const sql = `
@@ -88,7 +91,7 @@ export function patchCachedTranscriptTranslatedTo(
     const sql = 'UPDATE cached_transcripts SET data = ?, cached_at = ? WHERE id = ? AND user_id = ?'
     return execute(db, sql, JSON.stringify({ ...transcript, translatedTo }), Date.now(), id, userId) > 0
   } catch (error) {
-    console.warn('[CacheDB] patchCachedTranscriptTranslatedTo failed (non-fatal):', error)
+    log.warn('patchCachedTranscriptTranslatedTo failed (non-fatal):', error)
     return false
   }
 }

@@ -1,4 +1,7 @@
+import { createLogger } from '@main/log'
 import { isNonEmptyText, isRecord } from '@shared/json'
+
+const log = createLogger('CacheDB')
 
 export type CloudObject = Record<string, unknown> & { id: string }
 
@@ -12,9 +15,7 @@ export function identifiedObjects(list: unknown): CloudObject[] {
 export function mayPrune(kind: 'session' | 'transcript', listed: number, cached: number): boolean {
   if (listed === 0) return false
   if (listed >= cached * 0.5) return true
-  console.warn(
-    `[CacheDB] Skipping ${kind} prune: server returned ${listed} but cache has ${cached} - possible partial response`,
-  )
+  log.warn(`Skipping ${kind} prune: server returned ${listed} but cache has ${cached} - possible partial response`)
   return false
 }
 

@@ -1,8 +1,11 @@
 /** Full-text search over the cached transcripts: every title, and the text of those that were opened. */
 import type { TranscriptSearchHit } from '@bridge/namespaces/offline/fts'
+import { createLogger } from '@main/log'
 import { isRecord } from '@shared/json'
 import { type Db, execute, selectAll, selectRow, selectValues, transaction } from '../statements'
 import { firstText, parseRecord } from '../stored-json'
+
+const log = createLogger('CacheDB')
 
 const MAX_TERMS = 32
 const TRANSCRIPTS_PER_COMMIT = 200
@@ -23,7 +26,7 @@ export function searchTranscripts(db: Db, userId: string, query: string, limit =
   try {
     return selectAll(db, SEARCH, expression, userId, limit)
   } catch (error) {
-    console.warn('[CacheDB] FTS search failed:', error, 'expr:', expression)
+    log.warn('FTS search failed:', error, 'expr:', expression)
     return []
   }
 }

@@ -1,8 +1,12 @@
 /** Chapters of a local recording. The table has no owner: callers first find the user's pending-sync row. */
+
+import { createLogger } from '@main/log'
 import { errorMessage } from '@shared/errors'
 import { isRecord } from '@shared/json'
 import { type Db, execute, selectRow } from '../statements'
 import { firstText, parseList } from '../stored-json'
+
+const log = createLogger('local-chapters-db')
 
 /** Times are seconds. */
 export interface LocalChapter {
@@ -39,7 +43,7 @@ export function readLocalChaptersForReader(db: Db, stagingId: string): Required<
   try {
     return parseList(getLocalChaptersRow(db, stagingId)?.chapters_json).flatMap((entry) => toChapter(entry) ?? [])
   } catch (error) {
-    console.warn(`[local-chapters-db] could not read chapters for ${stagingId}: ${errorMessage(error)}`)
+    log.warn(`could not read chapters for ${stagingId}: ${errorMessage(error)}`)
     return []
   }
 }

@@ -1,8 +1,11 @@
 /** A translation made on this computer of a cloud transcript, one for each transcript and user. */
 import type { TranslationOverlay } from '@bridge/namespaces/transcript'
+import { createLogger } from '@main/log'
 import { errorMessage } from '@shared/errors'
 import { insertRow, replacing } from '../rows'
 import { type Db, execute, selectRow } from '../statements'
+
+const log = createLogger('local-translation-overlays-db')
 
 export function upsertLocalTranslationOverlay(
   db: Db,
@@ -53,8 +56,7 @@ export function deleteLocalTranslationOverlay(db: Db, userId: string, serverTran
 }
 
 function parseSegments(id: string, json: string): TranslationOverlay['translatedSegments'] | null {
-  const warn = (problem: string) =>
-    console.warn(`[local-translation-overlays-db] ${problem}; treating as missing overlay`)
+  const warn = (problem: string) => log.warn(`${problem}; treating as missing overlay`)
   try {
     const segments: unknown = JSON.parse(json)
     if (Array.isArray(segments)) return segments

@@ -1,8 +1,11 @@
 /** Translations made on this computer, one for each user, recording and language. */
 import type { LocalTranslation } from '@bridge/namespaces/transcript'
+import { createLogger } from '@main/log'
 import { parseJson } from '@shared/json'
 import { insertRow, pickColumns, replacing } from '../rows'
 import { type Db, execute, selectAll, transaction } from '../statements'
+
+const log = createLogger('local-translations-db')
 
 export interface NewTranslation {
   /** A staging id or a cloud transcript's id. */
@@ -98,7 +101,7 @@ function write(db: Db, userId: string, translation: NewTranslation, onConflict: 
 function toTranslation(recordingId: string, row: TranslationRow): LocalTranslation {
   const segments = parseJson(row.translated_segments)
   if (row.translated_segments && segments === undefined) {
-    console.warn(`[local-translations-db] segments unreadable for ${recordingId}/${row.language}; showing the text`)
+    log.warn(`segments unreadable for ${recordingId}/${row.language}; showing the text`)
   }
   return {
     recordingId,

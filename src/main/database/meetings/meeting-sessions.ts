@@ -1,10 +1,13 @@
 /** One row for each meeting. It has no owner of its own: a meeting belongs to the user of its save-queue row. */
 import type { StrandedStagingRow } from '@bridge/namespaces/offline/queue'
 import { readStagingTitleSync } from '@main/files/staging-title'
+import { createLogger } from '@main/log'
 import { isNonEmptyText } from '@shared/json'
 import { isLocalOnlyTranscriptId, LOCAL_STAGING_ID_PREFIX, localStagingIdOf } from '@shared/recordings/ids'
 import { insertRow, pickColumns, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
+
+const log = createLogger('meeting-db')
 
 export type ProcessingScope = 'local' | 'cloud'
 
@@ -169,7 +172,7 @@ export function resolveMeetingLocalModeHint(db: Db, id: unknown): ProcessingScop
   try {
     return selectValue<ProcessingScope>(db, sql, { id }) ?? 'unknown'
   } catch (error) {
-    console.warn('[meeting-db] resolveMeetingLocalModeHint failed:', error)
+    log.warn('resolveMeetingLocalModeHint failed:', error)
     return 'unknown'
   }
 }

@@ -4,8 +4,11 @@
  * the pages offer a restart.
  */
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { createLogger } from '@main/log'
 import { errorCode, errorMessage } from '@shared/errors'
 import { Emitter, type Unsubscribe } from '@shared/events'
+
+const log = createLogger('Database')
 
 const metInThisRun = new Set<string>()
 const events = new Emitter<{ damaged: [] }>()
@@ -19,11 +22,11 @@ export function isCorruptDatabaseError(error: unknown): boolean {
 export function markDamaged(dbPath: string, cause: unknown): void {
   if (hasMetDamageInThisRun(dbPath)) return
   metInThisRun.add(dbPath)
-  console.error('[Database] A query met damage; the database is rebuilt at the next start:', cause)
+  log.error('A query met damage; the database is rebuilt at the next start:', cause)
   try {
     writeFileSync(markerOf(dbPath), errorMessage(cause))
   } catch (error) {
-    console.warn('[Database] could not mark the database as damaged:', error)
+    log.warn('could not mark the database as damaged:', error)
   }
   events.emit('damaged')
 }

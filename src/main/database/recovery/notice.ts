@@ -1,8 +1,11 @@
 /** What a rebuild did, kept until the person has seen it. Nothing here throws, also not without a database. */
 import type { DbRecoveryNotice } from '@bridge/namespaces/app'
+import { createLogger } from '@main/log'
 import { isRecord, parseJson } from '@shared/json'
 import { deleteSetting, getSetting, writeSetting } from '../settings'
 import type { Db } from '../statements'
+
+const log = createLogger('Database')
 
 export const DB_RECOVERY_NOTICE_KEY = 'db_recovery_notice'
 
@@ -21,7 +24,7 @@ export function storeNotice(db: Db, notice: DbRecoveryNotice): void {
   try {
     writeSetting(db, DB_RECOVERY_NOTICE_KEY, JSON.stringify(notice))
   } catch (error) {
-    console.warn('[Database] could not store the recovery notice:', error)
+    log.warn('could not store the recovery notice:', error)
   }
 }
 
@@ -34,7 +37,7 @@ export function clearDbRecoveryNotice(): void {
   try {
     deleteSetting(DB_RECOVERY_NOTICE_KEY)
   } catch (error) {
-    console.warn('[Database] could not clear the recovery notice; it shows again at the next start:', error)
+    log.warn('could not clear the recovery notice; it shows again at the next start:', error)
   }
 }
 

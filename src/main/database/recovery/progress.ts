@@ -1,3 +1,7 @@
+import { createLogger } from '@main/log'
+
+const log = createLogger('Database')
+
 import { SECOND } from '@shared/time/durations'
 
 export type RecoveryProgress =
@@ -12,10 +16,10 @@ export function createProgressLog(): OnRecoveryProgress {
   return (progress) => {
     if (Date.now() - loggedAt < SECOND) return
     loggedAt = Date.now()
-    console.log(
+    log.info(
       progress.stage === 'copying'
-        ? `[Database] Rebuilding: ${progress.rowsCopied} rows saved so far`
-        : `[Database] Rebuilding: ${progress.indexed} of ${progress.total} transcripts indexed`,
+        ? `Rebuilding: ${progress.rowsCopied} rows saved so far`
+        : `Rebuilding: ${progress.indexed} of ${progress.total} transcripts indexed`,
     )
   }
 }

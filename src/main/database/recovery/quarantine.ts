@@ -1,6 +1,9 @@
 /** Moves a database with its side files. Nothing here deletes a file. */
 import { existsSync, renameSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { createLogger } from '@main/log'
+
+const log = createLogger('Database')
 
 const SIDE_SUFFIXES = ['-wal', '-shm']
 
@@ -31,7 +34,7 @@ export function restoreQuarantine(dbPath: string, quarantine: Quarantine, now: D
   try {
     for (const suffix of existing(dbPath, ['', ...SIDE_SUFFIXES])) renameSync(dbPath + suffix, asidePath + suffix)
   } catch (error) {
-    console.error('[Database] could not move the half-built database aside:', error)
+    log.error('could not move the half-built database aside:', error)
     return
   }
   putBack(dbPath, quarantine)
@@ -58,7 +61,7 @@ function putBack(dbPath: string, { backupPath, moved }: Quarantine): void {
     try {
       renameSync(backupPath + suffix, dbPath + suffix)
     } catch (error) {
-      console.error('[Database] could not put the kept database back:', error)
+      log.error('could not put the kept database back:', error)
     }
   }
 }

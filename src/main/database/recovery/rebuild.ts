@@ -1,4 +1,5 @@
 import type { DbRecoveryNotice } from '@bridge/namespaces/app'
+import { createLogger } from '@main/log'
 import { errorMessage } from '@shared/errors'
 import { deleteOrphanedDetails } from '../cache/cached-transcripts'
 import { refillSearchIndex } from '../cache/transcript-search'
@@ -12,6 +13,8 @@ import { createProgressLog, type OnRecoveryProgress } from './progress'
 import { describeDatabaseFiles, quarantineCorruptDatabase, restoreQuarantine } from './quarantine'
 import { emptyReport, type SalvageReport, salvageRows } from './salvage'
 
+const log = createLogger('Database')
+
 interface Rebuild {
   dbPath: string
   cause: unknown
@@ -24,7 +27,7 @@ interface Rebuild {
 /** Keeps the damaged file under another name, and fills a fresh database with every row it still gives. */
 export function recoverCorruptDatabase(rebuild: Rebuild): { db: Db; notice: DbRecoveryNotice } {
   const { dbPath, cause, salvage = salvageRows, onProgress = createProgressLog() } = rebuild
-  console.warn(`[Database] Damaged files (${errorMessage(cause)}):`, describeDatabaseFiles(dbPath))
+  log.warn(`Damaged files (${errorMessage(cause)}):`, describeDatabaseFiles(dbPath))
   const { db, backupPath } = replaceWithFreshDatabase(rebuild)
   // Stored before and all through the copy, so that a start after an interruption still tells the person.
   const storeUnfinished = (report: SalvageReport) => storeNotice(db, { ...report, backupPath, salvageComplete: false })
@@ -37,7 +40,7 @@ export function recoverCorruptDatabase(rebuild: Rebuild): { db: Db; notice: DbRe
     mendCopiedRows(db, report, onProgress)
     const notice = { ...report, backupPath, salvageComplete: true }
     storeNotice(db, notice)
-    console.log(`[Database] Rebuilt with ${report.rowsCopied} rows; the damaged file is kept at ${backupPath}`)
+    log.info(`Rebuilt with ${report.rowsCopied} rows; the damaged file is kept at ${backupPath}`)
     return { db, notice }
   } catch (error) {
     db.close()
@@ -76,7 +79,7 @@ function mendCopiedRows(db: Db, report: SalvageReport, onProgress: OnRecoveryPro
     if (lostPassages) execute(db, 'DELETE FROM local_ask_sources')
     refillSearchIndex(db, (indexed, total) => onProgress({ stage: 'indexing', indexed, total }))
   } catch (error) {
-    console.warn('[Database] could not mend the copied rows:', error)
+    log.warn('could not mend the copied rows:', error)
     report.error ??= errorMessage(error)
   }
 }

@@ -3,9 +3,12 @@
  * ticket for the way up. Every writer names the states it may start from, so one that lost a race changes nothing.
  */
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { createLogger } from '@main/log'
 import { dropEmptyLocalStagingSession } from '../meetings/meeting-sessions'
 import { type Columns, insertRow, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue } from '../statements'
+
+const log = createLogger('offline-sync-state')
 
 export interface NewSyncRow
   extends Pick<OfflineSyncRow, 'id' | 'user_id' | 'client_staging_id' | 'staging_json_path' | 'staging_audio_path'>,
@@ -114,7 +117,7 @@ export function deleteSyncRow(db: Db, id: string): void {
   try {
     dropEmptyLocalStagingSession(db, stagingId)
   } catch (error) {
-    console.warn(`[offline-sync-state] local-staging session cleanup failed for ${stagingId}`, error)
+    log.warn(`local-staging session cleanup failed for ${stagingId}`, error)
   }
 }
 

@@ -1,8 +1,11 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { GpuCaptureHealth } from '@bridge/namespaces/system'
+import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import { SECOND } from '@shared/time/durations'
 import type { GpuInfo } from '@shell/api'
+
+const log = createLogger('GpuCaptureHealth')
 
 const GPU_INFO_TIMEOUT_MS = 5 * SECOND
 const ENABLED_STATUSES = ['enabled', 'enabled_on', 'enabled_readback', 'enabled_force']
@@ -16,8 +19,8 @@ export async function readGpuCaptureHealth(): Promise<GpuCaptureHealth> {
   const health = deriveGpuCaptureHealth(info?.featureStatus ?? {}, hasWindow)
   const renderer = info?.auxAttributes.glRenderer
   if (hasWindow && typeof renderer === 'string' && renderer) health.glRenderer = renderer
-  console.log(
-    `[GpuCaptureHealth] healthy=${health.healthy} reason=${health.reason} video_encode=${health.videoEncode || ABSENT}`,
+  log.info(
+    `healthy=${health.healthy} reason=${health.reason} video_encode=${health.videoEncode || ABSENT}`,
     `glStatus=${health.glStatus ?? ABSENT} glRenderer=${health.glRenderer ?? ABSENT} sampledWithWindow=${hasWindow}`,
   )
   if (resolveDebugForceEncoderBlack(app.isPackaged, process.env)) health.debugForceEncoderBlack = true
@@ -27,10 +30,10 @@ export async function readGpuCaptureHealth(): Promise<GpuCaptureHealth> {
 async function readGpuInfo(): Promise<GpuInfo | null> {
   try {
     const info = await Promise.race([getShell().app.getGpuInfo(), delay(GPU_INFO_TIMEOUT_MS, null, { ref: false })])
-    if (!info) console.warn('[GpuCaptureHealth] the GPU information timed out; it is read again on the next capture')
+    if (!info) log.warn('the GPU information timed out; it is read again on the next capture')
     return info
   } catch (error) {
-    console.warn('[GpuCaptureHealth] the GPU information could not be read:', error)
+    log.warn('the GPU information could not be read:', error)
     return null
   }
 }
@@ -47,8 +50,8 @@ function deriveGpuCaptureHealth(status: GpuInfo['featureStatus'], sampledWithWin
     return { ...unhealthy, reason: isGlDisabled ? 'gl-none' : 'video-encode-disabled', glStatus }
   }
   if (isGlDisabled) {
-    console.warn(
-      `[GpuCaptureHealth] video_encode is enabled but the GL stack reports disabled (${glStatus}). Treating the GPU as HEALTHY -- video_encode is authoritative. Recorded for telemetry; the encoder-output probe is the backstop.`,
+    log.warn(
+      `video_encode is enabled but the GL stack reports disabled (${glStatus}). Treating the GPU as HEALTHY -- video_encode is authoritative. Recorded for telemetry; the encoder-output probe is the backstop.`,
     )
   }
   return { healthy: true, reason: 'healthy', videoEncode, glStatus, sampledWithWindow }
@@ -60,8 +63,8 @@ function isEnabledStatus(status: string): boolean {
 
 function resolveDebugForceEncoderBlack(isPackaged: boolean, environment: NodeJS.ProcessEnv): boolean {
   if (isPackaged || environment.QUORVEL_FORCE_MAC_ENCODER_BLACK !== '1') return false
-  console.warn(
-    '[GpuCaptureHealth] QUORVEL_FORCE_MAC_ENCODER_BLACK=1 on an UNPACKAGED build -- the macOS encoder-output probe will report BLACK on its next verdict and the software-canvas swap will fire. This is a TEST HOOK; unset it for normal use.',
+  log.warn(
+    'QUORVEL_FORCE_MAC_ENCODER_BLACK=1 on an UNPACKAGED build -- the macOS encoder-output probe will report BLACK on its next verdict and the software-canvas swap will fire. This is a TEST HOOK; unset it for normal use.',
   )
   return true
 }

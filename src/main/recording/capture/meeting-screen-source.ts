@@ -1,7 +1,10 @@
+import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import { getMainWindow } from '@main/window/main-window'
 import type { MeetingScreenAutoSource, ScreenSourceLite } from '@shared/recordings/meeting-screen-source'
 import { meetingPlatformOfTitle } from './window-titles'
+
+const log = createLogger('Main')
 
 interface Desktop {
   sources: ScreenSourceLite[]
@@ -14,10 +17,10 @@ export async function resolveMeetingSource(): Promise<MeetingScreenAutoSource | 
   try {
     const pick = pickMeetingScreenSource(await readDesktop())
     const described = pick ? `${pick.kind} "${pick.source.name}" (${pick.source.id})` : 'none'
-    console.log(`[Main] Meeting screen source: ${described}`)
+    log.info(`Meeting screen source: ${described}`)
     return pick
   } catch (error) {
-    console.warn('[Main] Could not resolve a meeting screen source:', error)
+    log.warn('Could not resolve a meeting screen source:', error)
     return null
   }
 }

@@ -1,7 +1,10 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { createLogger } from '@main/log'
 import { type Db, selectAll } from '../../statements'
 import type { Migration } from '../migration'
+
+const log = createLogger('Migrations')
 
 const NAME = 'legacy_whole_text_cache_sweep_pr815'
 const CUTOFF_MS = 1780234981000
@@ -16,7 +19,7 @@ export default {
   before(db: Db) {
     const { deletedDetails, deletedList } = backupAndCountLegacyCacheRows(db)
     if (deletedDetails + deletedList === 0) return
-    console.log(`[Migrations] v60 removes ${deletedList} cached list rows and ${deletedDetails} details`)
+    log.info(`v60 removes ${deletedList} cached list rows and ${deletedDetails} details`)
   },
   sql: `
     DELETE FROM ${LEGACY_DETAILS};
@@ -32,7 +35,7 @@ function backupAndCountLegacyCacheRows(db: Db): { deletedDetails: number; delete
     if (details.length + list.length > 0) writeBackup(join(dirname(db.name), 'migration-backups'), details, list)
     return { deletedDetails: details.length, deletedList: list.length }
   } catch (error) {
-    console.warn('[Migrations] v60 backup failed:', error)
+    log.warn('v60 backup failed:', error)
     return { deletedDetails: 0, deletedList: 0 }
   }
 }
