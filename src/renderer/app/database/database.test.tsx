@@ -3,11 +3,13 @@ import { update } from '@bridge/namespaces/update'
 import { useUpdateStore } from '@renderer/lib/updates/store'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { App } from '../App'
 import { DbRecoveryDialog } from './DbRecoveryDialog'
 import { DbUnavailableScreen } from './DbUnavailableScreen'
+
+beforeEach(() => useUpdateStore.setState(useUpdateStore.getInitialState()))
 
 test.each([
   { copy: 'cannot update', supported: false, words: /then restart\.$/ },

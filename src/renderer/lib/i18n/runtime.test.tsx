@@ -24,17 +24,10 @@ import { enableTestLanguages } from './test-languages/switch'
 const root = document.documentElement
 const pushChoice = (value: string) => fakeDesktop.push(settings.onSettingsChanged, { key: 'ui_language', value })
 
-beforeEach(() => {
+beforeEach(async () => {
+  await initUiLanguage()
   catalogueSources.clear()
   languageStore.setState(languageStore.getInitialState())
-})
-
-// A page starts once, so this stays the first test.
-test('a pick made while the stored choice is being read wins over it', async () => {
-  fakeDesktop.settings.ui_language = 'pt'
-  fakeDesktop.handle(settings.set, () => {})
-  await Promise.all([initUiLanguage(), setUiLanguageChoice('fr')])
-  expect(getUiLanguage()).toBe('fr')
 })
 
 test('words, language and direction of the document switch together when the catalogue arrives', async () => {

@@ -14,12 +14,15 @@ import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import { DAY } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { renderHook } from '@test/pages/render'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { emitRecoverableCount, useRecoverableCount } from './count'
 import { markCurrentSession } from './current-sessions'
 import { detectDisappearedRecords, partitionByAudioPresence, type RecoverableRow } from './presence'
 import { scanRecoverableCount } from './scan'
 import { markSessionStoredOnServer } from './stored-on-server'
+
+// With no stored list, the module would fall back on the saves of the previous test.
+beforeEach(() => localStorage.setItem(STORAGE_KEY, '[]'))
 
 function startSave(id: string, otherIds: string[] = []) {
   markSaveRunning(id, otherIds)
