@@ -1,51 +1,60 @@
 import { isUnserved } from '@renderer/lib/desktop'
-import { hashKey, type QueryKey, useQuery, useQueryClient } from '@tanstack/react-query'
+import { hashKey, type UseQueryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useEffectEvent } from 'react'
 import { getCurrentUserId } from './current-user'
 
-interface SeededQueryOptions<Data> {
-  queryKey: QueryKey
-  queryFn(): Promise<Data>
+interface LocalCopy<Data> {
   cacheRead(): Promise<Data | null>
   cacheWrite(data: Data): Promise<unknown>
-  isEmpty(data: Data): boolean
+  /** Without it, every result is written. */
+  isEmpty?(data: Data): boolean
 }
 
-/** A query that shows the copy on this computer at once, and keeps that copy current. It never fails for the copy. */
-export function useSeededQuery<Data>(options: SeededQueryOptions<Data>) {
+interface SeededQueryOptions<Data, Selected>
+  extends LocalCopy<Data>,
+    Omit<UseQueryOptions<Data, Error, Selected>, 'queryFn' | 'enabled'> {
+  queryFn(): Promise<Data>
+  /** A disabled query neither fetches nor reads the copy. */
+  enabled?: boolean
+}
+
+/** A query that shows the copy on this computer at once, and keeps that copy current. Failures of the copy are logged. */
+export function useSeededQuery<Data, Selected = Data>(options: SeededQueryOptions<Data, Selected>) {
   const queries = useQueryClient()
-  const { queryKey } = options
+  const { queryFn, cacheRead, cacheWrite, isEmpty, ...queryOptions } = options
+  const { queryKey, enabled } = queryOptions
 
   const seed = useEffectEvent(async () => {
-    const isWanted = () => queries.getQueryData(queryKey) === undefined
+    const hasData = () => queries.getQueryData(queryKey) !== undefined
+    if (enabled === false || hasData()) return
     const userId = getCurrentUserId()
-    const stored = isWanted() ? await options.cacheRead().catch(warn) : null
-    if (stored !== null && isWanted() && getCurrentUserId() === userId) {
+    const stored = await cacheRead().catch(warn)
+    if (stored !== null && !hasData() && getCurrentUserId() === userId) {
       queries.setQueryData(queryKey, stored, { updatedAt: 0 })
     }
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: each key has a copy of its own
-  useEffect(() => void seed(), [hashKey(queryKey)])
+  useEffect(() => void seed(), [hashKey(queryKey), enabled])
 
   return useQuery({
-    queryKey,
+    ...queryOptions,
     queryFn: async () => {
       const userId = getCurrentUserId()
-      const data = await options.queryFn()
-      keep(data, options, userId).catch(warn)
+      const data = await queryFn()
+      updateCopy(data, { cacheRead, cacheWrite, isEmpty }, userId).catch(warn)
       return data
     },
   })
 }
 
-/** An answer that is empty for a moment does not wipe the copy. */
-async function keep<Data>(
+/** An empty result may be temporary, so it never replaces a copy that has data. */
+async function updateCopy<Data>(
   data: Data,
-  { cacheRead, cacheWrite, isEmpty }: SeededQueryOptions<Data>,
+  { cacheRead, cacheWrite, isEmpty }: LocalCopy<Data>,
   userId: string | null,
 ) {
-  const stored = isEmpty(data) ? await cacheRead() : null
-  const wouldWipe = stored !== null && !isEmpty(stored)
+  const stored = isEmpty?.(data) ? await cacheRead() : null
+  const wouldWipe = stored !== null && !isEmpty?.(stored)
   if (!wouldWipe && getCurrentUserId() === userId) await cacheWrite(data)
 }
 

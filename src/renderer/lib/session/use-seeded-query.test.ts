@@ -1,0 +1,28 @@
+import { queryClient } from '@renderer/lib/query-client'
+import { renderHook } from '@test/pages/render'
+import { expect, test, vi } from 'vitest'
+import { useSeededQuery } from './use-seeded-query'
+
+function createQuery() {
+  return {
+    queryKey: ['names'],
+    queryFn: vi.fn(async () => ['fetched']),
+    cacheRead: vi.fn(async () => ['stored']),
+    cacheWrite: vi.fn(async () => {}),
+  }
+}
+
+test('a disabled query neither fetches nor reads the copy', () => {
+  const query = createQuery()
+  renderHook(() => useSeededQuery({ ...query, enabled: false }))
+  expect(query.queryFn).not.toHaveBeenCalled()
+  expect(query.cacheRead).not.toHaveBeenCalled()
+})
+
+test('the options of an ordinary query apply, and the copy gets the whole result', async () => {
+  const query = createQuery()
+  queryClient.setQueryData(query.queryKey, ['recent'])
+  const { result } = renderHook(() => useSeededQuery({ ...query, staleTime: 0, select: (names) => names.join() }))
+  await expect.poll(() => result.current.data).toBe('fetched')
+  expect(query.cacheWrite).toHaveBeenCalledExactlyOnceWith(['fetched'])
+})
