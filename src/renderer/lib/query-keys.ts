@@ -4,5 +4,5 @@ export const queryKeys = {
   transcript: (id: string) => ['transcript', id],
   sessions: ['sessions', 'list', null],
   /** Shared with the statistics of Home. */
-  userStats: ['user-stats'],
+  userStats: ['stats', 'user'],
 }
