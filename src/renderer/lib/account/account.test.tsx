@@ -137,6 +137,14 @@ describe('signing in and out', () => {
     expect(namespacedCacheKey('layout', 'width')).toBe('layout:mara:width')
   })
 
+  test('the profile of the last page load is there before the service responds', async () => {
+    const profile = { id: 'mara', full_name: 'Mara Lind' }
+    fakeDesktop.handle(cache.getUserProfile, () => ({ profile }))
+    cloud.answer('GET /profiles/me', () => new Promise(() => {}))
+    await storeSession({ userId: 'mara' })
+    await expect.poll(() => store().userProfile).toEqual(profile)
+  })
+
   test('signing out works without the service', async () => {
     await signInAs('mara')
     cloud.answer('POST /auth/v1/logout', unreachable)

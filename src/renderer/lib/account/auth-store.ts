@@ -22,6 +22,7 @@ import { accountWords } from './words'
 interface AuthState {
   /** Set only once the main process knows the user too. */
   user: User | null
+  /** After a page load, the copy on this computer until the service responds. */
   userProfile: UserProfile | null
   /** A sign-in or sign-out is running. */
   isLoading: boolean
@@ -149,9 +150,14 @@ function showUser(user: User | null): void {
 
   if (previous.oauthPending) previous.cancelSSO()
   previous.clearError()
-  void seedProfile(user.id)
+  void restoreProfile(user.id)
   void previous.fetchProfile()
   void reportDesktopSessionStarted(user.id)
   void syncAIConsentToServer(user.id)
   flushSigninCallbackFailures()
+}
+
+async function restoreProfile(userId: string): Promise<void> {
+  const userProfile = await seedProfile(userId)
+  if (userProfile && useAuthStore.getState().user?.id === userId) useAuthStore.setState({ userProfile })
 }
