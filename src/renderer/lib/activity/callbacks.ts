@@ -55,7 +55,8 @@ export function createActivityCallbacks(navigate: (path: string) => void) {
       if (!panel?.focused) navigate(navTarget)
     },
 
-    openSourcePanel(panel: OfflineQueueSourcePanel) {
+    openSourcePanel(sourcePanel?: OfflineQueueSourcePanel | null) {
+      const panel = sourcePanel ?? 'upload'
       const tab = TRANSCRIBE_TABS.find((each) => each === panel)
       if (tab) useTranscribeHubStore.getState().requestFocus('active', tab)
       navigate(tab ? PLACES.upload.href : panel === 'screen-recording' ? PLACES.all.href : LOCAL_MODE_SETTINGS)
