@@ -1,5 +1,6 @@
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { startSessionServices } from '@renderer/lib/account/services'
+import { initSentryRenderer } from '@renderer/lib/errors/reporting'
 import { fetchTranscriptList } from '@renderer/lib/library/queries'
 import { queryClient } from '@renderer/lib/query-client'
 import { preloadPages } from '../routes/pages'
@@ -8,6 +9,7 @@ import { prefetchTranscriptsList } from './prefetch-transcripts'
 
 /** What runs for as long as a page of the main window's kind lives. None of it waits for another. */
 export function startPageServices(): void {
+  initSentryRenderer()
   startSessionServices()
   markLaunch()
   void preloadPages()

@@ -1,6 +1,6 @@
 import { offlineQueue } from '@bridge/namespaces/offline/queue'
 import { type JobSyncOutcome, offlineSync } from '@bridge/namespaces/offline/sync'
-import { getBreadcrumbs } from '@renderer/lib/errors/reporting'
+import { getBreadcrumbs, initSentryRenderer } from '@renderer/lib/errors/reporting'
 import { requestStopCloudSync, retryCloudSync } from '@renderer/lib/sync/requests'
 import { refusal } from '@shared/results'
 import { MINUTE, SECOND } from '@shared/time/durations'
@@ -10,6 +10,8 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { announceLocalTranscribeCompletion, claimCompletionAnnouncement } from './completion-notices'
 
 type State = Extract<JobSyncOutcome, { known: true }>['state']
+
+initSentryRenderer()
 
 /** Answers the toasts shown from now on. */
 function watchToasts() {
