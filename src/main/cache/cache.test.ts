@@ -149,11 +149,11 @@ describe('two accounts on one computer', () => {
     expect(await visibleCaches(desktop, BEN)).toEqual([])
   })
 
-  test('before a page has said who is signed in, only the sessions of the first paint are read', async () => {
+  test('while nobody is signed in, nothing is read or written', async () => {
     const { desktop } = setUpStoredData()
     await fillCaches(desktop, ADA)
     setCurrentUserId(null)
-    expect(await visibleCaches(desktop, ADA)).toEqual(['sessions', 'lastSync'])
+    expect(await visibleCaches(desktop, ADA)).toEqual([])
     expect(await desktop.cache.setTranscripts(listOf(1))).toEqual(NO_USER)
     expect(await desktop.cache.setSessions(listOf(1))).toEqual(NO_USER)
     expect(await desktop.cache.deleteTranscript('t')).toEqual({ ...NO_USER, removed: 0 })

@@ -3,7 +3,7 @@ import type { Call } from '@bridge/operations'
 import * as entries from '@main/database/cache/cache-entries'
 import { getCachedSessions, upsertAndPruneSessions } from '@main/database/cache/cached-sessions'
 import * as transcripts from '@main/database/cache/cached-transcripts'
-import { answerOr, attempt, ownAnswerOr } from '@main/database/replies'
+import { attempt, ownAnswerOr } from '@main/database/replies'
 import type { Db } from '@main/database/statements'
 import { getLastSyncTime, setLastSyncTime } from '@main/database/sync/sync-state'
 import { createLogger } from '@main/log'
@@ -17,7 +17,7 @@ const SIGNED_OUT = { success: false, error: 'no_user' } as const
 
 export function serveCache(): void {
   serve(cache, {
-    getSessions: (_, limit) => answerOr([], cache.getSessions, (db) => getCachedSessions(handedOver(db), limit)),
+    getSessions: (_, limit) => ownAnswerOr([], cache.getSessions, (db) => getCachedSessions(handedOver(db), limit)),
     setSessions: (_, sessions) =>
       writeOwn(cache.setSessions, (db) => {
         upsertAndPruneSessions(handedOver(db), sessions)
@@ -25,7 +25,7 @@ export function serveCache(): void {
       }),
     setSessionsStats: (_, stats) =>
       writeOwn(cache.setSessionsStats, (db) => entries.setCachedSessionsStats(handedOver(db), stats)),
-    getLastSync: () => answerOr(null, cache.getLastSync, getLastSyncTime),
+    getLastSync: () => ownAnswerOr(null, cache.getLastSync, getLastSyncTime),
 
     getTranscripts: (_, limit) =>
       ownAnswerOr([], cache.getTranscripts, (db, userId) => transcripts.getCachedTranscripts(db, userId, limit)),
