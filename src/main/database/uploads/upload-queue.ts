@@ -6,13 +6,21 @@ import { type Db, execute, selectAll } from '../statements'
 export type NewUpload = Pick<UploadQueueRow, 'id' | 'session_id' | 'friendly_name'> & Partial<UploadQueueRow>
 
 // biome-ignore format: grouped by subject
-const CHANGEABLE = [
+const ITEM_COLUMNS = [
   'friendly_name', 'duration', 'is_native_recording',
-  'status', 'phase', 'progress', 'error', 'retry_count', 'next_attempt_at',
-  'server_session_id', 'screenshots_posted',
-  'audio_media_id', 'audio_pending_media_id', 'audio_attempt',
-  'video_media_id', 'video_pending_media_id', 'video_attempt',
+  'status', 'phase', 'progress', 'error', 'retry_count',
+  'server_session_id', 'audio_media_id', 'video_media_id',
 ] as const
+
+/** What earlier attempts left behind. A new row starts without it, also when it is copied from an old one. */
+// biome-ignore format: grouped by subject
+const ATTEMPT_COLUMNS = [
+  'next_attempt_at', 'screenshots_posted',
+  'audio_pending_media_id', 'audio_attempt',
+  'video_pending_media_id', 'video_attempt',
+] as const
+
+const CHANGEABLE = [...ITEM_COLUMNS, ...ATTEMPT_COLUMNS]
 
 const IS_THEIRS = '(user_id = ? OR user_id IS NULL)'
 const IS_OPEN = "status IN ('pending', 'uploading')"
@@ -21,7 +29,7 @@ export function enqueueUpload(db: Db, userId: string, item: NewUpload): void {
   const now = Date.now()
   insertRow(db, 'upload_queue', {
     status: 'pending',
-    ...pickColumns(item, ['id', 'session_id', ...CHANGEABLE]),
+    ...pickColumns(item, ['id', 'session_id', ...ITEM_COLUMNS]),
     kind: item.kind === 'file' || item.kind === 'meeting-video' ? item.kind : 'screen',
     user_id: userId,
     created_at: item.created_at ?? now,

@@ -19,6 +19,16 @@ describe('the upload queue', () => {
     expect(uploads.getNextPendingUpload(db, ADA, 100)).toMatchObject({ id: 'later' })
   })
 
+  test('takes an item that is queued again without its old back-off', () => {
+    const db = memoryDatabase()
+    add(db, 'again', { next_attempt_at: 100, video_attempt: 3, video_pending_media_id: 'stale', audio_media_id: 'a' })
+    expect(uploads.getNextPendingUpload(db, ADA, 0)).toMatchObject({
+      video_attempt: 0,
+      video_pending_media_id: null,
+      audio_media_id: 'a',
+    })
+  })
+
   test('after a crash holds one waiting upload for each session', () => {
     const db = memoryDatabase()
     add(db, 'b')
