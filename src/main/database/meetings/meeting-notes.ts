@@ -1,8 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { localStagingIdOf, stagingIdOf } from '@shared/recordings/ids'
 import { insertRow, replacing } from '../rows'
 import { type Db, execute, selectRow, transaction } from '../statements'
-import { ensureMeetingSessionExists } from './meeting-sessions'
+import { ensureMeetingSessionExists, meetingKeyOf } from './meeting-sessions'
 import { findSaveQueueItemByTranscript } from './save-queue'
 
 export interface NotesRow {
@@ -39,7 +38,7 @@ export function saveMeetingNotes(db: Db, meetingId: string, notes: NotesToSave):
     updated_at: now,
   }).filter(([, value]) => value !== undefined && value !== null)
   const changes = Object.fromEntries(given)
-  const row = { ...changes, id: randomUUID(), meeting_session_id: meetingId, created_at: now }
+  const row = { ...changes, id: randomUUID(), meeting_session_id: meetingKeyOf(meetingId), created_at: now }
   transaction(db, () => {
     ensureMeetingSessionExists(db, meetingId)
     insertRow(
@@ -52,7 +51,7 @@ export function saveMeetingNotes(db: Db, meetingId: string, notes: NotesToSave):
 }
 
 export function getMeetingNotes(db: Db, meetingId: string): NotesRow | null {
-  return selectRow(db, 'SELECT * FROM meeting_notes WHERE meeting_session_id = ?', meetingId)
+  return selectRow(db, 'SELECT * FROM meeting_notes WHERE meeting_session_id = ?', meetingKeyOf(meetingId))
 }
 
 /** Never changes what the person typed. */
@@ -62,14 +61,13 @@ export function saveSummaryWriteUp(db: Db, meetingId: string, writeUp: string | 
     if (!notes || writeUp !== null) {
       saveMeetingNotes(db, meetingId, { rawContent: notes?.raw_content ?? '', enhancedContent: writeUp })
     }
-    execute(db, 'UPDATE meeting_notes SET template_id = ? WHERE meeting_session_id = ?', templateId, meetingId)
+    execute(db, 'UPDATE meeting_notes SET template_id = ? WHERE meeting_session_id = ?', templateId, meetingKeyOf(meetingId))
   })
 }
 
 /** The save-queue row is what ties a transcript to its meeting and to the user. */
 export function lineTimesForTranscript(db: Db, userId: string, transcriptId: string): string | null {
-  const stagingId = stagingIdOf(transcriptId)
-  const key = stagingId ? localStagingIdOf(stagingId) : transcriptId
+  const key = meetingKeyOf(transcriptId)
   const save = findSaveQueueItemByTranscript(db, userId, key)
   if (!save) return null
   return getMeetingNotes(db, key)?.line_times_json ?? getMeetingNotes(db, save.id)?.line_times_json ?? null

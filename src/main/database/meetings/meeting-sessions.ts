@@ -3,7 +3,7 @@ import type { StrandedStagingRow } from '@bridge/namespaces/offline/queue'
 import { readStagingTitleSync } from '@main/files/staging-title'
 import { createLogger } from '@main/log'
 import { isNonEmptyText } from '@shared/json'
-import { isLocalOnlyTranscriptId, LOCAL_STAGING_ID_PREFIX, localStagingIdOf } from '@shared/recordings/ids'
+import { isLocalOnlyTranscriptId, LOCAL_STAGING_ID_PREFIX, localStagingIdOf, stagingIdOf } from '@shared/recordings/ids'
 import { insertRow, pickColumns, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 
@@ -61,10 +61,16 @@ const IS_NOBODY_ELSES = `NOT EXISTS (
   SELECT 1 FROM meeting_save_queue save
   WHERE (save.id = meeting_sessions.id OR save.transcript_id = meeting_sessions.id) AND save.user_id <> @userId)`
 
+/** A recording made here has two forms of id; its meeting row and notes are stored under `local-staging:`. */
+export function meetingKeyOf(id: string): string {
+  const stagingId = stagingIdOf(id)
+  return stagingId ? localStagingIdOf(stagingId) : id
+}
+
 export function createMeetingSession(db: Db, meeting: NewMeeting): MeetingRow {
   const now = Date.now()
   const row: MeetingRow = {
-    id: meeting.id,
+    id: meetingKeyOf(meeting.id),
     recording_session_id: meeting.recordingSessionId ?? null,
     calendar_event_id: meeting.calendarEventId ?? null,
     title: meeting.title,
@@ -88,14 +94,14 @@ export function createMeetingSession(db: Db, meeting: NewMeeting): MeetingRow {
 }
 
 export function getMeetingSession(db: Db, id: string): MeetingRow | null {
-  return selectRow(db, 'SELECT * FROM meeting_sessions WHERE id = ?', id)
+  return selectRow(db, 'SELECT * FROM meeting_sessions WHERE id = ?', meetingKeyOf(id))
 }
 
 /** By the meeting's own id, or else by that of the recording that belongs to it. */
 export function findMeetingSession(db: Db, id: string): MeetingRow | null {
   const sql = `
     SELECT * FROM meeting_sessions WHERE id = @id OR recording_session_id = @id ORDER BY id = @id DESC, created_at DESC`
-  return selectRow(db, sql, { id })
+  return selectRow(db, sql, { id: meetingKeyOf(id) })
 }
 
 /** Newest first, without the meetings that another account saved. */
@@ -105,18 +111,17 @@ export function listMeetingSessions(db: Db, userId: string, limit: number): Meet
 }
 
 export function isMeetingOfAnotherUser(db: Db, userId: string, id: string): boolean {
-  return (
-    selectValue(db, `SELECT 1 FROM meeting_sessions WHERE id = @id AND NOT ${IS_NOBODY_ELSES}`, { id, userId }) === 1
-  )
+  const sql = `SELECT 1 FROM meeting_sessions WHERE id = @id AND NOT ${IS_NOBODY_ELSES}`
+  return selectValue(db, sql, { id: meetingKeyOf(id), userId }) === 1
 }
 
 export function updateMeetingSession(db: Db, id: string, updates: Partial<MeetingRow>): void {
-  updateRows(db, 'meeting_sessions', pickColumns(updates, CHANGEABLE), 'id = ?', id)
+  updateRows(db, 'meeting_sessions', pickColumns(updates, CHANGEABLE), 'id = ?', meetingKeyOf(id))
 }
 
 /** Makes the parent that notes and chat need. A meeting that exists keeps its values. */
 export function ensureMeetingSessionExists(db: Db, id: string): void {
-  if (id.startsWith(LOCAL_STAGING_ID_PREFIX)) ensureLocalStagingMeetingSession(db, id)
+  if (isLocalOnlyTranscriptId(id)) ensureLocalStagingMeetingSession(db, meetingKeyOf(id))
   else if (id) insertParent(db, id, 'Untitled Meeting')
 }
 
@@ -170,7 +175,7 @@ export function resolveMeetingLocalModeHint(db: Db, id: unknown): ProcessingScop
       (SELECT 'cloud' FROM meeting_save_queue WHERE streaming_session_id = @id)
     )`
   try {
-    return selectValue<ProcessingScope>(db, sql, { id }) ?? 'unknown'
+    return selectValue<ProcessingScope>(db, sql, { id: meetingKeyOf(id) }) ?? 'unknown'
   } catch (error) {
     log.warn('resolveMeetingLocalModeHint failed:', error)
     return 'unknown'
@@ -213,7 +218,8 @@ export function dropEmptyLocalStagingSession(db: Db, stagingId: string): void {
 }
 
 /** With its notes and its chat. */
-export function deleteMeetingSession(db: Db, id: string): void {
+export function deleteMeetingSession(db: Db, meetingId: string): void {
+  const id = meetingKeyOf(meetingId)
   transaction(db, () => {
     execute(db, 'DELETE FROM meeting_notes WHERE meeting_session_id = ?', id)
     execute(db, 'DELETE FROM meeting_chat_messages WHERE session_id = ?', id)

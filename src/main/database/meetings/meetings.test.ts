@@ -42,6 +42,16 @@ test('typed notes, line times and the write-up never overwrite each other', () =
   expect(getMeetingSession(db, 'local-staging:a')).toMatchObject({ title: 'Local recording', status: 'completed' })
 })
 
+test("both forms of a local recording's id lead to the same notes and the same meeting", () => {
+  const db = memoryDatabase()
+  saveMeetingNotes(db, 'local:a', { rawContent: 'one' })
+  expect(getMeetingNotes(db, 'local-staging:a')?.raw_content).toBe('one')
+  saveMeetingNotes(db, 'local-staging:a', { rawContent: 'two' })
+  saveSummaryWriteUp(db, 'local:a', 'write-up', 'stand-up')
+  expect(getMeetingNotes(db, 'local:a')).toMatchObject({ raw_content: 'two', template_id: 'stand-up' })
+  expect(listMeetingSessions(db, ADA, 10)).toEqual([getMeetingSession(db, 'local:a')])
+})
+
 test("a meeting and its line times are its saver's", () => {
   const db = memoryDatabase()
   saveMeetingNotes(db, 'm', { rawContent: '', lineTimesJson: 'of the meeting' })
