@@ -1,7 +1,8 @@
+import { setRecordingState } from '@main/recording/state'
 import { setCurrentUserId } from '@main/session'
 import { ADA, BEN } from '@test/fixtures/database'
 import { setUpStoredData } from '@test/fixtures/stored-data'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 
 const IDS = { transcript_id: 't', media_id: 'media' }
 const partOf = (sessionId: string, uploadId: string, partNumber: number, ETag = 'tag') => ({
@@ -41,6 +42,7 @@ test.each([
   { row: { status: 'uploading', ...IDS }, outcome: 'ILLEGAL_PRIOR_STATUS' },
   { row: { status: 'failed', ...IDS }, allowFromUploading: true, outcome: 'ILLEGAL_PRIOR_STATUS' },
   { row: { status: 'uploaded', ...IDS, transcript_id: '' }, outcome: 'MISSING_IDS' },
+  { row: { status: 'uploaded', ...IDS, media_id: null }, outcome: 'MISSING_IDS' },
 ] as const)('completing $row gives $outcome', async ({ row, outcome, ...options }) => {
   const { saveQueue } = setUpStoredData().desktop
   await saveQueue.insert({ id: 'm', retry_count: 2, error_message: 'earlier', ...row })
@@ -71,6 +73,25 @@ test('a save that failed for good is no longer driven, but can still be recovere
   await saveQueue.insert({ id: 'given-up', status: 'failed', retry_count: 3, created_at: 2 })
   expect(await saveQueue.getPending()).toMatchObject([{ id: 'again' }])
   expect(await saveQueue.getAllNonComplete()).toMatchObject([{ id: 'again' }, { id: 'given-up' }])
+})
+
+test("the first part of a live upload creates the meeting's row, and the save at Stop fills it", async () => {
+  const { saveQueue } = setUpStoredData().desktop
+  setRecordingState({ kind: 'meeting', sessionId: 'stream', meetingSessionId: 'm' })
+  onTestFinished(() => void setRecordingState({ kind: 'none' }))
+  expect(await saveQueue.recordIncrementalPart(partOf('unknown', 'up', 1))).toMatchObject({ success: false })
+  expect(await saveQueue.recordIncrementalPart(partOf('stream', 'up', 1))).toMatchObject({ totalParts: 1 })
+  const live = { id: 'm', streaming_session_id: 'stream', status: 'uploading_incremental', r2_upload_id: 'up' }
+  expect(await saveQueue.getPending()).toMatchObject([live])
+
+  const content = { title: 'Call', notes_markdown: 'typed', transcript_json: '[]' }
+  await saveQueue.insert({ id: 'm', status: 'pending_upload', r2_upload_id: null, ...content })
+  await saveQueue.insert({ id: 'm', title: 'Second save' })
+  expect(await saveQueue.get('m')).toMatchObject({ ...live, ...content })
+
+  await saveQueue.update('m', { status: 'uploading' })
+  expect(await saveQueue.recordIncrementalPart(partOf('stream', 'up', 2))).toMatchObject({ totalParts: 2 })
+  expect(await saveQueue.get('m')).toMatchObject({ status: 'uploading' })
 })
 
 test('parts are kept in order and once each, and a new upload starts afresh', async () => {

@@ -14,6 +14,7 @@ import {
 import { attempt, ownAnswerOr } from '@main/database/replies'
 import type { Db } from '@main/database/statements'
 import { createLogger } from '@main/log'
+import { getRecordingState } from '@main/recording/state'
 import { serve } from '@main/serve'
 import { getCurrentUserId } from '@main/session'
 
@@ -35,7 +36,7 @@ export function serveSaveQueue(): void {
         status: markSaveQueueCompleted(db, userId, id, options ?? {}),
       })),
     recordIncrementalPart: (_, upload) =>
-      attemptOwn(saveQueue.recordIncrementalPart, (db, userId) => recordIncrementalPartUpload(db, userId, upload)),
+      attemptOwn(saveQueue.recordIncrementalPart, (db, userId) => recordIncrementalPartUpload(db, userId, upload, getRecordingState())),
     getIncrementalState: (_, sessionId) =>
       attemptOwn(saveQueue.getIncrementalState, (db, userId) => ({
         state: getIncrementalMultipartState(db, userId, sessionId),

@@ -2,9 +2,10 @@
 import type { IncrementalUploadState, R2PartRecord, SaveQueueRow } from '@bridge/namespaces/save-queue'
 import { AppError } from '@shared/errors'
 import { isNonEmptyText, isRecord } from '@shared/json'
-import { type Db, selectRow } from '../statements'
+import { type Db, selectRow, transaction } from '../statements'
 import { parseList } from '../stored-json'
-import { updateSaveQueueItem } from './save-queue'
+import { findMeetingSession } from './meeting-sessions'
+import { getSaveQueueItem, insertSaveQueueItem, updateSaveQueueItem } from './save-queue'
 
 interface UploadedPart {
   sessionId: string
@@ -13,18 +14,48 @@ interface UploadedPart {
   part: R2PartRecord
 }
 
-/** A part that was sent again replaces its first record; the parts of an abandoned upload are forgotten. */
+/** The ids of the recording that is running now. */
+interface LiveRecording {
+  sessionId?: string | null
+  meetingSessionId?: string | null
+}
+
+/** The first part arrives long before Stop, so it creates the meeting's row. */
 export function recordIncrementalPartUpload(
   db: Db,
   userId: string,
-  { sessionId, uploadId, storagePath, part }: UploadedPart,
+  upload: UploadedPart,
+  live: LiveRecording,
 ): { totalParts: number; totalBytes: number } {
-  if (!isPart(part)) throw new AppError('BAD_INPUT', 'A part needs a partNumber, an ETag and sizeBytes')
-  const row = findRow(db, userId, sessionId)
-  if (!row) throw new AppError('NOT_FOUND', `No save-queue row for ${sessionId}`)
+  if (!isPart(upload.part)) throw new AppError('BAD_INPUT', 'A part needs a partNumber, an ETag and sizeBytes')
+  const { sessionId } = upload
+  return transaction(db, () => {
+    const row = findRow(db, userId, sessionId) ?? createRow(db, userId, sessionId, live)
+    if (!row) throw new AppError('NOT_FOUND', `No save-queue row for ${sessionId}`)
+    return addPart(db, userId, row, upload)
+  })
+}
+
+/** Returns null when the session belongs to no meeting, or the meeting's row is another user's. */
+function createRow(db: Db, userId: string, sessionId: string, live: LiveRecording): SaveQueueRow | null {
+  const isLive = sessionId === live.sessionId || sessionId === live.meetingSessionId
+  const liveMeetingId = isLive ? live.meetingSessionId : null
+  const meeting = findMeetingSession(db, liveMeetingId ?? sessionId)
+  const id = liveMeetingId ?? meeting?.id
+  if (!id) return null
+  const streamingSessionId = sessionId === id ? (isLive ? live.sessionId : meeting?.recording_session_id) : sessionId
+  insertSaveQueueItem(db, userId, { id, title: meeting?.title })
+  const row = getSaveQueueItem(db, userId, id)
+  if (row && !row.streaming_session_id) updateSaveQueueItem(db, userId, id, { streaming_session_id: streamingSessionId })
+  return row
+}
+
+/** A part that was sent again replaces its first record; the parts of an abandoned upload are dropped. */
+function addPart(db: Db, userId: string, row: SaveQueueRow, { uploadId, storagePath, part }: UploadedPart) {
   const earlier = row.r2_upload_id === uploadId ? partsOf(row) : []
   const parts = [...earlier.filter(({ partNumber }) => partNumber !== part.partNumber), part]
   updateSaveQueueItem(db, userId, row.id, {
+    status: row.status === 'pending_upload' ? 'uploading_incremental' : row.status,
     r2_upload_id: uploadId,
     r2_storage_path: storagePath,
     r2_parts_json: JSON.stringify(parts.sort((a, b) => a.partNumber - b.partNumber)),

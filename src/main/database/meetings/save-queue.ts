@@ -27,7 +27,10 @@ export class SaveQueueCompletionInvariantError extends AppError {
   }
 }
 
-/** Answers whether it was written; a row that exists is left as it is. */
+/**
+ * Returns whether a new row was written. A row that exists is left as it is, except for the one that a live upload
+ * created: that one receives the meeting's content, which is only known at Stop.
+ */
 export function insertSaveQueueItem(
   db: Db,
   userId: string,
@@ -44,6 +47,9 @@ export function insertSaveQueueItem(
   return transaction(db, () => {
     const isNew = insertRow(db, 'meeting_save_queue', row, '(id) DO NOTHING')
     if (isNew) tellMeetingItsTranscript(db, item.id, item)
+    else if (isAwaitingContent(getSaveQueueItem(db, userId, item.id))) {
+      updateSaveQueueItem(db, userId, item.id, contentOf(item))
+    }
     return isNew
   })
 }
@@ -120,6 +126,15 @@ function assertCompletable({ id, status, transcript_id, media_id }: SaveQueueRow
   if (status !== 'uploaded' && status !== 'enhancing' && !(status === 'uploading' && allowFromUploading)) {
     throw new SaveQueueCompletionInvariantError('ILLEGAL_PRIOR_STATUS', `Cannot complete ${id} from ${status}`, details)
   }
+}
+
+function isAwaitingContent(row: SaveQueueRow | null): boolean {
+  return row?.status === 'uploading_incremental' && !row.transcript_json
+}
+
+/** Without the status and empty values, so that the state of the running upload is kept. */
+function contentOf(item: Partial<SaveQueueRow>): Partial<SaveQueueRow> {
+  return Object.fromEntries(Object.entries(item).filter(([name, value]) => name !== 'status' && value !== null))
 }
 
 function changeableOf(row: Partial<SaveQueueRow>) {
