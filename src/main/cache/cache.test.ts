@@ -43,7 +43,7 @@ async function fillCaches(desktop: Desktop, userId: string) {
 
 /** The names of the caches in which a page finds anything when it asks for this user's. */
 async function visibleCaches({ cache, blueprints, calendar, offline }: Desktop, userId: string) {
-  const answers = {
+  const results = {
     sessions: await cache.getSessions(),
     transcripts: await cache.getTranscripts(),
     detail: await cache.getTranscriptDetail('t'),
@@ -55,7 +55,7 @@ async function visibleCaches({ cache, blueprints, calendar, offline }: Desktop, 
     events: await calendar.getEvents(0, Date.now() + 2 * DAY),
     lastSync: await cache.getLastSync(),
   }
-  return Object.entries(answers).flatMap(([name, answer]) => ([answer ?? []].flat().length > 0 ? name : []))
+  return Object.entries(results).flatMap(([name, result]) => ([result ?? []].flat().length > 0 ? name : []))
 }
 
 describe.each([
@@ -74,7 +74,7 @@ describe.each([
   })
 
   test(
-    'takes 50,000 rows, prunes by them and answers the newest first',
+    'takes 50,000 rows, prunes by them and returns the newest first',
     async () => {
       const { cache } = setUpStoredData().desktop
       await cache[set]([{ id: 'gone' }])
@@ -110,7 +110,7 @@ test('a detail lives and dies with its list row, which no wildcard reaches', asy
   expect(selectValue(db, 'SELECT group_concat(transcript_id) FROM transcripts_fts')).toBe('t0')
 })
 
-test('a damaged row is left out, and a failing table answers a neutral value or a failure', async () => {
+test('a damaged row is left out, and a failing table returns a neutral value or a failure', async () => {
   const { db, desktop } = setUpStoredData()
   await desktop.cache.setTranscripts(listOf(2))
   db.exec("UPDATE cached_transcripts SET data = '{' WHERE id = 't0'")

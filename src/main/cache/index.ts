@@ -6,16 +6,16 @@ import { serveMeeting } from '@main/meeting/serve'
 import { serveSaveQueue } from '@main/meeting/serve-save-queue'
 import { onUserChanged } from '@main/session'
 import { serveUploadQueue } from '@main/sync/serve-upload-queue'
-import { handCachesTo } from './ownership'
+import { setCacheOwner } from './ownership'
 import { serveCache } from './serve-cache'
 import { servePromptCache } from './serve-prompts'
 import { serveSearch } from './serve-search'
 import { serveBlueprints, serveCalendar } from './serve-snapshots'
 
-/** Serves the namespaces that answer from tables, and keeps one account's caches from the next one. */
+/** Serves the namespaces that read from tables, and keeps one account's caches from the next one. */
 export function serveStoredData(): void {
   onUserChanged((userId) => {
-    if (userId) handCachesTo(getDatabase(), userId)
+    if (userId) setCacheOwner(getDatabase(), userId)
   })
   if (!isDatabaseUnavailable()) runInBackground('[Main] settling the uploads of the last run', settleInterruptedWork)
   serveCache()

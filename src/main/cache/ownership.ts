@@ -10,7 +10,7 @@ import { deleteSyncState, forgetPullCursors, readSyncState, writeSyncState } fro
 import { getCurrentUserId } from '@main/session'
 
 /** At each sign-in, because the last person may have left without a sign-out. */
-export function handCachesTo(db: Db, userId: string): void {
+export function setCacheOwner(db: Db, userId: string): void {
   transaction(db, () => {
     purgeCachedTranscriptsForOtherUsers(db, userId)
     if (readSyncState(db, 'cache_owner') === userId) return
@@ -22,12 +22,12 @@ export function handCachesTo(db: Db, userId: string): void {
 }
 
 /**
- * The connection for a cache that has no owner column. The hand-over at sign-in can have failed, on a full disk or
- * in a damaged file: it is then tried again, and throws rather than let anybody meet the last person's rows.
+ * The connection for a cache that has no owner column. The change of owner at sign-in can have failed, on a full disk or
+ * in a damaged file: it is then tried again, and throws rather than return the previous user's rows.
  */
-export function handedOver(db: Db): Db {
+export function withCurrentOwner(db: Db): Db {
   const userId = getCurrentUserId()
-  if (userId && holdsCachesOfAnotherUser(db, userId)) handCachesTo(db, userId)
+  if (userId && holdsCachesOfAnotherUser(db, userId)) setCacheOwner(db, userId)
   return db
 }
 

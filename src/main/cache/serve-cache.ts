@@ -9,7 +9,7 @@ import { getLastSyncTime, setLastSyncTime } from '@main/database/sync/sync-state
 import { createLogger } from '@main/log'
 import { serve } from '@main/serve'
 import { getCurrentUserId } from '@main/session'
-import { clearAllUserData, handedOver } from './ownership'
+import { clearAllUserData, withCurrentOwner } from './ownership'
 
 const log = createLogger('IPC')
 
@@ -17,14 +17,15 @@ const SIGNED_OUT = { success: false, error: 'no_user' } as const
 
 export function serveCache(): void {
   serve(cache, {
-    getSessions: (_, limit) => ownAnswerOr([], cache.getSessions, (db) => getCachedSessions(handedOver(db), limit)),
+    getSessions: (_, limit) =>
+      ownAnswerOr([], cache.getSessions, (db) => getCachedSessions(withCurrentOwner(db), limit)),
     setSessions: (_, sessions) =>
       writeOwn(cache.setSessions, (db) => {
-        upsertAndPruneSessions(handedOver(db), sessions)
+        upsertAndPruneSessions(withCurrentOwner(db), sessions)
         setLastSyncTime(db, Date.now())
       }),
     setSessionsStats: (_, stats) =>
-      writeOwn(cache.setSessionsStats, (db) => entries.setCachedSessionsStats(handedOver(db), stats)),
+      writeOwn(cache.setSessionsStats, (db) => entries.setCachedSessionsStats(withCurrentOwner(db), stats)),
     getLastSync: () => ownAnswerOr(null, cache.getLastSync, getLastSyncTime),
 
     getTranscripts: (_, limit) =>
@@ -79,7 +80,7 @@ function writeOwn<Data>(call: Call, write: (db: Db, userId: string) => Data) {
   return SIGNED_OUT
 }
 
-/** Where a page names the user, anybody but the signed-in one is answered as signed out. */
+/** Where a page names the user, anybody but the signed-in one is treated as signed out. */
 function writeFor(namedUserId: string, call: Call, write: (db: Db) => void) {
   return namedUserId === getCurrentUserId() ? writeOwn(call, write) : SIGNED_OUT
 }

@@ -10,15 +10,15 @@ import { expect, onTestFinished, test } from 'vitest'
 
 const PROMPT = { name: 'n', displayName: 'N', task: 't', templateRaw: 'r', createdAt: '2026', updatedAt: '2026' }
 
-test('the prompt library is fetched at sign-in, survives bad answers, and never reaches the next user', async () => {
+test('the prompt library is fetched at sign-in, survives bad responses, and never reaches the next user', async () => {
   const prompts = [
     { ...PROMPT, id: 'plain', description: null },
     { ...PROMPT, id: 'used', usageCount: 5, tags: ['a', 7], outputFormat: 'list' },
     { ...PROMPT, id: 'favourite', isFavorite: true },
     { ...PROMPT, id: 'incomplete', templateRaw: undefined },
   ]
-  let answer = (): unknown => ({ prompts })
-  const cloud = createServer((_, reply) => reply.end(JSON.stringify(answer()))).listen(0, '127.0.0.1')
+  let result = (): unknown => ({ prompts })
+  const cloud = createServer((_, reply) => reply.end(JSON.stringify(result()))).listen(0, '127.0.0.1')
   onTestFinished(() => void cloud.close())
   await once(cloud, 'listening')
   const apiUrl = `http://127.0.0.1:${(cloud.address() as AddressInfo).port}`
@@ -34,11 +34,11 @@ test('the prompt library is fetched at sign-in, survives bad answers, and never 
   ])
   expect((await promptCache.getCacheAge()).ageMs).toBeLessThan(MINUTE)
 
-  answer = () => 'a captive portal'
+  result = () => 'a captive portal'
   expect(await promptCache.triggerSync()).toMatchObject({ ok: false })
   expect(await promptCache.listCached()).toHaveLength(3)
 
-  answer = () => {
+  result = () => {
     setCurrentAccessToken(null)
     setCurrentUserId(BEN)
     return { prompts }

@@ -32,14 +32,14 @@ export function servePromptCache(): void {
   refreshAtEachSignIn()
 }
 
-/** A failure, and an answer that is no list of prompts, leave the snapshot as it is. */
+/** A failure, and a response that is no list of prompts, leave the snapshot as it is. */
 async function refreshUserPromptCacheFromServer(): Promise<{ ok: true; count: number } | { ok: false; error: string }> {
   try {
     const { userId, reply } = await withSession(async ({ userId }) => ({
       userId,
       reply: await requestCloud('/api/v1/protected/prompts'),
     }))
-    if (!isRecord(reply) || !Array.isArray(reply.prompts)) return { ok: false, error: 'The answer holds no prompts' }
+    if (!isRecord(reply) || !Array.isArray(reply.prompts)) return { ok: false, error: 'The response holds no prompts' }
     const prompts = reply.prompts.flatMap((prompt) => safeRowToData(prompt) ?? [])
     replacePromptCache(getDatabase(), userId, prompts)
     return { ok: true, count: prompts.length }

@@ -51,8 +51,8 @@ test('a new title and a new text replace the old ones', async () => {
 test('there are 50 hits unless a limit above 0 is given, and never more than 200', async () => {
   const { cache, offline } = setUpStoredData().desktop
   await cache.setTranscripts(Array.from({ length: 250 }, (_, index) => ({ id: `t${index}`, fileName: 'Call' })))
-  const answers = await Promise.all(
+  const results = await Promise.all(
     [undefined, 0, -1, 3, 1000].map((limit) => offline.fts.searchTranscripts('call', limit)),
   )
-  expect(answers.map((hits) => hits.length)).toEqual([50, 50, 50, 3, 200])
+  expect(results.map((hits) => hits.length)).toEqual([50, 50, 50, 3, 200])
 })

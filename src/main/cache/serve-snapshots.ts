@@ -7,14 +7,14 @@ import { getDatabase } from '@main/database/connection'
 import { ownAnswerOr, requireUserId } from '@main/database/replies'
 import { serve } from '@main/serve'
 import { getCurrentUserId } from '@main/session'
-import { handedOver } from './ownership'
+import { withCurrentOwner } from './ownership'
 
 export function serveBlueprints(): void {
   serve(blueprints, {
-    getCached: () => ownAnswerOr([], blueprints.getCached, (db) => getCachedBlueprints(handedOver(db))),
+    getCached: () => ownAnswerOr([], blueprints.getCached, (db) => getCachedBlueprints(withCurrentOwner(db))),
     updateCache: (_, list) => {
       requireUserId()
-      replaceBlueprintCache(handedOver(getDatabase()), list)
+      replaceBlueprintCache(withCurrentOwner(getDatabase()), list)
     },
   })
 }
@@ -22,10 +22,10 @@ export function serveBlueprints(): void {
 export function serveCalendar(): void {
   serve(calendar, {
     getEvents: (_, from, to) =>
-      getCurrentUserId() ? getCachedCalendarEvents(handedOver(getDatabase()), from, to) : [],
+      getCurrentUserId() ? getCachedCalendarEvents(withCurrentOwner(getDatabase()), from, to) : [],
     cacheEvents: (_, events) => ({
       cached: ownAnswerOr(0, calendar.cacheEvents, (db) => {
-        cacheCalendarEvents(handedOver(db), events)
+        cacheCalendarEvents(withCurrentOwner(db), events)
         return events.length
       }),
     }),

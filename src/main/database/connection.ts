@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
 import { openAndMigrate } from './open'
-import { hasMetDamageInThisRun, isCorruptDatabaseError } from './recovery/damage'
+import { isCorruptDatabaseError, wasDamageFoundInThisRun } from './recovery/damage'
 import { rememberRecoveryThisBoot } from './recovery/notice'
 import type { OnRecoveryProgress } from './recovery/progress'
 import { finishInterruptedRebuild, recoverCorruptDatabase } from './recovery/rebuild'
@@ -63,7 +63,7 @@ export function isDatabaseUnavailable(): boolean {
 
 /** It is open, but some queries fail until the next start has rebuilt it. */
 export function isDatabaseDamaged(): boolean {
-  return connection !== null && hasMetDamageInThisRun(connection.name)
+  return connection !== null && wasDamageFoundInThisRun(connection.name)
 }
 
 function createFolder(folder: string): void {

@@ -8,7 +8,7 @@ export function pickColumns<Row extends object>(values: Row, whitelist: readonly
   return Object.fromEntries(whitelist.flatMap((name) => (values[name] === undefined ? [] : [[name, values[name]]])))
 }
 
-/** `onConflict` is the text that follows ON CONFLICT. Answers whether a row was written. */
+/** `onConflict` is the text that follows ON CONFLICT. Returns whether a row was written. */
 export function insertRow(db: Db, table: string, row: Columns, onConflict?: string): boolean {
   const names = Object.keys(row)
   const insert = `INSERT INTO ${table} (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`

@@ -12,7 +12,7 @@ export function getSetting(key: string): string | null {
   return connection?.open ? readSetting(connection, key) : null
 }
 
-/** Answers whether it was stored. It tells no window: for that, use `changeSetting`. */
+/** Returns whether it was stored. It notifies no window: for that, use `changeSetting`. */
 export function setSetting(key: string, value: string): boolean {
   if (!connection?.open) return false
   writeSetting(connection, key, value)

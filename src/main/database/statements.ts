@@ -1,4 +1,4 @@
-/** The one road from a table's module to SQLite: statements are prepared once, and damage is noticed in one place. */
+/** Every table module queries SQLite through this file: statements are prepared once, and damage is detected in one place. */
 import type { Database, Statement } from 'better-sqlite3'
 import { isCorruptDatabaseError, markDamaged } from './recovery/damage'
 
@@ -24,15 +24,15 @@ export function selectValue<Value>(db: Db, sql: string, ...values: unknown[]): V
   return withStatement(db, sql, (statement) => (statement.pluck().get(...values) as Value | undefined) ?? null)
 }
 
-/** Answers how many rows changed. */
+/** Returns how many rows changed. */
 export function execute(db: Db, sql: string, ...values: unknown[]): number {
   return withStatement(db, sql, (statement) => statement.run(...values).changes)
 }
 
 /** All of `work` or none of it. Inside another transaction it becomes a part of that one. */
 export function transaction<Result>(db: Db, work: () => Result): Result {
-  // The search index is written at the commit, which can therefore meet damage that no statement met.
-  return noticingDamage(db, db.transaction(work))
+  // The search index is written at the commit, which can therefore find damage that no statement found.
+  return withDamageDetection(db, db.transaction(work))
 }
 
 /** Must be called outside a transaction: inside one, SQLite ignores the switch. */
@@ -62,10 +62,10 @@ export function quoteName(name: string): string {
 }
 
 function withStatement<Result>(db: Db, sql: string, use: (statement: Statement) => Result): Result {
-  return noticingDamage(db, () => use(prepareOnce(db, sql)))
+  return withDamageDetection(db, () => use(prepareOnce(db, sql)))
 }
 
-function noticingDamage<Result>(db: Db, work: () => Result): Result {
+function withDamageDetection<Result>(db: Db, work: () => Result): Result {
   try {
     return work()
   } catch (error) {

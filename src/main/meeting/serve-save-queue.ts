@@ -36,7 +36,9 @@ export function serveSaveQueue(): void {
         status: markSaveQueueCompleted(db, userId, id, options ?? {}),
       })),
     recordIncrementalPart: (_, upload) =>
-      attemptOwn(saveQueue.recordIncrementalPart, (db, userId) => recordIncrementalPartUpload(db, userId, upload, getRecordingState())),
+      attemptOwn(saveQueue.recordIncrementalPart, (db, userId) =>
+        recordIncrementalPartUpload(db, userId, upload, getRecordingState()),
+      ),
     getIncrementalState: (_, sessionId) =>
       attemptOwn(saveQueue.getIncrementalState, (db, userId) => ({
         state: getIncrementalMultipartState(db, userId, sessionId),

@@ -1,4 +1,4 @@
-/** Small answers of the cloud service, each kept whole under a key. */
+/** Small responses of the cloud service, each kept whole under a key. */
 import type { CachedObject, CachedSessionsStats } from '@bridge/namespaces/cache'
 import { isRecord } from '@shared/json'
 import { type Db, execute, selectValue } from '../statements'

@@ -47,7 +47,7 @@ export function findCachedTranscriptIdByMediaId(db: Db, userId: string, mediaId:
   return selectValue(db, 'SELECT id FROM cached_transcripts WHERE media_id = ? AND user_id = ?', mediaId, userId)
 }
 
-/** Answers the number of list rows removed. */
+/** Returns the number of list rows removed. */
 export function deleteCachedTranscript(db: Db, userId: string, id: string): number {
   if (!userId) {
     log.warn('deleteCachedTranscript called without userId -- refusing to delete (HIGH H-3 guard)')
@@ -77,7 +77,7 @@ export function getCachedTranscriptDetail(db: Db, userId: string, id: string): R
   return parseRecord(selectValue(db, sql, id, userId))
 }
 
-/** Answers whether the list row now holds that language. */
+/** Returns whether the list row now holds that language. */
 export function patchCachedTranscriptTranslatedTo(
   db: Db,
   userId: string,
@@ -110,7 +110,7 @@ export function deleteOrphanedDetails(db: Db): void {
   execute(db, 'DELETE FROM cached_transcript_details WHERE id NOT IN (SELECT id FROM cached_transcripts)')
 }
 
-/** Answers whether its search entry must be written: indexing an hour of text again at each refresh would be slow. */
+/** Returns whether its search entry must be written: indexing an hour of text again at each refresh would be slow. */
 function upsertTranscript(db: Db, userId: string, transcript: CloudObject): boolean {
   const { id } = transcript
   const data = JSON.stringify(transcript)

@@ -11,7 +11,7 @@ export function identifiedObjects(list: unknown): CloudObject[] {
   return list.filter((entry): entry is CloudObject => isRecord(entry) && isNonEmptyText(entry.id))
 }
 
-/** An answer of the cloud that was cut short must not delete valid rows. */
+/** A response of the cloud that was cut short must not delete valid rows. */
 export function mayPrune(kind: 'session' | 'transcript', listed: number, cached: number): boolean {
   if (listed === 0) return false
   if (listed >= cached * 0.5) return true

@@ -10,7 +10,7 @@ const log = createLogger('CacheDB')
 const MAX_TERMS = 32
 const TRANSCRIPTS_PER_COMMIT = 200
 
-// Ordered by the index's own `rank` (bm25), SQLite cuts snippets only for the rows that are answered.
+// Ordered by the index's own `rank` (bm25), SQLite cuts snippets only for the rows that are returned.
 // The few words that are said hundreds of times an hour are slow all the same, inside FTS5: `bm25` visits each of
 // their occurrences in the library, and `snippet` each pair of them in a hit. The database bench shows both shares.
 const SEARCH = `

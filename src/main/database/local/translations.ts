@@ -34,7 +34,7 @@ export function normalizeLocalTranslationLanguage(language: unknown): string | n
   return /^[a-z]{2,3}(-[a-z0-9]{2,8})*$/.test(code) ? code : null
 }
 
-/** Answers whether it wrote. */
+/** Returns whether it wrote. */
 export function upsertLocalTranslation(db: Db, userId: string, translation: NewTranslation): boolean {
   return write(db, userId, translation, replacing('translated_text', 'translated_segments', 'model', 'updated_at'))
 }

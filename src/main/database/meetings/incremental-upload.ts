@@ -46,7 +46,8 @@ function createRow(db: Db, userId: string, sessionId: string, live: LiveRecordin
   const streamingSessionId = sessionId === id ? (isLive ? live.sessionId : meeting?.recording_session_id) : sessionId
   insertSaveQueueItem(db, userId, { id, title: meeting?.title })
   const row = getSaveQueueItem(db, userId, id)
-  if (row && !row.streaming_session_id) updateSaveQueueItem(db, userId, id, { streaming_session_id: streamingSessionId })
+  if (row && !row.streaming_session_id)
+    updateSaveQueueItem(db, userId, id, { streaming_session_id: streamingSessionId })
   return row
 }
 

@@ -61,7 +61,12 @@ export function saveSummaryWriteUp(db: Db, meetingId: string, writeUp: string | 
     if (!notes || writeUp !== null) {
       saveMeetingNotes(db, meetingId, { rawContent: notes?.raw_content ?? '', enhancedContent: writeUp })
     }
-    execute(db, 'UPDATE meeting_notes SET template_id = ? WHERE meeting_session_id = ?', templateId, meetingKeyOf(meetingId))
+    execute(
+      db,
+      'UPDATE meeting_notes SET template_id = ? WHERE meeting_session_id = ?',
+      templateId,
+      meetingKeyOf(meetingId),
+    )
   })
 }
 

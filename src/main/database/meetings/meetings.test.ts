@@ -63,7 +63,7 @@ test("a meeting and its line times are its saver's", () => {
   expect([lineTimesForTranscript(db, BEN, 'local:a'), listMeetingSessions(db, BEN, 10)]).toEqual([null, []])
 })
 
-test('where a crashed recording belongs is told by its meeting, else by its save', () => {
+test('where a crashed recording belongs is decided by its meeting, else by its save', () => {
   const db = memoryDatabase()
   createMeetingSession(db, { ...CALL, id: 'm', recordingSessionId: 'wav', processingScope: 'local' })
   createMeetingSession(db, { ...CALL, id: 'local-staging:a', recordingSessionId: 'a' })

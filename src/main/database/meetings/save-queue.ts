@@ -46,7 +46,7 @@ export function insertSaveQueueItem(
   }
   return transaction(db, () => {
     const isNew = insertRow(db, 'meeting_save_queue', row, '(id) DO NOTHING')
-    if (isNew) tellMeetingItsTranscript(db, item.id, item)
+    if (isNew) linkMeetingToTranscript(db, item.id, item)
     else if (isAwaitingContent(getSaveQueueItem(db, userId, item.id))) {
       updateSaveQueueItem(db, userId, item.id, contentOf(item))
     }
@@ -85,7 +85,7 @@ export function updateSaveQueueItem(db: Db, userId: string, id: string, updates:
     if (updateRows(db, 'meeting_save_queue', stamped, 'id = ? AND user_id = ?', id, userId) === 0) {
       throw new AppError('NOT_FOUND', `No save-queue row for ${id}`)
     }
-    tellMeetingItsTranscript(db, id, updates)
+    linkMeetingToTranscript(db, id, updates)
   })
 }
 
@@ -142,6 +142,6 @@ function changeableOf(row: Partial<SaveQueueRow>) {
 }
 
 /** The meeting's choice about cloud AI is found again by its transcript. */
-function tellMeetingItsTranscript(db: Db, id: string, { transcript_id }: Partial<SaveQueueRow>): void {
+function linkMeetingToTranscript(db: Db, id: string, { transcript_id }: Partial<SaveQueueRow>): void {
   if (transcript_id) updateMeetingSession(db, id, { transcript_id })
 }

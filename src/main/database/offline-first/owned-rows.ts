@@ -24,7 +24,7 @@ export const KEEP_SYNC_MARKS_AND_REVIVE = `
   server_id = coalesce(excluded.server_id, server_id), synced_at = coalesce(excluded.synced_at, synced_at),
   deleted = 0, deleted_at = NULL`
 
-/** A row of that id which belongs to somebody else stays as it is. Answers whether it wrote. */
+/** A row of that id which belongs to somebody else stays as it is. Returns whether it wrote. */
 export function upsertOwned(db: Db, table: Table, input: OfflineFirstInput, content: Columns): boolean {
   const now = Date.now()
   const { id, user_id, server_id, synced_at, created_at = now, updated_at = now } = input

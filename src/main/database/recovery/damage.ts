@@ -1,5 +1,5 @@
 /**
- * Damage that a query meets while the application runs. A rebuild can take a minute and a meeting may be
+ * Damage that a query finds while the application runs. A rebuild can take a minute and a meeting may be
  * recording, so it waits for the next start: a marker beside the file carries the finding there, and until then
  * the pages offer a restart.
  */
@@ -10,7 +10,7 @@ import { Emitter, type Unsubscribe } from '@shared/events'
 
 const log = createLogger('Database')
 
-const metInThisRun = new Set<string>()
+const foundInThisRun = new Set<string>()
 const events = new Emitter<{ damaged: [] }>()
 
 export function isCorruptDatabaseError(error: unknown): boolean {
@@ -20,9 +20,9 @@ export function isCorruptDatabaseError(error: unknown): boolean {
 }
 
 export function markDamaged(dbPath: string, cause: unknown): void {
-  if (hasMetDamageInThisRun(dbPath)) return
-  metInThisRun.add(dbPath)
-  log.error('A query met damage; the database is rebuilt at the next start:', cause)
+  if (wasDamageFoundInThisRun(dbPath)) return
+  foundInThisRun.add(dbPath)
+  log.error('A query found damage; the database is rebuilt at the next start:', cause)
   try {
     writeFileSync(markerOf(dbPath), errorMessage(cause))
   } catch (error) {
@@ -35,8 +35,8 @@ export function onDatabaseDamaged(listener: () => void): Unsubscribe {
   return events.on('damaged', listener)
 }
 
-export function hasMetDamageInThisRun(dbPath: string): boolean {
-  return metInThisRun.has(dbPath)
+export function wasDamageFoundInThisRun(dbPath: string): boolean {
+  return foundInThisRun.has(dbPath)
 }
 
 export function isMarkedDamaged(dbPath: string): boolean {
@@ -44,7 +44,7 @@ export function isMarkedDamaged(dbPath: string): boolean {
 }
 
 export function clearDamageMark(dbPath: string): void {
-  metInThisRun.delete(dbPath)
+  foundInThisRun.delete(dbPath)
   rmSync(markerOf(dbPath), { force: true })
 }
 

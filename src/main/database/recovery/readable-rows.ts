@@ -25,7 +25,7 @@ export function* readableRows(
     .raw()
   let position = 0
 
-  /** Answers whether it came to the end. */
+  /** Returns whether it came to the end. */
   function* read(rows: Iterable<NumberedRow>): Generator<unknown[], boolean> {
     try {
       for (const [rowid, ...values] of rows) {

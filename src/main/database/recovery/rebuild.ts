@@ -37,7 +37,7 @@ export function recoverCorruptDatabase(rebuild: Rebuild): { db: Db; notice: DbRe
       storeUnfinished(soFar)
       onProgress({ stage: 'copying', rowsCopied: soFar.rowsCopied })
     })
-    mendCopiedRows(db, report, onProgress)
+    repairCopiedRows(db, report, onProgress)
     const notice = { ...report, backupPath, salvageComplete: true }
     storeNotice(db, notice)
     log.info(`Rebuilt with ${report.rowsCopied} rows; the damaged file is kept at ${backupPath}`)
@@ -51,7 +51,7 @@ export function recoverCorruptDatabase(rebuild: Rebuild): { db: Db; notice: DbRe
 /** What a rebuild that was killed had copied is kept, and must be mended and found by a search all the same. */
 export function finishInterruptedRebuild(db: Db, onProgress = createProgressLog()): void {
   const notice = getDbRecoveryNotice()
-  if (notice && !notice.salvageComplete) mendCopiedRows(db, notice, onProgress)
+  if (notice && !notice.salvageComplete) repairCopiedRows(db, notice, onProgress)
 }
 
 function replaceWithFreshDatabase({ dbPath, openAndMigrate }: Rebuild): { db: Db; backupPath: string } {
@@ -67,7 +67,7 @@ function replaceWithFreshDatabase({ dbPath, openAndMigrate }: Rebuild): { db: Db
 }
 
 /** Rows arrive without those they depend on, perhaps from an older schema, and without their search index. */
-function mendCopiedRows(db: Db, report: SalvageReport, onProgress: OnRecoveryProgress): void {
+function repairCopiedRows(db: Db, report: SalvageReport, onProgress: OnRecoveryProgress): void {
   try {
     realignSyncScopes(db)
     restoreMissingMeetings(db)
@@ -79,7 +79,7 @@ function mendCopiedRows(db: Db, report: SalvageReport, onProgress: OnRecoveryPro
     if (lostPassages) execute(db, 'DELETE FROM local_ask_sources')
     refillSearchIndex(db, (indexed, total) => onProgress({ stage: 'indexing', indexed, total }))
   } catch (error) {
-    log.warn('could not mend the copied rows:', error)
+    log.warn('could not repair the copied rows:', error)
     report.error ??= errorMessage(error)
   }
 }

@@ -110,7 +110,7 @@ describe('a file that opens but has bad pages further on', () => {
 })
 
 describe('damage in a large file', () => {
-  test('is told once when a query meets it, and rebuilt at the next start, not by a late write of this one', () => {
+  test('is told once when a query finds it, and rebuilt at the next start, not by a late write of this one', () => {
     const db = openTestDatabase()
     saveMeetingNotes(db, 'm1', { rawContent: 'Call Ben' })
     damageInLargeFile('meeting_notes')

@@ -21,7 +21,7 @@ export interface NewSyncRow
   initial_state?: 'enriching' | 'pending'
 }
 
-/** Answers whether the recording is new. A second call can only add the media path that the first one lacked. */
+/** Returns whether the recording is new. A second call can only add the media path that the first one lacked. */
 export function enqueueSyncRow(db: Db, { initial_state = 'pending', ...row }: NewSyncRow): boolean {
   const now = Date.now()
   const columns = {
@@ -121,7 +121,7 @@ export function deleteSyncRow(db: Db, id: string): void {
   }
 }
 
-/** For the writers of this table only. Answers whether the row was the user's and passed the guard. */
+/** For the writers of this table only. Returns whether the row was the user's and passed the guard. */
 export function changeRecording(
   db: Db,
   userId: string,
