@@ -1,6 +1,7 @@
-import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { DATABASE_FILE_NAME, getDatabase, markDatabaseUnavailable } from '@main/database/connection'
+import { databaseBytes } from '@main/database/recovery/disk-space'
+import { readPendingRebuild } from '@main/database/recovery/pending-rebuild'
 import type { OnRecoveryProgress } from '@main/database/recovery/progress'
 import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
@@ -18,7 +19,7 @@ const PROGRESS_INTERVAL_MS = 500
  * splash. Never rejects: without a database the window still opens, and shows its recovery screen.
  */
 export async function openDatabaseAtStart(splashShown: Promise<unknown>): Promise<void> {
-  if (databaseSize() > QUICK_UP_TO_BYTES) await Promise.allSettled([splashShown])
+  if (mayTakeLong()) await Promise.allSettled([splashShown])
   try {
     getDatabase({ onRecoveryProgress: createProgressDisplay() })
   } catch (error) {
@@ -40,10 +41,11 @@ function createProgressDisplay(): OnRecoveryProgress {
   }
 }
 
-function databaseSize(): number {
+function mayTakeLong(): boolean {
   try {
-    return statSync(join(getUserDataDir(), DATABASE_FILE_NAME)).size
+    const dbPath = join(getUserDataDir(), DATABASE_FILE_NAME)
+    return databaseBytes(dbPath) > QUICK_UP_TO_BYTES || readPendingRebuild(dbPath) !== null
   } catch {
-    return 0
+    return false
   }
 }

@@ -3,11 +3,14 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
+import { AppError } from '@shared/errors'
 import { openAndMigrate } from './open'
+import { assertHeaderUndamaged } from './recovery/check'
 import { isCorruptDatabaseError, wasDamageFoundInThisRun } from './recovery/damage'
 import { rememberRecoveryThisBoot } from './recovery/notice'
+import { readPendingRebuild } from './recovery/pending-rebuild'
 import type { OnRecoveryProgress } from './recovery/progress'
-import { finishInterruptedRebuild, recoverCorruptDatabase } from './recovery/rebuild'
+import { recoverCorruptDatabase } from './recovery/rebuild'
 import { initDesktopSettings } from './settings'
 import type { Db } from './statements'
 import { describeUserDataParent, isUserDataDirCreateError } from './user-data-folder'
@@ -34,7 +37,6 @@ export function getDatabase(options: { onRecoveryProgress?: OnRecoveryProgress }
   createFolder(folder)
   connection = openOrRebuild(join(folder, DATABASE_FILE_NAME), options.onRecoveryProgress)
   initDesktopSettings(connection)
-  finishInterruptedRebuild(connection, options.onRecoveryProgress)
   isUnavailable = false
   log.info('Database initialized successfully')
   return connection
@@ -80,6 +82,9 @@ function createFolder(folder: string): void {
 function openOrRebuild(dbPath: string, onProgress?: OnRecoveryProgress): Db {
   log.info(`Opening database at: ${dbPath}`)
   try {
+    // A half-filled database is never used: the rest of the copy would overwrite what was changed in it.
+    if (readPendingRebuild(dbPath)) throw new AppError('SQLITE_CORRUPT', 'The rebuild of the database is unfinished')
+    assertHeaderUndamaged(dbPath)
     return openAndMigrate(dbPath)
   } catch (cause) {
     if (!isCorruptDatabaseError(cause) || rebuiltPaths.has(dbPath)) throw cause

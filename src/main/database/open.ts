@@ -1,6 +1,7 @@
 import Sqlite from 'better-sqlite3'
 import { runMigrations } from './migrations/runner'
 import { assertUndamaged } from './recovery/check'
+import { storeSchemaChecksum } from './recovery/schema-checksum'
 import type { Db } from './statements'
 
 /** A connection on the newest schema, with foreign keys enforced. After a throw no connection is left open. */
@@ -13,6 +14,7 @@ export function openAndMigrate(path: string): Db {
     // A migration lost to a power cut simply runs again, so the first start need not wait for the disk each time.
     db.pragma('synchronous = NORMAL')
     runMigrations(db)
+    storeSchemaChecksum(db)
     // A queued meeting must not be lost that way.
     db.pragma('synchronous = FULL')
     return db

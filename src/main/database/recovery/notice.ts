@@ -2,7 +2,7 @@
 import type { DbRecoveryNotice } from '@bridge/namespaces/app'
 import { createLogger } from '@main/log'
 import { isRecord, parseJson } from '@shared/json'
-import { deleteSetting, getSetting, writeSetting } from '../settings'
+import { deleteSetting, getSetting, readSetting, writeSetting } from '../settings'
 import type { Db } from '../statements'
 
 const log = createLogger('Database')
@@ -28,8 +28,12 @@ export function storeNotice(db: Db, notice: DbRecoveryNotice): void {
   }
 }
 
+export function readStoredNotice(db: Db): DbRecoveryNotice | null {
+  return readNotice(() => readSetting(db, DB_RECOVERY_NOTICE_KEY))
+}
+
 export function getDbRecoveryNotice(): DbRecoveryNotice | null {
-  return getDatabaseRecoveryThisBoot() ?? readDbRecoveryNotice()
+  return getDatabaseRecoveryThisBoot() ?? readNotice(() => getSetting(DB_RECOVERY_NOTICE_KEY))
 }
 
 export function clearDbRecoveryNotice(): void {
@@ -41,9 +45,9 @@ export function clearDbRecoveryNotice(): void {
   }
 }
 
-function readDbRecoveryNotice(): DbRecoveryNotice | null {
+function readNotice(readText: () => string | null): DbRecoveryNotice | null {
   try {
-    const stored = parseJson(getSetting(DB_RECOVERY_NOTICE_KEY))
+    const stored = parseJson(readText())
     return isNotice(stored) ? stored : null
   } catch {
     return null

@@ -13,9 +13,13 @@ export interface Quarantine {
   moved: string[]
 }
 
+export function backupPathOf(dbPath: string, now: Date): string {
+  return stampedPath(dbPath, 'corrupt', now)
+}
+
 /** Side files go first: left behind, they would be replayed into the fresh database. All move, or none. */
 export function quarantineCorruptDatabase(dbPath: string, now: Date): Quarantine {
-  const quarantine: Quarantine = { backupPath: stampedPath(dbPath, 'corrupt', now), moved: [] }
+  const quarantine: Quarantine = { backupPath: backupPathOf(dbPath, now), moved: [] }
   try {
     for (const suffix of existing(dbPath, [...SIDE_SUFFIXES, ''])) {
       renameSync(dbPath + suffix, quarantine.backupPath + suffix)

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import type { DbRecoveryNotice } from '@bridge/namespaces/app'
 import { createLogger } from '@main/log'
 import { errorMessage } from '@shared/errors'
@@ -7,11 +8,14 @@ import { restoreMissingMeetings } from '../meetings/meeting-sessions'
 import { type Db, execute } from '../statements'
 import { realignSyncScopes } from '../sync/pending-sync-levels'
 import { forgetPullCursors } from '../sync/sync-state'
-import { clearDamageMark } from './damage'
-import { getDbRecoveryNotice, storeNotice } from './notice'
+import { clearDamageMark, isCorruptDatabaseError } from './damage'
+import { assertRoomToCopy, databaseBytes, freeBytesBeside, isWriteFailure } from './disk-space'
+import { readStoredNotice, storeNotice } from './notice'
+import { clearPendingRebuild, markRebuildPending, readPendingRebuild } from './pending-rebuild'
 import { createProgressLog, type OnRecoveryProgress } from './progress'
-import { describeDatabaseFiles, quarantineCorruptDatabase, restoreQuarantine } from './quarantine'
+import { backupPathOf, describeDatabaseFiles, quarantineCorruptDatabase, restoreQuarantine } from './quarantine'
 import { emptyReport, type SalvageReport, salvageRows } from './salvage'
+import { removeWorkingCopy } from './salvage-source'
 
 const log = createLogger('Database')
 
@@ -20,27 +24,25 @@ interface Rebuild {
   cause: unknown
   openAndMigrate: (path: string) => Db
   salvage?: typeof salvageRows
+  freeBytes?: typeof freeBytesBeside
   /** By default progress goes to the log. */
   onProgress?: OnRecoveryProgress
 }
 
-/** Keeps the damaged file under another name, and fills a fresh database with every row it still gives. */
+/**
+ * Keeps the damaged file under another name, and fills a fresh database with every row that can be read from it.
+ * When this throws or the process is killed, the next call continues the copy.
+ */
 export function recoverCorruptDatabase(rebuild: Rebuild): { db: Db; notice: DbRecoveryNotice } {
-  const { dbPath, cause, salvage = salvageRows, onProgress = createProgressLog() } = rebuild
+  const { dbPath, cause } = rebuild
   log.warn(`Damaged files (${errorMessage(cause)}):`, describeDatabaseFiles(dbPath))
-  const { db, backupPath } = replaceWithFreshDatabase(rebuild)
-  // Stored before and all through the copy, so that a start after an interruption still tells the person.
-  const storeUnfinished = (report: SalvageReport) => storeNotice(db, { ...report, backupPath, salvageComplete: false })
+  const startedAt = readPendingRebuild(dbPath) ?? new Date()
+  const backupPath = backupPathOf(dbPath, startedAt)
+  const db = existsSync(backupPath) ? reopenFreshDatabase(rebuild, backupPath) : createFreshDatabase(rebuild, startedAt)
   try {
-    storeUnfinished(emptyReport())
-    const report = salvage(db, backupPath, (soFar) => {
-      storeUnfinished(soFar)
-      onProgress({ stage: 'copying', rowsCopied: soFar.rowsCopied })
-    })
-    repairCopiedRows(db, report, onProgress)
-    const notice = { ...report, backupPath, salvageComplete: true }
-    storeNotice(db, notice)
-    log.info(`Rebuilt with ${report.rowsCopied} rows; the damaged file is kept at ${backupPath}`)
+    const notice = fillFreshDatabase(db, backupPath, rebuild)
+    clearPendingRebuild(dbPath)
+    log.info(`Rebuilt with ${notice.rowsCopied} rows; the damaged file is kept at ${backupPath}`)
     return { db, notice }
   } catch (error) {
     db.close()
@@ -48,22 +50,53 @@ export function recoverCorruptDatabase(rebuild: Rebuild): { db: Db; notice: DbRe
   }
 }
 
-/** What a rebuild that was killed had copied is kept, and must be mended and found by a search all the same. */
-export function finishInterruptedRebuild(db: Db, onProgress = createProgressLog()): void {
-  const notice = getDbRecoveryNotice()
-  if (notice && !notice.salvageComplete) repairCopiedRows(db, notice, onProgress)
-}
-
-function replaceWithFreshDatabase({ dbPath, openAndMigrate }: Rebuild): { db: Db; backupPath: string } {
-  const now = new Date()
-  const quarantine = quarantineCorruptDatabase(dbPath, now)
+function createFreshDatabase({ dbPath, openAndMigrate, freeBytes = freeBytesBeside }: Rebuild, startedAt: Date): Db {
+  assertRoomToCopy(databaseBytes(dbPath), freeBytes(dbPath))
+  markRebuildPending(dbPath, startedAt)
+  const quarantine = quarantineCorruptDatabase(dbPath, startedAt)
   try {
     clearDamageMark(dbPath)
-    return { db: openAndMigrate(dbPath), backupPath: quarantine.backupPath }
+    return openAndMigrate(dbPath)
   } catch (error) {
-    restoreQuarantine(dbPath, quarantine, now)
+    restoreQuarantine(dbPath, quarantine, new Date())
     throw error
   }
+}
+
+function reopenFreshDatabase({ dbPath, openAndMigrate, freeBytes = freeBytesBeside }: Rebuild, backupPath: string): Db {
+  removeWorkingCopy(backupPath)
+  assertRoomToCopy(databaseBytes(backupPath) - databaseBytes(dbPath), freeBytes(dbPath))
+  clearDamageMark(dbPath)
+  try {
+    return openAndMigrate(dbPath)
+  } catch (error) {
+    if (!isCorruptDatabaseError(error)) throw error
+    // It holds only copies, so it is set aside and the copy starts again.
+    restoreQuarantine(dbPath, { backupPath, moved: [] }, new Date())
+    return openAndMigrate(dbPath)
+  }
+}
+
+/** The notice is stored all through the copy: it is also the record of how far the copy has come. */
+function fillFreshDatabase(db: Db, backupPath: string, rebuild: Rebuild): DbRecoveryNotice {
+  const { salvage = salvageRows, onProgress = createProgressLog() } = rebuild
+  const stored = readStoredNotice(db)
+  const earlier = stored?.backupPath === backupPath ? stored : null
+  if (earlier?.salvageComplete) return earlier
+
+  const storeUnfinished = (report: SalvageReport) => storeNotice(db, { ...report, backupPath, salvageComplete: false })
+  storeUnfinished(earlier ?? emptyReport())
+  // The last table of an interrupted copy may be incomplete.
+  const finishedTables = earlier?.tables.slice(0, -1) ?? []
+  const report = salvage(db, backupPath, finishedTables, (soFar) => {
+    storeUnfinished(soFar)
+    onProgress({ stage: 'copying', rowsCopied: soFar.rowsCopied })
+  })
+  storeUnfinished(report)
+  repairCopiedRows(db, report, onProgress)
+  const notice = { ...report, backupPath, salvageComplete: true }
+  storeNotice(db, notice)
+  return notice
 }
 
 /** Rows arrive without those they depend on, perhaps from an older schema, and without their search index. */
@@ -79,6 +112,7 @@ function repairCopiedRows(db: Db, report: SalvageReport, onProgress: OnRecoveryP
     if (lostPassages) execute(db, 'DELETE FROM local_ask_sources')
     refillSearchIndex(db, (indexed, total) => onProgress({ stage: 'indexing', indexed, total }))
   } catch (error) {
+    if (isWriteFailure(error)) throw error
     log.warn('could not repair the copied rows:', error)
     report.error ??= errorMessage(error)
   }

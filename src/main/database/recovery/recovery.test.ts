@@ -1,29 +1,39 @@
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getShell, getUserDataDir } from '@main/shell'
-import { leafPagesOf, overwritePages, PAGE_BYTES, seededRandom } from '@test/fixtures/damaged-database'
+import {
+  flipBit,
+  leafPagesOf,
+  offsetInIndexRoot,
+  overwritePages,
+  PAGE_BYTES,
+  seededRandom,
+} from '@test/fixtures/damaged-database'
 import { ADA, openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import Sqlite from 'better-sqlite3'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { upsertAndPruneTranscripts, upsertTranscriptDetail } from '../cache/cached-transcripts'
 import { searchTranscripts } from '../cache/transcript-search'
 import { closeDatabase, DATABASE_FILE_NAME, getDatabase, isDatabaseDamaged } from '../connection'
 import { getMeetingNotes, saveMeetingNotes } from '../meetings/meeting-notes'
-import { insertSaveQueueItem } from '../meetings/save-queue'
+import { getAllNonCompleteSaveQueueItems, insertSaveQueueItem } from '../meetings/save-queue'
+import { MIGRATIONS } from '../migrations/list'
+import { runMigrations } from '../migrations/runner'
 import { openAndMigrate } from '../open'
 import { getSetting, setSetting } from '../settings'
 import { type Db, selectAll, selectValues, transaction } from '../statements'
 import { readSyncState, writeSyncState } from '../sync/sync-state'
 import { isCorruptDatabaseError, onDatabaseDamaged } from './damage'
-import { clearDbRecoveryNotice, getDbRecoveryNotice } from './notice'
+import { clearDbRecoveryNotice, getDbRecoveryNotice, rememberRecoveryThisBoot } from './notice'
 import { quarantineCorruptDatabase } from './quarantine'
 import { recoverCorruptDatabase } from './rebuild'
-import { salvageRows } from './salvage'
 
 const dbPath = () => join(getUserDataDir(), DATABASE_FILE_NAME)
 const filesLike = (pattern: RegExp) => readdirSync(getUserDataDir()).filter((name) => pattern.test(name))
 const keptFiles = () => filesLike(/^quorvel\.corrupt-.*\.db$/)
+const lostTables = () => getDbRecoveryNotice()?.tables.filter(({ readError }) => readError)
 const savedIds = (db: Db) => selectValues<string>(db, 'SELECT id FROM meeting_save_queue ORDER BY id')
 
 beforeEach(() => {
@@ -31,7 +41,7 @@ beforeEach(() => {
   clearDbRecoveryNotice()
 })
 
-/** What a process remembers of a file goes by its path, so a copy is met as the next process would meet it. */
+/** What a process remembers of a file goes by its path, so a copy is opened as the next process would open it. */
 function openAtNextStart(): Db {
   closeDatabase()
   const copy = temporaryFolder()
@@ -49,7 +59,7 @@ function damageInLargeFile(table: string): void {
   truncateSync(dbPath(), 10_000 * PAGE_BYTES)
 }
 
-/** Fills the save queue, and tells which pages each row needs: its own and those above it in the tree. */
+/** Fills the save queue, and returns which pages each row needs: its own and those above it in the tree. */
 function queueMeetings(db: Db, count: number): { id: string; pages: number[] }[] {
   const ids = Array.from({ length: count }, (_, index) => `meeting-${String(index).padStart(5, '0')}`)
   transaction(db, () => {
@@ -110,15 +120,15 @@ describe('a file that opens but has bad pages further on', () => {
 })
 
 describe('damage in a large file', () => {
-  test('is told once when a query finds it, and rebuilt at the next start, not by a late write of this one', () => {
+  test('is reported once when a query finds it, and rebuilt at the next start, not by a late write of this one', () => {
     const db = openTestDatabase()
     saveMeetingNotes(db, 'm1', { rawContent: 'Call Ben' })
     damageInLargeFile('meeting_notes')
-    const told = vi.fn()
-    onTestFinished(onDatabaseDamaged(told))
+    const listener = vi.fn()
+    onTestFinished(onDatabaseDamaged(listener))
 
     for (const id of ['m1', 'm1']) expect(() => getMeetingNotes(getDatabase(), id)).toThrow('malformed')
-    expect([isDatabaseDamaged(), told.mock.calls.length]).toEqual([true, 1])
+    expect([isDatabaseDamaged(), listener.mock.calls.length]).toEqual([true, 1])
     closeDatabase()
     insertSaveQueueItem(getDatabase(), ADA, { id: 'during-quit' })
     expect(keptFiles()).toEqual([])
@@ -129,7 +139,7 @@ describe('damage in a large file', () => {
     expect(keptFiles()).toHaveLength(1)
   })
 
-  test('is rebuilt at once where the start itself would meet it', () => {
+  test('is rebuilt at once where the start itself would find it', () => {
     openTestDatabase()
     damageInLargeFile('desktop_settings')
     getDatabase()
@@ -185,25 +195,131 @@ test('a file is rebuilt only once in a process', () => {
   openTestDatabase()
   closeDatabase()
   overwritePages(dbPath(), [1])
-  expect(getDatabase).toThrow('file is not a database')
+  expect(getDatabase).toThrow('malformed')
   expect(keptFiles()).toHaveLength(1)
 })
 
-test('after a copy that was interrupted, the next start says so, whatever older notice was copied, and search finds what was saved', () => {
-  queueMeetings(openTestDatabase(), 10)
-  upsertAndPruneTranscripts(getDatabase(), ADA, [{ id: 't1', fileName: 'Budget' }])
-  setSetting('db_recovery_notice', JSON.stringify({ backupPath: 'older', salvageComplete: true, tables: [] }))
-  closeDatabase()
-  const salvage: typeof salvageRows = (...args) => {
-    salvageRows(...args)
-    throw new Error('killed')
-  }
-  expect(() => recoverCorruptDatabase({ dbPath: dbPath(), cause: 'test', openAndMigrate, salvage })).toThrow('killed')
+describe('one flipped bit', () => {
+  const inSchema = (text: string) => (bytes: Buffer) =>
+    bytes.indexOf(text, bytes.indexOf('CREATE TABLE meeting_save_queue'))
 
-  expect(savedIds(getDatabase())).toHaveLength(10)
-  expect(searchTranscripts(getDatabase(), ADA, 'budget')).toHaveLength(1)
-  const backupPath = join(getUserDataDir(), keptFiles()[0] ?? '')
-  expect(getDbRecoveryNotice()).toMatchObject({ salvageComplete: false, backupPath })
+  test.each<{ where: string; locate: (db: Db) => (bytes: Buffer) => number; mask?: number }>([
+    { where: 'an index', locate: (db) => offsetInIndexRoot(db, 'idx_meeting_save_queue_user', ADA) },
+    { where: 'the name of a column', locate: () => inSchema('notes_markdown') },
+    { where: 'a constraint', locate: () => inSchema("ending_upload', 'uploading_") },
+    { where: "a table's syntax", locate: () => inSchema('(') },
+    { where: 'the signature', locate: () => () => 3 },
+    { where: 'the page size', locate: () => () => 16 },
+    { where: 'the write version', locate: () => () => 18 },
+    { where: 'the page count', locate: () => (bytes) => (bytes[30] === 1 ? 30 : -1) },
+    { where: 'the schema format', locate: () => () => 47 },
+    { where: 'the text encoding', locate: () => () => 59, mask: 0x02 },
+  ])('in $where is found at start, and costs no row', ({ locate, mask }) => {
+    const db = openTestDatabase()
+    queueMeetings(db, 1000)
+    const before = getAllNonCompleteSaveQueueItems(db, ADA)
+    const offset = locate(db)
+    closeDatabase()
+    flipBit(dbPath(), offset, mask)
+    const damagedBytes = readFileSync(dbPath())
+
+    expect(getAllNonCompleteSaveQueueItems(getDatabase(), ADA)).toEqual(before)
+    expect(insertSaveQueueItem(getDatabase(), ADA, { id: 'next', notes_markdown: 'new' })).toBe(true)
+    expect(lostTables()).toEqual([])
+    expect(readFileSync(getDbRecoveryNotice()?.backupPath ?? '').equals(damagedBytes)).toBe(true)
+    expect(filesLike(/working-copy|rebuilding/)).toEqual([])
+  })
+})
+
+test('a schema that was changed on purpose is not damage', () => {
+  openTestDatabase().exec('CREATE TABLE added_later (id)')
+  openAtNextStart()
+  expect(keptFiles()).toEqual([])
+})
+
+test('a file cut to 0 bytes is reported, and its write-ahead log is kept', () => {
+  writeFileSync(dbPath(), '')
+  writeFileSync(`${dbPath()}-wal`, 'the last changes')
+  openTestDatabase()
+  expect(getDbRecoveryNotice()).toMatchObject({ salvageComplete: true, rowsCopied: 0 })
+  expect(readFileSync(`${getDbRecoveryNotice()?.backupPath}-wal`, 'utf8')).toBe('the last changes')
+})
+
+test('a table is reported as lost only when the damaged file once had it', () => {
+  const old = new Sqlite(dbPath())
+  runMigrations(
+    old,
+    MIGRATIONS.filter(({ version }) => version <= 24),
+  )
+  old.exec('DROP TABLE calendar_events')
+  old.close()
+  flipBit(dbPath(), () => 0)
+  openTestDatabase()
+  expect(lostTables()).toMatchObject([{ table: 'calendar_events' }])
+})
+
+describe('an interrupted rebuild', () => {
+  const MEETINGS = 8000
+  const rebuild = (options: Partial<Parameters<typeof recoverCorruptDatabase>[0]>) => () =>
+    recoverCorruptDatabase({ dbPath: dbPath(), cause: 'test', openAndMigrate, ...options })
+
+  beforeEach(() => {
+    queueMeetings(openTestDatabase(), MEETINGS)
+    upsertAndPruneTranscripts(getDatabase(), ADA, [{ id: 't1', fileName: 'Budget' }])
+    setSetting('db_recovery_notice', JSON.stringify({ backupPath: 'older', salvageComplete: true, tables: [] }))
+    closeDatabase()
+  })
+
+  function expectEverythingBack(db: Db): void {
+    expect(savedIds(db)).toHaveLength(MEETINGS)
+    expect(searchTranscripts(db, ADA, 'budget')).toHaveLength(1)
+    expect(keptFiles()).toHaveLength(1)
+    const notice = getDbRecoveryNotice()
+    expect(notice).toMatchObject({ salvageComplete: true, backupPath: join(getUserDataDir(), keptFiles()[0] ?? '') })
+    expect(notice?.tables).toContainEqual({ table: 'meeting_save_queue', copied: MEETINGS })
+    expect([notice?.error, lostTables()]).toEqual([undefined, []])
+  }
+
+  test('continues at the next start, wherever the process was killed', () => {
+    // The files as they are at one moment are what a kill at that moment leaves.
+    const snapshots: string[] = []
+    const takeSnapshot = () => {
+      const snapshot = temporaryFolder()
+      cpSync(getUserDataDir(), snapshot, { recursive: true })
+      snapshots.push(snapshot)
+    }
+    const openAfterSnapshot = (path: string) => {
+      takeSnapshot()
+      return openAndMigrate(path)
+    }
+    rebuild({ openAndMigrate: openAfterSnapshot, onProgress: takeSnapshot })().db.close()
+
+    expect(snapshots.length).toBeGreaterThan(4)
+    for (const snapshot of snapshots) {
+      for (const name of filesLike(/^quorvel/)) rmSync(join(getUserDataDir(), name))
+      cpSync(snapshot, getUserDataDir(), { recursive: true })
+      const { db, notice } = rebuild({})()
+      rememberRecoveryThisBoot(notice)
+      expectEverythingBack(db)
+      db.close()
+    }
+  }, 60_000)
+
+  test('continues at the next start after the disk ran full', () => {
+    const openOnSmallDisk = (path: string) => {
+      const db = openAndMigrate(path)
+      db.pragma('max_page_count = 1000')
+      return db
+    }
+    expect(rebuild({ openAndMigrate: openOnSmallDisk })).toThrow('disk is full')
+    expectEverythingBack(getDatabase())
+  })
+
+  test('does not begin without room for the copy', () => {
+    const files = filesLike(/^quorvel/)
+    expect(rebuild({ freeBytes: () => 1024 * 1024 })).toThrow('free disk space')
+    expect(filesLike(/^quorvel/)).toEqual(files)
+  })
 })
 
 test('when no fresh database can be made, the damaged one is back in its place', () => {

@@ -1,9 +1,12 @@
 /** Copies what can still be read of a damaged database into a fresh one. */
 import type { DbRecoveryNotice } from '@bridge/namespaces/app'
 import { errorCode, errorMessage } from '@shared/errors'
-import Sqlite, { type Statement } from 'better-sqlite3'
+import type { Statement } from 'better-sqlite3'
 import { columnsOf, type Db, quoteName, storedTablesOf, transaction, withoutForeignKeys } from '../statements'
+import { isWriteFailure } from './disk-space'
 import { readableRows } from './readable-rows'
+import { type SalvageSource, withSalvageSource } from './salvage-source'
+import { SCHEMA_CHECKSUM_TABLE } from './schema-checksum'
 
 export type SalvageReport = Omit<DbRecoveryNotice, 'backupPath' | 'salvageComplete'>
 type TableReport = SalvageReport['tables'][number]
@@ -14,54 +17,72 @@ type TableReport = SalvageReport['tables'][number]
  */
 const BYTES_PER_COMMIT = 2 * 1024 * 1024
 
+/** These describe the file that they are in. */
+const NOT_COPIED = ['schema_version', SCHEMA_CHECKSUM_TABLE]
+
 export function emptyReport(): SalvageReport {
   return { source: 'none', schemaReadable: false, rowsCopied: 0, tables: [] }
 }
 
-/** Never throws: what went wrong stands in the report, which `onCommit` sees as it grows. */
-export function salvageRows(fresh: Db, damagedPath: string, onCommit: (report: SalvageReport) => void): SalvageReport {
-  const report = emptyReport()
-  let damaged: Db | undefined
+/**
+ * Skips the tables that an earlier attempt finished. What could not be read is in the report, which `onCommit` sees
+ * as it grows. Throws only when the fresh database cannot be written, because the remaining rows are not lost then.
+ */
+export function salvageRows(
+  fresh: Db,
+  damagedPath: string,
+  finishedTables: TableReport[],
+  onCommit: (report: SalvageReport) => void,
+): SalvageReport {
+  const rowsCopied = finishedTables.reduce((sum, { copied }) => sum + copied, 0)
+  const report = { ...emptyReport(), rowsCopied, tables: [...finishedTables] }
+  // A row that is copied a second time replaces itself, and only then does that remove its old search entry.
+  fresh.pragma('recursive_triggers = ON')
   try {
-    damaged = new Sqlite(damagedPath, { readonly: true, fileMustExist: true })
-    copyTables(fresh, damaged, report, onCommit)
+    withoutForeignKeys(fresh, () => {
+      withSalvageSource(damagedPath, (source) => copyTables(fresh, source, report, onCommit))
+    })
   } catch (error) {
+    if (isWriteFailure(error)) throw error
     report.error = errorMessage(error)
   } finally {
-    damaged?.close()
+    fresh.pragma('recursive_triggers = OFF')
   }
   return report
 }
 
-function copyTables(fresh: Db, damaged: Db, report: SalvageReport, onCommit: (report: SalvageReport) => void): void {
-  // Without this, SQLite refuses the whole of a file that is cut short or has one bad entry in its schema.
-  damaged.unsafeMode().pragma('writable_schema = ON')
-  damaged.pragma('cell_size_check = ON')
-  const damagedTables = copyableTables(damaged)
+function copyTables(
+  fresh: Db,
+  source: SalvageSource,
+  report: SalvageReport,
+  onCommit: (report: SalvageReport) => void,
+): void {
+  const damagedTables = copyableTables(source.db)
   if (damagedTables.length === 0) return
-  Object.assign(report, { source: 'quarantine', schemaReadable: true })
+  Object.assign(report, { source: source.label, schemaReadable: true })
 
-  withoutForeignKeys(fresh, () => {
-    for (const table of copyableTables(fresh)) {
-      const entry: TableReport = { table, copied: 0 }
-      report.tables.push(entry)
-      if (!damagedTables.includes(table)) {
-        entry.readError = 'no such table'
-        continue
-      }
-      for (const copied of copyTable(fresh, damaged, entry)) {
-        entry.copied += copied
-        report.rowsCopied += copied
-        if (copied > 0) onCommit(report)
-      }
+  for (const table of copyableTables(fresh)) {
+    if (report.tables.some((finished) => finished.table === table)) continue
+    if (!damagedTables.includes(table)) {
+      // A table that is newer than the damaged file is not lost.
+      const isLost = source.expectedTables.some(({ name }) => name === table)
+      if (isLost) report.tables.push({ table, copied: 0, readError: 'no such table' })
+      continue
     }
-  })
+    const entry: TableReport = { table, copied: 0 }
+    report.tables.push(entry)
+    for (const copied of copyTable(fresh, source.db, entry)) {
+      entry.copied += copied
+      report.rowsCopied += copied
+      if (copied > 0) onCommit(report)
+    }
+  }
 }
 
 /** Caches come last: should the copy be interrupted, they are what can be fetched again. */
 function copyableTables(db: Db): string[] {
   const names = storedTablesOf(db).flatMap(({ name, type }) =>
-    type === 'table' && name !== 'schema_version' ? name : [],
+    type === 'table' && !NOT_COPIED.includes(name) ? name : [],
   )
   return names.sort((a, b) => Number(a.startsWith('cache')) - Number(b.startsWith('cache')) || a.localeCompare(b))
 }

@@ -1,0 +1,79 @@
+/**
+ * Opens a damaged file for reading. A wrong header or table definition hides rows whose pages are whole, so these
+ * are corrected first, in a working copy.
+ */
+import { constants, copyFileSync, existsSync, rmSync, statSync } from 'node:fs'
+import Sqlite from 'better-sqlite3'
+import type { Db } from '../statements'
+import { type DefinitionRepair, expectedTablesOf, findAlteredTables, type TableDefinition } from './expected-schema'
+import { findHeaderDamage, HEADER_BYTES, hasPagesBeyondCount, repairHeader } from './header'
+
+export interface SalvageSource {
+  db: Db
+  label: 'quarantine' | 'repaired-copy'
+  expectedTables: TableDefinition[]
+}
+
+export function withSalvageSource(keptPath: string, read: (source: SalvageSource) => void): void {
+  // SQLite would take it for a new database, and delete the write-ahead log beside it.
+  if (statSync(keptPath).size < HEADER_BYTES) return
+  const copyPath = workingCopyPathOf(keptPath)
+  try {
+    const hasWrongHeader = findHeaderDamage(keptPath) !== null || hasPagesBeyondCount(keptPath)
+    if (hasWrongHeader) createWorkingCopy(keptPath, copyPath)
+    const { expectedTables, repairs } = withDamagedFile(hasWrongHeader ? copyPath : keptPath, 'read', inspectSchema)
+    if (repairs.length > 0) {
+      if (!hasWrongHeader) createWorkingCopy(keptPath, copyPath)
+      withDamagedFile(copyPath, 'write', (db) => repairDefinitions(db, repairs))
+    }
+    const isCopy = hasWrongHeader || repairs.length > 0
+    const label = isCopy ? 'repaired-copy' : 'quarantine'
+    withDamagedFile(isCopy ? copyPath : keptPath, 'read', (db) => read({ db, label, expectedTables }))
+  } finally {
+    removeWorkingCopy(keptPath)
+  }
+}
+
+export function removeWorkingCopy(keptPath: string): void {
+  for (const suffix of ['', '-wal', '-shm']) rmSync(workingCopyPathOf(keptPath) + suffix, { force: true })
+}
+
+function workingCopyPathOf(keptPath: string): string {
+  return `${keptPath}.working-copy`
+}
+
+function createWorkingCopy(keptPath: string, copyPath: string): void {
+  for (const suffix of ['', '-wal']) {
+    if (existsSync(keptPath + suffix)) copyFileSync(keptPath + suffix, copyPath + suffix, constants.COPYFILE_FICLONE)
+  }
+  repairHeader(copyPath)
+}
+
+function inspectSchema(db: Db): { expectedTables: TableDefinition[]; repairs: DefinitionRepair[] } {
+  const expectedTables = expectedTablesOf(db)
+  try {
+    return { expectedTables, repairs: findAlteredTables(db, expectedTables) }
+  } catch {
+    // A page of the schema is lost. The tables that are defined before it can still be read.
+    return { expectedTables, repairs: [] }
+  }
+}
+
+function repairDefinitions(db: Db, repairs: DefinitionRepair[]): void {
+  const update = db.prepare(
+    "UPDATE sqlite_schema SET type = 'table', name = @name, tbl_name = @name, sql = @sql WHERE rowid = @rowid",
+  )
+  for (const repair of repairs) update.run(repair)
+}
+
+function withDamagedFile<Result>(path: string, access: 'read' | 'write', use: (db: Db) => Result): Result {
+  const db = new Sqlite(path, { readonly: access === 'read', fileMustExist: true })
+  try {
+    // Without this, SQLite refuses the whole of a file that is cut short or has one bad entry in its schema.
+    db.unsafeMode().pragma('writable_schema = ON')
+    db.pragma('cell_size_check = ON')
+    return use(db)
+  } finally {
+    db.close()
+  }
+}
