@@ -32,6 +32,21 @@ export function bundleProgram(entry, folder, external = []) {
 }
 
 /**
+ * Arguments are validated in the main process. In a page zod would only slow the start.
+ * @type {import('vite').Plugin}
+ */
+const forbidSchemas = {
+  name: 'forbid-schemas',
+  enforce: 'pre',
+  resolveId: {
+    filter: { id: /^zod(\/|$)/ },
+    handler(_id, importer) {
+      this.error(`Pages load no schemas, but this one is reached: ${importer}. Import it with \`import type\`.`)
+    },
+  },
+}
+
+/**
  * A classic script that runs before any page code.
  * @param {string} entry
  * @param {string} name
@@ -39,6 +54,7 @@ export function bundleProgram(entry, folder, external = []) {
 export function bundlePreload(entry, name) {
   return build({
     ...base,
+    plugins: [forbidSchemas],
     build: {
       target: 'esnext',
       outDir: join(buildDir, 'preload'),
@@ -66,7 +82,7 @@ export function bundlePages() {
     ...base,
     root: join(projectDir, 'src/renderer'),
     base: '/pages/',
-    plugins: [react(), tailwindcss(), paintAfterEntry],
+    plugins: [react(), tailwindcss(), paintAfterEntry, forbidSchemas],
     define: { ...base.define, 'process.env.NODE_ENV': '"production"' },
     build: {
       target: 'esnext',

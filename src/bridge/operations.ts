@@ -148,15 +148,14 @@ export type PageSide<Entry> =
 /** The call behind an entry, if there is one. */
 export type CallOf<Entry> = Entry extends Call ? Entry : Entry extends Local<unknown, infer Calls> ? Calls : undefined
 
-export type Handler<Entry, Caller> =
-  CallOf<Entry> extends Call<infer Signature>
-    ? (caller: Caller, ...args: Parameters<Signature>) => ReturnType<Signature> | Promise<ReturnType<Signature>>
-    : never
+export type ArgsOf<Entry> = CallOf<Entry> extends Call<infer Signature> ? Parameters<Signature> : never
 
-/** The handlers that a namespace asks of the main process: one for each call that is not planned. */
-export type Handlers<Space, Caller> = {
-  [Name in keyof Space as CallOf<Space[Name]> extends { isServed: true } ? Name : never]: Handler<Space[Name], Caller>
-}
+export type ReplyOf<Entry> = CallOf<Entry> extends Call<infer Signature> ? ReturnType<Signature> : never
+
+/** The names in a namespace that the main process must serve: every call that is not planned. */
+export type ServedName<Space> = {
+  [Name in keyof Space]: CallOf<Space[Name]> extends { isServed: true } ? Name : never
+}[keyof Space]
 
 export function callOf(entry: Operation | Namespace): Call | undefined {
   if (!isOperation(entry) || entry.kind === 'push') return undefined

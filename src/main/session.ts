@@ -2,9 +2,11 @@
  * Who is signed in, as the page last said. Kept in memory only: an id left over from an earlier run could
  * attribute pending saves to the wrong account.
  */
+
 import { AppError } from '@shared/errors'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { isRecord, parseJson } from '@shared/json'
+import { NO_USER } from '@shared/results'
 
 export interface Session {
   userId: string
@@ -18,6 +20,12 @@ let currentUserId: string | null = null
 let token: { text: string; userId: string | null } | null = null
 
 export function getCurrentUserId(): string | null {
+  return currentUserId
+}
+
+/** Throws `NO_USER` when nobody is signed in. */
+export function requireUserId(): string {
+  if (!currentUserId) throw new AppError(NO_USER.code, NO_USER.error)
   return currentUserId
 }
 

@@ -1,5 +1,7 @@
 import type { IpcSuccessResult } from '@shared/results'
+import type * as z from 'zod'
 import { push, removeListener, request } from '../operations'
+import type * as schemas from '../schemas/auth'
 
 export type OAuthBuildChannel = 'store' | 'installer'
 
@@ -16,6 +18,8 @@ export interface OfflineAuthState {
   graceDays: number
 }
 
+export type AccessToken = z.infer<typeof schemas.accessToken>
+
 const onAuthOnlineConfirmed = push.registry<[]>('auth:online-confirmed')
 
 export const auth = {
@@ -28,8 +32,7 @@ export const auth = {
   onOAuthCallback: push.disposer<[result: OAuthTokens | { error: string }]>('auth:oauth-callback'),
   openOAuth: request<(url: string) => IpcSuccessResult>('auth:open-oauth'),
   setCurrentUser: request<(userId: string | null) => void>('auth:set-current-user'),
-  setToken:
-    request<(token: { token: string | null; expiresAt: number | null } | null) => IpcSuccessResult>('auth:set-token'),
+  setToken: request<(token: AccessToken | null) => IpcSuccessResult>('auth:set-token'),
   startInAppAuth:
     request<(url: string) => IpcSuccessResult<OAuthTokens> | { success: false; cancelled: true }>(
       'auth:startInAppAuth',

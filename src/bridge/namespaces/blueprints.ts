@@ -1,21 +1,15 @@
+import type * as z from 'zod'
 import { request } from '../operations'
+import type * as schemas from '../schemas/blueprints'
 
-export interface Blueprint {
-  id: string
-  user_id: string | null
-  name: string
-  emoji: string | null
-  category: string
-  meeting_context: string
-  sections_json: { heading: string; description: string }[]
-  is_builtin: boolean
-  is_public: boolean
-  usage_count: number
+export interface Blueprint extends NewBlueprint {
   cached_at: number
   updated_at: number
 }
 
+export type NewBlueprint = z.infer<typeof schemas.blueprint>
+
 export const blueprints = {
   getCached: request<() => Blueprint[]>('blueprints:get-cached'),
-  updateCache: request<(blueprints: Blueprint[]) => void>('blueprints:update-cache'),
+  updateCache: request<(blueprints: NewBlueprint[]) => void>('blueprints:update-cache'),
 }

@@ -1,14 +1,12 @@
 import type { IpcSuccessResult } from '@shared/results'
+import type * as z from 'zod'
 import { request } from '../operations'
+import type * as schemas from '../schemas/cache'
 
 /** An object of the cloud service, kept as it came. Whoever reads it back checks its shape. */
 export type CachedObject = object
 
-export interface CachedSessionsStats {
-  totalSessions: number
-  totalDurationSeconds: number
-  weekSessions: number
-}
+export type CachedSessionsStats = z.infer<typeof schemas.sessionsStats>
 
 export const cache = {
   getSessions: request<(limit?: number) => CachedObject[]>('cache:get-sessions'),

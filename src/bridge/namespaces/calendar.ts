@@ -1,17 +1,8 @@
+import type * as z from 'zod'
 import { push, request } from '../operations'
+import type * as schemas from '../schemas/calendar'
 
-export interface CalendarEvent {
-  id: string
-  provider: string
-  externalId: string
-  title: string
-  description?: string
-  startTime: number
-  endTime: number
-  attendees: string[]
-  meetingUrl?: string
-  organizer?: string
-}
+export type CalendarEvent = z.infer<typeof schemas.event>
 
 export const calendar = {
   cacheEvents: request<(events: CalendarEvent[]) => { cached: number }>('calendar:cache-events'),

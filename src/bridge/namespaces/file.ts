@@ -1,22 +1,16 @@
 import type { IpcSuccessResult } from '@shared/results'
+import type * as z from 'zod'
 import { request } from '../operations'
+import type * as schemas from '../schemas/file'
 
-export interface SaveDialogRequest {
-  title?: string
-  defaultPath?: string
-  filters?: { name: string; extensions: string[] }[]
-}
+export type SaveDialogRequest = z.infer<typeof schemas.saveDialogRequest>
 
-export interface FileWriteRequest {
-  /** A path that `showSaveDialog` answered to this page. */
-  filePath: string
-  content: string | Uint8Array
-  encoding?: string
-}
+export type FileWriteRequest = z.infer<typeof schemas.writeRequest>
+
+export type PdfRequest = z.infer<typeof schemas.pdfRequest>
 
 export const file = {
-  htmlToPdf:
-    request<(document: { html: string; footer?: string }) => IpcSuccessResult<{ data: string }>>('file:html-to-pdf'),
+  htmlToPdf: request<(document: PdfRequest) => IpcSuccessResult<{ data: string }>>('file:html-to-pdf'),
   openPath: request<(path: string) => boolean>('file:open-path'),
   showItemInFolder: request<(path: string) => boolean>('file:show-item-in-folder'),
   showSaveDialog: request<(options?: SaveDialogRequest) => { canceled: boolean; filePath?: string }>('dialog:showSave'),

@@ -1,7 +1,11 @@
+import type * as z from 'zod'
 import { planned, push, request } from '../operations'
+import type * as schemas from '../schemas/flow-overlays'
+
+export type OverlayConfig = z.infer<typeof schemas.config>
 
 export const flowOverlays = {
-  configure: request<(config: unknown) => void>('flow-overlays:configure'),
+  configure: request<(config: OverlayConfig) => void>('flow-overlays:configure'),
   onResolveMeetingBar: push.disposer('flow-overlays:resolve-meeting-bar'),
   meetingBarResolved: planned.request('flow-overlays:meeting-bar-resolved'),
   publish: planned.request('flow-overlays:publish'),

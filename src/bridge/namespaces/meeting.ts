@@ -1,4 +1,6 @@
+import type * as z from 'zod'
 import { planned, push, request } from '../operations'
+import type * as schemas from '../schemas/meeting'
 
 export interface CloudAiDecision {
   allowed: boolean
@@ -7,6 +9,8 @@ export interface CloudAiDecision {
   settingOn: boolean
   optedIn?: boolean
 }
+
+export type RecordingReference = z.infer<typeof schemas.recordingReference>
 
 export const meeting = {
   start: planned.request('meeting:start'),
@@ -17,10 +21,7 @@ export const meeting = {
   setCloudAiForMeeting: request<(meetingSessionId: string, on: boolean) => { ok: boolean }>(
     'meeting:set-cloud-ai-for-meeting',
   ),
-  cloudAiDecision:
-    request<(recording: { meetingSessionId?: string | null; transcriptId?: string | null }) => CloudAiDecision>(
-      'meeting:cloud-ai-decision',
-    ),
+  cloudAiDecision: request<(recording: RecordingReference) => CloudAiDecision>('meeting:cloud-ai-decision'),
   getRecoverySessions: planned.request('meeting:get-recovery-sessions'),
   saveLiveState: planned.request('meeting:save-live-state'),
   finishRecover: planned.request('meeting:finish-recover'),

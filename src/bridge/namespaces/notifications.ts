@@ -1,15 +1,12 @@
+import type * as z from 'zod'
 import { request } from '../operations'
+import type * as schemas from '../schemas/notifications'
 
-export type NotificationType = 'recordingSaved' | 'uploadComplete' | 'updateAvailable'
+export type NotificationType = z.infer<typeof schemas.type>
 
-export type NotificationPreferences = Record<NotificationType | 'soundEnabled', boolean>
+export type NotificationPreferences = z.infer<typeof schemas.preferences>
 
-export interface NotificationOptions {
-  /** The route that a click opens. */
-  navigate?: string
-  /** A notification without one is always shown. */
-  type?: NotificationType
-}
+export type NotificationOptions = z.infer<typeof schemas.options>
 
 export const notifications = {
   getPrefs: request<() => NotificationPreferences>('notifications:get-prefs'),

@@ -1,16 +1,11 @@
+import type * as z from 'zod'
 import { oneWay, planned, push, request } from '../operations'
+import type * as schemas from '../schemas/recording'
 
-export type RecordingKind = 'none' | 'meeting' | 'live' | 'screen'
+export type RecordingKind = z.infer<typeof schemas.kind>
 
 /** With the kind `none` no other field is set. */
-export interface RecordingState {
-  kind: RecordingKind
-  sessionId?: string
-  meetingSessionId?: string
-  startedAt?: number
-  title?: string
-  paused?: boolean
-}
+export type RecordingState = z.infer<typeof schemas.state>
 
 export interface InterruptedRecordingInfo extends Omit<RecordingState, 'paused'> {
   interruptedAt: number
@@ -24,6 +19,8 @@ export interface MainStatePayload extends RecordingState {
 }
 
 /** What `subscribe` tells the main process by itself; served like a namespace. */
+export type RecordingStateChange = z.infer<typeof schemas.stateChange>
+
 export const recordingSubscribers = {
   subscribe: request<() => { ok: true; subscriberId: number } | { ok: false; error: string }>('recording:subscribe'),
   unsubscribe: request<() => { ok: true }>('recording:unsubscribe'),
@@ -32,11 +29,9 @@ export const recordingSubscribers = {
 export const recording = {
   getState: request<() => MainStatePayload>('recording:get-state'),
   setState:
-    request<
-      (
-        state: Partial<RecordingState> & { endedSessionId?: string },
-      ) => { ok: true; state: RecordingState } | { ok: false; error: string }
-    >('recording:set-state'),
+    request<(state: RecordingStateChange) => { ok: true; state: RecordingState } | { ok: false; error: string }>(
+      'recording:set-state',
+    ),
   subscribe: push.mainRegistered<[state: MainStatePayload]>('recording:state-changed', {
     registration: recordingSubscribers,
   }),

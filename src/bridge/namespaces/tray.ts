@@ -1,9 +1,8 @@
+import type * as z from 'zod'
 import { oneWay, push } from '../operations'
+import type * as schemas from '../schemas/tray'
 
-export interface FinalizingState {
-  active: boolean
-  percent: number
-}
+export type FinalizingState = z.infer<typeof schemas.finalizingState>
 
 /** The global shortcut's way to the same listener as the tray's. */
 export const hotkeyToggleRecording = push.replace<[]>('hotkey:toggle-recording')

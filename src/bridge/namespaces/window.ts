@@ -1,6 +1,8 @@
+import type * as z from 'zod'
 import { push, request } from '../operations'
+import type * as schemas from '../schemas/window'
 
-export type SnapPosition = 'left-half' | 'right-half' | 'left-third' | 'right-third' | 'full' | 'restore'
+export type SnapPosition = z.infer<typeof schemas.snapPosition>
 
 export const appWindow = {
   isMaximized: request<() => boolean>('window:is-maximized'),

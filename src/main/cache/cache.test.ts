@@ -1,4 +1,3 @@
-import type { Blueprint } from '@bridge/namespaces/blueprints'
 import { getCachedSessionsStats } from '@main/database/cache/cache-entries'
 import { cacheCalendarEvents } from '@main/database/cache/calendar-events'
 import { selectValue } from '@main/database/statements'
@@ -14,7 +13,18 @@ type Desktop = ReturnType<typeof setUpStoredData>['desktop']
 
 const NO_USER = { success: false, error: 'no_user' }
 const STATS = { totalSessions: 1, totalDurationSeconds: 2, weekSessions: 3 }
-const BLUEPRINT = { id: 'b', name: 'Stand-up', sections_json: [{ heading: 'Done', description: '' }], is_builtin: true }
+const BLUEPRINT = {
+  id: 'b',
+  user_id: null,
+  name: 'Stand-up',
+  emoji: null,
+  category: 'team',
+  meeting_context: '',
+  sections_json: [{ heading: 'Done', description: '' }],
+  is_builtin: true,
+  is_public: false,
+  usage_count: 0,
+}
 
 const listOf = (count: number) =>
   Array.from({ length: count }, (_, index) => ({ id: `t${index}`, createdAt: new Date(index * MINUTE).toISOString() }))
@@ -37,7 +47,7 @@ async function fillCaches(desktop: Desktop, userId: string) {
   await desktop.cache.setUserProfile(userId, { name: 'Someone' })
   await desktop.cache.setChatSessions(userId, [{ id: 'c' }])
   await desktop.cache.setProjects(userId, [{ id: 'p' }])
-  await desktop.blueprints.updateCache([BLUEPRINT as Blueprint])
+  await desktop.blueprints.updateCache([BLUEPRINT])
   await desktop.calendar.cacheEvents([eventAt('e', Date.now() + DAY)])
 }
 

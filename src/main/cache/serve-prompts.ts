@@ -8,9 +8,10 @@ import {
   safeRowToData,
 } from '@main/database/cache/prompt-cache'
 import { getDatabase } from '@main/database/connection'
-import { ownAnswerOr } from '@main/database/replies'
+import { forUser } from '@main/database/for-user'
 import { createLogger } from '@main/log'
-import { serve } from '@main/serve'
+import { valueOr } from '@main/replies'
+import { serve, withFailureReply } from '@main/serve'
 import {
   getCurrentAccessToken,
   getCurrentUserId,
@@ -25,11 +26,18 @@ const log = createLogger('Main')
 
 export function servePromptCache(): void {
   serve(promptCache, {
-    listCached: () => ownAnswerOr([], promptCache.listCached, getCachedPrompts),
-    getCacheAge: () => ({ ageMs: Date.now() - ownAnswerOr(0, promptCache.getCacheAge, getCacheTimestamp) }),
+    listCached: valueOr([], forUser(getCachedPrompts)),
+    getCacheAge: withFailureReply(
+      forUser((db, userId) => ageSince(getCacheTimestamp(db, userId))),
+      () => ageSince(0),
+    ),
     triggerSync: refreshUserPromptCacheFromServer,
   })
   refreshAtEachSignIn()
+}
+
+function ageSince(time: number): { ageMs: number } {
+  return { ageMs: Date.now() - time }
 }
 
 /** A failure, and a response that is no list of prompts, leave the snapshot as it is. */

@@ -1,16 +1,21 @@
 import { offlineFts } from '@bridge/namespaces/offline/fts'
 import { searchTranscripts } from '@main/database/cache/transcript-search'
-import { ownAnswerOr } from '@main/database/replies'
+import { forUser } from '@main/database/for-user'
+import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
+import * as z from 'zod'
 
 const MAX_HITS = 200
 
+const hitLimit = z
+  .number()
+  .positive()
+  .transform((limit) => Math.min(Math.ceil(limit), MAX_HITS))
+  .optional()
+  .catch(undefined)
+
 export function serveSearch(): void {
   serve(offlineFts, {
-    searchTranscripts: (_, query, limit) => {
-      if (typeof query !== 'string') return []
-      const hits = typeof limit === 'number' && limit > 0 ? Math.min(Math.ceil(limit), MAX_HITS) : undefined
-      return ownAnswerOr([], offlineFts.searchTranscripts, (db, userId) => searchTranscripts(db, userId, query, hits))
-    },
+    searchTranscripts: { args: [z.string(), hitLimit], run: valueOr([], forUser(searchTranscripts)) },
   })
 }

@@ -1,5 +1,7 @@
 import { saveQueue } from '@bridge/namespaces/save-queue'
-import type { Call } from '@bridge/operations'
+import { id } from '@bridge/schemas/common'
+import * as schemas from '@bridge/schemas/save-queue'
+import { forUser } from '@main/database/for-user'
 import { getIncrementalMultipartState, recordIncrementalPartUpload } from '@main/database/meetings/incremental-upload'
 import {
   deleteSaveQueueItem,
@@ -11,48 +13,50 @@ import {
   SaveQueueCompletionInvariantError,
   updateSaveQueueItem,
 } from '@main/database/meetings/save-queue'
-import { attempt, ownAnswerOr } from '@main/database/replies'
-import type { Db } from '@main/database/statements'
-import { createLogger } from '@main/log'
 import { getRecordingState } from '@main/recording/state'
+import { isNoUser, successReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
-import { getCurrentUserId } from '@main/session'
-
-const log = createLogger('IPC')
 
 /** The owner is always the signed-in user, so that a recovered save can never be driven under another account. */
 export function serveSaveQueue(): void {
   serve(saveQueue, {
-    get: (_, id) => ownAnswerOr(null, saveQueue.get, (db, userId) => getSaveQueueItem(db, userId, id)),
-    getPending: () => ownAnswerOr([], saveQueue.getPending, getPendingSaveQueueItems),
-    getAllNonComplete: () => ownAnswerOr([], saveQueue.getAllNonComplete, getAllNonCompleteSaveQueueItems),
-    insert: (_, row) =>
-      attemptOwn(saveQueue.insert, (db, userId) => ({ inserted: insertSaveQueueItem(db, userId, row) })),
-    update: (_, id, changes) =>
-      attemptOwn(saveQueue.update, (db, userId) => updateSaveQueueItem(db, userId, id, changes)),
-    delete: (_, id) => attemptOwn(saveQueue.delete, (db, userId) => deleteSaveQueueItem(db, userId, id)),
-    markCompleted: (_, id, options) =>
-      attemptOwn(saveQueue.markCompleted, (db, userId) => ({
-        status: markSaveQueueCompleted(db, userId, id, options ?? {}),
-      })),
-    recordIncrementalPart: (_, upload) =>
-      attemptOwn(saveQueue.recordIncrementalPart, (db, userId) =>
-        recordIncrementalPartUpload(db, userId, upload, getRecordingState()),
+    get: { args: [id], run: valueOr(null, forUser(getSaveQueueItem)) },
+    getPending: valueOr([], forUser(getPendingSaveQueueItems)),
+    getAllNonComplete: valueOr([], forUser(getAllNonCompleteSaveQueueItems)),
+    insert: {
+      args: [schemas.newRow],
+      run: successReply(
+        forUser((db, userId, row) => ({ inserted: insertSaveQueueItem(db, userId, row) })),
+        describeFailure,
       ),
-    getIncrementalState: (_, sessionId) =>
-      attemptOwn(saveQueue.getIncrementalState, (db, userId) => ({
-        state: getIncrementalMultipartState(db, userId, sessionId),
-      })),
+    },
+    update: { args: [id, schemas.changes], run: successReply(forUser(updateSaveQueueItem), describeFailure) },
+    delete: { args: [id], run: successReply(forUser(deleteSaveQueueItem), describeFailure) },
+    markCompleted: {
+      args: [id, schemas.completion.optional()],
+      run: successReply(
+        forUser((db, userId, id, options = {}) => ({ status: markSaveQueueCompleted(db, userId, id, options) })),
+        describeFailure,
+      ),
+    },
+    recordIncrementalPart: {
+      args: [schemas.uploadedPart],
+      run: successReply(
+        forUser((db, userId, upload) => recordIncrementalPartUpload(db, userId, upload, getRecordingState())),
+        describeFailure,
+      ),
+    },
+    getIncrementalState: {
+      args: [id],
+      run: successReply(
+        forUser((db, userId, sessionId) => ({ state: getIncrementalMultipartState(db, userId, sessionId) })),
+        describeFailure,
+      ),
+    },
   })
 }
 
-function attemptOwn<Data>(call: Call, work: (db: Db, userId: string) => Data) {
-  const userId = getCurrentUserId()
-  if (userId) return attempt(call, (db) => work(db, userId), brokenInvariantOf)
-  log.warn(`${call.channel} rejected: no authenticated user`)
-  return { success: false, error: 'NOT_AUTHENTICATED' } as const
-}
-
-function brokenInvariantOf(error: unknown) {
+function describeFailure(error: unknown): { error?: string; code?: string; details?: unknown } {
+  if (isNoUser(error)) return { error: 'NOT_AUTHENTICATED' }
   return error instanceof SaveQueueCompletionInvariantError ? { code: error.code, details: error.details } : {}
 }

@@ -1,23 +1,20 @@
-import { type HistoryDirection, nav } from '@bridge/namespaces/nav'
+import { type HistoryDirection, type HistoryState, nav } from '@bridge/namespaces/nav'
+import * as schemas from '@bridge/schemas/nav'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
 import { getMainStrings, onMainStringsChanged } from '@main/strings'
 import { runTrayUpdateCheck } from '@main/updates'
 import { getMainWindow, resetMainWindowSize, showMainWindowAt } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
-import { isRecord } from '@shared/json'
 import {
   APP_MENU_BACK_ID,
   APP_MENU_FORWARD_ID,
-  type AppMenuOptions,
   appMenuLabelsFrom,
   buildAppMenuTemplate,
   buildMinimalMenuTemplate,
 } from './template'
 
 const ABOUT_ROUTE = '/settings?section=about'
-
-type HistoryState = AppMenuOptions['history']
 
 /** Sets the menu for this platform and build, and keeps its words and its Back and Forward current. */
 export function installApplicationMenu(): void {
@@ -26,12 +23,14 @@ export function installApplicationMenu(): void {
   let history: HistoryState = { canGoBack: false, canGoForward: false }
 
   serve(nav, {
-    reportHistoryState(caller, reported) {
-      const state = parseHistoryState(reported)
-      if (!isMac || !state || caller !== getMainWindow()?.page) return
-      history = state
-      menu.setEnabled(APP_MENU_BACK_ID, state.canGoBack)
-      menu.setEnabled(APP_MENU_FORWARD_ID, state.canGoForward)
+    reportHistoryState: {
+      args: [schemas.historyState],
+      run: (caller, state) => {
+        if (!isMac || caller !== getMainWindow()?.page) return
+        history = state
+        menu.setEnabled(APP_MENU_BACK_ID, state.canGoBack)
+        menu.setEnabled(APP_MENU_FORWARD_ID, state.canGoForward)
+      },
     },
   })
 
@@ -63,10 +62,4 @@ function applyMacAppMenu(history: HistoryState): void {
       },
     }),
   )
-}
-
-function parseHistoryState(value: unknown): HistoryState | null {
-  if (!isRecord(value)) return null
-  const { canGoBack, canGoForward } = value
-  return typeof canGoBack === 'boolean' && typeof canGoForward === 'boolean' ? { canGoBack, canGoForward } : null
 }

@@ -1,9 +1,11 @@
 import { join } from 'node:path'
 import { type NotificationOptions, notifications } from '@bridge/namespaces/notifications'
+import * as schemas from '@bridge/schemas/notifications'
 import { runInBackground } from '@main/background'
 import { serve } from '@main/serve'
 import { getShell, getUserDataDir } from '@main/shell'
 import { showMainWindowAt } from '@main/window/main-window'
+import * as z from 'zod'
 import { NotificationPreferencesFile } from './preferences'
 
 let preferences: NotificationPreferencesFile | null = null
@@ -13,8 +15,11 @@ export function serveNotifications(): void {
   preferences = file
   serve(notifications, {
     getPrefs: () => file.getPrefs(),
-    setPrefs: (_caller, changes) => file.setPrefs(changes),
-    show: (_caller, title, body, options) => showNotification(title, body, options ?? {}),
+    setPrefs: { args: [schemas.preferenceChanges.catch({})], run: (_, changes) => file.setPrefs(changes) },
+    show: {
+      args: [z.string(), z.string(), schemas.options.optional()],
+      run: (_, title, body, options) => showNotification(title, body, options),
+    },
   })
 }
 

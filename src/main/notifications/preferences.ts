@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs'
 import type { NotificationPreferences } from '@bridge/namespaces/notifications'
+import { preferenceChanges } from '@bridge/schemas/notifications'
 import { writeWholeFileSync } from '@main/files/whole-file'
 import { createLogger } from '@main/log'
 import { errorCode } from '@shared/errors'
-import { isRecord, parseJson } from '@shared/json'
+import { parseJsonAs } from '@shared/schemas'
 
 const log = createLogger('Notifications')
 
@@ -19,7 +20,7 @@ export class NotificationPreferencesFile {
   #current: NotificationPreferences
 
   constructor(private readonly path: string) {
-    this.#current = merge(DEFAULTS, readStored(path))
+    this.#current = { ...DEFAULTS, ...readStored(path) }
   }
 
   getPrefs(): NotificationPreferences {
@@ -27,8 +28,8 @@ export class NotificationPreferencesFile {
   }
 
   /** When the file cannot be written, the choice still holds until the application ends. */
-  setPrefs(changes: unknown): NotificationPreferences {
-    this.#current = merge(this.#current, changes)
+  setPrefs(changes: Partial<NotificationPreferences>): NotificationPreferences {
+    this.#current = { ...this.#current, ...changes }
     try {
       writeWholeFileSync(this.path, JSON.stringify(this.#current))
     } catch (error) {
@@ -38,17 +39,11 @@ export class NotificationPreferencesFile {
   }
 }
 
-function readStored(path: string): unknown {
+function readStored(path: string): Partial<NotificationPreferences> | null {
   try {
-    return parseJson(readFileSync(path, 'utf8'))
+    return parseJsonAs(preferenceChanges, readFileSync(path, 'utf8'))
   } catch (error) {
     if (errorCode(error) !== 'ENOENT') log.warn('could not read the preferences:', error)
-    return undefined
+    return null
   }
-}
-
-function merge(current: NotificationPreferences, changes: unknown): NotificationPreferences {
-  const entries = Object.entries(isRecord(changes) ? changes : {})
-  const known = entries.filter(([name, value]) => Object.hasOwn(DEFAULTS, name) && typeof value === 'boolean')
-  return { ...current, ...Object.fromEntries(known) }
 }

@@ -1,19 +1,21 @@
-/** Whether the main window has switched the overlays on, and the words it gave the tray with them. */
 import { flowOverlays } from '@bridge/namespaces/flow-overlays'
+import * as schemas from '@bridge/schemas/flow-overlays'
 import { serve } from '@main/serve'
 import { getMainWindow } from '@main/window/main-window'
 import { Emitter, type Unsubscribe } from '@shared/events'
-import { isNonEmptyText, isRecord } from '@shared/json'
 
 const events = new Emitter<{ changed: [] }>()
-let trayLabels: Record<string, unknown> | null = null
+let trayLabels: Record<string, string> | null = null
 
 export function serveFlowOverlays(): void {
   serve(flowOverlays, {
-    configure(caller, config) {
-      if (caller !== getMainWindow()?.page) return
-      trayLabels = readTrayLabels(config)
-      events.emit('changed')
+    configure: {
+      args: [schemas.config.catch({ enabled: false })],
+      run: (caller, { enabled, labels }) => {
+        if (caller !== getMainWindow()?.page) return
+        trayLabels = enabled && labels ? labels.tray : null
+        events.emit('changed')
+      },
     },
   })
 }
@@ -23,15 +25,9 @@ export function isFlowOverlaysEnabled(): boolean {
 }
 
 export function getOverlayTrayLabel(name: string): string | null {
-  const label = trayLabels?.[name]
-  return isNonEmptyText(label) ? label : null
+  return trayLabels?.[name] || null
 }
 
 export function onOverlayConfigChanged(listener: () => void): Unsubscribe {
   return events.on('changed', listener)
-}
-
-function readTrayLabels(config: unknown): Record<string, unknown> | null {
-  if (!isRecord(config) || config.enabled !== true || !isRecord(config.labels)) return null
-  return isRecord(config.labels.tray) ? config.labels.tray : null
 }

@@ -1,17 +1,11 @@
 import { recorder } from '@bridge/namespaces/recorder'
-import {
-  type MainStatePayload,
-  type RecordingKind,
-  type RecordingState,
-  recording,
-  recordingSubscribers,
-} from '@bridge/namespaces/recording'
+import { type MainStatePayload, recording, recordingSubscribers } from '@bridge/namespaces/recording'
+import * as schemas from '@bridge/schemas/recording'
 import { serve } from '@main/serve'
 import { onUserChanged } from '@main/session'
 import { bringForward } from '@main/window/overlays'
 import { safeSend } from '@main/window/push'
 import { Subscribers } from '@main/window/subscribers'
-import { isRecord } from '@shared/json'
 import type { ShellPage } from '@shell/api'
 import { resolveMeetingSource } from './capture/meeting-screen-source'
 import {
@@ -24,22 +18,16 @@ import {
 } from './state'
 import { acknowledgeTerminate } from './terminate'
 
-const KINDS: unknown[] = ['none', 'meeting', 'live', 'screen'] satisfies RecordingKind[]
-const FIELD_TYPES = {
-  sessionId: 'string',
-  meetingSessionId: 'string',
-  title: 'string',
-  startedAt: 'number',
-  paused: 'boolean',
-}
-
 export function serveRecording(): void {
   serve(recording, {
     getState: payloadFor,
-    setState: (caller, request) => {
-      if (!isRecord(request)) return { ok: false, error: 'state must be an object' }
-      if (endsAnotherRecording(request)) return { ok: true, state: getRecordingState() }
-      return { ok: true, state: setRecordingState(parsePatch(request), caller) }
+    setState: {
+      args: [schemas.stateChange],
+      run: (caller, { endedSessionId, ...patch }) => {
+        if (patch.kind === 'none' && isAnotherRecording(endedSessionId)) return { ok: true, state: getRecordingState() }
+        return { ok: true, state: setRecordingState(patch, caller) }
+      },
+      refuse: () => ({ ok: false, error: 'state must be an object' }),
     },
     focusOwner: (caller) => {
       const owner = getRecordingOwner()
@@ -84,15 +72,9 @@ function payloadFor(page: ShellPage): MainStatePayload {
 }
 
 /** The late end of one recording must not clear the state of the next. */
-function endsAnotherRecording({ kind, endedSessionId }: Record<string, unknown>): boolean {
-  if (kind !== 'none' || typeof endedSessionId !== 'string') return false
+function isAnotherRecording(endedSessionId: string | undefined): boolean {
+  if (endedSessionId === undefined) return false
   const { sessionId, meetingSessionId } = getRecordingState()
   const runningIds = [sessionId, meetingSessionId].filter(Boolean)
   return runningIds.length > 0 && !runningIds.includes(endedSessionId)
-}
-
-function parsePatch(request: Record<string, unknown>): Partial<RecordingState> {
-  const names = Object.entries(FIELD_TYPES).flatMap(([name, type]) => (typeof request[name] === type ? name : []))
-  if (KINDS.includes(request.kind)) names.push('kind')
-  return Object.fromEntries(names.map((name) => [name, request[name]]))
 }

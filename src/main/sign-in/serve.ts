@@ -1,13 +1,14 @@
 import { auth, type OAuthBuildChannel } from '@bridge/namespaces/auth'
+import * as schemas from '@bridge/schemas/auth'
 import { getCloudAddresses } from '@main/cloud/addresses'
 import { createLogger } from '@main/log'
+import { successReply } from '@main/replies'
 import { serve } from '@main/serve'
 import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
 import { getShell } from '@main/shell'
 import { getMainWindow } from '@main/window/main-window'
 import { AppError, errorMessage } from '@shared/errors'
-import { isNonEmptyText } from '@shared/json'
-import type { IpcSuccessResult } from '@shared/results'
+import * as z from 'zod'
 import { openAttempt } from './attempt'
 import { startOAuthCallbackServer } from './callback-server'
 import { openInAppAuth } from './in-app-window'
@@ -20,31 +21,33 @@ const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]']
 
 export function serveSignIn(): void {
   serve(auth, {
-    setCurrentUser: (_caller, userId) => setCurrentUserId(isNonEmptyText(userId) ? userId : null),
-    setToken: async (_caller, request) => {
-      const token = isNonEmptyText(request?.token) ? request.token : null
-      setCurrentAccessToken(token)
-      await cacheToken(token, request?.expiresAt ?? null)
-      return { success: true }
+    setCurrentUser: { args: [z.string().nullable().catch(null)], run: (_, userId) => setCurrentUserId(userId) },
+    setToken: {
+      args: [schemas.accessToken.nullable().catch(null)],
+      run: successReply(async (_, request) => {
+        const token = request?.token || null
+        setCurrentAccessToken(token)
+        await cacheToken(token, request?.expiresAt ?? null)
+      }),
     },
     clearCachedToken,
-    getOfflineState: () =>
-      reportingFailure('auth:get-offline-state failed:', async () => ({
-        success: true,
-        state: await getOfflineAuthState(),
-      })),
+    getOfflineState: successReply(async () => ({ state: await getOfflineAuthState() })),
     getOAuthRedirectUrl: async () => ({ ...(await startAttempt()), build: getOAuthBuildChannel() }),
-    openOAuth: (_caller, url) =>
-      reportingFailure('auth:open-oauth failed:', async () => {
-        await getShell().outside.openUrl(parseSignInAddress(url))
-        return { success: true }
-      }),
-    startInAppAuth: (_caller, url) =>
-      reportingFailure('[AuthWindow] IPC error:', async () => {
-        const outcome = await openInAppAuth(getMainWindow(), parseSignInAddress(url))
-        if (!outcome) return { success: false, cancelled: true }
-        return 'error' in outcome ? { success: false, ...outcome } : { success: true, ...outcome }
-      }),
+    openOAuth: {
+      args: [z.string()],
+      run: successReply((_, url) => getShell().outside.openUrl(parseSignInAddress(url))),
+    },
+    startInAppAuth: {
+      args: [z.string()],
+      run: successReply(
+        async (_, url) => {
+          const outcome = await openInAppAuth(getMainWindow(), parseSignInAddress(url))
+          if (!outcome) return { success: false, cancelled: true }
+          return 'error' in outcome ? { success: false, ...outcome } : outcome
+        },
+        (error) => ({ error: errorMessage(error) || 'Authentication failed' }),
+      ),
+    },
   })
 }
 
@@ -72,16 +75,4 @@ function parseSignInAddress(text: string): string {
   const isLoopback = url?.protocol === 'http:' && LOOPBACK_HOSTS.includes(url.hostname)
   if (isLoopback && (!getShell().app.isPackaged || url.origin === getCloudAddresses().webUrl)) return url.href
   throw new AppError('BAD_INPUT', 'A sign-in address must begin with https')
-}
-
-async function reportingFailure<const Reply>(
-  logLine: string,
-  work: () => Promise<Reply>,
-): Promise<Reply | Extract<IpcSuccessResult, { success: false }>> {
-  try {
-    return await work()
-  } catch (error) {
-    log.error(logLine, error)
-    return { success: false, error: errorMessage(error) || 'Authentication failed' }
-  }
 }

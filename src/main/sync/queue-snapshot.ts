@@ -1,18 +1,25 @@
 /** How the signed-in user's recordings stand on their way to the cloud, for the sync indicator. */
+
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { offlineSync, type SyncQueueSnapshot } from '@bridge/namespaces/offline/sync'
 import { runInBackground } from '@main/background'
 import { isCloudReachable } from '@main/cloud/reachability'
-import { answerOr } from '@main/database/replies'
+import { getDatabase } from '@main/database/connection'
 import type { Db } from '@main/database/statements'
 import { listUnsettled } from '@main/database/sync/pending-sync'
+import { createLogger } from '@main/log'
 import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
 
+const log = createLogger('Sync')
+
 export function getSyncQueueSnapshot(): SyncQueueSnapshot {
-  return answerOr(deriveSnapshot([], false), offlineSync.getQueueState, (db) =>
-    computeSyncQueueSnapshot(db, getCurrentUserId(), isCloudReachable()),
-  )
+  try {
+    return computeSyncQueueSnapshot(getDatabase(), getCurrentUserId(), isCloudReachable())
+  } catch (error) {
+    log.error('the queue could not be read:', error)
+    return deriveSnapshot([], false)
+  }
 }
 
 /** To be called after every change of a pending-sync row. Never throws. */

@@ -1,6 +1,7 @@
 import { uploadQueue } from '@bridge/namespaces/upload-queue'
-import { getDatabase } from '@main/database/connection'
-import { ownAnswerOr, requireUserId } from '@main/database/replies'
+import { id } from '@bridge/schemas/common'
+import * as schemas from '@bridge/schemas/upload-queue'
+import { forUser } from '@main/database/for-user'
 import {
   clearCompletedUploads,
   enqueueUpload,
@@ -8,14 +9,15 @@ import {
   removeUploadItem,
   updateUploadItem,
 } from '@main/database/uploads/upload-queue'
+import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 
 export function serveUploadQueue(): void {
   serve(uploadQueue, {
-    getAll: () => ownAnswerOr([], uploadQueue.getAll, getAllUploads),
-    enqueue: (_, row) => enqueueUpload(getDatabase(), requireUserId(), row),
-    update: (_, id, changes) => updateUploadItem(getDatabase(), requireUserId(), id, changes),
-    remove: (_, id) => removeUploadItem(getDatabase(), requireUserId(), id),
-    clearCompleted: () => clearCompletedUploads(getDatabase(), requireUserId()),
+    getAll: valueOr([], forUser(getAllUploads)),
+    enqueue: { args: [schemas.newRow], run: forUser(enqueueUpload) },
+    update: { args: [id, schemas.changes], run: forUser(updateUploadItem) },
+    remove: { args: [id], run: forUser(removeUploadItem) },
+    clearCompleted: forUser(clearCompletedUploads),
   })
 }

@@ -1,24 +1,26 @@
 import { type JobSyncOutcome, offlineSync } from '@bridge/namespaces/offline/sync'
+import { id } from '@bridge/schemas/common'
 import { isCloudReachable, onReachabilityChanged } from '@main/cloud/reachability'
+import { getDatabase } from '@main/database/connection'
+import { forUser } from '@main/database/for-user'
 import { getStagingIdForJob } from '@main/database/local/transcribe-queue'
-import { answerOr, ownAnswerOr } from '@main/database/replies'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId, listPending } from '@main/database/sync/pending-sync'
 import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import { getCurrentUserId, onUserChanged } from '@main/session'
 import { broadcastSyncQueueState, getSyncQueueSnapshot } from './queue-snapshot'
 
 export function serveSync(): void {
   serve(offlineSync, {
-    getState: () =>
-      answerOr({ online: false, pendingCount: 0 }, offlineSync.getState, (db) => {
-        const userId = getCurrentUserId()
-        return { online: isCloudReachable(), pendingCount: userId ? listPending(db, userId).length : 0 }
-      }),
+    getState: valueOr({ online: false, pendingCount: 0 }, () => {
+      const db = getDatabase()
+      const userId = getCurrentUserId()
+      return { online: isCloudReachable(), pendingCount: userId ? listPending(db, userId).length : 0 }
+    }),
     getQueueState: getSyncQueueSnapshot,
-    getJobOutcome: (_, jobId) =>
-      ownAnswerOr({ known: false }, offlineSync.getJobOutcome, (db, userId) => outcomeOfJob(db, userId, jobId)),
+    getJobOutcome: { args: [id], run: valueOr({ known: false }, forUser(outcomeOfJob)) },
   })
   onReachabilityChanged(broadcastSyncQueueState)
   onLocalRecordingsChanged(broadcastSyncQueueState)

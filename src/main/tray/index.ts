@@ -1,5 +1,7 @@
 /** The application's presence while its window is away. */
+
 import { tray as trayNamespace } from '@bridge/namespaces/tray'
+import * as schemas from '@bridge/schemas/tray'
 import { onCalendarEventsUpdated } from '@main/database/cache/calendar-events'
 import { isFlowOverlaysEnabled, onOverlayConfigChanged } from '@main/overlays/config'
 import {
@@ -16,6 +18,7 @@ import { getShell } from '@main/shell'
 import { onMainStringsChanged } from '@main/strings'
 import { isMainWindowInView, showMainWindowAt } from '@main/window/main-window'
 import type { Unsubscribe } from '@shared/events'
+import * as z from 'zod'
 import { dockClickTarget, setDockBadge } from './dock'
 import { stillTrayIcon } from './icon'
 import { buildTrayMenu } from './menu'
@@ -80,8 +83,10 @@ function followDockClick(): void {
 /** Takes the pages' reports of recording and saving. */
 function serveTray(): void {
   serve(trayNamespace, {
-    updateRecordingState: (_caller, recording) => setTrayRecordingFlag(Boolean(recording)),
-    updateFinalizingState: (caller, state) =>
-      setFinalizingState({ active: Boolean(state?.active), percent: state?.percent }, caller),
+    updateRecordingState: { args: [z.boolean()], run: (_, recording) => setTrayRecordingFlag(recording) },
+    updateFinalizingState: {
+      args: [schemas.finalizingState],
+      run: (caller, state) => setFinalizingState(state, caller),
+    },
   })
 }

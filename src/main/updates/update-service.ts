@@ -10,6 +10,7 @@ import { getMainWindow } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
 import { errorMessage } from '@shared/errors'
 import { HOUR, SECOND } from '@shared/time/durations'
+import * as z from 'zod'
 import { createUpdateAfterMeeting } from './after-meeting'
 import { announceUpdates } from './announce'
 import { showUpdateWaitsDialog } from './dialogs'
@@ -51,7 +52,7 @@ export class UpdateService {
       check: () => this.checkManually(),
       install: () => this.#installForPage(),
       restartAfterMeeting: this.#afterMeeting.restart,
-      laterAfterMeeting: (_caller, version) => this.#afterMeeting.later(version),
+      laterAfterMeeting: { args: [z.string()], run: (_, version) => this.#afterMeeting.later(version) },
     })
 
     const stopFollowing = this.#followMeetings()

@@ -18,20 +18,20 @@ const DOCUMENT_EXTENSIONS = new Set(
   ].flat(),
 )
 
-export function openPath(page: ShellPage, path: unknown): Promise<boolean> {
+export function openPath(page: ShellPage, path: string): Promise<boolean> {
   return withKnownFile(page, path, async (realPath) => {
     if (!DOCUMENT_EXTENSIONS.has(extname(realPath).toLowerCase())) throw new Error('it is not a document or recording')
     await getShell().outside.openPath(realPath)
   })
 }
 
-export function showItemInFolder(page: ShellPage, path: unknown): Promise<boolean> {
+export function showItemInFolder(page: ShellPage, path: string): Promise<boolean> {
   return withKnownFile(page, path, (realPath) => getShell().outside.showItemInFolder(realPath))
 }
 
 async function withKnownFile(
   page: ShellPage,
-  path: unknown,
+  path: string,
   use: (realPath: string) => Promise<void>,
 ): Promise<boolean> {
   const known = parseGrantedPath(page, path, 'read') ?? parseOwnPath(path)

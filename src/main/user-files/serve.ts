@@ -1,35 +1,40 @@
 import { stat } from 'node:fs/promises'
 import { audio } from '@bridge/namespaces/audio'
 import { type FileWriteRequest, file, type SaveDialogRequest } from '@bridge/namespaces/file'
+import * as schemas from '@bridge/schemas/file'
 import { grantPath, parseGrantedPath } from '@main/files/granted-paths'
 import { writeWholeFile } from '@main/files/whole-file'
-import { createLogger } from '@main/log'
 import { renderPdf } from '@main/pdf'
+import { successReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
 import { getMainWindow } from '@main/window/main-window'
-import { errorMessage } from '@shared/errors'
-import { isNonEmptyText } from '@shared/json'
-import type { IpcSuccessResult } from '@shared/results'
+import { AppError } from '@shared/errors'
 import type { ShellPage } from '@shell/api'
+import * as z from 'zod'
 import { openPath, showItemInFolder } from './open-path'
-
-const log = createLogger('IPC')
 
 export function serveFiles(): void {
   serve(file, {
-    showSaveDialog,
-    write: writeChosenFile,
-    openPath,
-    showItemInFolder,
-    htmlToPdf: (_caller, request) => renderPdf(request),
+    showSaveDialog: { args: [schemas.saveDialogRequest.optional()], run: showSaveDialog },
+    write: { args: [schemas.writeRequest], run: successReply(writeChosenFile) },
+    openPath: { args: [z.string()], run: valueOr(false, openPath) },
+    showItemInFolder: { args: [z.string()], run: valueOr(false, showItemInFolder) },
+    htmlToPdf: {
+      args: [schemas.pdfRequest],
+      run: successReply((_, request) => renderPdf(request)),
+      refuse: () => ({ success: false, error: 'Invalid PDF export' }),
+    },
   })
   serve(audio, {
-    getPathForFile: async (page, fileName) => {
-      const path = await page.getPathOfFile(fileName)
-      if (path) grantPath(page, path, 'read')
-      return path
+    getPathForFile: {
+      args: [z.string()],
+      run: async (page, fileName) => {
+        const path = await page.getPathOfFile(fileName)
+        if (path) grantPath(page, path, 'read')
+        return path
+      },
     },
   })
 }
@@ -42,7 +47,7 @@ async function showSaveDialog(
   if (!parent) return { canceled: true }
   const filePath = await getShell().dialogs.showSaveDialog({
     title: request?.title || mainText('saveFileTitle'),
-    defaultPath: isNonEmptyText(request?.defaultPath) ? request.defaultPath : undefined,
+    defaultPath: request?.defaultPath || undefined,
     filters: request?.filters?.length ? request.filters : [{ name: mainText('allFiles'), extensions: ['*'] }],
     parent,
   })
@@ -51,19 +56,12 @@ async function showSaveDialog(
   return { canceled: false, filePath }
 }
 
-async function writeChosenFile(page: ShellPage, request: FileWriteRequest): Promise<IpcSuccessResult> {
-  try {
-    const { filePath, content, encoding = 'utf-8' } = request
-    const path = parseGrantedPath(page, filePath, 'write')
-    if (!path) return { success: false, error: 'This path was not chosen in a save dialog' }
-    if (!Buffer.isEncoding(encoding)) return { success: false, error: `Unknown encoding: ${encoding}` }
-    const bytes = typeof content === 'string' ? Buffer.from(content, encoding) : content
-    // A file that was kept from other users stays so when it is replaced.
-    const replaced = await stat(path).catch(() => null)
-    await writeWholeFile(path, bytes, { mode: replaced?.mode })
-    return { success: true }
-  } catch (error) {
-    log.error('file:write failed:', error)
-    return { success: false, error: errorMessage(error) }
-  }
+async function writeChosenFile(page: ShellPage, { filePath, content, encoding = 'utf-8' }: FileWriteRequest) {
+  const path = parseGrantedPath(page, filePath, 'write')
+  if (!path) throw new AppError('BAD_INPUT', 'This path was not chosen in a save dialog')
+  if (!Buffer.isEncoding(encoding)) throw new AppError('BAD_INPUT', `Unknown encoding: ${encoding}`)
+  const bytes = typeof content === 'string' ? Buffer.from(content, encoding) : content
+  // A file that was kept from other users stays so when it is replaced.
+  const replaced = await stat(path).catch(() => null)
+  await writeWholeFile(path, bytes, { mode: replaced?.mode })
 }

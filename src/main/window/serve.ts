@@ -1,5 +1,7 @@
 import { appWindow } from '@bridge/namespaces/window'
+import * as schemas from '@bridge/schemas/window'
 import { serve } from '@main/serve'
+import * as z from 'zod'
 import { serveFind } from './input/find'
 import { getMainWindow, resetMainWindowSize } from './main-window'
 import { serveRoutes } from './routes'
@@ -12,8 +14,8 @@ export function serveWindows(): void {
     toggleMaximize: ({ window }) => (window.isMaximized() ? window.unmaximize() : window.maximize()),
     minimize: ({ window }) => window.minimize(),
     close: ({ window }) => window.close(),
-    setAlwaysOnTop: ({ window }, on) => window.setAlwaysOnTop(on === true),
-    snap: ({ window }, position) => snapWindow(window, position),
+    setAlwaysOnTop: { args: [z.boolean()], run: ({ window }, on) => window.setAlwaysOnTop(on) },
+    snap: { args: [schemas.snapPosition], run: ({ window }, position) => snapWindow(window, position) },
     resetSize: resetMainWindowSize,
   })
   serveFind()

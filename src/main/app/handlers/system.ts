@@ -2,7 +2,7 @@ import { type ProfileInfo, system } from '@bridge/namespaces/system'
 import { readGpuCaptureHealth } from '@main/recording/capture/gpu-health'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
-import { AppError } from '@shared/errors'
+import * as z from 'zod'
 import { getHardwareAccelerationInfo, writeHardwareAccelerationEnabled } from '../environment/hardware-acceleration'
 import { resolveInstallChannel } from '../environment/install-channel'
 
@@ -26,10 +26,12 @@ export function serveSystem({ profile, hardwareAcceleration }: LaunchFacts): voi
     }),
     getGpuCaptureHealth: readGpuCaptureHealth,
     getHardwareAcceleration: () => getHardwareAccelerationInfo(hardwareAcceleration),
-    setHardwareAcceleration: (_caller, enabled) => {
-      if (typeof enabled !== 'boolean') throw new AppError('BAD_INPUT', 'enabled must be a boolean')
-      writeHardwareAccelerationEnabled(enabled)
-      return getHardwareAccelerationInfo(hardwareAcceleration)
+    setHardwareAcceleration: {
+      args: [z.boolean('enabled must be a boolean')],
+      run: (_, enabled) => {
+        writeHardwareAccelerationEnabled(enabled)
+        return getHardwareAccelerationInfo(hardwareAcceleration)
+      },
     },
   })
 }

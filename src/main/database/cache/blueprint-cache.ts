@@ -1,5 +1,5 @@
 /** The meeting blueprints as last fetched. The table is emptied when another user signs in. */
-import type { Blueprint } from '@bridge/namespaces/blueprints'
+import type { Blueprint, NewBlueprint } from '@bridge/namespaces/blueprints'
 import { insertRow, pickColumns } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '../statements'
 import { parseList } from '../stored-json'
@@ -10,7 +10,7 @@ type BlueprintRow = Omit<Blueprint, 'sections_json' | 'is_builtin' | 'is_public'
   is_public: number
 }
 
-export function replaceBlueprintCache(db: Db, blueprints: Blueprint[]): void {
+export function replaceBlueprintCache(db: Db, blueprints: NewBlueprint[]): void {
   const now = Date.now()
   transaction(db, () => {
     clearBlueprintCache(db)

@@ -1,51 +1,39 @@
 /** What this computer holds of a transcript that a page knows by its cloud id. */
+
 import { transcript } from '@bridge/namespaces/transcript'
-import { getDatabase } from '@main/database/connection'
+import { id } from '@bridge/schemas/common'
+import { forUser } from '@main/database/for-user'
 import { getLocalTranslationOverlay } from '@main/database/local/translation-overlays'
 import { listLocalTranslations } from '@main/database/local/translations'
-import { ownAnswerOr, ownResult } from '@main/database/replies'
-import type { Db } from '@main/database/statements'
+import { okReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
-import { getCurrentUserId } from '@main/session'
-import { isNonEmptyText } from '@shared/json'
-import { type IpcResult, NO_USER, refusal } from '@shared/results'
+import { lenientArray } from '@shared/schemas'
+import * as z from 'zod'
 import { resolveLocalFallbackSummary } from './fallback-summary'
 import { probeLocalAudioForTranscript } from './local-audio'
 import { resolveTranscriptId, UNKNOWN_ID } from './resolve-id'
 
 const MAX_RECORDING_IDS = 10
-const ID_REQUIRED = refusal('BAD_INPUT', 'serverTranscriptId is required')
 
+const serverTranscriptId = z.string('serverTranscriptId is required').min(1)
+const recordingIds = lenientArray(id)
+  .catch([])
+  .transform((ids) => ids.slice(0, MAX_RECORDING_IDS))
+  .refine((ids) => ids.length > 0, 'recordingIds is required')
+
+/** The `ok` replies reject on a database error: "nothing is here" would be wrong. */
 export function serveLocalTranscriptReads(): void {
   serve(transcript, {
-    hasLocalAudio: (_, id) =>
-      isNonEmptyText(id) ? readOwn((db, userId) => probeLocalAudioForTranscript(db, userId, id)) : ID_REQUIRED,
-    getTranslationOverlay: (_, id) =>
-      isNonEmptyText(id)
-        ? readOwn((db, userId) => ({ overlay: getLocalTranslationOverlay(db, userId, id) }))
-        : ID_REQUIRED,
-    listLocalTranslations: (_, recordingIds) => {
-      const ids = Array.isArray(recordingIds) ? recordingIds.filter(isNonEmptyText).slice(0, MAX_RECORDING_IDS) : []
-      if (ids.length === 0) return refusal('BAD_INPUT', 'recordingIds is required')
-      return readOwn((db, userId) => ({ translations: listLocalTranslations(db, userId, ids) }))
+    hasLocalAudio: { args: [serverTranscriptId], run: okReply(forUser(probeLocalAudioForTranscript)) },
+    getTranslationOverlay: {
+      args: [serverTranscriptId],
+      run: okReply(forUser((db, userId, id) => ({ overlay: getLocalTranslationOverlay(db, userId, id) }))),
     },
-    resolveTranscriptId: (_, id) =>
-      isNonEmptyText(id)
-        ? ownAnswerOr(UNKNOWN_ID, transcript.resolveTranscriptId, (db, userId) => resolveTranscriptId(db, userId, id))
-        : UNKNOWN_ID,
-    getLocalFallbackSummary: async (_, id) => {
-      if (!isNonEmptyText(id)) return null
-      const reply = await ownResult(transcript.getLocalFallbackSummary, 'QUERY_FAILED', async (db, userId) => ({
-        ok: true as const,
-        summary: await resolveLocalFallbackSummary(db, userId, id),
-      }))
-      return reply.ok ? reply.summary : null
+    listLocalTranslations: {
+      args: [recordingIds],
+      run: okReply(forUser((db, userId, ids) => ({ translations: listLocalTranslations(db, userId, ids) }))),
     },
+    resolveTranscriptId: { args: [id], run: valueOr(UNKNOWN_ID, forUser(resolveTranscriptId)) },
+    getLocalFallbackSummary: { args: [id], run: valueOr(null, forUser(resolveLocalFallbackSummary)) },
   })
-}
-
-/** A database error rejects: "nothing is here" would be a wrong answer. */
-function readOwn<Data extends object>(read: (db: Db, userId: string) => Data): IpcResult<Data> {
-  const userId = getCurrentUserId()
-  return userId ? { ok: true, ...read(getDatabase(), userId) } : NO_USER
 }

@@ -1,0 +1,15 @@
+import * as z from 'zod'
+import { count, id } from './common'
+
+export const blueprint = z.object({
+  id,
+  user_id: z.string().nullable(),
+  name: z.string(),
+  emoji: z.string().nullable(),
+  category: z.string(),
+  meeting_context: z.string(),
+  sections_json: z.array(z.object({ heading: z.string(), description: z.string() })),
+  is_builtin: z.boolean(),
+  is_public: z.boolean(),
+  usage_count: count,
+})

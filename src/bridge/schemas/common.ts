@@ -1,0 +1,8 @@
+import * as z from 'zod'
+
+export const id = z.string().min(1)
+
+/** A boolean as SQLite stores it. */
+export const flag = z.literal([0, 1])
+
+export const count = z.int().nonnegative()
