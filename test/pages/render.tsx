@@ -30,7 +30,7 @@ export function render(content: ReactNode, { route = '/' } = {}) {
   return { container, rerender, unmount }
 }
 
-/** Runs a hook in a component; `result.current` is what it answered last. */
+/** Runs a hook in a component; `result.current` is what it returned last. */
 export function renderHook<Value>(useValue: () => Value, options?: { route?: string }) {
   const result = {} as { current: Value }
   const onValue = (value: Value) => {

@@ -1,7 +1,7 @@
 import type { Unsubscribe } from '@shared/events'
 import { parseJson } from '@shared/json'
 
-/** Web storage that may be full, damaged or switched off: a failed read finds nothing, a failed write answers false. */
+/** Web storage that may be full, damaged or switched off: a failed read finds nothing, a failed write returns false. */
 class SafeStore {
   constructor(private readonly open: () => Storage) {}
 

@@ -41,7 +41,7 @@ export function useDesktopSetting(key: string): string | undefined {
   return useDesktopSettingsStore((settings) => settings.values[key] || undefined)
 }
 
-/** Past the mirror, for a decision that must tell unreadable settings from unset ones: this rejects. */
+/** Bypasses the mirror, for a decision that must tell unreadable settings from unset ones: this rejects. */
 export function readDesktopSettings(): Promise<Record<string, string>> {
   return desktop.settings.getAll()
 }

@@ -15,7 +15,7 @@ export function DbDamagedBanner() {
   useEffect(() => {
     desktop.app
       .isDbDamaged()
-      .then((answer) => answer && setIsDamaged(true), logFailure('[Database] its state could not be read:'))
+      .then((damaged) => damaged && setIsDamaged(true), logFailure('[Database] its state could not be read:'))
   }, [])
   if (!isDamaged) return null
 

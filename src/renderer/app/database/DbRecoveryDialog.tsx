@@ -23,7 +23,7 @@ const TABLE_WORDS = [
   ['cached_transcripts', 'dbRecoveryCloudRecordings'],
 ] as const
 
-/** Tells once what was saved of a damaged database. Until it is closed, every start tells it again. */
+/** Shows what was saved of a damaged database, at every start until it is closed. */
 export function DbRecoveryDialog() {
   const { t } = useT(databaseWords)
   const [notice, setNotice] = useState<DbRecoveryNotice | null>(null)

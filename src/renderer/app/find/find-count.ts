@@ -5,7 +5,7 @@ export interface FindCount {
 
 /**
  * The bar's own field holds the text too, so it is one of the page's matches and is taken out of the count.
- * `boxOrdinal` is its place among them; the bar stands last in the document, so that is the default.
+ * `boxOrdinal` is its place among them; the bar comes last in the document, so that is the default.
  */
 export function findCountFor(
   result: { matches: number; activeMatchOrdinal: number },

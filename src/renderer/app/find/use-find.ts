@@ -10,7 +10,7 @@ interface FindState {
   forward: boolean
   /** The place of the bar's own field among the matches, once a search has come by it. */
   boxOrdinal: number | null
-  /** The newest request that the main process has answered; results of older ones are late. */
+  /** The newest request that the main process has replied to; results of older ones are late. */
   requestId: number
 }
 

@@ -21,7 +21,7 @@ import { publishSidebarWidth, routeRendersSidebar } from '../sidebar/geometry'
 import { TitleBar, useHasTitleBar } from '../title-bar/TitleBar'
 import { SkipLink } from './SkipLink'
 
-/** What the window shows around every page. `banners` stand above the page, inside its sheet. */
+/** What the window shows around every page. `banners` are shown above the page, inside its sheet. */
 export function Frame({ banners, children }: { banners?: ReactNode; children: ReactNode }) {
   const { pathname } = useLocation()
   const isSignedIn = useAuthStore((auth) => auth.user !== null)
@@ -72,7 +72,7 @@ function Overlays() {
   const { openPanel, open, close } = useFramePanels()
   const { pathname } = useLocation()
   useKeyboardShortcuts({ onShowCommandPalette: () => open('search') })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a page reached by shortcut, tray or link lies open
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page reached by shortcut, tray or link is not covered
   useEffect(close, [pathname])
   return (
     <>

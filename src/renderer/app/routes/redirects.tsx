@@ -10,7 +10,7 @@ export function FilesRedirect() {
   return <Navigate replace to={filesRedirect(search) + hash} />
 }
 
-/** A question handed to Ask travels along in the navigation state. */
+/** A question for Ask is passed on in the navigation state. */
 export function AskRedirect() {
   const { pathname, state } = useLocation()
   return <Navigate replace to={askRedirectTarget(pathname) ?? '/ask'} state={state} />

@@ -1,6 +1,6 @@
-import { recordingHref } from '@renderer/lib/hand-over'
 import { useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { AudioLines, type LucideIcon } from 'lucide-react'
 import { frameWords } from '../words'

@@ -6,7 +6,7 @@ import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { type QueryClient, type QueryKey, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
 
-/** Shows the lists as they were last time until the cloud answers. It waits for the user, whose lists they are. */
+/** Shows the lists as they were last time until the cloud responds. It waits for the user, whose lists they are. */
 export function useCachedDataLoader(): void {
   const queries = useQueryClient()
   const isSignedIn = useAuthStore((auth) => auth.user !== null)
@@ -30,9 +30,9 @@ export async function seedFromCache(queries: QueryClient): Promise<void> {
     if (getCurrentUserId() !== userId) return
 
     const seed = (key: QueryKey, rows: unknown[]) => {
-      const isWanted = rows.length > 0 && queries.getQueryData(key) === undefined
-      if (isWanted) queries.setQueryData(key, rows, { updatedAt: lastSync ?? 0 })
-      return isWanted
+      const shouldSeed = rows.length > 0 && queries.getQueryData(key) === undefined
+      if (shouldSeed) queries.setQueryData(key, rows, { updatedAt: lastSync ?? 0 })
+      return shouldSeed
     }
     seed(queryKeys.sessions, sessions)
     if (seed(TRANSCRIPTS_KEY, transcripts)) {

@@ -21,7 +21,7 @@ export function useHasTitleBar(): boolean {
   return launchValues.isFrameless && !sidebarHoldsTitle
 }
 
-/** `children` stand before the buttons. */
+/** `children` are shown before the buttons. */
 export function TitleBar({ children }: { children?: ReactNode }) {
   const isMac = isMacPlatform()
   if (!useHasTitleBar()) return null

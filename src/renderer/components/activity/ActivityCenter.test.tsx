@@ -21,16 +21,16 @@ async function openCentre() {
   await page.getByRole('button', { name: 'Activity' }).click()
 }
 
-function tell(jobId: string, event: Partial<QueueJobUpdateEvent>) {
+function pushJobUpdate(jobId: string, event: Partial<QueueJobUpdateEvent>) {
   const names = { jobId, userId: 'mara', sourcePanel: 'upload', displayName: jobId }
   fakeDesktop.push(offlineHub.onJobUpdate, { ...names, ...event } as QueueJobUpdateEvent)
 }
 
-const beat = (percent: number) => tell('running', { type: 'progress', stage: 'transcribing', percent })
+const beat = (percent: number) => pushJobUpdate('running', { type: 'progress', stage: 'transcribing', percent })
 
 test('a beat of a running transcription redraws only its own row', async () => {
   await openCentre()
-  for (const position of [1, 2, 3]) tell(`waiting ${position}`, { type: 'enqueued', position })
+  for (const position of [1, 2, 3]) pushJobUpdate(`waiting ${position}`, { type: 'enqueued', position })
   await expect.element(page.getByText('Queued · 3 ahead')).toBeVisible()
 
   vi.mocked(iconFor).mockClear()

@@ -7,7 +7,7 @@ export interface LanguageOption {
 }
 
 interface KnownLanguage extends LanguageOption {
-  /** Whose flag stands for it. */
+  /** The country whose flag represents it. */
   country: string
 }
 

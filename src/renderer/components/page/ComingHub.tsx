@@ -8,7 +8,7 @@ interface ComingHubProps<Tab extends string> {
   labelOf(tab: Tab): string
   activeTab: Tab
   onTabChange(tab: Tab): void
-  /** What stands under the active tab. */
+  /** The content of the active tab. */
   children: ReactNode
 }
 

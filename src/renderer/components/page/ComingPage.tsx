@@ -16,7 +16,7 @@ interface ComingProps {
   children?: ReactNode
 }
 
-/** Stands at the address of a page that is not built yet. */
+/** Shown at the address of a page that is not built yet. */
 export function ComingPage({ title, ...coming }: ComingProps & { title: string }) {
   return (
     <PageTemplate title={title}>

@@ -1,7 +1,7 @@
 import { Component, type ReactNode } from 'react'
 
 interface ErrorBoundaryProps {
-  /** What stands in the children's place after they threw; nothing by default. */
+  /** Rendered instead of the children after they threw; nothing by default. */
   fallback?: (retry: () => void) => ReactNode
   /** The children get another try when this changes. */
   resetKey?: unknown

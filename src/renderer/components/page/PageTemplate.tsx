@@ -7,7 +7,7 @@ const WIDTHS = { narrow: 'max-w-225', wide: 'max-w-295', full: 'max-w-420' }
 
 export interface PageTemplateProps {
   title: string
-  /** One quiet line that tells something true. */
+  /** One short line of status. */
   subtitle?: ReactNode
   actions?: ReactNode
   icon?: LucideIcon

@@ -11,7 +11,7 @@ const TONE_CLASSES = {
 
 export type StatusTone = keyof typeof TONE_CLASSES
 
-/** It never stands alone: the words beside it say the same. */
+/** Always shown with a label that says the same. */
 export function StatusDot({ tone, className }: { tone: StatusTone; className?: string }) {
   return <span data-tone={tone} className={cn('size-2 shrink-0 rounded-round', TONE_CLASSES[tone], className)} />
 }

@@ -1,6 +1,6 @@
 import { cn } from './cn'
 
-/** Soft light along the top of the nearest positioned parent. What stands over it must be positioned too. */
+/** Soft light along the top of the nearest positioned parent. Content above it must be positioned too. */
 export function AuroraLights({ className }: { className?: string }) {
   return (
     <div

@@ -19,7 +19,7 @@ interface ConfirmDialogProps {
   description: ReactNode
   confirmText?: string
   cancelText?: string
-  /** A promise keeps the dialog open and busy until it settles. Telling the user of a failure is the handler's job. */
+  /** A promise keeps the dialog open and busy until it settles. The handler must report a failure. */
   onConfirm: () => unknown
   variant?: 'default' | 'destructive'
   /** Places the focus afterwards, when what opened the dialog may be gone. */
@@ -49,14 +49,14 @@ export function ConfirmDialog({
     onOpenChange(false)
   })
 
-  function focusSafeAnswer(event: Event) {
+  function focusSafeButton(event: Event) {
     event.preventDefault()
     cancelButton.current?.focus()
   }
 
   return (
     <Dialog open={open} onOpenChange={isBusy ? undefined : onOpenChange}>
-      <DialogContent role="alertdialog" hideClose onOpenAutoFocus={focusSafeAnswer} onCloseAutoFocus={onCloseAutoFocus}>
+      <DialogContent role="alertdialog" hideClose onOpenAutoFocus={focusSafeButton} onCloseAutoFocus={onCloseAutoFocus}>
         <DialogHeader>
           <DialogTitle>{title ?? t('areYouSure')}</DialogTitle>
           <DialogDescription asChild>

@@ -14,7 +14,7 @@ export function Tooltip(props: Primitive.TooltipProps) {
   )
 }
 
-/** Opens on focus only for the keyboard: a menu that hands the focus back after a click leaves no tooltip behind. */
+/** Opens on focus only for the keyboard: a menu that restores the focus after a click leaves no tooltip behind. */
 export function TooltipTrigger({ onFocus, ...props }: ComponentProps<typeof Primitive.Trigger>) {
   return (
     <Primitive.Trigger

@@ -6,7 +6,7 @@ interface FocusHandlers {
 }
 
 /**
- * Hands the focus back to whatever had it when a dialog opened. The primitive does so only for a trigger of its own,
+ * Returns the focus to whatever had it when a dialog opened. The primitive does so only for a trigger of its own,
  * and most of our dialogs are opened by state.
  */
 export function useReturnFocus({ onOpenAutoFocus, onCloseAutoFocus }: FocusHandlers): Required<FocusHandlers> {

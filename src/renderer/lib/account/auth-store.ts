@@ -34,7 +34,7 @@ interface AuthState {
   wasRefused: boolean
   /** The provider with whom the person is signing in in the browser. */
   oauthPending: SignInProvider | null
-  /** Whoever needs to know the user awaits this; all callers share the one first read. */
+  /** Await this before reading the user; all callers share the one first read. */
   initialize(): Promise<void>
   signIn(email: string, password: string): Promise<void>
   signInWithSSO(provider: SignInProvider): Promise<void>

@@ -1,4 +1,4 @@
-/** What the buttons of the activity centre do. Each asks the owner of the work, whose answer arrives as new state. */
+/** What the buttons of the activity centre do. Each asks the owner of the work, whose result arrives as new state. */
 
 import type { OfflineQueueSourcePanel } from '@bridge/namespaces/offline/hub'
 import type { RecordingKind } from '@bridge/namespaces/recording'
@@ -36,18 +36,18 @@ export function createActivityCallbacks(navigate: (path: string) => void) {
     dismissUpdate,
     retryCloudSync,
     stopCloudSync: requestStopCloudSync,
-    cancelUpload: tellingFailure(cancelUpload),
-    retryUpload: tellingFailure(retryUpload),
-    cancelTranscription: tellingFailure(cancelTranscription),
-    cancelPostProcessing: tellingFailure(cancelPostProcessing),
-    retryPostProcessing: tellingFailure(retryPostProcessing),
-    cancelCloudCheck: tellingFailure(cloudImprove.cancel),
-    bulkCloudSync: tellingFailure(queue.bulkSyncControl),
-    videoLegControl: tellingFailure((clientStagingId: string, action: VideoLegAction) =>
+    cancelUpload: withFailureToast(cancelUpload),
+    retryUpload: withFailureToast(retryUpload),
+    cancelTranscription: withFailureToast(cancelTranscription),
+    cancelPostProcessing: withFailureToast(cancelPostProcessing),
+    retryPostProcessing: withFailureToast(retryPostProcessing),
+    cancelCloudCheck: withFailureToast(cloudImprove.cancel),
+    bulkCloudSync: withFailureToast(queue.bulkSyncControl),
+    videoLegControl: withFailureToast((clientStagingId: string, action: VideoLegAction) =>
       queue.videoLegControl({ clientStagingId, action }),
     ),
-    cancelModelDownload: tellingFailure((modelId: string) => models.cancelDownload({ modelId })),
-    retryModelDownload: tellingFailure((modelId: string) => models.startDownload({ modelId })),
+    cancelModelDownload: withFailureToast((modelId: string) => models.cancelDownload({ modelId })),
+    retryModelDownload: withFailureToast((modelId: string) => models.startDownload({ modelId })),
 
     async focusRecording(kind: RecordingKind) {
       const { navTarget, usesPanel } = resolveRecordingReopen(kind)
@@ -71,8 +71,8 @@ export function createActivityCallbacks(navigate: (path: string) => void) {
 }
 
 /** A refused request changes no state, so without a toast the button would seem dead. */
-function tellingFailure<Args extends unknown[]>(request: (...args: Args) => Promise<unknown>) {
-  const tell = (failure: unknown) => {
+function withFailureToast<Args extends unknown[]>(request: (...args: Args) => Promise<unknown>) {
+  const showFailure = (failure: unknown) => {
     console.warn('[Activity] a request failed:', failure)
     notify('error', getT(activityWords).t('activityActionFailed'), {
       id: 'activity-action',
@@ -80,6 +80,6 @@ function tellingFailure<Args extends unknown[]>(request: (...args: Args) => Prom
     })
   }
   return (...args: Args): void => {
-    request(...args).then((reply) => isRecord(reply) && reply.ok === false && tell(reply.error), tell)
+    request(...args).then((reply) => isRecord(reply) && reply.ok === false && showFailure(reply.error), showFailure)
   }
 }

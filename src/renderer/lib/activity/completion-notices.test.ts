@@ -13,7 +13,7 @@ type State = Extract<JobSyncOutcome, { known: true }>['state']
 
 initSentryRenderer()
 
-/** Answers the toasts shown from now on. */
+/** Returns the toasts shown from now on. */
 function watchToasts() {
   const earlier = toast.getHistory().length
   return () =>

@@ -33,7 +33,7 @@ export function loadDismissals(store: Store, key: string, now: number): Dismissa
   return parseDismissals(store.read(key), now)
 }
 
-/** Answers what was written, or should have been. */
+/** Returns what was written, or should have been. */
 export function saveDismissals(store: Store, key: string, dismissals: Dismissals, now: number): Dismissals {
   const pruned = pruneDismissals(dismissals, now)
   const entries = [...pruned].map(([id, at]) => ({ id, at }))

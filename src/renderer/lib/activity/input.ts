@@ -20,7 +20,7 @@ export interface ActivityInput {
   sync: Pick<SyncQueueSnapshot, 'status' | 'displayCount'> & { updatedAt: number }
   modelDownloads: ModelDownload[]
   update: { status: UpdateStatus; newVersion: string | null; downloadPercent: number; errorMessage: string | null }
-  /** The count is null until the first scan has answered. */
+  /** The count is null until the first scan has finished. */
   recovery: { count: number | null }
   actions: ActivityCallbacks & { dismissedIds: ReadonlySet<string>; dismissItem(id: string): void }
   now: number

@@ -1,5 +1,5 @@
 import type { ResolvedTranscriptId } from '@bridge/namespaces/transcript'
-import { recordingHref } from '@renderer/lib/hand-over'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { localIdOf } from '@shared/recordings/ids'
 
 /** Where a post-processing job's recording is now: it may have synced since the job was queued. */

@@ -1,4 +1,4 @@
-/** This computer's copy of each account's looks, so that the window is right before the account answers. */
+/** This computer's copy of each account's looks, so that the window is right before the account's preferences load. */
 import { localStore } from '@renderer/lib/local-store'
 import { type Looks, parseLooks } from './looks'
 

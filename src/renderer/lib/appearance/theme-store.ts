@@ -13,7 +13,7 @@ export type ThemeMode = (typeof THEME_MODES)[number]
 export type ResolvedTheme = 'light' | 'dark'
 
 /**
- * The mode is kept twice under this key. Local storage answers before the first paint; the desktop setting
+ * The mode is kept twice under this key. Local storage can be read before the first paint; the desktop setting
  * outlives a crash and reaches the other windows, so it has the last word.
  */
 export const THEME_MODE_KEY = 'theme_mode'

@@ -23,7 +23,7 @@ export function friendlyErrorMessage(error: unknown, context: ErrorContext = 'ge
   return friendlyErrorMessageIn(error, context, getT(errorWords).t)
 }
 
-/** The status of a reply speaks when its text does not. */
+/** Falls back on the HTTP status when the text is not recognised. */
 export function friendlyErrorMessageIn(
   error: unknown,
   context: ErrorContext,

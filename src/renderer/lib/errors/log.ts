@@ -9,7 +9,7 @@ export function logFriendlyError(error: unknown, context: ErrorContext, site: st
   addBreadcrumb({ category: `error.${context}`, message: site, level: 'error', data: errorDetails(error) })
 }
 
-/** Answers the text to show. The report is in English, so that one failure reads the same from everywhere. */
+/** Returns the text to show. The report is in English, so that one failure reads the same from everywhere. */
 export function captureFriendlyErrorEvent(
   error: unknown,
   context: ErrorContext,

@@ -6,7 +6,7 @@ import { useT } from './hooks'
 
 const mainProcessWords = defineWords('mainProcess', DEFAULT_MAIN_STRINGS)
 
-/** Hands the words of tray, menus and system dialogs to the main process. Mounted once, in the main window. */
+/** Sends the texts of tray, menus and system dialogs to the main process. Mounted once, in the main window. */
 export function usePublishMainStrings(): void {
   const { t, locale } = useT(mainProcessWords)
   useEffect(() => {

@@ -18,7 +18,7 @@ import {
   type UiLanguage,
   type UiLanguageChoice,
 } from './languages'
-import { areTestLanguagesWanted, enableTestLanguages } from './test-languages/switch'
+import { areTestLanguagesEnabled, enableTestLanguages } from './test-languages/switch'
 
 export const UI_LANGUAGE_SETTING_KEY = 'ui_language'
 
@@ -28,7 +28,7 @@ interface LanguageState {
   accountUserId: string | null
   /** Shown in this window for a while, and stored nowhere. */
   preview: UiLanguage | null
-  /** Counts the picks, so that an answer which a pick has overtaken can be dropped. */
+  /** Counts the picks, so that a response older than the latest pick can be dropped. */
   choiceCount: number
   catalogues: Partial<Record<UiLanguage, Catalogue>>
 }
@@ -53,7 +53,7 @@ export function initUiLanguage(): Promise<void> {
 }
 
 async function start(): Promise<void> {
-  if (areTestLanguagesWanted()) enableTestLanguages()
+  if (areTestLanguagesEnabled()) enableTestLanguages()
   subscribeUiLanguage(() => {
     syncDocumentLanguage()
     void preloadUiLanguage()

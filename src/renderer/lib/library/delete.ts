@@ -18,7 +18,7 @@ export function useDeleteTranscript() {
     mutationFn: deleteTranscriptUniversal,
     onSuccess: (_, id) => {
       forgetRecording(id)
-      otherWindows.tell(id)
+      otherWindows.broadcast(id)
     },
   })
 }

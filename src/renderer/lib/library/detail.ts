@@ -86,7 +86,7 @@ export async function mergeTranslationOverlay(id: string, detail: TranscriptDeta
   }
 }
 
-/** A refusal is an answer, and is never papered over with the copy. */
+/** When the cloud refuses the request, the cached copy is not used. */
 function gotNoReply(error: unknown): boolean {
   return statusOf(error) === 0 || isNetworkError(extractMessage(error))
 }

@@ -45,7 +45,7 @@ export async function fetchTranscriptList(): Promise<Transcript[]> {
     queryClient.setQueryData(TRANSCRIPTS_KEY, rows, { updatedAt: shown?.dataUpdatedAt ?? 0 })
   }
 
-  const answer = readCloudRows().then(
+  const cloudRequest = readCloudRows().then(
     (rows) => ({ rows }),
     (error: unknown) => ({ error }),
   )
@@ -53,7 +53,7 @@ export async function fetchTranscriptList(): Promise<Transcript[]> {
   const firstScreen = shownCloudRows() ? [] : await readKeptRows(STARTUP_SEED_LIMIT)
   showMeanwhile(mergeAndDedup(shownCloudRows() ?? firstScreen, local))
 
-  const cloud = await answer
+  const cloud = await cloudRequest
   if ('error' in cloud) {
     const kept = await readKeptRows()
     if (kept.length > 0) showMeanwhile(mergeAndDedup(kept, local))
@@ -86,14 +86,14 @@ function isListRow(row: unknown): row is Transcript {
 /** The list never fails because of this computer. */
 async function readLocalEntries(): Promise<Transcript[]> {
   const { listAllForUser, listStrandedStaging } = desktop.offline.queue
-  const [saved, stranded] = await Promise.all([answerOf(listAllForUser()), answerOf(listStrandedStaging())])
+  const [saved, stranded] = await Promise.all([dataOrNull(listAllForUser()), dataOrNull(listStrandedStaging())])
   return [
     ...(saved?.rows.filter(isListedLocally).map((row) => localRowToTranscript(row, saved.online)) ?? []),
     ...(stranded?.rows.map(strandedRowToSyntheticTranscript) ?? []),
   ]
 }
 
-async function answerOf<Data>(request: Promise<IpcResult<Data>>): Promise<Data | null> {
+async function dataOrNull<Data>(request: Promise<IpcResult<Data>>): Promise<Data | null> {
   try {
     const reply = await request
     return reply.ok ? reply : null

@@ -18,7 +18,7 @@ export interface LocalLlmBridge {
 }
 
 interface Route {
-  /** While a recording holds the graphics card the model answers from the processor, many times slower. */
+  /** While a recording holds the graphics card the model runs on the processor, many times slower. */
   cpuRouted?: boolean
 }
 

@@ -7,7 +7,7 @@ export interface MarkdownEdit {
 
 const WRAPPERS: Record<string, string> = { b: '**', i: '*' }
 
-/** Puts the wrapper round the selection, or takes it away where it stands there already. */
+/** Puts the wrapper round the selection, or takes it away where it is there already. */
 export function applyMarkdownWrap(
   { selectionStart: start, selectionEnd: end }: Pick<HTMLTextAreaElement, 'selectionStart' | 'selectionEnd'>,
   value: string,
@@ -23,7 +23,7 @@ export function applyMarkdownWrap(
   return { value: before + wrapper + selected + wrapper + after, caret: end + wrapper.length }
 }
 
-/** Bold and italic by their usual keys. Answers whether the key was one of them. */
+/** Bold and italic by their usual keys. Returns whether the key was one of them. */
 export function handleMarkdownShortcut(
   event: KeyboardEvent<HTMLTextAreaElement>,
   value: string,

@@ -35,7 +35,7 @@ export function parseMarkdown(text: string): MarkdownNode[] {
   }
 }
 
-/** Deeper than any real text. What lies below is shown as it was written, so that drawing cannot overflow either. */
+/** Deeper than any real text. Anything deeper is shown as it was written, so that drawing cannot overflow either. */
 const MAX_DEPTH = 32
 
 function nodesOf(tokens: Token[], depth: number): MarkdownNode[] {

@@ -4,7 +4,7 @@ import { create } from 'zustand'
 export type FramePanel = 'search' | 'help'
 
 interface FramePanelsState {
-  /** One at a time lies over the page. */
+  /** Only one is open at a time. */
   openPanel: FramePanel | null
   open(panel: FramePanel): void
   close(): void

@@ -3,7 +3,7 @@ export function isUnder(path: string, ...roots: string[]): boolean {
   return roots.some((root) => path === root || path.startsWith(`${root}/`))
 }
 
-/** A path segment as it was meant, or as it stands when it is not properly encoded. */
+/** The decoded path segment, or unchanged when it is not properly encoded. */
 export function decodeSegment(segment: string): string {
   try {
     return decodeURIComponent(segment)

@@ -16,7 +16,7 @@ export type NotifyIntent = keyof typeof DEFAULT_DURATION
 
 export interface NotifyOptions {
   body?: string
-  /** In ms. `Infinity` keeps the toast until it is answered. */
+  /** In ms. `Infinity` keeps the toast until it is dismissed. */
   duration?: number
   action?: { label: string; onClick(): void }
   cancel?: { label: string; onClick?(): void }
@@ -24,7 +24,7 @@ export interface NotifyOptions {
   id?: string | number
 }
 
-/** Shows a toast and answers its id. */
+/** Shows a toast and returns its id. */
 export function notify(intent: NotifyIntent, title: string, options: NotifyOptions = {}): string | number {
   const { body, duration = DEFAULT_DURATION[intent], cancel, ...rest } = options
   return toast[intent === 'progress' ? 'loading' : intent](title, {

@@ -10,7 +10,7 @@ export function usePostProcessingQueue() {
   return { items, enqueueBulk, estimateBulk, cancel: cancelPostProcessing, retry: retryPostProcessing }
 }
 
-/** Answers the ids of the new jobs. What it throws is worded for the person. */
+/** Returns the ids of the new jobs. What it throws is worded for the person. */
 export async function enqueueBulk(jobs: BulkJobsRequest & { displayName?: string }): Promise<string[]> {
   const { t } = getT(postProcessingWords)
   const userId = getCurrentUserId()

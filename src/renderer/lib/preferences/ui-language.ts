@@ -1,4 +1,4 @@
-/** The account's side of the UI language. It stands apart so that words can be shown without the cloud client. */
+/** The account's side of the UI language. It is outside `lib/i18n`, which must not import the cloud client. */
 
 import type { UiLanguageChoice } from '@renderer/lib/i18n/languages'
 import {
@@ -38,7 +38,7 @@ export function applySavedUiLanguage(saved: SavedUiLanguage): void {
 
 /**
  * A pick in Settings: for every window, for this computer and for the account.
- * Answers `local-only` when the account did not take it; rejects when this computer did not.
+ * Returns `local-only` when the account did not take it; rejects when this computer did not.
  */
 export async function chooseUiLanguage(choice: UiLanguageChoice): Promise<'saved' | 'local-only'> {
   await setUiLanguageChoice(choice)

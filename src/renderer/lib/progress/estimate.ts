@@ -1,4 +1,4 @@
-/** How long a transcription still needs, from its beats alone. The caller keeps the samples and tells the time. */
+/** How long a transcription still needs, from its beats alone. The caller keeps the samples and passes the current time. */
 import { MINUTE, SECOND } from '@shared/time/durations'
 
 const STALL_DEFAULT_MS = 3 * MINUTE

@@ -24,7 +24,7 @@ export interface SaveEntry {
   doneAt?: number
 }
 
-/** What this window wrote last. It stands in for a storage that is empty, damaged or too full to take it. */
+/** What this window wrote last. Used when the storage is empty, damaged or too full to take it. */
 let lastWritten = { entries: [] as SaveEntry[], isStored: true }
 
 const ownSaves = new Map<string, { entry: SaveEntry; heartbeat: ReturnType<typeof setInterval> }>()

@@ -19,7 +19,7 @@ export function onRecoverableCount(listener: (count: number) => void): Unsubscri
   return () => window.removeEventListener(RECOVERABLE_COUNT_EVENT, onCount)
 }
 
-/** Null until the first scan has answered. A scan that fails leaves the last count. */
+/** Null until the first scan has finished. A scan that fails leaves the last count. */
 export function useRecoverableCount({ pollIntervalMs = MINUTE } = {}): number | null {
   const [count, setCount] = useState<number | null>(null)
 

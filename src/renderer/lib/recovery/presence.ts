@@ -1,7 +1,7 @@
 /** Whether the sound of a recording that waits to be recovered is really there. */
 
 export interface PresenceProbe {
-  /** Null when nobody could look. */
+  /** Null when it could not be checked. */
   exists?: boolean | null
   sizeBytes?: number | null
   /** The size of a file that holds only its header. */
@@ -33,7 +33,7 @@ export function classifyAudioPresence({ exists, sizeBytes, headerBytes }: Presen
   return size === null || size > (measured(headerBytes) ?? 0) ? 'present' : 'no-audio'
 }
 
-/** What nobody could check stays on offer: losing a real recovery is worse than showing an empty one. */
+/** What could not be checked is still offered: losing a real recovery is worse than showing an empty one. */
 export function isOfferable(verdict: PresenceVerdict): boolean {
   return vanishReasonFor(verdict) === null
 }

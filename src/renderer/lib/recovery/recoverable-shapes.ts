@@ -1,4 +1,4 @@
-/** Which of the things that a failure leaves behind stand for a recording that can be brought back. */
+/** Which of the things that a failure leaves behind represent a recording that can be brought back. */
 import type { OrphanWav } from '@bridge/namespaces/audio'
 import type { SaveQueueRow, SaveQueueStatus } from '@bridge/namespaces/save-queue'
 import { isSaveRunning } from '@renderer/lib/recording/save-heartbeat'

@@ -6,7 +6,7 @@ import { collectSaveQueueClaims, shouldCountOrphanWav, shouldCountSaveQueueRow }
 /** An older row points at sound that has long been cleared away. */
 const STALE_SAVE_QUEUE_POINTER_MAX_AGE_MS = 60 * DAY
 
-/** How many recordings of the signed-in user wait to be brought back. Rejects when that cannot be told. */
+/** How many recordings of the signed-in user wait to be brought back. Rejects when that cannot be determined. */
 export async function scanRecoverableCount(now = Date.now()): Promise<number> {
   const [allRows, wavs] = await Promise.all([desktop.saveQueue.getAllNonComplete(), scanOrphanWavs()])
   const rows = allRows.filter(({ created_at }) => now - created_at <= STALE_SAVE_QUEUE_POINTER_MAX_AGE_MS)

@@ -25,7 +25,7 @@ export function useMeetingSaves(): SaveSnapshot[] {
   useEffect(() => onSavesChange(() => setSaves(readSnapshots())), [])
   useEffect(() => {
     if (!hasSaves) return
-    // No event tells that a heartbeat has stopped.
+    // No event fires when a heartbeat stops.
     const ticker = setInterval(() => setSaves(readSnapshots()), SECOND)
     return () => clearInterval(ticker)
   }, [hasSaves])

@@ -8,7 +8,7 @@ import { postEvent } from './events'
 
 export interface OAuthAttemptInfo {
   build: 'store' | 'installer'
-  /** How the browser hands the tokens back. */
+  /** How the browser returns the tokens. */
   callback: 'loopback' | 'protocol'
 }
 

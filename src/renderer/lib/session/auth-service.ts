@@ -14,7 +14,7 @@ export type RefreshOutcome =
   | { kind: 'renewed'; session: StoredSession }
   /** The service itself said no. */
   | { kind: 'refused'; status: number; message: string }
-  /** No answer, or none that says anything about the session. */
+  /** No response, or none that says anything about the session. */
   | { kind: 'failed'; message: string }
 
 function authUrl(): string {
@@ -94,7 +94,7 @@ export function isEmailNotConfirmedError(error: unknown): boolean {
 }
 
 function readRefreshReply({ ok, status }: Response, body: unknown): RefreshOutcome {
-  // A hotel's sign-in page or a proxy answers in the service's place, but not in JSON.
+  // A hotel's sign-in page or a proxy responds in the service's place, but not in JSON.
   if (!isRecord(body)) return { kind: 'failed', message: `unreadable reply with status ${status}` }
   const session = ok ? sessionFromReply(body) : null
   if (session) return { kind: 'renewed', session }

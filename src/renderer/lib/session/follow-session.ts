@@ -15,7 +15,7 @@ export function followStoredSession(show: (user: User | null) => void): Promise<
   const step = lastStep.then(async () => {
     const session = await readStoredSession()
     const userId = session?.user.id ?? null
-    // Messages arrive in order. The answer to this one waits for the keyring, which may be asking for its password.
+    // Messages arrive in order. The reply to this one waits for the keyring, which may be asking for its password.
     void pushTokenToMain(session)
     await pushCurrentUserToMain(userId)
     if (shownUserId !== null && shownUserId !== userId) {

@@ -36,20 +36,20 @@ export function forceSignOut(session: StoredSession, { cleansUp = false } = {}):
 }
 
 async function endWhenIdle(): Promise<void> {
-  while ((await captureBlockingSignOut()) && (await standingRefusal())) {
+  while ((await captureBlockingSignOut()) && (await getCurrentRefusal())) {
     useSignOutPostponed.setState(true)
     await new Promise((resolve) => setTimeout(resolve, RECHECK_MS))
   }
   await withSessionLock(async () => {
-    const standing = await standingRefusal()
-    if (!standing) return
+    const current = await getCurrentRefusal()
+    if (!current) return
     console.warn('[Supabase] Force sign-out: clearing stale session')
-    if (standing.cleansUp) await performSignOutCleanup(queryClient, standing.session.user.id)
+    if (current.cleansUp) await performSignOutCleanup(queryClient, current.session.user.id)
     await removeSession('refused')
   })
 }
 
-async function standingRefusal(): Promise<Refusal | null> {
+async function getCurrentRefusal(): Promise<Refusal | null> {
   const stored = await readStoredSession()
   return stored?.refresh_token === refusal?.session.refresh_token ? refusal : null
 }

@@ -5,7 +5,7 @@ import { getCurrentUserId } from './current-user'
 export function channelToOtherWindows<Message>(name: string) {
   const channel = new BroadcastChannel(name)
   return {
-    tell: (message: Message): void => channel.postMessage({ userId: getCurrentUserId(), message }),
+    broadcast: (message: Message): void => channel.postMessage({ userId: getCurrentUserId(), message }),
     listen(listener: (message: Message) => void): Unsubscribe {
       const onMessage = ({ data }: MessageEvent<{ userId: string | null; message: Message }>) => {
         if (data.userId === getCurrentUserId()) listener(data.message)

@@ -1,4 +1,4 @@
-/** What the person can ask of a "Sync to cloud". The main process announces what changed; only refusals are told here. */
+/** What the person can ask of a "Sync to cloud". The main process announces what changed; only refusals are reported here. */
 
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
@@ -20,7 +20,7 @@ export async function requestStopCloudSync(stagingId: string): Promise<boolean> 
   return false
 }
 
-/** The transfer's own row tells of these. */
+/** The transfer's own row shows these. */
 const QUIET_REFUSALS = ['FLUSH_TIMED_OUT', 'ALREADY_SYNCING', 'STOPPED']
 
 export async function retryCloudSync(stagingId: string, name: string | null): Promise<void> {

@@ -28,7 +28,7 @@ export async function requestRetranscribe(mediaId: string, { language }: { langu
   return sendJson('POST', apiPath`/media/${mediaId}/retranscribe`, { language })
 }
 
-/** The body tells how it went, whatever the status. */
+/** The body holds the outcome, whatever the status. */
 export async function prepareTranscriptAudio(
   transcriptId: string,
   body: { reason: string; errorCode?: string },

@@ -38,7 +38,7 @@ export async function deleteTranscript(id: string): Promise<void> {
   await fetchWithAuth(apiPath`/transcripts/${id}`, { method: 'DELETE' })
 }
 
-/** Answers the style that the service used, when it names one. */
+/** Returns the style that the service used, when it names one. */
 export async function regenerateLlmAnalysis(
   transcriptId: string,
   choice?: { style: SummaryStyle; detail: SummaryDetail },

@@ -59,7 +59,7 @@ export function initUpdateListeners(): void {
     update.onError(({ message, code }) => setState({ status: 'error', errorMessage: message, errorCode: code ?? null }))
   }
 
-  // A window opened after the download still offers the restart. A build without an updater does not answer.
+  // A window opened after the download still offers the restart. A build without an updater rejects the call.
   update.getState().then(
     ({ supported, downloadedVersion }) => {
       setState({ supported })

@@ -50,7 +50,7 @@ export function retryUpload(id: string): Promise<void> {
 
 async function changeUpload(id: string, changes: Partial<UploadQueueRow>): Promise<void> {
   await desktop.uploadQueue.update(id, changes)
-  otherWindows.tell('changed')
+  otherWindows.broadcast('changed')
   await loadUploads()
 }
 

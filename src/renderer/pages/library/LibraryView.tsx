@@ -22,7 +22,7 @@ export function LibraryView({ view }: { view: ListView }) {
   const common = useT(commonWords)
   const { data, error, isFetching, dataUpdatedAt, refetch } = useTranscripts()
   const recordings = useMemo(() => data?.filter(view.includes) ?? [], [data, view])
-  // Until the cloud has answered this page, there may be more than what was kept from last time.
+  // Until the cloud has responded in this page, there may be more than what was kept from last time.
   const isProvisional = !error && (!data || (isFetching && dataUpdatedAt < performance.timeOrigin))
   const tryAgain = { label: common.t('tryAgain'), onClick: () => void refetch(), loading: isFetching }
 

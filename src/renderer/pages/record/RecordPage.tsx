@@ -1,8 +1,8 @@
 import { ComingHub } from '@renderer/components/page/ComingHub'
 import { Coming } from '@renderer/components/page/ComingPage'
-import { useHandOver } from '@renderer/lib/hand-over'
 import { useT } from '@renderer/lib/i18n'
 import { RECORD_TABS, useRecordHubStore } from '@renderer/lib/navigation/hubs'
+import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { useMeetingScreenStore } from '@renderer/lib/screen/meeting-screen'
 import { recordWords } from './words'
 
@@ -14,8 +14,8 @@ export default function RecordPage() {
   const isWithScreen = useMeetingScreenStore((screen) => screen.enabled)
   const tab = view === 'active' ? activeTab : 'meeting'
 
-  useHandOver({ query: ['tab', 'reattach', 'quicknote'] }, (handed) => {
-    const askedTab = RECORD_TABS.find((each) => each === handed.tab)
+  useOneTimeParams({ query: ['tab', 'reattach', 'quicknote'] }, (params) => {
+    const askedTab = RECORD_TABS.find((each) => each === params.tab)
     if (askedTab) requestFocus('active', askedTab)
   })
 

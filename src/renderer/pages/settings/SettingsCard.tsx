@@ -4,7 +4,7 @@ import { type ReactNode, useId } from 'react'
 interface SettingsCardProps {
   title: string
   note?: string
-  /** Stands beside the title: the one control of a card about one thing. */
+  /** Shown beside the title: the one control of a card about one thing. */
   control?: ReactNode
   children?: ReactNode
 }

@@ -47,7 +47,7 @@ function Window() {
   )
 }
 
-/** An answer that waits until the test lets it go. */
+/** A response that waits until the test releases it. */
 function held(answer: CloudAnswer) {
   let release = () => {}
   const released = new Promise<void>((resolve) => {

@@ -10,7 +10,7 @@ interface FieldProps extends ComponentProps<'input'> {
   trailing?: ReactNode
 }
 
-/** Addresses and passwords run left to right in every language, but stand on the side where the page begins. */
+/** Addresses and passwords run left to right in every language, but are aligned to the side where the page begins. */
 export function Field({ label, error, trailing, ...input }: FieldProps) {
   const id = useId()
   const errorId = useId()

@@ -2,7 +2,7 @@ import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { type ReactNode, useId } from 'react'
 
 interface ViewProps {
-  /** Stands above the title. */
+  /** Shown above the title. */
   mark?: ReactNode
   title: string
   lead: ReactNode
@@ -11,7 +11,7 @@ interface ViewProps {
   children: ReactNode
 }
 
-/** One state of the page. They all stand in the same place and begin alike. */
+/** One state of the page. All share the same position and header. */
 export function View({ mark, title, lead, onEscape, children }: ViewProps) {
   const titleId = useId()
   useWindowEvent('keydown', (event) => event.key === 'Escape' && !event.defaultPrevented && onEscape?.())

@@ -1,9 +1,9 @@
 import { ComingHub } from '@renderer/components/page/ComingHub'
 import { Coming } from '@renderer/components/page/ComingPage'
-import { useHandOver } from '@renderer/lib/hand-over'
 import { useT } from '@renderer/lib/i18n'
 import { FILES_DROPPED_EVENT, takeDroppedFiles } from '@renderer/lib/media/dropped-files'
 import { TRANSCRIBE_TABS, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
+import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { FileAudio } from 'lucide-react'
 import { useState } from 'react'
@@ -17,7 +17,7 @@ export default function TranscribeHub() {
   const [files, setFiles] = useState<File[]>([])
 
   const takeFiles = () => setFiles(takeDroppedFiles())
-  useHandOver({ state: ['droppedFiles'] }, takeFiles)
+  useOneTimeParams({ state: ['droppedFiles'] }, takeFiles)
   useWindowEvent(FILES_DROPPED_EVENT, takeFiles)
 
   return (

@@ -8,7 +8,7 @@ import { getActiveAnnouncements, markAnnouncementRead } from './requests'
 
 const REFRESH_MS = 15 * MINUTE
 
-/** Gone from the screen at once, also when the service cannot be told; it then shows again at the next start. */
+/** Hidden at once, even when the request fails; it then shows again at the next start. */
 const useDismissedIds = create<readonly string[]>(() => [])
 onSignOutCleanup(() => useDismissedIds.setState([], true))
 

@@ -19,7 +19,7 @@ export function useGlobalDragDrop(): boolean {
     setIsDraggingOver(depth.current > 0)
   }
 
-  function handOver(files: File[]) {
+  function openUploadPage(files: File[]) {
     leaveDroppedFiles(files)
     useTranscribeHubStore.getState().requestFocus('active', 'upload')
     if (pathname === PLACES.upload.href)
@@ -37,7 +37,7 @@ export function useGlobalDragDrop(): boolean {
     // On Windows a stray enter can follow the drop in the same turn.
     setTimeout(() => setDepth(0))
     const files = [...transfer.files].filter(isSupported)
-    if (files.length > 0) handOver(files)
+    if (files.length > 0) openUploadPage(files)
   })
 
   return isDraggingOver

@@ -1,5 +1,5 @@
 import type { LocalWorkJob } from '@bridge/namespaces/offline/local-work'
-import { recordingHref } from '@renderer/lib/hand-over'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { decodeSegment } from '@renderer/lib/navigation/paths'
 import { localIdOf } from '@shared/recordings/ids'
 

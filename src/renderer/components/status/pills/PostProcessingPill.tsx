@@ -16,7 +16,7 @@ export function PostProcessingPill() {
   const goTo = useGoTo()
   const [dismissedIds, setDismissedIds] = useState<readonly string[]>([])
   const jobs = usePostProcessingStore((queue) => queue.items).filter((job) => !dismissedIds.includes(job.queueItemId))
-  const job = mostTelling(jobs)
+  const job = pickJobToShow(jobs)
   if (!job) return null
 
   const dismiss = () => setDismissedIds((ids) => [...ids, job.queueItemId])
@@ -54,7 +54,7 @@ function Cross(props: { label: string; onClick(): void }) {
   )
 }
 
-function mostTelling(jobs: PostProcessingItem[]): PostProcessingItem | undefined {
+function pickJobToShow(jobs: PostProcessingItem[]): PostProcessingItem | undefined {
   return (
     jobs.find(({ status }) => status === 'running') ??
     jobs.find(({ status }) => status === 'pending') ??

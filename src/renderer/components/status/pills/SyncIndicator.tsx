@@ -9,7 +9,7 @@ import { HOUR, MINUTE } from '@shared/time/durations'
 import { SidebarPill } from '../SidebarPill'
 import { statusWords } from '../words'
 
-/** How the page's uploads stand, in one line. */
+/** The status of the page's uploads, in one line. */
 export function SyncIndicator() {
   const { t } = useT(statusWords)
   const goTo = useGoTo()

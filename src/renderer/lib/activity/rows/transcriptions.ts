@@ -35,7 +35,7 @@ function progressOf(job: TranscriptionJob, now: number): Progress {
   }
 
   const label = stageLabel(job.stage)
-  // Nobody knows how much the model will write, so there is no percentage.
+  // The length of the model's output is unknown, so there is no percentage.
   if (job.stage === 'enriching') {
     return {
       status: 'active',

@@ -1,6 +1,6 @@
 import type { CloudSyncTransfer } from '@bridge/namespaces/offline/sync'
-import { recordingHref } from '@renderer/lib/hand-over'
 import { getT } from '@renderer/lib/i18n'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { cloudSyncPercent, formatTransferBytes } from '@renderer/lib/sync/transfers'
 import { localIdOf } from '@shared/recordings/ids'

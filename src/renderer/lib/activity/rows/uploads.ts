@@ -50,7 +50,7 @@ export function staleFailedUploadIds(uploads: readonly UploadQueueItem[]): Set<s
   return new Set(stale.map(({ id }) => id))
 }
 
-/** Several failed uploads stand as one row. It can retry them all, but never drops several recordings at once. */
+/** Several failed uploads are shown as one row. It can retry them all, but never drops several recordings at once. */
 export function groupFailedUploads(items: ActivityItem[]): ActivityItem[] {
   const failed = items.filter(({ kind, status, children }) => kind === 'upload' && status === 'failed' && !children)
   if (failed.length < 2) return items

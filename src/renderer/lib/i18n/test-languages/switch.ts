@@ -8,7 +8,7 @@ export const TEST_LANGUAGES_KEY = 'quorvel_test_languages'
 export const TEST_LANGUAGES = ['ar', 'de'] as const
 export type TestLanguage = (typeof TEST_LANGUAGES)[number]
 
-export function areTestLanguagesWanted(): boolean {
+export function areTestLanguagesEnabled(): boolean {
   return localStore.read(TEST_LANGUAGES_KEY) === '1'
 }
 

@@ -12,7 +12,7 @@ export function UpdateLine() {
   const { t } = useT(settingsWords)
   const { status, supported, newVersion, downloadPercent, errorMessage, checkForUpdates, installUpdate } =
     useUpdateStore()
-  // At rest the store does not tell "nothing new" from "never looked".
+  // When idle, the store does not distinguish "up to date" from "never checked".
   const [hasChecked, setChecked] = useState(false)
   const [check, isChecking] = useBusyAction(async () => {
     await checkForUpdates()

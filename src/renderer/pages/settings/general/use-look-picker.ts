@@ -37,16 +37,16 @@ export function useLookPicker(): { looks: Looks; pick: (look: Look) => void } {
 }
 
 async function save(saves: Saves, userId: string, picked: Looks): Promise<void> {
-  const isWanted = () => saves.wanted === picked && useAuthStore.getState().user?.id === userId
-  if (!isWanted()) return
+  const isLatestPick = () => saves.wanted === picked && useAuthStore.getState().user?.id === userId
+  if (!isLatestPick()) return
   try {
     saves.confirmed = await saveAccountLooks(picked)
   } catch (error) {
     console.error('[Appearance] save failed:', errorMessage(error))
     const { t } = getT(settingsWords)
-    if (isWanted()) notify('error', t('v2SettingsAppearanceSaveFailed'), { body: t('notSavedOnAccount') })
+    if (isLatestPick()) notify('error', t('v2SettingsAppearanceSaveFailed'), { body: t('notSavedOnAccount') })
   }
-  if (!isWanted()) return
+  if (!isLatestPick()) return
   saves.wanted = null
   show(userId, saves.confirmed)
 }

@@ -1,13 +1,13 @@
 import { renderHook } from '@test/pages/render'
 import { useLocation, useNavigate } from 'react-router'
 import { expect, test, vi } from 'vitest'
-import { useHandOver } from './hand-over'
+import { useOneTimeParams } from './use-one-time-params'
 
 test('what is handed over is acted on once, and going back to the page does not repeat it', async () => {
   const act = vi.fn()
   const { result: router } = renderHook(
     () => {
-      useHandOver({ state: ['askQuestion'], query: ['quicknote'] }, act)
+      useOneTimeParams({ state: ['askQuestion'], query: ['quicknote'] }, act)
       return { location: useLocation(), navigate: useNavigate() }
     },
     { route: '/record?quicknote=true' },

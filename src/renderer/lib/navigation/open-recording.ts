@@ -1,0 +1,22 @@
+import { stagingIdOf } from '@shared/recordings/ids'
+import type { NavigateFunction } from 'react-router'
+
+/** Navigation state that the reader consumes once when it opens. */
+export interface ReaderParams {
+  /** The list it was opened from, for Next, Previous and the way back. */
+  readerList?: { items: { id: string }[]; backTo: string; label?: string }
+  askQuestion?: string
+  /** In seconds. */
+  startTime?: number
+}
+
+/** The reader's address for a cloud id or a local id of either form. */
+export function recordingHref(id: string): string {
+  const stagingId = stagingIdOf(id)
+  return stagingId ? `/transcript/local/${encodeURIComponent(stagingId)}` : `/transcripts/${encodeURIComponent(id)}`
+}
+
+/** How every list opens the reader. */
+export function openRecording(navigate: NavigateFunction, id: string, params?: ReaderParams): void {
+  void navigate(recordingHref(id), { state: params })
+}
