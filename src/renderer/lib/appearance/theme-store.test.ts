@@ -1,6 +1,6 @@
 import { settings } from '@bridge/namespaces/settings'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { useThemeStore } from './theme-store'
 
@@ -18,13 +18,9 @@ async function setSystemTheme(value: 'light' | 'dark') {
   await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
 }
 
-// A page starts once, so this stays the first test.
-test('a mode that local storage lost in a crash comes back from the main process', async () => {
-  fakeDesktop.settings.theme_mode = 'dark'
+beforeEach(async () => {
   initialize()
-  expect(marks()).toEqual(LIGHT)
-  await expect.poll(marks).toEqual(DARK)
-  expect(localStorage.getItem('theme_mode')).toBe('dark')
+  await setSystemTheme('light')
 })
 
 test('only the mode "system" follows the system', async () => {

@@ -14,7 +14,7 @@ export type ResolvedTheme = 'light' | 'dark'
 
 /**
  * The mode is kept twice under this key. Local storage can be read before the first paint; the desktop setting
- * outlives a crash and reaches the other windows, so it has the last word.
+ * outlives a crash and reaches the other windows, so it takes precedence.
  */
 export const THEME_MODE_KEY = 'theme_mode'
 
