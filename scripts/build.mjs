@@ -31,6 +31,7 @@ if (!existsSync(stampFile) || readFileSync(stampFile, 'utf8') !== fingerprint) {
   const results = await Promise.allSettled([
     bundleProgram('src/main/index.ts', 'main'),
     bundleProgram('cloud/index.ts', 'cloud'),
+    bundleProgram('src/main/database/recovery/check-program.ts', 'database-check'),
     bundlePreload('src/shell/page/index.ts', 'shell'),
     bundlePreload('src/bridge/preload.ts', 'bridge'),
     bundlePages(),

@@ -28,6 +28,7 @@ import { initAutoUpdater } from '@main/updates'
 import { serveFiles } from '@main/user-files/serve'
 import { forwardPowerEvents } from '@main/window/power-events'
 import { serveWindows } from '@main/window/serve'
+import { startDatabaseCheck } from './database-check'
 import { serveApp } from './handlers/app'
 import { serveSettings } from './handlers/settings'
 import { type LaunchFacts, serveSystem } from './handlers/system'
@@ -73,7 +74,7 @@ export async function startFeatures(facts: LaunchFacts, { cloud, splash }: Under
   runStep('the updater', initAutoUpdater)
   runStep('the power events', forwardPowerEvents)
   runStep('registering with the system', registerWithSystem)
-  stops.push(['tray timers', stopTray], ['health ping', watchReachability()])
+  stops.push(['tray timers', stopTray], ['health ping', watchReachability()], ['database check', startDatabaseCheck()])
   runInBackground('[GPU-DIAG] GPU info read', () => logGpuDiagnostics(facts.hardwareAcceleration))
   runInBackground('[Files] the sweep of temporary folders', sweepTemporaryFolders)
 }

@@ -3,10 +3,12 @@ import { join } from 'node:path'
 import { upsertAndPruneSessions } from '@main/database/cache/cached-sessions'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
+import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
 import { openAndMigrate } from '@main/database/open'
 import { writeSetting } from '@main/database/settings'
 import { transaction } from '@main/database/statements'
-import { leafPagesOf, overwritePages, PAGE_BYTES } from '@test/fixtures/damaged-database'
+import { flipBit, leafPagesOf, offsetInIndexRoot, overwritePages, PAGE_BYTES } from '@test/fixtures/damaged-database'
+import { ADA } from '@test/fixtures/database'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
 import { launchApp } from '../support/launch-app'
@@ -45,7 +47,7 @@ test('a damaged database is rebuilt at start, and the person is told what was sa
   expect(await second.app.quit()).toBe(0)
 })
 
-test('damage that is only met while the application runs is told at once, and the next start repairs it', async () => {
+test('damage that is only found while the application runs is reported at once, and the next start repairs it', async () => {
   const { home, dbPath } = newComputer()
   const db = openAndMigrate(dbPath)
   upsertAndPruneSessions(db, [{ id: 's' }])
@@ -66,6 +68,27 @@ test('damage that is only met while the application runs is told at once, and th
   const second = await launchApp({ home })
   await second.page.getByRole('dialog').getByRole('button', { name: 'Continue' }).click()
   expect(await second.page.evaluate(() => desktopAPI.app.isDbDamaged())).toBe(false)
+})
+
+test('a damaged index in a large file, which no query reports, is found in the background and repaired', async () => {
+  const { home, dbPath } = newComputer()
+  const db = openAndMigrate(dbPath)
+  transaction(db, () => {
+    const notes_markdown = 'x'.repeat(20_000)
+    for (let index = 0; index < 500; index++) insertSaveQueueItem(db, ADA, { id: `m${index}`, notes_markdown })
+  })
+  const offset = offsetInIndexRoot(db, 'idx_meeting_save_queue_user', ADA)
+  db.close()
+  flipBit(dbPath, offset)
+
+  const first = await launchApp({ home })
+  await first.page.getByRole('alert').getByRole('button', { name: 'Restart and repair' }).waitFor()
+  expect(await first.app.quit()).toBe(0)
+
+  const second = await launchApp({ home })
+  await second.page.getByRole('dialog', { name: 'Your library was repaired' }).waitFor()
+  const notice = await second.page.evaluate(() => desktopAPI.app.getDbRecoveryNotice())
+  expect(notice?.tables).toContainEqual({ table: 'meeting_save_queue', copied: 500 })
 })
 
 test('a database that cannot be opened is left alone behind the recovery screen', async () => {

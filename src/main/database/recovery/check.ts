@@ -6,10 +6,14 @@ import { findHeaderDamage } from './header'
 import { isSchemaAltered } from './schema-checksum'
 
 /** Checking a larger file would slow down every start; that one is checked in the background. */
-export const CHECK_AT_START_UP_TO_BYTES = 8 * 1024 * 1024
+const CHECK_AT_START_UP_TO_BYTES = 8 * 1024 * 1024
 
 /** Small, and checked in a file of any size: the start reads them before there is a window to offer the repair in. */
 const NEEDED_AT_START = ['desktop_settings', 'sync_state']
+
+export function isCheckedAtStart(dbPath: string): boolean {
+  return statSync(dbPath).size <= CHECK_AT_START_UP_TO_BYTES
+}
 
 /** Call it before opening: SQLite takes an empty file for a new database, and deletes its write-ahead log. */
 export function assertHeaderUndamaged(dbPath: string): void {
@@ -39,7 +43,7 @@ function findDamage(db: Db): string | null {
   const endsInsideAPage = size % Number(db.pragma('page_size', { simple: true })) !== 0
   if (endsInsideAPage && !statSync(`${db.name}-wal`, { throwIfNoEntry: false })?.size) return 'the file is cut short'
   if (isSchemaAltered(db)) return 'the schema does not match its checksum'
-  const isSmall = size <= CHECK_AT_START_UP_TO_BYTES
+  const isSmall = isCheckedAtStart(db.name)
   const tables = storedTablesOf(db).filter(({ name }) => isSmall || NEEDED_AT_START.includes(name))
   return findDamageInTables(db, tables)
 }

@@ -1,5 +1,5 @@
 /**
- * Damage that a query finds while the application runs. A rebuild can take a minute and a meeting may be
+ * Damage that is found while the application runs. A rebuild can take a minute and a meeting may be
  * recording, so it waits for the next start: a marker beside the file carries the finding there, and until then
  * the pages offer a restart.
  */
@@ -22,7 +22,7 @@ export function isCorruptDatabaseError(error: unknown): boolean {
 export function markDamaged(dbPath: string, cause: unknown): void {
   if (wasDamageFoundInThisRun(dbPath)) return
   foundInThisRun.add(dbPath)
-  log.error('A query found damage; the database is rebuilt at the next start:', cause)
+  log.error('Damage was found; the database is rebuilt at the next start:', cause)
   try {
     writeFileSync(markerOf(dbPath), errorMessage(cause))
   } catch (error) {

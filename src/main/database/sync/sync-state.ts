@@ -4,7 +4,11 @@ import { type Db, execute, selectValue } from '../statements'
 const PULL_CURSOR_KEYS = ['ai_chat_last_sync_at', 'prompts_last_sync_at', 'folders_last_sync_at'] as const
 
 type SyncStateKey =
-  'last_sync_time' | 'cache_owner' | 'validation_error_redrive_done' | (typeof PULL_CURSOR_KEYS)[number]
+  | 'last_sync_time'
+  | 'cache_owner'
+  | 'integrity_checked_at'
+  | 'validation_error_redrive_done'
+  | (typeof PULL_CURSOR_KEYS)[number]
 
 export function readSyncState(db: Db, key: SyncStateKey): string | null {
   return selectValue(db, 'SELECT value FROM sync_state WHERE key = ?', key)
