@@ -50,6 +50,10 @@ export function hasPagesBeyondCount(path: string): boolean {
   return readHeader(path).readUInt32BE(PAGE_COUNT_OFFSET) < Math.floor(statSync(path).size / PAGE_BYTES)
 }
 
+export function isShorterThanCount(path: string): boolean {
+  return readHeader(path).readUInt32BE(PAGE_COUNT_OFFSET) * PAGE_BYTES > statSync(path).size
+}
+
 /** Only ever for a working copy: the damaged file itself is kept as it was found. */
 export function repairHeader(path: string): void {
   const header = readHeader(path)

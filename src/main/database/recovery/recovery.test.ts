@@ -231,6 +231,16 @@ describe('one flipped bit', () => {
   })
 })
 
+test('a lost page of the schema costs only the tables that it defined', () => {
+  const db = openTestDatabase()
+  queueMeetings(db, 100)
+  const firstPage = leafPagesOf(db, 'sqlite_schema').slice(0, 1)
+  closeDatabase()
+  overwritePages(dbPath(), firstPage)
+  expect(savedIds(getDatabase())).toHaveLength(100)
+  expect(lostTables()).toContainEqual({ table: 'recording_sessions', copied: 0, readError: 'no such table' })
+})
+
 test('a schema that was changed on purpose is not damage', () => {
   openTestDatabase().exec('CREATE TABLE added_later (id)')
   openAtNextStart()

@@ -6,7 +6,8 @@ import { constants, copyFileSync, existsSync, rmSync, statSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
 import type { Db } from '../statements'
 import { type DefinitionRepair, expectedTablesOf, findAlteredTables, type TableDefinition } from './expected-schema'
-import { findHeaderDamage, HEADER_BYTES, hasPagesBeyondCount, repairHeader } from './header'
+import { findHeaderDamage, HEADER_BYTES, hasPagesBeyondCount, isShorterThanCount, repairHeader } from './header'
+import { emptySchemaTable, insertSchemaEntries, readTablesAroundDamage } from './schema-table'
 
 export interface SalvageSource {
   db: Db
@@ -17,18 +18,28 @@ export interface SalvageSource {
 export function withSalvageSource(keptPath: string, read: (source: SalvageSource) => void): void {
   // SQLite would take it for a new database, and delete the write-ahead log beside it.
   if (statSync(keptPath).size < HEADER_BYTES) return
-  const copyPath = workingCopyPathOf(keptPath)
+  let path = keptPath
+  const switchToCopy = () => {
+    if (path === keptPath) path = createWorkingCopy(keptPath)
+  }
   try {
-    const hasWrongHeader = findHeaderDamage(keptPath) !== null || hasPagesBeyondCount(keptPath)
-    if (hasWrongHeader) createWorkingCopy(keptPath, copyPath)
-    const { expectedTables, repairs } = withDamagedFile(hasWrongHeader ? copyPath : keptPath, 'read', inspectSchema)
-    if (repairs.length > 0) {
-      if (!hasWrongHeader) createWorkingCopy(keptPath, copyPath)
-      withDamagedFile(copyPath, 'write', (db) => repairDefinitions(db, repairs))
+    if (findHeaderDamage(keptPath) || hasPagesBeyondCount(keptPath)) switchToCopy()
+
+    // In a file that is cut short, new pages would take the numbers of lost ones, and be read as their rows.
+    const entries = isShorterThanCount(keptPath) ? null : withDamagedFile(path, 'read', readTablesAroundDamage)
+    if (entries?.length) {
+      switchToCopy()
+      replaceSchemaTable(path, entries)
     }
-    const isCopy = hasWrongHeader || repairs.length > 0
-    const label = isCopy ? 'repaired-copy' : 'quarantine'
-    withDamagedFile(isCopy ? copyPath : keptPath, 'read', (db) => read({ db, label, expectedTables }))
+
+    const { expectedTables, repairs } = withDamagedFile(path, 'read', inspectSchema)
+    if (repairs.length > 0) {
+      switchToCopy()
+      withDamagedFile(path, 'write', (db) => repairDefinitions(db, repairs))
+    }
+
+    const label = path === keptPath ? 'quarantine' : 'repaired-copy'
+    withDamagedFile(path, 'read', (db) => read({ db, label, expectedTables }))
   } finally {
     removeWorkingCopy(keptPath)
   }
@@ -42,11 +53,20 @@ function workingCopyPathOf(keptPath: string): string {
   return `${keptPath}.working-copy`
 }
 
-function createWorkingCopy(keptPath: string, copyPath: string): void {
+function createWorkingCopy(keptPath: string): string {
+  const copyPath = workingCopyPathOf(keptPath)
   for (const suffix of ['', '-wal']) {
     if (existsSync(keptPath + suffix)) copyFileSync(keptPath + suffix, copyPath + suffix, constants.COPYFILE_FICLONE)
   }
   repairHeader(copyPath)
+  return copyPath
+}
+
+function replaceSchemaTable(copyPath: string, entries: unknown[][]): void {
+  // The write-ahead log may hold a newer first page, which would hide the emptied one.
+  withDamagedFile(copyPath, 'write', (db) => db.pragma('wal_checkpoint(TRUNCATE)'))
+  emptySchemaTable(copyPath)
+  withDamagedFile(copyPath, 'write', (db) => insertSchemaEntries(db, entries))
 }
 
 function inspectSchema(db: Db): { expectedTables: TableDefinition[]; repairs: DefinitionRepair[] } {
