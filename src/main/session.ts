@@ -5,33 +5,34 @@
 
 import { AppError } from '@shared/errors'
 import { Emitter, type Unsubscribe } from '@shared/events'
+import { asUserId, type UserId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
 import { NO_USER } from '@shared/results'
 
 export interface Session {
-  userId: string
+  userId: UserId
   accessToken: string
 }
 
-type UserListener = (userId: string | null, previousUserId: string | null) => void
+type UserListener = (userId: UserId | null, previousUserId: UserId | null) => void
 
 const events = new Emitter<{ 'user-changed': Parameters<UserListener>; 'token-changed': [] }>()
-let currentUserId: string | null = null
+let currentUserId: UserId | null = null
 let token: { text: string; userId: string | null } | null = null
 
-export function getCurrentUserId(): string | null {
+export function getCurrentUserId(): UserId | null {
   return currentUserId
 }
 
 /** Throws `NO_USER` when nobody is signed in. */
-export function requireUserId(): string {
+export function requireUserId(): UserId {
   if (!currentUserId) throw new AppError(NO_USER.code, NO_USER.error)
   return currentUserId
 }
 
 export function setCurrentUserId(userId: string | null): void {
   const previous = currentUserId
-  currentUserId = userId || null
+  currentUserId = userId ? asUserId(userId) : null
   if (currentUserId !== previous) events.emit('user-changed', currentUserId, previous)
 }
 

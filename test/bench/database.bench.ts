@@ -10,12 +10,13 @@ import { searchTranscripts } from '@main/database/cache/transcript-search'
 import { openAndMigrate } from '@main/database/open'
 import { recoverCorruptDatabase } from '@main/database/recovery/rebuild'
 import { type Db, transaction } from '@main/database/statements'
+import { asUserId } from '@shared/ids'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { leafPagesOf, overwritePages, seededRandom } from '@test/fixtures/damaged-database'
 import { removeFolder } from '@test/fixtures/remove-folder'
 import { compare, type Figure, median, time } from './figures'
 
-const USER = 'user'
+const USER = asUserId('user')
 const TRANSCRIPTS = 10_000
 const WORDS_PER_HOUR = 9_000
 const VOCABULARY = 20_000

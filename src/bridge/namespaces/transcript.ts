@@ -1,3 +1,4 @@
+import type { StagingId } from '@shared/ids'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
 import type { IpcResult } from '@shared/results'
 import { planned, request } from '../operations'
@@ -21,7 +22,7 @@ export interface LocalTranslation {
 
 /** Texts that are absent are empty. */
 export interface LocalFallbackSummary {
-  stagingId: string
+  stagingId: StagingId
   /** The notes as a model wrote them up. */
   enhancedContent: string
   /** The notes as they were typed. */
@@ -36,7 +37,7 @@ export interface LocalFallbackSummary {
 export interface ResolvedTranscriptId {
   kind: 'transcript' | 'media' | 'staging' | 'unknown'
   transcriptId: string | null
-  stagingId: string | null
+  stagingId: StagingId | null
 }
 
 export const transcript = {

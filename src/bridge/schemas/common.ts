@@ -1,6 +1,9 @@
+import { asStagingId } from '@shared/ids'
 import * as z from 'zod'
 
 export const id = z.string().min(1)
+
+export const stagingId = id.transform(asStagingId)
 
 /** A boolean as SQLite stores it. */
 export const flag = z.literal([0, 1])

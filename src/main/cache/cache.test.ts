@@ -3,6 +3,7 @@ import { cacheCalendarEvents } from '@main/database/cache/calendar-events'
 import { selectValue } from '@main/database/statements'
 import { readSyncState, writeSyncState } from '@main/database/sync/sync-state'
 import { setCurrentUserId } from '@main/session'
+import type { UserId } from '@shared/ids'
 import { DAY, MINUTE } from '@shared/time/durations'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addSyncRow } from '@test/fixtures/local-recording'
@@ -39,7 +40,7 @@ const eventAt = (id: string, startTime: number) => ({
   attendees: ['Ben'],
 })
 
-async function fillCaches(desktop: Desktop, userId: string) {
+async function fillCaches(desktop: Desktop, userId: UserId) {
   await desktop.cache.setSessions([{ id: 's' }])
   await desktop.cache.setSessionsStats(STATS)
   await desktop.cache.setTranscripts([{ id: 't', fileName: 'Salaries' }])
@@ -52,7 +53,7 @@ async function fillCaches(desktop: Desktop, userId: string) {
 }
 
 /** The names of the caches in which a page finds anything when it asks for this user's. */
-async function visibleCaches({ cache, blueprints, calendar, offline }: Desktop, userId: string) {
+async function visibleCaches({ cache, blueprints, calendar, offline }: Desktop, userId: UserId) {
   const results = {
     sessions: await cache.getSessions(),
     transcripts: await cache.getTranscripts(),

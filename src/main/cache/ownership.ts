@@ -1,4 +1,5 @@
 /** Only what can be fetched again is emptied here: never a queue, a note or a recording made on this computer. */
+
 import { clearBlueprintCache } from '@main/database/cache/blueprint-cache'
 import { clearCacheEntries } from '@main/database/cache/cache-entries'
 import { clearCachedSessions } from '@main/database/cache/cached-sessions'
@@ -8,9 +9,10 @@ import { clearPromptCache } from '@main/database/cache/prompt-cache'
 import { type Db, transaction } from '@main/database/statements'
 import { deleteSyncState, forgetPullCursors, readSyncState, writeSyncState } from '@main/database/sync/sync-state'
 import { getCurrentUserId } from '@main/session'
+import { asUserId, type UserId } from '@shared/ids'
 
 /** At each sign-in, because the last person may have left without a sign-out. */
-export function setCacheOwner(db: Db, userId: string): void {
+export function setCacheOwner(db: Db, userId: UserId): void {
   transaction(db, () => {
     purgeCachedTranscriptsForOtherUsers(db, userId)
     if (readSyncState(db, 'cache_owner') === userId) return
@@ -31,14 +33,14 @@ export function withCurrentOwner(db: Db): Db {
   return db
 }
 
-export function holdsCachesOfAnotherUser(db: Db, userId: string): boolean {
+export function holdsCachesOfAnotherUser(db: Db, userId: UserId): boolean {
   return (readSyncState(db, 'cache_owner') ?? userId) !== userId
 }
 
 /** The clean-up of a sign-out. It can arrive late, and then must leave the next person's caches alone. */
-export function clearAllUserData(db: Db, signedInUserId: string | null, leavingUserId: string | null): void {
+export function clearAllUserData(db: Db, signedInUserId: UserId | null, leavingUserId: UserId | null): void {
   const owner = readSyncState(db, 'cache_owner')
-  const userId = leavingUserId ?? signedInUserId ?? owner
+  const userId = leavingUserId ?? signedInUserId ?? (owner ? asUserId(owner) : null)
   if (signedInUserId && userId !== signedInUserId) {
     // Their other caches went when this user signed in.
     clearCacheEntries(db, userId)

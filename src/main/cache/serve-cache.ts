@@ -12,6 +12,7 @@ import { isNoUser, successReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import { getCurrentUserId } from '@main/session'
 import { AppError } from '@shared/errors'
+import { asUserId, type UserId } from '@shared/ids'
 import { NO_USER } from '@shared/results'
 import * as z from 'zod'
 import { clearAllUserData, withCurrentOwner } from './ownership'
@@ -103,13 +104,15 @@ export function serveCache(): void {
 
     clearAllUserData: {
       args: [z.string().nullable().default(null)],
-      run: successReply((_, userId) => clearAllUserData(getDatabase(), getCurrentUserId(), userId)),
+      run: successReply((_, userId) =>
+        clearAllUserData(getDatabase(), getCurrentUserId(), userId ? asUserId(userId) : null),
+      ),
     },
   })
 }
 
 /** Where a page names the user, anybody but the signed-in one is treated as signed out. */
-function forNamedUser<Args extends unknown[], Reply>(work: (db: Db, userId: string, ...args: Args) => Reply) {
+function forNamedUser<Args extends unknown[], Reply>(work: (db: Db, userId: UserId, ...args: Args) => Reply) {
   return forUser<[namedUserId: string, ...Args], Reply>((db, userId, namedUserId, ...args) => {
     if (namedUserId !== userId) throw new AppError(NO_USER.code, NO_USER.error)
     return work(db, userId, ...args)

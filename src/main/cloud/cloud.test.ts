@@ -4,6 +4,7 @@ import type { RequestListener } from 'node:http'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { getCurrentAccessToken, setCurrentAccessToken, setCurrentUserId } from '@main/session'
+import type { UserId } from '@shared/ids'
 import type { FakeShell } from '@shell/fake'
 import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
@@ -15,7 +16,7 @@ import { requestCloud } from './client'
 import { getLastOnlineAt } from './last-online'
 import { isCloudReachable, watchReachability } from './reachability'
 
-const tokenOf = (userId: string) => `head.${Buffer.from(JSON.stringify({ sub: userId })).toString('base64url')}.mark`
+const tokenOf = (userId: UserId) => `head.${Buffer.from(JSON.stringify({ sub: userId })).toString('base64url')}.mark`
 
 let shell: FakeShell
 

@@ -1,6 +1,7 @@
 import type { Run } from '@main/serve'
 import { getCurrentUserId, requireUserId } from '@main/session'
 import { AppError } from '@shared/errors'
+import type { UserId } from '@shared/ids'
 import { NO_USER } from '@shared/results'
 import { getDatabase } from './connection'
 import type { Db } from './statements'
@@ -10,7 +11,7 @@ import type { Db } from './statements'
  * nobody is signed in, and when the user changes before asynchronous work ends.
  */
 export function forUser<Args extends unknown[], Reply>(
-  work: (db: Db, userId: string, ...args: Args) => NoInfer<Reply> | Promise<NoInfer<Reply>>,
+  work: (db: Db, userId: UserId, ...args: Args) => NoInfer<Reply> | Promise<NoInfer<Reply>>,
 ): Run<Args, Reply> {
   return (_caller, ...args) => {
     const userId = requireUserId()

@@ -1,5 +1,7 @@
 /** Diagnostic events. Some are the only record that a push to the cloud is done, so the table is never pruned. */
+
 import { randomUUID } from 'node:crypto'
+import type { UserId } from '@shared/ids'
 import { parseJson } from '@shared/json'
 import { insertRow } from './rows'
 import { type Db, selectValues } from './statements'
@@ -10,7 +12,7 @@ export interface SystemEvent {
   source: string
   severity: 'info' | 'warning' | 'error'
   payload: object
-  userId: string | null
+  userId: UserId | null
 }
 
 export function recordSystemEvent(db: Db, event: SystemEvent): void {
@@ -26,7 +28,7 @@ export function recordSystemEvent(db: Db, event: SystemEvent): void {
 }
 
 /** Of the user's events of one type and those that belong to nobody, oldest first. */
-export function listSystemEventPayloads(db: Db, userId: string, eventType: string): unknown[] {
+export function listSystemEventPayloads(db: Db, userId: UserId, eventType: string): unknown[] {
   const sql = `
     SELECT payload_json FROM system_events
     WHERE event_type = ? AND (user_id = ? OR user_id IS NULL) ORDER BY created_at, rowid`

@@ -1,4 +1,5 @@
 /** Asked before any word of a recording goes to cloud AI. In doubt the answer is no. */
+
 import type { CloudAiDecision } from '@bridge/namespaces/meeting'
 import { getCachedTranscript } from '@main/database/cache/cached-transcripts'
 import {
@@ -11,6 +12,7 @@ import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import { createLogger } from '@main/log'
 import { getCurrentUserId } from '@main/session'
+import { asUserId, type UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
 import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
 
@@ -34,10 +36,10 @@ export const CLOUD_AI_REFUSED: CloudAiDecision = {
 export function cloudAiDecisionForRecording(
   db: Db,
   recording: RecordingReference,
-  options: { userId?: string | null; settingOn?: boolean; explicitOptIn?: boolean } = {},
+  options: { userId?: UserId | null; settingOn?: boolean; explicitOptIn?: boolean } = {},
 ): CloudAiDecision {
   try {
-    const userId = options.userId ?? getCurrentUserId() ?? ''
+    const userId = options.userId ?? getCurrentUserId() ?? asUserId('')
     const scope = scopeOf(db, userId, recording)
     const settingOn = options.settingOn ?? readSetting(db, 'local_recordings_ai') === 'cloud'
     const keptOnThisComputer = scope !== 'cloud'
@@ -52,7 +54,7 @@ export function cloudAiDecisionForRecording(
 
 function resolveMeetingCloudAiChoice(
   db: Db,
-  userId: string,
+  userId: UserId,
   { meetingSessionId, transcriptId }: RecordingReference,
 ): boolean {
   try {
@@ -69,11 +71,11 @@ function resolveMeetingCloudAiChoice(
   }
 }
 
-function scopeOf(db: Db, userId: string, { meetingSessionId, transcriptId }: RecordingReference): Scope {
+function scopeOf(db: Db, userId: UserId, { meetingSessionId, transcriptId }: RecordingReference): Scope {
   return strictestOf(scopeOfMeeting(db, userId, meetingSessionId), scopeOfTranscript(db, userId, transcriptId))
 }
 
-function scopeOfMeeting(db: Db, userId: string, id: unknown): Scope {
+function scopeOfMeeting(db: Db, userId: UserId, id: unknown): Scope {
   if (!isNonEmptyText(id)) return 'unknown'
   if (isLocalOnlyTranscriptId(id)) return 'kept-on-this-computer'
   const meeting = findMeetingSession(db, id)
@@ -86,7 +88,7 @@ function scopeOfMeeting(db: Db, userId: string, id: unknown): Scope {
   )
 }
 
-function scopeOfTranscript(db: Db, userId: string, id: unknown): Scope {
+function scopeOfTranscript(db: Db, userId: UserId, id: unknown): Scope {
   if (!isNonEmptyText(id)) return 'unknown'
   if (isLocalOnlyTranscriptId(id)) return 'kept-on-this-computer'
   const cached = getCachedTranscript(db, userId, id)

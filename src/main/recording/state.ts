@@ -1,9 +1,11 @@
 /** What records, across all windows, and which page holds the capture. A capture dies with that page's document. */
+
 import type { InterruptedRecordingInfo, RecordingState } from '@bridge/namespaces/recording'
 import { createLogger } from '@main/log'
 import { getCurrentUserId } from '@main/session'
 import { type DocumentLoss, watchDocument } from '@main/window/document-loss'
 import { Emitter, type Unsubscribe } from '@shared/events'
+import type { UserId } from '@shared/ids'
 import type { ShellPage } from '@shell/api'
 
 const log = createLogger('recording-state')
@@ -13,7 +15,7 @@ const IDLE: RecordingState = { kind: 'none' }
 const events = new Emitter<{ changed: []; interrupted: [info: InterruptedRecordingInfo] }>()
 let state = IDLE
 let owner: { page: ShellPage; stopWatching: Unsubscribe } | null = null
-let interrupted: { info: InterruptedRecordingInfo; userId: string | null } | null = null
+let interrupted: { info: InterruptedRecordingInfo; userId: UserId | null } | null = null
 
 export function getRecordingState(): RecordingState {
   return state

@@ -10,6 +10,7 @@ import { listUnsettled } from '@main/database/sync/pending-sync'
 import { createLogger } from '@main/log'
 import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
+import type { UserId } from '@shared/ids'
 
 const log = createLogger('Sync')
 
@@ -29,7 +30,7 @@ export function broadcastSyncQueueState(): void {
   )
 }
 
-export function computeSyncQueueSnapshot(db: Db, userId: string | null, online: boolean): SyncQueueSnapshot {
+export function computeSyncQueueSnapshot(db: Db, userId: UserId | null, online: boolean): SyncQueueSnapshot {
   return deriveSnapshot(userId ? listUnsettled(db, userId) : [], online)
 }
 

@@ -3,6 +3,7 @@ import { execute } from '@main/database/statements'
 import { markLocalRowTrashed } from '@main/database/sync/pending-sync'
 import { markFailed } from '@main/database/sync/pending-sync-states'
 import { setCurrentUserId } from '@main/session'
+import { asStagingId } from '@shared/ids'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addSyncRow } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
@@ -13,7 +14,7 @@ test('a failure goes before work, work before rest, and every window hears of an
   const { db, desktop, page } = setUpStoredData()
   for (const id of ['a', 'b', 'trashed']) addSyncRow(db, ADA, id)
   addSyncRow(db, ADA, 'kept', { sync_scope: 'local' })
-  markLocalRowTrashed(db, ADA, 'trashed')
+  markLocalRowTrashed(db, ADA, asStagingId('trashed'))
   expect(await desktop.offline.sync.getQueueState()).toMatchObject({
     status: 'waiting',
     displayCount: 3,

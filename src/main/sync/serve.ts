@@ -10,6 +10,7 @@ import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import { getCurrentUserId, onUserChanged } from '@main/session'
+import type { UserId } from '@shared/ids'
 import { broadcastSyncQueueState, getSyncQueueSnapshot } from './queue-snapshot'
 
 export function serveSync(): void {
@@ -27,7 +28,7 @@ export function serveSync(): void {
   onUserChanged(broadcastSyncQueueState)
 }
 
-function outcomeOfJob(db: Db, userId: string, jobId: string): JobSyncOutcome {
+function outcomeOfJob(db: Db, userId: UserId, jobId: string): JobSyncOutcome {
   const stagingId = getStagingIdForJob(db, userId, jobId)
   const row = stagingId && getSyncRowByStagingId(db, userId, stagingId)
   if (!row) return { known: false }

@@ -14,6 +14,7 @@ import { setRecordingState } from '@main/recording/state'
 import { setCurrentUserId } from '@main/session'
 import { setMainStrings } from '@main/strings/table'
 import { setMainWindow } from '@main/window/main-window'
+import type { UserId } from '@shared/ids'
 import type { Platform } from '@shared/launch-values'
 import { HOUR, SECOND } from '@shared/time/durations'
 import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
@@ -107,7 +108,7 @@ describe('the tooltip', () => {
     const sql = `INSERT INTO cloud_sync_queue (id, user_id, type, state, payload_json, created_at, updated_at)
       VALUES (?, ?, 'upload', 'permanent_failure', '{}', 0, 0)`
     for (const [id, userId] of [ADA, ADA, BEN].entries()) execute(db, sql, id, userId)
-    const suffixFor = (userId: string | null) => {
+    const suffixFor = (userId: UserId | null) => {
       setCurrentUserId(userId)
       vi.advanceTimersByTime(10 * SECOND)
       return tray.toolTip.split(' - ')[1]

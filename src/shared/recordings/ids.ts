@@ -1,3 +1,5 @@
+import { asStagingId, type StagingId } from '../ids'
+
 /**
  * A recording made on this computer is known by its staging id. Lists and addresses write it as `local:<id>`;
  * notes and meeting rows write `local-staging:<id>`. Both mean the same recording, and neither goes to the cloud.
@@ -10,20 +12,20 @@ export function isLocalOnlyTranscriptId(id: string | null | undefined): boolean 
 }
 
 /** The staging id inside a local id of either form; null for a cloud id or a bare prefix. */
-export function stagingIdOf(id: string | null | undefined): string | null {
+export function stagingIdOf(id: string | null | undefined): StagingId | null {
   if (!id || !isLocalOnlyTranscriptId(id)) return null
-  return id.slice(id.indexOf(':') + 1) || null
+  return asStagingId(id.slice(id.indexOf(':') + 1)) || null
 }
 
-export function localIdOf(stagingId: string): string {
+export function localIdOf(stagingId: StagingId): string {
   return LOCAL_ID_PREFIX + stagingId
 }
 
-export function localStagingIdOf(stagingId: string): string {
+export function localStagingIdOf(stagingId: StagingId): string {
   return LOCAL_STAGING_ID_PREFIX + stagingId
 }
 
 /** Both forms, for cached reads and rows that may be keyed by either. */
-export function localIdsOf(stagingId: string): [string, string] {
+export function localIdsOf(stagingId: StagingId): [string, string] {
   return [localIdOf(stagingId), localStagingIdOf(stagingId)]
 }

@@ -1,3 +1,5 @@
+import type { StagingId } from '../ids'
+
 /** Times are seconds from the start of the recording. */
 export interface TranscriptWord {
   text: string
@@ -16,7 +18,7 @@ export interface TranscriptSegment extends Omit<TranscriptWord, 'originalSpeaker
 
 /** The file that holds the words of a recording made on this computer. */
 export interface StagingTranscript {
-  clientStagingId: string
+  clientStagingId: StagingId
   segments: TranscriptSegment[]
   durationSeconds?: number
   language?: string

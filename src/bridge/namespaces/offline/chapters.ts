@@ -1,3 +1,4 @@
+import type { StagingId } from '@shared/ids'
 import { planned, push } from '../../operations'
 
 export type ChaptersOutcome = { ok: true; count: number } | { ok: false; code: string; error: string }
@@ -5,6 +6,6 @@ export type ChaptersOutcome = { ok: true; count: number } | { ok: false; code: s
 export const offlineChapters = {
   generate: planned.request('offline:local-chapters:generate'),
   status: planned.request('offline:local-chapters:status'),
-  onStart: push.disposer<[run: { clientStagingId: string }]>('offline:local-chapters:start'),
-  onComplete: push.disposer<[run: { clientStagingId: string } & ChaptersOutcome]>('offline:local-chapters:complete'),
+  onStart: push.disposer<[run: { clientStagingId: StagingId }]>('offline:local-chapters:start'),
+  onComplete: push.disposer<[run: { clientStagingId: StagingId } & ChaptersOutcome]>('offline:local-chapters:complete'),
 }

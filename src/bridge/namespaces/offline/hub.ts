@@ -1,3 +1,4 @@
+import type { StagingId } from '@shared/ids'
 import { planned, push } from '../../operations'
 
 export type OfflineQueueSourcePanel =
@@ -27,8 +28,9 @@ export const offlineHub = {
   rerunAutoEnrich: planned.request('offline:auto-enrich:rerun'),
   skipSummary: planned.request('offline:auto-enrich:skip-summary'),
   writeSummaryWithCloud: planned.request('offline:auto-enrich:cloud-summary'),
-  onAutoEnhanceStart: push.disposer<[run: { clientStagingId: string; modelId: string }]>('offline:auto-enhance:start'),
-  onAutoEnhanceComplete: push.disposer<[run: { clientStagingId: string; ok: boolean; error?: string }]>(
+  onAutoEnhanceStart:
+    push.disposer<[run: { clientStagingId: StagingId; modelId: string }]>('offline:auto-enhance:start'),
+  onAutoEnhanceComplete: push.disposer<[run: { clientStagingId: StagingId; ok: boolean; error?: string }]>(
     'offline:auto-enhance:complete',
   ),
   transcribeFile: planned.request('offline:hub:transcribe-file'),

@@ -1,3 +1,4 @@
+import type { StagingId, UserId } from '@shared/ids'
 import type { SyncLevel } from '@shared/recordings/levels'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import type { IpcResult } from '@shared/results'
@@ -6,14 +7,14 @@ import type { OfflineQueueSourcePanel } from './hub'
 
 export interface OfflineSyncRow {
   id: string
-  user_id: string
+  user_id: UserId
   state: 'enriching' | 'pending' | 'uploading' | 'synced' | 'failed'
   staging_json_path: string
   staging_audio_path: string | null
   duration_seconds: number | null
   language: string | null
   stt_model_id: string | null
-  client_staging_id: string
+  client_staging_id: StagingId
   server_transcript_id: string | null
   server_media_id: string | null
   retry_count: number
@@ -37,7 +38,7 @@ export interface LocalRecordingRow extends OfflineSyncRow {
 }
 
 export interface StrandedStagingRow {
-  client_staging_id: string
+  client_staging_id: StagingId
   title: string
   started_at: number
   updated_at: number
@@ -78,7 +79,7 @@ export const offlineQueue = {
   ),
   listStrandedStaging: request<() => IpcResult<{ rows: StrandedStagingRow[] }>>('offline:queue:list-stranded-staging'),
   searchLocal: planned.request('offline:queue:search-local'),
-  readStagingJson: request<(clientStagingId: string) => IpcResult<LocalRecordingDetail, 'READ_FAILED'>>(
+  readStagingJson: request<(clientStagingId: StagingId) => IpcResult<LocalRecordingDetail, 'READ_FAILED'>>(
     'offline:queue:read-staging-json',
   ),
   getAudioPath: planned.request('offline:queue:get-audio-path'),
@@ -89,14 +90,14 @@ export const offlineQueue = {
   getScreenshots: planned.request('offline:queue:get-screenshots'),
   attachMeetingVideo: planned.request('offline:queue:attach-meeting-video'),
   deleteLocalRow: request<
-    (clientStagingId: string) => IpcResult<{ clientStagingId: string; filesDeleted: number }, 'SYNCING'>
+    (clientStagingId: StagingId) => IpcResult<{ clientStagingId: StagingId; filesDeleted: number }, 'SYNCING'>
   >('offline:queue:delete-local-row'),
   trashLocalRow: planned.request('offline:queue:trash-local-row'),
   restoreLocalRow: planned.request('offline:queue:restore-local-row'),
   deleteLocalRowForever: planned.request('offline:queue:delete-local-row-forever'),
   listTrashedLocal: planned.request('offline:queue:list-trashed-local'),
   stopCloudSync: planned.request<
-    (clientStagingId: string) => IpcResult<{ scopeFlipsCleared: number }, 'ALREADY_SENDING'>
+    (clientStagingId: StagingId) => IpcResult<{ scopeFlipsCleared: number }, 'ALREADY_SENDING'>
   >('offline:queue:stop-cloud-sync'),
   cloudSyncSizes: planned.request('offline:queue:cloud-sync-sizes'),
   bulkSyncEnqueue: planned.request('offline:queue:bulk-sync-enqueue'),
@@ -105,17 +106,17 @@ export const offlineQueue = {
   >('offline:queue:bulk-sync-control'),
   videoLegControl: planned.request<
     (control: {
-      clientStagingId: string
+      clientStagingId: StagingId
       action: 'cancel' | 'retry' | 'upload-original' | 'cancel-prepare'
     }) => IpcResult<unknown, string>
   >('offline:queue:video-leg-control'),
   syncToCloudNow: planned.request<
     (
-      clientStagingId: string,
+      clientStagingId: StagingId,
       name: string | null,
       level?: Exclude<SyncLevel, 'local'>,
     ) => IpcResult<
-      { clientStagingId: string; serverTranscriptId: string; serverMediaId: string | null; mediaPending: boolean },
+      { clientStagingId: StagingId; serverTranscriptId: string; serverMediaId: string | null; mediaPending: boolean },
       'FLUSH_TIMED_OUT' | 'STOPPED' | 'ALREADY_SYNCING' | 'ALREADY_SYNCED' | 'SYNC_FAILED'
     >
   >('offline:queue:sync-to-cloud-now'),

@@ -1,9 +1,10 @@
+import type { StagingId } from '@shared/ids'
 import { push, request } from '../../operations'
 import type { OfflineSyncRow } from './queue'
 
 export interface CloudSyncTransfer {
   id: string
-  clientStagingId: string
+  clientStagingId: StagingId
   name: string | null
   status: 'running' | 'done' | 'failed' | 'stopped'
   phase: 'starting' | 'media' | 'finishing' | 'compressing' | 'waiting'
@@ -30,7 +31,7 @@ export interface BulkCloudSyncSnapshot {
   cancelled: number
   waiting: number
   paused: boolean
-  running: { clientStagingId: string; name: string | null } | null
+  running: { clientStagingId: StagingId; name: string | null } | null
   mediaPending: number
   updatedAt: number
 }

@@ -1,5 +1,7 @@
 /** Small responses of the cloud service, each kept whole under a key. */
+
 import type { CachedObject, CachedSessionsStats } from '@bridge/namespaces/cache'
+import type { UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { type Db, execute, selectValue } from '../statements'
 import { parseList, parseRecord } from '../stored-json'
@@ -17,35 +19,35 @@ export function getCachedSessionsStats(db: Db): CachedSessionsStats | null {
   return isWhole ? { totalSessions, totalDurationSeconds, weekSessions } : null
 }
 
-export function setCachedUserProfile(db: Db, userId: string, profile: CachedObject): void {
+export function setCachedUserProfile(db: Db, userId: UserId, profile: CachedObject): void {
   write(db, keyOf('profile', userId), userId, profile)
 }
 
-export function getCachedUserProfile(db: Db, userId: string): CachedObject | null {
+export function getCachedUserProfile(db: Db, userId: UserId): CachedObject | null {
   return parseRecord(read(db, keyOf('profile', userId)))
 }
 
-export function setCachedChatSessions(db: Db, userId: string, sessions: CachedObject[]): void {
+export function setCachedChatSessions(db: Db, userId: UserId, sessions: CachedObject[]): void {
   write(db, keyOf('chat-sessions', userId), userId, sessions)
 }
 
-export function getCachedChatSessions(db: Db, userId: string): CachedObject[] {
+export function getCachedChatSessions(db: Db, userId: UserId): CachedObject[] {
   return parseList(read(db, keyOf('chat-sessions', userId))).filter(isRecord)
 }
 
-export function setCachedProjects(db: Db, userId: string, projects: CachedObject[]): void {
+export function setCachedProjects(db: Db, userId: UserId, projects: CachedObject[]): void {
   write(db, keyOf('projects', userId), userId, projects)
 }
 
-export function getCachedProjects(db: Db, userId: string): CachedObject[] {
+export function getCachedProjects(db: Db, userId: UserId): CachedObject[] {
   return parseList(read(db, keyOf('projects', userId))).filter(isRecord)
 }
 
-export function setCachedChatMessages(db: Db, userId: string, sessionId: string, messages: CachedObject[]): void {
+export function setCachedChatMessages(db: Db, userId: UserId, sessionId: string, messages: CachedObject[]): void {
   write(db, keyOf('chat-messages', userId, sessionId), userId, messages)
 }
 
-export function setCachedAnalyticsSummary(db: Db, userId: string, rangeKey: string, summary: CachedObject): void {
+export function setCachedAnalyticsSummary(db: Db, userId: UserId, rangeKey: string, summary: CachedObject): void {
   write(db, keyOf('analytics', userId, rangeKey), userId, summary)
 }
 

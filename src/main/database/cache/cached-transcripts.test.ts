@@ -1,3 +1,4 @@
+import { asUserId } from '@shared/ids'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
 import { expect, test } from 'vitest'
 import {
@@ -17,19 +18,22 @@ function withAdasTranscript() {
   return db
 }
 
-test.each([BEN, ''])("even before the purge, '%s' can do nothing with another user's transcript", (userId) => {
-  const db = withAdasTranscript()
-  upsertAndPruneTranscripts(db, userId, [{ id: 'his' }])
-  upsertTranscriptDetail(db, userId, 'hers', { text: 'forged' })
-  expect(getCachedTranscripts(db, userId)).not.toContainEqual({ id: 'hers' })
-  expect(getCachedTranscriptDetail(db, userId, 'hers')).toBeNull()
-  expect(searchTranscripts(db, userId, 'secret')).toEqual([])
-  expect(patchCachedTranscriptTranslatedTo(db, userId, 'hers', 'de')).toBe(false)
-  expect(deleteCachedTranscript(db, userId, 'hers')).toBe(0)
+test.each([BEN, asUserId('')])(
+  "even before the purge, '%s' can do nothing with another user's transcript",
+  (userId) => {
+    const db = withAdasTranscript()
+    upsertAndPruneTranscripts(db, userId, [{ id: 'his' }])
+    upsertTranscriptDetail(db, userId, 'hers', { text: 'forged' })
+    expect(getCachedTranscripts(db, userId)).not.toContainEqual({ id: 'hers' })
+    expect(getCachedTranscriptDetail(db, userId, 'hers')).toBeNull()
+    expect(searchTranscripts(db, userId, 'secret')).toEqual([])
+    expect(patchCachedTranscriptTranslatedTo(db, userId, 'hers', 'de')).toBe(false)
+    expect(deleteCachedTranscript(db, userId, 'hers')).toBe(0)
 
-  expect(getCachedTranscripts(db, ADA)).toEqual([{ id: 'hers' }])
-  expect(getCachedTranscriptDetail(db, ADA, 'hers')).toEqual({ text: 'secret' })
-})
+    expect(getCachedTranscripts(db, ADA)).toEqual([{ id: 'hers' }])
+    expect(getCachedTranscriptDetail(db, ADA, 'hers')).toEqual({ text: 'secret' })
+  },
+)
 
 test('listing the same id does not bring the detail that another user loaded', () => {
   const db = withAdasTranscript()

@@ -1,6 +1,8 @@
 /** The user's cloud transcripts. Deleting a list row takes its detail and its search entry along, by a trigger. */
+
 import type { CachedObject } from '@bridge/namespaces/cache'
 import { createLogger } from '@main/log'
+import type { UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { limitOrAll } from '../rows'
 import { type Db, execute, selectRow, selectValue, selectValues, transaction } from '../statements'
@@ -16,7 +18,7 @@ const UPSERT = `
   ON CONFLICT (id) DO UPDATE SET
     data = @data, media_id = @mediaId, file_name = @fileName, created_at = @createdAt, cached_at = @now`
 
-export function upsertAndPruneTranscripts(db: Db, userId: string, list: CachedObject[]): void {
+export function upsertAndPruneTranscripts(db: Db, userId: UserId, list: CachedObject[]): void {
   if (!userId) {
     log.warn('upsertAndPruneTranscripts called without userId — refusing to write unowned rows')
     return
@@ -34,21 +36,21 @@ export function upsertAndPruneTranscripts(db: Db, userId: string, list: CachedOb
 }
 
 /** Newest first. */
-export function getCachedTranscripts(db: Db, userId: string, limit?: number): CachedObject[] {
+export function getCachedTranscripts(db: Db, userId: UserId, limit?: number): CachedObject[] {
   const sql = 'SELECT data FROM cached_transcripts WHERE user_id = ? ORDER BY created_at DESC LIMIT ?'
   return selectValues<string>(db, sql, userId, limitOrAll(limit)).map(parseRecord).filter(isRecord)
 }
 
-export function getCachedTranscript(db: Db, userId: string, id: string): Record<string, unknown> | null {
+export function getCachedTranscript(db: Db, userId: UserId, id: string): Record<string, unknown> | null {
   return parseRecord(selectValue(db, 'SELECT data FROM cached_transcripts WHERE id = ? AND user_id = ?', id, userId))
 }
 
-export function findCachedTranscriptIdByMediaId(db: Db, userId: string, mediaId: string): string | null {
+export function findCachedTranscriptIdByMediaId(db: Db, userId: UserId, mediaId: string): string | null {
   return selectValue(db, 'SELECT id FROM cached_transcripts WHERE media_id = ? AND user_id = ?', mediaId, userId)
 }
 
 /** Returns the number of list rows removed. */
-export function deleteCachedTranscript(db: Db, userId: string, id: string): number {
+export function deleteCachedTranscript(db: Db, userId: UserId, id: string): number {
   if (!userId) {
     log.warn('deleteCachedTranscript called without userId -- refusing to delete (HIGH H-3 guard)')
     return 0
@@ -57,7 +59,7 @@ export function deleteCachedTranscript(db: Db, userId: string, id: string): numb
 }
 
 /** Stored only under a list row that the user owns. */
-export function upsertTranscriptDetail(db: Db, userId: string, id: string, detail: CachedObject): void {
+export function upsertTranscriptDetail(db: Db, userId: UserId, id: string, detail: CachedObject): void {
   if (!id || !userId) {
     log.warn('upsertTranscriptDetail called without userId -- refusing to write (IMPORTANT I-3 guard)')
     return
@@ -70,7 +72,7 @@ export function upsertTranscriptDetail(db: Db, userId: string, id: string, detai
   })
 }
 
-export function getCachedTranscriptDetail(db: Db, userId: string, id: string): Record<string, unknown> | null {
+export function getCachedTranscriptDetail(db: Db, userId: UserId, id: string): Record<string, unknown> | null {
   const sql = `
     SELECT detail.data FROM cached_transcript_details detail JOIN cached_transcripts USING (id)
     WHERE id = ? AND user_id = ?`
@@ -80,7 +82,7 @@ export function getCachedTranscriptDetail(db: Db, userId: string, id: string): R
 /** Returns whether the list row now holds that language. */
 export function patchCachedTranscriptTranslatedTo(
   db: Db,
-  userId: string,
+  userId: UserId,
   id: string,
   translatedTo: string | null,
 ): boolean {
@@ -96,12 +98,12 @@ export function patchCachedTranscriptTranslatedTo(
   }
 }
 
-export function clearCachedTranscripts(db: Db, userId: string): void {
+export function clearCachedTranscripts(db: Db, userId: UserId): void {
   execute(db, 'DELETE FROM cached_transcripts WHERE user_id = ?', userId)
 }
 
 /** Also removes rows without an owner. */
-export function purgeCachedTranscriptsForOtherUsers(db: Db, userId: string): number {
+export function purgeCachedTranscriptsForOtherUsers(db: Db, userId: UserId): number {
   const sql = 'DELETE FROM cached_transcripts WHERE user_id IS NULL OR user_id < @userId OR user_id > @userId'
   return userId ? execute(db, sql, { userId }) : 0
 }
@@ -111,11 +113,11 @@ export function deleteOrphanedDetails(db: Db): void {
 }
 
 /** Returns whether its search entry must be written: indexing an hour of text again at each refresh would be slow. */
-function upsertTranscript(db: Db, userId: string, transcript: CloudObject): boolean {
+function upsertTranscript(db: Db, userId: UserId, transcript: CloudObject): boolean {
   const { id } = transcript
   const data = JSON.stringify(transcript)
   const sql = 'SELECT user_id, data FROM cached_transcripts WHERE id = ?'
-  const previous = selectRow<{ user_id: string | null; data: string }>(db, sql, id)
+  const previous = selectRow<{ user_id: UserId | null; data: string }>(db, sql, id)
   const isOwn = previous?.user_id === userId
   // Two accounts can share a transcript, but the one must not inherit the detail that the other loaded.
   if (previous && !isOwn) execute(db, 'DELETE FROM cached_transcripts WHERE id = ?', id)

@@ -1,5 +1,7 @@
 /** The prompt library as last fetched, of one user at a time. */
+
 import type { PromptRecord } from '@bridge/namespaces/prompt-cache'
+import type { UserId } from '@shared/ids'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '../statements'
@@ -20,7 +22,7 @@ interface PromptRow {
   is_system: number
 }
 
-export function replacePromptCache(db: Db, userId: string, prompts: PromptRecord[]): void {
+export function replacePromptCache(db: Db, userId: UserId, prompts: PromptRecord[]): void {
   if (!isNonEmptyText(userId)) throw new Error('[prompt-cache] replacePromptCache requires non-empty userId')
   const now = Date.now()
   transaction(db, () => {
@@ -31,18 +33,18 @@ export function replacePromptCache(db: Db, userId: string, prompts: PromptRecord
 }
 
 /** Favourites first, then the most used, then the newest. */
-export function getCachedPrompts(db: Db, userId: string): PromptRecord[] {
+export function getCachedPrompts(db: Db, userId: UserId): PromptRecord[] {
   const sql = `${SELECT} ORDER BY is_favorite DESC, usage_count DESC, created_at DESC`
   return selectAll<PromptRow>(db, sql, userId).flatMap((row) => rowToData(row) ?? [])
 }
 
-export function getCachedPromptById(db: Db, userId: string, id: string): PromptRecord | null {
+export function getCachedPromptById(db: Db, userId: UserId, id: string): PromptRecord | null {
   const row = selectRow<PromptRow>(db, `${SELECT} AND id = ?`, userId, id)
   return row && rowToData(row)
 }
 
 /** 0 when nothing is cached. */
-export function getCacheTimestamp(db: Db, userId: string): number {
+export function getCacheTimestamp(db: Db, userId: UserId): number {
   return selectValue(db, 'SELECT max(cached_at) FROM prompt_cache WHERE user_id = ?', userId) ?? 0
 }
 

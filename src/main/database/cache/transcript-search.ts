@@ -1,6 +1,8 @@
 /** Full-text search over the cached transcripts: every title, and the text of those that were opened. */
+
 import type { TranscriptSearchHit } from '@bridge/namespaces/offline/fts'
 import { createLogger } from '@main/log'
+import type { UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { type Db, execute, selectAll, selectRow, selectValues, transaction } from '../statements'
 import { firstText, parseRecord } from '../stored-json'
@@ -20,7 +22,7 @@ const SEARCH = `
   ORDER BY rank LIMIT ?`
 
 /** The user's transcripts that hold every word of the query, best match first. */
-export function searchTranscripts(db: Db, userId: string, query: string, limit = 50): TranscriptSearchHit[] {
+export function searchTranscripts(db: Db, userId: UserId, query: string, limit = 50): TranscriptSearchHit[] {
   const expression = toMatchExpression(query)
   if (!expression) return []
   try {

@@ -1,5 +1,7 @@
 /** The action items inside a local recording's enrichment. An item's key is its place in the list as it is shown. */
+
 import type { LocalActionItem } from '@bridge/namespaces/offline/queue'
+import type { StagingId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { pickColumns } from '../rows'
 import { type Db, execute } from '../statements'
@@ -9,7 +11,7 @@ import { getLocalEnrichment } from './enrichment'
 const PLACEHOLDER = /^([-–—]*|none|n\/a|unassigned|not specified|tbd)$/i
 
 interface ActionItemChange {
-  stagingId: string
+  stagingId: StagingId
   key: string
   /** As the page read it: a new summary may have put another item in that place since. */
   expectedAction: string

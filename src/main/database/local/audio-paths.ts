@@ -1,10 +1,11 @@
 /** Where the audio of a recording that went to the cloud still lies on this computer. */
+import { asStagingId, type StagingId, type UserId } from '@shared/ids'
 import { insertRow, replacing } from '../rows'
 import { type Db, selectAll, selectValue, selectValues } from '../statements'
 
 export const SCREEN_VIDEO_NAME_SUFFIX = '.screen'
 
-export function upsertLocalAudioPath(db: Db, userId: string, serverTranscriptId: string, localAudioPath: string): void {
+export function upsertLocalAudioPath(db: Db, userId: UserId, serverTranscriptId: string, localAudioPath: string): void {
   if (!serverTranscriptId || !localAudioPath || !userId) {
     throw new Error('upsertLocalAudioPath: serverTranscriptId, localAudioPath, and userId are all required')
   }
@@ -24,13 +25,13 @@ export function upsertLocalAudioPath(db: Db, userId: string, serverTranscriptId:
   )
 }
 
-export function getLocalAudioPath(db: Db, userId: string, serverTranscriptId: string): string | null {
+export function getLocalAudioPath(db: Db, userId: UserId, serverTranscriptId: string): string | null {
   const sql = 'SELECT local_audio_path FROM local_audio_paths WHERE server_transcript_id = ? AND user_id = ?'
   return selectValue(db, sql, serverTranscriptId, userId)
 }
 
 /** The cloud transcript that a local recording became. */
-export function findSyncedTranscriptIdForStagingId(db: Db, userId: string, stagingId: string): string | null {
+export function findSyncedTranscriptIdForStagingId(db: Db, userId: UserId, stagingId: StagingId): string | null {
   const sql = `
     SELECT server_transcript_id AS id, local_audio_path AS path FROM local_audio_paths
     WHERE user_id = ? AND instr(local_audio_path, ?)`
@@ -45,8 +46,9 @@ export function listSyncedStagingIds(db: Db): Set<string> {
 }
 
 /** Reads the paths of Windows and of POSIX alike, since a profile can move between them. */
-export function stagingIdFromLocalAudioPath(path: string): string | null {
+export function stagingIdFromLocalAudioPath(path: string): StagingId | null {
   const stem = (path.split(/[/\\]/).at(-1) ?? '').replace(/(?<=.)\.[^.]*$/, '')
   const isScreenVideo = stem.endsWith(SCREEN_VIDEO_NAME_SUFFIX) && stem !== SCREEN_VIDEO_NAME_SUFFIX
-  return (isScreenVideo ? stem.slice(0, -SCREEN_VIDEO_NAME_SUFFIX.length) : stem) || null
+  const id = isScreenVideo ? stem.slice(0, -SCREEN_VIDEO_NAME_SUFFIX.length) : stem
+  return id ? asStagingId(id) : null
 }

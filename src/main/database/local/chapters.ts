@@ -2,6 +2,7 @@
 
 import { createLogger } from '@main/log'
 import { errorMessage } from '@shared/errors'
+import type { StagingId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { type Db, execute, selectRow } from '../statements'
 import { firstText, parseList } from '../stored-json'
@@ -29,17 +30,23 @@ const UPSERT = `
 
 export function saveLocalChapters(
   db: Db,
-  input: { stagingId: string; chapters: LocalChapter[]; generatedAt: number; modelId: string; droppedTokens?: number },
+  input: {
+    stagingId: StagingId
+    chapters: LocalChapter[]
+    generatedAt: number
+    modelId: string
+    droppedTokens?: number
+  },
 ): void {
   const { stagingId, chapters, generatedAt, modelId, droppedTokens } = input
   execute(db, UPSERT, stagingId, JSON.stringify(chapters), generatedAt, modelId, droppedTokens)
 }
 
-export function getLocalChaptersRow(db: Db, stagingId: string): LocalChaptersRow | null {
+export function getLocalChaptersRow(db: Db, stagingId: StagingId): LocalChaptersRow | null {
   return selectRow(db, 'SELECT * FROM local_transcript_chapters WHERE staging_id = ?', stagingId)
 }
 
-export function readLocalChaptersForReader(db: Db, stagingId: string): Required<LocalChapter>[] {
+export function readLocalChaptersForReader(db: Db, stagingId: StagingId): Required<LocalChapter>[] {
   try {
     return parseList(getLocalChaptersRow(db, stagingId)?.chapters_json).flatMap((entry) => toChapter(entry) ?? [])
   } catch (error) {
@@ -49,7 +56,7 @@ export function readLocalChaptersForReader(db: Db, stagingId: string): Required<
 }
 
 /** Puts a row back from an undo file; without one the recording has no chapters afterwards. */
-export function restoreLocalChaptersRow(db: Db, stagingId: string, saved: Partial<LocalChaptersRow> | null): void {
+export function restoreLocalChaptersRow(db: Db, stagingId: StagingId, saved: Partial<LocalChaptersRow> | null): void {
   if (typeof saved?.chapters_json !== 'string') {
     execute(db, 'DELETE FROM local_transcript_chapters WHERE staging_id = ?', stagingId)
     return

@@ -1,4 +1,5 @@
 /** What the model on this computer made of a recording. No owner: callers first find the user's pending-sync row. */
+import type { StagingId } from '@shared/ids'
 import { insertRow, replacing } from '../rows'
 import { type Db, selectRow } from '../statements'
 import { parseList } from '../stored-json'
@@ -11,7 +12,7 @@ export interface ContextUsage {
 }
 
 export interface LocalEnrichment {
-  stagingId: string
+  stagingId: StagingId
   oneLinerSummary: string | null
   suggestedTranscriptName: string | null
   summaryMarkdown: string | null
@@ -28,7 +29,7 @@ export interface LocalEnrichment {
 }
 
 export interface LocalEnrichmentRow {
-  staging_id: string
+  staging_id: StagingId
   one_liner_summary: string | null
   suggested_transcript_name: string | null
   summary_markdown: string | null
@@ -75,11 +76,11 @@ export function saveLocalEnrichment(
   insertRow(db, 'local_transcript_enrichment', row, `(staging_id) ${replacing(...Object.keys(row))}`)
 }
 
-export function getLocalEnrichmentRow(db: Db, stagingId: string): LocalEnrichmentRow | null {
+export function getLocalEnrichmentRow(db: Db, stagingId: StagingId): LocalEnrichmentRow | null {
   return selectRow(db, 'SELECT * FROM local_transcript_enrichment WHERE staging_id = ?', stagingId)
 }
 
-export function getLocalEnrichment(db: Db, stagingId: string): LocalEnrichment | null {
+export function getLocalEnrichment(db: Db, stagingId: StagingId): LocalEnrichment | null {
   const row = getLocalEnrichmentRow(db, stagingId)
   if (!row) return null
   return {

@@ -1,3 +1,4 @@
+import type { StagingId, UserId } from '@shared/ids'
 import { localIdsOf, localStagingIdOf } from '@shared/recordings/ids'
 import { deleteMeetingSession, isMeetingOfAnotherUser, listMeetingsOfStagingId } from '../meetings/meeting-sessions'
 import { type Db, execute, transaction } from '../statements'
@@ -26,7 +27,7 @@ const OWNED_ROWS = {
 }
 
 /** Deleted for good means that none of its words stay behind. The caller has checked that it is the user's. */
-export function forgetLocalRecording(db: Db, userId: string, stagingId: string): void {
+export function forgetLocalRecording(db: Db, userId: UserId, stagingId: StagingId): void {
   const values = { userId, stagingId, ids: JSON.stringify([stagingId, ...localIdsOf(stagingId)]) }
   transaction(db, () => {
     deleteMeetingSession(db, localStagingIdOf(stagingId))

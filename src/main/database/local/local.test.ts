@@ -1,3 +1,4 @@
+import { asStagingId } from '@shared/ids'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
 import { expect, test } from 'vitest'
 import { readLocalActionItems, updateLocalActionItem } from './action-items'
@@ -17,27 +18,34 @@ import {
   upsertLocalTranslation,
 } from './translations'
 
+const STAGING_ID = asStagingId('a')
+
 test('chapters are read without what is no chapter, and can be put back as they were', () => {
   const db = memoryDatabase()
   const chapter = { start: 0, end: 60, headline: 'Welcome' }
-  saveLocalChapters(db, { stagingId: 'a', chapters: [chapter, { start: 1 } as never], generatedAt: 1, modelId: 'm' })
-  const saved = getLocalChaptersRow(db, 'a')
+  saveLocalChapters(db, {
+    stagingId: STAGING_ID,
+    chapters: [chapter, { start: 1 } as never],
+    generatedAt: 1,
+    modelId: 'm',
+  })
+  const saved = getLocalChaptersRow(db, STAGING_ID)
   for (const other of [{ chapters_json: '{}' }, null]) {
-    restoreLocalChaptersRow(db, 'a', other)
-    expect(readLocalChaptersForReader(db, 'a')).toEqual([])
+    restoreLocalChaptersRow(db, STAGING_ID, other)
+    expect(readLocalChaptersForReader(db, STAGING_ID)).toEqual([])
   }
-  restoreLocalChaptersRow(db, 'a', saved)
-  expect(readLocalChaptersForReader(db, 'a')).toEqual([{ ...chapter, summary: '' }])
+  restoreLocalChaptersRow(db, STAGING_ID, saved)
+  expect(readLocalChaptersForReader(db, STAGING_ID)).toEqual([{ ...chapter, summary: '' }])
 })
 
 test('a new enrichment leaves nothing of the last one', () => {
   const db = memoryDatabase()
   const contextUsage = { promptTokens: 1, contextTokens: 2, droppedTokens: 3, truncated: true }
-  const first = { stagingId: 'a', summaryMarkdown: 'Old', topicTags: ['x'], syncedToCloudAt: 1, contextUsage }
+  const first = { stagingId: STAGING_ID, summaryMarkdown: 'Old', topicTags: ['x'], syncedToCloudAt: 1, contextUsage }
   saveLocalEnrichment(db, first)
-  expect(getLocalEnrichment(db, 'a')).toMatchObject(first)
-  saveLocalEnrichment(db, { stagingId: 'a', summaryMarkdown: 'New' })
-  expect(getLocalEnrichment(db, 'a')).toMatchObject({ topicTags: [], syncedToCloudAt: null, contextUsage: null })
+  expect(getLocalEnrichment(db, STAGING_ID)).toMatchObject(first)
+  saveLocalEnrichment(db, { stagingId: STAGING_ID, summaryMarkdown: 'New' })
+  expect(getLocalEnrichment(db, STAGING_ID)).toMatchObject({ topicTags: [], syncedToCloudAt: null, contextUsage: null })
 })
 
 test('an action item is changed only while its place still holds what the page read', () => {
@@ -48,12 +56,12 @@ test('an action item is changed only while its place still holds what the page r
     { key: 'local-1', done: false },
   ])
   const tick = (key: string) =>
-    updateLocalActionItem(db, { stagingId: 'a', key, expectedAction: ' B ', patch: { done: true } })
+    updateLocalActionItem(db, { stagingId: STAGING_ID, key, expectedAction: ' B ', patch: { done: true } })
   expect(tick('local-1')).toMatchObject({ code: 'NOT_FOUND' })
-  saveLocalEnrichment(db, { stagingId: 'a', parsedActionItems })
+  saveLocalEnrichment(db, { stagingId: STAGING_ID, parsedActionItems })
   expect(['local-0', 'local-2'].map(tick)).toMatchObject([{ code: 'ITEMS_CHANGED' }, { code: 'ITEMS_CHANGED' }])
   expect(tick('local-1')).toMatchObject({ ok: true, item: { key: 'local-1', done: true } })
-  expect(getLocalEnrichment(db, 'a')?.parsedActionItems).toEqual([
+  expect(getLocalEnrichment(db, STAGING_ID)?.parsedActionItems).toEqual([
     { action: 'A', owner: '', due: '', done: false, priority: 'High' },
     { action: 'B', owner: '', due: '', done: true },
   ])
@@ -93,7 +101,11 @@ test('two accounts that share a transcript each keep their own overlay and audio
   }
   deleteLocalTranslationOverlay(db, BEN, 't')
   expect([ADA, BEN].map((userId) => getLocalTranslationOverlay(db, userId, 't'))).toEqual([overlay, null])
-  expect([ADA, BEN, 'user'].map((id) => findSyncedTranscriptIdForStagingId(db, ADA, id))).toEqual(['t', null, null])
+  expect([ADA, BEN, 'user'].map((id) => findSyncedTranscriptIdForStagingId(db, ADA, asStagingId(id)))).toEqual([
+    't',
+    null,
+    null,
+  ])
 
   db.exec("UPDATE local_translation_overlays SET translated_segments = '{}'")
   expect(getLocalTranslationOverlay(db, ADA, 't')).toBeNull()

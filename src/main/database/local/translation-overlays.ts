@@ -1,7 +1,9 @@
 /** A translation made on this computer of a cloud transcript, one for each transcript and user. */
+
 import type { TranslationOverlay } from '@bridge/namespaces/transcript'
 import { createLogger } from '@main/log'
 import { errorMessage } from '@shared/errors'
+import type { UserId } from '@shared/ids'
 import { insertRow, replacing } from '../rows'
 import { type Db, execute, selectRow } from '../statements'
 
@@ -9,7 +11,7 @@ const log = createLogger('local-translation-overlays-db')
 
 export function upsertLocalTranslationOverlay(
   db: Db,
-  userId: string,
+  userId: UserId,
   serverTranscriptId: string,
   overlay: TranslationOverlay,
 ): void {
@@ -37,7 +39,7 @@ export function upsertLocalTranslationOverlay(
 
 export function getLocalTranslationOverlay(
   db: Db,
-  userId: string,
+  userId: UserId,
   serverTranscriptId: string,
 ): TranslationOverlay | null {
   const sql = `
@@ -50,7 +52,7 @@ export function getLocalTranslationOverlay(
   return row && translatedSegments && { ...row, translatedSegments }
 }
 
-export function deleteLocalTranslationOverlay(db: Db, userId: string, serverTranscriptId: string): void {
+export function deleteLocalTranslationOverlay(db: Db, userId: UserId, serverTranscriptId: string): void {
   const sql = 'DELETE FROM local_translation_overlays WHERE server_transcript_id = ? AND user_id = ?'
   execute(db, sql, serverTranscriptId, userId)
 }

@@ -1,6 +1,8 @@
 /** Translations made on this computer, one for each user, recording and language. */
+
 import type { LocalTranslation } from '@bridge/namespaces/transcript'
 import { createLogger } from '@main/log'
+import type { UserId } from '@shared/ids'
 import { parseJson } from '@shared/json'
 import { insertRow, pickColumns, replacing } from '../rows'
 import { type Db, execute, selectAll, transaction } from '../statements'
@@ -35,23 +37,23 @@ export function normalizeLocalTranslationLanguage(language: unknown): string | n
 }
 
 /** Returns whether it wrote. */
-export function upsertLocalTranslation(db: Db, userId: string, translation: NewTranslation): boolean {
+export function upsertLocalTranslation(db: Db, userId: UserId, translation: NewTranslation): boolean {
   return write(db, userId, translation, replacing('translated_text', 'translated_segments', 'model', 'updated_at'))
 }
 
 /** Keeps a translation from before there was one per language, unless that language already has its own. */
-export function keepLegacyTranslation(db: Db, userId: string, translation: NewTranslation): boolean {
+export function keepLegacyTranslation(db: Db, userId: UserId, translation: NewTranslation): boolean {
   return write(db, userId, { ...translation, model: 'legacy' }, 'DO NOTHING')
 }
 
-export function listLocalTranslationRawRows(db: Db, userId: string, recordingId: string): TranslationRow[] {
+export function listLocalTranslationRawRows(db: Db, userId: UserId, recordingId: string): TranslationRow[] {
   const sql = `
     SELECT ${COLUMNS.join(', ')} FROM local_translations WHERE user_id = ? AND recording_id = ? ORDER BY created_at`
   return selectAll(db, sql, userId, recordingId)
 }
 
 /** Puts a saved set of translations back whole. */
-export function replaceLocalTranslationRows(db: Db, userId: string, recordingId: string, rows: TranslationRow[]): void {
+export function replaceLocalTranslationRows(db: Db, userId: UserId, recordingId: string, rows: TranslationRow[]): void {
   transaction(db, () => {
     execute(db, 'DELETE FROM local_translations WHERE user_id = ? AND recording_id = ?', userId, recordingId)
     for (const row of rows) {
@@ -61,7 +63,7 @@ export function replaceLocalTranslationRows(db: Db, userId: string, recordingId:
 }
 
 /** Over all ids of one recording: each language's latest text, in the order in which they were first made. */
-export function listLocalTranslations(db: Db, userId: string, recordingIds: string[]): LocalTranslation[] {
+export function listLocalTranslations(db: Db, userId: UserId, recordingIds: string[]): LocalTranslation[] {
   const sql = `
     SELECT * FROM local_translations
     WHERE user_id = ? AND recording_id IN (SELECT value FROM json_each(?)) ORDER BY created_at`
@@ -81,7 +83,7 @@ export function listLocalTranslations(db: Db, userId: string, recordingIds: stri
   return [...byLanguage.values()]
 }
 
-function write(db: Db, userId: string, translation: NewTranslation, onConflict: string): boolean {
+function write(db: Db, userId: UserId, translation: NewTranslation, onConflict: string): boolean {
   const { recordingId, translatedText, translatedSegments, model, now = Date.now() } = translation
   const language = normalizeLocalTranslationLanguage(translation.language)
   if (!userId || !recordingId || !language || !(translatedText || translatedSegments?.length)) return false

@@ -1,6 +1,8 @@
 /** The parts of a meeting's audio that went up while it was recorded, kept in its save-queue row. */
+
 import type { IncrementalUploadState, R2PartRecord, SaveQueueRow } from '@bridge/namespaces/save-queue'
 import { AppError } from '@shared/errors'
+import type { UserId } from '@shared/ids'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { type Db, selectRow, transaction } from '../statements'
 import { parseList } from '../stored-json'
@@ -23,7 +25,7 @@ interface LiveRecording {
 /** The first part arrives long before Stop, so it creates the meeting's row. */
 export function recordIncrementalPartUpload(
   db: Db,
-  userId: string,
+  userId: UserId,
   upload: UploadedPart,
   live: LiveRecording,
 ): { totalParts: number; totalBytes: number } {
@@ -37,7 +39,7 @@ export function recordIncrementalPartUpload(
 }
 
 /** Returns null when the session belongs to no meeting, or the meeting's row is another user's. */
-function createRow(db: Db, userId: string, sessionId: string, live: LiveRecording): SaveQueueRow | null {
+function createRow(db: Db, userId: UserId, sessionId: string, live: LiveRecording): SaveQueueRow | null {
   const isLive = sessionId === live.sessionId || sessionId === live.meetingSessionId
   const liveMeetingId = isLive ? live.meetingSessionId : null
   const meeting = findMeetingSession(db, liveMeetingId ?? sessionId)
@@ -52,7 +54,7 @@ function createRow(db: Db, userId: string, sessionId: string, live: LiveRecordin
 }
 
 /** A part that was sent again replaces its first record; the parts of an abandoned upload are dropped. */
-function addPart(db: Db, userId: string, row: SaveQueueRow, { uploadId, storagePath, part }: UploadedPart) {
+function addPart(db: Db, userId: UserId, row: SaveQueueRow, { uploadId, storagePath, part }: UploadedPart) {
   const earlier = row.r2_upload_id === uploadId ? partsOf(row) : []
   const parts = [...earlier.filter(({ partNumber }) => partNumber !== part.partNumber), part]
   updateSaveQueueItem(db, userId, row.id, {
@@ -65,7 +67,7 @@ function addPart(db: Db, userId: string, row: SaveQueueRow, { uploadId, storageP
   return { totalParts: parts.length, totalBytes: parts.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0) }
 }
 
-export function getIncrementalMultipartState(db: Db, userId: string, sessionId: string): IncrementalUploadState | null {
+export function getIncrementalMultipartState(db: Db, userId: UserId, sessionId: string): IncrementalUploadState | null {
   const row = findRow(db, userId, sessionId)
   if (!row?.r2_upload_id || !row.r2_storage_path) return null
   return {
@@ -77,7 +79,7 @@ export function getIncrementalMultipartState(db: Db, userId: string, sessionId: 
 }
 
 /** The uploader may know the meeting only by its streaming session. */
-function findRow(db: Db, userId: string, sessionId: string): SaveQueueRow | null {
+function findRow(db: Db, userId: UserId, sessionId: string): SaveQueueRow | null {
   const sql = `
     SELECT * FROM meeting_save_queue WHERE (id = @sessionId OR streaming_session_id = @sessionId) AND user_id = @userId
     ORDER BY id = @sessionId DESC`

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { UserId } from '@shared/ids'
 import { insertRow, replacing } from '../rows'
 import { type Db, execute, selectRow, transaction } from '../statements'
 import { ensureMeetingSessionExists, meetingKeyOf } from './meeting-sessions'
@@ -71,7 +72,7 @@ export function saveSummaryWriteUp(db: Db, meetingId: string, writeUp: string | 
 }
 
 /** The save-queue row is what ties a transcript to its meeting and to the user. */
-export function lineTimesForTranscript(db: Db, userId: string, transcriptId: string): string | null {
+export function lineTimesForTranscript(db: Db, userId: UserId, transcriptId: string): string | null {
   const key = meetingKeyOf(transcriptId)
   const save = findSaveQueueItemByTranscript(db, userId, key)
   if (!save) return null

@@ -1,7 +1,9 @@
 /** One row for each meeting. It has no owner of its own: a meeting belongs to the user of its save-queue row. */
+
 import type { StrandedStagingRow } from '@bridge/namespaces/offline/queue'
 import { readStagingTitleSync } from '@main/files/staging-title'
 import { createLogger } from '@main/log'
+import { asStagingId, type StagingId, type UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
 import { isLocalOnlyTranscriptId, LOCAL_STAGING_ID_PREFIX, localStagingIdOf, stagingIdOf } from '@shared/recordings/ids'
 import { insertRow, pickColumns, updateRows } from '../rows'
@@ -105,12 +107,12 @@ export function findMeetingSession(db: Db, id: string): MeetingRow | null {
 }
 
 /** Newest first, without the meetings that another account saved. */
-export function listMeetingSessions(db: Db, userId: string, limit: number): MeetingRow[] {
+export function listMeetingSessions(db: Db, userId: UserId, limit: number): MeetingRow[] {
   const sql = `SELECT * FROM meeting_sessions WHERE ${IS_NOBODY_ELSES} ORDER BY started_at DESC LIMIT @limit`
   return selectAll(db, sql, { userId, limit })
 }
 
-export function isMeetingOfAnotherUser(db: Db, userId: string, id: string): boolean {
+export function isMeetingOfAnotherUser(db: Db, userId: UserId, id: string): boolean {
   const sql = `SELECT 1 FROM meeting_sessions WHERE id = @id AND NOT ${IS_NOBODY_ELSES}`
   return selectValue(db, sql, { id: meetingKeyOf(id), userId }) === 1
 }
@@ -128,7 +130,7 @@ export function ensureMeetingSessionExists(db: Db, id: string): void {
 /** The parent of what is written beside a recording made here takes that recording's title. */
 export function ensureLocalStagingMeetingSession(db: Db, id: string): void {
   if (!id.startsWith(LOCAL_STAGING_ID_PREFIX) || getMeetingSession(db, id)) return
-  const stagingId = id.slice(LOCAL_STAGING_ID_PREFIX.length)
+  const stagingId = asStagingId(id.slice(LOCAL_STAGING_ID_PREFIX.length))
   const sql = 'SELECT staging_json_path FROM offline_pending_sync WHERE client_staging_id = ?'
   insertParent(db, id, readStagingTitleSync(selectValue(db, sql, stagingId), stagingId) ?? 'Local recording')
 }
@@ -190,12 +192,12 @@ export function setMeetingCloudAiChoice(db: Db, id: string, isOn: boolean): bool
 }
 
 /** The meetings that became this recording. */
-export function listMeetingsOfStagingId(db: Db, stagingId: string): MeetingRow[] {
+export function listMeetingsOfStagingId(db: Db, stagingId: StagingId): MeetingRow[] {
   return selectAll(db, 'SELECT * FROM meeting_sessions WHERE transcript_id = ?', localStagingIdOf(stagingId))
 }
 
 /** Meetings recorded here that have no pending-sync row, the last changed first. */
-export function listMeetingsWithoutSyncRow(db: Db, userId: string): StrandedStagingRow[] {
+export function listMeetingsWithoutSyncRow(db: Db, userId: UserId): StrandedStagingRow[] {
   const sql = `
     SELECT ${STAGING_ID} AS client_staging_id, coalesce(nullif(title, ''), 'Local recording') AS title,
       started_at, updated_at
@@ -205,7 +207,7 @@ export function listMeetingsWithoutSyncRow(db: Db, userId: string): StrandedStag
 }
 
 /** Anything that was written beside the recording, by a person or a model, keeps its meeting row alive. */
-export function dropEmptyLocalStagingSession(db: Db, stagingId: string): void {
+export function dropEmptyLocalStagingSession(db: Db, stagingId: StagingId): void {
   const id = localStagingIdOf(stagingId)
   const sql = `
     SELECT 1 FROM meeting_sessions WHERE id = @id AND ${HAS_NO_SYNC_ROW}

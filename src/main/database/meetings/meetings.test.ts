@@ -1,3 +1,4 @@
+import { asUserId } from '@shared/ids'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
 import { expect, test } from 'vitest'
 import { getMeetingNotes, lineTimesForTranscript, saveMeetingNotes, saveSummaryWriteUp } from './meeting-notes'
@@ -76,6 +77,6 @@ test('where a crashed recording belongs is decided by its meeting, else by its s
 test('the purge of the save queue needs a user, and keeps their rows', () => {
   const db = memoryDatabase()
   for (const userId of [ADA, BEN]) insertSaveQueueItem(db, userId, { id: userId })
-  expect([purgeSaveQueueForOtherUsers(db, ''), purgeSaveQueueForOtherUsers(db, ADA)]).toEqual([0, 1])
+  expect([purgeSaveQueueForOtherUsers(db, asUserId('')), purgeSaveQueueForOtherUsers(db, ADA)]).toEqual([0, 1])
   expect(getSaveQueueItem(db, ADA, ADA)).not.toBeNull()
 })

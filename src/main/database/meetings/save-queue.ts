@@ -1,6 +1,8 @@
 /** The durable queue of meeting saves. A row is written before any upload starts, and may be a meeting's only copy. */
+
 import type { SaveQueueRow } from '@bridge/namespaces/save-queue'
 import { AppError } from '@shared/errors'
+import type { UserId } from '@shared/ids'
 import { insertRow, pickColumns, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, transaction } from '../statements'
 import { updateMeetingSession } from './meeting-sessions'
@@ -33,7 +35,7 @@ export class SaveQueueCompletionInvariantError extends AppError {
  */
 export function insertSaveQueueItem(
   db: Db,
-  userId: string,
+  userId: UserId,
   item: Pick<SaveQueueRow, 'id'> & Partial<SaveQueueRow>,
 ): boolean {
   const now = Date.now()
@@ -54,30 +56,30 @@ export function insertSaveQueueItem(
   })
 }
 
-export function getSaveQueueItem(db: Db, userId: string, id: string): SaveQueueRow | null {
+export function getSaveQueueItem(db: Db, userId: UserId, id: string): SaveQueueRow | null {
   return selectRow(db, 'SELECT * FROM meeting_save_queue WHERE id = ? AND user_id = ?', id, userId)
 }
 
 /** The newest, should there be several. */
-export function findSaveQueueItemByTranscript(db: Db, userId: string, transcriptId: string): SaveQueueRow | null {
+export function findSaveQueueItemByTranscript(db: Db, userId: UserId, transcriptId: string): SaveQueueRow | null {
   const sql = 'SELECT * FROM meeting_save_queue WHERE transcript_id = ? AND user_id = ? ORDER BY created_at DESC'
   return selectRow(db, sql, transcriptId, userId)
 }
 
 /** Oldest first. */
-export function getAllNonCompleteSaveQueueItems(db: Db, userId: string): SaveQueueRow[] {
+export function getAllNonCompleteSaveQueueItems(db: Db, userId: UserId): SaveQueueRow[] {
   const sql = "SELECT * FROM meeting_save_queue WHERE user_id = ? AND status <> 'complete' ORDER BY created_at"
   return selectAll(db, sql, userId)
 }
 
 /** The saves that are still driven without being asked. */
-export function getPendingSaveQueueItems(db: Db, userId: string): SaveQueueRow[] {
+export function getPendingSaveQueueItems(db: Db, userId: UserId): SaveQueueRow[] {
   return getAllNonCompleteSaveQueueItems(db, userId).filter(
     ({ status, retry_count }) => status !== 'failed' || retry_count < MAX_AUTOMATIC_RETRIES,
   )
 }
 
-export function updateSaveQueueItem(db: Db, userId: string, id: string, updates: Partial<SaveQueueRow>): void {
+export function updateSaveQueueItem(db: Db, userId: UserId, id: string, updates: Partial<SaveQueueRow>): void {
   const changes = changeableOf(updates)
   if (Object.keys(changes).length === 0) return
   transaction(db, () => {
@@ -89,14 +91,14 @@ export function updateSaveQueueItem(db: Db, userId: string, id: string, updates:
   })
 }
 
-export function deleteSaveQueueItem(db: Db, userId: string, id: string): void {
+export function deleteSaveQueueItem(db: Db, userId: UserId, id: string): void {
   execute(db, 'DELETE FROM meeting_save_queue WHERE id = ? AND user_id = ?', id, userId)
 }
 
 /** The only way to `complete`. Pages delete their audio backup after it, so it insists on a finished upload. */
 export function markSaveQueueCompleted(
   db: Db,
-  userId: string,
+  userId: UserId,
   id: string,
   options: { enhancedMarkdown?: string | null; allowFromUploading?: boolean } = {},
 ): 'completed' | 'noop' {
@@ -113,7 +115,7 @@ export function markSaveQueueCompleted(
 }
 
 /** Not part of signing in: another account's row can be the only copy of its meeting. */
-export function purgeSaveQueueForOtherUsers(db: Db, userId: string): number {
+export function purgeSaveQueueForOtherUsers(db: Db, userId: UserId): number {
   return userId ? execute(db, 'DELETE FROM meeting_save_queue WHERE user_id IS NOT ?', userId) : 0
 }
 

@@ -1,3 +1,4 @@
+import type { UserId } from '@shared/ids'
 import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectValue, transaction } from '../statements'
 import { withoutUnsentChanges } from './outbound-operations'
@@ -31,7 +32,7 @@ export function upsertSession(db: Db, input: ChatSessionInput): boolean {
 }
 
 /** A message belongs to the owner of its chat. That chat need not be here yet, but it must not be another's. */
-export function upsertMessage(db: Db, userId: string, input: ChatMessageInput): boolean {
+export function upsertMessage(db: Db, userId: UserId, input: ChatMessageInput): boolean {
   const { id, session_id, server_id, role, content, synced_at, created_at = Date.now() } = input
   requireValues('cached-chat-store: upsertMessage', { id, session_id })
   if (!ROLES.includes(role)) throw new Error(`cached-chat-store: invalid role ${role}`)
@@ -46,11 +47,11 @@ export function upsertMessage(db: Db, userId: string, input: ChatMessageInput): 
   )
 }
 
-export function softDeleteSession(db: Db, userId: string, id: string): boolean {
+export function softDeleteSession(db: Db, userId: UserId, id: string): boolean {
   return softDeleteOwned(db, 'cached_ai_chat_sessions', userId, id)
 }
 
-export function softDeleteMessage(db: Db, userId: string, id: string): boolean {
+export function softDeleteMessage(db: Db, userId: UserId, id: string): boolean {
   const sql = `
     UPDATE cached_ai_chat_messages SET deleted = 1, deleted_at = ?
     WHERE id = ? AND deleted = 0 AND session_id IN (SELECT id FROM cached_ai_chat_sessions WHERE user_id = ?)`
@@ -59,7 +60,7 @@ export function softDeleteMessage(db: Db, userId: string, id: string): boolean {
 
 export function applyPulledSessions(
   db: Db,
-  userId: string,
+  userId: UserId,
   chats: Pulled<ChatSessionInput>[],
   messages: ChatMessageInput[],
 ): void {
@@ -75,13 +76,13 @@ export function applyPulledSessions(
 }
 
 /** The last changed first. */
-export function listSessions(db: Db, userId: string): Required<ChatSessionInput>[] {
+export function listSessions(db: Db, userId: UserId): Required<ChatSessionInput>[] {
   const sql = 'SELECT * FROM cached_ai_chat_sessions WHERE user_id = ? AND deleted = 0 ORDER BY updated_at DESC'
   return selectAll(db, sql, userId)
 }
 
 /** Oldest first. */
-export function listMessages(db: Db, userId: string, sessionId: string): Required<ChatMessageInput>[] {
+export function listMessages(db: Db, userId: UserId, sessionId: string): Required<ChatMessageInput>[] {
   const sql = `
     SELECT message.* FROM cached_ai_chat_messages message JOIN cached_ai_chat_sessions chat ON chat.id = session_id
     WHERE chat.id = ? AND user_id = ? AND message.deleted = 0 ORDER BY message.created_at, message.rowid`

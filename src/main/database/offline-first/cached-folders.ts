@@ -1,3 +1,4 @@
+import type { UserId } from '@shared/ids'
 import { type Db, selectAll, transaction } from '../statements'
 import { withoutUnsentChanges } from './outbound-operations'
 import { type OfflineFirstInput, type Pulled, requireValues, softDeleteOwned, upsertOwned } from './owned-rows'
@@ -13,11 +14,11 @@ export function upsertFolder(db: Db, input: FolderInput): boolean {
   return upsertOwned(db, 'cached_folders', input, { name, color })
 }
 
-export function softDeleteFolder(db: Db, userId: string, id: string): boolean {
+export function softDeleteFolder(db: Db, userId: UserId, id: string): boolean {
   return softDeleteOwned(db, 'cached_folders', userId, id)
 }
 
-export function applyPulledFolders(db: Db, userId: string, folders: Pulled<FolderInput>[]): void {
+export function applyPulledFolders(db: Db, userId: UserId, folders: Pulled<FolderInput>[]): void {
   requireValues('cached-folder-store: applyPulledFolders', { userId })
   transaction(db, () => {
     for (const folder of withoutUnsentChanges(db, userId, 'folder', folders)) {
@@ -26,6 +27,6 @@ export function applyPulledFolders(db: Db, userId: string, folders: Pulled<Folde
   })
 }
 
-export function listFolders(db: Db, userId: string): Required<FolderInput>[] {
+export function listFolders(db: Db, userId: UserId): Required<FolderInput>[] {
   return selectAll(db, 'SELECT * FROM cached_folders WHERE user_id = ? AND deleted = 0 ORDER BY name', userId)
 }

@@ -1,3 +1,4 @@
+import type { UserId } from '@shared/ids'
 import type { Columns } from '../rows'
 import { type Db, selectAll, transaction } from '../statements'
 import { parseList, textsOf } from '../stored-json'
@@ -19,11 +20,11 @@ export function upsertPrompt(db: Db, input: PromptInput): boolean {
   return writePrompt(db, input, {})
 }
 
-export function softDeletePrompt(db: Db, userId: string, id: string): boolean {
+export function softDeletePrompt(db: Db, userId: UserId, id: string): boolean {
   return softDeleteOwned(db, 'cached_prompts', userId, id)
 }
 
-export function applyPulledPrompts(db: Db, userId: string, prompts: Pulled<PromptInput>[]): void {
+export function applyPulledPrompts(db: Db, userId: UserId, prompts: Pulled<PromptInput>[]): void {
   requireValues('cached-prompt-store: applyPulledPrompts', { userId })
   transaction(db, () => {
     for (const prompt of withoutUnsentChanges(db, userId, 'prompt', prompts)) {
@@ -34,7 +35,7 @@ export function applyPulledPrompts(db: Db, userId: string, prompts: Pulled<Promp
 }
 
 /** The last changed first. */
-export function listPrompts(db: Db, userId: string): Required<PromptInput>[] {
+export function listPrompts(db: Db, userId: UserId): Required<PromptInput>[] {
   const sql = 'SELECT * FROM cached_prompts WHERE user_id = ? AND deleted = 0 ORDER BY updated_at DESC'
   return selectAll<PromptRow>(db, sql, userId).map((row) => ({
     ...row,

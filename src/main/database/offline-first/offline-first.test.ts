@@ -1,3 +1,4 @@
+import { asUserId, type UserId } from '@shared/ids'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
 import { describe, expect, test } from 'vitest'
 import { type Db, execute } from '../statements'
@@ -12,7 +13,7 @@ describe.each([
     upsert: chats.upsertSession,
     remove: chats.softDeleteSession,
     list: chats.listSessions,
-    pull: (db: Db, userId: string, items: Pulled<OfflineFirstInput>[]) =>
+    pull: (db: Db, userId: UserId, items: Pulled<OfflineFirstInput>[]) =>
       chats.applyPulledSessions(db, userId, items, []),
   },
   {
@@ -36,7 +37,7 @@ describe.each([
     expect([remove(db, ADA, 'a'), remove(db, ADA, 'a'), list(db, ADA)]).toEqual([true, false, []])
     upsert(db, { id: 'a', user_id: ADA, server_id: null })
     expect(list(db, ADA)).toMatchObject([{ server_id: 'cloud', synced_at: 5, created_at: 1 }])
-    expect(() => upsert(db, { id: 'b', user_id: '' })).toThrow('requires user_id')
+    expect(() => upsert(db, { id: 'b', user_id: asUserId('') })).toThrow('requires user_id')
   })
 
   test('cannot be read, changed or deleted by another user', () => {

@@ -1,3 +1,4 @@
+import type { UserId } from '@shared/ids'
 import { type Db, selectValues } from '../statements'
 
 export type OutboundEntityType = 'ai_chat_session' | 'ai_chat_message' | 'prompt' | 'folder'
@@ -5,7 +6,7 @@ export type OutboundEntityType = 'ai_chat_session' | 'ai_chat_message' | 'prompt
 /** Leaves out pulled items with a change that is still on its way up: the pull would undo it. */
 export function withoutUnsentChanges<Item extends { id: string }>(
   db: Db,
-  userId: string,
+  userId: UserId,
   entityType: OutboundEntityType,
   pulled: Item[],
 ): Item[] {

@@ -2,6 +2,7 @@
  * What chats, prompts and folders share: they change here at once and reach the cloud later. Their writers open no
  * transaction, so that a caller can store a change and its outbound operation in one.
  */
+import type { UserId } from '@shared/ids'
 import { type Columns, insertRow, replacing, updateRows } from '../rows'
 import type { Db } from '../statements'
 
@@ -9,7 +10,7 @@ type Table = 'cached_ai_chat_sessions' | 'cached_prompts' | 'cached_folders'
 
 export interface OfflineFirstInput {
   id: string
-  user_id: string
+  user_id: UserId
   server_id?: string | null
   created_at?: number
   updated_at?: number
@@ -37,7 +38,7 @@ export function upsertOwned(db: Db, table: Table, input: OfflineFirstInput, cont
   )
 }
 
-export function softDeleteOwned(db: Db, table: Table, userId: string, id: string): boolean {
+export function softDeleteOwned(db: Db, table: Table, userId: UserId, id: string): boolean {
   const changes = { deleted: 1, deleted_at: Date.now() }
   return updateRows(db, table, changes, 'id = ? AND user_id = ? AND deleted = 0', id, userId) > 0
 }

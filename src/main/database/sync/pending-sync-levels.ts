@@ -1,4 +1,5 @@
 /** The writers of a recording's sync level. `cloud_sync_opted_out` is 1 exactly when the level is `local`. */
+import type { StagingId, UserId } from '@shared/ids'
 import { DEFAULT_SYNC_LEVEL, type SyncLevel } from '@shared/recordings/levels'
 import { type Db, execute } from '../statements'
 import { changeRecording } from './pending-sync'
@@ -8,26 +9,31 @@ const HAS_SENT_NOTHING = `
   state IN ('enriching', 'pending') AND retry_count = 0 AND error_text IS NULL AND media_upload_pending = 0
   AND server_transcript_id IS NULL AND server_media_id IS NULL AND audio_media_id IS NULL`
 
-export function setSyncScope(db: Db, userId: string, stagingId: string, level: SyncLevel): boolean {
+export function setSyncScope(db: Db, userId: UserId, stagingId: StagingId, level: SyncLevel): boolean {
   return changeRecording(db, userId, stagingId, columnsFor(level), 'sync_scope <> ?', level)
 }
 
-export function markOptInToCloudSync(db: Db, userId: string, stagingId: string, level?: SyncLevel): boolean {
+export function markOptInToCloudSync(db: Db, userId: UserId, stagingId: StagingId, level?: SyncLevel): boolean {
   return changeRecording(db, userId, stagingId, cloudBound(level), 'cloud_sync_opted_out = 1')
 }
 
-export function markOptOutOfCloudSync(db: Db, userId: string, stagingId: string): boolean {
+export function markOptOutOfCloudSync(db: Db, userId: UserId, stagingId: StagingId): boolean {
   return setSyncScope(db, userId, stagingId, 'local')
 }
 
 /** Sends a recording to the cloud after all that was already settled as kept here. */
-export function reopenKeptLocalRowForCloudSync(db: Db, userId: string, stagingId: string, level?: SyncLevel): boolean {
+export function reopenKeptLocalRowForCloudSync(
+  db: Db,
+  userId: UserId,
+  stagingId: StagingId,
+  level?: SyncLevel,
+): boolean {
   const changes = { ...cloudBound(level), state: 'pending', retry_count: 0, error_text: null }
   const guard = "cloud_sync_opted_out = 1 AND state = 'synced' AND server_transcript_id IS NULL"
   return changeRecording(db, userId, stagingId, changes, guard)
 }
 
-export function stopUnsentCloudSync(db: Db, userId: string, stagingId: string): boolean {
+export function stopUnsentCloudSync(db: Db, userId: UserId, stagingId: StagingId): boolean {
   return changeRecording(db, userId, stagingId, columnsFor('local'), `cloud_sync_opted_out = 0 AND ${HAS_SENT_NOTHING}`)
 }
 

@@ -1,4 +1,5 @@
 /** The writers of a recording's way to the cloud. Those of the upload take the id of a row that was listed for its owner. */
+import type { StagingId, UserId } from '@shared/ids'
 import { type Db, execute } from '../statements'
 import { changeRecording, getSyncRowByStagingId } from './pending-sync'
 
@@ -7,11 +8,11 @@ const COUNT_RETRY = 'retry_count = retry_count + 1'
 
 export const ORPHANED_UPLOADING_RESET_MARKER = 'ORPHANED_UPLOADING_RESET'
 
-export function markReadyForSync(db: Db, userId: string, stagingId: string): boolean {
+export function markReadyForSync(db: Db, userId: UserId, stagingId: StagingId): boolean {
   return changeRecording(db, userId, stagingId, { state: 'pending' }, "state = 'enriching'")
 }
 
-export function parkRowForRetranscribe(db: Db, userId: string, stagingId: string) {
+export function parkRowForRetranscribe(db: Db, userId: UserId, stagingId: StagingId) {
   const previousState = getSyncRowByStagingId(db, userId, stagingId)?.state ?? null
   const changes = { state: 'enriching', retry_count: 0, error_text: null }
   return { parked: changeRecording(db, userId, stagingId, changes, "state IN ('pending', 'failed')"), previousState }

@@ -1,3 +1,4 @@
+import { asStagingId } from '@shared/ids'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
 import { addSyncRow } from '@test/fixtures/local-recording'
 import { expect, test } from 'vitest'
@@ -9,7 +10,9 @@ import * as rows from './pending-sync'
 import * as levels from './pending-sync-levels'
 import * as states from './pending-sync-states'
 
-const rowOf = (db: Db) => rows.getSyncRowByStagingId(db, ADA, 'a')
+const STAGING_ID = asStagingId('a')
+
+const rowOf = (db: Db) => rows.getSyncRowByStagingId(db, ADA, STAGING_ID)
 
 test('a second creation only adds the media path that was missing', () => {
   const db = memoryDatabase()
@@ -28,9 +31,9 @@ test('on the way up each writer starts only from its own states, and being offli
   const db = memoryDatabase()
   addSyncRow(db, ADA, 'a', { initial_state: 'enriching' })
   expect(states.markUploading(db, 'row-a')).toBe(false)
-  expect([1, 2].map(() => states.markReadyForSync(db, ADA, 'a'))).toEqual([true, false])
+  expect([1, 2].map(() => states.markReadyForSync(db, ADA, STAGING_ID))).toEqual([true, false])
   expect([1, 2].map(() => states.markUploading(db, 'row-a'))).toEqual([true, false])
-  expect(states.parkRowForRetranscribe(db, ADA, 'a')).toEqual({ parked: false, previousState: 'uploading' })
+  expect(states.parkRowForRetranscribe(db, ADA, STAGING_ID)).toEqual({ parked: false, previousState: 'uploading' })
   expect([1, 2].map(() => states.resetOrphanedUploadingRowToPending(db, 'row-a'))).toEqual([true, false])
   states.markPendingRetry(db, 'row-a', 'HTTP_500: down')
   states.markNetworkUnreachableRetry(db, 'row-a', 'fetch failed')
@@ -53,7 +56,7 @@ test.each<[string, (db: Db) => unknown, boolean]>([
   const db = memoryDatabase()
   addSyncRow(db, ADA, 'a')
   happen(db)
-  expect(levels.stopUnsentCloudSync(db, ADA, 'a')).toBe(isStopped)
+  expect(levels.stopUnsentCloudSync(db, ADA, STAGING_ID)).toBe(isStopped)
   expect(rowOf(db)).toMatchObject({ sync_scope: isStopped ? 'local' : 'text', cloud_sync_opted_out: Number(isStopped) })
 })
 
@@ -62,15 +65,19 @@ test('a recording kept here goes to the cloud, or the Trash, only for its owner'
   addSyncRow(db, ADA, 'a', { sync_scope: 'local' })
   states.markSynced(db, 'row-a', null, null)
   const before = rowOf(db)
-  levels.setSyncScope(db, BEN, 'a', 'everything')
-  levels.markOptInToCloudSync(db, BEN, 'a')
-  levels.reopenKeptLocalRowForCloudSync(db, BEN, 'a')
-  rows.setTrimmedDuration(db, BEN, 'a', 1)
-  expect([BEN, ADA, ADA].map((userId) => rows.markLocalRowTrashed(db, userId, 'a'))).toEqual([false, true, false])
-  rows.clearLocalRowTrashed(db, ADA, 'a')
+  levels.setSyncScope(db, BEN, STAGING_ID, 'everything')
+  levels.markOptInToCloudSync(db, BEN, STAGING_ID)
+  levels.reopenKeptLocalRowForCloudSync(db, BEN, STAGING_ID)
+  rows.setTrimmedDuration(db, BEN, STAGING_ID, 1)
+  expect([BEN, ADA, ADA].map((userId) => rows.markLocalRowTrashed(db, userId, STAGING_ID))).toEqual([
+    false,
+    true,
+    false,
+  ])
+  rows.clearLocalRowTrashed(db, ADA, STAGING_ID)
   expect([rowOf(db), rows.listAllForUser(db, BEN)]).toEqual([before, []])
 
-  expect(levels.reopenKeptLocalRowForCloudSync(db, ADA, 'a', 'local')).toBe(true)
+  expect(levels.reopenKeptLocalRowForCloudSync(db, ADA, STAGING_ID, 'local')).toBe(true)
   expect(rows.listPending(db, ADA)).toMatchObject([{ sync_scope: 'text', cloud_sync_opted_out: 0 }])
 })
 

@@ -2,8 +2,10 @@
  * One row for each recording made on this computer, until all of it is in the cloud: its entry in the lists and its
  * ticket for the way up. Every writer names the states it may start from, so one that lost a race changes nothing.
  */
+
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { createLogger } from '@main/log'
+import type { StagingId, UserId } from '@shared/ids'
 import { dropEmptyLocalStagingSession } from '../meetings/meeting-sessions'
 import { type Columns, insertRow, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue } from '../statements'
@@ -37,81 +39,81 @@ export function enqueueSyncRow(db: Db, { initial_state = 'pending', ...row }: Ne
 }
 
 /** Null also for a recording of somebody else. */
-export function getSyncRowByStagingId(db: Db, userId: string, stagingId: string): OfflineSyncRow | null {
+export function getSyncRowByStagingId(db: Db, userId: UserId, stagingId: StagingId): OfflineSyncRow | null {
   const sql = 'SELECT * FROM offline_pending_sync WHERE client_staging_id = ? AND user_id = ?'
   return selectRow(db, sql, stagingId, userId)
 }
 
 /** Oldest first. A recording kept here stays listed in the Trash too: it is only settled, never sent. */
-export function listPending(db: Db, userId: string): OfflineSyncRow[] {
+export function listPending(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, "state = 'pending' AND (trashed_at IS NULL OR cloud_sync_opted_out = 1)")
 }
 
 /** What the library shows of this computer, newest first. */
-export function listLocalAndPendingSync(db: Db, userId: string): OfflineSyncRow[] {
+export function listLocalAndPendingSync(db: Db, userId: UserId): OfflineSyncRow[] {
   const isOnlyHere = "state <> 'synced' OR (cloud_sync_opted_out = 1 AND server_transcript_id IS NULL)"
   return listWhere(db, userId, `trashed_at IS NULL AND (${isOnlyHere})`).reverse()
 }
 
 /** Everything outside the Trash that is still on its way, or failed on it. */
-export function listUnsettled(db: Db, userId: string): OfflineSyncRow[] {
+export function listUnsettled(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, "trashed_at IS NULL AND state <> 'synced'")
 }
 
-export function listAllForUser(db: Db, userId: string): OfflineSyncRow[] {
+export function listAllForUser(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, 'true')
 }
 
-export function listLocalOnly(db: Db, userId: string): OfflineSyncRow[] {
+export function listLocalOnly(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, 'cloud_sync_opted_out = 1')
 }
 
-export function listFailedRows(db: Db, userId: string): OfflineSyncRow[] {
+export function listFailedRows(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, "state = 'failed'")
 }
 
-export function listMediaUploadPending(db: Db, userId: string): OfflineSyncRow[] {
+export function listMediaUploadPending(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, "state = 'synced' AND media_upload_pending = 1")
 }
 
-export function listTrashedLocalRows(db: Db, userId: string): OfflineSyncRow[] {
+export function listTrashedLocalRows(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, 'trashed_at IS NOT NULL')
 }
 
 /** Like its opposite, it leaves `updated_at` alone: there and back changes nothing. */
-export function markLocalRowTrashed(db: Db, userId: string, stagingId: string, now = Date.now()): boolean {
+export function markLocalRowTrashed(db: Db, userId: UserId, stagingId: StagingId, now = Date.now()): boolean {
   const sql = `
     UPDATE offline_pending_sync SET trashed_at = ? WHERE client_staging_id = ? AND user_id = ? AND trashed_at IS NULL`
   return execute(db, sql, now, stagingId, userId) > 0
 }
 
-export function clearLocalRowTrashed(db: Db, userId: string, stagingId: string): boolean {
+export function clearLocalRowTrashed(db: Db, userId: UserId, stagingId: StagingId): boolean {
   const sql = 'UPDATE offline_pending_sync SET trashed_at = NULL WHERE client_staging_id = ? AND user_id = ?'
   return execute(db, sql, stagingId, userId) > 0
 }
 
-export function backfillStagingAudioPath(db: Db, userId: string, stagingId: string, path: string): boolean {
+export function backfillStagingAudioPath(db: Db, userId: UserId, stagingId: StagingId, path: string): boolean {
   return changeRecording(db, userId, stagingId, { staging_audio_path: path }, 'staging_audio_path IS NULL')
 }
 
 export function setStagingMediaPathForScreenVideo(
   db: Db,
-  userId: string,
-  stagingId: string,
+  userId: UserId,
+  stagingId: StagingId,
   { fromPath, toPath }: { fromPath: string; toPath: string },
 ): boolean {
   const guard = "staging_audio_path = ? AND server_transcript_id IS NULL AND state <> 'uploading'"
   return changeRecording(db, userId, stagingId, { staging_audio_path: toPath }, guard, fromPath)
 }
 
-export function setTrimmedDuration(db: Db, userId: string, stagingId: string, seconds: number): boolean {
+export function setTrimmedDuration(db: Db, userId: UserId, stagingId: StagingId, seconds: number): boolean {
   if (!Number.isFinite(seconds) || seconds <= 0) return false
   const guard = "cloud_sync_opted_out = 1 AND server_transcript_id IS NULL AND state = 'synced'"
   return changeRecording(db, userId, stagingId, { duration_seconds: seconds }, guard)
 }
 
 export function deleteSyncRow(db: Db, id: string): void {
-  const stagingId = selectValue<string>(db, 'SELECT client_staging_id FROM offline_pending_sync WHERE id = ?', id)
+  const stagingId = selectValue<StagingId>(db, 'SELECT client_staging_id FROM offline_pending_sync WHERE id = ?', id)
   if (!stagingId) return
   execute(db, 'DELETE FROM offline_pending_sync WHERE id = ?', id)
   try {
@@ -124,8 +126,8 @@ export function deleteSyncRow(db: Db, id: string): void {
 /** For the writers of this table only. Returns whether the row was the user's and passed the guard. */
 export function changeRecording(
   db: Db,
-  userId: string,
-  stagingId: string,
+  userId: UserId,
+  stagingId: StagingId,
   changes: Columns,
   guard: string,
   ...values: unknown[]
@@ -134,7 +136,7 @@ export function changeRecording(
   return updateRows(db, 'offline_pending_sync', changes, where, stagingId, userId, ...values) > 0
 }
 
-function listWhere(db: Db, userId: string, condition: string): OfflineSyncRow[] {
+function listWhere(db: Db, userId: UserId, condition: string): OfflineSyncRow[] {
   const sql = `SELECT * FROM offline_pending_sync WHERE user_id = ? AND ${condition} ORDER BY created_at, rowid`
   return selectAll(db, sql, userId)
 }

@@ -1,5 +1,7 @@
 /** One row for each capture and its temporary files. A row without an owner belongs to whoever is signed in. */
+
 import { randomUUID } from 'node:crypto'
+import type { UserId } from '@shared/ids'
 import { insertRow, limitOrAll, pickColumns, updateRows } from '../rows'
 import { type Db, execute, selectAll } from '../statements'
 
@@ -8,7 +10,7 @@ export type SessionStatus = 'recording' | 'stopped' | 'uploading' | 'uploaded' |
 export interface RecordingSessionRow {
   id: string
   session_id: string
-  user_id: string | null
+  user_id: UserId | null
   status: SessionStatus
   recording_type: 'live' | 'screen'
   friendly_name: string | null

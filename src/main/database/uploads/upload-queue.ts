@@ -1,5 +1,7 @@
 /** The durable queue of screen and file uploads. A row without an owner belongs to whoever is signed in. */
+
 import type { UploadQueueRow } from '@bridge/namespaces/upload-queue'
+import type { UserId } from '@shared/ids'
 import { insertRow, pickColumns, updateRows } from '../rows'
 import { type Db, execute, selectAll } from '../statements'
 
@@ -25,7 +27,7 @@ const CHANGEABLE = [...ITEM_COLUMNS, ...ATTEMPT_COLUMNS]
 const IS_THEIRS = '(user_id = ? OR user_id IS NULL)'
 const IS_OPEN = "status IN ('pending', 'uploading')"
 
-export function enqueueUpload(db: Db, userId: string, item: NewUpload): void {
+export function enqueueUpload(db: Db, userId: UserId, item: NewUpload): void {
   const now = Date.now()
   insertRow(db, 'upload_queue', {
     status: 'pending',
@@ -38,33 +40,33 @@ export function enqueueUpload(db: Db, userId: string, item: NewUpload): void {
 }
 
 /** Oldest first. */
-export function getAllUploads(db: Db, userId: string): UploadQueueRow[] {
+export function getAllUploads(db: Db, userId: UserId): UploadQueueRow[] {
   return listWhere(db, userId, 'true')
 }
 
 /** The oldest recording that is due. Files are sent by the page that holds them. */
-export function getNextPendingUpload(db: Db, userId: string, now = Date.now()): UploadQueueRow | null {
+export function getNextPendingUpload(db: Db, userId: UserId, now = Date.now()): UploadQueueRow | null {
   const isDue = "status = 'pending' AND kind <> 'file' AND coalesce(next_attempt_at, 0) <= ?"
   return listWhere(db, userId, isDue, now)[0] ?? null
 }
 
-export function getActiveUpload(db: Db, userId: string): UploadQueueRow | null {
+export function getActiveUpload(db: Db, userId: UserId): UploadQueueRow | null {
   return listWhere(db, userId, "status = 'uploading'")[0] ?? null
 }
 
-export function getNonTerminalUploadForSession(db: Db, userId: string, sessionId: string): UploadQueueRow | null {
+export function getNonTerminalUploadForSession(db: Db, userId: UserId, sessionId: string): UploadQueueRow | null {
   return listWhere(db, userId, `session_id = ? AND ${IS_OPEN}`, sessionId)[0] ?? null
 }
 
-export function updateUploadItem(db: Db, userId: string, id: string, updates: Partial<UploadQueueRow>): void {
+export function updateUploadItem(db: Db, userId: UserId, id: string, updates: Partial<UploadQueueRow>): void {
   updateRows(db, 'upload_queue', pickColumns(updates, CHANGEABLE), `id = ? AND ${IS_THEIRS}`, id, userId)
 }
 
-export function removeUploadItem(db: Db, userId: string, id: string): void {
+export function removeUploadItem(db: Db, userId: UserId, id: string): void {
   execute(db, `DELETE FROM upload_queue WHERE id = ? AND ${IS_THEIRS}`, id, userId)
 }
 
-export function clearCompletedUploads(db: Db, userId: string): void {
+export function clearCompletedUploads(db: Db, userId: UserId): void {
   execute(db, `DELETE FROM upload_queue WHERE status = 'completed' AND ${IS_THEIRS}`, userId)
 }
 
@@ -83,7 +85,7 @@ export function collapseDuplicateNonTerminalUploads(db: Db): number {
   return execute(db, sql)
 }
 
-function listWhere(db: Db, userId: string, condition: string, ...values: unknown[]): UploadQueueRow[] {
+function listWhere(db: Db, userId: UserId, condition: string, ...values: unknown[]): UploadQueueRow[] {
   const sql = `SELECT * FROM upload_queue WHERE ${IS_THEIRS} AND ${condition} ORDER BY created_at, id`
   return selectAll(db, sql, userId, ...values)
 }

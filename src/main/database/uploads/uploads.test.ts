@@ -1,3 +1,4 @@
+import type { UserId } from '@shared/ids'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
 import { describe, expect, test } from 'vitest'
 import type { Db } from '../statements'
@@ -7,7 +8,7 @@ import * as uploads from './upload-queue'
 describe('the upload queue', () => {
   const add = (db: Db, id: string, row: Partial<uploads.NewUpload> = {}, userId = ADA) =>
     uploads.enqueueUpload(db, userId, { id, session_id: 's', friendly_name: id, created_at: 1, ...row })
-  const idsOf = (db: Db, userId: string) => uploads.getAllUploads(db, userId).map(({ id }) => id)
+  const idsOf = (db: Db, userId: UserId) => uploads.getAllUploads(db, userId).map(({ id }) => id)
 
   test('gives the oldest recording that is due, and never a file', () => {
     const db = memoryDatabase()

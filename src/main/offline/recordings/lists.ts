@@ -4,10 +4,11 @@ import { listMeetingsWithoutSyncRow } from '@main/database/meetings/meeting-sess
 import type { Db } from '@main/database/statements'
 import { listLocalAndPendingSync } from '@main/database/sync/pending-sync'
 import { parseStagingPath } from '@main/files/staging-file'
+import type { UserId } from '@shared/ids'
 import { readLocalEnrichmentNames, readStagingTitle } from './names'
 
 /** The user's recordings that are only here or still on their way, newest first. */
-export async function listLocalRecordings(db: Db, userId: string): Promise<LocalRecordingRow[]> {
+export async function listLocalRecordings(db: Db, userId: UserId): Promise<LocalRecordingRow[]> {
   const named = listLocalAndPendingSync(db, userId).map((row) => ({
     ...row,
     ...readLocalEnrichmentNames(db, row.client_staging_id),
@@ -21,7 +22,7 @@ export async function listLocalRecordings(db: Db, userId: string): Promise<Local
 }
 
 /** Meetings recorded here whose save never came about. One that went to the cloud has no row either, but is safe. */
-export function listStrandedRecordings(db: Db, userId: string): StrandedStagingRow[] {
+export function listStrandedRecordings(db: Db, userId: UserId): StrandedStagingRow[] {
   const withoutRow = listMeetingsWithoutSyncRow(db, userId)
   if (withoutRow.length === 0) return []
   const synced = listSyncedStagingIds(db)

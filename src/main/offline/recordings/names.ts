@@ -1,10 +1,12 @@
 /** What a local recording is called in the lists. */
+
 import { stat } from 'node:fs/promises'
 import { getLocalEnrichmentRow } from '@main/database/local/enrichment'
 import type { Db } from '@main/database/statements'
 import type { OwnPath } from '@main/files/own-folders'
 import { readStagingFile } from '@main/files/staging-file'
 import { cleanLocalTitle } from '@main/files/staging-title'
+import type { StagingId } from '@shared/ids'
 
 const MAX_REMEMBERED_TITLES = 20_000
 
@@ -30,7 +32,7 @@ export async function readStagingTitle(path: OwnPath | null): Promise<string | n
   }
 }
 
-export function readLocalEnrichmentNames(db: Db, stagingId: string) {
+export function readLocalEnrichmentNames(db: Db, stagingId: StagingId) {
   const row = getLocalEnrichmentRow(db, stagingId)
   return {
     suggestedName: cleanSuggestedName(row?.suggested_transcript_name),

@@ -11,10 +11,13 @@ import { type Db, execute, selectAll, storedTablesOf } from '@main/database/stat
 import { markLocalRowTrashed } from '@main/database/sync/pending-sync'
 import { markReadyForSync, markSynced, markUploading } from '@main/database/sync/pending-sync-states'
 import { setCurrentUserId } from '@main/session'
+import { asStagingId, type StagingId } from '@shared/ids'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording, addSyncRow } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
+
+const STAGING_ID = asStagingId('a')
 
 function setUpRecordings() {
   const { db, desktop, userDataDir } = setUpStoredData()
@@ -29,9 +32,9 @@ test("the list holds the user's recordings that are not safely in the cloud, und
   add(BEN, { clientStagingId: 'his' })
   markSynced(db, 'row-kept', null, null)
   markSynced(db, 'row-in-cloud', 't', 'media')
-  markLocalRowTrashed(db, ADA, 'trashed')
+  markLocalRowTrashed(db, ADA, asStagingId('trashed'))
   saveLocalEnrichment(db, {
-    stagingId: 'waiting',
+    stagingId: asStagingId('waiting'),
     suggestedTranscriptName: '**“budget_review”**',
     oneLinerSummary: '"*"',
   })
@@ -79,24 +82,28 @@ test('a recording is read with its action items, and without guessed names once 
   const { db, queue, add } = setUpRecordings()
   const guessed = { speakersPending: true, speakerNames: { A: 'Ben' } }
   const { jsonPath } = add(ADA, { clientStagingId: 'a', ...guessed }, { initial_state: 'enriching' })
-  saveLocalEnrichment(db, { stagingId: 'a', parsedActionItems: [{ action: 'Call' }] })
-  expect(await queue.readStagingJson('a')).toMatchObject({ ok: true, ...guessed, actionItems: [{ key: 'local-0' }] })
-  markReadyForSync(db, ADA, 'a')
-  expect(await queue.readStagingJson('a')).toEqual(
+  saveLocalEnrichment(db, { stagingId: STAGING_ID, parsedActionItems: [{ action: 'Call' }] })
+  expect(await queue.readStagingJson(STAGING_ID)).toMatchObject({
+    ok: true,
+    ...guessed,
+    actionItems: [{ key: 'local-0' }],
+  })
+  markReadyForSync(db, ADA, STAGING_ID)
+  expect(await queue.readStagingJson(STAGING_ID)).toEqual(
     expect.objectContaining({ speakersPending: false, speakerNames: {} }),
   )
 
   writeFileSync(jsonPath, '{"segments": 3}')
-  expect(await queue.readStagingJson('a')).toMatchObject({ code: 'READ_FAILED' })
+  expect(await queue.readStagingJson(STAGING_ID)).toMatchObject({ code: 'READ_FAILED' })
   rmSync(jsonPath)
-  expect(await queue.readStagingJson('a')).toMatchObject({ code: 'NOT_FOUND' })
+  expect(await queue.readStagingJson(STAGING_ID)).toMatchObject({ code: 'NOT_FOUND' })
 })
 
 test.each(['his', '%', 'h_s', '*', '', '../his', 7 as never])('the id %j reads and deletes nothing', async (id) => {
   const { queue, add } = setUpRecordings()
   const { jsonPath } = add(BEN, { clientStagingId: 'his' })
-  expect(await queue.readStagingJson(id)).toMatchObject({ code: 'NOT_FOUND' })
-  expect(await queue.deleteLocalRow(id)).toMatchObject({ code: 'NOT_FOUND' })
+  expect(await queue.readStagingJson(asStagingId(id))).toMatchObject({ code: 'NOT_FOUND' })
+  expect(await queue.deleteLocalRow(asStagingId(id))).toMatchObject({ code: 'NOT_FOUND' })
   expect(existsSync(jsonPath)).toBe(true)
 })
 
@@ -105,8 +112,8 @@ test('a path that leads out of the staging folder is neither read nor deleted', 
   const outside = join(userDataDir, 'a.json')
   writeFileSync(outside, JSON.stringify({ clientStagingId: 'a', segments: [] }))
   addSyncRow(db, ADA, 'a', { staging_json_path: outside })
-  expect(await queue.readStagingJson('a')).toMatchObject({ code: 'NOT_FOUND' })
-  expect(await queue.deleteLocalRow('a')).toMatchObject({ ok: true, filesDeleted: 0 })
+  expect(await queue.readStagingJson(STAGING_ID)).toMatchObject({ code: 'NOT_FOUND' })
+  expect(await queue.deleteLocalRow(STAGING_ID)).toMatchObject({ ok: true, filesDeleted: 0 })
   expect(existsSync(outside)).toBe(true)
 })
 
@@ -115,20 +122,20 @@ test('deleting for good leaves no file and no row of the recording, and all of t
   const everyRow = () =>
     storedTablesOf(db).flatMap(({ name, type }) => (type === 'table' ? selectAll(db, `SELECT * FROM ${name}`) : []))
   add(ADA, { clientStagingId: 'ab' })
-  leaveTraces(db, 'ab')
+  leaveTraces(db, asStagingId('ab'))
   const before = everyRow()
   add(ADA, { clientStagingId: 'a' })
-  leaveTraces(db, 'a')
+  leaveTraces(db, STAGING_ID)
   writeFileSync(join(userDataDir, 'offline-staging', 'a.shot-1.png'), '')
 
-  expect(await queue.deleteLocalRow('a')).toEqual({ ok: true, clientStagingId: 'a', filesDeleted: 3 })
+  expect(await queue.deleteLocalRow(STAGING_ID)).toEqual({ ok: true, clientStagingId: 'a', filesDeleted: 3 })
   expect(everyRow()).toEqual(before)
   markUploading(db, 'row-ab')
-  expect(await queue.deleteLocalRow('ab')).toMatchObject({ code: 'SYNCING' })
+  expect(await queue.deleteLocalRow(asStagingId('ab'))).toMatchObject({ code: 'SYNCING' })
   expect(readdirSync(join(userDataDir, 'offline-staging'))).toEqual(['ab.json', 'ab.wav'])
 })
 
-function leaveTraces(db: Db, stagingId: string): void {
+function leaveTraces(db: Db, stagingId: StagingId): void {
   saveMeetingNotes(db, `local-staging:${stagingId}`, { rawContent: 'typed' })
   saveMeetingNotes(db, `meeting-${stagingId}`, { rawContent: 'typed live' })
   insertSaveQueueItem(db, ADA, { id: `meeting-${stagingId}`, transcript_id: `local-staging:${stagingId}` })

@@ -1,11 +1,12 @@
 import { type OfflineSyncRow, offlineQueue } from '@bridge/namespaces/offline/queue'
-import { id } from '@bridge/schemas/common'
+import { stagingId } from '@bridge/schemas/common'
 import { isCloudReachable } from '@main/cloud/reachability'
 import { forUser } from '@main/database/for-user'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
+import type { StagingId } from '@shared/ids'
 import { type IpcFailure, refusal } from '@shared/results'
 import { emitLocalRecordingsChanged } from './changes'
 import { deleteLocalRowForever } from './delete'
@@ -25,12 +26,12 @@ export function serveLocalRecordings(): void {
       'QUERY_FAILED',
     ),
     readStagingJson: {
-      args: [id],
+      args: [stagingId],
       run: okReply(forRecording(readLocalRecording), 'QUERY_FAILED'),
       refuse: () => ID_REQUIRED,
     },
     deleteLocalRow: {
-      args: [id],
+      args: [stagingId],
       run: okReply(forRecording(deleteRecording), 'WRITE_FAILED'),
       refuse: () => ID_REQUIRED,
     },
@@ -39,7 +40,7 @@ export function serveLocalRecordings(): void {
 
 /** Another user's recording is refused exactly like one that does not exist. */
 function forRecording<Reply>(work: (db: Db, row: OfflineSyncRow) => Reply | Promise<Reply>) {
-  return forUser<[string], Reply | IpcFailure>((db, userId, stagingId) => {
+  return forUser<[StagingId], Reply | IpcFailure>((db, userId, stagingId) => {
     const row = getSyncRowByStagingId(db, userId, stagingId)
     return row ? work(db, row) : refusal('NOT_FOUND', `No local transcript found for staging id ${stagingId}`)
   })

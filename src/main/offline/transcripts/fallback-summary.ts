@@ -4,6 +4,7 @@ import { getMeetingNotes } from '@main/database/meetings/meeting-notes'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { parseStagingPath, readStagingFile } from '@main/files/staging-file'
+import type { UserId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
 import { stagingIdForTranscript } from './resolve-id'
@@ -11,7 +12,7 @@ import { stagingIdForTranscript } from './resolve-id'
 /** The notes, summary and words that this computer holds of a recording, for when the cloud has none. */
 export async function resolveLocalFallbackSummary(
   db: Db,
-  userId: string,
+  userId: UserId,
   transcriptId: string,
 ): Promise<LocalFallbackSummary | null> {
   const stagingId = stagingIdForTranscript(db, userId, transcriptId)

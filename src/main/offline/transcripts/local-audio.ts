@@ -3,6 +3,7 @@ import { extname } from 'node:path'
 import { getLocalAudioPath, SCREEN_VIDEO_NAME_SUFFIX } from '@main/database/local/audio-paths'
 import type { Db } from '@main/database/statements'
 import { parseOwnPath } from '@main/files/own-folders'
+import type { UserId } from '@shared/ids'
 
 const MEDIA_TYPES: Record<string, string> = {
   '.flac': 'audio/flac',
@@ -20,7 +21,7 @@ const MEDIA_TYPES: Record<string, string> = {
 /** Whether the sound of a cloud transcript can be played from this computer. */
 export function probeLocalAudioForTranscript(
   db: Db,
-  userId: string,
+  userId: UserId,
   serverTranscriptId: string,
 ): { hasLocal: boolean; mimeType?: string; sizeBytes?: number } {
   const path = parseOwnPath(getLocalAudioPath(db, userId, serverTranscriptId), ['offline-staging'])

@@ -7,18 +7,19 @@ import {
 } from '@main/database/local/audio-paths'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { asStagingId, type StagingId, type UserId } from '@shared/ids'
 import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
 
 export const UNKNOWN_ID: ResolvedTranscriptId = { kind: 'unknown', transcriptId: null, stagingId: null }
 
 /** What an id that a page was asked to open stands for. A look-up that fails is only skipped. */
-export function resolveTranscriptId(db: Db, userId: string, id: string): ResolvedTranscriptId {
+export function resolveTranscriptId(db: Db, userId: UserId, id: string): ResolvedTranscriptId {
   if (orNull(() => getLocalAudioPath(db, userId, id)) || orNull(() => getCachedTranscript(db, userId, id))) {
     return { kind: 'transcript', transcriptId: id, stagingId: null }
   }
   const ofMedia = orNull(() => findCachedTranscriptIdByMediaId(db, userId, id))
   if (ofMedia) return { kind: 'media', transcriptId: ofMedia, stagingId: null }
-  const stagingId = stagingIdOf(id) ?? id
+  const stagingId = stagingIdOf(id) ?? asStagingId(id)
   const synced = orNull(() => findSyncedTranscriptIdForStagingId(db, userId, stagingId))
   if (synced) return { kind: 'staging', transcriptId: synced, stagingId }
   const row = orNull(() => getSyncRowByStagingId(db, userId, stagingId))
@@ -26,9 +27,10 @@ export function resolveTranscriptId(db: Db, userId: string, id: string): Resolve
 }
 
 /** The user's recording on this computer behind a local id or a cloud transcript's id. */
-export function stagingIdForTranscript(db: Db, userId: string, id: string): string | null {
+export function stagingIdForTranscript(db: Db, userId: UserId, id: string): StagingId | null {
   if (isLocalOnlyTranscriptId(id)) {
-    return getSyncRowByStagingId(db, userId, stagingIdOf(id) ?? '')?.client_staging_id ?? null
+    const stagingId = stagingIdOf(id)
+    return stagingId && getSyncRowByStagingId(db, userId, stagingId) ? stagingId : null
   }
   return stagingIdFromLocalAudioPath(getLocalAudioPath(db, userId, id) ?? '')
 }

@@ -4,12 +4,15 @@ import { type RecordingKind, recording } from '@bridge/namespaces/recording'
 import { hotkeyToggleRecording } from '@bridge/namespaces/tray'
 import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
 import { queryClient } from '@renderer/lib/query-client'
+import { asStagingId } from '@shared/ids'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { renderHook } from '@test/pages/render'
 import { useLocation } from 'react-router'
 import { expect, test } from 'vitest'
 import { useLocalRunRefresh } from './use-local-run-refresh'
 import { useMainProcessCommands } from './use-main-process-commands'
+
+const STAGING_ID = asStagingId('a')
 
 test.each<{ kind: RecordingKind; isOwner: boolean; address: string; focusRequests: number }>([
   { kind: 'none', isOwner: false, address: '/record?tab=meeting&quicknote=true', focusRequests: 0 },
@@ -38,19 +41,19 @@ test('a failed summary is remembered and reads nothing again; a good one refresh
   const staleIds = () => ids.filter((id) => queryClient.getQueryState(['transcript', id])?.isInvalidated)
   renderHook(useLocalRunRefresh)
 
-  fakeDesktop.push(offlineHub.onAutoEnhanceComplete, { clientStagingId: 'a', ok: false, error: 'empty_output' })
+  fakeDesktop.push(offlineHub.onAutoEnhanceComplete, { clientStagingId: STAGING_ID, ok: false, error: 'empty_output' })
   expect(useOfflineEnrichStore.getState().runs.a).toMatchObject({ state: 'failed', error: 'empty_output' })
   expect(staleIds()).toEqual([])
 
-  fakeDesktop.push(offlineHub.onAutoEnhanceComplete, { clientStagingId: 'a', ok: true })
+  fakeDesktop.push(offlineHub.onAutoEnhanceComplete, { clientStagingId: STAGING_ID, ok: true })
   expect(useOfflineEnrichStore.getState().runs).toEqual({})
   expect(staleIds()).toEqual(['local:a', 'local-staging:a'])
 })
 
 test('cancelled chapters are no failure', () => {
   renderHook(useLocalRunRefresh)
-  fakeDesktop.push(offlineChapters.onStart, { clientStagingId: 'a' })
+  fakeDesktop.push(offlineChapters.onStart, { clientStagingId: STAGING_ID })
   expect(useLocalChaptersStore.getState().runs).toEqual({ a: { state: 'running' } })
-  fakeDesktop.push(offlineChapters.onComplete, { clientStagingId: 'a', ok: false, code: 'CANCELLED', error: '' })
+  fakeDesktop.push(offlineChapters.onComplete, { clientStagingId: STAGING_ID, ok: false, code: 'CANCELLED', error: '' })
   expect(useLocalChaptersStore.getState().runs).toEqual({})
 })

@@ -14,6 +14,7 @@ import type { PostProcessingItem } from '@renderer/lib/post-processing/store'
 import { requestStopCloudSync, retryCloudSync } from '@renderer/lib/sync/requests'
 import { useUpdateStore } from '@renderer/lib/updates/store'
 import { cancelUpload, retryUpload } from '@renderer/lib/upload/store'
+import type { StagingId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { derivePostProcessingNavTarget } from './post-processing-target'
 import { resolveRecordingReopen } from './recording-reopen'
@@ -43,7 +44,7 @@ export function createActivityCallbacks(navigate: (path: string) => void) {
     retryPostProcessing: withFailureToast(retryPostProcessing),
     cancelCloudCheck: withFailureToast(cloudImprove.cancel),
     bulkCloudSync: withFailureToast(queue.bulkSyncControl),
-    videoLegControl: withFailureToast((clientStagingId: string, action: VideoLegAction) =>
+    videoLegControl: withFailureToast((clientStagingId: StagingId, action: VideoLegAction) =>
       queue.videoLegControl({ clientStagingId, action }),
     ),
     cancelModelDownload: withFailureToast((modelId: string) => models.cancelDownload({ modelId })),

@@ -2,6 +2,7 @@ import { offlineQueue } from '@bridge/namespaces/offline/queue'
 import { type JobSyncOutcome, offlineSync } from '@bridge/namespaces/offline/sync'
 import { getBreadcrumbs, initSentryRenderer } from '@renderer/lib/errors/reporting'
 import { requestStopCloudSync, retryCloudSync } from '@renderer/lib/sync/requests'
+import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -75,12 +76,12 @@ test('the latest job is remembered however many came before', () => {
 
 test('stopping and repeating a sync tell only what its row cannot', async () => {
   const toasts = watchToasts()
-  expect(await requestStopCloudSync('s')).toBe(false)
+  expect(await requestStopCloudSync(asStagingId('s'))).toBe(false)
   fakeDesktop.handle(offlineQueue.stopCloudSync, () => refusal('ALREADY_SENDING', 'Too late'))
-  expect(await requestStopCloudSync('s')).toBe(false)
+  expect(await requestStopCloudSync(asStagingId('s'))).toBe(false)
   for (const code of ['FLUSH_TIMED_OUT', 'ALREADY_SYNCED', 'SYNC_FAILED'] as const) {
     fakeDesktop.handle(offlineQueue.syncToCloudNow, () => refusal(code, 'No room'))
-    await retryCloudSync('s', null)
+    await retryCloudSync(asStagingId('s'), null)
   }
   expect(toasts()).toEqual([
     expect.stringMatching(/^error: Sync to cloud is not available/),

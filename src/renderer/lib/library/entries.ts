@@ -4,6 +4,7 @@ import type { LocalRecordingRow, StrandedStagingRow } from '@bridge/namespaces/o
 import { formatDate, parseDate } from '@renderer/lib/dates'
 import { getT } from '@renderer/lib/i18n'
 import type { TranscriptListItem } from '@shared/cloud/transcripts'
+import type { StagingId } from '@shared/ids'
 import { localIdOf } from '@shared/recordings/ids'
 import { libraryWords } from './words'
 
@@ -73,7 +74,7 @@ export function localSourceTypeForSurface(surface: string | null | undefined): '
   return surface === 'live-record' ? 'live' : 'upload'
 }
 
-export function blankLocalEntry(stagingId: string, createdMs: number, updatedMs: number): Transcript {
+export function blankLocalEntry(stagingId: StagingId, createdMs: number, updatedMs: number): Transcript {
   const createdAt = parseDate(createdMs)?.toISOString() ?? ''
   return {
     id: localIdOf(stagingId),

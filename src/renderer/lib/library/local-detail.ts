@@ -1,6 +1,7 @@
 import { desktop } from '@renderer/lib/desktop'
 import type { TranscriptDetail, TranscriptSegment } from '@shared/cloud/transcripts'
 import { AppError, errorCode } from '@shared/errors'
+import { asStagingId } from '@shared/ids'
 import { stagingIdOf } from '@shared/recordings/ids'
 import type { TranscriptSegment as StagingSegment, TranscriptWord as StagingWord } from '@shared/recordings/transcript'
 import { SECOND } from '@shared/time/durations'
@@ -14,7 +15,7 @@ export function isLocalTranscriptNotFound(error: unknown): boolean {
 
 /** A recording on this computer, in the shape in which the cloud gives one. */
 export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<TranscriptDetail> {
-  const stagingId = stagingIdOf(id) ?? ''
+  const stagingId = stagingIdOf(id) ?? asStagingId('')
   const local = await desktop.offline.queue.readStagingJson(stagingId)
   if (!local.ok) throw new AppError(local.code === 'NOT_FOUND' ? LOCAL_NOT_FOUND : local.code, local.error)
 

@@ -4,10 +4,11 @@ import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { errorMessage } from '@shared/errors'
+import type { StagingId } from '@shared/ids'
 import { syncWords } from './words'
 
 /** True when the sync was stopped before anything was sent. */
-export async function requestStopCloudSync(stagingId: string): Promise<boolean> {
+export async function requestStopCloudSync(stagingId: StagingId): Promise<boolean> {
   const { t } = getT(syncWords)
   try {
     const reply = await desktop.offline.queue.stopCloudSync(stagingId)
@@ -23,7 +24,7 @@ export async function requestStopCloudSync(stagingId: string): Promise<boolean> 
 /** The transfer's own row shows these. */
 const QUIET_REFUSALS = ['FLUSH_TIMED_OUT', 'ALREADY_SYNCING', 'STOPPED']
 
-export async function retryCloudSync(stagingId: string, name: string | null): Promise<void> {
+export async function retryCloudSync(stagingId: StagingId, name: string | null): Promise<void> {
   const { t } = getT(syncWords)
   try {
     const reply = await desktop.offline.queue.syncToCloudNow(stagingId, name)

@@ -11,6 +11,7 @@ import { isLocalTranscriptNotFound } from '@renderer/lib/library/local-detail'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { joinLine } from '@renderer/lib/progress/progress-line'
+import { asStagingId } from '@shared/ids'
 import { localIdOf } from '@shared/recordings/ids'
 import { Link, useParams } from 'react-router'
 import { TranscriptText } from './TranscriptText'
@@ -18,7 +19,7 @@ import { readerWords } from './words'
 
 export default function TranscriptDetailPage() {
   const { t, locale } = useT(readerWords)
-  const { stagingId = '', id = localIdOf(stagingId) } = useParams()
+  const { stagingId = '', id = localIdOf(asStagingId(stagingId)) } = useParams()
   const { data: detail, error, failureReason, refetch } = useTranscript(id)
   const listed = useTranscripts().data?.find((each) => each.id === id)
   const known = detail ?? listed

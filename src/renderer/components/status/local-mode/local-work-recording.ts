@@ -1,6 +1,7 @@
 import type { LocalWorkJob } from '@bridge/namespaces/offline/local-work'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { decodeSegment } from '@renderer/lib/navigation/paths'
+import { asStagingId } from '@shared/ids'
 import { localIdOf } from '@shared/recordings/ids'
 
 export function localWorkRecordingHref(job: Pick<LocalWorkJob, 'recordingId'>): string | null {
@@ -12,5 +13,5 @@ export function isOnRecordingPage(path: string, recordingId: string): boolean {
   const [, reader, segment] = /^\/(transcripts|transcript\/local)\/([^/]+)/.exec(path) ?? []
   if (!segment) return false
   const id = decodeSegment(segment)
-  return recordingHref(reader === 'transcripts' ? id : localIdOf(id)) === recordingHref(recordingId)
+  return recordingHref(reader === 'transcripts' ? id : localIdOf(asStagingId(id))) === recordingHref(recordingId)
 }
