@@ -6,7 +6,14 @@ import { build } from 'vite'
 import { buildDir, commonViteOptions, projectDir } from './project.mjs'
 
 /** Loaded from `node_modules` at run time: they hold native code, or read files of their own. */
-export const EXTERNAL_PACKAGES = ['better-sqlite3', 'x11', '@jellybrick/dbus-next', 'msgpackr']
+export const EXTERNAL_PACKAGES = [
+  'better-sqlite3',
+  'x11',
+  '@jellybrick/dbus-next',
+  'msgpackr',
+  'node-llama-cpp',
+  'sherpa-onnx-node',
+]
 
 /** @type {import('vite').InlineConfig} */
 const base = { ...commonViteOptions, configFile: false, root: projectDir, logLevel: 'warn', mode: 'production' }

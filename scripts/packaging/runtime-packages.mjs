@@ -8,7 +8,7 @@ import { projectDir } from '../project.mjs'
 const INSTALLERS = ['prebuild-install']
 /** Sources, compiler leftovers and papers: most of a package's size, and never loaded. */
 const NOT_LOADED =
-  /^(node_modules|deps|docs|test|examples|build\/(?!Release$|Release\/[^/]+\.node$).*)$|\.(map|d\.[cm]?ts)$/
+  /^(node_modules|deps|docs|test|examples|llama\/gitRelease\.bundle|build\/(?!Release$|Release\/[^/]+\.node$).*)$|\.(map|d\.[cm]?ts)$/
 
 /** @param {string} applicationDir */
 export function copyRuntimePackages(applicationDir) {
