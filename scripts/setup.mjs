@@ -1,11 +1,13 @@
 /** Brings a fresh clone to where it can be built. Runs before any package is there, so it uses Node.js alone. */
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { ensureEngineBuilt } from './engine/build-engine.mjs'
+import { engineDir } from './engine/recipe.mjs'
 import { findProgram } from './find-program.mjs'
 import { projectDir } from './project.mjs'
-import { TO_COMPILE, TO_RUN, TO_TEST } from './system-packages.mjs'
+import { TO_BUILD_ENGINE, TO_COMPILE, TO_RUN, TO_TEST, YT_DLP } from './system-packages.mjs'
 
 const stampFile = join(projectDir, 'node_modules/.installed-from')
 const lockHash = createHash('sha256')
@@ -14,49 +16,99 @@ const lockHash = createHash('sha256')
   .digest('hex')
 const arePackagesCurrent = existsSync(stampFile) && readFileSync(stampFile, 'utf8') === lockHash
 
-// Elsewhere programs are not found by the search path; the application says at its start what it lacks.
-if (process.platform === 'linux') {
-  ensureSystemPackages([
+const isForTests = process.argv.includes('--for-tests')
+// Elsewhere programs are not found by the search path, and the speech engine is not built by us.
+const isLinux = process.platform === 'linux'
+
+if (isLinux) {
+  const forEngine = existsSync(engineDir) ? [] : TO_BUILD_ENGINE
+  await ensureSystemPackages([
     ...TO_RUN,
     ...(arePackagesCurrent ? [] : TO_COMPILE),
-    ...(process.argv.includes('--for-tests') ? TO_TEST : []),
+    ...(isForTests ? [...TO_TEST, ...forEngine] : []),
   ])
+  // Only at a first set-up: a start without a network must not wait for these every time.
+  if (!arePackagesCurrent && mayInstall()) await installSystemPackages(findMissing([...forEngine, YT_DLP]))
 }
 
-if (!arePackagesCurrent) {
+const [engineProblem] = await Promise.all([isLinux ? ensureEngineBuilt() : null, ensurePackages()])
+if (engineProblem && isForTests) stop(`The tests need the speech engine, which could not be built. ${engineProblem}`)
+if (engineProblem) console.warn(`Quorvel starts without its speech engine, which could not be built. ${engineProblem}`)
+
+if (isLinux && isForTests) {
+  const { ensureTestData } = await import('../test/data/scripts/prepare.mjs')
+  await ensureTestData()
+}
+
+async function ensurePackages() {
+  if (arePackagesCurrent) return
   console.log('Installing packages. The first time takes a few minutes …')
-  run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'])
+  if (!(await run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund']))) {
+    stop('"npm ci" failed; its output stands above.')
+  }
   writeFileSync(stampFile, lockHash)
 }
 
-/** @param {import('./system-packages.mjs').SystemPackage[]} needed */
-function ensureSystemPackages(needed) {
-  const missing = needed.filter(({ programs }) => !findProgram(programs))
+/** @typedef {import('./system-packages.mjs').SystemPackage} SystemPackage */
+
+/** @param {SystemPackage[]} needed */
+async function ensureSystemPackages(needed) {
+  const missing = findMissing(needed)
   if (missing.length === 0) return
 
-  const names = missing.map(({ what }) => what).join(', ')
-  const install = ['install', '-y', '--no-install-recommends', ...missing.flatMap(({ debian }) => debian)]
+  const names = namesOf(missing)
   if (!findProgram(['apt-get'])) stop(`Quorvel needs ${names}. Install what is missing, then start again.`)
-  if (process.getuid?.() !== 0) {
-    stop(`Quorvel needs ${names}. Run this, then start again:\n\n  sudo apt-get ${install.join(' ')}\n`)
+  if (!mayInstall()) {
+    stop(
+      `Quorvel needs ${names}. Run this, then start again:\n\n  sudo apt-get ${installArguments(missing).join(' ')}\n`,
+    )
   }
-  console.log(`Installing ${names} …`)
-  run('apt-get', ['update'])
-  run('apt-get', install)
+  if (!(await installSystemPackages(missing))) stop(`Installing ${names} failed; the output stands above.`)
 }
 
 /**
+ * Returns whether they are installed now.
+ * @param {SystemPackage[]} missing
+ */
+async function installSystemPackages(missing) {
+  if (missing.length === 0) return true
+  console.log(`Installing ${namesOf(missing)} …`)
+  return (await run('apt-get', ['update'])) && run('apt-get', installArguments(missing))
+}
+
+function mayInstall() {
+  return process.getuid?.() === 0 && Boolean(findProgram(['apt-get']))
+}
+
+/** @param {SystemPackage[]} packages */
+function findMissing(packages) {
+  return [...new Set(packages)].filter(({ programs }) => !findProgram(programs))
+}
+
+/** @param {SystemPackage[]} packages */
+function namesOf(packages) {
+  return packages.map(({ what }) => what).join(', ')
+}
+
+/** @param {SystemPackage[]} packages */
+function installArguments(packages) {
+  return ['install', '-y', '--no-install-recommends', ...packages.flatMap(({ debian }) => debian)]
+}
+
+/**
+ * Resolves with whether the program succeeded.
  * @param {string} program
  * @param {string[]} args
+ * @returns {Promise<boolean>}
  */
 function run(program, args) {
-  const { status } = spawnSync(program, args, {
+  const child = spawn(program, args, {
     cwd: projectDir,
     stdio: 'inherit',
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     shell: process.platform === 'win32',
   })
-  if (status !== 0) stop(`"${program} ${args.join(' ')}" failed; its output stands above.`)
+  return new Promise((resolve) => child.on('error', () => resolve(false)).on('exit', (code) => resolve(code === 0)))
 }
 
 /** @param {string} message */

@@ -1,5 +1,5 @@
 /**
- * Programs of the system that we need. Any one of `programs` will do; `debian` names the packages that bring it.
+ * Programs of the system that we need. Any one of `programs` (names or absolute paths) will do; `debian` names the packages that bring it.
  * @typedef {{ what: string, programs: string[], debian: string[] }} SystemPackage
  */
 
@@ -21,14 +21,22 @@ export const BROWSER = {
 /** @type {SystemPackage[]} */
 export const TO_RUN = [BROWSER, { what: 'ffmpeg', programs: ['ffmpeg'], debian: ['ffmpeg'] }]
 
-/** The database library is compiled where no ready-made build can be fetched. @type {SystemPackage[]} */
-export const TO_COMPILE = [
+/** Fetches the sound of a link where its own release can't be reached. @type {SystemPackage} */
+export const YT_DLP = { what: 'yt-dlp', programs: ['yt-dlp'], debian: ['yt-dlp'] }
+
+/** @type {SystemPackage[]} */
+const COMPILER = [
   { what: 'a C++ compiler', programs: ['g++', 'clang++'], debian: ['g++'] },
   { what: 'make', programs: ['make'], debian: ['make'] },
-  { what: 'Python', programs: ['python3'], debian: ['python3'] },
 ]
 
-/** A whole desktop for the tests: screen, window manager, panel, notifications, keyring. @type {SystemPackage[]} */
+/** The database library is compiled where no ready-made build can be fetched. @type {SystemPackage[]} */
+export const TO_COMPILE = [...COMPILER, { what: 'Python', programs: ['python3'], debian: ['python3'] }]
+
+/** @type {SystemPackage[]} */
+export const TO_BUILD_ENGINE = [...COMPILER, { what: 'cmake', programs: ['cmake'], debian: ['cmake'] }]
+
+/** A whole desktop for the tests: screen, window manager, panel, notifications, keyring; and speech. @type {SystemPackage[]} */
 export const TO_TEST = [
   { what: 'a virtual display', programs: ['Xvfb'], debian: ['xvfb', 'fonts-dejavu-core'] },
   { what: 'a window manager', programs: ['openbox'], debian: ['openbox'] },
@@ -41,4 +49,12 @@ export const TO_TEST = [
   { what: 'a panel with a tray', programs: ['xfce4-panel'], debian: ['xfce4-panel'] },
   { what: 'the desktop’s opener', programs: ['xdg-open'], debian: ['xdg-utils'] },
   { what: 'pdftotext', programs: ['pdftotext'], debian: ['poppler-utils'] },
+  YT_DLP,
+  { what: 'a speech synthesiser', programs: ['flite'], debian: ['flite'] },
+  {
+    what: 'recorded telephone prompts',
+    programs: ['/usr/share/asterisk/sounds/en_US_f_Allison'],
+    debian: ['asterisk-core-sounds-en-g722'],
+  },
+  { what: 'recorded readings', programs: ['/usr/share/pocketsphinx/test/data'], debian: ['pocketsphinx-testdata'] },
 ]

@@ -4,13 +4,19 @@ import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, onTestFinished, test } from 'vitest'
+import { cacheDir } from '../../../scripts/setup-cache.mjs'
 
 test('npm start repeats no work, reads paths from where it was typed, and quits in order when npm is ended', async () => {
   const folder = temporaryFolder()
   const switches = ['--headless', '--inspect-pages', '--user-data-dir=data']
   const npm = spawn('npm', ['--prefix', resolve('.'), 'start', '--', ...switches], {
     cwd: folder,
-    env: { PATH: process.env.PATH, HOME: folder, QUORVEL_BUILD_DIR: process.env.QUORVEL_BUILD_DIR },
+    env: {
+      PATH: process.env.PATH,
+      HOME: folder,
+      QUORVEL_BUILD_DIR: process.env.QUORVEL_BUILD_DIR,
+      QUORVEL_CACHE_DIR: cacheDir,
+    },
   })
   onTestFinished(() => void npm.kill())
   let output = ''
