@@ -4,6 +4,7 @@ import { type Call, type CallOf, callOf, type Operation, type Push } from '@brid
 import { AppError } from '@shared/errors'
 import type { LaunchValues } from '@shared/launch-values'
 import { NO_HANDLER } from '@shared/page-transport'
+import type { StoredSettings } from '@shared/settings'
 
 type SignatureOf<Entry> = CallOf<Entry> extends Call<infer Signature> ? Signature : never
 type Answer<Entry> = (
@@ -28,7 +29,7 @@ let deliver: (channel: string, args: unknown[]) => void = () => {}
 /** The main process of a page test. It keeps settings; whatever else a test does not `handle` is not served. */
 export const fakeDesktop = {
   launchValues,
-  settings: {} as Record<string, string>,
+  settings: {} as StoredSettings,
 
   handle<Entry extends Operation>(entry: Entry, answer: Answer<Entry>): void {
     handlers.set(channelOf(entry), answer)

@@ -1,10 +1,10 @@
 import type { CollectionLabel } from '@shared/cloud/collections'
 import type { MediaStatus } from '@shared/cloud/sessions'
 import type {
+  CloudTranscriptSegment,
   SyncScope,
   TranscriptDetail,
   TranscriptListItem,
-  TranscriptSegment,
   TranscriptSpeaker,
   TranscriptStatus,
 } from '@shared/cloud/transcripts'
@@ -86,7 +86,7 @@ export function listItemOf(row: TranscriptRow): TranscriptListItem {
 }
 
 export function detailOf(row: TranscriptRow & ContentRow): TranscriptDetail {
-  const segments: TranscriptSegment[] = JSON.parse(row.segments_json)
+  const segments: CloudTranscriptSegment[] = JSON.parse(row.segments_json)
   return {
     ...listItemOf(row),
     fullText: segments.map(({ text }) => text).join(' '),

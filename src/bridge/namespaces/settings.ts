@@ -1,15 +1,16 @@
+import type { SettingKey, StoredSettings } from '@shared/settings'
 import { push, removeListener, request } from '../operations'
 
 export interface SettingChange {
-  key: string
+  key: SettingKey
   value: string
 }
 
 const onSettingsChanged = push.registry<[change: SettingChange]>('settings:changed')
 
 export const settings = {
-  getAll: request<() => Record<string, string>>('settings:get-all'),
-  set: request<(key: string, value: string) => void>('settings:set'),
+  getAll: request<() => StoredSettings>('settings:get-all'),
+  set: request<(key: SettingKey, value: string) => void>('settings:set'),
   applyStartup: request<(openAtLogin: boolean) => void>('settings:apply-startup'),
   onSettingsChanged,
   offSettingsChanged: removeListener(onSettingsChanged),

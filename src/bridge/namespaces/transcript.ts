@@ -1,10 +1,11 @@
+import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import type { StagingId } from '@shared/ids'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
 import type { IpcResult } from '@shared/results'
 import { planned, request } from '../operations'
 
 export interface TranslationOverlay {
-  translatedSegments: (Pick<TranscriptSegment, 'text'> & Partial<TranscriptSegment>)[]
+  translatedSegments: (Pick<CloudTranscriptSegment, 'text'> & Partial<CloudTranscriptSegment>)[]
   translatedText: string | null
   originalText: string | null
   translatedTo: string | null

@@ -28,7 +28,7 @@ test.each([
   { name: 'a damaged token', spoil: () => setSetting(CACHED_TOKEN_KEY, 'junk'), daysRemaining: 4 },
   {
     name: 'damaged days',
-    spoil: () => setSetting('offline_auth_grace_days', 'many'),
+    spoil: () => setSetting('offline_auth_grace_days', 'many' as never),
     mayUseGrace: true,
     daysRemaining: 4,
   },

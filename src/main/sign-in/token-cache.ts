@@ -27,7 +27,7 @@ export async function cacheToken(token: string | null, expiresAt: number | null)
     const sealed = await seal(token)
     if (generation !== writeGeneration) return
     setSetting(CACHED_TOKEN_KEY, sealed)
-    setSetting(CACHED_TOKEN_EXPIRY_KEY, String(Number.isFinite(expiresAt) ? expiresAt : 0))
+    setSetting(CACHED_TOKEN_EXPIRY_KEY, `${expiresAt ?? 0}`)
   } catch (error) {
     log.warn('cacheToken encryption failed:', error)
   }

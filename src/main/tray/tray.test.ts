@@ -138,13 +138,13 @@ describe('the calendar part', () => {
     { key: 'calendar_tray_count', value: 'abc', rows: 5 },
     { key: 'calendar_tray_count', value: '7 rows', rows: 7 },
     { key: 'calendar_in_tray', value: 'false', rows: 0 },
-  ])('shows $rows rows when $key is $value', ({ key, value, rows }) => {
+  ] as const)('shows $rows rows when $key is $value', ({ key, value, rows }) => {
     const { db, labels } = setUpTray()
     cacheCalendarEvents(
       db,
       Array.from({ length: 25 }, (_, index) => event(index + 1)),
     )
-    setSetting(key, value)
+    setSetting(key, value as never)
     expect(labels().filter((label) => label.includes('Meeting'))).toHaveLength(rows)
   })
 

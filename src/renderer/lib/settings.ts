@@ -1,12 +1,14 @@
 /** The settings of this computer. Pages read, write and follow them through this module alone. */
+
 import type { SettingChange } from '@bridge/namespaces/settings'
 import type { Unsubscribe } from '@shared/events'
+import type { SettingKey, SettingValue, StoredSettings } from '@shared/settings'
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import { desktop, logFailure } from './desktop'
 
 interface DesktopSettings {
-  values: Record<string, string>
+  values: StoredSettings
   isLoaded: boolean
 }
 
@@ -32,22 +34,22 @@ function applyChange({ key, value }: SettingChange): void {
 }
 
 /** Undefined while unknown, and for a setting that is unset or was cleared. */
-export function getDesktopSetting(key: string): string | undefined {
+export function getDesktopSetting(key: SettingKey): string | undefined {
   return useDesktopSettingsStore.getState().values[key] || undefined
 }
 
-export function useDesktopSetting(key: string): string | undefined {
+export function useDesktopSetting(key: SettingKey): string | undefined {
   useEffect(() => void loadDesktopSettings(), [])
   return useDesktopSettingsStore((settings) => settings.values[key] || undefined)
 }
 
 /** Bypasses the mirror, for a decision that must tell unreadable settings from unset ones: this rejects. */
-export function readDesktopSettings(): Promise<Record<string, string>> {
+export function readDesktopSettings(): Promise<StoredSettings> {
   return desktop.settings.getAll()
 }
 
 /** Hears every write of one setting, by this window or another, also one that repeats its value. */
-export function onDesktopSettingChanged(key: string, listener: (value: string) => void): Unsubscribe {
+export function onDesktopSettingChanged(key: SettingKey, listener: (value: string) => void): Unsubscribe {
   const onChange = (change: SettingChange) => {
     if (change.key === key) listener(change.value)
   }
@@ -56,6 +58,6 @@ export function onDesktopSettingChanged(key: string, listener: (value: string) =
 }
 
 /** Rejects when the setting was not stored; the mirror then still shows the old value. */
-export async function setDesktopSetting(key: string, value: string): Promise<void> {
+export async function setDesktopSetting<Key extends SettingKey>(key: Key, value: SettingValue<Key>): Promise<void> {
   await desktop.settings.set(key, value)
 }

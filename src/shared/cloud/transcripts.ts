@@ -1,3 +1,4 @@
+import type { Milliseconds } from '../time/durations'
 import type { CollectionLabel } from './collections'
 import type { MediaStatus } from './sessions'
 
@@ -53,22 +54,20 @@ export interface TranscriptListItem {
   originalFileType: string | null
 }
 
-/** `start` and `end` are in milliseconds. */
-export interface TranscriptWord {
+export interface CloudTranscriptWord {
   text: string
-  start: number
-  end: number
+  start: Milliseconds
+  end: Milliseconds
   speaker?: string | null
   confidence?: number
 }
 
-/** `start` and `end` are in milliseconds. */
-export interface TranscriptSegment {
-  start: number
-  end: number
+export interface CloudTranscriptSegment {
+  start: Milliseconds
+  end: Milliseconds
   text: string
   speaker?: string | null
-  words?: TranscriptWord[]
+  words?: CloudTranscriptWord[]
 }
 
 export interface TranscriptSpeaker {
@@ -89,13 +88,13 @@ export interface ActionItem {
 
 export interface TranscriptDetail extends TranscriptListItem {
   fullText: string
-  segments: TranscriptSegment[]
-  words: TranscriptWord[]
+  segments: CloudTranscriptSegment[]
+  words: CloudTranscriptWord[]
   speakers: TranscriptSpeaker[]
   actionItems: ActionItem[]
   mediaStatus: MediaStatus | null
   originalText: string | null
-  translatedSegments?: TranscriptSegment[] | null
+  translatedSegments?: CloudTranscriptSegment[] | null
   summarySkipped?: boolean
   speakersPending?: boolean
   isOwner: boolean

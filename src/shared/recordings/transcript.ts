@@ -1,10 +1,11 @@
 import type { StagingId } from '../ids'
+import type { Seconds } from '../time/durations'
 
-/** Times are seconds from the start of the recording. */
+/** Times count from the start of the recording. */
 export interface TranscriptWord {
   text: string
-  start: number
-  end: number
+  start: Seconds
+  end: Seconds
   speaker?: string
   /** Set on a word whose speaker was changed by hand. */
   originalSpeaker?: string
@@ -20,7 +21,7 @@ export interface TranscriptSegment extends Omit<TranscriptWord, 'originalSpeaker
 export interface StagingTranscript {
   clientStagingId: StagingId
   segments: TranscriptSegment[]
-  durationSeconds?: number
+  durationSeconds?: Seconds
   language?: string
   translatedTo?: string
   sttModelId?: string

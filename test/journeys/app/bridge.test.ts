@@ -24,7 +24,7 @@ function listenInEveryStyle(page: Page): Promise<void> {
     desktopAPI.offline.gpu.onInstallProgress(removed)
     desktopAPI.offline.gpu.onInstallProgress(note('replace'))
 
-    settings.onSettingsChanged(({ key }) => key === 'probe' && heard.push('registry'))
+    settings.onSettingsChanged(({ key }) => key === 'speaker_embedding_model' && heard.push('registry'))
     settings.onSettingsChanged(removed)
     settings.offSettingsChanged(removed)
 
@@ -49,7 +49,7 @@ test('every style of listener is heard once, before a reload and after it, and t
     for (const captureId of ['ended', 'kept']) await app.control.push(nativePcm, captureId, Uint8Array.of(1))
     // A reply travels behind all that was pushed before it.
     return page.evaluate(async () => {
-      await desktopAPI.settings.set('probe', 'on')
+      await desktopAPI.settings.set('speaker_embedding_model', 'on')
       await desktopAPI.recording.setState({ kind: 'live' })
       await desktopAPI.recording.setState({ kind: 'none' })
       return heard

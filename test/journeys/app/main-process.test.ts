@@ -145,7 +145,7 @@ test('while recording, no key reloads the page, and a quit asks first and waits 
   await page.evaluate(() => {
     desktopAPI.reload.onBlockedWhileRecording(() => document.body.toggleAttribute('data-told-of-reload', true))
     desktopAPI.recording.onTerminateForQuit(async (reason) => {
-      await desktopAPI.settings.set('ended_for', reason)
+      await desktopAPI.settings.set('speaker_embedding_model', reason)
       desktopAPI.recording.ackTerminate()
     })
   })
@@ -164,7 +164,9 @@ test('while recording, no key reloads the page, and a quit asks first and waits 
 
   const again = await launchApp(computer)
   await waitForSignedIn(again.page)
-  expect(await again.page.evaluate(() => desktopAPI.settings.getAll())).toMatchObject({ ended_for: 'user-quit-anyway' })
+  expect(await again.page.evaluate(() => desktopAPI.settings.getAll())).toMatchObject({
+    speaker_embedding_model: 'user-quit-anyway',
+  })
 })
 
 test('zoom outlives a reload and a restart, and a damaged window state is taken for none', async () => {

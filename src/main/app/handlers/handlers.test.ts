@@ -30,7 +30,7 @@ test('a setting reaches every window, and one that was not stored is not reporte
   expect(other.pushed('settings:changed')).toEqual([[{ key: 'ui_language', value: 'de' }]])
 })
 
-test.each(['cached_auth_token', 'cached_auth_token_expiry', 'last_online_at', 'db_recovery_notice'])(
+test.each(['cached_auth_token', 'cached_auth_token_expiry', 'last_online_at', 'db_recovery_notice'] as const)(
   'a page can neither read nor write %s',
   async (key) => {
     setSetting(key, '1')

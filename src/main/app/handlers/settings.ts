@@ -5,16 +5,24 @@ import { getAllSettings } from '@main/database/settings'
 import { serve } from '@main/serve'
 import { changeSetting } from '@main/settings'
 import { CACHED_TOKEN_EXPIRY_KEY, CACHED_TOKEN_KEY } from '@main/sign-in/token-cache'
+import type { SettingKey } from '@shared/settings'
 import * as z from 'zod'
 import { setOpenAtLogin } from '../registration'
 
 /** Pages neither read nor write these: with them a page could take the token or extend the offline grace. */
-const PRIVATE_KEYS = new Set([CACHED_TOKEN_KEY, CACHED_TOKEN_EXPIRY_KEY, LAST_ONLINE_KEY, DB_RECOVERY_NOTICE_KEY])
+const PRIVATE_KEYS = new Set<string>([
+  CACHED_TOKEN_KEY,
+  CACHED_TOKEN_EXPIRY_KEY,
+  LAST_ONLINE_KEY,
+  DB_RECOVERY_NOTICE_KEY,
+])
 
+/** The table of keys exists only as types, so a key that is not in it is stored all the same. */
 const pageKey = z
   .string()
   .min(1)
   .refine((key) => !PRIVATE_KEYS.has(key), { error: ({ input }) => `The setting ${input} belongs to the main process` })
+  .transform((key) => key as SettingKey)
 
 export function serveSettings(): void {
   serve(settings, {

@@ -193,7 +193,7 @@ describe('keys', () => {
     { stored: '99', keys: '+-', level: '3.5' },
     { stored: 'big', keys: '+0', level: '0' },
   ])('zoom from "$stored" by $keys is kept as $level', ({ stored, keys, level }) => {
-    setSetting('zoom_level', stored)
+    setSetting('zoom_level', stored as never)
     const { page } = start()
     for (const key of keys) page.pressKeys({ key, control: true, shift: key === '+' })
     expect(page.pressKeys({ key: '=', control: true, alt: true })).toBe(false)

@@ -43,11 +43,9 @@ test("running all versions again changes neither the schema nor a person's setti
   db.exec('DELETE FROM schema_version')
   runMigrations(db)
   expect(selectAll(db, 'SELECT * FROM sqlite_master')).toEqual(schema)
-  expect(['qwen3_idle_unload_min', 'aec_enabled', 'aec_algorithm'].map((key) => readSetting(db, key))).toEqual([
-    '30',
-    'false',
-    'nlms-dtd',
-  ])
+  expect(
+    (['qwen3_idle_unload_min', 'aec_enabled', 'aec_algorithm'] as const).map((key) => readSetting(db, key)),
+  ).toEqual(['30', 'false', 'nlms-dtd'])
 })
 
 test('a failing migration is rolled back alone, and later ones are not tried', () => {
@@ -130,7 +128,7 @@ test('rows written at older versions are carried forward', () => {
 test.each([
   { manual: '', auto: 'true' },
   { manual: 'false', auto: 'false' },
-])('memory mapping with the manual choice "$manual" ends as automatic: $auto', ({ manual, auto }) => {
+] as const)('memory mapping with the manual choice "$manual" ends as automatic: $auto', ({ manual, auto }) => {
   const db = databaseAt(77)
   writeSetting(db, 'qwen3_use_mmap_auto', 'false')
   writeSetting(db, 'qwen3_use_mmap_manual', manual)

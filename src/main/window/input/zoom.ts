@@ -25,7 +25,7 @@ export function attachZoomControls(page: ShellPage, platform: Platform): void {
   const apply = (action: ZoomAction) => {
     level = nextZoomLevel(level, action)
     show()
-    runInBackground('[Zoom] save', () => setSetting(ZOOM_LEVEL_SETTING_KEY, String(level)))
+    runInBackground('[Zoom] save', () => setSetting(ZOOM_LEVEL_SETTING_KEY, `${level}`))
   }
 
   for (const action of ['in', 'out', 'reset'] as const) {

@@ -3,6 +3,8 @@
 import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import type { AiConsentDecision } from '@shared/cloud/account'
 import { Emitter, type Unsubscribe } from '@shared/events'
+import type { SettingValue } from '@shared/settings'
+import type { NumberText } from '@shared/settings/values'
 
 /** Raise it when the dialog's text changes: every older grant is then asked for again. */
 export const AI_CONSENT_VERSION = 1
@@ -39,7 +41,7 @@ export function subscribeAIConsent(listener: (state: AIConsentState) => void): U
 export async function storeDecision(status: AiConsentDecision): Promise<void> {
   const state = { status, at: Date.now(), version: AI_CONSENT_VERSION }
   try {
-    await writeSettings(status, String(state.at), String(state.version))
+    await writeSettings(status, `${state.at ?? 0}`, `${state.version}`)
   } catch (error) {
     console.error('[AIConsent] Failed to persist consent:', error)
     if (status === 'denied') {
@@ -73,7 +75,11 @@ async function readState(): Promise<AIConsentState> {
   }
 }
 
-async function writeSettings(status: string, at: string, version: string): Promise<void> {
+async function writeSettings(
+  status: SettingValue<'ai_data_sharing_consent'>,
+  at: NumberText | '',
+  version: NumberText | '',
+): Promise<void> {
   await setDesktopSetting('ai_data_sharing_consent', status)
   await setDesktopSetting('ai_data_sharing_consent_at', at)
   await setDesktopSetting('ai_data_sharing_consent_version', version)

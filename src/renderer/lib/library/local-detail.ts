@@ -1,10 +1,10 @@
 import { desktop } from '@renderer/lib/desktop'
-import type { TranscriptDetail, TranscriptSegment } from '@shared/cloud/transcripts'
+import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
 import { AppError, errorCode } from '@shared/errors'
 import { asStagingId } from '@shared/ids'
 import { stagingIdOf } from '@shared/recordings/ids'
-import type { TranscriptSegment as StagingSegment, TranscriptWord as StagingWord } from '@shared/recordings/transcript'
-import { SECOND } from '@shared/time/durations'
+import type { TranscriptSegment, TranscriptWord } from '@shared/recordings/transcript'
+import { toMilliseconds } from '@shared/time/durations'
 import { blankLocalEntry, localSourceTypeForSurface, unnamedRecording } from './entries'
 
 const LOCAL_NOT_FOUND = 'LOCAL_TRANSCRIPT_NOT_FOUND'
@@ -44,15 +44,15 @@ export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<Tr
   }
 }
 
-function toCloudSegment(segment: StagingSegment): TranscriptSegment {
+function toCloudSegment(segment: TranscriptSegment): CloudTranscriptSegment {
   const speaker = segment.speakerOverride ?? segment.speaker ?? null
   // A word follows its segment, unless its speaker was changed by hand.
-  const speakerOf = (word: StagingWord) => (word.originalSpeaker !== undefined && word.speaker) || speaker
+  const speakerOf = (word: TranscriptWord) => (word.originalSpeaker !== undefined && word.speaker) || speaker
   const words = segment.words?.map((word) => ({ ...timed(word), speaker: speakerOf(word) }))
   return { ...timed(segment), speaker, words }
 }
 
 /** This computer counts in seconds, the cloud in milliseconds. */
-function timed({ text, start, end }: StagingWord) {
-  return { text, start: Math.round(start * SECOND), end: Math.round(end * SECOND) }
+function timed({ text, start, end }: TranscriptWord) {
+  return { text, start: toMilliseconds(start), end: toMilliseconds(end) }
 }

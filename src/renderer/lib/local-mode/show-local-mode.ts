@@ -9,5 +9,5 @@ export function useShowLocalMode(): { showLocalMode: boolean; loaded: boolean } 
 }
 
 export function saveShowLocalMode(isShown: boolean): Promise<void> {
-  return setDesktopSetting(SHOW_LOCAL_MODE, String(isShown))
+  return setDesktopSetting(SHOW_LOCAL_MODE, `${isShown}`)
 }
