@@ -1,4 +1,5 @@
 import { accountRoutes } from '@cloud/areas/account/routes'
+import { userRouter } from '@cloud/areas/account/user-router'
 import { announcementRoutes } from '@cloud/areas/announcements/routes'
 import { collectionRoutes } from '@cloud/areas/collections/routes'
 import { eventRoutes } from '@cloud/areas/events/routes'
@@ -14,31 +15,32 @@ import { AUTHORIZE_PATH, providerPage } from '@cloud/areas/sign-in/pages/provide
 import { signUpPage } from '@cloud/areas/sign-in/pages/sign-up'
 import { requireUser } from '@cloud/areas/sign-in/require-user'
 import { signInRoutes } from '@cloud/areas/sign-in/routes'
+import { statsRoutes } from '@cloud/areas/stats/routes'
 import { suggestionRoutes } from '@cloud/areas/suggestions/routes'
 import { supportRoutes } from '@cloud/areas/support/routes'
 import { transcriptRoutes } from '@cloud/areas/transcripts/routes'
 import { updateRoutes } from '@cloud/areas/updates/routes'
 import { onlyApplication, onlyOwnHost, onlyOwnPages } from '@cloud/http/callers'
-import { answerError, invalid, notFound, Refusal } from '@cloud/http/refusal'
-import { openRouter, type ServiceEnv, userRouter } from '@cloud/http/router'
+import { errorResponse, invalid, notFound, Refusal } from '@cloud/http/refusal'
+import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import { assetRoutes } from '@cloud/pages/assets'
-import { answerMissingPage, pageHeaders } from '@cloud/pages/reply'
+import { pageHeaders, renderMissingPage } from '@cloud/pages/reply'
 import { AUTH_PATH } from '@shared/cloud/sign-in'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import type { MiddlewareHandler } from 'hono'
 
 const MAX_BODY_BYTES = 16 * 1024 * 1024
 
-/** Every path of the service. `interceptors` see each request that the door let in. */
+/** Every path of the service. `interceptors` see each request from an allowed caller. */
 export function createApp(
   { store, tokens }: ServiceEnv['Variables'],
   interceptors: MiddlewareHandler<ServiceEnv>[],
   updateFeedFolder: string,
 ) {
   return openRouter()
-    .onError(answerError)
-    .notFound((c) => (isPage(c.req.path) ? answerMissingPage(c) : answerError(notFound('Path'), c)))
-    .use(onlyOwnHost, door, limitBodies, forbidCaching, ...interceptors)
+    .onError(errorResponse)
+    .notFound((c) => (isPage(c.req.path) ? renderMissingPage(c) : errorResponse(notFound('Path'), c)))
+    .use(onlyOwnHost, checkOrigin, limitBodies, forbidCaching, ...interceptors)
     .use((c, next) => {
       c.set('store', store)
       c.set('tokens', tokens)
@@ -63,6 +65,7 @@ function protectedRoutes() {
     .route('/', promptRoutes)
     .route('/', publicSettingRoutes)
     .route('/', sessionRoutes)
+    .route('/', statsRoutes)
     .route('/', suggestionRoutes)
     .route('/', supportRoutes)
     .route('/', transcriptRoutes)
@@ -84,7 +87,7 @@ function isPage(path: string): boolean {
   return path === AUTHORIZE_PATH || !/^\/(api|auth)\//.test(path)
 }
 
-const door: MiddlewareHandler = (c, next) => (isPage(c.req.path) ? onlyOwnPages : onlyApplication)(c, next)
+const checkOrigin: MiddlewareHandler = (c, next) => (isPage(c.req.path) ? onlyOwnPages : onlyApplication)(c, next)
 
 /** A body in chunks names no length, and could go on until the memory is full. */
 const limitBodies: MiddlewareHandler = (c, next) => {

@@ -49,7 +49,7 @@ describe('listening', () => {
 
   test('it leaves the data of a newer version alone', async () => {
     const cloud = await startTestCloud()
-    cloud.service.store.run('PRAGMA user_version = 99999')
+    cloud.service.store.run("INSERT INTO migrations VALUES ('future/0010-future')")
     await cloud.stop()
     await expect(cloud.start()).rejects.toThrow('newer service')
   })

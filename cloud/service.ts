@@ -1,15 +1,16 @@
 import { createServer as createHttpServer, type Server } from 'node:http'
 import { createServer as createHttpsServer } from 'node:https'
 import { join } from 'node:path'
-import { Tokens } from '@cloud/areas/sign-in/tokens'
 import { Faults } from '@cloud/http/faults'
 import { type Listener, listenOnLoopback } from '@cloud/http/listen'
 import { observeRequests, type SeenRequest } from '@cloud/http/observe'
+import { Tokens } from '@cloud/http/tokens'
 import { getServiceValue, setServiceValue } from '@cloud/store/service-values'
 import { openStore, type Store } from '@cloud/store/store'
 import { getRequestListener } from '@hono/node-server'
 import type { CloudAddresses } from '@shared/launch-values'
 import { createApp } from './app'
+import { MIGRATIONS } from './migrations'
 
 export interface CloudServiceOptions {
   /** Made when it is missing. Holds the store, with the signing key and the ports. */
@@ -30,12 +31,12 @@ export interface CloudService {
 
 export async function startCloudService(options: CloudServiceOptions): Promise<CloudService> {
   const { dataDir, certificate, now = Date.now, onRequest } = options
-  const store = openStore(dataDir, now)
+  const store = openStore(dataDir, MIGRATIONS, now)
   const tokens = new Tokens(store)
   const faults = new Faults()
   const interceptors = [...(onRequest ? [observeRequests(onRequest)] : []), faults.middleware]
   const app = createApp({ store, tokens }, interceptors, join(dataDir, 'updates'))
-  const answer = getRequestListener(app.fetch, { overrideGlobalObjects: false })
+  const handleRequest = getRequestListener(app.fetch, { overrideGlobalObjects: false })
   const listeners: Listener[] = []
 
   async function listen(portName: 'web_port' | 'api_port', createServer: () => Server): Promise<number> {
@@ -53,9 +54,9 @@ export async function startCloudService(options: CloudServiceOptions): Promise<C
   }
 
   try {
-    const webUrl = `http://localhost:${await listen('web_port', () => createHttpServer(answer))}`
+    const webUrl = `http://localhost:${await listen('web_port', () => createHttpServer(handleRequest))}`
     const apiUrl = certificate
-      ? `https://localhost:${await listen('api_port', () => createHttpsServer(certificate, answer))}`
+      ? `https://localhost:${await listen('api_port', () => createHttpsServer(certificate, handleRequest))}`
       : webUrl
     return { addresses: { apiUrl, webUrl }, store, tokens, faults, stop }
   } catch (error) {

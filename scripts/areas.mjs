@@ -169,6 +169,7 @@ export const LAYERS = [
       'areas/transcripts/',
       'areas/prompts/',
       'areas/suggestions/',
+      'areas/stats/',
       'areas/feedback/',
       'areas/announcements/',
       'areas/support/',

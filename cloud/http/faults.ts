@@ -35,7 +35,7 @@ interface ArmedFault {
 export class Faults {
   readonly #armed = new Set<ArmedFault>()
 
-  /** Answers the function that clears this fault. Of several that match a request, the oldest acts. */
+  /** Returns the function that clears this fault. Of several that match a request, the oldest acts. */
   add(fault: Fault): () => void {
     const armed = { fault, remaining: fault.times ?? Number.POSITIVE_INFINITY, cleared: new AbortController() }
     this.#armed.add(armed)

@@ -17,10 +17,10 @@ export class Refusal extends Error {
 
 export const invalid = (message: string) => new Refusal(400, 'VALIDATION_ERROR', message)
 
-/** Also the answer for what belongs to somebody else, so that an id tells a stranger nothing. */
+/** Also the reply for what belongs to somebody else, so that an id tells a stranger nothing. */
 export const notFound = (what: string) => new Refusal(404, 'NOT_FOUND', `${what} not found`)
 
-export function answerError(error: Error, c: Context): Response {
+export function errorResponse(error: Error, c: Context): Response {
   if (error instanceof Refusal) return c.json<ApiErrorBody>({ error: error.message, code: error.code }, error.status)
   console.error(`[Cloud] ${c.req.method} ${c.req.path} failed:`, error)
   return c.json<ApiErrorBody>({ error: 'Internal server error', code: 'INTERNAL' }, 500)

@@ -56,7 +56,7 @@ function revealButton(inputId: string): Markup {
 export interface Ending {
   title: string
   text: string | Markup
-  /** For a road that did not lead where it should. */
+  /** For a failure or an empty result. */
   isQuiet?: boolean
   action?: Markup
 }

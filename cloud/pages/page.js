@@ -1,4 +1,4 @@
-// Comforts only: every page also works without this script.
+// Conveniences only: every page also works without this script.
 
 for (const button of document.querySelectorAll('[data-reveals]')) {
   const input = document.getElementById(button.dataset.reveals)

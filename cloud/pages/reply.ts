@@ -26,7 +26,7 @@ export const pageHeaders: MiddlewareHandler = (c, next) => {
   return next()
 }
 
-export function answerPage(c: Context, title: string, content: Markup, status: ContentfulStatusCode = 200) {
+export function renderPage(c: Context, title: string, content: Markup, status: ContentfulStatusCode = 200) {
   return c.html(
     html`<!doctype html>
     <html lang="en">
@@ -47,12 +47,12 @@ export function answerPage(c: Context, title: string, content: Markup, status: C
   )
 }
 
-export function answerEnding(c: Context, content: Ending, status?: ContentfulStatusCode) {
-  return answerPage(c, content.title, ending(content), status)
+export function renderEnding(c: Context, content: Ending, status?: ContentfulStatusCode) {
+  return renderPage(c, content.title, ending(content), status)
 }
 
-export function answerMissingPage(c: Context) {
+export function renderMissingPage(c: Context) {
   const action = linkButton('Create an account', SIGN_UP_PATH)
   const text = 'This service only has pages for signing in. Everything else is in Quorvel.'
-  return answerEnding(c, { title: 'There is no page here', text, action, isQuiet: true }, 404)
+  return renderEnding(c, { title: 'There is no page here', text, action, isQuiet: true }, 404)
 }

@@ -1,19 +1,51 @@
 import type { Database } from 'better-sqlite3'
-import { MIGRATIONS } from './migrations'
 
-/** Brings the database to the newest version, in one transaction. */
-export function migrate(database: Database): void {
-  const current = database.pragma('user_version', { simple: true }) as number
-  const newest = Math.max(...MIGRATIONS.map(({ version }) => version))
-  if (current > newest) {
-    throw new Error(`The data was written by a newer service (version ${current}; this one knows ${newest})`)
-  }
-  if (current === newest) return
+export interface Migration {
+  area: string
+  /** Such as `0010-accounts`. Pending migrations run in the order of their names, whatever their area. */
+  name: string
+  sql: string
+}
 
+/** Early stores kept only a number, in `user_version`: 10 after the first of these, 20 after the second, and so on. */
+const NUMBERED_MIGRATIONS = [
+  'account/0010-accounts',
+  'preferences/0020-preferences',
+  'sessions/0030-recordings',
+  'collections/0040-collections',
+  'prompts/0050-prompts',
+  'announcements/0060-notices',
+  'feedback/0070-feedback',
+]
+
+const idOf = ({ area, name }: Migration) => `${area}/${name}`
+
+/** Runs every migration that the database has not recorded, in one transaction. Throws for a newer service's data. */
+export function migrate(database: Database, migrations: Migration[]): void {
   database.transaction(() => {
-    for (const { version, sql } of MIGRATIONS) {
-      if (version > current) database.exec(sql)
+    const applied = readApplied(database)
+    const unknown = applied.find((id) => !migrations.some((migration) => idOf(migration) === id))
+    if (unknown) throw new Error(`The data was written by a newer service (this one lacks the migration ${unknown})`)
+
+    const pending = migrations.filter((migration) => !applied.includes(idOf(migration)))
+    for (const migration of pending.sort((a, b) => compare(a.name, b.name) || compare(a.area, b.area))) {
+      database.exec(migration.sql)
+      record(database, idOf(migration))
     }
-    database.pragma(`user_version = ${newest}`)
   })()
 }
+
+function readApplied(database: Database): string[] {
+  if (!database.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'migrations'").get()) {
+    database.exec('CREATE TABLE migrations (id TEXT PRIMARY KEY) STRICT')
+    const version = database.pragma('user_version', { simple: true }) as number
+    for (const id of NUMBERED_MIGRATIONS.slice(0, version / 10)) record(database, id)
+  }
+  return database.prepare<[], string>('SELECT id FROM migrations').pluck().all()
+}
+
+function record(database: Database, id: string): void {
+  database.prepare('INSERT INTO migrations (id) VALUES (?)').run(id)
+}
+
+const compare = (a: string, b: string) => Number(a > b) - Number(a < b)

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { ensureLocalCertificate } from '@main/cloud/certificate'
 import type { TranscriptsPage } from '@shared/cloud/transcripts'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { TestCloud } from '@test/fixtures/cloud/test-cloud'
 import { removeFolder } from '@test/fixtures/remove-folder'
 import { compare, type Figure, time } from './figures'
@@ -23,7 +24,7 @@ export default async function (): Promise<Figure[]> {
 async function measureList(dataDir: string): Promise<Figure> {
   const cloud = await TestCloud.create(dataDir)
   const account = await cloud.createAccount()
-  const seeding = await time(() => cloud.seed.transcripts(account, RECORDINGS))
+  const seeding = await time(() => seedTranscripts(cloud, account, RECORDINGS))
   const headers = { Authorization: `Bearer ${cloud.signIn(account).access_token}` }
   const value = await time(async () => {
     for (let cursor: string | null = ''; cursor !== null; ) {

@@ -1,6 +1,7 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { TestCloud } from '@test/fixtures/cloud/test-cloud'
 import { removeFolder } from '@test/fixtures/remove-folder'
 import { signIn } from '@test/journeys/support/account-steps'
@@ -13,7 +14,7 @@ export async function withLibraryOf(recordings: number, measure: (page: Page) =>
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
   const cloud = await TestCloud.create(join(folder, 'cloud'))
   const account = await cloud.createAccount()
-  cloud.seed.transcripts(account, recordings)
+  seedTranscripts(cloud, account, recordings)
   const app = new RunningApp({ home: folder, apiUrl: cloud.url })
   try {
     const page = await app.mainPage()

@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { TestCloud } from '@test/fixtures/cloud/test-cloud'
 import { removeFolder } from '@test/fixtures/remove-folder'
 import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
@@ -55,7 +56,7 @@ async function fullLibrary(folder: string): Promise<Figure> {
   async function prepare(name: string, recordings: number): Promise<() => Promise<number>> {
     const computer = { home: join(folder, name), apiUrl: cloud.url }
     const account = await cloud.createAccount({ email: `${name}@example.com` })
-    cloud.seed.transcripts(account, recordings)
+    seedTranscripts(cloud, account, recordings)
     const first = new RunningApp(computer)
     const page = await first.mainPage()
     await signIn(page, account)

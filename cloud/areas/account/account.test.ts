@@ -2,6 +2,11 @@ import type { AnnouncementsReply } from '@shared/cloud/announcements'
 import type { PromptsReply } from '@shared/cloud/prompts'
 import type { PublicSettingReply } from '@shared/cloud/public-settings'
 import { startTestCloud, type TestAccount } from '@test/fixtures/cloud'
+import { seedAnnouncements } from '@test/fixtures/cloud/seeds/announcements'
+import { seedCollection } from '@test/fixtures/cloud/seeds/collections'
+import { seedPrompts } from '@test/fixtures/cloud/seeds/prompts'
+import { seedPublicSetting } from '@test/fixtures/cloud/seeds/public-settings'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { expect, test } from 'vitest'
 
 const appearance = { mode: 'system', light: 'ocean', dark: 'midnight' }
@@ -63,7 +68,7 @@ test('a profile changes in the fields that were sent, and never in its role', as
 test('deleting an account leaves no row of it', async () => {
   const cloud = await startTestCloud()
   const mara = await cloud.createAccount()
-  cloud.seed.transcripts(mara, [{ collectionId: cloud.seed.collection(mara, 'Launch') }])
+  seedTranscripts(cloud, mara, [{ collectionId: seedCollection(cloud, mara, 'Launch') }])
   await cloud.call(mara, 'POST', '/events', { name: 'desktop_session_started', properties: { os: 'linux' } })
   await cloud.call(mara, 'POST', '/feedback/review/outcome', { outcome: 'clicked' })
   await fetch(`${cloud.url}/auth/v1/recover`, { method: 'POST', body: JSON.stringify({ email: mara.email }) })
@@ -73,7 +78,7 @@ test('deleting an account leaves no row of it', async () => {
   const { store } = cloud.service
   const tables = store.all<{ name: string }>(`SELECT name FROM sqlite_schema WHERE type = 'table' ORDER BY name`)
   const filled = tables.map(({ name }) => name).filter((name) => store.get(`SELECT 1 FROM ${name}`))
-  expect(filled).toEqual(['public_settings', 'service_values'])
+  expect(filled).toEqual(['migrations', 'public_settings', 'service_values'])
 })
 
 test('the answer to a request for a rating is kept with its account', async () => {
@@ -96,14 +101,14 @@ test('a switch for the staff is on for them alone, and an unknown one for nobody
   expect(await isOn(mara, 'desktop_aec_mode')).toBe(false)
   expect(await isOn(admin, 'desktop_aec_mode')).toBe(true)
   expect(await isOn(admin, 'unheard_of')).toBe(false)
-  cloud.seed.publicSetting('desktop_aec_mode', 'everyone')
+  seedPublicSetting(cloud, 'desktop_aec_mode', 'everyone')
   expect(await isOn(mara, 'desktop_aec_mode')).toBe(true)
 })
 
 test('an announcement is read by one person at a time, and ends', async () => {
   const cloud = await startTestCloud()
   const [mara, jonas] = await cloud.createTwoAccounts()
-  const [id] = cloud.seed.announcements([{}, { ends_at: '2020-01-01T00:00:00.000Z' }])
+  const [id] = seedAnnouncements(cloud, [{}, { ends_at: '2020-01-01T00:00:00.000Z' }])
   const active = async (account: TestAccount) =>
     (await cloud.call<AnnouncementsReply>(account, 'GET', '/announcements/active')).body.announcements
 
@@ -121,7 +126,7 @@ test.each([
 ])('prompts for "$query"', async ({ query, found }) => {
   const cloud = await startTestCloud()
   const mara = await cloud.createAccount()
-  cloud.seed.prompts(mara, [{ category: 'writing' }, { isFavorite: true }, { displayName: 'Übersicht' }])
+  seedPrompts(cloud, mara, [{ category: 'writing' }, { isFavorite: true }, { displayName: 'Übersicht' }])
   const { body } = await cloud.call<PromptsReply>(mara, 'GET', `/prompts?${query}`)
   expect(body.prompts.map(({ name }) => name)).toEqual(found)
 })

@@ -1,19 +1,19 @@
 import { deleteMailTo } from '@cloud/areas/mail/mail'
-import { oneOf, optional, readBody, readCount, text } from '@cloud/http/input'
+import { readBody, text } from '@cloud/http/input'
 import { notFound } from '@cloud/http/refusal'
-import { userRouter } from '@cloud/http/router'
 import type { AiConsentReport, AttributionReport, ProfileChanges, ProfileReply } from '@shared/cloud/account'
-import { getUserStats } from './stats'
+import * as z from 'zod'
+import { userRouter } from './user-router'
 import { deleteUser, MAX_NAME_LENGTH, setAiConsent, setInstallChannelOnce, type User, updateProfile } from './users'
 
 export const accountRoutes = userRouter()
   .get('/profiles/me', (c) => c.json(profileReply(c.var.user)))
 
   .patch('/profiles/me', async (c) => {
-    const changes = await readBody<ProfileChanges>(c, {
-      full_name: optional(text(MAX_NAME_LENGTH)),
-      display_name: optional(text(MAX_NAME_LENGTH)),
-      voice_purpose: optional(oneOf(['notes', 'captions'])),
+    const changes: ProfileChanges = await readBody(c, {
+      full_name: text(MAX_NAME_LENGTH).optional(),
+      display_name: text(MAX_NAME_LENGTH).optional(),
+      voice_purpose: z.enum(['notes', 'captions']).optional(),
     })
     const user = updateProfile(c.var.store, c.var.user.id, changes)
     if (!user) throw notFound('Profile')
@@ -21,18 +21,16 @@ export const accountRoutes = userRouter()
   })
 
   .put('/profiles/me/ai-consent', async (c) => {
-    const report = await readBody<AiConsentReport>(c, { status: oneOf(['granted', 'denied']) })
+    const report: AiConsentReport = await readBody(c, { status: z.enum(['granted', 'denied']) })
     setAiConsent(c.var.store, c.var.user.id, report.status)
     return c.json(report)
   })
 
   .post('/profiles/me/attribution', async (c) => {
-    const { channel } = await readBody<AttributionReport>(c, { channel: text(24, 1) })
+    const { channel }: AttributionReport = await readBody(c, { channel: text(24, 1) })
     setInstallChannelOnce(c.var.store, c.var.user.id, channel)
     return c.json({ success: true })
   })
-
-  .get('/user/stats', (c) => c.json(getUserStats(c.var.store, c.var.user.id, readCount(c, 'days') ?? 7)))
 
   .delete('/account', (c) => {
     const { store, user } = c.var

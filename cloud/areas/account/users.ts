@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { normalizeEmail } from '@cloud/areas/mail/address'
 import type { Store } from '@cloud/store/store'
 import type { AiConsentDecision, ProfileChanges, UserRole, VoicePurpose } from '@shared/cloud/account'
 import type { SignInProvider } from '@shared/cloud/sign-in'
@@ -30,11 +31,6 @@ export interface NewUser {
   passwordHash: string | null
   isConfirmed: boolean
   role?: UserRole
-}
-
-/** One address is one account, however it was typed. */
-export function normalizeEmail(typed: string): string {
-  return typed.trim().toLowerCase()
 }
 
 export function insertUser(store: Store, { email, name, provider, passwordHash, isConfirmed, role }: NewUser): User {

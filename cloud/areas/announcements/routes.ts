@@ -1,5 +1,5 @@
+import { userRouter } from '@cloud/areas/account/user-router'
 import { notFound } from '@cloud/http/refusal'
-import { userRouter } from '@cloud/http/router'
 import type { AnnouncementsReply } from '@shared/cloud/announcements'
 import { listActiveAnnouncements, markAnnouncementRead } from './announcements'
 

@@ -1,4 +1,4 @@
-import { userRouter } from '@cloud/http/router'
+import { userRouter } from '@cloud/areas/account/user-router'
 import type { CollectionsReply } from '@shared/cloud/collections'
 import { listCollections } from './collections'
 

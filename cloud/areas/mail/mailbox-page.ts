@@ -1,9 +1,9 @@
-import { normalizeEmail } from '@cloud/areas/account/users'
 import { openRouter } from '@cloud/http/router'
 import { intro, linkButton, type Markup } from '@cloud/pages/markup'
-import { answerEnding, answerPage } from '@cloud/pages/reply'
+import { renderEnding, renderPage } from '@cloud/pages/reply'
 import { MAILBOX_PATH } from '@shared/cloud/sign-in'
 import { html } from 'hono/html'
+import { normalizeEmail } from './address'
 import { listMail, type Mail } from './mail'
 
 export function mailboxPathOf(email: string): string {
@@ -13,7 +13,7 @@ export function mailboxPathOf(email: string): string {
 export const mailboxPage = openRouter().get(MAILBOX_PATH, (c) => {
   const letters = listMail(c.var.store, normalizeEmail(c.req.query('to') ?? '') || undefined)
   if (letters.length === 0) {
-    return answerEnding(c, {
+    return renderEnding(c, {
       title: 'No e-mail yet',
       text: 'When you create an account or ask for a new password, the e-mail arrives here.',
       action: linkButton('Look again', c.req.url),
@@ -22,7 +22,7 @@ export const mailboxPage = openRouter().get(MAILBOX_PATH, (c) => {
   }
 
   const title = 'Your mailbox'
-  return answerPage(
+  return renderPage(
     c,
     title,
     html`${intro(title, 'Quorvel’s service runs on this computer, so its e-mails arrive here instead of in your inbox.')}

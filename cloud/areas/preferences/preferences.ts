@@ -30,7 +30,7 @@ export function getPreferences<Subject extends keyof Preferences>(
   return { ...DEFAULTS[subject], ...getChoices(store, userId, subject) }
 }
 
-/** Each given field replaces the stored one whole. Answers all preferences of the subject. */
+/** Each given field replaces the stored one whole. Returns all preferences of the subject. */
 export function changePreferences<Subject extends keyof Preferences>(
   store: Store,
   userId: string,

@@ -1,5 +1,5 @@
-import { boolean, nullable, object, oneOf, optional, readBody, text } from '@cloud/http/input'
-import { userRouter } from '@cloud/http/router'
+import { userRouter } from '@cloud/areas/account/user-router'
+import { readBody, text } from '@cloud/http/input'
 import {
   APPEARANCE_MODES,
   DARK_LOOKS,
@@ -8,17 +8,18 @@ import {
   SUMMARY_DETAILS,
   SUMMARY_STYLES,
 } from '@shared/cloud/preferences'
+import * as z from 'zod'
 import { changePreferences, getPreferences } from './preferences'
 
-const appearance = object({ mode: oneOf(APPEARANCE_MODES), light: oneOf(LIGHT_LOOKS), dark: oneOf(DARK_LOOKS) })
+const appearance = z.object({ mode: z.enum(APPEARANCE_MODES), light: z.enum(LIGHT_LOOKS), dark: z.enum(DARK_LOOKS) })
 
 export const preferenceRoutes = userRouter()
   .get('/ai/preferences', (c) => c.json(getPreferences(c.var.store, c.var.user.id, 'ai')))
   .patch('/ai/preferences', async (c) => {
     const changes = await readBody(c, {
-      appearance: optional(appearance),
-      providerId: optional(text(100, 1)),
-      model: optional(text(200, 1)),
+      appearance: appearance.optional(),
+      providerId: text(100, 1).optional(),
+      model: text(200, 1).optional(),
     })
     return c.json(changePreferences(c.var.store, c.var.user.id, 'ai', changes))
   })
@@ -26,18 +27,18 @@ export const preferenceRoutes = userRouter()
   .get('/notifications/preferences', (c) => c.json(getPreferences(c.var.store, c.var.user.id, 'notifications')))
   .put('/notifications/preferences', async (c) => {
     const changes = await readBody(c, {
-      summary_style: optional(oneOf(SUMMARY_STYLES)),
-      summary_detail: optional(oneOf(SUMMARY_DETAILS)),
-      summary_bold_keywords: optional(boolean),
-      email_notifications_enabled: optional(boolean),
-      email_notifications: optional(boolean),
-      email_ready_content: optional(oneOf(READY_EMAIL_CONTENTS)),
+      summary_style: z.enum(SUMMARY_STYLES).optional(),
+      summary_detail: z.enum(SUMMARY_DETAILS).optional(),
+      summary_bold_keywords: z.boolean().optional(),
+      email_notifications_enabled: z.boolean().optional(),
+      email_notifications: z.boolean().optional(),
+      email_ready_content: z.enum(READY_EMAIL_CONTENTS).optional(),
     })
     return c.json(changePreferences(c.var.store, c.var.user.id, 'notifications', changes))
   })
 
   .get('/preferences/ui-language', (c) => c.json(getPreferences(c.var.store, c.var.user.id, 'uiLanguage')))
   .put('/preferences/ui-language', async (c) => {
-    const changes = await readBody(c, { uiLanguage: nullable(text(35, 2)) })
+    const changes = await readBody(c, { uiLanguage: text(35, 2).nullable() })
     return c.json(changePreferences(c.var.store, c.var.user.id, 'uiLanguage', changes))
   })

@@ -1,4 +1,4 @@
-import { userRouter } from '@cloud/http/router'
+import { userRouter } from '@cloud/areas/account/user-router'
 import type { PublicSettingReply } from '@shared/cloud/public-settings'
 import { isSettingOnFor } from './public-settings'
 

@@ -1,7 +1,7 @@
+import { userRouter } from '@cloud/areas/account/user-router'
 import { hasCollection, moveToCollection } from '@cloud/areas/collections/collections'
-import { nullable, optional, readBody, readCount, text } from '@cloud/http/input'
+import { readBody, readCount, text } from '@cloud/http/input'
 import { notFound } from '@cloud/http/refusal'
-import { userRouter } from '@cloud/http/router'
 import type { SessionChanges, SessionsReply } from '@shared/cloud/sessions'
 import {
   getSession,
@@ -27,9 +27,9 @@ export const sessionRoutes = userRouter()
   .patch('/sessions/:id', async (c) => {
     const { store, user } = c.var
     const id = c.req.param('id')
-    const { name, project_id } = await readBody<SessionChanges>(c, {
-      name: optional(text(MAX_TITLE_LENGTH, 1)),
-      project_id: optional(nullable(text(100, 1))),
+    const { name, project_id }: SessionChanges = await readBody(c, {
+      name: text(MAX_TITLE_LENGTH, 1).optional(),
+      project_id: text(100, 1).nullable().optional(),
     })
     if (!getSession(store, user.id, id)) throw notFound('Session')
     if (project_id && !hasCollection(store, user.id, project_id)) throw notFound('Collection')

@@ -23,7 +23,7 @@ export function getAuthSession(store: Store, id: string): AuthSession | undefine
 }
 
 /**
- * Moves the session that holds a token on to its successor. A session that already holds the successor is answered
+ * Moves the session that holds a token on to its successor. A session that already holds the successor is returned
  * too: its device may have died before it could store the reply. Once the successor is used, the token is dead.
  */
 export function rotateRefreshToken(store: Store, tokenHash: string, successorHash: string): AuthSession | undefined {

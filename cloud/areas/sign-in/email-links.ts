@@ -1,10 +1,10 @@
 import type { User } from '@cloud/areas/account/users'
+import { hashToken, randomToken } from '@cloud/http/tokens'
 import type { Store } from '@cloud/store/store'
-import { hashToken, randomToken } from './tokens'
 
 export type LinkPurpose = 'confirmation' | 'reset'
 
-/** Answers the token for the link. An earlier link of that purpose stops working. */
+/** Returns the token for the link. An earlier link of that purpose stops working. */
 export function createEmailLink(store: Store, userId: string, purpose: LinkPurpose, lifetimeMs: number): string {
   const token = randomToken()
   store.run(

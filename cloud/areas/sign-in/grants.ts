@@ -1,7 +1,7 @@
 import { getUser, type User } from '@cloud/areas/account/users'
 import type { ServiceEnv } from '@cloud/http/router'
+import { hashToken, randomToken, type Tokens } from '@cloud/http/tokens'
 import { type AuthSession, insertAuthSession, rotateRefreshToken } from './auth-sessions'
-import { hashToken, randomToken, type Tokens } from './tokens'
 
 type Service = ServiceEnv['Variables']
 

@@ -1,11 +1,5 @@
-import {
-  deleteUser,
-  findUserByEmail,
-  insertUser,
-  MAX_NAME_LENGTH,
-  normalizeEmail,
-  type User,
-} from '@cloud/areas/account/users'
+import { deleteUser, findUserByEmail, insertUser, MAX_NAME_LENGTH, type User } from '@cloud/areas/account/users'
+import { normalizeEmail } from '@cloud/areas/mail/address'
 import type { Store } from '@cloud/store/store'
 import { MIN_PASSWORD_LENGTH } from '@shared/cloud/sign-in'
 import { sendConfirmation } from './emails'

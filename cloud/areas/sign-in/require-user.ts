@@ -1,6 +1,7 @@
+import type { UserEnv } from '@cloud/areas/account/user-router'
 import { getUser } from '@cloud/areas/account/users'
 import { Refusal } from '@cloud/http/refusal'
-import type { ServiceEnv, UserEnv } from '@cloud/http/router'
+import type { ServiceEnv } from '@cloud/http/router'
 import type { MiddlewareHandler } from 'hono'
 import { getAuthSession } from './auth-sessions'
 

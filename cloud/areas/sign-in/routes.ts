@@ -1,12 +1,14 @@
-import { findUserByEmail, normalizeEmail } from '@cloud/areas/account/users'
+import { findUserByEmail } from '@cloud/areas/account/users'
+import { normalizeEmail } from '@cloud/areas/mail/address'
 import { type Mail, wasMailSentSince } from '@cloud/areas/mail/mail'
-import { oneOf, type Parser, readBody, text } from '@cloud/http/input'
+import { readBody, readQuery, text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import type { Store } from '@cloud/store/store'
 import { MIN_PASSWORD_LENGTH, RESEND_COOLDOWN_SECONDS } from '@shared/cloud/sign-in'
 import { SECOND } from '@shared/time/durations'
 import type { Context } from 'hono'
+import * as z from 'zod'
 import { endAuthSession, endAuthSessionsOf } from './auth-sessions'
 import { sendConfirmation, sendPasswordReset } from './emails'
 import { authUserOf, type Grant, grantNewSession, grantRefresh } from './grants'
@@ -15,10 +17,14 @@ import { hashPassword, isLongEnough, MAX_PASSWORD_LENGTH, verifyPassword } from 
 import { emailProblem, MAX_EMAIL_LENGTH } from './registration'
 import { authenticate, requireUser } from './require-user'
 
-const emailAddress: Parser<string> = (value) => {
-  if (typeof value === 'string' && !emailProblem(value)) return normalizeEmail(value)
-  throw new Refusal(400, 'email_address_invalid', 'This is not an e-mail address')
-}
+/** Throws its own refusal, because the sign-in client knows this code. */
+const emailAddress = z
+  .string()
+  .catch('')
+  .transform((typed) => {
+    if (emailProblem(typed)) throw new Refusal(400, 'email_address_invalid', 'This is not an e-mail address')
+    return normalizeEmail(typed)
+  })
 
 /** What the pages' sign-in client calls. It and the pages recognise these codes and texts, so they stay as they are. */
 export const signInRoutes = openRouter()
@@ -29,7 +35,7 @@ export const signInRoutes = openRouter()
   })
 
   .post('/token', async (c) => {
-    const type = oneOf(['password', 'refresh_token'])(c.req.query('grant_type'), 'grant_type')
+    const type = readQuery(c, 'grant_type', z.enum(['password', 'refresh_token']))
     return c.json(await (type === 'password' ? signInWithPassword(c) : refreshSession(c)))
   })
 
@@ -49,7 +55,7 @@ export const signInRoutes = openRouter()
 
   .post('/logout', requireUser, (c) => {
     const { store, user, authSessionId } = c.var
-    const scope = oneOf(['local', 'others', 'global'])(c.req.query('scope') ?? 'global', 'scope')
+    const scope = readQuery(c, 'scope', z.enum(['local', 'others', 'global']).default('global'))
     if (scope === 'local') endAuthSession(store, authSessionId)
     else endAuthSessionsOf(store, user.id, { except: scope === 'others' ? authSessionId : undefined })
     return c.body(null, 204)
@@ -65,7 +71,7 @@ export const signInRoutes = openRouter()
 
   .post('/resend', async (c) => {
     const { store } = c.var
-    const { email } = await readBody(c, { email: emailAddress, type: oneOf(['signup']) })
+    const { email } = await readBody(c, { email: emailAddress, type: z.enum(['signup']) })
     const user = findUserByEmail(store, email)
     if (user && !user.confirmed_at) {
       refuseWithinCooldown(store, email, 'confirmation')

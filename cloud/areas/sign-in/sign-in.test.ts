@@ -40,7 +40,7 @@ async function providerUrl(cloud: TestCloud, provider: Provider, redirectTo = CA
 }
 
 /** Where a provider's page sends the browser, and with which fields. */
-async function handedBack(reply: Response) {
+async function callbackOf(reply: Response) {
   const location = reply.headers.get('Location')
   if (location) {
     const [to, fragment] = location.split('#')
@@ -293,7 +293,7 @@ describe('signing in through the browser', () => {
     const url = await providerUrl(cloud, name)
     const userIds = new Set()
     for (const typed of [MARA, { email: MARA.email }]) {
-      const { by, to, fields } = await handedBack(await submit(url, typed))
+      const { by, to, fields } = await callbackOf(await submit(url, typed))
       expect({ by, to }).toEqual({ by: name === 'apple' ? 'form' : 'fragment', to: CALLBACK })
 
       const { data } = await device(cloud).setSession(fields)
@@ -306,7 +306,7 @@ describe('signing in through the browser', () => {
   test('a deep link gets its result in the fragment from Apple too, and cancelling is a result', async () => {
     const cloud = await startTestCloud()
     const deepLink = `${APP_EMAIL_REDIRECT}?state=one-time`
-    expect(await handedBack(await submit(await providerUrl(cloud, 'apple', deepLink), { cancel: 'yes' }))).toEqual({
+    expect(await callbackOf(await submit(await providerUrl(cloud, 'apple', deepLink), { cancel: 'yes' }))).toEqual({
       by: 'fragment',
       to: deepLink,
       fields: { error: 'access_denied', error_description: expect.any(String) },
@@ -320,7 +320,7 @@ describe('signing in through the browser', () => {
     await cloud.createAccount({ email: 'unconfirmed@example.com', isConfirmed: false })
     await submit(await providerUrl(cloud, 'azure'), { email: 'microsoft@example.com' })
     const client = device(cloud)
-    await client.setSession((await handedBack(await submit(google, { email: 'later@example.com' }))).fields)
+    await client.setSession((await callbackOf(await submit(google, { email: 'later@example.com' }))).fields)
     await client.updateUser({ password: 'a password at last' })
 
     for (const name of [' PASSWORD', 'unconfirmed', 'microsoft', 'later']) {

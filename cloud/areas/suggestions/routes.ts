@@ -1,4 +1,4 @@
-import { userRouter } from '@cloud/http/router'
+import { userRouter } from '@cloud/areas/account/user-router'
 import type { FilingSuggestionsReply, SuggestionsInbox } from '@shared/cloud/suggestions'
 import { listFilingSuggestions, listTitleSuggestions } from './suggestions'
 

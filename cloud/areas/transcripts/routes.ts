@@ -1,6 +1,6 @@
+import { userRouter } from '@cloud/areas/account/user-router'
 import { readCount } from '@cloud/http/input'
 import { invalid, notFound } from '@cloud/http/refusal'
-import { userRouter } from '@cloud/http/router'
 import { TRANSCRIPTS_PAGE_SIZE, type TranscriptReply, type TranscriptsPage } from '@shared/cloud/transcripts'
 import { deleteTranscript, getTranscript, type ListPosition, listTranscripts } from './transcripts'
 

@@ -1,3 +1,4 @@
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
 
@@ -6,7 +7,7 @@ import { expectFocused, failOnPageErrors } from '../support/page-steps'
 test('find in page counts what is on the page and never its own field', async () => {
   const { page } = await launchSignedIn({
     prepare: ({ cloud, account }) =>
-      cloud.seed.transcripts(account, [{ name: 'Larch one' }, { name: 'Pine' }, { name: 'Larch, larch' }]),
+      seedTranscripts(cloud, account, [{ name: 'Larch one' }, { name: 'Pine' }, { name: 'Larch, larch' }]),
   })
   failOnPageErrors(page)
   const count = () => expect.poll(() => page.getByRole('search').locator('output').getAttribute('data-count'))

@@ -1,5 +1,8 @@
 import { nav } from '@bridge/namespaces/nav'
 import { tray } from '@bridge/namespaces/tray'
+import { seedCollection } from '@test/fixtures/cloud/seeds/collections'
+import { seedSupportReplies } from '@test/fixtures/cloud/seeds/support'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { signOut } from '../support/account-steps'
@@ -59,9 +62,9 @@ test('every address shows a page with a way onward, and Back never returns to an
 test('by mouse: the sidebar, the New menu, search, help and the user menu', async () => {
   const { page } = await launchSignedIn({
     prepare: ({ cloud, account }) => {
-      cloud.seed.transcripts(account, [{ name: 'Café with <b>Ewa</b>' }, { sourceType: 'upload' }, {}])
-      cloud.seed.collection(account, 'Harbour bridge')
-      cloud.seed.supportReplies(account, 2)
+      seedTranscripts(cloud, account, [{ name: 'Café with <b>Ewa</b>' }, { sourceType: 'upload' }, {}])
+      seedCollection(cloud, account, 'Harbour bridge')
+      seedSupportReplies(cloud, account, 2)
     },
   })
   failOnPageErrors(page)

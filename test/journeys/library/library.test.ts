@@ -1,6 +1,9 @@
 /** The list of recordings in the real application, with the real cloud service and the real database. */
+
 import { existsSync } from 'node:fs'
 import { startTestCloud, type TestAccount, type TestCloud } from '@test/fixtures/cloud'
+import { seedSessions } from '@test/fixtures/cloud/seeds/sessions'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -34,8 +37,8 @@ const focusedName = (page: Page) => expect.poll(() => page.locator('a:focus [tit
 test('cloud and computer make one list, whose views, counts and recordings are true', async () => {
   const title = `<img src=x onerror="document.title='owned'"> <b>${'long '.repeat(1000)}</b>`
   const { page, cloud } = await arrive((cloud, account) => {
-    cloud.seed.transcripts(account, [{ name: 'Stand-up' }, { name: title, sourceType: 'upload' }])
-    cloud.seed.sessions(account, 1)
+    seedTranscripts(cloud, account, [{ name: 'Stand-up' }, { name: title, sourceType: 'upload' }])
+    seedSessions(cloud, account, 1)
   })
   await names(page).toEqual(['Notes to self', 'Stand-up', title.slice(0, 300)])
   await page.getByText('2 recordings, plus 1 only on this computer · 1 being transcribed').waitFor()
@@ -56,7 +59,7 @@ test('cloud and computer make one list, whose views, counts and recordings are t
 })
 
 test('a long list is walked by keyboard, and Back returns to the same place', async () => {
-  const { page } = await arrive((cloud, account) => cloud.seed.transcripts(account, 450))
+  const { page } = await arrive((cloud, account) => seedTranscripts(cloud, account, 450))
   await page.getByText('450 recordings, plus').waitFor()
   expect(await rows(page).count()).toBeLessThan(40)
 
@@ -79,7 +82,7 @@ test('a long list is walked by keyboard, and Back returns to the same place', as
 })
 
 test('a recording is deleted where it lives, after a question, and leaves every window', async () => {
-  const { app, page, cloud, account, audioPath } = await arrive((cloud, account) => cloud.seed.transcripts(account, 2))
+  const { app, page, cloud, account, audioPath } = await arrive((cloud, account) => seedTranscripts(cloud, account, 2))
   const other = await app.openWindow('/transcripts')
   await names(other).toEqual(['Notes to self', 'Recording 1', 'Recording 2'])
   const answer = async (name: string) => {
@@ -112,7 +115,7 @@ test('a recording is deleted where it lives, after a question, and leaves every 
 test('a cloud that is slow, talks nonsense or is away hides nothing that this computer knows', async () => {
   let release = () => {}
   const { page, cloud } = await arrive((cloud, account) => {
-    cloud.seed.transcripts(account, 1)
+    seedTranscripts(cloud, account, 1)
     release = cloud.fail({ kind: 'hang', path: LIST })
   })
   await names(page).toEqual(['Notes to self'])

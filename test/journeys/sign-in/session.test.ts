@@ -1,4 +1,5 @@
 import { type AccountOptions, startTestCloud, type TestCloud } from '@test/fixtures/cloud'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { startKeyring } from '@test/fixtures/desktop/services'
 import { startDesktopSession } from '@test/fixtures/desktop/session'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
@@ -127,7 +128,7 @@ describe('the session', () => {
     mend()
 
     cloud.expireAccessTokens(account)
-    cloud.seed.transcripts(account, [{ name: 'After the kill' }])
+    seedTranscripts(cloud, account, [{ name: 'After the kill' }])
     const third = await launch()
     await openLibrary(third.page)
     await third.page.getByText('After the kill').waitFor()
@@ -135,7 +136,7 @@ describe('the session', () => {
 
   test('with an expired token, a start does not wait for a service that hangs, babbles or is away', async () => {
     const { cloud, account, launch, app, page } = await start()
-    cloud.seed.transcripts(account, [{ name: 'Kept for the road' }])
+    seedTranscripts(cloud, account, [{ name: 'Kept for the road' }])
     cloud.setAccessTokenLifetime(1)
     await signIn(page, account)
     await expect.poll(() => cachedRecordings(page)).toContain('Kept for the road')
@@ -151,7 +152,7 @@ describe('the session', () => {
     }
 
     await cloud.start()
-    cloud.seed.transcripts(account, [{ name: 'Back online' }])
+    seedTranscripts(cloud, account, [{ name: 'Back online' }])
     const online = await launch()
     await openLibrary(online.page)
     await online.page.getByText('Back online').waitFor()
@@ -206,7 +207,7 @@ describe('the session', () => {
 
   test('a 401 in the middle of a recording keeps user and data until it has ended', async () => {
     const { cloud, account, page } = await start()
-    cloud.seed.transcripts(account, [{ name: 'Budget talk' }])
+    seedTranscripts(cloud, account, [{ name: 'Budget talk' }])
     await submitSignIn(page, account)
     await expect.poll(() => cachedRecordings(page)).toContain('Budget talk')
     await setRecording(page, 'meeting')
@@ -240,8 +241,8 @@ describe('the session', () => {
   test.each(['signed out', 'thrown out'])('nothing of somebody who was %s reaches the next person', async (how) => {
     const { cloud, account: mara, page } = await start()
     const jonas = await cloud.createAccount({ name: 'Jonas Weber' })
-    cloud.seed.transcripts(mara, [{ name: 'Salary review' }])
-    cloud.seed.transcripts(jonas, [{ name: 'Harbour walk' }])
+    seedTranscripts(cloud, mara, [{ name: 'Salary review' }])
+    seedTranscripts(cloud, jonas, [{ name: 'Harbour walk' }])
     cloud.setAccessTokenLifetime(SHORT_LIFE_SECONDS)
     await signIn(page, mara)
     await openLibrary(page)

@@ -1,3 +1,4 @@
+import { seedAnnouncements } from '@test/fixtures/cloud/seeds/announcements'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
 
@@ -6,7 +7,7 @@ import { failOnPageErrors } from '../support/page-steps'
 test('announcements show as a dialog or a banner, and stay read', async () => {
   const { page, cloud } = await launchSignedIn()
   failOnPageErrors(page)
-  cloud.seed.announcements([
+  seedAnnouncements(cloud, [
     { title: 'A short break', category: 'maintenance', content: 'On **Sunday**.\n\nRecording goes on working.' },
     { title: 'New terms', display_mode: 'modal' },
   ])

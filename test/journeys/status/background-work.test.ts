@@ -1,6 +1,7 @@
 import { offlineHub } from '@bridge/namespaces/offline/hub'
 import { postProcessing } from '@bridge/namespaces/post-processing'
 import { update } from '@bridge/namespaces/update'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
 
@@ -9,7 +10,7 @@ import { expectAt, expectSelectedTab, failOnPageErrors } from '../support/page-s
 test('the sidebar tells what runs in the background, and leads back to it', async () => {
   const { app, page, cloud, account } = await launchSignedIn({ controlled: true })
   failOnPageErrors(page)
-  const transcriptId = String(cloud.seed.transcripts(account, [{}])[0]?.id)
+  const transcriptId = String(seedTranscripts(cloud, account, [{}])[0]?.id)
   const sidebar = page.getByRole('navigation', { name: 'Main' })
   await page.locator('[data-online-status]', { hasText: 'Online' }).waitFor()
 

@@ -1,20 +1,20 @@
 import { confirmUser } from '@cloud/areas/account/users'
 import { deleteMail } from '@cloud/areas/mail/mail'
 import { openRouter } from '@cloud/http/router'
-import { answerEnding } from '@cloud/pages/reply'
+import { renderEnding } from '@cloud/pages/reply'
 import { findUserByEmailLink } from '../email-links'
 import { CONFIRMATION_PATH } from '../emails'
-import { answerSpentLink } from './spent-link'
+import { renderSpentLink } from './spent-link'
 
 /** The link signs nobody in, so it may be opened again: a reload shows the same good news. */
 export const confirmationPage = openRouter().get(CONFIRMATION_PATH, (c) => {
   const { store } = c.var
   const user = findUserByEmailLink(store, 'confirmation', c.req.query('token') ?? '')
-  if (!user) return answerSpentLink(c)
+  if (!user) return renderSpentLink(c)
 
   store.transaction(() => {
     confirmUser(store, user.id)
     deleteMail(store, user.email, 'confirmation')
   })
-  return answerEnding(c, { title: 'Your e-mail is confirmed', text: 'Return to Quorvel and sign in.' })
+  return renderEnding(c, { title: 'Your e-mail is confirmed', text: 'Return to Quorvel and sign in.' })
 })

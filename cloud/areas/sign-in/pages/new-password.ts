@@ -2,7 +2,7 @@ import { confirmUser, type User } from '@cloud/areas/account/users'
 import { readForm } from '@cloud/http/input'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import { fields, intro } from '@cloud/pages/markup'
-import { answerEnding, answerPage } from '@cloud/pages/reply'
+import { renderEnding, renderPage } from '@cloud/pages/reply'
 import { ACCOUNT_PATH } from '@shared/cloud/sign-in'
 import type { Context } from 'hono'
 import { html } from 'hono/html'
@@ -11,14 +11,14 @@ import { changePassword } from '../password-change'
 import { hashPassword } from '../passwords'
 import { passwordProblem } from '../registration'
 import { PASSWORD_FIELD } from './fields'
-import { answerSpentLink } from './spent-link'
+import { renderSpentLink } from './spent-link'
 
 const CHANGED_PATH = `${ACCOUNT_PATH}/password-changed`
 
 export const newPasswordPage = openRouter()
   .get(ACCOUNT_PATH, (c) => {
     const user = userOfLink(c)
-    return user ? answerForm(c, user) : answerSpentLink(c)
+    return user ? renderForm(c, user) : renderSpentLink(c)
   })
 
   .post(ACCOUNT_PATH, async (c) => {
@@ -28,8 +28,8 @@ export const newPasswordPage = openRouter()
     // Hashed first: nothing may be awaited between finding the link and spending it.
     const passwordHash = problem ? undefined : await hashPassword(password)
     const user = userOfLink(c)
-    if (!user) return answerSpentLink(c)
-    if (!passwordHash) return answerForm(c, user, problem)
+    if (!user) return renderSpentLink(c)
+    if (!passwordHash) return renderForm(c, user, problem)
 
     store.transaction(() => {
       changePassword(store, user, passwordHash)
@@ -40,16 +40,16 @@ export const newPasswordPage = openRouter()
   })
 
   .get(CHANGED_PATH, (c) =>
-    answerEnding(c, { title: 'Your password is changed', text: 'Return to Quorvel and sign in.' }),
+    renderEnding(c, { title: 'Your password is changed', text: 'Return to Quorvel and sign in.' }),
   )
 
 function userOfLink(c: Context<ServiceEnv>): User | undefined {
   return findUserByEmailLink(c.var.store, 'reset', c.req.query('token') ?? '')
 }
 
-function answerForm(c: Context, user: User, problem?: string) {
+function renderForm(c: Context, user: User, problem?: string) {
   const title = 'Choose a new password'
-  return answerPage(
+  return renderPage(
     c,
     title,
     html`${intro(title, html`For <bdi>${user.email}</bdi>`)}

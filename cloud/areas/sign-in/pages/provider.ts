@@ -2,7 +2,7 @@ import { findUserByEmail, insertUser, listUsersWithoutPassword, type User } from
 import { readForm } from '@cloud/http/input'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import { fields, intro, type Markup } from '@cloud/pages/markup'
-import { answerEnding, answerPage } from '@cloud/pages/reply'
+import { renderEnding, renderPage } from '@cloud/pages/reply'
 import { AUTH_PATH, SIGN_IN_PROVIDERS, type SignInProvider } from '@shared/cloud/sign-in'
 import type { Context } from 'hono'
 import { html } from 'hono/html'
@@ -24,24 +24,24 @@ interface Attempt {
 export const providerPage = openRouter()
   .get(AUTHORIZE_PATH, (c) => {
     const attempt = readAttempt(c)
-    return attempt ? answerForm(c, attempt) : answerBadAttempt(c)
+    return attempt ? renderForm(c, attempt) : renderBadAttempt(c)
   })
 
   .post(AUTHORIZE_PATH, async (c) => {
     const attempt = readAttempt(c)
-    if (!attempt) return answerBadAttempt(c)
+    if (!attempt) return renderBadAttempt(c)
     const { name, email, cancel } = await readForm(c, 'name', 'email', 'cancel')
     if (cancel)
-      return handBack(c, attempt, { error: 'access_denied', error_description: 'You cancelled in the browser' })
+      return returnToApp(c, attempt, { error: 'access_denied', error_description: 'You cancelled in the browser' })
 
     const { provider } = attempt
     const known = findUserByEmail(c.var.store, email)
     const problems = { name: nameProblem(name), email: known ? ownerProblem(known, provider) : emailProblem(email) }
-    if (hasProblems(problems)) return answerForm(c, attempt, { name, email }, problems)
+    if (hasProblems(problems)) return renderForm(c, attempt, { name, email }, problems)
 
     const user = known ?? insertUser(c.var.store, { email, name, provider, passwordHash: null, isConfirmed: true })
     const { access_token, refresh_token, expires_in, token_type } = grantNewSession(c.var, user)
-    return handBack(c, attempt, { access_token, refresh_token, expires_in: String(expires_in), token_type })
+    return returnToApp(c, attempt, { access_token, refresh_token, expires_in: String(expires_in), token_type })
   })
 
 function readAttempt(c: Context): Attempt | undefined {
@@ -59,7 +59,7 @@ function ownerProblem(user: User, provider: SignInProvider): string | undefined 
 }
 
 /** Apple posts the result as a form, the others put it into the fragment. A deep link can take no form. */
-function handBack(c: Context, { provider, callback }: Attempt, result: Record<string, string>) {
+function returnToApp(c: Context, { provider, callback }: Attempt, result: Record<string, string>) {
   if (provider !== 'apple' || callback.protocol !== 'http:') {
     return c.redirect(`${callback.href}#${new URLSearchParams(result)}`, 303)
   }
@@ -67,15 +67,15 @@ function handBack(c: Context, { provider, callback }: Attempt, result: Record<st
     ${Object.entries(result).map(([name, value]) => html`<input type="hidden" name="${name}" value="${value}" />`)}
     <button class="button">Return to Quorvel</button>
   </form>`
-  return answerEnding(c, { title: 'Returning to Quorvel', text: 'This takes a moment.', action })
+  return renderEnding(c, { title: 'Returning to Quorvel', text: 'This takes a moment.', action })
 }
 
-function answerBadAttempt(c: Context) {
+function renderBadAttempt(c: Context) {
   const text = 'It does not lead back to Quorvel, so nobody was signed in. Start again from the sign-in page there.'
-  return answerEnding(c, { title: 'This sign-in cannot go on', text, isQuiet: true }, 400)
+  return renderEnding(c, { title: 'This sign-in cannot go on', text, isQuiet: true }, 400)
 }
 
-function answerForm(
+function renderForm(
   c: Context<ServiceEnv>,
   { provider }: Attempt,
   typed?: { name: string; email: string },
@@ -85,7 +85,7 @@ function answerForm(
   const title = `Sign in with ${providerName}`
   const lead = `This page is not ${providerName}’s. It stands in for it on this computer, and asks for no password.`
   const accounts = listUsersWithoutPassword(c.var.store, provider)
-  return answerPage(
+  return renderPage(
     c,
     title,
     html`${intro(title, lead)}

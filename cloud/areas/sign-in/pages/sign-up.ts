@@ -2,7 +2,7 @@ import { mailboxPathOf } from '@cloud/areas/mail/mailbox-page'
 import { readForm } from '@cloud/http/input'
 import { openRouter } from '@cloud/http/router'
 import { fields, intro } from '@cloud/pages/markup'
-import { answerPage } from '@cloud/pages/reply'
+import { renderPage } from '@cloud/pages/reply'
 import { SIGN_UP_PATH } from '@shared/cloud/sign-in'
 import type { Context } from 'hono'
 import { html } from 'hono/html'
@@ -22,7 +22,7 @@ const ADDRESS_TAKEN = 'An account has this address already. Return to Quorvel an
 export const signUpPage = openRouter()
   .get('/', (c) => c.redirect(SIGN_UP_PATH))
 
-  .get('/login', (c) => answerForm(c))
+  .get('/login', (c) => renderForm(c))
 
   .post('/login', async (c) => {
     const typed = await readForm(c, 'name', 'email', 'password')
@@ -31,15 +31,15 @@ export const signUpPage = openRouter()
       email: emailProblem(typed.email),
       password: passwordProblem(typed.password),
     }
-    if (hasProblems(problems)) return answerForm(c, typed, problems)
+    if (hasProblems(problems)) return renderForm(c, typed, problems)
 
     const user = await register(c.var.store, typed)
-    return user ? c.redirect(mailboxPathOf(user.email), 303) : answerForm(c, typed, { email: ADDRESS_TAKEN })
+    return user ? c.redirect(mailboxPathOf(user.email), 303) : renderForm(c, typed, { email: ADDRESS_TAKEN })
   })
 
-function answerForm(c: Context, typed?: Registration, problems: Problems = {}) {
+function renderForm(c: Context, typed?: Registration, problems: Problems = {}) {
   const title = 'Create your account'
-  return answerPage(
+  return renderPage(
     c,
     title,
     html`${intro(title, 'Already have one? Return to Quorvel and sign in.')}

@@ -1,10 +1,10 @@
 import { linkButton } from '@cloud/pages/markup'
-import { answerEnding } from '@cloud/pages/reply'
+import { renderEnding } from '@cloud/pages/reply'
 import { MAILBOX_PATH } from '@shared/cloud/sign-in'
 import type { Context } from 'hono'
 
-export function answerSpentLink(c: Context) {
+export function renderSpentLink(c: Context) {
   const title = 'This link no longer works'
   const text = 'It was used, is too old, or a newer one replaced it. You can ask for another in Quorvel.'
-  return answerEnding(c, { title, text, action: linkButton('Open the mailbox', MAILBOX_PATH), isQuiet: true }, 410)
+  return renderEnding(c, { title, text, action: linkButton('Open the mailbox', MAILBOX_PATH), isQuiet: true }, 410)
 }

@@ -1,0 +1,4 @@
+/** One address is one account, however it was typed. */
+export function normalizeEmail(typed: string): string {
+  return typed.trim().toLowerCase()
+}

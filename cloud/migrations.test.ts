@@ -1,0 +1,34 @@
+import { type Migration, migrate } from '@cloud/store/migrate'
+import Database from 'better-sqlite3'
+import { expect, test } from 'vitest'
+import { MIGRATIONS } from './migrations'
+
+const schemaOf = (database: Database.Database) => database.prepare('SELECT sql FROM sqlite_schema ORDER BY name').all()
+
+function migrated(migrations: Migration[]) {
+  const database = new Database(':memory:')
+  migrate(database, migrations)
+  return database
+}
+
+test('migrations that are merged later run once and in order, whatever their numbers', () => {
+  const later = [
+    { area: 'a', name: '0002-first-note', sql: "INSERT INTO late_notes VALUES ('once')" },
+    { area: 'b', name: '0001-notes', sql: 'CREATE TABLE late_notes (text TEXT)' },
+  ]
+  const database = migrated(MIGRATIONS)
+  migrate(database, [...MIGRATIONS, ...later])
+  migrate(database, [...MIGRATIONS, ...later])
+  expect(database.prepare('SELECT text FROM late_notes').all()).toEqual([{ text: 'once' }])
+})
+
+test.each([
+  { version: 20, names: /^00(10-accounts|20-preferences)$/ },
+  { version: 70, names: /^00\d0-(accounts|preferences|recordings|collections|prompts|notices|feedback)$/ },
+])('a store that only knows its version $version keeps its rows and catches up', ({ version, names }) => {
+  const database = migrated(MIGRATIONS.filter(({ name }) => names.test(name)))
+  database.exec(`DROP TABLE migrations; PRAGMA user_version = ${version}; INSERT INTO service_values VALUES ('a', 'b')`)
+  migrate(database, MIGRATIONS)
+  expect(schemaOf(database)).toEqual(schemaOf(migrated(MIGRATIONS)))
+  expect(database.prepare('SELECT value FROM service_values').all()).toEqual([{ value: 'b' }])
+})
