@@ -1,5 +1,5 @@
 /** The bundles that the application is made of. */
-import { join } from 'node:path'
+import { dirname, join, relative, resolve } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { build } from 'vite'
@@ -33,7 +33,16 @@ export function bundleProgram(entry, folder, external = []) {
       target: 'node20',
       outDir: join(buildDir, folder),
       emptyOutDir: true,
-      rolldownOptions: { input: { index: join(projectDir, entry) }, output: { chunkFileNames: '[name]-[hash].js' } },
+      sourcemap: true,
+      rolldownOptions: {
+        input: { index: join(projectDir, entry) },
+        output: {
+          chunkFileNames: '[name]-[hash].js',
+          // The log needs only names and positions, and the names must not depend on where the build folder is.
+          sourcemapExcludeSources: true,
+          sourcemapPathTransform: (source, mapPath) => relative(projectDir, resolve(dirname(mapPath), source)),
+        },
+      },
     },
   })
 }

@@ -7,6 +7,7 @@ import { getUserDataDir } from '@main/shell'
 import { declaredCalls } from '@test/fixtures/bridge-contract'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, onTestFinished, test } from 'vitest'
+import { Areas } from './areas'
 import { chooseProfile } from './environment/profile'
 import { startFeatures } from './features'
 
@@ -16,15 +17,21 @@ test.each([
 ])('a start $name a database serves every call of the contract that is not planned', async ({ hasDatabase }) => {
   const shell = installFakeShell()
   if (!hasDatabase) mkdirSync(join(getUserDataDir(), DATABASE_FILE_NAME))
-  onTestFinished(() => {
+  const areas = new Areas()
+  const failures: unknown[] = []
+  areas.on('failed', (_name, error) => failures.push(error))
+  onTestFinished(async () => {
     setQuitting(true)
     shell.app.quit()
+    await areas.stop()
     setQuitting(false)
   })
 
   await startFeatures(
+    areas,
     { profile: chooseProfile(getUserDataDir()), hardwareAcceleration: true },
     { cloud: startCloud('http://localhost:1'), splash: Promise.resolve() },
+    () => {},
   )
 
   // Only a copy that can update itself serves the updater's calls: that is how a page tells.
@@ -32,5 +39,6 @@ test.each([
     .filter(({ isServed, channel }) => isServed && !channel.startsWith('update:'))
     .map(({ channel }) => channel)
   expect([...shell.pages.handlers.keys()].sort()).toEqual(promised.sort())
+  expect(failures).toEqual([])
   expect(isDatabaseUnavailable()).toBe(!hasDatabase)
 })

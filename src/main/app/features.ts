@@ -1,111 +1,101 @@
-/** What happens at start once the browser is on its way, and at quit, in order. */
-
-import { runInBackground } from '@main/background'
-import { serveStoredData } from '@main/cache'
+/** The areas of the main process, in the order in which they start. They stop in reverse. */
+import { startCache } from '@main/cache'
 import { watchReachability } from '@main/cloud/reachability'
 import type { StartedCloud } from '@main/cloud/start'
-import { closeDatabase, stopDatabasePollingWorkers } from '@main/database/connection'
-import type { NamedStop } from '@main/database/polling-workers'
 import { startDiagnostics } from '@main/diagnostics'
-import { logGpuDiagnostics } from '@main/diagnostics/gpu'
-import { serveDiagnostics } from '@main/diagnostics/serve'
-import { sweepTemporaryFolders } from '@main/files/temporary'
+import { startTemporaryFolders } from '@main/files/temporary'
 import { isQuitting } from '@main/lifecycle'
-import { createLogger } from '@main/log'
-import { installApplicationMenu, registerRecordingShortcut } from '@main/menu'
-import { serveNotifications } from '@main/notifications'
-import { serveLocalRecordings } from '@main/offline/recordings/serve'
-import { serveLocalTranscriptReads } from '@main/offline/transcripts/serve'
-import { serveFlowOverlays } from '@main/overlays/config'
-import { serveRecording } from '@main/recording/serve'
+import { startMeeting } from '@main/meeting/start'
+import { startMenu } from '@main/menu'
+import { startNotifications } from '@main/notifications'
+import { startLocalRecordings } from '@main/offline/recordings/serve'
+import { startLocalTranscripts } from '@main/offline/transcripts/serve'
+import { startOverlays } from '@main/overlays/config'
+import { startPrograms } from '@main/programs/children'
+import { startRecordingArea } from '@main/recording/serve'
 import { getRecordingOwner, getRecordingState } from '@main/recording/state'
-import { getShell } from '@main/shell'
-import { serveSignIn } from '@main/sign-in/serve'
-import { restoreMainStrings, serveMainStrings } from '@main/strings/published'
-import { serveSync } from '@main/sync/serve'
-import { startTray, stopTray } from '@main/tray'
-import { initAutoUpdater } from '@main/updates'
-import { serveFiles } from '@main/user-files/serve'
-import { forwardPowerEvents } from '@main/window/power-events'
-import { serveWindows } from '@main/window/serve'
+import { startSignIn } from '@main/sign-in/serve'
+import { startStrings } from '@main/strings/published'
+import { startSync } from '@main/sync/serve'
+import { startTray } from '@main/tray'
+import { startUpdates } from '@main/updates'
+import { startUserFiles } from '@main/user-files/serve'
+import { startWindows } from '@main/window/serve'
+import type { Areas } from './areas'
 import { startDatabaseCheck } from './database-check'
-import { serveApp } from './handlers/app'
-import { serveSettings } from './handlers/settings'
-import { type LaunchFacts, serveSystem } from './handlers/system'
-import { followCloudAddresses, publishLaunchValues } from './launch-values'
+import { startAppHandlers } from './handlers'
+import type { LaunchFacts } from './handlers/system'
+import { publishLaunchValues, startLaunchValues } from './launch-values'
 import { markOfflineInitFailed } from './offline-failure'
-import { openDatabaseAtStart } from './open-database'
+import { openDatabaseAtStart, stopDatabase } from './open-database'
 import { registerWithSystem } from './registration'
 import { equipNewWindows } from './windows/every-window'
 import { openMainWindow } from './windows/open'
-
-const log = createLogger('Main')
 
 interface UnderWay {
   cloud: StartedCloud
   splash: Promise<void>
 }
 
-export async function startFeatures(facts: LaunchFacts, { cloud, splash }: UnderWay): Promise<void> {
-  const stops: NamedStop[] = [['cloud service', cloud.stop]]
-  getShell().app.on('will-quit', () => shutDown(stops))
-  startDiagnostics({ getRecording: getRecordingState, getOwner: getRecordingOwner })
+/**
+ * A `start…` is synchronous and cheap: it creates its service and serves its namespaces. Slow work goes into the
+ * service's `afterStartUp`, and a large module is imported where it is first used. An area gets the services of earlier
+ * ones as the third argument: `const models = areas.start('offline/models', startModels, { hardware })`.
+ */
+function startAreas(areas: Areas, facts: LaunchFacts): void {
+  areas.start('files', startTemporaryFolders)
+  areas.start('programs', startPrograms)
+  areas.start('window', startWindows)
+  areas.start('strings', startStrings)
+  areas.start('user-files', startUserFiles)
+  areas.start('notifications', startNotifications)
+  areas.start('cloud/reachability', watchReachability)
+  areas.start('offline/recordings', startLocalRecordings)
+
+  areas.start('recording', startRecordingArea)
+
+  areas.start('offline/transcripts', startLocalTranscripts)
+  areas.start('overlays', startOverlays)
+  areas.start('meeting', startMeeting)
+  areas.start('sync', startSync)
+
+  areas.start('cache', startCache)
+  areas.start('sign-in', startSignIn)
+  areas.start('updates', startUpdates)
+  areas.start('menu', startMenu)
+  areas.start('tray', startTray)
+  areas.start('app/database-check', startDatabaseCheck)
+  areas.start('app/handlers', startAppHandlers, facts)
+  areas.start('app/launch-values', startLaunchValues)
+  areas.start('app/registration', () => ({ afterStartUp: registerWithSystem }))
+}
+
+/** Runs while the browser starts. Calls `onReady` when the main window has loaded. */
+export async function startFeatures(
+  areas: Areas,
+  facts: LaunchFacts,
+  { cloud, splash }: UnderWay,
+  onReady: () => void,
+): Promise<void> {
+  if (isQuitting()) return
+  areas.on('failed', (name, error) => {
+    if (name.startsWith('offline/') || name === 'sync') markOfflineInitFailed(error)
+  })
+  areas.start('diagnostics', startDiagnostics, {
+    getRecording: getRecordingState,
+    getOwner: getRecordingOwner,
+    onConsentChanged: publishLaunchValues,
+    hardwareAcceleration: facts.hardwareAcceleration,
+  })
+  areas.add('database', stopDatabase)
   equipNewWindows()
   // Two windows that open at once hold each other up, so the splash goes first.
   await Promise.all([splash, cloud.settled, openDatabaseAtStart(splash)])
   if (isQuitting()) return
 
-  runStep('reading the kept texts', restoreMainStrings)
-  serveBridge(facts)
-  try {
-    serveLocalRecordings()
-    serveLocalTranscriptReads()
-    serveSync()
-  } catch (error) {
-    markOfflineInitFailed(error)
-  }
-  publishLaunchValues()
-  followCloudAddresses()
-  runStep('the menu', installApplicationMenu)
-  openMainWindow()
-
-  runStep('the tray', startTray)
-  runStep('the global shortcut', registerRecordingShortcut)
-  runStep('the updater', initAutoUpdater)
-  runStep('the power events', forwardPowerEvents)
-  runStep('registering with the system', registerWithSystem)
-  stops.push(['tray timers', stopTray], ['health ping', watchReachability()], ['database check', startDatabaseCheck()])
-  runInBackground('[GPU-DIAG] GPU info read', () => logGpuDiagnostics(facts.hardwareAcceleration))
-  runInBackground('[Files] the sweep of temporary folders', sweepTemporaryFolders)
-}
-
-/** The database closes last: a worker that still held it would keep the process alive. */
-function shutDown(stops: NamedStop[]): void {
-  const stopped = stopDatabasePollingWorkers(globalThis, stops)
-  log.info(`will-quit: stopped ${stopped.join(', ') || 'no workers'}; closing the database`)
-  closeDatabase()
-}
-
-function serveBridge(facts: LaunchFacts): void {
-  serveApp()
-  serveSystem(facts)
-  serveSettings()
-  serveSignIn()
-  serveWindows()
-  serveFiles()
-  serveRecording()
-  serveMainStrings()
-  serveDiagnostics(publishLaunchValues)
-  serveNotifications()
-  serveFlowOverlays()
-  serveStoredData()
-}
-
-/** For what the application can do without: a failure is logged and start-up goes on. */
-function runStep(name: string, step: () => void): void {
-  try {
-    step()
-  } catch (error) {
-    log.error(`${name} failed:`, error)
-  }
+  startAreas(areas, facts)
+  openMainWindow(() => {
+    onReady()
+    areas.runAfterStartUp()
+  })
 }

@@ -1,11 +1,17 @@
 import { randomUUID } from 'node:crypto'
 import { getCloudAddresses, onCloudLocated } from '@main/cloud/addresses'
 import { isCrashReportingEnabled } from '@main/diagnostics/consent'
+import { combineStops, type Stop } from '@main/lifecycle'
 import { isBusy, onRecordingActivityChanged } from '@main/recording/is-recording'
 import { getShell } from '@main/shell'
 import type { LaunchValues } from '@shared/launch-values'
 
 const run = { runId: randomUUID(), startedAt: Math.round(performance.timeOrigin) }
+
+export function startLaunchValues(): Stop {
+  publishLaunchValues()
+  return followCloudAddresses()
+}
 
 /** Call it again whenever one of the values changes: pages that load afterwards get the new ones. */
 export function publishLaunchValues(): void {
@@ -22,18 +28,18 @@ export function publishLaunchValues(): void {
 }
 
 /** Open pages only learn new addresses by loading again, which has to wait for the end of a recording and its save. */
-export function followCloudAddresses(): void {
+function followCloudAddresses(): Stop {
   let arePagesBehind = false
   const catchUp = () => {
     if (!arePagesBehind || isBusy()) return
     arePagesBehind = false
     for (const { page } of getShell().windows.all()) if (page.hasBridge) page.reload()
   }
-  onRecordingActivityChanged(catchUp)
-  onCloudLocated((hasMoved) => {
+  const stopWatchingAddresses = onCloudLocated((hasMoved) => {
     if (!hasMoved) return
     publishLaunchValues()
     arePagesBehind = true
     catchUp()
   })
+  return combineStops(stopWatchingAddresses, onRecordingActivityChanged(catchUp))
 }

@@ -1,14 +1,10 @@
 import type { OfflineInitFailure } from '@bridge/namespaces/app'
-import { createLogger } from '@main/log'
 import { errorMessage } from '@shared/errors'
-
-const log = createLogger('Main')
 
 let failure: OfflineInitFailure | null = null
 
-/** Only the first failure is kept: it is the one that left every later handler unregistered. */
+/** Only the first failure is kept: later ones usually follow from it. */
 export function markOfflineInitFailed(error: unknown): void {
-  log.error('the features on this computer could not be started:', error)
   failure ??= { message: describe(error), at: Date.now() }
 }
 

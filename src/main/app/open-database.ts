@@ -1,5 +1,11 @@
 import { join } from 'node:path'
-import { DATABASE_FILE_NAME, getDatabase, markDatabaseUnavailable } from '@main/database/connection'
+import {
+  closeDatabase,
+  DATABASE_FILE_NAME,
+  getDatabase,
+  markDatabaseUnavailable,
+  stopDatabasePollingWorkers,
+} from '@main/database/connection'
 import { databaseBytes } from '@main/database/recovery/disk-space'
 import { readPendingRebuild } from '@main/database/recovery/pending-rebuild'
 import type { OnRecoveryProgress } from '@main/database/recovery/progress'
@@ -26,6 +32,12 @@ export async function openDatabaseAtStart(splashShown: Promise<unknown>): Promis
     log.error('the database could not be opened:', error)
     markDatabaseUnavailable()
   }
+}
+
+/** The workers stop first: a timer left running would open the database again. */
+export function stopDatabase(): void {
+  stopDatabasePollingWorkers()
+  closeDatabase()
 }
 
 function createProgressDisplay(): OnRecoveryProgress {

@@ -1,12 +1,14 @@
 /** The start up to the first window. Its imports stay light: all that can wait is in `features.ts`. */
 
 import { startCloud } from '@main/cloud/start'
+import { MainLog } from '@main/diagnostics/main-log'
 import { createLogger } from '@main/log'
 import { guardQuit } from '@main/quit'
 import { getShell, installShell } from '@main/shell'
 import { printLine } from '@main/terminal'
 import { createSplashWindow } from '@main/window/splash'
 import { createShell } from '@shell/create-shell'
+import { Areas } from './areas'
 import { readHardwareAccelerationEnabled } from './environment/hardware-acceleration'
 import { readInstallation } from './environment/installation'
 import { assertProfileWritable, chooseProfile } from './environment/profile'
@@ -20,10 +22,18 @@ const log = createLogger('Main')
 export async function runApplication(): Promise<void> {
   installShell(createShell(readInstallation()))
   const switches = parseSwitches(getShell().app.argv)
-  await start(switches).catch((error: unknown) => giveUp(error, switches))
+  const areas = new Areas()
+  const mainLog = new MainLog()
+  areas.add('log', mainLog)
+  getShell().app.on('will-quit', (event) => event.waitUntil(areas.stop()))
+  await start(switches, areas, mainLog).catch(async (error: unknown) => {
+    log.error('the start failed:', error)
+    await mainLog.stop()
+    await giveUp(error, switches)
+  })
 }
 
-async function start(switches: Switches): Promise<void> {
+async function start(switches: Switches, areas: Areas, mainLog: MainLog): Promise<void> {
   const { app } = getShell()
   const profile = chooseProfile(switches.userDataDir)
   assertProfileWritable()
@@ -32,15 +42,19 @@ async function start(switches: Switches): Promise<void> {
     process.exit(0)
   }
 
+  const logPath = mainLog.open(profile.userDataPath)
+  log.info(`Quorvel ${app.version} starts on ${app.platform} with Node.js ${process.versions.node}`)
   handleLaunches()
   guardQuit()
 
   // The browser and the cloud service start while the rest of the program loads and the database opens.
   const hardwareAcceleration = readHardwareAccelerationEnabled()
   const cloud = startCloud()
+  areas.add('cloud', cloud)
+  const announceReady = () => printLine(`Quorvel is ready. Its log is ${logPath}`)
   const splash = startBrowser(switches, hardwareAcceleration, cloud.trustedKeyHashes).then(createSplashWindow)
   const features = import('./features').then(({ startFeatures }) =>
-    startFeatures({ profile, hardwareAcceleration }, { cloud, splash }),
+    startFeatures(areas, { profile, hardwareAcceleration }, { cloud, splash }, announceReady),
   )
   await Promise.all([splash, features])
 }

@@ -9,6 +9,7 @@ import {
 } from '@main/database/cache/prompt-cache'
 import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
+import { combineStops, type Stop } from '@main/lifecycle'
 import { createLogger } from '@main/log'
 import { valueOr } from '@main/replies'
 import { serve, withFailureReply } from '@main/serve'
@@ -24,7 +25,7 @@ import { isRecord } from '@shared/json'
 
 const log = createLogger('Main')
 
-export function servePromptCache(): void {
+export function servePromptCache(): Stop {
   serve(promptCache, {
     listCached: valueOr([], forUser(getCachedPrompts)),
     getCacheAge: withFailureReply(
@@ -33,7 +34,7 @@ export function servePromptCache(): void {
     ),
     triggerSync: refreshUserPromptCacheFromServer,
   })
-  refreshAtEachSignIn()
+  return refreshAtEachSignIn()
 }
 
 function ageSince(time: number): { ageMs: number } {
@@ -57,7 +58,7 @@ async function refreshUserPromptCacheFromServer(): Promise<{ ok: true; count: nu
 }
 
 /** Nobody is signed in when the process starts: a page brings the user and the token a moment later, in any order. */
-function refreshAtEachSignIn(): void {
+function refreshAtEachSignIn(): Stop {
   let refreshedFor: string | null = null
   const refreshWhenDue = () => {
     const userId = getCurrentUserId()
@@ -70,6 +71,5 @@ function refreshAtEachSignIn(): void {
       log.info(`user-prompt-cache app-start refresh${outcome}`)
     })
   }
-  onUserChanged(refreshWhenDue)
-  onAccessTokenChanged(refreshWhenDue)
+  return combineStops(onUserChanged(refreshWhenDue), onAccessTokenChanged(refreshWhenDue))
 }

@@ -1,6 +1,8 @@
 /** Scratch folders that only their owner can read. They lie in the profile, so no other instance sweeps them. */
+
 import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Service } from '@main/lifecycle'
 import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
 import { OWNER_ONLY_FOLDER } from './whole-file'
@@ -8,6 +10,10 @@ import { OWNER_ONLY_FOLDER } from './whole-file'
 const log = createLogger('Files')
 
 const RUN_PREFIX = `${process.pid}-${Date.now().toString(36)}-`
+
+export function startTemporaryFolders(): Service {
+  return { afterStartUp: sweepTemporaryFolders }
+}
 
 /** Gives `work` a fresh folder and deletes it afterwards, however the work ends. */
 export async function withTemporaryFolder<Result>(work: (folder: string) => Promise<Result>): Promise<Result> {

@@ -1,2 +1,7 @@
-export { installApplicationMenu } from './application-menu'
-export { registerRecordingShortcut } from './recording-shortcut'
+import { installApplicationMenu } from './application-menu'
+import { registerRecordingShortcut } from './recording-shortcut'
+
+export function startMenu(): void {
+  installApplicationMenu()
+  registerRecordingShortcut()
+}

@@ -6,7 +6,8 @@ import { RECORDING_HOTKEY } from '@shared/recordings/hotkey'
 import type { MenuItem, ShellApp } from '@shell/api'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { installApplicationMenu, registerRecordingShortcut } from '.'
+import { installApplicationMenu } from './application-menu'
+import { registerRecordingShortcut } from './recording-shortcut'
 import { APP_MENU_BACK_ID, APP_MENU_FORWARD_ID } from './template'
 
 function setUpMenu(build: Partial<ShellApp>) {

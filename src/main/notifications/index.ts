@@ -10,7 +10,7 @@ import { NotificationPreferencesFile } from './preferences'
 
 let preferences: NotificationPreferencesFile | null = null
 
-export function serveNotifications(): void {
+export function startNotifications(): void {
   const file = new NotificationPreferencesFile(join(getUserDataDir(), 'notification-preferences.json'))
   preferences = file
   serve(notifications, {

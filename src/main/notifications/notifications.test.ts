@@ -6,7 +6,7 @@ import { setMainWindow } from '@main/window/main-window'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
-import { serveNotifications } from '.'
+import { startNotifications } from '.'
 import { NotificationPreferencesFile } from './preferences'
 
 const DEFAULTS = { recordingSaved: true, uploadComplete: true, updateAvailable: true, soundEnabled: false }
@@ -16,7 +16,7 @@ test('a kind that is switched off is not shown, and a click brings the window ba
   const window = shell.openWindow()
   const { page } = window
   setMainWindow(window)
-  serveNotifications()
+  startNotifications()
 
   await page.call(notifications.show.channel, 'First upload', '', { type: 'uploadComplete' })
   await page.call(notifications.setPrefs.channel, { uploadComplete: false, soundEnabled: true })

@@ -7,7 +7,7 @@ import { Emitter, type Unsubscribe } from '@shared/events'
 const events = new Emitter<{ changed: [] }>()
 let trayLabels: Record<string, string> | null = null
 
-export function serveFlowOverlays(): void {
+export function startOverlays(): void {
   serve(flowOverlays, {
     configure: {
       args: [schemas.config.catch({ enabled: false })],

@@ -1,13 +1,13 @@
 import { file } from '@bridge/namespaces/file'
 import { MAX_HTML_CHARS } from '@bridge/schemas/file'
-import { serveFiles } from '@main/user-files/serve'
+import { startUserFiles } from '@main/user-files/serve'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test } from 'vitest'
 import { MAX_FOOTER_CHARS } from '.'
 
 function setUp() {
   const shell = installFakeShell()
-  serveFiles()
+  startUserFiles()
   const { page } = shell.openWindow()
   return { pages: shell.pages, renderPdf: (request: unknown) => page.call(file.htmlToPdf.channel, request) }
 }

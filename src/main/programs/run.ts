@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { AppError } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
+import { trackChild } from './children'
 
 export interface RunOptions {
   /** Null for work whose length depends on its input; such work takes a `signal`. */
@@ -28,7 +29,7 @@ const GRACE_MS = 3 * SECOND
 
 /**
  * Runs a program to its end, without a shell and without a window. Resolves whatever the exit code. Rejects when it
- * cannot start, and with `TIMEOUT` or `CANCELLED` once a program that had to be stopped is gone.
+ * cannot start, and with `TIMEOUT` or `CANCELLED` once a program that had to be stopped is gone. A quit cancels it.
  */
 export function runProgram(command: string, args: string[], options: RunOptions): Promise<ProgramResult> {
   const { timeoutMs, signal, maxOutputLength = MAX_OUTPUT_LENGTH, graceMs = GRACE_MS } = options
@@ -54,6 +55,7 @@ export function runProgram(command: string, args: string[], options: RunOptions)
       child.stderr.destroy()
     }
     const cancel = () => stop(cancelled())
+    trackChild(child, cancel)
 
     child.on('error', (error) => {
       failure ??= error

@@ -26,6 +26,7 @@ export function guardQuit(): void {
       setQuitting(true)
       getShell().shortcuts.unregisterAll()
       if (commandAfterQuit) app.relaunchAfterQuit(commandAfterQuit)
+      commandAfterQuit = null
     }
   })
 }

@@ -1,6 +1,6 @@
 import { getBreadcrumbs } from '@main/diagnostics/breadcrumbs'
 import { setQuitting } from '@main/lifecycle'
-import { serveRecording } from '@main/recording/serve'
+import { startRecordingArea } from '@main/recording/serve'
 import { setMainWindow } from '@main/window/main-window'
 import type { FakeShell, FakeWindow } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
@@ -20,7 +20,7 @@ beforeEach(async () => {
   main = shell.openWindow()
   recorder = shell.openWindow()
   setMainWindow(main)
-  serveRecording()
+  startRecordingArea()
   guardQuit()
   await recorder.page.call('recording:set-state', { kind: 'meeting' })
 })

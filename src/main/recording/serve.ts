@@ -1,6 +1,7 @@
 import { recorder } from '@bridge/namespaces/recorder'
 import { type MainStatePayload, recording, recordingSubscribers } from '@bridge/namespaces/recording'
 import * as schemas from '@bridge/schemas/recording'
+import { combineStops, type Stop } from '@main/lifecycle'
 import { serve } from '@main/serve'
 import { onUserChanged } from '@main/session'
 import { bringForward } from '@main/window/overlays'
@@ -18,7 +19,7 @@ import {
 } from './state'
 import { acknowledgeTerminate } from './terminate'
 
-export function serveRecording(): void {
+export function startRecordingArea(): Stop {
   serve(recording, {
     getState: payloadFor,
     setState: {
@@ -44,15 +45,13 @@ export function serveRecording(): void {
     ackTerminate: acknowledgeTerminate,
   })
   serve(recorder, { resolveMeetingSource })
-  serveSubscriptions()
+  return serveSubscriptions()
 }
 
-function serveSubscriptions(): void {
+function serveSubscriptions(): Stop {
   const subscribers = new Subscribers()
   const tell = (page: ShellPage) => safeSend(page, recording.subscribe, payloadFor(page))
   const tellAll = () => subscribers.pages().forEach(tell)
-  onRecordingStateChanged(tellAll)
-  onUserChanged(tellAll)
   serve(recordingSubscribers, {
     subscribe: (page) => {
       if (page.isDestroyed()) return { ok: false, error: 'sender destroyed' }
@@ -65,6 +64,7 @@ function serveSubscriptions(): void {
       return { ok: true }
     },
   })
+  return combineStops(onRecordingStateChanged(tellAll), onUserChanged(tellAll))
 }
 
 function payloadFor(page: ShellPage): MainStatePayload {

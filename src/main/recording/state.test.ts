@@ -3,7 +3,7 @@ import type { FakePage } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
 import { beforeEach, expect, test } from 'vitest'
 import { isBusy, isRecording, setFinalizingState, setTrayRecordingFlag } from './is-recording'
-import { serveRecording } from './serve'
+import { startRecordingArea } from './serve'
 import { getRecordingState, setRecordingState } from './state'
 
 const MEETING = { kind: 'meeting', meetingSessionId: 'm1', title: 'Planning', startedAt: 5 }
@@ -15,7 +15,7 @@ beforeEach(async () => {
   const shell = installFakeShell()
   owner = shell.openWindow().page
   other = shell.openWindow().page
-  serveRecording()
+  startRecordingArea()
   setRecordingState({ kind: 'none' })
   await owner.call('recording:set-state', MEETING)
 })

@@ -6,7 +6,7 @@ import type { FakeShell, FakeWindow } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { CALLBACK_PORT } from './callback-server'
-import { serveSignIn } from './serve'
+import { startSignIn } from './serve'
 
 const FIELDS = 'access_token=access&refresh_token=refresh'
 const TOKENS = { accessToken: 'access', refreshToken: 'refresh' }
@@ -25,7 +25,7 @@ beforeEach(() => {
   shell = installFakeShell()
   main = shell.openWindow()
   setMainWindow(main)
-  serveSignIn()
+  startSignIn()
 })
 
 const begin = async () => new URL((await main.page.call<{ url: string }>('auth:get-oauth-redirect-url')).url)

@@ -19,7 +19,7 @@ const log = createLogger('OAuth')
 
 const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]']
 
-export function serveSignIn(): void {
+export function startSignIn(): void {
   serve(auth, {
     setCurrentUser: { args: [z.string().nullable().catch(null)], run: (_, userId) => setCurrentUserId(userId) },
     setToken: {

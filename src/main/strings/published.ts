@@ -11,6 +11,11 @@ const log = createLogger('MainStrings')
 
 const MAIN_STRINGS_SETTING_KEY = 'main_strings'
 
+export function startStrings(): void {
+  serveMainStrings()
+  restoreMainStrings()
+}
+
 export function restoreMainStrings(): void {
   const published = parseJsonAs(schemas.published, getSetting(MAIN_STRINGS_SETTING_KEY))
   if (published) setMainStrings(published)

@@ -6,14 +6,16 @@ import { forUser } from '@main/database/for-user'
 import { getStagingIdForJob } from '@main/database/local/transcribe-queue'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId, listPending } from '@main/database/sync/pending-sync'
+import { combineStops, type Stop } from '@main/lifecycle'
 import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import { getCurrentUserId, onUserChanged } from '@main/session'
 import type { UserId } from '@shared/ids'
 import { broadcastSyncQueueState, getSyncQueueSnapshot } from './queue-snapshot'
+import { serveUploadQueue } from './serve-upload-queue'
 
-export function serveSync(): void {
+export function startSync(): Stop {
   serve(offlineSync, {
     getState: valueOr({ online: false, pendingCount: 0 }, () => {
       const db = getDatabase()
@@ -23,9 +25,12 @@ export function serveSync(): void {
     getQueueState: getSyncQueueSnapshot,
     getJobOutcome: { args: [id], run: valueOr({ known: false }, forUser(outcomeOfJob)) },
   })
-  onReachabilityChanged(broadcastSyncQueueState)
-  onLocalRecordingsChanged(broadcastSyncQueueState)
-  onUserChanged(broadcastSyncQueueState)
+  serveUploadQueue()
+  return combineStops(
+    onReachabilityChanged(broadcastSyncQueueState),
+    onLocalRecordingsChanged(broadcastSyncQueueState),
+    onUserChanged(broadcastSyncQueueState),
+  )
 }
 
 function outcomeOfJob(db: Db, userId: UserId, jobId: string): JobSyncOutcome {

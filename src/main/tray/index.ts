@@ -3,6 +3,7 @@
 import { tray as trayNamespace } from '@bridge/namespaces/tray'
 import * as schemas from '@bridge/schemas/tray'
 import { onCalendarEventsUpdated } from '@main/database/cache/calendar-events'
+import { combineStops } from '@main/lifecycle'
 import { isFlowOverlaysEnabled, onOverlayConfigChanged } from '@main/overlays/config'
 import {
   getFinalizingState,
@@ -17,7 +18,6 @@ import { onUserChanged } from '@main/session'
 import { getShell } from '@main/shell'
 import { onMainStringsChanged } from '@main/strings'
 import { isMainWindowInView, showMainWindowAt } from '@main/window/main-window'
-import type { Unsubscribe } from '@shared/events'
 import * as z from 'zod'
 import { dockClickTarget, setDockBadge } from './dock'
 import { stillTrayIcon } from './icon'
@@ -26,9 +26,7 @@ import { MovingBars } from './moving-bars'
 import { startSyncFailurePolling } from './sync-failures'
 import { computeTrayTooltip } from './tooltip'
 
-let stops: Unsubscribe[] = []
-
-export function startTray(): void {
+export function startTray(): () => void {
   const { app, dock, tray: trayArea } = getShell()
   const tray = trayArea.create(stillTrayIcon(false))
   const bars = new MovingBars(tray, refresh)
@@ -53,7 +51,7 @@ export function startTray(): void {
 
   serveTray()
   refresh()
-  stops = [
+  return combineStops(
     onRecordingActivityChanged(refresh),
     onMainStringsChanged(refresh),
     onOverlayConfigChanged(refresh),
@@ -67,12 +65,7 @@ export function startTray(): void {
     () => bars.stop(),
     () => setDockBadge(app.platform, dock, false),
     () => tray.destroy(),
-  ]
-}
-
-/** Must come before the database closes. A second call does nothing. */
-export function stopTray(): void {
-  for (const stop of stops.splice(0)) stop()
+  )
 }
 
 function followDockClick(): void {

@@ -6,10 +6,10 @@ import { cacheCalendarEvents } from '@main/database/cache/calendar-events'
 import { setSetting } from '@main/database/settings'
 import { execute } from '@main/database/statements'
 import { setQuitting } from '@main/lifecycle'
-import { serveFlowOverlays } from '@main/overlays/config'
+import { startOverlays } from '@main/overlays/config'
 import { guardQuit } from '@main/quit'
 import { setFinalizingState, setTrayRecordingFlag } from '@main/recording/is-recording'
-import { serveRecording } from '@main/recording/serve'
+import { startRecordingArea } from '@main/recording/serve'
 import { setRecordingState } from '@main/recording/state'
 import { setCurrentUserId } from '@main/session'
 import { setMainStrings } from '@main/strings/table'
@@ -20,13 +20,15 @@ import { HOUR, SECOND } from '@shared/time/durations'
 import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
-import { startTray, stopTray } from '.'
+import { startTray } from '.'
 import { stillTrayIcon, trayBarsBitmap } from './icon'
 import { TRAY_BARS_FRAME_MS } from './moving-bars'
 import { formatTrayEventTime } from './upcoming-events'
 
 /** A Wednesday. */
 const NOW = new Date(2026, 10, 4, 8, 0).getTime()
+
+let stopTray: () => void
 
 function setUpTray(platform: Platform = 'linux') {
   vi.useFakeTimers({ now: NOW })
@@ -36,8 +38,8 @@ function setUpTray(platform: Platform = 'linux') {
   shell.app.platform = platform
   setMainWindow(window)
   setCurrentUserId(ADA)
-  serveFlowOverlays()
-  startTray()
+  startOverlays()
+  stopTray = startTray()
   const tray = shell.tray.current
   if (!tray) throw new Error('No tray was made')
   onTestFinished(async () => {
@@ -79,7 +81,7 @@ test('the menu opens the window and toggles the recording, in the words that the
 test('Quit asks no question, but waits until the page that records has ended its recording', async () => {
   const { shell, tray } = setUpTray()
   guardQuit()
-  serveRecording()
+  startRecordingArea()
   const recorder = shell.openWindow().page
   setRecordingState({ kind: 'meeting' }, recorder)
 

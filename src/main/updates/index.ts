@@ -1,6 +1,8 @@
 /** An installed copy keeps itself up to date. Development runs and store builds never do. */
+
 import type { UpdateCheckResult } from '@bridge/namespaces/update'
 import { runInBackground } from '@main/background'
+import type { Stop } from '@main/lifecycle'
 import { getShell } from '@main/shell'
 import { isMainWindowInView } from '@main/window/main-window'
 import { showCheckResult } from './dialogs'
@@ -14,7 +16,7 @@ import { Updater } from './updater'
 let service: UpdateService | null = null
 let isMenuCheckOpen = false
 
-export function initAutoUpdater(): void {
+export function startUpdates(): Stop | undefined {
   const { app } = getShell()
   const appPath = app.getFolder('application')
   const release = app.isPackaged && !app.isMacAppStore && !app.isWindowsStore ? readRelease(appPath) : null
@@ -24,8 +26,8 @@ export function initAutoUpdater(): void {
   const versions = new InstalledVersions(appPath)
   const checkBundle = () => checkInstalledBundle({ platform: app.platform, appPath, ourTeamId: release.appleTeamId })
   service = new UpdateService(new Updater(release, versions), new OtherCopyGuard(checkBundle))
-  service.start()
   runInBackground('[AutoUpdater] Deleting old versions', () => versions.sweep(release.version))
+  return service.start()
 }
 
 /** The check of the tray and the menu bar, which ends in a dialog. */

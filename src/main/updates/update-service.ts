@@ -1,5 +1,6 @@
 import { type UpdateCheckResult, update } from '@bridge/namespaces/update'
 import { runInBackground } from '@main/background'
+import type { Stop } from '@main/lifecycle'
 import { createLogger } from '@main/log'
 import { relaunch } from '@main/quit'
 import { getFinalizingState, isBusy, onRecordingActivityChanged } from '@main/recording/is-recording'
@@ -44,7 +45,8 @@ export class UpdateService {
     return this.updater.downloadedVersion
   }
 
-  start(): void {
+  /** The returned stop installs a downloaded update. */
+  start(): Stop {
     announceUpdates(this.updater)
     this.updater.on('downloaded', this.#afterMeeting.onUpdateDownloaded)
     serve(update, {
@@ -58,11 +60,11 @@ export class UpdateService {
     const stopFollowing = this.#followMeetings()
     const check = () => void this.#checkInBackground()
     const timers = [setTimeout(check, FIRST_CHECK_MS).unref(), setInterval(check, CHECK_INTERVAL_MS).unref()]
-    getShell().app.once('will-quit', () => {
+    return () => {
       stopFollowing()
       timers.forEach(clearTimeout)
       if (!this.otherCopy.hasRefused) this.updater.install()
-    })
+    }
   }
 
   async checkManually(): Promise<UpdateCheckResult> {

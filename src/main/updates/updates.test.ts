@@ -9,7 +9,7 @@ import { startCloudService } from '@cloud/service'
 import { handleLaunches } from '@main/app/launches'
 import { setCloudLocation } from '@main/cloud/addresses'
 import { setQuitting } from '@main/lifecycle'
-import { serveNotifications } from '@main/notifications'
+import { startNotifications } from '@main/notifications'
 import { guardQuit } from '@main/quit'
 import { setFinalizingState, setTrayRecordingFlag } from '@main/recording/is-recording'
 import { setMainWindow } from '@main/window/main-window'
@@ -18,7 +18,7 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { type Publication, packFolder, publishUpdate, writeApplication } from '@test/fixtures/update-feed'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
-import { initAutoUpdater, runTrayUpdateCheck } from '.'
+import { runTrayUpdateCheck, startUpdates } from '.'
 
 const RUNNING = '1.9.0'
 const NEWER = '1.10.0'
@@ -37,11 +37,11 @@ function setUpInstalledCopy() {
   setMainWindow(window)
   setQuitting(false)
   guardQuit()
-  serveNotifications()
+  startNotifications()
   onTestFinished(() => {
     setTrayRecordingFlag(false)
     setFinalizingState({ active: false })
-    if (!shell.app.hasQuit) shell.app.emit('will-quit')
+    if (!shell.app.hasQuit) shell.app.emit('will-quit', { waitUntil() {} })
   })
 
   const check = () => page.call<UpdateCheckResult>(update.check.channel)
@@ -61,7 +61,8 @@ function setUpInstalledCopy() {
       const cloud = await startCloudService({ dataDir })
       onTestFinished(cloud.stop)
       setCloudLocation(cloud.addresses)
-      initAutoUpdater()
+      const stop = startUpdates()
+      shell.app.once('will-quit', () => void stop?.())
       return cloud
     },
     async download() {

@@ -7,7 +7,7 @@ import { setMainWindow } from '@main/window/main-window'
 import type { FakePage, FakeShell } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
 import { beforeEach, expect, test } from 'vitest'
-import { serveFiles } from './serve'
+import { startUserFiles } from './serve'
 
 let shell: FakeShell
 let page: FakePage
@@ -18,7 +18,7 @@ beforeEach(() => {
   page = shell.openWindow().page
   downloads = shell.app.getFolder('downloads')
   setMainWindow(page.window)
-  serveFiles()
+  startUserFiles()
 })
 
 async function chooseToSave(name: string): Promise<string> {

@@ -15,7 +15,7 @@ import type { ShellPage } from '@shell/api'
 import * as z from 'zod'
 import { openPath, showItemInFolder } from './open-path'
 
-export function serveFiles(): void {
+export function startUserFiles(): void {
   serve(file, {
     showSaveDialog: { args: [schemas.saveDialogRequest.optional()], run: showSaveDialog },
     write: { args: [schemas.writeRequest], run: successReply(writeChosenFile) },

@@ -10,8 +10,8 @@ export interface AppEvents {
   'second-instance': [argv: string[]]
   /** Can be cancelled. Not awaited: a listener that asks a question cancels first and quits again later. */
   'before-quit': [event: Cancellable]
-  /** All windows are closed and the browser has written its storage. The process ends after this. */
-  'will-quit': []
+  /** All windows are closed and the browser has written its storage. The process ends when the work given to `waitUntil` has settled. */
+  'will-quit': [event: { waitUntil(work: Promise<unknown>): void }]
   /** The browser process died and took every window with it. A new one is ready for new windows. */
   'browser-restarted': []
   /** A click on the Dock icon. Never fired by the real shell, whose Dock icon is the browser's. */

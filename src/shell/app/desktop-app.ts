@@ -143,7 +143,9 @@ export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
       window.destroy()
     }
     await this.stage.stop()
-    this.emit('will-quit')
+    const lastWork: Promise<unknown>[] = []
+    this.emit('will-quit', { waitUntil: (work) => lastWork.push(work) })
+    await Promise.allSettled(lastWork)
     this.#lock?.release()
     this.#relaunch()
     this.host.exit()

@@ -75,7 +75,7 @@ export class FakeApp extends Emitter<AppEvents> implements ShellApp {
       window.close()
       window.destroy()
     }
-    this.emit('will-quit')
+    this.emit('will-quit', { waitUntil() {} })
   }
 
   relaunchAfterQuit(command = [...this.command, ...this.argv]): void {

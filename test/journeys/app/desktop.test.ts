@@ -75,7 +75,7 @@ test('a day in the tray: the icon, its menu, a notification, the shortcut, sleep
   await expect.poll(tray.toolTip).toBe('Quorvel [DEV] Desktop - Recording')
   await tray.click('Quit')
   expect(await app.exited).toBe(0)
-  expect(app.output).not.toContain('Terminate ack timed out')
+  expect(app.log).not.toContain('Terminate ack timed out')
 })
 
 test('a page prints a document with its footer, and the document runs and loads nothing', async () => {

@@ -50,8 +50,10 @@ test('a link opens its page, whether it starts the application, comes during sta
   expect(await openLink('quorvel://settings').exited).toBe(0)
   expect(await openLink('quorvel://record?quicknote=true').exited).toBe(0)
   await page.waitForURL(/#\/record$/)
+  await expect.poll(() => app.output).toMatch(/^pages: \S+\nQuorvel is ready\. Its log is \S+main\.log\n$/)
   expect(await app.quit()).toBe(0)
-  expect(app.output).toMatch(/will-quit: stopped .*tray timers.*; closing the database/)
+  expect(app.log).toContain('[Database] Closing database')
+  expect(app.log).not.toMatch(/could not be started|did not stop|late access/)
 
   const byLink = openLink('quorvel://record')
   await (await byLink.mainPage()).waitForURL(/#\/record$/)
@@ -77,10 +79,13 @@ test('a data folder that cannot be written is named, and the start fails', async
 test('a database that cannot be opened still gives a window, which is told so', async () => {
   const home = temporaryFolder()
   mkdirSync(join(userDataDirOf(home), 'quorvel.db'), { recursive: true })
-  const { page } = await launchApp({ home })
+  const { app, page } = await launchApp({ home })
   await page.getByRole('heading').waitFor()
   expect(await page.evaluate(() => desktopAPI.app.isDbUnavailable())).toBe(true)
   await expect(page.evaluate(() => desktopAPI.settings.set('ui_language', 'de'))).rejects.toThrow('could not be stored')
+  await expect
+    .poll(() => app.log)
+    .toMatch(/the database could not be opened: .*\(src\/main\/database\/[\w/-]+\.ts:\d+:\d+\)/)
 })
 
 test('the cloud service comes back when it dies, and nothing outlives kill -9', async () => {
@@ -160,7 +165,7 @@ test('while recording, no key reloads the page, and a quit asks first and waits 
   const exited = app.quit()
   await answerDialog(app, 'Quit while recording?', 'Quit anyway')
   expect(await exited).toBe(0)
-  expect(app.output).not.toContain('ack timed out')
+  expect(app.log).not.toContain('ack timed out')
 
   const again = await launchApp(computer)
   await waitForSignedIn(again.page)

@@ -1,5 +1,5 @@
 import { execFile, spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
@@ -29,7 +29,7 @@ test('npm start repeats no work, reads paths from where it was typed, and quits 
   await expect.poll(() => existsSync(join(folder, 'data/quorvel.db'))).toBe(true)
 
   npm.kill('SIGTERM')
-  await expect.poll(() => output).toContain('closing the database')
+  await expect.poll(() => readFileSync(join(folder, 'data/logs/main.log'), 'utf8')).toContain('Closing database')
 })
 
 test('set-up names what is missing and stops where it may not install it', async () => {

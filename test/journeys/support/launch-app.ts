@@ -8,7 +8,7 @@ import { type AppOptions, RunningApp, userDataDirOf } from './running-app'
 /** Starts the application for the rest of this test, without waiting for anything. */
 export function spawnApp(options: Partial<AppOptions> = {}): RunningApp {
   const app = new RunningApp({ ...options, home: options.home ?? temporaryFolder() })
-  onTestFailed(() => console.log(`What the main process printed:\n${app.output}`))
+  onTestFailed(() => console.log(`What the main process printed and logged:\n${app.output}${app.log}`))
   onTestFinished(() => app.dispose())
   return app
 }

@@ -79,6 +79,12 @@ export class RunningApp {
     return this.#output
   }
 
+  /** The log file of the main process, with the lines of earlier runs in this data folder. */
+  get log(): string {
+    const path = join(this.userDataDir, 'logs', 'main.log')
+    return existsSync(path) ? readFileSync(path, 'utf8') : ''
+  }
+
   get isRunning(): boolean {
     return this.process.exitCode === null && this.process.signalCode === null
   }
@@ -96,7 +102,7 @@ export class RunningApp {
   /** The first window whose address passes the test, as soon as there is one. */
   findPage(matches: (url: string, page: Page) => boolean): Promise<Page> {
     return waitUntil('a window', async () => {
-      if (!this.isRunning) throw new Error(`The application has ended:\n${this.#output}`)
+      if (!this.isRunning) throw new Error(`The application has ended:\n${this.#output}${this.log}`)
       const pages = (await this.#connect())?.contexts().flatMap((context) => context.pages())
       return pages?.find((page) => matches(page.url(), page))
     })

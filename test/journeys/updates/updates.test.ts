@@ -100,13 +100,13 @@ test('an installed copy refuses bad updates and runs on, then restarts into a so
   ]) {
     publish(release, spoil)
     await checkFromTray(dialog, 'Escape')
-    await expect.poll(() => app.output).toContain(`[AutoUpdater] Error: The update ${reason}`)
+    await expect.poll(() => app.log).toContain(`[AutoUpdater] Error: The update ${reason}`)
     await expect.poll(() => readdirSync(join(installed, 'quorvel/versions'))).toEqual(['1.0.0'])
   }
 
   publish(newer)
   await checkFromTray(found, 'Escape')
-  await expect.poll(() => app.output, { timeout: 60_000 }).toContain('Update downloaded: v1.1.0')
+  await expect.poll(() => app.log, { timeout: 60_000 }).toContain('Update downloaded: v1.1.0')
   await checkFromTray(found, 'Return')
   expect(await app.exited).toBe(0)
 

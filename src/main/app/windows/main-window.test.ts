@@ -6,7 +6,7 @@ import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
 import { markOverlayWindow, pickWindowToBringForward } from '@main/window/overlays'
 import { parseWindowState } from '@main/window/placement'
 import { MAIN_WINDOW_STATE_SETTING_KEY as STATE_KEY } from '@main/window/saved-state'
-import { serveWindows } from '@main/window/serve'
+import { startWindows } from '@main/window/serve'
 import { createSplashWindow, isSplashOpen } from '@main/window/splash'
 import type { FakeShell, FakeWindow } from '@shell/fake'
 import { openTestDatabase } from '@test/fixtures/database'
@@ -24,7 +24,7 @@ beforeEach(() => {
   shell = installFakeShell()
   openTestDatabase()
   equipNewWindows()
-  serveWindows()
+  startWindows()
 })
 
 afterEach(() => {

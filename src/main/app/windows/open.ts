@@ -21,8 +21,10 @@ const LOAD_TIMEOUT_MS = 15 * SECOND
 /** Narrow enough for a third of a full-HD screen. */
 const MIN_SIZE = { width: 640, height: 480 }
 
-export function openMainWindow(): void {
+/** Calls `onFirstReady` once, when the first main window has loaded or is no longer waited for. */
+export function openMainWindow(onFirstReady?: () => void): void {
   const shell = getShell()
+  let reportReady = onFirstReady
   let isPutAway = readSettingOrNone('start_minimized', 'whether to start minimised') === 'true'
 
   function open(): void {
@@ -36,6 +38,8 @@ export function openMainWindow(): void {
       closeSplash()
       const isAskedFor = takeMissedRequest()
       if (isAskedFor || !isPutAway || !shell.supports('tray')) window.show()
+      reportReady?.()
+      reportReady = undefined
     })
     // A crashed page cannot refuse to be closed. A window that never loaded is not tried again, or that would not end.
     window.once('ready-to-show', () => window.once('closed', () => setImmediate(openAgain)))
@@ -70,18 +74,18 @@ function createMainWindow(): ShellWindow {
 }
 
 /** A page that fails to load, or takes too long, ends the wait too: the splash has no buttons. */
-function whenReadyToShow(window: ShellWindow, handOver: () => void): void {
-  let timer = setTimeout(handOver, LOAD_TIMEOUT_MS)
-  const handOverIn = (delayMs: number) => {
+function whenReadyToShow(window: ShellWindow, onReady: () => void): void {
+  let timer = setTimeout(onReady, LOAD_TIMEOUT_MS)
+  const finishIn = (delayMs: number) => {
     clearTimeout(timer)
-    timer = setTimeout(handOver, delayMs)
+    timer = setTimeout(onReady, delayMs)
     for (const stop of waits) stop()
   }
   const waits = [
-    window.on('ready-to-show', () => handOverIn(isSplashOpen() ? SPLASH_PAUSE_MS : 0)),
+    window.on('ready-to-show', () => finishIn(isSplashOpen() ? SPLASH_PAUSE_MS : 0)),
     window.page.on('load-failed', (reason) => {
       log.error('the main window could not load its page:', reason)
-      handOverIn(0)
+      finishIn(0)
     }),
   ]
   window.on('closed', () => {

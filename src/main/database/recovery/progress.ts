@@ -1,8 +1,7 @@
 import { createLogger } from '@main/log'
+import { SECOND } from '@shared/time/durations'
 
 const log = createLogger('Database')
-
-import { SECOND } from '@shared/time/durations'
 
 export type RecoveryProgress =
   { stage: 'copying'; rowsCopied: number } | { stage: 'indexing'; indexed: number; total: number }

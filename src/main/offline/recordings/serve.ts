@@ -15,7 +15,7 @@ import { listLocalRecordings, listStrandedRecordings } from './lists'
 
 const ID_REQUIRED = refusal('NOT_FOUND', 'clientStagingId is required')
 
-export function serveLocalRecordings(): void {
+export function startLocalRecordings(): void {
   serve(offlineQueue, {
     listAllForUser: okReply(
       forUser(async (db, userId) => ({ rows: await listLocalRecordings(db, userId), online: isCloudReachable() })),

@@ -22,7 +22,7 @@ const recordingIds = lenientArray(id)
   .refine((ids) => ids.length > 0, 'recordingIds is required')
 
 /** The `ok` replies reject on a database error: "nothing is here" would be wrong. */
-export function serveLocalTranscriptReads(): void {
+export function startLocalTranscripts(): void {
   serve(transcript, {
     hasLocalAudio: { args: [serverTranscriptId], run: okReply(forUser(probeLocalAudioForTranscript)) },
     getTranslationOverlay: {

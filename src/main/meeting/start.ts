@@ -1,0 +1,7 @@
+import { serveMeeting } from './serve'
+import { serveSaveQueue } from './serve-save-queue'
+
+export function startMeeting(): void {
+  serveMeeting()
+  serveSaveQueue()
+}
