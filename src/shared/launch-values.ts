@@ -16,6 +16,8 @@ export interface LaunchValues {
   runId: string
   /** When this run of the application started, in ms since the epoch. */
   startedAt: number
+  /** Language tags, the most wanted first. */
+  systemLanguages: string[]
   cloud: CloudAddresses
   crashReportsEnabled: boolean
   /** False where the system's frame cannot be removed: the page then draws no title bar of its own. */

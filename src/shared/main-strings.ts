@@ -13,7 +13,7 @@ export const DEFAULT_MAIN_STRINGS = {
   trayTooltipFinalizingPercent: 'Saving your meeting ({percent}%)',
   trayTooltipSafeToClose: 'You can close the window',
   traySyncFailureOne: '{count} recording could not sync',
-  traySyncFailureOther: '{count} recordings could not sync',
+  traySyncFailureOther: '{count, plural, one {# recording} other {# recordings}} could not sync',
   trayShow: 'Open Quorvel',
   trayRecord: 'Record a meeting',
   trayStop: 'Stop recording',
@@ -48,7 +48,7 @@ export const DEFAULT_MAIN_STRINGS = {
   minimizeToTray: 'Minimise to tray',
   minimizeWindow: 'Minimise',
 
-  splashRepairing: 'Repairing your library: {count} entries saved',
+  splashRepairing: 'Repairing your library: {count, plural, one {# entry} other {# entries}} saved',
   splashIndexing: 'Preparing search: {percent}%',
 
   pageStuckTitle: 'Quorvel is not responding',
@@ -115,6 +115,11 @@ export type MainStrings = Record<MainStringKey, string>
 export type MainStringValues = Record<string, string | number>
 
 export const MAIN_STRING_KEYS = Object.keys(DEFAULT_MAIN_STRINGS) as MainStringKey[]
+
+/** These are published as messages with their plural cases, because only the main process knows the count. */
+export const COUNTED_MAIN_STRING_KEYS = ['splashRepairing', 'traySyncFailureOne', 'traySyncFailureOther'] as const
+
+export type CountedMainStringKey = (typeof COUNTED_MAIN_STRING_KEYS)[number]
 
 /** Fills in one pass, so a value that looks like a placeholder stays as it is. */
 export function fillMainString(template: string, values: MainStringValues = {}): string {

@@ -1,7 +1,7 @@
 import type { Words } from '@renderer/lib/i18n/define'
-import { type MessageNode, parseMessage } from '@renderer/lib/i18n/messages/parse'
 import { generateMessage } from '@renderer/lib/i18n/test-languages/generate'
 import { DEFAULT_MAIN_STRINGS } from '@shared/main-strings'
+import { type MessageNode, parseMessage } from '@shared/messages/parse'
 import { expect, test } from 'vitest'
 
 const WORD_FILES = import.meta.glob('../../src/renderer/**/{words,*-words}.ts', { eager: true }) as Record<

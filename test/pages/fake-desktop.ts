@@ -16,6 +16,7 @@ const launchValues: LaunchValues = {
   appVersion: '1.2.3',
   runId: 'test-run',
   startedAt: Date.now(),
+  systemLanguages: ['en-US'],
   cloud: { apiUrl: 'https://api.quorvel.test', webUrl: 'https://quorvel.test' },
   crashReportsEnabled: true,
   isFrameless: true,

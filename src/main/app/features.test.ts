@@ -39,6 +39,7 @@ test.each([
     .filter(({ isServed, channel }) => isServed && !channel.startsWith('update:'))
     .map(({ channel }) => channel)
   expect([...shell.pages.handlers.keys()].sort()).toEqual(promised.sort())
+  expect(shell.pages.launchValues).toMatchObject({ systemLanguages: shell.app.getPreferredLanguages() })
   expect(failures).toEqual([])
   expect(isDatabaseUnavailable()).toBe(!hasDatabase)
 })

@@ -20,6 +20,7 @@ export function publishLaunchValues(): void {
     ...run,
     platform: shell.app.platform,
     appVersion: shell.app.version,
+    systemLanguages: shell.app.getPreferredLanguages(),
     cloud: getCloudAddresses(),
     crashReportsEnabled: isCrashReportingEnabled(),
     isFrameless: shell.supports('frameless'),

@@ -11,7 +11,7 @@ import { readPendingRebuild } from '@main/database/recovery/pending-rebuild'
 import type { OnRecoveryProgress } from '@main/database/recovery/progress'
 import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
-import { mainText } from '@main/strings'
+import { countedMainText, mainText } from '@main/strings'
 import { showSplashStatus } from '@main/window/splash'
 
 const log = createLogger('Main')
@@ -47,7 +47,7 @@ function createProgressDisplay(): OnRecoveryProgress {
     shownAt = Date.now()
     showSplashStatus(
       progress.stage === 'copying'
-        ? mainText('splashRepairing', { count: progress.rowsCopied.toLocaleString() })
+        ? countedMainText('splashRepairing', progress.rowsCopied)
         : mainText('splashIndexing', { percent: Math.floor((100 * progress.indexed) / progress.total) }),
     )
   }

@@ -1,2 +1,3 @@
+export { countedMainText, pluralLocaleOf } from './counted'
 export { formatStartsIn } from './starts-in'
 export { getMainStrings, getMainStringsLocale, mainText, onMainStringsChanged } from './table'

@@ -4,7 +4,7 @@ import { MINUTE } from '@shared/time/durations'
 import { openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test } from 'vitest'
-import { formatStartsIn, getMainStringsLocale, mainText } from '.'
+import { countedMainText, formatStartsIn, getMainStringsLocale, mainText } from '.'
 import { restoreMainStrings, serveMainStrings } from './published'
 import { setMainStrings } from './table'
 
@@ -38,4 +38,11 @@ test.each([
   [61, 'in 1 h 1 min'],
 ])('an event %d minutes ahead starts "%s"', (minutes, text) => {
   expect(formatStartsIn(minutes * MINUTE, 0, DEFAULT_MAIN_STRINGS)).toBe(text)
+})
+
+test.each([
+  [1, 'Repairing your library: 1 entry saved'],
+  [1200, 'Repairing your library: 1,200 entries saved'],
+])('the splash counts %d repaired rows with English plurals where it has no translation', (count, text) => {
+  expect(countedMainText('splashRepairing', count, DEFAULT_MAIN_STRINGS, 'ja')).toBe(text)
 })

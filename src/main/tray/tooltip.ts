@@ -1,7 +1,6 @@
 import type { FinalizingState } from '@bridge/namespaces/tray'
-import { getMainStrings, getMainStringsLocale, mainText } from '@main/strings'
-import { DEFAULT_MAIN_STRINGS, fillMainString, type MainStrings } from '@shared/main-strings'
-import { usableLocale } from './locale'
+import { countedMainText, getMainStrings, getMainStringsLocale, mainText, pluralLocaleOf } from '@main/strings'
+import { DEFAULT_MAIN_STRINGS, type MainStrings } from '@shared/main-strings'
 
 export interface TrayStatus {
   isDevProfile: boolean
@@ -27,6 +26,6 @@ export function formatTraySyncFailureTooltip(
   locale = 'en',
 ) {
   if (count <= 0) return ''
-  const isOne = new Intl.PluralRules(usableLocale(locale)).select(count) === 'one'
-  return fillMainString(isOne ? strings.traySyncFailureOne : strings.traySyncFailureOther, { count })
+  const isOne = new Intl.PluralRules(pluralLocaleOf('traySyncFailureOne', strings, locale)).select(count) === 'one'
+  return countedMainText(isOne ? 'traySyncFailureOne' : 'traySyncFailureOther', count, strings, locale)
 }

@@ -3,7 +3,7 @@ import { getUpcomingCalendarEvents } from '@main/database/cache/calendar-events'
 import { getDatabase } from '@main/database/connection'
 import { getSetting } from '@main/database/settings'
 import { getCurrentUserId } from '@main/session'
-import { usableLocale } from './locale'
+import { safeLocale } from '@shared/messages/locale'
 
 export interface TrayEventRow {
   id: string
@@ -35,7 +35,7 @@ export function trayUpcomingEvents(): TrayEventRow[] | null {
 /** The time alone for today, else with the weekday. */
 export function formatTrayEventTime(start: number, now: number, locale: string): string {
   const day = new Date(start)
-  const tag = usableLocale(locale)
+  const tag = safeLocale(locale)
   const time = day.toLocaleTimeString(tag, { timeStyle: 'short' })
   const isToday = day.toDateString() === new Date(now).toDateString()
   return isToday ? time : `${day.toLocaleDateString(tag, { weekday: 'short' })} ${time}`

@@ -12,6 +12,7 @@ export const launchValues: LaunchValues = installed.desktopLaunchValues ?? {
   appVersion: 'unknown',
   runId: 'no-shell',
   startedAt: Date.now(),
+  systemLanguages: [...navigator.languages],
   cloud: { apiUrl: location.origin, webUrl: location.origin },
   crashReportsEnabled: true,
   isFrameless: false,

@@ -1,10 +1,10 @@
+export { formatMessage, type MessageValues } from '@shared/messages/format'
+export { IcuSyntaxError, parseMessage } from '@shared/messages/parse'
 export { hasCatalogue } from './catalogues'
 export { commonWords } from './common-words'
 export type { MessageKey, Words } from './define'
 export { useEffectiveUiLanguage, useT, useUiLanguage, useUiLanguageChoice } from './hooks'
 export * from './languages'
-export { formatMessage, type MessageValues } from './messages/format'
-export { IcuSyntaxError, parseMessage } from './messages/parse'
 export { slot, withNodes } from './messages/slots'
 export * from './names'
 export {
@@ -20,5 +20,6 @@ export {
   subscribeUiLanguage,
   UI_LANGUAGE_SETTING_KEY,
 } from './runtime'
+export { readSystemLanguage } from './system-language'
 export * from './translator'
 export { UiDirection } from './UiDirection'

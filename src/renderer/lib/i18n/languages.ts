@@ -1,3 +1,5 @@
+export { type Direction, directionOf, safeLocale } from '@shared/messages/locale'
+
 export const UI_LANGUAGES = [
   'en',
   'ar',
@@ -24,7 +26,6 @@ export const UI_LANGUAGES = [
 export type UiLanguage = (typeof UI_LANGUAGES)[number]
 /** `auto` follows the system. */
 export type UiLanguageChoice = UiLanguage | 'auto'
-export type Direction = 'ltr' | 'rtl'
 
 export const SOURCE_LANGUAGE = 'en'
 
@@ -49,10 +50,6 @@ export function isUiLanguage(value: unknown): value is UiLanguage {
   return UI_LANGUAGES.some((language) => language === value)
 }
 
-export function directionOf(language: string): Direction {
-  return language === 'ar' ? 'rtl' : 'ltr'
-}
-
 export function intlLocaleFor(language: UiLanguage): string {
   return language === 'pt' ? 'pt-BR' : language
 }
@@ -71,17 +68,4 @@ export function pickUiLanguage({ account, device, system }: UiLanguageInputs): P
   return systemLanguage
     ? { language: systemLanguage, source: 'system' }
     : { language: SOURCE_LANGUAGE, source: 'default' }
-}
-
-export function readSystemLanguage(): string | undefined {
-  return navigator.language || undefined
-}
-
-/** The given tag when the platform's formatters take it, else English. */
-export function safeLocale(locale: string | undefined): string {
-  try {
-    return Intl.getCanonicalLocales(locale)[0] ?? SOURCE_LANGUAGE
-  } catch {
-    return SOURCE_LANGUAGE
-  }
 }

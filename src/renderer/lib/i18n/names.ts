@@ -1,5 +1,5 @@
+import { isolateFor } from '@shared/messages/format'
 import { intlLocaleFor, SOURCE_LANGUAGE, type UiLanguage } from './languages'
-import { isolateFor } from './messages/format'
 import { getEffectiveUiLanguage } from './runtime'
 
 /** Each language's name for itself. The names in other scripts than Latin appear in pickers in this order. */

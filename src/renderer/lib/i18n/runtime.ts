@@ -13,11 +13,11 @@ import {
   isUiLanguage,
   type PickedUiLanguage,
   pickUiLanguage,
-  readSystemLanguage,
   SOURCE_LANGUAGE,
   type UiLanguage,
   type UiLanguageChoice,
 } from './languages'
+import { readSystemLanguage } from './system-language'
 import { areTestLanguagesEnabled, enableTestLanguages } from './test-languages/switch'
 
 export const UI_LANGUAGE_SETTING_KEY = 'ui_language'

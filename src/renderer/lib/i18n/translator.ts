@@ -1,7 +1,7 @@
+import { formatMessage, formatNumber, type MessageValues } from '@shared/messages/format'
 import { findMessage } from './catalogues'
 import type { MessageKey, Words } from './define'
 import { intlLocaleFor, SOURCE_LANGUAGE, type UiLanguage } from './languages'
-import { formatMessage, formatNumber, type MessageValues } from './messages/format'
 import { formatMoney, type MoneyOptions } from './messages/money'
 import { getEffectiveUiLanguage, languageStore } from './runtime'
 
@@ -9,6 +9,8 @@ export interface Translator<Area extends Words> {
   lang: UiLanguage
   locale: string
   t: (key: MessageKey<Area>, values?: MessageValues) => string
+  /** The message as it is written, for another process to format. */
+  source: (key: MessageKey<Area>) => string
   number: (value: number) => string
   money: (cents: number, currency?: string, options?: MoneyOptions) => string
 }
@@ -19,10 +21,19 @@ export function createTranslator<Area extends Words>(words: Area, language: UiLa
   const lang = catalogue ? language : SOURCE_LANGUAGE
   const locale = intlLocaleFor(lang)
 
-  function t(key: string, values?: MessageValues): string {
+  function lookUp(key: string) {
     const id = `${words.namespace}.${key}`
     const english = words.messages[key] ?? id
-    const translated = catalogue && findMessage(catalogue, id, english)
+    return { english, translated: catalogue && findMessage(catalogue, id, english) }
+  }
+
+  function source(key: string): string {
+    const { english, translated } = lookUp(key)
+    return translated ?? english
+  }
+
+  function t(key: string, values?: MessageValues): string {
+    const { english, translated } = lookUp(key)
     // An English message has English plural cases, whatever the language around it.
     return formatMessage(translated ?? english, values, locale, translated === undefined ? SOURCE_LANGUAGE : locale)
   }
@@ -31,6 +42,7 @@ export function createTranslator<Area extends Words>(words: Area, language: UiLa
     lang,
     locale,
     t,
+    source,
     number: (value) => formatNumber(value, locale),
     money: (cents, currency, options) => formatMoney(locale, cents, currency, options),
   }

@@ -1,7 +1,7 @@
+import { formatMessage } from '@shared/messages/format'
+import { IcuSyntaxError, parseMessage } from '@shared/messages/parse'
 import { expect, test } from 'vitest'
-import { formatMessage } from './format'
 import { formatMoney } from './money'
-import { IcuSyntaxError, parseMessage } from './parse'
 
 const FILES = '{n, plural, =0 {none} zero {zero} one {# file} few {# few} other {# files}}'
 const WHO = '{who, select, me {mine #} other {theirs}}'

@@ -1,4 +1,4 @@
-import { type MessageNode, parseMessage } from '../messages/parse'
+import { type MessageNode, parseMessage } from '@shared/messages/parse'
 import type { TestLanguage } from './switch'
 
 /** One Arabic letter for each of a to z. */

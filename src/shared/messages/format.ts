@@ -1,4 +1,4 @@
-import { directionOf, safeLocale } from '../languages'
+import { directionOf, safeLocale } from './locale'
 import { type MessageNode, parseMessage } from './parse'
 
 export type MessageValues = Record<string, string | number | null | undefined>
