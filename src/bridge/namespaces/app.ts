@@ -24,6 +24,8 @@ export const app = {
   onDbDamaged: push.disposer<[]>('app:db-damaged'),
   isElevated: request<() => boolean>('app:is-elevated'),
   isWindowsStore: request<() => boolean>('app:is-windows-store'),
+  /** Asks first while something records. */
+  quit: request<() => void>('app:quit'),
   relaunch: request<() => void>('app:relaunch'),
   getOfflineInitFailure: request<() => OfflineInitFailure | null>('app:offline-init-failure'),
   getDbRecoveryNotice: request<() => DbRecoveryNotice | null>('app:db-recovery-notice'),

@@ -16,6 +16,7 @@ let commandAfterQuit: string[] | null = null
 /** Every quit passes here, whoever asks for it: a menu, a signal or a page. */
 export function guardQuit(): void {
   const { app } = getShell()
+  stage = 'none'
   app.on('before-quit', (event) => {
     if (stage !== 'none') {
       event.preventDefault()

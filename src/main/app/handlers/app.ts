@@ -20,6 +20,7 @@ export function serveApp(): void {
     getDbRecoveryNotice,
     clearDbRecoveryNotice,
     getOfflineInitFailure,
+    quit: () => app.quit(),
     relaunch: () => relaunch(),
   })
   onDatabaseDamaged(() => broadcast(appNamespace.onDbDamaged))
