@@ -12,6 +12,7 @@ import { Areas } from './areas'
 import { readHardwareAccelerationEnabled } from './environment/hardware-acceleration'
 import { readInstallation } from './environment/installation'
 import { assertProfileWritable, chooseProfile } from './environment/profile'
+import { relaunchOnceForUserDataDir } from './environment/relaunch-once'
 import { parseSwitches, type Switches } from './environment/switches'
 import { giveUp } from './give-up'
 import { handleLaunches } from './launches'
@@ -29,7 +30,7 @@ export async function runApplication(): Promise<void> {
   await start(switches, areas, mainLog).catch(async (error: unknown) => {
     log.error('the start failed:', error)
     await mainLog.stop()
-    await giveUp(error, switches)
+    if (!relaunchOnceForUserDataDir(error)) await giveUp(error, switches)
   })
 }
 
