@@ -36,7 +36,7 @@ export function setCurrentUserId(userId: string | null): void {
   if (currentUserId !== previous) events.emit('user-changed', currentUserId, previous)
 }
 
-/** Id and token arrive in two messages. In between, one user's token is never handed out beside another's id. */
+/** Id and token arrive in two messages. In between, one user's token is never returned with another's id. */
 export function getCurrentAccessToken(): string | null {
   if (!token) return null
   return token.userId === null || token.userId === currentUserId ? token.text : null
@@ -56,14 +56,14 @@ export function onAccessTokenChanged(listener: () => void): Unsubscribe {
   return events.on('token-changed', listener)
 }
 
-/** Does work for the signed-in user. Its answer is refused when somebody else is signed in by the time it comes. */
-export async function withSession<Answer>(work: (session: Session) => Promise<Answer>): Promise<Answer> {
+/** Does work for the signed-in user. Its result is refused when somebody else is signed in by the time it comes. */
+export async function withSession<Result>(work: (session: Session) => Promise<Result>): Promise<Result> {
   const userId = currentUserId
   const accessToken = getCurrentAccessToken()
   if (!userId || !accessToken) throw new AppError('NO_USER', 'No user signed in')
-  const answer = await work({ userId, accessToken })
+  const result = await work({ userId, accessToken })
   if (userId !== currentUserId) throw new AppError('USER_CHANGED', 'The user changed while the request was under way')
-  return answer
+  return result
 }
 
 function subjectOf(accessToken: string): string | null {

@@ -2,7 +2,7 @@
 export const NO_HANDLER = 'NO_HANDLER'
 
 /**
- * A page's line to the main process. The shell makes it before any page code runs and hands it to the
+ * A page's connection to the main process. The shell creates it before any page code runs and passes it to the
  * bridge script alone; it is never a global. Messages keep their order in both directions.
  */
 export interface PageTransport {

@@ -19,7 +19,7 @@ export interface IpcFailure<Code extends string = IpcErrorCode> {
 export type IpcResult<Data = unknown, Code extends string = never> =
   ({ ok: true } & Data) | IpcFailure<IpcErrorCode | Code>
 
-/** The reply of the operations that answer with `success`. */
+/** The reply of the operations that return `success`. */
 export type IpcSuccessResult<Data = unknown, Failure = unknown> =
   ({ success: true } & Data) | ({ success: false; error: string } & Failure)
 

@@ -29,7 +29,7 @@ import { publishLaunchValues, startLaunchValues } from './launch-values'
 import { markOfflineInitFailed } from './offline-failure'
 import { openDatabaseAtStart, stopDatabase } from './open-database'
 import { registerWithSystem } from './registration'
-import { equipNewWindows } from './windows/every-window'
+import { setUpNewWindows } from './windows/every-window'
 import { openMainWindow } from './windows/open'
 
 interface UnderWay {
@@ -88,7 +88,7 @@ export async function startFeatures(
     hardwareAcceleration: facts.hardwareAcceleration,
   })
   areas.add('database', stopDatabase)
-  equipNewWindows()
+  setUpNewWindows()
   // Two windows that open at once hold each other up, so the splash goes first.
   await Promise.all([splash, cloud.settled, openDatabaseAtStart(splash)])
   if (isQuitting()) return

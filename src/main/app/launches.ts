@@ -5,7 +5,7 @@ import { showMainWindowAt } from '@main/window/main-window'
 import { isDeepLink } from '@shared/deep-link'
 import { handleDeepLink } from './deep-links'
 
-/** Follows the link that this launch came with, and folds every later launch into this one. */
+/** Follows the link that this launch came with, and handles every later launch in this process. */
 export function handleLaunches(): void {
   const { app } = getShell()
   followLinkIn(app.argv)

@@ -1,4 +1,4 @@
-/** What the operating system knows of us. A development run tells it nothing. */
+/** Registers the link handler and the login item. A development run registers nothing. */
 import { runInBackground } from '@main/background'
 import { isDatabaseUnavailable } from '@main/database/connection'
 import { getSetting } from '@main/database/settings'

@@ -38,7 +38,7 @@ describe('the memory log', () => {
     return { lines, recording, heaps: () => lines.map((line) => /jsHeap=(\S+)/.exec(line)?.[1]) }
   }
 
-  test("shows the page's answer a minute late, starts over with each recording, and is silent in between", async () => {
+  test("shows the page's reply a minute late, starts over with each recording, and is silent in between", async () => {
     const breakdown = { v8Heap: 31 * MB, external: -1, blinkAllocated: 95 * MB, blinkTotal: 140 * MB, images: 'many' }
     const { lines, recording, heaps } = record(async (script) => (script.includes('Heap') ? 204 * MB : breakdown))
     await vi.advanceTimersByTimeAsync(2 * MINUTE)

@@ -27,7 +27,7 @@ test.each([
   })),
   { content: '', range: 'bytes=0-', status: 416, contentRange: 'bytes */0', body: '' },
   { content: '', range: null, status: 200, contentRange: null, body: '' },
-])('$range answers $status $contentRange', async ({ content = DIGITS, range, status, contentRange, body }) => {
+])('$range returns $status $contentRange', async ({ content = DIGITS, range, status, contentRange, body }) => {
   const response = await fileRangeResponse(range, fileOf(content), { 'Content-Type': 'audio/wav' })
   const header = (name: string) => response.headers.get(name)
   expect([response.status, header('Content-Range'), await response.text()]).toEqual([status, contentRange, body])

@@ -9,7 +9,7 @@ interface ByteRange {
   end: number
 }
 
-/** Answers a media element's request from a file, streamed. Rejects when the file is missing. */
+/** Returns the streamed response to a media element's request for a file. Rejects when the file is missing. */
 export async function fileRangeResponse(
   rangeHeader: string | null,
   filePath: string,
@@ -17,16 +17,16 @@ export async function fileRangeResponse(
 ): Promise<Response> {
   const { size } = await stat(filePath)
   const range = parseRange(rangeHeader, size)
-  const answer = (status: number, body: ReadableStream | null, own: Record<string, string>) =>
+  const respond = (status: number, body: ReadableStream | null, own: Record<string, string>) =>
     new Response(body, { status, headers: { ...headers, 'Accept-Ranges': 'bytes', ...own } })
 
-  if (range === 'unsatisfiable') return answer(416, null, { 'Content-Range': `bytes */${size}` })
+  if (range === 'unsatisfiable') return respond(416, null, { 'Content-Range': `bytes */${size}` })
   if (range === 'whole') {
     // The end is given because the file may be a recording that still grows.
     const body = size > 0 ? streamOf(filePath, { start: 0, end: size - 1 }) : null
-    return answer(200, body, { 'Content-Length': String(size) })
+    return respond(200, body, { 'Content-Length': String(size) })
   }
-  return answer(206, streamOf(filePath, range), {
+  return respond(206, streamOf(filePath, range), {
     'Content-Range': `bytes ${range.start}-${range.end}/${size}`,
     'Content-Length': String(range.end - range.start + 1),
   })

@@ -1,4 +1,4 @@
-/** Asked before any word of a recording goes to cloud AI. In doubt the answer is no. */
+/** Checked before any text of a recording goes to cloud AI. In doubt it refuses. */
 
 import type { CloudAiDecision } from '@bridge/namespaces/meeting'
 import { getCachedTranscript } from '@main/database/cache/cached-transcripts'

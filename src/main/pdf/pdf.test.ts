@@ -23,7 +23,7 @@ test.each([
   expect(pages.printed).toEqual([])
 })
 
-test('a long footer is cut, and a failed print is answered with its reason', async () => {
+test('a long footer is cut, and a failed print returns its reason', async () => {
   const { pages, renderPdf } = setUp()
   pages.answerPrint = () => Promise.reject(new Error('Printing took too long'))
   const reply = await renderPdf({ html: '<p>Notes</p>', footer: '§'.repeat(1000) })

@@ -11,7 +11,7 @@ const runScript = (script: string, options?: Partial<RunOptions>) =>
   runProgram('sh', ['-c', script], { timeoutMs: 20_000, ...options })
 
 describe('a program', () => {
-  test('answers its exit code and the end of its output, also when it ignores its input', async () => {
+  test('returns its exit code and the end of its output, also when it ignores its input', async () => {
     const script = 'seq 100000; echo broken >&2; exit 3'
     const result = await runScript(script, { maxOutputLength: 7, input: Buffer.alloc(1_000_000) })
     expect(result).toEqual({ exitCode: 3, stdout: '100000\n', stderr: 'broken\n' })

@@ -1,4 +1,4 @@
-/** The way out: a question while something records, then the recording's end, then everything else. */
+/** Quitting: a question while something records, then the recording's end, then everything else. */
 
 import { runInBackground } from '@main/background'
 import { isQuitting, setQuitting } from '@main/lifecycle'

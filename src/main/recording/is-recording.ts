@@ -1,4 +1,4 @@
-/** The one answer to "is something recording?" for quit, close, reload, updates and the tray. */
+/** Whether something is recording, for quit, close, reload, updates and the tray. */
 import type { FinalizingState } from '@bridge/namespaces/tray'
 import { watchDocument } from '@main/window/document-loss'
 import { Emitter, type Unsubscribe } from '@shared/events'
@@ -13,7 +13,7 @@ let stopWatchingSaver: Unsubscribe | undefined
 onRecordingStateChanged(() => events.emit('changed'))
 onRecordingInterrupted(resetStaleIndicator)
 
-/** Either source counts: a start that fails in one window lowers the flag while another window records. */
+/** Either source counts: a start that fails in one window clears the flag while another window records. */
 export function isRecording(): boolean {
   return trayFlag || getRecordingState().kind !== 'none'
 }
@@ -43,7 +43,7 @@ export function setFinalizingState(
   events.emit('changed')
 }
 
-/** A page that reloads or dies never lowers the flag it raised. Answers whether there was one to clear. */
+/** A page that reloads or dies never clears the flag it set. Returns whether there was one to clear. */
 export function resetStaleIndicator(): boolean {
   if (!trayFlag || getRecordingState().kind !== 'none') return false
   setTrayRecordingFlag(false)

@@ -57,7 +57,7 @@ export function startTray(): () => void {
     onOverlayConfigChanged(refresh),
     onUserChanged(refresh),
     onCalendarEventsUpdated(refresh),
-    // Meetings begin without a word to us.
+    // No event says that a meeting has begun.
     tray.on('menu-will-show', () => tray.setMenu(buildTrayMenu(isRecording()))),
     tray.on('activate', () => showMainWindowAt()),
     app.on('activate', followDockClick),

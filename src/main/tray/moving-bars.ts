@@ -17,7 +17,7 @@ export class MovingBars {
     private readonly onBroken: () => void,
   ) {}
 
-  /** Answers whether the bars now run. */
+  /** Returns whether the bars now run. */
   sync(isWanted: boolean): boolean {
     if (!isWanted || this.#isBroken) {
       this.stop()

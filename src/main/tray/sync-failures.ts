@@ -11,7 +11,7 @@ const log = createLogger('Main')
 const FIRST_POLL_MS = 3 * SECOND
 const POLL_INTERVAL_MS = 10 * SECOND
 
-/** Reports, again and again, how many of the user's sync jobs have failed for good. Answers the way to stop it. */
+/** Reports, again and again, how many of the user's sync jobs have failed for good. Returns its stop. */
 export function startSyncFailurePolling(report: (count: number) => void): () => void {
   const poll = () => {
     timer = setTimeout(poll, POLL_INTERVAL_MS).unref()

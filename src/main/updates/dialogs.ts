@@ -9,7 +9,7 @@ type Notice = Pick<MessageBoxOptions, 'type' | 'title' | 'message'>
 const RESTART_BUTTON = 0
 const LATER_BUTTON = 1
 
-/** Tells the person what their check found. Answers whether they want to restart into the new version now. */
+/** Tells the person what their check found. Returns whether they want to restart into the new version now. */
 export async function showCheckResult(result: UpdateCheckResult, downloadedVersion: string | null): Promise<boolean> {
   const notice = noticeOf(result)
   if (!result.updateAvailable || !downloadedVersion || isBusy()) {

@@ -83,7 +83,7 @@ export class UpdateService {
   /** True when the application now quits into the new version. */
   installAndRestart(): boolean {
     if (isBusy() || !this.updater.install()) return false
-    // The page that asked gets its answer first.
+    // The page that asked gets its reply first.
     setImmediate(() => relaunch())
     return true
   }
@@ -94,7 +94,7 @@ export class UpdateService {
     return this.installAndRestart()
   }
 
-  /** A meeting needs the line and the disk for itself. Its end brings the check that was left out. */
+  /** A meeting needs the network and the disk for itself. Its end brings the check that was left out. */
   async #checkInBackground(): Promise<void> {
     if (isBusy() || (await this.otherCopy.updateBlockedByOtherCopy({ fromTray: false }))) return
     await this.updater.check().catch((error: unknown) => {

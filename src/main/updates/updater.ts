@@ -29,7 +29,7 @@ export class Updater extends Emitter<UpdaterEvents> {
     super()
   }
 
-  /** Answers the feed's version, or null when it has none. A download that this starts goes on afterwards. */
+  /** Returns the feed's version, or null when it has none. A download that this starts goes on afterwards. */
   async check(): Promise<string | null> {
     this.lastCheckAt = Date.now()
     this.emit('checking')

@@ -40,7 +40,7 @@ async function withKnownFile(
     await use(await realpath(known))
     return true
   } catch (error) {
-    log.warn('a file was not handed to the system:', error)
+    log.warn('a file could not be opened by the system:', error)
     return false
   }
 }

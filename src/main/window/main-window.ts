@@ -28,7 +28,7 @@ export function showMainWindowAt(route?: string): void {
   if (route) sendRoute(window, route)
 }
 
-/** Whether the window was asked for while there was none. Answers true once. */
+/** Whether the window was asked for while there was none. Returns true once. */
 export function takeMissedRequest(): boolean {
   const wasAskedFor = hasMissedRequest
   hasMissedRequest = false

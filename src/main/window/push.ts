@@ -2,7 +2,7 @@ import type { Push } from '@bridge/operations'
 import { getShell } from '@main/shell'
 import type { ShellPage, ShellWindow } from '@shell/api'
 
-/** The only way to push to a page. A page that is gone answers false and is never the sender's error. */
+/** The only way to push to a page. A page that is gone is no error: it returns false. */
 export function safeSend<Payload extends unknown[]>(
   target: ShellWindow | ShellPage | null | undefined,
   push: Push<Payload>,

@@ -32,7 +32,7 @@ export type SummaryDetail = (typeof SUMMARY_DETAILS)[number]
 export const READY_EMAIL_CONTENTS = ['auto', 'full', 'summary_only', 'action_items_only', 'link', 'none'] as const
 export type ReadyEmailContent = (typeof READY_EMAIL_CONTENTS)[number]
 
-/** `GET /notifications/preferences`; a `PUT` sends the changed fields and is answered with all of them. */
+/** `GET /notifications/preferences`; a `PUT` sends the changed fields and returns all of them. */
 export interface NotificationPreferences {
   summary_style: SummaryStyle
   summary_detail: SummaryDetail

@@ -25,7 +25,7 @@ export interface SessionsReply {
   sessions: WorkSession[]
 }
 
-/** `PATCH /sessions/:id`, answered with the session. A null `project_id` takes it out of its collection. */
+/** `PATCH /sessions/:id`, which returns the session. A null `project_id` takes it out of its collection. */
 export interface SessionChanges {
   name?: string
   project_id?: string | null

@@ -5,14 +5,14 @@ import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
 import type { ShellWindow } from '@shell/api'
 
-/** Closing only puts the main window away: its page may be recording or saving. It really closes at quit. */
-export function putAwayOnClose(window: ShellWindow): void {
+/** Closing only hides the main window: its page may be recording or saving. It really closes at quit. */
+export function hideOnClose(window: ShellWindow): void {
   let isAsking = false
 
   async function ask(): Promise<void> {
     isAsking = true
     try {
-      if (await confirmClose(window)) putAway(window)
+      if (await confirmClose(window)) hideOrMinimize(window)
     } finally {
       isAsking = false
     }
@@ -21,13 +21,13 @@ export function putAwayOnClose(window: ShellWindow): void {
   window.on('close', (event) => {
     if (isQuitting()) return
     event.preventDefault()
-    if (!isRecording()) putAway(window)
+    if (!isRecording()) hideOrMinimize(window)
     else if (!isAsking) runInBackground('[Main] the question on closing', ask)
   })
 }
 
 /** Without a tray nothing would bring a hidden window back. */
-function putAway(window: ShellWindow): void {
+function hideOrMinimize(window: ShellWindow): void {
   if (getShell().supports('tray')) window.hide()
   else window.minimize()
 }

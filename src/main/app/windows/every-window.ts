@@ -9,14 +9,14 @@ import { attachPageRecovery } from './page-recovery'
 import { attachReloadGuard } from './reload-guard'
 
 /** What holds for every window that is made from now on, whoever makes it. */
-export function equipNewWindows(): void {
+export function setUpNewWindows(): void {
   getShell().windows.on('created', (window) => {
     window.page.on('open-link', openExternalSafely)
-    if (window.page.hasBridge) equipApplicationWindow(window)
+    if (window.page.hasBridge) setUpApplicationWindow(window)
   })
 }
 
-function equipApplicationWindow(window: ShellWindow): void {
+function setUpApplicationWindow(window: ShellWindow): void {
   const { page } = window
   attachReloadGuard(page)
   attachPageRecovery(page)

@@ -12,7 +12,7 @@ import type { FakeShell, FakeWindow } from '@shell/fake'
 import { openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { equipNewWindows } from './every-window'
+import { setUpNewWindows } from './every-window'
 import { openMainWindow } from './open'
 
 const PLACE = { x: 40, y: 50, width: 1000, height: 650 }
@@ -23,7 +23,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   shell = installFakeShell()
   openTestDatabase()
-  equipNewWindows()
+  setUpNewWindows()
   startWindows()
 })
 
@@ -219,7 +219,7 @@ describe('keys', () => {
   )
 })
 
-test('find answers in the units of the zoomed page, and a request without text ends the search', async () => {
+test('find reports in the units of the zoomed page, and a request without text ends the search', async () => {
   const { page } = start()
   await page.call('find:start', { text: 'plan', forward: true, findNext: false })
   await page.call('find:start', { text: 'plan', forward: true, findNext: true })

@@ -11,7 +11,7 @@ import { mainWindowPlacement, restoreDisplayStateOnFirstShow, trackWindowState }
 import { closeSplash, isSplashOpen } from '@main/window/splash'
 import { SECOND } from '@shared/time/durations'
 import type { ShellWindow } from '@shell/api'
-import { putAwayOnClose } from './closing'
+import { hideOnClose } from './closing'
 
 const log = createLogger('Main')
 
@@ -25,19 +25,19 @@ const MIN_SIZE = { width: 640, height: 480 }
 export function openMainWindow(onFirstReady?: () => void): void {
   const shell = getShell()
   let reportReady = onFirstReady
-  let isPutAway = readSettingOrNone('start_minimized', 'whether to start minimised') === 'true'
+  let isHidden = readSettingOrNone('start_minimized', 'whether to start minimised') === 'true'
 
   function open(): void {
     const window = createMainWindow()
     for (const event of ['show', 'hide'] as const) {
       window.on(event, () => {
-        isPutAway = event === 'hide'
+        isHidden = event === 'hide'
       })
     }
     whenReadyToShow(window, () => {
       closeSplash()
       const isAskedFor = takeMissedRequest()
-      if (isAskedFor || !isPutAway || !shell.supports('tray')) window.show()
+      if (isAskedFor || !isHidden || !shell.supports('tray')) window.show()
       reportReady?.()
       reportReady = undefined
     })
@@ -67,7 +67,7 @@ function createMainWindow(): ShellWindow {
   })
   setMainWindow(window, trackWindowState(window, app.platform))
   restoreDisplayStateOnFirstShow(window, placement, app.platform)
-  putAwayOnClose(window)
+  hideOnClose(window)
   attachZoomControls(window.page, app.platform)
   attachHistoryGestures(window)
   return window

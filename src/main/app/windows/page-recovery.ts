@@ -33,7 +33,7 @@ export function attachPageRecovery(page: ShellPage): void {
   page.on('unresponsive', () => ask(askAboutHang))
 }
 
-/** Never reloaded unasked: the page may come round, and with it what the person has not saved. */
+/** Never reloaded unasked: the page may recover, and with it what the person has not saved. */
 async function askAboutHang(page: ShellPage): Promise<void> {
   const answer = await getShell().dialogs.showMessageBox({
     type: 'warning',

@@ -7,7 +7,7 @@ import { getOwnFolder } from '@main/files/own-folders'
 import { isFileOfRecording } from '@main/files/staging-file'
 
 /**
- * Answers the number of files deleted. The files go first: when one cannot be deleted, the recording stays
+ * Returns the number of files deleted. The files go first: when one cannot be deleted, the recording stays
  * listed and can be deleted again. A path of the row that lies outside the staging folder is never touched.
  */
 export function deleteLocalRowForever(db: Db, { user_id, client_staging_id }: OfflineSyncRow): number {

@@ -56,7 +56,7 @@ test("notes beside a recording get a meeting under that recording's title", () =
   expect(getMeetingSession(db, 'local-staging:a')).toMatchObject({ title: 'Team call' })
 })
 
-test('a list that was asked for one user is not handed to the next', async () => {
+test('a list that was asked for one user is not returned to the next', async () => {
   const { queue, add } = setUpRecordings()
   add(ADA, { clientStagingId: 'a' })
   const asked = queue.listAllForUser()

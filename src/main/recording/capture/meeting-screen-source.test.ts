@@ -27,7 +27,7 @@ test('picks the topmost meeting window, else the screen of the main window, else
   })
 })
 
-test('answers null when there is no screen, or the listing fails', async () => {
+test('returns null when there is no screen, or the listing fails', async () => {
   const listSources = vi.spyOn(installFakeShell().capture, 'listSources')
   listSources.mockResolvedValue([])
   expect(await resolveMeetingSource()).toBeNull()

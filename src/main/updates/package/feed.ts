@@ -6,7 +6,7 @@ import { AppError } from '@shared/errors'
 import type { UpdateManifest } from './manifest'
 import { refuseUpdate } from './refusal'
 
-/** The feed's answer, still unchecked; null when nothing is published for this target. */
+/** The feed's response, still unchecked; null when nothing is published for this target. */
 export async function fetchLatest(target: string): Promise<unknown> {
   try {
     return await requestCloudAnonymously(`/api/v1/updates/${target}/latest.json`)

@@ -13,9 +13,9 @@ export interface UpdateManifest {
   sha256: string
 }
 
-/** The feed's answer is the manifest's text and its Ed25519 signature. Nothing in it is read before that holds. */
-export function readSignedManifest(answer: unknown, publicKey: string): UpdateManifest {
-  const { manifest, signature }: Record<string, unknown> = isRecord(answer) ? answer : {}
+/** The feed's response is the manifest's text and its Ed25519 signature. Nothing in it is read before that holds. */
+export function readSignedManifest(response: unknown, publicKey: string): UpdateManifest {
+  const { manifest, signature }: Record<string, unknown> = isRecord(response) ? response : {}
   if (typeof manifest !== 'string') throw refuseUpdate('UPDATE_DAMAGED')
   const isSigned =
     typeof signature === 'string' && verify(null, Buffer.from(manifest), publicKey, Buffer.from(signature, 'base64'))
