@@ -19,6 +19,25 @@ export const EXTERNAL_PACKAGES = [
 const base = { ...commonViteOptions, configFile: false, root: projectDir, logLevel: 'warn', mode: 'production' }
 
 /**
+ * Loading zod takes some 20 ms, which the main process spends while the browser starts, not before.
+ * @type {import('vite').Plugin}
+ */
+const loadSchemasLate = {
+  name: 'load-schemas-late',
+  buildEnd() {
+    const entry = join(projectDir, 'src/main/index.ts').replaceAll('\\', '/')
+    const loadedFirst = new Set([entry])
+    for (const id of loadedFirst) {
+      for (const imported of this.getModuleInfo(id)?.importedIds ?? []) {
+        if (imported.includes('/node_modules/zod/'))
+          this.warn(`${id} loads zod before the browser starts. Reach it only through app/features.ts.`)
+        else loadedFirst.add(imported)
+      }
+    }
+  },
+}
+
+/**
  * A program for Node.js, as `<folder>/index.js`.
  * @param {string} entry
  * @param {string} folder
@@ -27,6 +46,7 @@ const base = { ...commonViteOptions, configFile: false, root: projectDir, logLev
 export function bundleProgram(entry, folder, external = []) {
   return build({
     ...base,
+    plugins: [loadSchemasLate],
     ssr: { noExternal: true, external: [...EXTERNAL_PACKAGES, ...external] },
     build: {
       ssr: true,

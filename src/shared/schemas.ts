@@ -18,10 +18,12 @@ export function lenientPartial<Schema extends z.ZodObject>({ shape }: Schema): z
 
 /** A list that leaves out its invalid entries instead of failing as a whole. */
 export function lenientArray<Entry>(entry: z.ZodType<Entry>): z.ZodType<Entry[]> {
-  return z.array(z.unknown()).transform((values) =>
-    values.flatMap((value) => {
-      const result = entry.safeParse(value)
-      return result.success ? [result.data] : []
-    }),
-  )
+  return z.array(z.unknown()).transform((values) => validEntries(entry, values))
+}
+
+export function validEntries<Entry>(entry: z.ZodType<Entry>, values: unknown[]): Entry[] {
+  return values.flatMap((value) => {
+    const result = entry.safeParse(value)
+    return result.success ? [result.data] : []
+  })
 }

@@ -1,6 +1,6 @@
 /** The models that we offer. The addresses are their publishers', and all but a few name a fixed commit. */
 import { offlineModelEntrySchema, offlineModelManifestSchema } from '@shared/models/catalogue'
-import { z } from 'zod'
+import * as z from 'zod'
 import catalogue from './catalogue.json'
 
 /** A null digest is asked of the publisher at run time. Never guess one. */

@@ -1,3 +1,4 @@
+import { lenientArray } from '@shared/schemas'
 import * as z from 'zod'
 import { id } from './common'
 
@@ -12,7 +13,7 @@ export const event = z.object({
   description: optionalText,
   startTime: z.number(),
   endTime: z.number(),
-  attendees: z.array(z.string()).catch([]),
+  attendees: lenientArray(z.string()).catch([]),
   meetingUrl: optionalText,
   organizer: optionalText,
 })

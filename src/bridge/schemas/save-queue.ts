@@ -49,6 +49,6 @@ export const newRow = changes.extend({ id })
 
 export const completion = z.object({ enhancedMarkdown: text.optional(), allowFromUploading: z.boolean().optional() })
 
-export const part = z.object({ partNumber: z.int().positive(), ETag: z.string(), sizeBytes: count })
+export const part = z.object({ partNumber: z.int().positive(), ETag: z.string().min(1), sizeBytes: count })
 
 export const uploadedPart = z.object({ sessionId: id, uploadId: id, storagePath: z.string(), part })

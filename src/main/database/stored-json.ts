@@ -1,18 +1,28 @@
 /** Readers of JSON columns and of the cloud's objects. What is missing or damaged reads as empty. */
-import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
+
+import { isNonEmptyText, isRecord } from '@shared/json'
+import { lenientArray, parseJsonAs, validEntries } from '@shared/schemas'
+import * as z from 'zod'
+
+const anyList = z.array(z.unknown())
+const anyRecord = z.custom<Record<string, unknown>>(isRecord)
+const texts = lenientArray(z.string()).catch([])
 
 export function parseList(text: string | null | undefined): unknown[] {
-  const value = parseJson(text)
-  return Array.isArray(value) ? value : []
+  return parseJsonAs(anyList, text) ?? []
+}
+
+/** The entries of a stored list that fit `entry`. */
+export function parseListOf<Entry>(entry: z.ZodType<Entry>, text: string | null | undefined): Entry[] {
+  return validEntries(entry, parseList(text))
 }
 
 export function parseRecord(text: string | null | undefined): Record<string, unknown> | null {
-  const value = parseJson(text)
-  return isRecord(value) ? value : null
+  return parseJsonAs(anyRecord, text)
 }
 
 export function textsOf(list: unknown): string[] {
-  return Array.isArray(list) ? list.filter((entry) => typeof entry === 'string') : []
+  return texts.parse(list)
 }
 
 export function firstText(...candidates: unknown[]): string | null {

@@ -1,13 +1,17 @@
 /** Whether the person allows crash and error reports. A file, because it must be known without the database. */
+
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeWholeFileSync } from '@main/files/whole-file'
 import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
 import { errorCode, errorMessage } from '@shared/errors'
-import { isRecord, parseJson } from '@shared/json'
+import { parseJsonAs } from '@shared/schemas'
+import * as z from 'zod'
 
 const log = createLogger('diagnostics-consent')
+
+const storedChoice = z.object({ crashReports: z.boolean() })
 
 let choice: { path: string; enabled: boolean } | null = null
 
@@ -37,8 +41,7 @@ function consentPath(): string {
 /** On until somebody chooses. A file that is there but cannot be read may have held a no. */
 function readChoice(path: string): boolean {
   try {
-    const stored = parseJson(readFileSync(path, 'utf8'))
-    return isRecord(stored) && stored.crashReports === true
+    return parseJsonAs(storedChoice, readFileSync(path, 'utf8'))?.crashReports ?? false
   } catch (error) {
     return errorCode(error) === 'ENOENT'
   }

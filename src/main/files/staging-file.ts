@@ -3,9 +3,16 @@
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { StagingId } from '@shared/ids'
-import { isRecord } from '@shared/json'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import { parseJsonAs } from '@shared/schemas'
+import * as z from 'zod'
 import { type OwnPath, parseOwnPath } from './own-folders'
+
+/** Only what every reader needs is demanded, and all else is kept: an odd field must not cost a recording its words. */
+const stagingFile = z.looseObject({
+  clientStagingId: z.string(),
+  segments: z.array(z.looseObject({ text: z.string() })),
+})
 
 /** The dot matters: one id can be the beginning of another. */
 export function isFileOfRecording(fileName: string, stagingId: StagingId): boolean {
@@ -20,16 +27,7 @@ export function parseStagingPath(path: unknown, stagingId: StagingId): OwnPath |
 
 /** Rejects for a file that is missing or holds no transcript. */
 export async function readStagingFile(path: OwnPath): Promise<StagingTranscript> {
-  const content: unknown = JSON.parse(await readFile(path, 'utf8'))
-  if (!isStagingTranscript(content)) throw new Error('The recording file holds no transcript')
-  return content
-}
-
-function isStagingTranscript(content: unknown): content is StagingTranscript {
-  return (
-    isRecord(content) &&
-    typeof content.clientStagingId === 'string' &&
-    Array.isArray(content.segments) &&
-    content.segments.every((segment) => isRecord(segment) && typeof segment.text === 'string')
-  )
+  const content = parseJsonAs(stagingFile, await readFile(path, 'utf8'))
+  if (!content) throw new Error('The recording file holds no transcript')
+  return content as unknown as StagingTranscript
 }

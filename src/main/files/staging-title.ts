@@ -1,7 +1,10 @@
 import { readFileSync } from 'node:fs'
 import type { StagingId } from '@shared/ids'
-import { isRecord, parseJson } from '@shared/json'
+import { parseJsonAs } from '@shared/schemas'
+import * as z from 'zod'
 import { parseStagingPath } from './staging-file'
+
+const titled = z.object({ title: z.string() })
 
 const MAX_NAME_LENGTH = 200
 
@@ -9,8 +12,8 @@ const MAX_NAME_LENGTH = 200
 export function readStagingTitleSync(jsonPath: string | null, stagingId: StagingId): string | null {
   const path = parseStagingPath(jsonPath, stagingId)
   try {
-    const content = path && parseJson(readFileSync(path, 'utf8'))
-    return isRecord(content) ? cleanLocalTitle(content.title) : null
+    const content = path && parseJsonAs(titled, readFileSync(path, 'utf8'))
+    return cleanLocalTitle(content?.title)
   } catch {
     return null
   }

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { parseWindowState, resolveWindowPlacement, serializeWindowState } from './placement'
+import { resolveWindowPlacement, serializeWindowState } from './placement'
+import { parseWindowState } from './restore-placement'
 
 const box = (x: number, y: number, width: number, height: number) => ({ x, y, width, height })
 const LEFT = box(0, 30, 1920, 1050)

@@ -1,6 +1,6 @@
 /** Where the main window opens: where it was, if that is still on a screen, else centred at its first size. */
+
 import { centredIn, overlapArea, type Rectangle, type Size } from '@shared/geometry'
-import { isRecord, parseJson } from '@shared/json'
 
 export interface WindowState {
   /** The bounds when neither maximised nor full screen. */
@@ -18,15 +18,6 @@ const SMALLEST_FIRST_SIZE: Size = { width: 960, height: 640 }
 const LARGEST_FIRST_SIZE: Size = { width: 1440, height: 960 }
 const FIRST_SIZE_SHARE = 0.9
 const MOSTLY_VISIBLE_SHARE = 0.5
-
-export function parseWindowState(text: string | null): WindowState | null {
-  const state = parseJson(text)
-  if (!isRecord(state) || !isRecord(state.bounds)) return null
-  const { x, y, width, height } = state.bounds
-  const bounds = { x: toPixels(x), y: toPixels(y), width: toPixels(width), height: toPixels(height) }
-  if (!Object.values(bounds).every(Number.isFinite) || bounds.width <= 0 || bounds.height <= 0) return null
-  return { bounds, isMaximized: state.isMaximized === true, isFullScreen: state.isFullScreen === true }
-}
 
 export function serializeWindowState({ bounds, isMaximized, isFullScreen }: WindowState): string {
   const { x, y, width, height } = bounds
@@ -74,10 +65,6 @@ function clampIntoWorkArea(bounds: Rectangle, workArea: Rectangle): Rectangle {
     width,
     height,
   }
-}
-
-function toPixels(value: unknown): number {
-  return typeof value === 'number' ? Math.round(value) : Number.NaN
 }
 
 function clamp(value: number, least: number, most: number): number {

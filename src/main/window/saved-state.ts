@@ -5,15 +5,7 @@ import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import type { Platform } from '@shared/launch-values'
 import type { ShellWindow } from '@shell/api'
-import {
-  firstBoundsIn,
-  type Placement,
-  parseWindowState,
-  resolveWindowPlacement,
-  serializeWindowState,
-  type WindowState,
-} from './placement'
-import { readSettingOrNone } from './read-setting'
+import { firstBoundsIn, type Placement, serializeWindowState, type WindowState } from './placement'
 
 const log = createLogger('window-state')
 
@@ -25,13 +17,6 @@ const CHANGES = ['resize', 'move', 'maximize', 'unmaximize', 'enter-full-screen'
 export interface WindowStateTracker {
   flush(): void
   cancel(): void
-}
-
-export function mainWindowPlacement(): Placement {
-  const { displays } = getShell()
-  const workAreas = displays.all().map((display) => display.workArea)
-  const saved = parseWindowState(readSettingOrNone(MAIN_WINDOW_STATE_SETTING_KEY, 'the saved window state'))
-  return resolveWindowPlacement(saved, workAreas, displays.primary().workArea)
 }
 
 export function restoreDisplayStateOnFirstShow(window: ShellWindow, placement: Placement, platform: Platform): void {

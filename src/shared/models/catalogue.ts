@@ -1,5 +1,5 @@
 /** The catalogue of the files that Local Mode runs on, as the cloud service serves it. */
-import { z } from 'zod'
+import * as z from 'zod'
 
 export const offlineModelEntrySchema = z.object({
   id: z.string().min(1),

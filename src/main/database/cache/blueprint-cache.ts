@@ -1,8 +1,10 @@
 /** The meeting blueprints as last fetched. The table is emptied when another user signs in. */
+
 import type { Blueprint, NewBlueprint } from '@bridge/namespaces/blueprints'
+import { section } from '@bridge/schemas/blueprints'
 import { insertRow, pickColumns } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '../statements'
-import { parseList } from '../stored-json'
+import { parseListOf } from '../stored-json'
 
 type BlueprintRow = Omit<Blueprint, 'sections_json' | 'is_builtin' | 'is_public'> & {
   sections_json: string | null
@@ -49,7 +51,7 @@ export function clearBlueprintCache(db: Db): void {
 function toBlueprint(row: BlueprintRow): Blueprint {
   return {
     ...row,
-    sections_json: parseList(row.sections_json) as Blueprint['sections_json'],
+    sections_json: parseListOf(section, row.sections_json),
     is_builtin: row.is_builtin === 1,
     is_public: row.is_public === 1,
   }

@@ -1,8 +1,10 @@
 /** Small responses of the cloud service, each kept whole under a key. */
 
 import type { CachedObject, CachedSessionsStats } from '@bridge/namespaces/cache'
+import { sessionsStats } from '@bridge/schemas/cache'
 import type { UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
+import { parseJsonAs } from '@shared/schemas'
 import { type Db, execute, selectValue } from '../statements'
 import { parseList, parseRecord } from '../stored-json'
 
@@ -13,10 +15,7 @@ export function setCachedSessionsStats(db: Db, stats: CachedSessionsStats): void
 }
 
 export function getCachedSessionsStats(db: Db): CachedSessionsStats | null {
-  const { totalSessions, totalDurationSeconds, weekSessions } = parseRecord(read(db, SESSIONS_STATS_KEY)) ?? {}
-  const isWhole =
-    typeof totalSessions === 'number' && typeof totalDurationSeconds === 'number' && typeof weekSessions === 'number'
-  return isWhole ? { totalSessions, totalDurationSeconds, weekSessions } : null
+  return parseJsonAs(sessionsStats, read(db, SESSIONS_STATS_KEY))
 }
 
 export function setCachedUserProfile(db: Db, userId: UserId, profile: CachedObject): void {

@@ -36,7 +36,7 @@ export function cacheCalendarEvents(db: Db, events: CalendarEvent[], now = Date.
       execute(db, UPSERT, {
         ...event,
         description: event.description || null,
-        attendees: JSON.stringify(textsOf(event.attendees)),
+        attendees: JSON.stringify(event.attendees),
         meetingUrl: event.meetingUrl || null,
         organizer: event.organizer || null,
         now,

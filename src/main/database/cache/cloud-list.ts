@@ -6,8 +6,7 @@ const log = createLogger('CacheDB')
 export type CloudObject = Record<string, unknown> & { id: string }
 
 /** An entry without an id can be neither stored nor found again, and is left out. */
-export function identifiedObjects(list: unknown): CloudObject[] {
-  if (!Array.isArray(list)) throw new TypeError('A list is required')
+export function identifiedObjects(list: unknown[]): CloudObject[] {
   return list.filter((entry): entry is CloudObject => isRecord(entry) && isNonEmptyText(entry.id))
 }
 

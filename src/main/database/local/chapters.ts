@@ -3,9 +3,11 @@
 import { createLogger } from '@main/log'
 import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
-import { isRecord } from '@shared/json'
+import * as z from 'zod'
 import { type Db, execute, selectRow } from '../statements'
-import { firstText, parseList } from '../stored-json'
+import { parseListOf } from '../stored-json'
+
+const chapter = z.object({ start: z.number(), end: z.number(), headline: z.string(), summary: z.string().catch('') })
 
 const log = createLogger('local-chapters-db')
 
@@ -48,7 +50,7 @@ export function getLocalChaptersRow(db: Db, stagingId: StagingId): LocalChapters
 
 export function readLocalChaptersForReader(db: Db, stagingId: StagingId): Required<LocalChapter>[] {
   try {
-    return parseList(getLocalChaptersRow(db, stagingId)?.chapters_json).flatMap((entry) => toChapter(entry) ?? [])
+    return parseListOf(chapter, getLocalChaptersRow(db, stagingId)?.chapters_json)
   } catch (error) {
     log.warn(`could not read chapters for ${stagingId}: ${errorMessage(error)}`)
     return []
@@ -63,11 +65,4 @@ export function restoreLocalChaptersRow(db: Db, stagingId: StagingId, saved: Par
   }
   const generatedAt = typeof saved.generated_at === 'number' ? saved.generated_at : Date.now()
   execute(db, UPSERT, stagingId, saved.chapters_json, generatedAt, saved.model_id, saved.dropped_tokens)
-}
-
-function toChapter(entry: unknown): Required<LocalChapter> | null {
-  if (!isRecord(entry)) return null
-  const { start, end, headline, summary } = entry
-  const isChapter = typeof start === 'number' && typeof end === 'number' && typeof headline === 'string'
-  return isChapter ? { start, end, headline, summary: firstText(summary) ?? '' } : null
 }

@@ -1,20 +1,13 @@
 /** The parts of a meeting's audio that went up while it was recorded, kept in its save-queue row. */
 
-import type { IncrementalUploadState, R2PartRecord, SaveQueueRow } from '@bridge/namespaces/save-queue'
+import type { IncrementalUploadState, R2PartRecord, SaveQueueRow, UploadedPart } from '@bridge/namespaces/save-queue'
+import { part as partSchema } from '@bridge/schemas/save-queue'
 import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
-import { isNonEmptyText, isRecord } from '@shared/json'
 import { type Db, selectRow, transaction } from '../statements'
-import { parseList } from '../stored-json'
+import { parseListOf } from '../stored-json'
 import { findMeetingSession } from './meeting-sessions'
 import { getSaveQueueItem, insertSaveQueueItem, updateSaveQueueItem } from './save-queue'
-
-interface UploadedPart {
-  sessionId: string
-  uploadId: string
-  storagePath: string
-  part: R2PartRecord
-}
 
 /** The ids of the recording that is running now. */
 interface LiveRecording {
@@ -29,7 +22,6 @@ export function recordIncrementalPartUpload(
   upload: UploadedPart,
   live: LiveRecording,
 ): { totalParts: number; totalBytes: number } {
-  if (!isPart(upload.part)) throw new AppError('BAD_INPUT', 'A part needs a partNumber, an ETag and sizeBytes')
   const { sessionId } = upload
   return transaction(db, () => {
     const row = findRow(db, userId, sessionId) ?? createRow(db, userId, sessionId, live)
@@ -87,11 +79,5 @@ function findRow(db: Db, userId: UserId, sessionId: string): SaveQueueRow | null
 }
 
 function partsOf(row: SaveQueueRow): R2PartRecord[] {
-  return parseList(row.r2_parts_json).filter(isPart)
-}
-
-function isPart(part: unknown): part is R2PartRecord {
-  return (
-    isRecord(part) && Number.isInteger(part.partNumber) && isNonEmptyText(part.ETag) && Number.isFinite(part.sizeBytes)
-  )
+  return parseListOf(partSchema, row.r2_parts_json)
 }

@@ -1,24 +1,23 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
+import { parseJsonAs } from '@shared/schemas'
+import * as z from 'zod'
 import { isVersion } from './version'
 
 /** What packaging writes into an application folder. A build without it is a development run. */
-export interface Release {
-  version: string
+const release = z.object({
+  version: z.string().refine(isVersion),
   /** The system, processor and Node.js that its native parts are built for, such as `linux-x64-node20`. */
-  target: string
+  target: z.string().min(1),
   /** Checks the signature of updates, as PEM. */
-  publicKey: string
+  publicKey: z.string().min(1),
   /** The team that signs the copy for macOS. */
-  appleTeamId: string | null
-}
+  appleTeamId: z.string().min(1).nullable().catch(null),
+})
+
+export type Release = z.infer<typeof release>
 
 export function readRelease(applicationFolder: string): Release | null {
   const file = join(applicationFolder, 'installed.json')
-  const fields = existsSync(file) ? parseJson(readFileSync(file, 'utf8')) : null
-  if (!isRecord(fields)) return null
-  const { version, target, publicKey, appleTeamId } = fields
-  if (!isVersion(version) || !isNonEmptyText(target) || !isNonEmptyText(publicKey)) return null
-  return { version, target, publicKey, appleTeamId: isNonEmptyText(appleTeamId) ? appleTeamId : null }
+  return existsSync(file) ? parseJsonAs(release, readFileSync(file, 'utf8')) : null
 }
