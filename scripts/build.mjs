@@ -32,7 +32,7 @@ if (!existsSync(stampFile) || readFileSync(stampFile, 'utf8') !== fingerprint) {
     bundleProgram('src/main/index.ts', 'main'),
     bundleProgram('cloud/index.ts', 'cloud'),
     bundleProgram('src/main/database/recovery/check-program.ts', 'database-check'),
-    bundlePreload('src/shell/page/index.ts', 'shell'),
+    bundlePreload('src/shell/injected/index.ts', 'shell'),
     bundlePreload('src/bridge/preload.ts', 'bridge'),
     bundlePages(),
   ])

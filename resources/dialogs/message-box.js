@@ -7,7 +7,7 @@ const SIGNS = {
 
 const chosen = Promise.withResolvers()
 
-/** Answers the height that the box needs. */
+/** Returns the height that the box needs. */
 export async function draw({ type, title, message, detail = '', buttons, defaultId, cancelId }) {
   const { body } = document
   document.title = title

@@ -15,7 +15,7 @@ export function draw({ title, name }) {
   nameField.setSelectionRange(0, name.includes('.') ? name.lastIndexOf('.') : name.length)
 }
 
-/** Shows a folder and answers what the person does next. */
+/** Shows a folder and returns what the person does next. */
 export function browse({ folder, isTop, entries, problem }) {
   const shownFolder = document.getElementById('folder')
   const wasTyped = document.activeElement === nameField && ![folder, ''].includes(shownFolder.textContent)

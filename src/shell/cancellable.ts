@@ -1,6 +1,6 @@
 import type { Cancellable } from './api'
 
-/** Announces something that a listener may refuse, and answers whether none did. */
+/** Announces something that a listener may refuse, and returns whether none did. */
 export function isAllowed(announce: (event: Cancellable) => void): boolean {
   let allowed = true
   announce({

@@ -2,11 +2,11 @@ import { join } from 'node:path'
 import type { Platform } from '@shared/launch-values'
 import type { Shell, ShellFeature } from './api'
 import { DesktopApp } from './app/desktop-app'
+import { BrowserSupervisor } from './browser-supervisor'
 import { createDesktop } from './desktop'
 import { createDialogs } from './dialogs'
 import { handleDownloads } from './pages/downloads'
 import { printToPdf } from './pages/pdf'
-import { Stage } from './stage'
 
 const QUIT_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
 const WINDOW_FEATURES: ShellFeature[] = ['frameless', 'hide', 'always-on-top']
@@ -31,10 +31,10 @@ export function createShell({
   const { platform: system } = process
   const platform: Platform = system === 'win32' || system === 'darwin' ? system : 'linux'
   const facts = { ...options, platform, environment }
-  const stage = new Stage(facts)
-  const { windows, displays } = stage
+  const supervisor = new BrowserSupervisor(facts)
+  const { windows, displays } = supervisor
   const quit = () => app.quit()
-  const app: DesktopApp = new DesktopApp(facts, stage, {
+  const app: DesktopApp = new DesktopApp(facts, supervisor, {
     start(startOptions) {
       for (const signal of QUIT_SIGNALS) process.on(signal, quit)
       return desktop.start(startOptions)
@@ -45,9 +45,9 @@ export function createShell({
       exit()
     },
   })
-  const desktop = createDesktop({ app, windows, environment, getBrowserPath: () => stage.program?.path ?? null })
-  const dialogs = createDialogs({ app, stage, environment })
-  stage.on('launched', (browser) => {
+  const desktop = createDesktop({ app, windows, environment, getBrowserPath: () => supervisor.program?.path ?? null })
+  const dialogs = createDialogs({ app, supervisor, environment })
+  supervisor.on('launched', (browser) => {
     const waitingFolder = join(app.getFolder('sessionData'), 'downloading')
     handleDownloads(browser, dialogs, { waitingFolder, suggestedFolder: app.getFolder('downloads') })
   })
@@ -58,20 +58,20 @@ export function createShell({
     app,
     windows,
     displays,
-    capture: { listSources: () => stage.listCaptureSources() },
+    capture: { listSources: () => supervisor.listCaptureSources() },
     dialogs,
     pages: {
-      handle: (channel, handler) => stage.bridge.handle(channel, handler),
-      setLaunchValues: (values) => stage.script.setLaunchValues(values),
-      route: (prefix, handler) => stage.server.route(prefix, handler),
+      handle: (channel, handler) => supervisor.bridge.handle(channel, handler),
+      setLaunchValues: (values) => supervisor.script.setLaunchValues(values),
+      route: (prefix, handler) => supervisor.server.route(prefix, handler),
       async printToPdf(html, pdfOptions) {
-        if (!stage.program) throw new Error('The shell has not started')
-        return printToPdf(stage.program, html, pdfOptions)
+        if (!supervisor.program) throw new Error('The shell has not started')
+        return printToPdf(supervisor.program, html, pdfOptions)
       },
     },
     supports(feature) {
-      if (feature === 'window-sources') return stage.listsWindows
-      return WINDOW_FEATURES.includes(feature) ? stage.managesWindows : supports(feature)
+      if (feature === 'window-sources') return supervisor.listsWindows
+      return WINDOW_FEATURES.includes(feature) ? supervisor.managesWindows : supports(feature)
     },
   }
 }

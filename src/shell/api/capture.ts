@@ -7,7 +7,7 @@ export interface CaptureSource {
   displayId: string | null
 }
 
-/** Answers whether the request goes on to the browser's picker. A handler that fails refuses. */
+/** Returns whether the request goes on to the browser's picker. A handler that fails refuses. */
 export type ScreenCaptureHandler = () => boolean | Promise<boolean>
 
 export interface ShellCapture {

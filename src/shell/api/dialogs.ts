@@ -7,7 +7,7 @@ export interface MessageBoxOptions {
   detail?: string
   buttons: string[]
   defaultId?: number
-  /** The answer of Escape and of closing the box; by default the last button. */
+  /** The result of Escape and of closing the box; by default the last button. */
   cancelId?: number
   parent?: ShellWindow
 }
@@ -20,7 +20,7 @@ export interface SaveDialogOptions {
 }
 
 export interface ShellDialogs {
-  /** Answers the index of the chosen button. */
+  /** Returns the index of the chosen button. */
   showMessageBox(options: MessageBoxOptions): Promise<number>
   /** Null when cancelled. A missing extension is added before the dialog asks about replacing a file. */
   showSaveDialog(options: SaveDialogOptions): Promise<string | null>

@@ -32,7 +32,7 @@ export interface ShellPage extends Listenable<PageEvents> {
   readonly window: ShellWindow
   readonly hasBridge: boolean
   isDestroyed(): boolean
-  /** Answers false when no page is there to take it; throws only for arguments that cannot be copied. */
+  /** Returns false when no page is there to take it; throws only for arguments that cannot be copied. */
   push(channel: string, args: unknown[]): boolean
   /** Waits for the first load; after that the page gets it at once, even while the caller blocks the event loop. */
   evaluate(expression: string): Promise<unknown>
@@ -47,12 +47,12 @@ export interface ShellPage extends Listenable<PageEvents> {
   /**
    * Decides on the page's `getDisplayMedia` in place of the handler before it, which is back once this one is taken
    * away. Without any, requests go through; those of frames never do. The click behind a request counts for only a
-   * few seconds, so a handler answers at once.
+   * few seconds, so a handler must return at once.
    */
   handleScreenCapture(handler: ScreenCaptureHandler): Unsubscribe
   getZoomFactor(): number
   setZoomFactor(factor: number): void
-  /** `findNext` steps on among the matches of the same text. Answers the request id that the result carries. */
+  /** `findNext` steps on among the matches of the same text. Returns the request id that the result carries. */
   findInPage(text: string, options: { forward: boolean; findNext: boolean }): number
   stopFindInPage(): void
   /** The path of a picked or dropped file, by the name of `PageTransport.nameFile`; "" when the page made it. */
@@ -75,7 +75,7 @@ export interface ShellPages {
   handle(channel: string, handler: (caller: ShellPage, ...args: unknown[]) => unknown): Unsubscribe
   /** What pages that load from now on can read at once. */
   setLaunchValues(values: unknown): void
-  /** Answers the requests of our pages whose path begins with `prefix`; bodies are streamed. */
+  /** Serves the requests of our pages whose path begins with `prefix`; bodies are streamed. */
   route(prefix: string, handler: (request: Request) => Response | Promise<Response>): Unsubscribe
   /** Prints a document in a session of its own: no scripts, no bridge, no permissions, nothing loaded from outside. */
   printToPdf(html: string, options: PdfOptions): Promise<Uint8Array>

@@ -49,7 +49,7 @@ export interface WindowEvents {
 
 /**
  * Usable from the moment it is made: commands are carried out in order once the system's window exists,
- * and questions are answered from the last known state. After `closed`, commands do nothing.
+ * and getters return the last known state. After `closed`, commands do nothing.
  */
 export interface ShellWindow extends Listenable<WindowEvents> {
   readonly id: number

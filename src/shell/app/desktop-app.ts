@@ -5,8 +5,8 @@ import { Emitter } from '@shared/events'
 import type { Platform } from '@shared/launch-values'
 import type { AppEvents, FolderName, GpuInfo, ProcessMetrics, ShellApp, StartOptions } from '../api'
 import { readGpuInfo, readProcessMetrics } from '../browser/diagnostics'
+import type { BrowserSupervisor } from '../browser-supervisor'
 import { isAllowed } from '../cancellable'
-import type { Stage } from '../stage'
 import { appDataFolder, downloadsFolder } from './folders'
 import { preferredLanguages } from './languages'
 import { type InstanceLock, takeInstanceLock } from './single-instance'
@@ -20,7 +20,7 @@ export interface AppFacts {
   environment: NodeJS.ProcessEnv
 }
 
-/** What starts and ends together with the application, beside the stage. */
+/** What starts and ends together with the application, beside the supervisor. */
 export interface AppHost {
   start(options: StartOptions): Promise<void>
   exit(): void
@@ -43,7 +43,7 @@ export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
 
   constructor(
     private readonly facts: AppFacts,
-    private readonly stage: Stage,
+    private readonly supervisor: BrowserSupervisor,
     private readonly host: AppHost,
   ) {
     super()
@@ -51,8 +51,8 @@ export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
     this.version = facts.version
     this.platform = facts.platform
     this.isPackaged = facts.isPackaged
-    stage.on('restarted', () => this.emit('browser-restarted'))
-    stage.on('lost', () => {
+    supervisor.on('restarted', () => this.emit('browser-restarted'))
+    supervisor.on('lost', () => {
       process.exitCode = 1
       // Without a browser there is nothing left to save and nobody to ask.
       this.emit('before-quit', { preventDefault() {} })
@@ -69,7 +69,7 @@ export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
   }
 
   getBrowserVersion(): string {
-    return this.stage.browserVersion
+    return this.supervisor.browserVersion
   }
 
   getFolder(name: FolderName): string {
@@ -107,12 +107,12 @@ export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
   async start(options: StartOptions): Promise<{ inspectUrl: string | null }> {
     try {
       const [inspectUrl] = await Promise.all([
-        this.stage.start(this.getFolder('sessionData'), options),
+        this.supervisor.start(this.getFolder('sessionData'), options),
         this.host.start(options),
       ])
       return { inspectUrl }
     } catch (error) {
-      await this.stage.stop()
+      await this.supervisor.stop()
       // A start that our own quit has cut short has not failed; the process is about to end.
       if (this.#isEnding) return new Promise(() => {})
       throw error
@@ -128,21 +128,21 @@ export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
   }
 
   async getGpuInfo(): Promise<GpuInfo> {
-    return readGpuInfo(await this.stage.devtools())
+    return readGpuInfo(await this.supervisor.devtools())
   }
 
   async getProcessMetrics(): Promise<ProcessMetrics[]> {
-    return readProcessMetrics(await this.stage.devtools())
+    return readProcessMetrics(await this.supervisor.devtools())
   }
 
   async #end(): Promise<void> {
     if (this.#isEnding) return
     this.#isEnding = true
-    for (const window of this.stage.windows.all()) {
+    for (const window of this.supervisor.windows.all()) {
       window.close()
       window.destroy()
     }
-    await this.stage.stop()
+    await this.supervisor.stop()
     const lastWork: Promise<unknown>[] = []
     this.emit('will-quit', { waitUntil: (work) => lastWork.push(work) })
     await Promise.allSettled(lastWork)

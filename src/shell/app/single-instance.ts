@@ -10,8 +10,8 @@ import { parseJson } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
 import { becomesTrueWithin } from '../waiting'
 
-/** The first instance may be busy with its start, or on its way out. */
-const PATIENCE_MS = 20 * SECOND
+/** The first instance may be busy with its start, or shutting down. */
+const TIMEOUT_MS = 20 * SECOND
 const ABANDONED_GUARD_MS = 5 * SECOND
 /** A socket's address holds 103 bytes on macOS; we add a process id to ours. */
 const LONGEST_SOCKET_PATH = 94
@@ -23,7 +23,7 @@ export interface InstanceLock {
 
 /**
  * Null when another instance has the folder and took our arguments. `onSecondInstance` answers false while this
- * instance is ending: the newcomer then waits for the lock.
+ * instance is ending: the new process then waits for the lock.
  */
 export async function takeInstanceLock(
   folder: string,
@@ -34,8 +34,8 @@ export async function takeInstanceLock(
   const address = lockAddress(folder)
   const server = createServer((socket) => hear(socket, onSecondInstance)).unref()
   const isSettled = await becomesTrueWithin(
-    PATIENCE_MS,
-    async () => (await claim(server, address)) || (await handOver(address, argv)),
+    TIMEOUT_MS,
+    async () => (await claim(server, address)) || (await forwardCommandLine(address, argv)),
   )
   if (!isSettled)
     throw new AppError('INSTANCE_NOT_ANSWERING', 'The application is already running but does not answer.')
@@ -76,8 +76,8 @@ async function claim(server: Server, address: string): Promise<boolean> {
   }
 }
 
-async function handOver(address: string, argv: string[]): Promise<boolean> {
-  const socket = connect(address).setTimeout(PATIENCE_MS, () => socket.destroy())
+async function forwardCommandLine(address: string, argv: string[]): Promise<boolean> {
+  const socket = connect(address).setTimeout(TIMEOUT_MS, () => socket.destroy())
   socket.write(`${JSON.stringify(argv)}\n`)
   try {
     return (await text(socket)) === TAKEN

@@ -42,7 +42,7 @@ export class BrowserProcess {
     }).then(() => this.devtools.detach())
   }
 
-  /** Answers the browser's version once it takes commands. From then on each new page waits to be let go. */
+  /** Returns the browser's version once it takes commands. From then on each new page is paused until we resume it. */
   async whenReady(): Promise<string> {
     const attaching = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }
     this.devtools.post('Target.setAutoAttach', attaching)

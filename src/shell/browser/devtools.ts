@@ -3,7 +3,7 @@ import { Emitter } from '@shared/events'
 import type { ProtocolEvents, TargetInfo } from './protocol'
 
 interface SessionEvents extends ProtocolEvents {
-  /** A page has appeared and waits to be let go. */
+  /** A page has appeared and is paused until we resume it. */
   attached: [page: DevToolsSession, target: TargetInfo]
   /** The page, or the whole browser, is gone. */
   detached: []
@@ -18,7 +18,7 @@ interface Message {
   error?: { message: string }
 }
 
-/** The line to the browser itself, or to one of its pages. Commands are written at once and in order. */
+/** The connection to the browser itself, or to one of its pages. Commands are written at once and in order. */
 export class DevToolsSession extends Emitter<SessionEvents> {
   readonly #write: (method: string, params: object) => number
   readonly #waiting = new Map<number, { method: string; resolve(result: unknown): void; reject(error: Error): void }>()
@@ -73,7 +73,7 @@ export class DevToolsSession extends Emitter<SessionEvents> {
   }
 }
 
-/** Speaks JSON messages that end in a zero byte, and answers the session of the browser itself. */
+/** Exchanges JSON messages that end in a zero byte, and returns the session of the browser itself. */
 export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): DevToolsSession {
   let lastId = 0
   const createSession = (sessionId?: string) =>

@@ -1,7 +1,7 @@
 import { existsSync, statfsSync } from 'node:fs'
 import type { StartOptions } from '../api'
 import { MADE_UP_DISPLAY } from '../displays/choose'
-import { PAGE_HOST } from '../page/protocol'
+import { PAGE_HOST } from '../injected/protocol'
 
 const ENOUGH_SHARED_MEMORY_BYTES = 1024 ** 3
 
@@ -37,7 +37,7 @@ const UNWANTED_FEATURES = [
   'Translate',
 ]
 
-/** A browser that does nothing on its own account. */
+/** A browser that does no background work of its own. */
 export const QUIET_SWITCHES = [
   '--no-startup-window',
   '--no-first-run',

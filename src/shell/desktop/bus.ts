@@ -16,7 +16,7 @@ export interface Address {
 
 export interface ServedInterface {
   properties?: Record<string, { signature: string; get(): unknown }>
-  /** A method that gives several values answers them as a list. */
+  /** A method that gives several values returns them as a list. */
   methods?: Record<string, { takes?: string; gives?: string; run(...args: never[]): unknown }>
 }
 
@@ -39,7 +39,7 @@ export async function connectBus(kind: 'session' | 'system', environment: NodeJS
   const isConnected = await new Promise<boolean>((resolve) => {
     const events: EventEmitter = connection
     events.once('connect', () => resolve(true))
-    // Stays for the life of the connection: an error that nobody hears would end the process.
+    // Stays for the life of the connection: an error that has no listener would end the process.
     events.on('error', () => resolve(false))
     setTimeout(resolve, TIMEOUT_MS, false).unref()
   })
@@ -104,7 +104,7 @@ export class Bus {
     await this.call(DAEMON, 'AddMatch', 's', rule)
   }
 
-  /** Tells whether the service runs: once before it resolves, and again at every change. */
+  /** Reports whether the service runs: once before it resolves, and again at every change. */
   async watchService(service: string, listener: (isRunning: boolean) => void): Promise<void> {
     await this.onSignal(DAEMON, 'NameOwnerChanged', (name: string, _oldOwner: string, newOwner: string) => {
       if (name === service) listener(newOwner !== '')

@@ -1,6 +1,6 @@
 import { centredIn, type Size } from '@shared/geometry'
 import type { ShellWindow } from '../api'
-import type { Stage } from '../stage'
+import type { BrowserSupervisor } from '../browser-supervisor'
 
 /** The script of a dialog's page, whose exported functions are called with data and never with markup. */
 export interface DialogPage {
@@ -16,18 +16,18 @@ interface DialogOptions {
   parent?: ShellWindow
 }
 
-/** Holds a conversation in a small window of our own. Null when that, or its parent, is closed before the end. */
-export async function converse<Answer>(
-  { windows, displays }: Stage,
+/** Runs a dialog in a small window of our own. Null when that, or its parent, is closed before the end. */
+export async function runDialog<Answer>(
+  { windows, displays }: BrowserSupervisor,
   { name, size, parent }: DialogOptions,
-  conversation: (page: DialogPage) => Promise<Answer>,
+  interact: (page: DialogPage) => Promise<Answer>,
 ): Promise<Answer | null> {
   const content = { file: `resources/dialogs/${name}.html` }
   const window = windows.create({ content, bounds: size, parent, hidden: true, frameless: true, resizable: false })
   const stopFollowingParent = parent?.once('closed', () => window.destroy())
   const workArea = displays.matching(window.getBounds()).workArea
   try {
-    return await conversation({
+    return await interact({
       async call<Reply>(exported: string, argument: unknown) {
         const call = `import('./${name}.js').then((script) => script.${exported}(${JSON.stringify(argument)}))`
         return (await window.page.evaluate(call)) as Reply

@@ -1,17 +1,17 @@
 import type { ShellApp, ShellDialogs } from '../api'
-import type { Stage } from '../stage'
+import type { BrowserSupervisor } from '../browser-supervisor'
 import { showMessageBox } from './message-box'
 import { showSaveDialog } from './save/save-dialog'
 
 export interface DialogHost {
   app: Pick<ShellApp, 'platform' | 'getFolder'>
-  stage: Stage
+  supervisor: BrowserSupervisor
   environment: NodeJS.ProcessEnv
 }
 
 export function createDialogs(host: DialogHost): ShellDialogs {
   return {
-    showMessageBox: (options) => showMessageBox(host.stage, options),
+    showMessageBox: (options) => showMessageBox(host.supervisor, options),
     showSaveDialog: (options) => showSaveDialog(host, options),
   }
 }

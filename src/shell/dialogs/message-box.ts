@@ -1,16 +1,19 @@
 import type { MessageBoxOptions } from '../api'
-import type { Stage } from '../stage'
-import { converse } from './dialog-window'
+import type { BrowserSupervisor } from '../browser-supervisor'
+import { runDialog } from './dialog-window'
 
 const SIZE = { width: 460, height: 200 }
 
-export async function showMessageBox(stage: Stage, { parent, ...options }: MessageBoxOptions): Promise<number> {
+export async function showMessageBox(
+  supervisor: BrowserSupervisor,
+  { parent, ...options }: MessageBoxOptions,
+): Promise<number> {
   const { defaultId = 0, cancelId = options.buttons.length - 1 } = options
-  if (!stage.isRunning) {
+  if (!supervisor.isRunning) {
     console.warn(`[Shell] there is no window to say: ${options.message}`)
     return cancelId
   }
-  const answer = await converse(stage, { name: 'message-box', size: SIZE, parent }, async (page) => {
+  const answer = await runDialog(supervisor, { name: 'message-box', size: SIZE, parent }, async (page) => {
     page.show(await page.call<number>('draw', { ...options, defaultId, cancelId }))
     return page.call<number>('answer', null)
   })

@@ -51,7 +51,7 @@ export function createFakeShell(root = '/nowhere') {
     setDisplays(...list: DisplayList): void {
       displayList = list
     },
-    /** A visible window with the bridge; `page.call` and `page.pushed` speak for its page. */
+    /** A visible window with the bridge; `page.call` and `page.pushed` act as its page. */
     openWindow(): FakeWindow {
       return windows.create({
         content: { file: 'pages/index.html' },

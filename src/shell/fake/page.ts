@@ -37,7 +37,7 @@ export class FakePage extends Emitter<PageEvents> implements ShellPage {
     this.#handlers = handlers
   }
 
-  /** Calls the main process as this page. Arguments and reply are copied, as on the real line. */
+  /** Calls the main process as this page. Arguments and reply are copied, as on the real connection. */
   async call<Reply = unknown>(channel: string, ...args: unknown[]): Promise<Reply> {
     const handler = this.#handlers.get(channel)
     if (!handler) throw new AppError(NO_HANDLER, `Nothing serves ${channel}`)
@@ -49,7 +49,7 @@ export class FakePage extends Emitter<PageEvents> implements ShellPage {
     return this.pushes.filter((push) => push.channel === channel).map((push) => push.args)
   }
 
-  /** Answers whether the keys were kept from the page. */
+  /** Returns whether the keys were kept from the page. */
   pressKeys(pressed: KeyChord): boolean {
     let isIntercepted = false
     for (const { chords, listener } of [...this.#interceptors]) {
@@ -61,7 +61,7 @@ export class FakePage extends Emitter<PageEvents> implements ShellPage {
     return isIntercepted
   }
 
-  /** A foreign site leaves for another address. Answers whether it was allowed to. */
+  /** A foreign site leaves for another address. Returns whether it was allowed to. */
   navigate(url: string): boolean {
     const allowed = isAllowed((event) => this.emit('will-navigate', event, url))
     if (allowed) this.emit('navigated', url)
@@ -101,7 +101,7 @@ export class FakePage extends Emitter<PageEvents> implements ShellPage {
     return this.#captureHandlers.add(handler)
   }
 
-  /** Asks as `getDisplayMedia` would, and answers whether the picker would open. */
+  /** Asks as `getDisplayMedia` would, and returns whether the picker would open. */
   requestScreenCapture(): Promise<boolean> {
     return this.#captureHandlers.decide()
   }

@@ -6,8 +6,8 @@ import type { Evaluation, ProtocolEvents, RemoteObject } from '../browser/protoc
 import { isAllowed } from '../cancellable'
 import { ScreenCaptureHandlers } from '../capture/handlers'
 import { deferred } from '../deferred'
-import { type FindAnswer, PAGE_ORIGIN, type PageCommand, type PageSignal, SIGNAL_BINDING } from '../page/protocol'
-import type { BridgeLine, BridgeServer } from '../server/bridge-server'
+import { type FindAnswer, PAGE_ORIGIN, type PageCommand, type PageSignal, SIGNAL_BINDING } from '../injected/protocol'
+import type { BridgeConnection, BridgeServer } from '../server/bridge-server'
 import { settlesWithin } from '../waiting'
 import { catchCloseRequests } from './close-requests'
 import { describeException, followConsole } from './console'
@@ -23,7 +23,7 @@ export interface PageServices {
   script: PageScript
 }
 
-/** What only the page's window hears. */
+/** What only the page's window receives. */
 interface WindowSideEvents {
   signal: [signal: PageSignal]
   'close-requested': []
@@ -34,12 +34,12 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
   readonly hasBridge: boolean
   readonly #foreignUrl: string | null
   readonly #services: PageServices
-  readonly #line: BridgeLine | null
+  readonly #connection: BridgeConnection | null
   readonly #interceptors = new Set<{ chords: KeyChord[]; listener: (chord: KeyChord) => void }>()
   readonly #captureHandlers = new ScreenCaptureHandlers()
   readonly #firstLoad = deferred()
   #target: { session: DevToolsSession; frameId: string } | null = null
-  #showing: 'door' | 'content' | 'nothing' = 'door'
+  #showing: 'launch-url' | 'content' | 'nothing' = 'launch-url'
   #frameBehaviour = { canMove: false, canResize: false }
   #hasSettled = false
   #processId: number | null = null
@@ -56,14 +56,14 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     this.#services = services
     this.#foreignUrl = 'url' in content ? new URL(content.url).href : null
     this.hasBridge = Boolean(bridge) && !this.#foreignUrl
-    this.#line = this.hasBridge ? services.bridge.openLine(this) : null
+    this.#connection = this.hasBridge ? services.bridge.openConnection(this) : null
     for (const ending of ['load-finished', 'load-failed', 'crashed', 'destroyed'] as const) {
       this.once(ending, () => {
         this.#hasSettled = true
         this.#firstLoad.resolve()
       })
     }
-    this.on('signal', (signal) => this.#hear(signal))
+    this.on('signal', (signal) => this.#handleSignal(signal))
   }
 
   /** The first document has loaded, or never will. */
@@ -71,7 +71,7 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     return this.#firstLoad.promise
   }
 
-  /** Writes every command without waiting for any, since the page answers only after it is let go. */
+  /** Writes every command without waiting for any, since the page replies only after it is resumed. */
   attach(session: DevToolsSession, frameId: string): Promise<unknown> {
     this.#target = { session, frameId }
     session.post('Page.enable')
@@ -109,7 +109,7 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
   }
 
   push(channel: string, args: unknown[]): boolean {
-    return this.#line?.push(channel, args) ?? false
+    return this.#connection?.push(channel, args) ?? false
   }
 
   async evaluate(expression: string): Promise<unknown> {
@@ -118,7 +118,7 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
 
   reload(): void {
     const session = this.#target?.session
-    if (!session || this.#showing === 'door') return
+    if (!session || this.#showing === 'launch-url') return
     void this.#interruptIfBusy(session).then(() => session.post('Page.reload'))
   }
 
@@ -185,7 +185,7 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
   #injectScript(session: DevToolsSession): Promise<unknown> {
     const { script } = this.#services
     const add = () => {
-      const source = script.sourceFor({ isOwn: !this.#foreignUrl, token: this.#line?.token })
+      const source = script.sourceFor({ isOwn: !this.#foreignUrl, token: this.#connection?.token })
       const added = session.send<object>('Page.addScriptToEvaluateOnNewDocument', { source })
       return added.catch(() => ({}))
     }
@@ -200,7 +200,7 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
 
   #mayGoTo(url: string): boolean {
     const isFirstStep = url === this.#foreignUrl || url.startsWith(`${PAGE_ORIGIN}/`)
-    if (this.#showing === 'door' && isFirstStep) return true
+    if (this.#showing === 'launch-url' && isFirstStep) return true
     if (this.#foreignUrl) return isAllowed((event) => this.emit('will-navigate', event, url))
     if (url.startsWith(`${PAGE_ORIGIN}/`)) return true
     this.emit('open-link', url)
@@ -216,7 +216,7 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     }
     this.#showing = 'content'
     this.#processId = null
-    this.#line?.expectDocument()
+    this.#connection?.expectDocument()
     this.#sendBehaviour()
     if (this.#zoomFactor !== 1) this.#applyZoom()
     this.emit('navigated', url + urlFragment)
@@ -224,10 +224,10 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
 
   #loseDocument(): void {
     this.#showing = 'nothing'
-    this.#line?.cut()
+    this.#connection?.disconnect()
   }
 
-  #hear(signal: PageSignal): void {
+  #handleSignal(signal: PageSignal): void {
     if (signal.kind === 'open-link') this.emit('open-link', signal.url)
     else if (signal.kind === 'leave') this.#mayGoTo(signal.url)
     else if (signal.kind === 'zoom') this.emit('zoom-requested', signal.direction)
@@ -244,7 +244,7 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     this.#command({ kind: 'answer-screen-capture', requestId, isAllowed: await this.#captureHandlers.decide() })
   }
 
-  /** Counts as a touch by the person, too: the browser asks before closing only a page that has had one. */
+  /** Counts as a user gesture, too: the browser asks before closing only a page that has had one. */
   #sendBehaviour(): void {
     if (this.#showing !== 'content') return
     const chords = [...this.#interceptors].flatMap((interceptor) => interceptor.chords)
@@ -266,7 +266,7 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     if (!(await settlesWithin(BUSY_AFTER_MS, answer))) session.post('Runtime.terminateExecution')
   }
 
-  /** A command that meets a page on its way out is dropped. */
+  /** A command that meets a page shutting down is dropped. */
   #command(command: PageCommand, onAnswer?: (answer: unknown) => void): void {
     this.evaluate(this.#services.script.expressionFor(command))
       .then(onAnswer)

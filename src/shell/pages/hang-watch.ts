@@ -2,10 +2,10 @@ import { SECOND } from '@shared/time/durations'
 import type { DevToolsSession } from '../browser/devtools'
 
 const BEAT_MS = 3 * SECOND
-/** Beats are counted, not time, so that a computer that slept has no hanging pages when it wakes. */
+/** Missed pings are counted, not time, so that a computer that slept has no hanging pages when it wakes. */
 const MISSED_BEATS_OF_A_HANG = 4
 
-/** Tells once for each time that the page stops answering. */
+/** Reports once for each time that the page stops answering. */
 export function watchForHang(session: DevToolsSession, onHang: () => void): void {
   let missedBeats = 0
   let isExcused = false

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Emitter } from '@shared/events'
-import type { PageCommand, PageSetup } from '../page/protocol'
+import type { PageCommand, PageSetup } from '../injected/protocol'
 import { createSecret } from '../server/page-server'
 
 /** Puts together what runs in a page before its own code, and the commands for it. */
@@ -33,7 +33,7 @@ export class PageScript extends Emitter<{ changed: [] }> {
     return `(function (setup, installBridge) {\n${this.#shellSource}\n})(${JSON.stringify(setup)}, ${installBridge})`
   }
 
-  /** An expression whose value is the script's answer. */
+  /** An expression whose value is the script's result. */
   expressionFor(command: PageCommand): string {
     const event = `new CustomEvent('${this.#commandEvent}', { detail })`
     return `(detail => (dispatchEvent(${event}), detail.answer))(${JSON.stringify({ command })})`

@@ -6,17 +6,17 @@ import { NO_HANDLER } from '@shared/page-transport'
 import type { Packr } from 'msgpackr'
 import type { WebSocket, WebSocketServer } from 'ws'
 import type { ShellPage } from '../api'
-import { type CallMessage, type MainMessage, NO_REPLY, PACK_OPTIONS } from '../page/protocol'
+import { type CallMessage, type MainMessage, NO_REPLY, PACK_OPTIONS } from '../injected/protocol'
 import { createSecret } from './page-server'
 
 const LARGEST_MESSAGE_BYTES = 512 * 1024 * 1024
 
 type Handler = (caller: ShellPage, ...args: unknown[]) => unknown
 
-/** The main process's end of every page's line. */
+/** The main process's end of every page's connection. */
 export class BridgeServer {
   readonly #handlers = new Map<string, Handler>()
-  readonly #lines = new Map<string, BridgeLine>()
+  readonly #connections = new Map<string, BridgeConnection>()
   #loaded: { packr: Packr; sockets: WebSocketServer } | undefined
 
   /** The two packages are loaded while the browser starts, not before. */
@@ -37,29 +37,30 @@ export class BridgeServer {
     return () => void this.#handlers.delete(channel)
   }
 
-  openLine(page: ShellPage): BridgeLine {
-    const line = new BridgeLine(this.packr, (channel, args) => {
+  openConnection(page: ShellPage): BridgeConnection {
+    const connection = new BridgeConnection(this.packr, (channel, args) => {
       const handler = this.#handlers.get(channel)
       if (!handler) throw new AppError(NO_HANDLER, `Nothing serves ${channel}`)
       return handler(page, ...args)
     })
-    this.#lines.set(line.token, line)
+    this.#connections.set(connection.token, connection)
     page.once('destroyed', () => {
-      this.#lines.delete(line.token)
-      line.cut()
+      this.#connections.delete(connection.token)
+      connection.disconnect()
     })
-    return line
+    return connection
   }
 
   accept(request: IncomingMessage, socket: Duplex, head: Buffer): void {
-    const line = this.#lines.get(request.headers['sec-websocket-protocol'] ?? '')
-    if (line) this.#loaded?.sockets.handleUpgrade(request, socket, head, (webSocket) => line.connect(webSocket))
+    const connection = this.#connections.get(request.headers['sec-websocket-protocol'] ?? '')
+    if (connection)
+      this.#loaded?.sockets.handleUpgrade(request, socket, head, (webSocket) => connection.connect(webSocket))
     else socket.destroy()
   }
 }
 
-/** The line of one window. Each document in it connects anew, and knows the token from its script. */
-export class BridgeLine {
+/** The connection of one window. Each document in it connects anew, and knows the token from its script. */
+export class BridgeConnection {
   readonly token = createSecret()
   #socket: WebSocket | null = null
   /** Pushes for a document that runs but has not connected yet; null when there is no such document. */
@@ -74,7 +75,7 @@ export class BridgeLine {
     this.#socket?.terminate()
     this.#socket = socket
     socket.on('message', (data: Buffer) => this.#receive(socket, data))
-    socket.on('error', (error) => console.warn('[Shell] the line of a page broke:', error.message))
+    socket.on('error', (error) => console.warn('[Shell] the connection of a page broke:', error.message))
     socket.on('close', () => {
       if (this.#socket === socket) this.#socket = null
     })
@@ -87,7 +88,7 @@ export class BridgeLine {
   }
 
   /** The window has no document of ours any more. */
-  cut(): void {
+  disconnect(): void {
     this.#socket?.terminate()
     this.#socket = null
     this.#held = null

@@ -83,7 +83,7 @@ test('a route gets range and body, and its stream is cancelled when the page let
 })
 
 test('the bridge takes a socket only with cookie, origin and token, and drops one that talks nonsense', async () => {
-  const { token } = bridge.openLine(createFakeShell().openWindow().page)
+  const { token } = bridge.openConnection(createFakeShell().openWindow().page)
   const connect = (protocol: string, headers: object) => {
     const socket = new WebSocket(`ws://127.0.0.1:${port}/_shell/bridge`, protocol, {
       headers: { ...ours, origin: 'http://app.localhost', ...headers },

@@ -5,19 +5,19 @@ import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
 import type { Unsubscribe } from '@shared/events'
 import { DAY, SECOND } from '@shared/time/durations'
-import { BRIDGE_PATH, PAGE_HOST, PAGE_ORIGIN } from '../page/protocol'
+import { BRIDGE_PATH, PAGE_HOST, PAGE_ORIGIN } from '../injected/protocol'
 import { answerByRoute, type RouteHandler } from './routes'
 import { sendStaticFile } from './static-files'
 
 const COOKIE_NAME = 'shell'
-const DOOR_PATH = '/_shell/door/'
+const LAUNCH_PATH = '/_shell/launch/'
 
 /**
  * Where a new window starts, and by which it is recognised. The answer is "no content", so the window stays empty
  * and has no step in its history until it is sent on.
  */
-export function doorAddress(name: string): string {
-  return PAGE_ORIGIN + DOOR_PATH + name
+export function launchUrlFor(name: string): string {
+  return PAGE_ORIGIN + LAUNCH_PATH + name
 }
 
 export function createSecret(): string {
@@ -55,7 +55,7 @@ export class PageServer {
     })
   }
 
-  /** Answers the port. */
+  /** Returns the port. */
   async listen(): Promise<number> {
     await once(this.#server.listen(0, '127.0.0.1'), 'listening')
     return (this.#server.address() as AddressInfo).port
@@ -73,7 +73,7 @@ export class PageServer {
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const address = request.url ?? ''
-    if (address.startsWith(DOOR_PATH)) return void response.writeHead(204, { 'cache-control': 'no-store' }).end()
+    if (address.startsWith(LAUNCH_PATH)) return void response.writeHead(204, { 'cache-control': 'no-store' }).end()
     if (!this.#isOurs(request)) return void response.writeHead(403).end()
 
     response.setHeader('x-content-type-options', 'nosniff')

@@ -5,7 +5,7 @@ import { SECOND } from '@shared/time/durations'
 import type { ShellDisplays, ShellWindow, WindowEvents, WindowOptions } from '../api'
 import { isAllowed } from '../cancellable'
 import type { Screens } from '../displays/screens'
-import type { Edge, PageSignal } from '../page/protocol'
+import type { Edge, PageSignal } from '../injected/protocol'
 import { AppPage, type PageServices } from '../pages/app-page'
 import { settlesWithin } from '../waiting'
 import type { FrameReading } from './browser-frame'
@@ -16,7 +16,7 @@ import { WindowDriver } from './window-driver'
 import { WindowShape } from './window-shape'
 
 /** A page that takes longer is shown while it loads. */
-const FIRST_LOAD_PATIENCE_MS = 2 * SECOND
+const FIRST_LOAD_TIMEOUT_MS = 2 * SECOND
 
 export interface WindowServices extends PageServices {
   browser: Promise<WindowBrowser>
@@ -26,7 +26,7 @@ export interface WindowServices extends PageServices {
   onFocusChange(window: AppWindow, hasFocus: boolean): void
 }
 
-/** A window as the application sees it: it answers at once from what it knows, and its driver does the work. */
+/** A window as the application sees it: getters return cached state, and its driver does the work. */
 export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
   readonly page: AppPage
   readonly #options: WindowOptions
@@ -47,7 +47,7 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
     this.#services = services
     this.#shape = new WindowShape(firstBounds(options, services.displays))
     this.page = new AppPage(this, options, services)
-    this.page.on('signal', (signal) => this.#hear(signal))
+    this.page.on('signal', (signal) => this.#handleSignal(signal))
     this.page.on('close-requested', () => this.close())
     this.page.once('load-finished', () => this.#driver.enqueue(() => this.emit('ready-to-show')))
 
@@ -57,7 +57,7 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
     this.#driver.on('brought-back', () => this.show())
     this.#driver.enqueue(({ x11 }) => {
       this.#offerFrameBehaviour()
-      return x11 && settlesWithin(FIRST_LOAD_PATIENCE_MS, this.page.settled)
+      return x11 && settlesWithin(FIRST_LOAD_TIMEOUT_MS, this.page.settled)
     })
     if (options.hidden) this.hide()
     else this.show()
@@ -196,7 +196,7 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
     this.page.setFrameBehaviour({ canMove, canResize: canMove && resizable && !isMaximized && !!this.#driver.x11 })
   }
 
-  #hear(signal: PageSignal): void {
+  #handleSignal(signal: PageSignal): void {
     switch (signal.kind) {
       case 'focus':
         if (!this.#services.isHeadless) this.#services.onFocusChange(this, signal.hasFocus)

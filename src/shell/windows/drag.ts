@@ -1,5 +1,5 @@
 import type { Point, Rectangle, Size } from '@shared/geometry'
-import type { Edge } from '../page/protocol'
+import type { Edge } from '../injected/protocol'
 
 const SMALLEST: Size = { width: 120, height: 40 }
 

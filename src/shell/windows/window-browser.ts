@@ -4,19 +4,19 @@ import { SECOND } from '@shared/time/durations'
 import type { WindowContent } from '../api'
 import type { BrowserProcess } from '../browser/browser-process'
 import type { DevToolsSession } from '../browser/devtools'
-import { handOver } from '../browser/hand-over'
+import { forwardCommandLine } from '../browser/forward-command-line'
 import type { TargetInfo } from '../browser/protocol'
 import { deferred } from '../deferred'
-import { PAGE_ORIGIN } from '../page/protocol'
-import { doorAddress, type PageServer } from '../server/page-server'
+import { PAGE_ORIGIN } from '../injected/protocol'
+import { launchUrlFor, type PageServer } from '../server/page-server'
 import { becomesTrueWithin, settlesWithin } from '../waiting'
-import type { X11Desk } from '../x11/desk'
+import type { X11Desktop } from '../x11/desktop'
 import type { X11Window } from '../x11/window'
 import { BrowserFrame } from './browser-frame'
 
 const OPEN_TIMEOUT_MS = 60 * SECOND
 
-/** Everything by which an open window is steered. */
+/** Everything by which an open window is controlled. */
 export interface NativeWindow {
   session: DevToolsSession
   frame: BrowserFrame
@@ -24,7 +24,7 @@ export interface NativeWindow {
   close(): void
 }
 
-/** Resolves once the page has taken every command in. */
+/** Resolves once the page has processed every command. */
 type Attach = (session: DevToolsSession, frameId: string) => Promise<unknown>
 
 /** Opens windows in one run of the browser, and closes any that we did not ask for. */
@@ -35,7 +35,7 @@ export class WindowBrowser {
   constructor(
     readonly process: BrowserProcess,
     server: PageServer,
-    private readonly desk: X11Desk | null,
+    private readonly x11Desktop: X11Desktop | null,
     private readonly isHeadless: boolean,
   ) {
     const { devtools } = process
@@ -49,8 +49,8 @@ export class WindowBrowser {
   async open(id: number, content: WindowContent, attach: Attach): Promise<NativeWindow> {
     const name = `${process.pid}-${id}`
     const attached = deferred<{ session: DevToolsSession; targetId: string }>()
-    const door = doorAddress(name)
-    this.#expected.set(door, (session, targetId) => {
+    const launchUrl = launchUrlFor(name)
+    this.#expected.set(launchUrl, (session, targetId) => {
       // Only now is it certain that our script comes before the page's, and that we miss none of its events.
       void Promise.all([attach(session, targetId), this.#hasCookie]).then(() => {
         session.post('Page.navigate', { url: addressOf(content) })
@@ -58,7 +58,7 @@ export class WindowBrowser {
       attached.resolve({ session, targetId })
     })
 
-    const x11 = await this.#launch(name, door, 'url' in content)
+    const x11 = await this.#launch(name, launchUrl, 'url' in content)
     if (!(await settlesWithin(OPEN_TIMEOUT_MS, attached.promise))) throw new Error('The browser opened no window')
     const { session, targetId } = await attached.promise
     const { devtools } = this.process
@@ -86,8 +86,8 @@ export class WindowBrowser {
       return null
     }
     const open = () =>
-      handOver(this.process, [`--app=${url}`, ...(hasOwnStorage ? ['--incognito', '--inprivate'] : [])])
-    return this.desk ? this.desk.catchWindow(name, open) : open().then(() => null)
+      forwardCommandLine(this.process, [`--app=${url}`, ...(hasOwnStorage ? ['--incognito', '--inprivate'] : [])])
+    return this.x11Desktop ? this.x11Desktop.catchWindow(name, open) : open().then(() => null)
   }
 
   #receive(session: DevToolsSession, { url, targetId }: TargetInfo): void {

@@ -8,7 +8,7 @@ import type { FrameReading } from './browser-frame'
 import type { NativeWindow } from './window-browser'
 import type { WindowShape } from './window-shape'
 
-/** The browser hears of a change when we do, and needs a moment to take it in. */
+/** The browser is notified of a change when we are, and needs a moment to process it. */
 const READ_DELAY_MS = 40
 /** Where no window manager tells us of changes. */
 const POLL_INTERVAL_MS = 500

@@ -14,7 +14,7 @@ export class WindowShape {
     this.normalBounds = bounds
   }
 
-  /** Takes a reading over and answers what has changed. */
+  /** Takes a reading over and returns what has changed. */
   update({ bounds, state }: FrameReading): ShapeChange[] {
     this.isMinimized = state === 'minimized'
     if (this.isMinimized) return []

@@ -27,19 +27,19 @@ export interface Appearance {
 export class X11Window extends Emitter<{ changed: [] }> {
   readonly dispose: Unsubscribe
   #isShown = false
-  #isBackstage = true
+  #isInHiddenParent = true
   #limits: { minimum?: Size; maximum?: Size } = {}
 
   constructor(
     private readonly x11: X11Connection,
     private readonly atoms: Atoms,
     readonly id: number,
-    backstage: number,
+    hiddenParent: number,
   ) {
     super()
-    this.dispose = x11.on('event', (event) => this.#notice(event))
+    this.dispose = x11.on('event', (event) => this.#handleEvent(event))
     x11.send('ChangeWindowAttributes', id, { eventMask: EVENT_MASK.structureNotify | EVENT_MASK.propertyChange })
-    x11.send('ReparentWindow', id, backstage, 0, 0)
+    x11.send('ReparentWindow', id, hiddenParent, 0, 0)
     void this.#keepHidden()
   }
 
@@ -48,10 +48,10 @@ export class X11Window extends Emitter<{ changed: [] }> {
     const { x11, atoms, id } = this
     await this.#keepHidden()
     this.#isShown = true
-    if (this.#isBackstage) {
+    if (this.#isInHiddenParent) {
       x11.send('UnmapWindow', id)
       x11.send('ReparentWindow', id, x11.root, appearance.position.x, appearance.position.y)
-      this.#isBackstage = false
+      this.#isInHiddenParent = false
     }
     if (appearance.isFrameless) {
       x11.writeNumbers(id, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, [MOTIF_DECORATIONS, 0, 0, 0, 0])
@@ -82,7 +82,7 @@ export class X11Window extends Emitter<{ changed: [] }> {
     return this.#writeSizeHints()
   }
 
-  #notice({ name, wid, atom }: X11Event): void {
+  #handleEvent({ name, wid, atom }: X11Event): void {
     if (wid !== this.id) return
     if (name === 'ConfigureNotify' || atom === this.atoms._NET_WM_STATE) this.emit('changed')
     // The browser writes its own limits over ours whenever it places the window.
@@ -93,7 +93,7 @@ export class X11Window extends Emitter<{ changed: [] }> {
   /** Also takes back a window that the browser showed before we had caught it. */
   async #keepHidden(): Promise<void> {
     if (this.#isShown || !(await this.#isManaged()) || this.#isShown) return
-    this.#isBackstage = false
+    this.#isInHiddenParent = false
     this.x11.send('UnmapWindow', this.id)
     this.#tellWindowManager([EVENT_TYPE.unmapNotify, this.x11.root, this.id])
     await becomesTrueWithin(WINDOW_MANAGER_TIMEOUT_MS, async () => this.#isShown || !(await this.#isManaged()))

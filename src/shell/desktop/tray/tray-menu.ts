@@ -78,7 +78,7 @@ export class TrayMenu {
     }
   }
 
-  /** Answers the menus that the panel has to read again before it shows them. */
+  /** Returns the menus that the panel has to read again before it shows them. */
   #prepare(ids: number[]): number[] {
     const revision = this.#revision
     if (ids.includes(ROOT_ID)) this.onWillShow()

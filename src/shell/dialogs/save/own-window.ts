@@ -2,8 +2,8 @@ import { constants } from 'node:fs'
 import { access, readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
-import type { Stage } from '../../stage'
-import { converse } from '../dialog-window'
+import type { BrowserSupervisor } from '../../browser-supervisor'
+import { runDialog } from '../dialog-window'
 import type { SaveRequest } from './request'
 
 const SIZE = { width: 560, height: 520 }
@@ -14,8 +14,8 @@ type Act = { kind: 'open' | 'save'; name: string } | { kind: 'cancel' }
 type Problem = 'unreadable' | 'unwritable' | null
 
 /** For a desktop that has no save dialog to offer. The page only draws; the folders are read here. */
-export function askInOwnWindow(stage: Stage, request: SaveRequest): Promise<string | null> {
-  return converse(stage, { name: 'save', size: SIZE, parent: request.parent }, async (page) => {
+export function askInOwnWindow(supervisor: BrowserSupervisor, request: SaveRequest): Promise<string | null> {
+  return runDialog(supervisor, { name: 'save', size: SIZE, parent: request.parent }, async (page) => {
     let { folder } = request
     let problem: Problem = null
     await page.call('draw', { title: request.title, name: request.name })

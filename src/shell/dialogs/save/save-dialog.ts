@@ -16,7 +16,7 @@ export async function showSaveDialog(host: DialogHost, options: SaveDialogOption
 
   for (;;) {
     const systemAnswer = await askSystem(host, request)
-    const chosen = systemAnswer === undefined ? await askInOwnWindow(host.stage, request) : systemAnswer
+    const chosen = systemAnswer === undefined ? await askInOwnWindow(host.supervisor, request) : systemAnswer
     if (!chosen) return null
     const path = withExtension(chosen, options.filters)
     // A dialog of the system has asked about the name that it saw, but knows nothing of an extension that we add.
@@ -26,8 +26,8 @@ export async function showSaveDialog(host: DialogHost, options: SaveDialogOption
   }
 }
 
-async function askSystem({ app, stage, environment }: DialogHost, request: SaveRequest): Promise<SaveAnswer> {
-  if (stage.isHeadless) return undefined
+async function askSystem({ app, supervisor, environment }: DialogHost, request: SaveRequest): Promise<SaveAnswer> {
+  if (supervisor.isHeadless) return undefined
   const answer = app.platform === 'linux' ? await askPortal(request, environment) : undefined
   return answer === undefined ? askProgram(request, app.platform, environment) : answer
 }
@@ -40,8 +40,8 @@ function withExtension(path: string, filters: SaveDialogOptions['filters']): str
   return first === '*' || isListed || isOwnChoice ? path : `${path}.${first}`
 }
 
-async function mayReplace({ stage }: DialogHost, { title, parent }: SaveRequest, path: string): Promise<boolean> {
-  const answer = await showMessageBox(stage, {
+async function mayReplace({ supervisor }: DialogHost, { title, parent }: SaveRequest, path: string): Promise<boolean> {
+  const answer = await showMessageBox(supervisor, {
     type: 'warning',
     title,
     message: `Replace ${basename(path)}?`,

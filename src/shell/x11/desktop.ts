@@ -8,19 +8,19 @@ import { listWindows } from './window-list'
 
 const APPEARANCE_TIMEOUT_MS = 20 * SECOND
 
-/** Null without a window manager, since there is then nobody to ask for anything. */
-export async function openDesk(x11: X11Connection): Promise<X11Desk | null> {
+/** Returns null when no window manager is running. */
+export async function openX11Desktop(x11: X11Connection): Promise<X11Desktop | null> {
   const atoms = await readAtoms(x11)
   const [windowManager] = await x11.readNumbers(x11.root, atoms._NET_SUPPORTING_WM_CHECK)
-  return windowManager ? new X11Desk(x11, atoms) : null
+  return windowManager ? new X11Desktop(x11, atoms) : null
 }
 
 /**
  * Catches the browser's new windows. The browser shows each one at once, framed and at a size of its choice; we put
  * it into a window of ours that is never shown, in the moment between its creation and that showing.
  */
-export class X11Desk {
-  readonly #backstage: number
+export class X11Desktop {
+  readonly #hiddenParent: number
   readonly #expected = new Map<string, (window: X11Window) => void>()
   readonly #unnamed = new Set<number>()
 
@@ -28,12 +28,12 @@ export class X11Desk {
     private readonly x11: X11Connection,
     private readonly atoms: Atoms,
   ) {
-    this.#backstage = x11.newId()
-    x11.send('CreateWindow', this.#backstage, x11.root, 0, 0, 1, 1, 0, 0, 1, 0, { overrideRedirect: 1 })
-    x11.on('event', (event) => this.#notice(event))
+    this.#hiddenParent = x11.newId()
+    x11.send('CreateWindow', this.#hiddenParent, x11.root, 0, 0, 1, 1, 0, 0, 1, 0, { overrideRedirect: 1 })
+    x11.on('event', (event) => this.#handleEvent(event))
   }
 
-  /** Runs `open` and answers the window whose instance name ends in `name`; null if none appears. */
+  /** Runs `open` and returns the window whose instance name ends in `name`; null if none appears. */
   async catchWindow(name: string, open: () => Promise<void>): Promise<X11Window | null> {
     const caught = new Promise<X11Window>((resolve) => this.#expected.set(name, resolve))
     try {
@@ -50,7 +50,7 @@ export class X11Desk {
     return listWindows(this.x11, this.atoms)
   }
 
-  #notice({ name, wid, atom, overrideRedirect }: X11Event): void {
+  #handleEvent({ name, wid, atom, overrideRedirect }: X11Event): void {
     if (wid === undefined || this.#expected.size === 0) return
     if (name === 'CreateNotify' && !overrideRedirect) {
       this.#unnamed.add(wid)
@@ -64,7 +64,7 @@ export class X11Desk {
   async #identify(id: number): Promise<void> {
     const [instance = ''] = String(await this.x11.readProperty(id, this.atoms.WM_CLASS)).split('\0')
     const resolve = [...this.#expected].find(([name]) => instance.endsWith(name))?.[1]
-    if (resolve && this.#unnamed.delete(id)) resolve(new X11Window(this.x11, this.atoms, id, this.#backstage))
+    if (resolve && this.#unnamed.delete(id)) resolve(new X11Window(this.x11, this.atoms, id, this.#hiddenParent))
   }
 
   #stopLooking(): void {

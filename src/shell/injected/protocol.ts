@@ -9,9 +9,9 @@ export const BRIDGE_PATH = '/_shell/bridge'
 /** The browser puts a function of this name into each document; the script takes it away before page code runs. */
 export const SIGNAL_BINDING = '__shellSignal'
 
-/** Baked into the script. */
+/** Embedded in the script. */
 export interface PageSetup {
-  /** The name of the event that carries commands. Random, so that the page can neither hear nor send one. */
+  /** The name of the event that carries commands. Random, so that the page can neither receive nor send one. */
   commandEvent: string
   isMac: boolean
   /** False in a window that shows a foreign site. */

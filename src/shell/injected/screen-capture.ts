@@ -1,6 +1,6 @@
 import type { Signal } from './protocol'
 
-/** Holds each `getDisplayMedia` back until `mayCapture` has answered. A refusal looks like the person's own. */
+/** Holds each `getDisplayMedia` back until `mayCapture` has resolved. A refusal looks like the person's own. */
 export function guardScreenCapture(mayCapture: () => Promise<boolean>): void {
   if (!isSecureContext) return
   const { getDisplayMedia } = MediaDevices.prototype

@@ -18,7 +18,7 @@ import { PageServer } from './server/page-server'
 import { AppWindows } from './windows/app-windows'
 import { WindowBrowser } from './windows/window-browser'
 import { connectX11, type X11Connection } from './x11/connection'
-import { openDesk, type X11Desk } from './x11/desk'
+import { openX11Desktop, type X11Desktop } from './x11/desktop'
 
 const SCREEN_CHECK_INTERVAL_MS = 3 * SECOND
 const MOST_RESTARTS_A_MINUTE = 3
@@ -30,7 +30,7 @@ interface StageOptions {
   environment: NodeJS.ProcessEnv
 }
 
-interface StageEvents {
+interface SupervisorEvents {
   /** Each time a browser has started, before it has windows. */
   launched: [browser: DevToolsSession]
   restarted: []
@@ -39,7 +39,7 @@ interface StageEvents {
 }
 
 /** All that windows stand on: the page server, the window manager, and a browser that is replaced when it dies. */
-export class Stage extends Emitter<StageEvents> {
+export class BrowserSupervisor extends Emitter<SupervisorEvents> {
   readonly bridge = new BridgeServer()
   readonly script = new PageScript()
   readonly server: PageServer
@@ -58,7 +58,7 @@ export class Stage extends Emitter<StageEvents> {
   #browser: Promise<WindowBrowser> | null = null
   #process: BrowserProcess | null = null
   #x11: X11Connection | null = null
-  #desk: X11Desk | null = null
+  #x11Desktop: X11Desktop | null = null
   #isHeadless = false
   #isRunning = false
   #isStopped = false
@@ -81,14 +81,14 @@ export class Stage extends Emitter<StageEvents> {
 
   /** Whether windows can be hidden, frameless and on top. Without a screen nothing stands in the way. */
   get managesWindows(): boolean {
-    return this.#isHeadless || this.#desk !== null
+    return this.#isHeadless || this.#x11Desktop !== null
   }
 
   get listsWindows(): boolean {
-    return this.#desk !== null
+    return this.#x11Desktop !== null
   }
 
-  /** Answers the address for `inspectPages`. */
+  /** Returns the address for `inspectPages`. */
   async start(dataFolder: string, options: StartOptions): Promise<string | null> {
     const { name, platform, environment, applicationFolder } = this.options
     this.#isHeadless = options.headless ?? false
@@ -130,7 +130,7 @@ export class Stage extends Emitter<StageEvents> {
   }
 
   async listCaptureSources(): Promise<CaptureSource[]> {
-    return toCaptureSources(this.displays.all(), (await this.#desk?.listWindows()) ?? [])
+    return toCaptureSources(this.displays.all(), (await this.#x11Desktop?.listWindows()) ?? [])
   }
 
   #currentBrowser(): Promise<WindowBrowser> {
@@ -140,12 +140,12 @@ export class Stage extends Emitter<StageEvents> {
 
   async #joinDesktop(): Promise<void> {
     this.#x11 = await connectX11(this.options.environment.DISPLAY)
-    this.#desk = this.#x11 && (await openDesk(this.#x11))
+    this.#x11Desktop = this.#x11 && (await openX11Desktop(this.#x11))
   }
 
   async #adopt(process: BrowserProcess, spawnBrowser: () => Promise<BrowserProcess>): Promise<WindowBrowser> {
     const { devtools } = process
-    const browser = new WindowBrowser(process, this.server, this.#desk, this.#isHeadless)
+    const browser = new WindowBrowser(process, this.server, this.#x11Desktop, this.#isHeadless)
     const [version] = await Promise.all([process.whenReady(), this.#screens.refresh(devtools)]).catch((error) => {
       const { DISPLAY } = this.options.environment
       throw DISPLAY && !this.#isHeadless && !this.#x11 ? noScreen(`nothing answers at DISPLAY=${DISPLAY}`) : error

@@ -1,5 +1,5 @@
 /**
- * Hears an event after the page's own listeners, also when one of them stops it. Cancelling it any earlier would
+ * Handles an event after the page's own listeners, also when one of them stops it. Cancelling it any earlier would
  * make editors and menus, which look at `defaultPrevented`, ignore it.
  */
 export function afterThePage<Name extends keyof WindowEventMap>(

@@ -11,7 +11,10 @@ import { profileSwitches } from './switches'
  * Gives the running browser a command line, as starting it again would. The protocol has no command for a window
  * without tabs and address bar, but a command line has. Telling its socket directly saves the second start's 120 ms.
  */
-export async function handOver({ program, profileFolder }: BrowserProcess, switches: string[]): Promise<void> {
+export async function forwardCommandLine(
+  { program, profileFolder }: BrowserProcess,
+  switches: string[],
+): Promise<void> {
   const args = [...profileSwitches(profileFolder), ...switches]
   if (await tellSocket(profileFolder, [program.path, ...args]).catch(() => false)) return
   await once(spawn(program.path, args, { env: program.environment, stdio: 'ignore' }), 'spawn')
