@@ -1,3 +1,10 @@
+import type {
+  EffectiveBackendSnapshot,
+  LlmContextTruncationWarning,
+  LlmJobUpdateEvent,
+  LlmLoadFailure,
+  QueuePausedAnswer,
+} from '@shared/models/language-model'
 import { planned, push } from '../../operations'
 
 export interface LocalLlmRunRequest {
@@ -15,21 +22,47 @@ export interface LocalLlmRunRequest {
 export type LocalLlmRunResult =
   { ok: true; text: string; elapsedMs: number } | { ok: false; error: string; timedOut?: boolean }
 
-export const offlineTranscribe = {
-  llmCancel: planned.request<(jobId: string) => boolean>('offline:llm:cancel'),
-  llmWarmup: planned.request('offline:llm:warmup'),
+export type LlmWarmupResult =
+  { ok: true; elapsedMs: number; skipped?: true } | { ok: false; error: string; elapsedMs?: number }
+
+export interface LlmLoadedState {
+  loaded: boolean
+  /** A job is generating. */
+  active: boolean
+  modelPath: string | null
+  /** The file of the model that was asked about. */
+  wantedPath: string | null
+}
+
+export type LlmEffectiveBackendResult =
+  { ok: true; snapshot: EffectiveBackendSnapshot } | { ok: false; code: 'not_loaded' }
+
+/** The language model itself. Three areas serve `offlineTranscribe`, so it is declared in three groups. */
+export const llmRuntime = {
+  llmWarmup: planned.request<(model: { llmModelId: string }) => LlmWarmupResult>('offline:llm:warmup'),
   llmGpuProbe: planned.request('offline:llm:gpu-probe'),
-  llmIsLoaded: planned.request('offline:llm:is-loaded'),
-  llmQueuePaused: planned.request('offline:llm:queue-paused'),
-  onLlmChunk: push.disposer<[piece: { chunk: string; jobId: string }]>('offline:llm:chunk'),
-  onLlmQueueEvent: push.disposer('offline:llm:queue-event'),
-  onLlmContextTruncation: push.replace('offline:llm:context-truncation'),
+  llmIsLoaded: planned.request<(model?: { llmModelId?: string }) => LlmLoadedState>('offline:llm:is-loaded'),
+  llmEffectiveBackend: planned.request<() => LlmEffectiveBackendResult>('offline:llm:effective-backend'),
+  llmLastLoadFailure: planned.request<() => LlmLoadFailure | null>('offline:llm:last-load-failure'),
+  onLlmContextTruncation: push.replace<[warning: LlmContextTruncationWarning]>('offline:llm:context-truncation'),
+}
+
+/** The jobs of the language model. */
+export const llmQueue = {
   llmRun: planned.request<(job: LocalLlmRunRequest) => LocalLlmRunResult>('offline:llm:run'),
-  llmTest: planned.request('offline:llm:test'),
-  llmEffectiveBackend: planned.request('offline:llm:effective-backend'),
-  llmLastLoadFailure: planned.request('offline:llm:last-load-failure'),
+  llmTest: planned.request<(llmModelId: string, jobId?: string) => LocalLlmRunResult>('offline:llm:test'),
+  llmCancel: planned.request<(job: string | { jobId?: string }) => boolean>('offline:llm:cancel'),
+  llmQueuePaused: planned.request<(model?: { llmModelId?: string }) => QueuePausedAnswer>('offline:llm:queue-paused'),
+  onLlmChunk: push.disposer<[piece: { chunk: string; jobId: string }]>('offline:llm:chunk'),
+  onLlmQueueEvent: push.disposer<[event: LlmJobUpdateEvent]>('offline:llm:queue-event'),
+}
+
+/** Transcription outside the queue of files. */
+export const directTranscription = {
   start: planned.request('offline:transcribe:start'),
   testFixture: planned.request('offline:transcribe:test-fixture'),
   onProgress: push.replace('offline:transcribe:progress'),
   onComplete: push.replace('offline:transcribe:complete'),
 }
+
+export const offlineTranscribe = { ...llmRuntime, ...llmQueue, ...directTranscription }
