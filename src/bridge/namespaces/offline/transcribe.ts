@@ -51,7 +51,7 @@ export const llmRuntime = {
 export const llmQueue = {
   llmRun: planned.request<(job: LocalLlmRunRequest) => LocalLlmRunResult>('offline:llm:run'),
   llmTest: planned.request<(llmModelId: string, jobId?: string) => LocalLlmRunResult>('offline:llm:test'),
-  llmCancel: planned.request<(job: string | { jobId?: string }) => boolean>('offline:llm:cancel'),
+  llmCancel: planned.request<(jobId: string) => boolean>('offline:llm:cancel'),
   llmQueuePaused: planned.request<(model?: { llmModelId?: string }) => QueuePausedAnswer>('offline:llm:queue-paused'),
   onLlmChunk: push.disposer<[piece: { chunk: string; jobId: string }]>('offline:llm:chunk'),
   onLlmQueueEvent: push.disposer<[event: LlmJobUpdateEvent]>('offline:llm:queue-event'),

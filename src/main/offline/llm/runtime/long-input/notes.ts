@@ -15,6 +15,10 @@ export interface NotesBlock {
   notes: string
 }
 
+export function joinSpans(earlier: Span, later: Span): Span {
+  return { ...earlier, last: later.last, end: later.end }
+}
+
 export function partPrompt(span: Span, text: string): string {
   return `Below is part ${span.first} of ${span.partCount}${timeRange(span)} of a meeting transcript.
 Write concise notes on it as bullet points, in the language of the transcript: topics, decisions, action items with their owners and dates, names, figures and open questions. Keep time stamps. Add nothing.

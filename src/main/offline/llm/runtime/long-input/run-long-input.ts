@@ -2,7 +2,7 @@
 import { errorMessage } from '@shared/errors'
 import type { Seconds } from '@shared/time/durations'
 import { LocalContextTooSmallError } from '../context-usage'
-import { mergePrompt, type NotesBlock, notesPreamble, partPrompt, renderBlocks, type Span } from './notes'
+import { joinSpans, mergePrompt, type NotesBlock, notesPreamble, partPrompt, renderBlocks, type Span } from './notes'
 import { planParts, totalCost } from './plan-parts'
 import { FIT_SAFETY_TOKENS, type StepBudget, type StepKind, stepBudget } from './step-budget'
 import { cutLongUnits, type Unit } from './units'
@@ -152,7 +152,7 @@ class PartReader {
     this.#progress.total += groups.length
     const merged: Block[] = []
     for (const group of groups) {
-      const span = group.map((block) => block.span).reduce((a, b) => ({ ...a, last: b.last, end: b.end }))
+      const span = group.map((block) => block.span).reduce(joinSpans)
       const transcriptTokens = group.reduce((sum, block) => sum + block.transcriptTokens, 0)
       merged.push(...this.#toBlock(span, await this.#run('merge', mergePrompt(group)), transcriptTokens))
     }
