@@ -2,6 +2,8 @@ import { accountRoutes } from '@cloud/areas/account/routes'
 import { userRouter } from '@cloud/areas/account/user-router'
 import { announcementRoutes } from '@cloud/areas/announcements/routes'
 import { collectionRoutes } from '@cloud/areas/collections/routes'
+import { downloadRoutes } from '@cloud/areas/downloads/routes'
+import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { eventRoutes } from '@cloud/areas/events/routes'
 import { feedbackRoutes } from '@cloud/areas/feedback/routes'
 import { mailboxPage } from '@cloud/areas/mail/mailbox-page'
@@ -36,6 +38,7 @@ export function createApp(
   { store, tokens }: ServiceEnv['Variables'],
   interceptors: MiddlewareHandler<ServiceEnv>[],
   updateFeedFolder: string,
+  downloads: DownloadSources,
 ) {
   return openRouter()
     .onError(errorResponse)
@@ -48,6 +51,7 @@ export function createApp(
     })
     .get('/api/v1', (c) => c.json({ name: 'Quorvel', status: 'ok' }))
     .route('/api/v1/updates', updateRoutes(updateFeedFolder))
+    .route('/', downloadRoutes(downloads))
     .route('/api/v1/protected', protectedRoutes())
     .route(AUTH_PATH, signInRoutes)
     .route('/', pages())

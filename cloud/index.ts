@@ -1,10 +1,12 @@
 import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { PUBLISHERS } from '@cloud/areas/downloads/sources'
 import { errorMessage } from '@shared/errors'
 import { startCloudService } from './service'
 
-const { QUORVEL_CLOUD_DATA_DIR, QUORVEL_CLOUD_CERT_FILE, QUORVEL_CLOUD_KEY_FILE } = process.env
+const { QUORVEL_CLOUD_DATA_DIR, QUORVEL_CLOUD_CERT_FILE, QUORVEL_CLOUD_KEY_FILE, QUORVEL_MODELS_SOURCE } = process.env
 
 function readCertificate() {
   if (!QUORVEL_CLOUD_CERT_FILE || !QUORVEL_CLOUD_KEY_FILE) return undefined
@@ -15,6 +17,12 @@ try {
   const service = await startCloudService({
     dataDir: QUORVEL_CLOUD_DATA_DIR || join(homedir(), '.quorvel-cloud'),
     certificate: readCertificate(),
+    downloads: {
+      engineDir: join(fileURLToPath(import.meta.url), '../../engine'),
+      modelsSource: QUORVEL_MODELS_SOURCE || undefined,
+      // A folder of models is for computers that can't reach the publishers.
+      publishers: QUORVEL_MODELS_SOURCE ? undefined : PUBLISHERS,
+    },
   })
   const end = () => void service.stop().finally(() => process.exit())
   process.once('SIGINT', end).once('SIGTERM', end)

@@ -1,6 +1,7 @@
 import { createServer as createHttpServer, type Server } from 'node:http'
 import { createServer as createHttpsServer } from 'node:https'
 import { join } from 'node:path'
+import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { Faults } from '@cloud/http/faults'
 import { type Listener, listenOnLoopback } from '@cloud/http/listen'
 import { observeRequests, type SeenRequest } from '@cloud/http/observe'
@@ -17,6 +18,7 @@ export interface CloudServiceOptions {
   dataDir: string
   /** PEM texts. With them the API gets a port of its own and speaks https; without, one http port serves all. */
   certificate?: { cert: string; key: string }
+  downloads?: DownloadSources
   now?: () => number
   onRequest?: (request: SeenRequest) => void
 }
@@ -35,7 +37,7 @@ export async function startCloudService(options: CloudServiceOptions): Promise<C
   const tokens = new Tokens(store)
   const faults = new Faults()
   const interceptors = [...(onRequest ? [observeRequests(onRequest)] : []), faults.middleware]
-  const app = createApp({ store, tokens }, interceptors, join(dataDir, 'updates'))
+  const app = createApp({ store, tokens }, interceptors, join(dataDir, 'updates'), options.downloads ?? {})
   const handleRequest = getRequestListener(app.fetch, { overrideGlobalObjects: false })
   const listeners: Listener[] = []
 

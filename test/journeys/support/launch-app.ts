@@ -1,4 +1,5 @@
 import { startTestCloud, type TestAccount, type TestCloud } from '@test/fixtures/cloud'
+import { writeModelsSource } from '@test/fixtures/models-source'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import type { Page } from 'playwright-core'
 import { inject, onTestFailed, onTestFinished } from 'vitest'
@@ -32,6 +33,7 @@ export async function launchSignedIn({ prepare, ...options }: SignedInOptions = 
   const profile = inject('readyProfile')
   const { home, cloudDataDir } = copyReadyProfile(profile, temporaryFolder())
   const cloud = await startTestCloud(cloudDataDir)
+  writeModelsSource(cloud.modelsSource)
   const { account } = profile
   await prepare?.({ cloud, account, userDataDir: userDataDirOf(home) })
 

@@ -61,6 +61,8 @@ export class RunningApp {
         PATH: [installOpener(home, this.#openedFile), process.env.PATH].join(delimiter),
         QUORVEL_BROWSER: entry ? installInspectableBrowser(home) : process.env.QUORVEL_BROWSER,
         QUORVEL_API_URL: apiUrl,
+        // With a source, even an empty one, the service asks no publisher.
+        QUORVEL_MODELS_SOURCE: join(home, 'models-source'),
         DISPLAY: display?.name,
         ...env,
       },

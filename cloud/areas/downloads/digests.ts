@@ -1,0 +1,53 @@
+/** Asks the publisher for a digest that our catalogue lacks, and stores the reply. */
+import { getServiceValue, setServiceValue } from '@cloud/store/service-values'
+import type { Store } from '@cloud/store/store'
+import { errorMessage } from '@shared/errors'
+import { parseJson } from '@shared/json'
+import { type OfflineModelEntry, offlineModelEntrySchema } from '@shared/models/catalogue'
+import { MINUTE, SECOND } from '@shared/time/durations'
+import type { CatalogueEntry } from './catalogue'
+
+const TIMEOUT_MS = 10 * SECOND
+const RETRY_AFTER_MS = 5 * MINUTE
+
+const resolvedSchema = offlineModelEntrySchema.pick({ url: true, size_bytes: true, sha256: true })
+
+export class DigestResolver {
+  readonly #askedAt = new Map<string, number>()
+
+  constructor(private readonly hub: string | undefined) {}
+
+  /** Returns the entry with its digest, or null until that is known. Never waits for the publisher. */
+  complete(store: Store, entry: CatalogueEntry): OfflineModelEntry | null {
+    if (entry.sha256) return { ...entry, sha256: entry.sha256 }
+    const stored = resolvedSchema.safeParse(parseJson(getServiceValue(store, `digest:${entry.url}`) ?? ''))
+    if (stored.success) return { ...entry, ...stored.data }
+
+    if (this.hub && Date.now() - (this.#askedAt.get(entry.url) ?? 0) > RETRY_AFTER_MS) {
+      this.#askedAt.set(entry.url, Date.now())
+      askHub(this.hub, entry.url)
+        .then((resolved) => setServiceValue(store, `digest:${entry.url}`, JSON.stringify(resolved)))
+        .catch((error) => console.warn(`[Cloud] ${entry.id} is not offered yet: ${errorMessage(error)}`))
+    }
+    return null
+  }
+}
+
+/** The redirect itself carries the digest; the `etag` behind it is another hash. */
+async function askHub(hub: string, url: string) {
+  const { status, headers } = await fetch(hub + new URL(url).pathname, {
+    method: 'HEAD',
+    redirect: 'manual',
+    headers: { 'Accept-Encoding': 'identity' },
+    signal: AbortSignal.timeout(TIMEOUT_MS),
+  })
+  const commit = headers.get('x-repo-commit') ?? ''
+  const resolved = resolvedSchema.safeParse({
+    // Publishers replace files under the same name, so the digest holds for this commit only.
+    url: url.replace('/resolve/main/', `/resolve/${commit}/`),
+    size_bytes: Number(headers.get('x-linked-size')),
+    sha256: headers.get('x-linked-etag')?.replaceAll('"', ''),
+  })
+  if (!resolved.success || !/^[0-9a-f]{40}$/.test(commit)) throw new Error(`no digest in a reply of status ${status}`)
+  return resolved.data
+}

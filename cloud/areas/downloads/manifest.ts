@@ -1,0 +1,34 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { Refusal } from '@cloud/http/refusal'
+import { MODEL_MANIFEST_NAME } from '@shared/cloud/downloads'
+import { parseJson } from '@shared/json'
+import { type OfflineModelEntry, type OfflineModelManifest, offlineModelManifestSchema } from '@shared/models/catalogue'
+import { z } from 'zod'
+import { CATALOGUE, type CatalogueEntry } from './catalogue'
+
+interface ManifestOptions {
+  modelsSource: string | undefined
+  /** The address under which this service serves the files of `modelsSource`. */
+  modelsUrl: string
+  complete(entry: CatalogueEntry): OfflineModelEntry | null
+}
+
+/** The manifest of `modelsSource` when it has one, else our catalogue without the entries whose digest is unknown. */
+export function buildManifest({ modelsSource, modelsUrl, complete }: ManifestOptions): OfflineModelManifest {
+  const servedHere = (entry: OfflineModelEntry) => ({ ...entry, url: `${modelsUrl}/${entry.filename}` })
+  const own = modelsSource ? readOwnManifest(join(modelsSource, MODEL_MANIFEST_NAME)) : null
+  if (own) return { ...own, models: own.models.map(servedHere) }
+
+  const models = CATALOGUE.models
+    .flatMap((entry) => complete(entry) ?? [])
+    .map((entry) => (modelsSource && existsSync(join(modelsSource, entry.filename)) ? servedHere(entry) : entry))
+  return { ...CATALOGUE, models }
+}
+
+function readOwnManifest(file: string): OfflineModelManifest | null {
+  if (!existsSync(file)) return null
+  const manifest = offlineModelManifestSchema.safeParse(parseJson(readFileSync(file, 'utf8')))
+  if (manifest.success) return manifest.data
+  throw new Refusal(500, 'BAD_MANIFEST', `${file} is not a model catalogue: ${z.prettifyError(manifest.error)}`)
+}
