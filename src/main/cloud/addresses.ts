@@ -20,6 +20,10 @@ export function onCloudLocated(listener: (hasMoved: boolean) => void): Unsubscri
   return events.on('located', listener)
 }
 
+export function findCloudLocation(): CloudLocation | null {
+  return location
+}
+
 export function getCloudLocation(): CloudLocation {
   if (!location) throw new Error('The cloud service has no address yet')
   return location

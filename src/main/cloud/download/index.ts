@@ -1,0 +1,4 @@
+export { DownloadError, type DownloadFailureCode } from './error'
+export { type DownloadOptions, downloadFile } from './file'
+export { type DownloadAddress, MAX_REDIRECTS } from './request'
+export { downloadText } from './text'
