@@ -30,8 +30,10 @@ export default defineConfig({
     projects: [
       {
         ...common,
+        define: { ...common.define, __WORKERS_DIR__: JSON.stringify(join(buildDir, 'test-workers')) },
         test: {
           name: 'node',
+          globalSetup: 'test/fixtures/build-workers.ts',
           include: ['{src/shared,src/bridge,src/main,cloud,test/checks}/**/*.test.ts'],
           env,
           testTimeout: 30_000,

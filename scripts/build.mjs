@@ -2,12 +2,14 @@
 import { createHash } from 'node:crypto'
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { engineDir } from './engine/recipe.mjs'
 import { buildDir, projectDir, SOURCE_FOLDERS } from './project.mjs'
 
 const stampFile = join(buildDir, '.sources')
+const hasEngine = existsSync(engineDir)
 
 function fingerprintSources() {
-  const hash = createHash('sha256')
+  const hash = createHash('sha256').update(hasEngine ? engineDir : '')
   const files = SOURCE_FOLDERS.flatMap((folder) =>
     readdirSync(join(projectDir, folder), { recursive: true, encoding: 'utf8' }).map((file) => join(folder, file)),
   )
@@ -23,16 +25,20 @@ if (!existsSync(stampFile) || readFileSync(stampFile, 'utf8') !== fingerprint) {
   console.log('Building Quorvel …')
   // A test runner sets this for itself, and the bundler would take it for the application.
   process.env.NODE_ENV = 'production'
-  const { bundlePages, bundlePreload, bundleProgram } = await import('./bundles.mjs')
+  const { bundlePages, bundlePreload, bundleProgram, bundleWorkers } = await import('./bundles.mjs')
   mkdirSync(buildDir, { recursive: true })
-  for (const name of ['.sources', 'resources']) rmSync(join(buildDir, name), { recursive: true, force: true })
+  for (const name of ['.sources', 'resources', 'engine']) rmSync(join(buildDir, name), { recursive: true, force: true })
   cpSync(join(projectDir, 'resources'), join(buildDir, 'resources'), { recursive: true })
+  // The cloud service hands these files out, so they travel with it.
+  mkdirSync(join(buildDir, 'engine'))
+  if (hasEngine) cpSync(join(engineDir, 'downloads'), join(buildDir, 'engine'), { recursive: true })
 
   const results = await Promise.allSettled([
     bundleProgram('src/main/index.ts', 'main'),
     bundleProgram('cloud/index.ts', 'cloud'),
     bundleProgram('src/main/database/recovery/check-program.ts', 'database-check'),
     bundlePreload('src/shell/injected/index.ts', 'shell'),
+    bundleWorkers(['src', 'cloud'], 'workers'),
     bundlePreload('src/bridge/preload.ts', 'bridge'),
     bundlePages(),
   ])

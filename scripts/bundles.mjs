@@ -1,5 +1,6 @@
 /** The bundles that the application is made of. */
-import { dirname, join, relative, resolve } from 'node:path'
+import { mkdirSync, readdirSync } from 'node:fs'
+import { basename, dirname, join, relative, resolve } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { build } from 'vite'
@@ -44,6 +45,32 @@ const loadSchemasLate = {
  * @param {string[]} [external]
  */
 export function bundleProgram(entry, folder, external = []) {
+  return bundleForNode({ index: join(projectDir, entry) }, folder, external)
+}
+
+/**
+ * Every `NAME.worker.ts` below `sourceFolders`, as `<folder>/NAME.worker.js`.
+ * @param {string[]} sourceFolders
+ * @param {string} folder
+ */
+export async function bundleWorkers(sourceFolders, folder) {
+  const files = sourceFolders.flatMap((source) =>
+    readdirSync(join(projectDir, source), { recursive: true, encoding: 'utf8' })
+      .filter((file) => file.endsWith('.worker.ts'))
+      .map((file) => join(projectDir, source, file)),
+  )
+  const input = Object.fromEntries(files.map((file) => [basename(file, '.ts'), file]))
+  if (Object.keys(input).length < files.length) throw new Error(`Two workers have the same name:\n${files.join('\n')}`)
+  mkdirSync(join(buildDir, folder), { recursive: true })
+  if (files.length > 0) await bundleForNode(input, folder)
+}
+
+/**
+ * @param {Record<string, string>} input
+ * @param {string} folder
+ * @param {string[]} [external]
+ */
+function bundleForNode(input, folder, external = []) {
   return build({
     ...base,
     plugins: [loadSchemasLate],
@@ -55,7 +82,7 @@ export function bundleProgram(entry, folder, external = []) {
       emptyOutDir: true,
       sourcemap: true,
       rolldownOptions: {
-        input: { index: join(projectDir, entry) },
+        input,
         output: {
           chunkFileNames: '[name]-[hash].js',
           // The log needs only names and positions, and the names must not depend on where the build folder is.

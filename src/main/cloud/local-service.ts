@@ -1,8 +1,8 @@
 /** The cloud service that runs on this computer, as a child that this module alone starts, watches and restarts. */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
-import { attachBoundedChildLogDrain } from '@main/diagnostics/child-log'
 import { createLogger } from '@main/log'
+import { attachBoundedChildLogDrain } from '@main/programs/child-log'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import type { CloudAddresses } from '@shared/launch-values'
 import { MINUTE, SECOND } from '@shared/time/durations'

@@ -1,5 +1,5 @@
 /** The child processes that are running, so that none outlives the application. */
-import type { ChildProcess } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import type { Stop } from '@main/lifecycle'
 import { SECOND } from '@shared/time/durations'
 
@@ -31,6 +31,21 @@ export async function endChildren(graceMs = QUIT_GRACE_MS): Promise<void> {
   const timer = setTimeout(killChildren, graceMs)
   await Promise.all(exits)
   clearTimeout(timer)
+}
+
+/** With `isGroup`, the child leads a process group, and all of it gets the signal. Never throws. */
+export function killChild(child: ChildProcess, signal: 'SIGTERM' | 'SIGKILL', isGroup = false): void {
+  if (child.pid === undefined) return
+  try {
+    if (isGroup) process.kill(-child.pid, signal)
+    else if (process.platform !== 'win32') child.kill(signal)
+    // Windows has no polite stop, and only this command also ends the child's children.
+    else if (child.exitCode === null) {
+      spawn('taskkill', ['/F', '/T', '/PID', String(child.pid)], { windowsHide: true }).on('error', () => child.kill())
+    }
+  } catch {
+    // It has ended already.
+  }
 }
 
 function killChildren(): void {

@@ -1,36 +1,61 @@
 import { isAbsolute } from 'node:path'
 import { AppError } from '@shared/errors'
 import { resolveFfmpegPath } from './ffmpeg-path'
-import { type RunOptions, runProgram } from './run'
+import { byLine, type RunOptions, runProgram } from './run'
 
-export interface FfmpegOptions extends Pick<RunOptions, 'timeoutMs' | 'signal'> {
+export interface FfmpegOptions extends Pick<RunOptions, 'timeoutMs' | 'stallMs' | 'graceMs' | 'signal'> {
   /** How much of the output is written so far. */
   onProgress?(seconds: number): void
+  /** Makes ffmpeg describe its inputs and report what filters such as `silencedetect` find. */
+  onLogLine?(line: string): void
+}
+
+export class FfmpegError extends AppError {
+  constructor(
+    readonly exitCode: number | null,
+    readonly stderrTail: string,
+  ) {
+    super('FFMPEG_FAILED', `ffmpeg ended with code ${exitCode}: ${stderrTail}`)
+  }
 }
 
 const ERROR_TAIL_LENGTH = 2000
 
+/** ffmpeg goes by a file's content, not its name. Playlists, which make it read other files, are not among these. */
+const MEDIA_FORMATS =
+  'aac,ac3,aiff,amr,ape,asf,au,avi,caf,dss,dts,dv,eac3,flac,flv,g722,gif,gsm,matroska,mov,mp3,mpc,mpc8,mpeg,mpegts,' +
+  'mxf,ogg,rm,tta,voc,w64,wav,wtv,wv'
+
+/** The options to put before an input of ffmpeg or ffprobe that came from a person. */
+export const LOCAL_MEDIA_ONLY = ['-protocol_whitelist', 'file', '-format_whitelist', MEDIA_FORMATS]
+
 /**
- * Runs ffmpeg over local files: an input can be no address, nor a playlist that leads to one.
- * Rejects with `FFMPEG_FAILED` and the end of what ffmpeg said.
+ * Runs ffmpeg over local files: an input can be no address and no playlist. An input whose format is named with `-f`
+ * may be of any format. Rejects with an `FfmpegError`, or as `runProgram` does.
  */
-export async function runFfmpeg(args: string[], { onProgress, ...options }: FfmpegOptions): Promise<void> {
-  const common = ['-nostdin', '-hide_banner', '-nostats', '-loglevel', 'error', '-progress', 'pipe:1']
+export async function runFfmpeg(args: string[], { onProgress, onLogLine, ...options }: FfmpegOptions): Promise<void> {
+  const logLevel = onLogLine ? 'info' : 'error'
+  const common = ['-nostdin', '-hide_banner', '-nostats', '-loglevel', logLevel, '-progress', 'pipe:1']
   const { exitCode, stderr } = await runProgram(resolveFfmpegPath(), [...common, ...withLocalInputs(args)], {
     ...options,
     maxOutputLength: ERROR_TAIL_LENGTH,
-    onOutput(text) {
-      for (const [, microseconds] of text.matchAll(/^out_time_us=(\d+)\r?\n/gm))
-        onProgress?.(Number(microseconds) / 1e6)
-    },
+    onErrorOutput: onLogLine && byLine(onLogLine),
+    onOutput: byLine((line) => {
+      const microseconds = line.match(/^out_time_us=(\d+)$/)?.[1]
+      if (microseconds) onProgress?.(Number(microseconds) / 1e6)
+    }),
   })
-  if (exitCode !== 0) throw new AppError('FFMPEG_FAILED', `ffmpeg ended with code ${exitCode}: ${stderr.trim()}`)
+  if (exitCode !== 0) throw new FfmpegError(exitCode, stderr.trim())
 }
 
 function withLocalInputs(args: string[]): string[] {
+  let hasNamedFormat = false
   return args.flatMap((arg, index) => {
+    if (arg === '-f') hasNamedFormat = true
     if (arg !== '-i') return arg
     if (!isAbsolute(args[index + 1] ?? '')) throw new AppError('BAD_INPUT', 'An input of ffmpeg must be a local file')
-    return ['-protocol_whitelist', 'file', arg]
+    const limits = hasNamedFormat ? ['-protocol_whitelist', 'file'] : LOCAL_MEDIA_ONLY
+    hasNamedFormat = false
+    return [...limits, arg]
   })
 }

@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { isRunning } from '@test/fixtures/is-running'
 import { installFakeShell } from '@test/fixtures/shell'
 import { describe, expect, test } from 'vitest'
 import { runFfmpeg } from './ffmpeg'
@@ -33,6 +34,16 @@ describe('a program', () => {
     await expect(run).rejects.toMatchObject({ code: 'CANCELLED' })
     expect(() => process.kill(pid, 0)).toThrow('ESRCH')
   })
+
+  test('that goes silent is stopped, and its own children with it', async () => {
+    let pid = 0
+    const onErrorOutput = (text: string) => {
+      pid = Number(text)
+    }
+    const run = runScript('sleep 600 & echo $! >&2; wait', { stallMs: 500, hasChildren: true, onErrorOutput })
+    await expect(run).rejects.toMatchObject({ code: 'STALLED' })
+    await expect.poll(() => isRunning(pid), { timeout: 20_000 }).toBe(false)
+  })
 })
 
 test('ffmpeg reports progress, says why it failed, and reads only local files', async () => {
@@ -45,6 +56,16 @@ test('ffmpeg reports progress, says why it failed, and reads only local files', 
   expect(progress.at(-1)).toBeCloseTo(2, 0)
   await expect(runFfmpeg(['-i', join(folder, 'gone.wav'), output], options)).rejects.toThrow('No such file')
   await expect(runFfmpeg(['-i', 'http://localhost:1/a', output], options)).rejects.toMatchObject({ code: 'BAD_INPUT' })
+
+  const playlist = join(folder, 'playlist.mp3')
+  writeFileSync(playlist, 'ffconcat version 1.0\nfile out.wav\n')
+  await expect(runFfmpeg(['-i', playlist, join(folder, 'copy.wav')], options)).rejects.toThrow('not on whitelist')
+  const lines: string[] = []
+  await runFfmpeg(['-i', output, '-af', 'silencedetect=d=1', '-f', 'null', '-'], {
+    ...options,
+    onLogLine: (line) => lines.push(line),
+  })
+  expect(lines).toContainEqual(expect.stringContaining('silence_start: 0'))
 })
 
 test.each([
