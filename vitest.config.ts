@@ -20,8 +20,6 @@ const withRealWindows = {
   expect: { poll: { timeout: 15_000 } },
   maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
   sequence: { groupOrder: 2 },
-  // On a busy machine a few in a thousand new windows miss a synthetic key. The report marks a test that was tried again.
-  retry: process.env.CI ? 1 : 0,
 }
 
 export default defineConfig({

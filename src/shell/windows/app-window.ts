@@ -7,7 +7,7 @@ import { isAllowed } from '../cancellable'
 import type { Screens } from '../displays/screens'
 import type { Edge, PageSignal } from '../injected/protocol'
 import { AppPage, type PageServices } from '../pages/app-page'
-import { settlesWithin } from '../waiting'
+import { becomesTrueWithin, settlesWithin } from '../waiting'
 import type { FrameReading } from './browser-frame'
 import { type Drag, draggedBounds, pulledLoose } from './drag'
 import { firstBounds } from './first-bounds'
@@ -17,6 +17,7 @@ import { WindowShape } from './window-shape'
 
 /** A page that takes longer is shown while it loads. */
 const FIRST_LOAD_TIMEOUT_MS = 2 * SECOND
+const INPUT_FOCUS_TIMEOUT_MS = 5 * SECOND
 
 export interface WindowServices extends PageServices {
   browser: Promise<WindowBrowser>
@@ -35,6 +36,7 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
   readonly #driver: WindowDriver
   #isDestroyed = false
   #isVisible = false
+  #pageHasFocus = false
   #drag: Drag | null = null
 
   constructor(
@@ -68,6 +70,7 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
     this.#driver.show(parent instanceof AppWindow && parent.isVisible() ? parent.#driver : null)
     this.#takeHeadlessFocus()
     this.#setVisible(true)
+    this.#confirmFocus()
   }
 
   hide(): void {
@@ -176,6 +179,25 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
     if (this.#services.isHeadless) this.#services.onFocusChange(this, true)
   }
 
+  #handlePageFocus(hasFocus: boolean): void {
+    this.#pageHasFocus = hasFocus
+    if (hasFocus) this.#confirmFocus()
+    else this.#services.onFocusChange(this, false)
+  }
+
+  /** A page can report the focus before its window is mapped, when keys do not reach it yet. */
+  #confirmFocus(): void {
+    const expectsFocus = () => this.#pageHasFocus && this.#isVisible
+    this.#driver.enqueue(({ x11 }) => {
+      // Not awaited: later commands must not wait for a focus that may never come.
+      void becomesTrueWithin(INPUT_FOCUS_TIMEOUT_MS, async () => {
+        const hasInputFocus = expectsFocus() && (!x11 || (await x11.hasInputFocus()))
+        if (hasInputFocus && expectsFocus()) this.#services.onFocusChange(this, true)
+        return hasInputFocus || !expectsFocus()
+      })
+    })
+  }
+
   #setVisible(isVisible: boolean): void {
     if (this.#isDestroyed || this.#isVisible === isVisible) return
     this.#isVisible = isVisible
@@ -199,7 +221,7 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
   #handleSignal(signal: PageSignal): void {
     switch (signal.kind) {
       case 'focus':
-        if (!this.#services.isHeadless) this.#services.onFocusChange(this, signal.hasFocus)
+        if (!this.#services.isHeadless) this.#handlePageFocus(signal.hasFocus)
         break
       case 'app-command':
         this.emit('app-command', signal.command)

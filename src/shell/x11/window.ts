@@ -27,6 +27,7 @@ export interface Appearance {
 export class X11Window extends Emitter<{ changed: [] }> {
   readonly dispose: Unsubscribe
   #isShown = false
+  /** Stays true until the first `show`: the window manager may withdraw the window before or after we reparent it. */
   #isInHiddenParent = true
   #limits: { minimum?: Size; maximum?: Size } = {}
 
@@ -73,6 +74,12 @@ export class X11Window extends Emitter<{ changed: [] }> {
     this.#ask(this.atoms._NET_ACTIVE_WINDOW, AS_PAGER)
   }
 
+  /** Returns whether key presses go to this window. */
+  async hasInputFocus(): Promise<boolean> {
+    const reply = await this.x11.request<{ focus: number }>('GetInputFocus').catch(() => null)
+    return reply?.focus === this.id
+  }
+
   setOnTop(on: boolean): void {
     this.#ask(this.atoms._NET_WM_STATE, Number(on), this.atoms._NET_WM_STATE_ABOVE, 0, AS_PAGER)
   }
@@ -93,7 +100,6 @@ export class X11Window extends Emitter<{ changed: [] }> {
   /** Also takes back a window that the browser showed before we had caught it. */
   async #keepHidden(): Promise<void> {
     if (this.#isShown || !(await this.#isManaged()) || this.#isShown) return
-    this.#isInHiddenParent = false
     this.x11.send('UnmapWindow', this.id)
     this.#tellWindowManager([EVENT_TYPE.unmapNotify, this.x11.root, this.id])
     await becomesTrueWithin(WINDOW_MANAGER_TIMEOUT_MS, async () => this.#isShown || !(await this.#isManaged()))
