@@ -33,14 +33,14 @@ export function createShell({
   const facts = { ...options, platform, environment }
   const supervisor = new BrowserSupervisor(facts)
   const { windows, displays } = supervisor
-  const quit = () => app.quit()
+  const handleSignal = (signal: NodeJS.Signals) => (signal === 'SIGINT' ? app.quit() : app.terminate())
   const app: DesktopApp = new DesktopApp(facts, supervisor, {
     start(startOptions) {
-      for (const signal of QUIT_SIGNALS) process.on(signal, quit)
+      for (const signal of QUIT_SIGNALS) process.on(signal, handleSignal)
       return desktop.start(startOptions)
     },
     exit() {
-      for (const signal of QUIT_SIGNALS) process.off(signal, quit)
+      for (const signal of QUIT_SIGNALS) process.off(signal, handleSignal)
       desktop.dispose()
       exit()
     },

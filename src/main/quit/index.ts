@@ -16,6 +16,10 @@ let commandAfterQuit: string[] | null = null
 /** Every quit passes here, whoever asks for it: a menu, a signal or a page. */
 export function guardQuit(): void {
   const { app } = getShell()
+  app.on('terminate-requested', (event) => {
+    event.preventDefault()
+    runInBackground('[Main] quitting on a signal', quitWithoutAsking)
+  })
   stage = 'none'
   app.on('before-quit', (event) => {
     if (stage !== 'none') {

@@ -8,6 +8,8 @@ export interface Cancellable {
 export interface AppEvents {
   /** The program was started again; these are that start's arguments. */
   'second-instance': [argv: string[]]
+  /** SIGTERM or SIGHUP: nobody is there to answer a question. A listener that cancels it must call `quit` itself. */
+  'terminate-requested': [event: Cancellable]
   /** Can be cancelled. Not awaited: a listener that asks a question cancels first and quits again later. */
   'before-quit': [event: Cancellable]
   /** All windows are closed and the browser has written its storage. The process ends when the work given to `waitUntil` has settled. */
@@ -70,7 +72,7 @@ export interface ShellApp extends Listenable<AppEvents> {
    * person, under the code `NO_SCREEN`, `NO_BROWSER` or `BROWSER_FAILED`.
    */
   start(options: StartOptions): Promise<{ inspectUrl: string | null }>
-  /** `before-quit`, then every window closes, then `will-quit`. SIGINT and SIGTERM ask for it too. */
+  /** `before-quit`, then every window closes, then `will-quit`. SIGINT calls it too. */
   quit(): void
   /** Starts `command` (by default this one, with the same arguments) once this process has quit. */
   relaunchAfterQuit(command?: string[]): void

@@ -123,6 +123,11 @@ export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
     if (!this.#isEnding && isAllowed((event) => this.emit('before-quit', event))) void this.#end()
   }
 
+  /** Listeners get the chance to finish their work first. If none takes over, this is an ordinary quit. */
+  terminate(): void {
+    if (isAllowed((event) => this.emit('terminate-requested', event))) this.quit()
+  }
+
   relaunchAfterQuit(command = [...this.command, ...this.argv]): void {
     this.#relaunchCommand = command
   }

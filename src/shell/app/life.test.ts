@@ -69,7 +69,7 @@ test('a quit can be refused; an accepted one keeps the storage, ends the browser
   await waitUntil('the refusal', () => first.lines().includes('refused'))
   first.child.kill('SIGTERM')
   expect(await first.exited).toBe(0)
-  expect(first.lines().slice(-3)).toEqual(['refused', 'closed', 'will-quit'])
+  expect(first.lines().slice(-4)).toEqual(['refused', 'terminate-requested', 'closed', 'will-quit'])
   expect(isAlive(browser)).toBe(false)
   await waitUntil('the relaunch', () => existsSync(join(home, 'relaunched')))
   expect((await launch(home).ready()).visit).toBe(2)
