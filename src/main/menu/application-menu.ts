@@ -37,8 +37,8 @@ export function installApplicationMenu(): void {
   if (isMac) {
     applyMacAppMenu(history)
     onMainStringsChanged(() => applyMacAppMenu(history))
-  } else if (app.isPackaged) {
-    menu.set(buildMinimalMenuTemplate())
+  } else {
+    menu.set(buildMinimalMenuTemplate({ developer: !app.isPackaged, quit: () => app.quit() }))
   }
 }
 

@@ -74,10 +74,12 @@ export function appMenuLabelsFrom(strings: MainStrings): AppMenuLabels {
 }
 
 /** For Windows and Linux, where no bar is drawn. It has no reload and no developer tools: they would end a recording. */
-export function buildMinimalMenuTemplate(): MenuItem[] {
+export function buildMinimalMenuTemplate({ developer, quit }: { developer: boolean; quit(): void }): MenuItem[] {
+  const developerRoles = developer ? [{ role: 'toggleDevTools' }] : []
   return [
+    { label: 'File', submenu: [{ label: 'Quit', accelerator: 'Control+Q', click: quit }] },
     { label: 'Edit', submenu: roleItems({}, ['undo', 'redo', '-', 'cut', 'copy', 'paste', 'selectAll']) },
-    { label: 'View', submenu: roleItems({}, ['resetZoom', 'zoomIn', 'zoomOut', '-', 'togglefullscreen']) },
+    { label: 'View', submenu: [...roleItems({}, ['resetZoom', 'zoomIn', 'zoomOut', '-', 'togglefullscreen']), ...developerRoles] },
   ]
 }
 

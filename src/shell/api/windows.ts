@@ -66,6 +66,7 @@ export interface ShellWindow extends Listenable<WindowEvents> {
   setAlwaysOnTop(on: boolean): void
   setBounds(bounds: Rectangle): void
   close(): void
+  openDevTools(): void
   /** Closes without the `close` event. */
   destroy(): void
   isDestroyed(): boolean

@@ -35,6 +35,7 @@ export class FakeWindows extends Emitter<{ created: [window: ShellWindow] }> imp
 
 /** Commands take effect, and fire their events, at once. Any event can be fired with `emit`. */
 export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
+  hasDevToolsOpen = false
   readonly page: FakePage
   isAlwaysOnTop: boolean
   readonly #windows: FakeWindows
@@ -103,6 +104,10 @@ export class FakeWindow extends Emitter<WindowEvents> implements ShellWindow {
     this.#normalBounds = bounds
     if (before.x !== bounds.x || before.y !== bounds.y) this.emit('move')
     if (before.width !== bounds.width || before.height !== bounds.height) this.emit('resize')
+  }
+
+  openDevTools(): void {
+    this.hasDevToolsOpen = true
   }
 
   close(): void {

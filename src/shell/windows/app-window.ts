@@ -115,6 +115,10 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
     this.#take({ bounds, state: 'normal' })
   }
 
+  openDevTools(): void {
+    this.#driver.enqueue((native) => native.openDevTools())
+  }
+
   close(): void {
     if (!this.#isDestroyed && isAllowed((event) => this.emit('close', event))) this.destroy()
   }

@@ -21,6 +21,7 @@ export interface NativeWindow {
   session: DevToolsSession
   frame: BrowserFrame
   x11: X11Window | null
+  openDevTools(): void
   close(): void
 }
 
@@ -65,7 +66,8 @@ export class WindowBrowser {
     const { windowId } = await devtools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId })
     const frame = new BrowserFrame(devtools, windowId)
     if (this.isHeadless) await frame.leaveOutToolbars().catch(() => {})
-    return { session, frame, x11, close: () => devtools.post('Target.closeTarget', { targetId }) }
+    return {
+ session, frame, x11, openDevTools: () => devtools.post('Target.openDevTools', { targetId }), close: () => devtools.post('Target.closeTarget', { targetId }) }
   }
 
   /** The port that `inspectPages` opened. */

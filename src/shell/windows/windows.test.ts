@@ -71,6 +71,17 @@ describe('on a desktop', () => {
     }
   })
 
+  test('the keys of the menu quit and open the developer tools', async () => {
+    const quit = vi.fn()
+    real.shell.menu.set([{ accelerator: 'Control+Q', click: quit }, { role: 'toggleDevTools' }])
+    onTestFinished(() => real.shell.menu.set([]))
+    await openShown({ bridge: true })
+    await xdotool('key ctrl+q')
+    await expect.poll(() => quit).toHaveBeenCalledOnce()
+    await xdotool('key ctrl+shift+i')
+    await expect.poll(listed).toHaveLength(2)
+  })
+
   test('a window opens where it was asked for, with the look that was asked for', async () => {
     expect(real.shell.supports('frameless')).toBe(true)
     expect(real.shell.displays.primary().workArea).toEqual({ x: 0, y: 0, width: 1600, height: 1000 })

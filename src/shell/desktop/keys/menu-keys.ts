@@ -5,7 +5,7 @@ import { parseAccelerator } from './accelerator'
 
 /**
  * The application menu where no menu bar is drawn: its keys work in every window with an application page.
- * Of the roles only full screen needs us; the browser edits text itself, and zoom has keys of its own.
+ * Of the roles only full screen and the developer tools need us; the browser edits text itself, and zoom has keys of its own.
  */
 export class MenuKeys {
   #items: MenuItem[] = []
@@ -35,7 +35,7 @@ export class MenuKeys {
     if (!window.page.hasBridge) return
     for (const unbind of this.#bindings.get(window) ?? []) unbind()
     const bindings = this.#items.flatMap((item) => {
-      const { accelerator, click } = item.role === 'togglefullscreen' ? this.#fullScreenItem(window) : item
+      const { accelerator, click } = this.#resolveRole(item, window)
       if (!accelerator || !click) return []
       return window.page.interceptKeys([parseAccelerator(accelerator, this.platform)], () => {
         if (item.enabled !== false) click()
@@ -44,10 +44,18 @@ export class MenuKeys {
     this.#bindings.set(window, bindings)
   }
 
-  #fullScreenItem(window: ShellWindow): MenuItem {
-    return {
-      accelerator: this.platform === 'darwin' ? 'Control+Command+F' : 'F11',
-      click: () => window.setFullScreen(!window.isFullScreen()),
+  #resolveRole(item: MenuItem, window: ShellWindow): MenuItem {
+    const isMac = this.platform === 'darwin'
+    switch (item.role) {
+      case 'togglefullscreen':
+        return {
+          accelerator: isMac ? 'Control+Command+F' : 'F11',
+          click: () => window.setFullScreen(!window.isFullScreen()),
+        }
+      case 'toggleDevTools':
+        return { accelerator: isMac ? 'Alt+Command+I' : 'Control+Shift+I', click: () => window.openDevTools() }
+      default:
+        return item
     }
   }
 }
