@@ -14,6 +14,7 @@ export interface Placement extends WindowState {
   restored: boolean
 }
 
+export const MAIN_WINDOW_MIN_SIZE: Size = { width: 640, height: 480 }
 const SMALLEST_FIRST_SIZE: Size = { width: 960, height: 640 }
 const LARGEST_FIRST_SIZE: Size = { width: 1440, height: 960 }
 const FIRST_SIZE_SHARE = 0.9

@@ -2,6 +2,7 @@ import type { SnapPosition } from '@bridge/namespaces/window'
 import { getShell } from '@main/shell'
 import { centreOf, type Rectangle } from '@shared/geometry'
 import type { ShellWindow } from '@shell/api'
+import { MAIN_WINDOW_MIN_SIZE } from './placement'
 
 /** Which of how many columns of the work area. */
 const COLUMNS: Record<Exclude<SnapPosition, 'restore'>, { index: number; count: number }> = {
@@ -24,5 +25,8 @@ export function snapWindow(window: ShellWindow, position: SnapPosition): void {
   const { index, count } = COLUMNS[position]
   const { x, y, width, height } = getShell().displays.nearest(centreOf(window.getBounds())).workArea
   previousBounds ??= window.getNormalBounds()
-  window.setBounds({ x: x + Math.floor((width * index) / count), y, width: Math.floor(width / count), height })
+  // A column can be narrower than the window may be; the window then grows towards the middle of the screen.
+  const snappedWidth = Math.max(Math.floor(width / count), MAIN_WINDOW_MIN_SIZE.width)
+  const offset = Math.max(0, Math.min(Math.floor((width * index) / count), width - snappedWidth))
+  window.setBounds({ x: x + offset, y, width: snappedWidth, height })
 }

@@ -1,5 +1,6 @@
 /** Makes the main window, lets it take over from the splash, and makes it again when it is lost. */
 
+import { MAIN_WINDOW_MIN_SIZE } from '@main/window/placement'
 import { isQuitting } from '@main/lifecycle'
 import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
@@ -20,7 +21,6 @@ const SPLASH_PAUSE_MS = 500
 const LOAD_TIMEOUT_MS = 15 * SECOND
 
 /** Narrow enough for a third of a full-HD screen. */
-const MIN_SIZE = { width: 640, height: 480 }
 
 /** Calls `onFirstReady` once, when the first main window has loaded or is no longer waited for. */
 export function openMainWindow(onFirstReady?: () => void): void {
@@ -62,7 +62,7 @@ function createMainWindow(): ShellWindow {
     content: { file: 'pages/index.html' },
     bridge: true,
     bounds: placement.bounds,
-    minSize: MIN_SIZE,
+    minSize: MAIN_WINDOW_MIN_SIZE,
     hidden: true,
     frameless: true,
   })
