@@ -52,6 +52,9 @@ export function createShell({
     handleDownloads(browser, dialogs, { waitingFolder, suggestedFolder: app.getFolder('downloads') })
   })
 
+  // Each print starts a browser of its own, so they run one at a time.
+  let lastPrint: Promise<unknown> = Promise.resolve()
+
   const { start: _start, dispose: _dispose, supports, ...services } = desktop
   return {
     ...services,
@@ -66,7 +69,10 @@ export function createShell({
       route: (prefix, handler) => supervisor.server.route(prefix, handler),
       async printToPdf(html, pdfOptions) {
         if (!supervisor.program) throw new Error('The shell has not started')
-        return printToPdf(supervisor.program, html, pdfOptions)
+        const { program } = supervisor
+        const printing = lastPrint.then(() => printToPdf(program, html, pdfOptions))
+        lastPrint = printing.catch(() => {})
+        return printing
       },
     },
     supports(feature) {

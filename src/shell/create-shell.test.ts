@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest'
+import type { PdfOptions } from './api'
+import { BrowserSupervisor } from './browser-supervisor'
+import { createShell } from './create-shell'
+import { deferred } from './deferred'
+import { printToPdf } from './pages/pdf'
+
+vi.mock('./pages/pdf')
+
+test('documents print one at a time, and a failure does not stop the next', async () => {
+  vi.spyOn(BrowserSupervisor.prototype, 'program', 'get').mockReturnValue({ path: 'browser', environment: {} })
+  const { pages } = createShell({ name: 'Test', version: '1.0.0', isPackaged: false, applicationFolder: '.' })
+  const first = deferred<void>()
+  vi.mocked(printToPdf)
+    .mockImplementationOnce(() => first.promise.then(() => Promise.reject(new Error('timed out'))))
+    .mockResolvedValue(Uint8Array.of(1))
+
+  const results = Promise.allSettled(['a', 'b'].map((html) => pages.printToPdf(html, {} as PdfOptions)))
+  await expect.poll(() => printToPdf).toHaveBeenCalled()
+  expect(printToPdf).toHaveBeenCalledOnce()
+  first.resolve()
+  expect((await results).map(({ status }) => status)).toEqual(['rejected', 'fulfilled'])
+})
