@@ -22,7 +22,7 @@ afterEach(() => {
 })
 
 describe('the memory log', () => {
-  function record(evaluate: (expression: string) => Promise<unknown>) {
+  function record(evaluate: () => Promise<unknown>, heapUsage: { v8Heap: number } | null = null) {
     vi.useFakeTimers()
     const lines: string[] = []
     const recording: RecordingState = { kind: 'meeting', sessionId: 's1', startedAt: Date.now() }
@@ -33,14 +33,14 @@ describe('the memory log', () => {
         { type: 'Browser', pid: 1, workingSetBytes: 400 * MB, peakWorkingSetBytes: 500 * MB },
         { type: 'Tab', pid: 2, workingSetBytes: 9 * MB, peakWorkingSetBytes: 10 * MB, privateBytes: 11 * MB },
       ],
-      getOwner: () => ({ evaluate, getProcessId: async () => 2 }),
+      getOwner: () => ({ evaluate, getHeapUsage: async () => heapUsage, getProcessId: async () => 2 }),
     })
     return { lines, recording, heaps: () => lines.map((line) => /jsHeap=(\S+)/.exec(line)?.[1]) }
   }
 
   test("shows the page's reply a minute late, starts over with each recording, and is silent in between", async () => {
     const breakdown = { v8Heap: 31 * MB, external: -1, blinkAllocated: 95 * MB, blinkTotal: 140 * MB, images: 'many' }
-    const { lines, recording, heaps } = record(async (script) => (script.includes('Heap') ? 204 * MB : breakdown))
+    const { lines, recording, heaps } = record(async () => 204 * MB, breakdown)
     await vi.advanceTimersByTimeAsync(2 * MINUTE)
     recording.sessionId = 's2'
     await vi.advanceTimersByTimeAsync(MINUTE)

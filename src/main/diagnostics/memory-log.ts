@@ -10,7 +10,7 @@ export interface MemoryLogSources {
   log: Pick<RecordingLog, 'write'>
   getRecording(): RecordingState
   getProcesses(): Promise<ProcessMetrics[]>
-  getOwner(): Pick<ShellPage, 'evaluate' | 'getProcessId'> | null
+  getOwner(): Pick<ShellPage, 'evaluate' | 'getHeapUsage' | 'getProcessId'> | null
 }
 
 /** What the page of one recording last said. A blocked page is never asked twice. */
@@ -22,7 +22,6 @@ interface Probe {
 }
 
 const READ_HEAP = 'performance.memory.usedJSHeapSize'
-const READ_BREAKDOWN = 'globalThis.desktopAPI?.diagnostics.rendererMemory() ?? null'
 const MEGABYTE = 1024 * 1024
 
 export function startRecordingMemoryLog({ log, getRecording, getProcesses, getOwner }: MemoryLogSources): () => void {
@@ -68,10 +67,10 @@ export function formatRendererMemory(breakdown: unknown): string | null {
   return figures || null
 }
 
-async function askPage(page: Pick<ShellPage, 'evaluate'>, probe: Probe): Promise<void> {
+async function askPage(page: Pick<ShellPage, 'evaluate' | 'getHeapUsage'>, probe: Probe): Promise<void> {
   probe.isOutstanding = true
   const [heap, breakdown] = await Promise.all(
-    [READ_HEAP, READ_BREAKDOWN].map((expression) => page.evaluate(expression).catch(() => null)),
+    [page.evaluate(READ_HEAP), page.getHeapUsage()].map((reading) => reading.catch(() => null)),
   )
   probe.heap = inMegabytes(heap) ?? 'unknown'
   probe.breakdown = formatRendererMemory(breakdown)

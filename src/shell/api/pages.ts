@@ -38,6 +38,8 @@ export interface ShellPage extends Listenable<PageEvents> {
   evaluate(expression: string): Promise<unknown>
   /** Also brings back a page that crashed or hangs. */
   reload(): void
+  /** In bytes. Unlike `performance.memory`, `v8Heap` leaves out buffers, which count as `external`. */
+  getHeapUsage(): Promise<{ v8Heap: number; external?: number; blinkAllocated?: number } | null>
   getProcessId(): Promise<number | null>
   /**
    * The page never sees these keys; a modifier that a chord does not name must be up. The browser does not act on

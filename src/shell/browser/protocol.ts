@@ -62,3 +62,10 @@ export interface ProtocolEvents {
   'Tracing.dataCollected': [{ value: { args?: { data?: { frames?: { frame: string; processId?: number }[] } } }[] }]
   'Tracing.tracingComplete': []
 }
+
+/** In bytes. Older browsers report only `usedSize`. */
+export interface HeapUsage {
+  usedSize: number
+  backingStorageSize?: number
+  embedderHeapUsedSize?: number
+}

@@ -87,6 +87,10 @@ export class FakePage extends Emitter<PageEvents> implements ShellPage {
     this.reloadCount++
   }
 
+  async getHeapUsage(): Promise<null> {
+    return null
+  }
+
   async getProcessId(): Promise<number | null> {
     return this.isDestroyed() ? null : 1000 + this.id
   }

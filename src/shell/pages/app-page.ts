@@ -1,3 +1,4 @@
+import type { HeapUsage } from '../browser/protocol'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { isSameChord } from '@shared/key-chords'
 import type { KeyChord, PageEvents, ScreenCaptureHandler, ShellPage, ShellWindow, WindowOptions } from '../api'
@@ -120,6 +121,12 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     const session = this.#target?.session
     if (!session || this.#showing === 'launch-url') return
     void this.#interruptIfBusy(session).then(() => session.post('Page.reload'))
+  }
+
+  async getHeapUsage(): ReturnType<ShellPage['getHeapUsage']> {
+    const usage = await this.#target?.session.send<HeapUsage>('Runtime.getHeapUsage')
+    if (!usage) return null
+    return { v8Heap: usage.usedSize, external: usage.backingStorageSize, blinkAllocated: usage.embedderHeapUsedSize }
   }
 
   async getProcessId(): Promise<number | null> {

@@ -245,3 +245,14 @@ test('headless windows keep their state, too', async () => {
     .toEqual([false, false, 640])
   await expect.poll(() => inPage(window, () => innerWidth)).toBe(640)
 })
+
+test('the heap usage of a page counts buffers apart from the script heap', async () => {
+  const bufferBytes = 64 * 1024 * 1024
+  const real = await startRealShell({ home: temporaryFolder() })
+  onTestFinished(real.stop)
+  const { page } = await real.open({})
+  await page.evaluate(`void (globalThis.kept = new Uint8Array(${bufferBytes}))`)
+  const usage = await page.getHeapUsage()
+  expect(usage?.v8Heap).toBeLessThan(bufferBytes)
+  expect(usage?.external).toBeGreaterThanOrEqual(bufferBytes)
+})
