@@ -1,14 +1,20 @@
 import { expect, test, vi } from 'vitest'
 import type { PdfOptions } from './api'
-import { BrowserSupervisor } from './browser-supervisor'
 import { createShell } from './create-shell'
 import { deferred } from './deferred'
 import { printToPdf } from './pages/pdf'
 
 vi.mock('./pages/pdf')
+vi.mock('./browser-supervisor', async (importOriginal) => {
+  const { BrowserSupervisor } = await importOriginal<typeof import('./browser-supervisor')>()
+  return {
+    BrowserSupervisor: class extends BrowserSupervisor {
+      override program = { path: 'browser', environment: {} }
+    },
+  }
+})
 
 test('documents print one at a time, and a failure does not stop the next', async () => {
-  vi.spyOn(BrowserSupervisor.prototype, 'program', 'get').mockReturnValue({ path: 'browser', environment: {} })
   const { pages } = createShell({ name: 'Test', version: '1.0.0', isPackaged: false, applicationFolder: '.' })
   const first = deferred<void>()
   vi.mocked(printToPdf)

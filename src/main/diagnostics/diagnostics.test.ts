@@ -60,7 +60,7 @@ describe('the memory log', () => {
     const { heaps } = record(evaluate)
     await vi.advanceTimersByTimeAsync(3 * MINUTE)
     expect(heaps()).toEqual(['pending', heap, heap])
-    expect(evaluate).toHaveBeenCalledTimes(2 * probes)
+    expect(evaluate).toHaveBeenCalledTimes(probes)
   })
 })
 

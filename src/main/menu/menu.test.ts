@@ -23,7 +23,10 @@ function setUpMenu(build: Partial<ShellApp>) {
 const outline = (menu?: MenuItem) => menu?.submenu?.map(({ label, role }) => label ?? role ?? '-')
 
 test('a shipped build for Linux has only the keys that cannot end a recording; a development run adds the developer tools', () => {
-  expect(outline(setUpMenu({ isPackaged: false }).menu.items.at(-1))?.slice(-2)).toEqual(['togglefullscreen', 'toggleDevTools'])
+  expect(outline(setUpMenu({ isPackaged: false }).menu.items.at(-1))?.slice(-2)).toEqual([
+    'togglefullscreen',
+    'toggleDevTools',
+  ])
   expect(setUpMenu({ isPackaged: true }).menu.items.map(outline)).toEqual([
     ['Quit'],
     ['undo', 'redo', '-', 'cut', 'copy', 'paste', 'selectAll'],

@@ -79,7 +79,10 @@ export function buildMinimalMenuTemplate({ developer, quit }: { developer: boole
   return [
     { label: 'File', submenu: [{ label: 'Quit', accelerator: 'Control+Q', click: quit }] },
     { label: 'Edit', submenu: roleItems({}, ['undo', 'redo', '-', 'cut', 'copy', 'paste', 'selectAll']) },
-    { label: 'View', submenu: [...roleItems({}, ['resetZoom', 'zoomIn', 'zoomOut', '-', 'togglefullscreen']), ...developerRoles] },
+    {
+      label: 'View',
+      submenu: [...roleItems({}, ['resetZoom', 'zoomIn', 'zoomOut', '-', 'togglefullscreen']), ...developerRoles],
+    },
   ]
 }
 

@@ -57,5 +57,5 @@ async function checkForUpdatesManual(): Promise<UpdateCheckResult> {
   const refusal = (error: string) => ({ updateAvailable: false, error })
   if (app.isMacAppStore) return refusal('Updates are handled by the Mac App Store.')
   if (app.isWindowsStore) return refusal('Updates are handled by the Microsoft Store.')
-  return service?.checkManually() ?? refusal('Auto-updater not initialized (dev mode or startup issue)')
+  return service?.checkManually() ?? refusal('This copy does not update itself.')
 }

@@ -245,7 +245,7 @@ test('a start deletes what crashes and old versions left, but not the last versi
 })
 
 test.each([
-  { build: { isPackaged: false }, error: 'Auto-updater not initialized' },
+  { build: { isPackaged: false }, error: 'This copy does not update itself.' },
   { build: { isMacAppStore: true }, error: 'Updates are handled by the Mac App Store.' },
   { build: { isWindowsStore: true }, error: 'Updates are handled by the Microsoft Store.' },
 ])('a build with $build serves no updates and says why', async ({ build, error }) => {

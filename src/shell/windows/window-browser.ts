@@ -67,7 +67,12 @@ export class WindowBrowser {
     const frame = new BrowserFrame(devtools, windowId)
     if (this.isHeadless) await frame.leaveOutToolbars().catch(() => {})
     return {
- session, frame, x11, openDevTools: () => devtools.post('Target.openDevTools', { targetId }), close: () => devtools.post('Target.closeTarget', { targetId }) }
+      session,
+      frame,
+      x11,
+      openDevTools: () => devtools.post('Target.openDevTools', { targetId }),
+      close: () => devtools.post('Target.closeTarget', { targetId }),
+    }
   }
 
   /** The port that `inspectPages` opened. */

@@ -1,12 +1,12 @@
 /** Makes the main window, lets it take over from the splash, and makes it again when it is lost. */
 
-import { MAIN_WINDOW_MIN_SIZE } from '@main/window/placement'
 import { isQuitting } from '@main/lifecycle'
 import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import { attachHistoryGestures } from '@main/window/input/history-gestures'
 import { attachZoomControls } from '@main/window/input/zoom'
 import { getMainWindow, setMainWindow, takeMissedRequest } from '@main/window/main-window'
+import { MAIN_WINDOW_MIN_SIZE } from '@main/window/placement'
 import { readSettingOrNone } from '@main/window/read-setting'
 import { mainWindowPlacement } from '@main/window/restore-placement'
 import { restoreDisplayStateOnFirstShow, trackWindowState } from '@main/window/saved-state'
