@@ -35,6 +35,10 @@ const UNWANTED_FEATURES = [
   'ProcessPerSiteUpToMainFrameThreshold',
   'TouchpadOverscrollHistoryNavigation',
   'Translate',
+  // Our windows have no address bar, yet each would load its popups in a renderer process of their own.
+  'PreloadTopChromeWebUI',
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxPopup',
 ]
 
 /** A browser that does no background work of its own. */
