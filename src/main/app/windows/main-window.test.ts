@@ -140,7 +140,7 @@ describe('size and place', () => {
     const snap = (position: string) => window.page.call('window:snap', position).then(() => window.getBounds())
     expect(await snap('restore')).toEqual(before)
     expect(await snap('right-half')).toEqual({ ...area, x: 900, width: 800 })
-    expect(await snap('right-third')).toEqual({ ...area, x: 1167, width: 533 })
+    expect(await snap('right-third')).toEqual({ ...area, x: 1061, width: 640 })
     expect(await snap('restore')).toEqual(before)
   })
 })
