@@ -6,12 +6,15 @@ const DRAG_THRESHOLD = 3
 const CONTROLS = `a, button, input, select, textarea, label, summary, [contenteditable], [role=button], [role=link],
   [role=tab], [role=menuitem], [role=combobox], [data-window-drag=false]`
 
+/** The side handles also draw the window's edge, in a grey that shows on light and dark pages. */
 const HANDLE_STYLE = `
   div { position: fixed; inset: 0; z-index: 2147483647; pointer-events: auto }
   #n, #s { height: 4px; cursor: ns-resize }
   #e, #w { width: 4px; cursor: ew-resize }
   #ne, #sw { width: 9px; height: 9px; cursor: nesw-resize }
   #nw, #se { width: 9px; height: 9px; cursor: nwse-resize }
+  #n, #e, #s, #w { box-sizing: border-box; border: 0 solid rgb(128 128 128 / 0.45) }
+  #n { border-top-width: 1px } #e { border-right-width: 1px } #s { border-bottom-width: 1px } #w { border-left-width: 1px }
   [id*=n] { bottom: auto } [id*=s] { top: auto } [id*=e] { left: auto } [id*=w] { right: auto }`
 
 /** What a frame would do: moves the window by whatever is marked `data-window-drag`, and resizes it by its edges. */
