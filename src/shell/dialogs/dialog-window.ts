@@ -1,6 +1,7 @@
 import { centredIn, type Size } from '@shared/geometry'
 import type { ShellWindow } from '../api'
 import type { BrowserSupervisor } from '../browser-supervisor'
+import { copyLook } from './look'
 
 /** The script of a dialog's page, whose exported functions are called with data and never with markup. */
 export interface DialogPage {
@@ -27,6 +28,7 @@ export async function runDialog<Answer>(
   const stopFollowingParent = parent?.once('closed', () => window.destroy())
   const workArea = displays.matching(window.getBounds()).workArea
   try {
+    await copyLook(windows, window.page)
     return await interact({
       async call<Reply>(exported: string, argument: unknown) {
         const call = `import('./${name}.js').then((script) => script.${exported}(${JSON.stringify(argument)}))`

@@ -122,3 +122,12 @@ test("the desktop's portal goes before any program, even when it answers at once
   await bus.takeName(portal.service)
   expect(await real.shell.dialogs.showSaveDialog({ ...SAVE, defaultPath: 'notes.txt' })).toBe('/tmp/my notes.txt')
 })
+
+test("a message box takes the colours of the application's look", async () => {
+  const real = await start()
+  const { page } = await real.open({ bridge: true })
+  await page.evaluate(`document.documentElement.style.cssText = 'color-scheme: dark; --qv-pop: rgb(1, 2, 3)'`)
+  void real.shell.dialogs.showMessageBox({ type: 'info', title: 'Note', message: 'In the dark', buttons: ['OK'] })
+  const dialog = await dialogShowing(real, 'In the dark')
+  await expect.poll(() => inPage(dialog, () => getComputedStyle(document.body).backgroundColor)).toBe('rgb(1, 2, 3)')
+})
