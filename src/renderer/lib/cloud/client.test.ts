@@ -28,6 +28,7 @@ import { LocalItemInCloudRequestError } from './may-leave'
 import { apiPath, withQuery } from './path'
 
 const THINGS = apiPath`/things`
+const post = (body: object) => ({ method: 'POST', body: JSON.stringify(body) })
 const text =
   (body: string, status: number): CloudAnswer =>
   () =>
@@ -99,6 +100,9 @@ describe('a request', () => {
     { name: 'an empty id', send: () => getTranscript('') },
     { name: 'a local id in the path', send: () => getTranscript('local-staging:1') },
     { name: 'a local id in the body', send: () => reEnhanceMeetingNotes('local:1') },
+    { name: 'a local id in a hand-made path', send: () => fetchWithAuthRaw(`${THINGS}/local%3A1`) },
+    { name: 'a local id in the query', send: () => fetchWithAuthRaw(`${THINGS}?projectId=local:1`) },
+    { name: 'a local id deep in a raw body', send: () => fetchWithAuthRaw(THINGS, post({ of: [{ id: 'local:1' }] })) },
     { name: 'a local folder', send: () => moveSessionToFolder('1', 'local:2') },
     { name: 'the export of a local recording', send: () => exportTranscriptNative('local:1', 'Name', 'txt') },
   ])('never leaves with $name', async ({ send }) => {
@@ -107,15 +111,45 @@ describe('a request', () => {
     expect(cloud.requestsOf()).toEqual([])
   })
 
-  test.each([
-    { from: 'the list', key: queryKeys.transcripts, data: [{ id: 'a', syncScope: 'private' }] },
-    { from: 'its detail', key: queryKeys.transcript('a'), data: { id: 'a', syncScope: 'local' } },
-  ])('never names in its body a recording that $from calls private', async ({ key, data }) => {
+  test('may carry typed text that looks like a local id', async () => {
+    const cloud = await signedInCloud()
+    await fetchWithAuthRaw(withQuery(THINGS, { search: 'local:news' }), post({ name: 'local:news' }))
+    expect(cloud.requestsOf()).toHaveLength(1)
+  })
+})
+
+const PRIVATE = { id: 'a', mediaId: 'm', sessionId: 's', syncScope: 'private' }
+
+describe.each([
+  { from: 'the list', key: queryKeys.transcripts, data: [PRIVATE] },
+  { from: 'its detail', key: queryKeys.transcript('a'), data: { ...PRIVATE, syncScope: 'local' } },
+])('a recording that $from calls private', ({ key, data }) => {
+  async function cloudWithPrivateRecording() {
     const cloud = await signedInCloud()
     queryClient.setQueryData(key, data)
     onTestFinished(() => queryClient.clear())
-    await expect(reEnhanceMeetingNotes('a')).rejects.toThrow(LocalItemInCloudRequestError)
+    return cloud
+  }
+
+  test.each<[string, RequestInit]>([
+    [THINGS, post({ transcriptId: 'a' })],
+    [THINGS, post({ context: [{ mediaIds: ['other', 'm'] }] })],
+    [`${THINGS}?sessionId=s`, post({ message: 'Secret' })],
+    [apiPath`/transcripts/a/notes`, { ...post({ contentMarkdown: 'Secret' }), method: 'PUT' }],
+    [apiPath`/media/m/retranscribe`, { method: 'POST' }],
+    [apiPath`/transcripts/a/sync-scope/../notes`, { method: 'PATCH' }],
+  ])('is refused in %s %j', async (endpoint, request) => {
+    const cloud = await cloudWithPrivateRecording()
+    await expect(fetchWithAuthRaw(endpoint, request)).rejects.toThrow(LocalItemInCloudRequestError)
     expect(cloud.requestsOf()).toEqual([])
+  })
+
+  test('can be read, deleted and given another level', async () => {
+    const cloud = await cloudWithPrivateRecording()
+    await fetchWithAuthRaw(apiPath`/transcripts/a`)
+    await fetchWithAuthRaw(apiPath`/sessions/s`, { method: 'DELETE' })
+    await fetchWithAuthRaw(apiPath`/transcripts/a/sync-scope`, { ...post({ resourceId: 'a' }), method: 'PATCH' })
+    expect(cloud.requestsOf()).toHaveLength(3)
   })
 })
 

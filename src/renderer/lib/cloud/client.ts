@@ -10,7 +10,7 @@ import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
 import { APIError } from './api-error'
 import { getClientPlatformHeader } from './client-header'
-import { assertCloudSafe } from './may-leave'
+import { assertRequestMayLeave } from './may-leave'
 
 export { APIError }
 
@@ -23,6 +23,7 @@ export async function fetchWithAuthRaw(
   retryOnAuthError = true,
 ): Promise<Response> {
   if (!endpoint.startsWith('/api/')) throw new AppError('BAD_INPUT', `${endpoint} is not a path of the cloud service`)
+  assertRequestMayLeave(endpoint, options)
   const session = await getUsableSession()
   if (!session) throw authRequired(await readStoredSession())
 
@@ -58,7 +59,6 @@ export async function sendJson<Reply>(
   endpoint: string,
   body?: object,
 ): Promise<Reply> {
-  assertCloudSafe(null, body)
   return readJson<Reply>(await fetchWithAuth(endpoint, { method, body: JSON.stringify(body) }))
 }
 

@@ -3,12 +3,14 @@
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { TranscriptListItem } from '@shared/cloud/transcripts'
-import { isNonEmptyText, isRecord } from '@shared/json'
+import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 
-const FIELDS_WITH_IDS = ['transcriptId', 'transcriptIds', 'mediaId', 'sessionId', 'projectId', 'project_id']
+/** `transcriptId`, `transcriptIds`, `project_id`, `id` and the like. */
+const ID_FIELD = /(^id|Id|_id)s?$/
+const LEVEL_CHANGE_PATH = /\/transcripts\/[^/]+\/sync-scope$/
 
-type Scoped = Pick<TranscriptListItem, 'id' | 'syncScope'>
+type KnownRecording = Pick<TranscriptListItem, 'id' | 'mediaId' | 'sessionId' | 'syncScope'>
 
 export class LocalItemInCloudRequestError extends Error {
   override name = 'LocalItemInCloudRequestError'
@@ -18,22 +20,53 @@ export class LocalItemInCloudRequestError extends Error {
   }
 }
 
-/**
- * Throws for a local id, wherever it stands, and for a body that names a recording which was made private.
- * An address may still name such a recording: that is how it is read, deleted and given another level.
- */
+/** Throws for a local id, and for a body that names a local or private recording. */
 export function assertCloudSafe(id: string | null, body?: unknown): void {
-  const idsInBody = isRecord(body) ? FIELDS_WITH_IDS.flatMap((field) => body[field]).filter(isNonEmptyText) : []
-  if ([id, ...idsInBody].some(isLocalOnlyTranscriptId) || namesPrivateRecording(idsInBody)) {
-    throw new LocalItemInCloudRequestError()
-  }
+  const ids = idsIn(body)
+  if ([id, ...ids].some(isLocalOnlyTranscriptId) || namesPrivateRecording(ids)) throw new LocalItemInCloudRequestError()
+}
+
+/**
+ * Throws for a local id anywhere in the request. A private recording may only be read, deleted
+ * or given another level.
+ */
+export function assertRequestMayLeave(endpoint: string, { method = 'GET', body }: RequestInit): void {
+  const { pathname, searchParams } = new URL(endpoint, 'https://cloud.invalid')
+  const ids = [...pathname.split('/').map(decodeURIComponent), ...idsIn(searchParams), ...idsIn(body)]
+  if (ids.some(isLocalOnlyTranscriptId)) throw new LocalItemInCloudRequestError()
+
+  const verb = method.toUpperCase()
+  const readsOrDeletes = ['GET', 'HEAD', 'DELETE'].includes(verb) && !body
+  const changesLevel = verb === 'PATCH' && LEVEL_CHANGE_PATH.test(pathname)
+  if (!readsOrDeletes && !changesLevel && namesPrivateRecording(ids)) throw new LocalItemInCloudRequestError()
+}
+
+/** Only id fields count, at any depth: what a person typed may well begin with "local:". */
+function idsIn(body: unknown): string[] {
+  if (body instanceof FormData || body instanceof URLSearchParams) return [...body].flatMap(idsInField)
+  return idsInJson(typeof body === 'string' ? parseJson(body) : body)
+}
+
+function idsInJson(value: unknown): string[] {
+  if (Array.isArray(value)) return value.flatMap(idsInJson)
+  return isRecord(value) ? Object.entries(value).flatMap(idsInField) : []
+}
+
+function idsInField([name, value]: [string, unknown]): string[] {
+  const own = ID_FIELD.test(name) ? [value].flat().filter(isNonEmptyText) : []
+  return [...own, ...idsInJson(value)]
 }
 
 /** As far as this page knows, from the list or from a recording's detail. */
 function namesPrivateRecording(ids: string[]): boolean {
   if (ids.length === 0) return false
   const named = new Set(ids)
-  const listed = queryClient.getQueryData<Scoped[]>(queryKeys.transcripts)?.filter(({ id }) => named.has(id)) ?? []
-  const details = ids.map((id) => queryClient.getQueryData<Scoped>(queryKeys.transcript(id)))
-  return [...listed, ...details].some((known) => known?.syncScope === 'private' || known?.syncScope === 'local')
+  const listed = queryClient.getQueryData<KnownRecording[]>(queryKeys.transcripts) ?? []
+  const details = queryClient
+    .getQueriesData<KnownRecording>({ queryKey: queryKeys.transcriptDetails })
+    .flatMap(([, detail]) => detail ?? [])
+  return [...listed, ...details].some(
+    ({ id, mediaId, sessionId, syncScope }) =>
+      (syncScope === 'private' || syncScope === 'local') && [id, mediaId, sessionId].some((own) => named.has(own)),
+  )
 }

@@ -1,12 +1,10 @@
 import { sendJson } from '@renderer/lib/cloud/client'
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
-import { assertCloudSafe } from '@renderer/lib/cloud/may-leave'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
 import type { SessionChanges, SessionsReply, WorkSession } from '@shared/cloud/sessions'
 
 export async function listSessions(projectId?: string | null, limit?: number): Promise<SessionsReply> {
-  assertCloudSafe(projectId ?? null)
   return readList<SessionsReply>(withQuery(apiPath`/sessions`, { projectId, limit }), 'sessions')
 }
 
