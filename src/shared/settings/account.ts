@@ -11,6 +11,8 @@ export interface AccountSettings {
   ai_data_sharing_consent: 'granted' | 'denied'
   ai_data_sharing_consent_at: NumberText
   ai_data_sharing_consent_version: NumberText
+  /** The id of the user who decided. The decision counts for nobody else. */
+  ai_data_sharing_consent_user: string
   /** The decision that was last reported, as `<user id>:<status>:<time>`. */
   ai_data_sharing_consent_reported: string
   summary_style: string

@@ -24,7 +24,6 @@ async function arrive() {
   const computer = { apiUrl: cloud.url, home: temporaryFolder() }
   const { app, page } = await launchApp(computer)
   await page.locator('input[type=email]').waitFor()
-  await page.evaluate(() => desktopAPI.settings.set('ai_data_sharing_consent', 'denied'))
   await signIn(page, await cloud.createAccount())
   await page.getByRole('link', { name: 'Settings' }).click()
 

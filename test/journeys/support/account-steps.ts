@@ -17,11 +17,12 @@ export async function submitSignIn(page: Page, { email, password }: Credentials)
   await page.keyboard.press('Enter')
 }
 
-/** The first sign-in on a computer asks for the AI consent, in a dialog that covers the page. This says no. */
+/** A user's first sign-in on a computer asks for the AI consent, in a dialog that covers the page. This says no. */
 export async function waitForSignedIn(page: Page): Promise<void> {
   await page.locator('[data-user-menu]').waitFor()
   const settings = await page.evaluate(() => desktopAPI.settings.getAll())
-  if (settings.ai_data_sharing_consent) return
+  if (settings.ai_data_sharing_consent_user === (await page.locator('[data-user-menu]').getAttribute('data-user-menu')))
+    return
   await page.locator('[data-ai-consent] [data-decision=denied]').click()
   await page.locator('[data-ai-consent]').waitFor({ state: 'detached' })
 }

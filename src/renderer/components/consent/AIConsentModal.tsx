@@ -31,7 +31,7 @@ export function AIConsentModal() {
     const { status } = await getAIConsentState(true)
     if (status !== 'unknown') close(status === 'granted')
   })
-  useEffect(() => onDesktopSettingChanged('ai_data_sharing_consent_version', () => void followDecision()), [])
+  useEffect(() => onDesktopSettingChanged('ai_data_sharing_consent_user', () => void followDecision()), [])
 
   function close(granted: boolean) {
     setOpen(false)

@@ -1,5 +1,6 @@
 import { settings } from '@bridge/namespaces/settings'
 import { AIConsentModal } from '@renderer/components/consent/AIConsentModal'
+import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
@@ -12,6 +13,7 @@ const REPORT = 'PUT /profiles/me/ai-consent'
 function stored(status: string, version: number) {
   Object.assign(fakeDesktop.settings, {
     ai_data_sharing_consent: status,
+    ai_data_sharing_consent_user: 'mara',
     ai_data_sharing_consent_at: '1000',
     ai_data_sharing_consent_version: String(version),
   })
@@ -21,7 +23,10 @@ function failWrites() {
   fakeDesktop.handle(settings.set, () => Promise.reject(new Error('disk full')))
 }
 
-beforeEach(resetAIConsent)
+beforeEach(async () => {
+  await pushCurrentUserToMain('mara')
+  await resetAIConsent()
+})
 
 test.each([
   ['granted', 1, 'granted'],
@@ -40,7 +45,7 @@ test('a block holds for this run although it could not be stored', async () => {
   expect((await getAIConsentState(true)).status).toBe('denied')
 })
 
-test('each account hears of a decision once, and again after a failure', async () => {
+test('the account hears of a decision once, and again after a failure', async () => {
   const cloud = fakeCloud()
   await storeSession()
   stored('granted', 1)
@@ -49,8 +54,21 @@ test('each account hears of a decision once, and again after a failure', async (
   const answers = []
   for (const userId of [null, 'mara', 'mara', 'mara', 'tomas']) answers.push(await syncAIConsentToServer(userId))
 
-  expect(answers).toEqual([false, false, true, true, true])
-  expect(cloud.requestsOf(REPORT)).toHaveLength(3)
+  expect(answers).toEqual([false, false, true, true, false])
+  expect(cloud.requestsOf(REPORT)).toHaveLength(2)
+})
+
+test('the next user inherits no decision, and none is reported in their name', async () => {
+  const cloud = fakeCloud()
+  stored('granted', 1)
+  expect((await getAIConsentState(true)).status).toBe('granted')
+
+  await storeSession({ userId: 'tomas' })
+  await pushCurrentUserToMain('tomas')
+
+  expect((await getAIConsentState()).status).toBe('unknown')
+  expect(await syncAIConsentToServer('tomas')).toBe(false)
+  expect(cloud.requestsOf(REPORT)).toEqual([])
 })
 
 const allow = () => page.getByRole('button', { name: 'Allow', exact: true }).click()

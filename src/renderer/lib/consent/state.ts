@@ -1,5 +1,6 @@
-/** Whether words may be sent to the AI providers behind the cloud service. One decision per computer. */
+/** Whether words may be sent to the AI providers behind the cloud service. A decision counts only for the user who made it. */
 
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import type { AiConsentDecision } from '@shared/cloud/account'
 import { Emitter, type Unsubscribe } from '@shared/events'
@@ -18,20 +19,26 @@ export interface AIConsentState {
   version: number
 }
 
+interface StoredDecision {
+  userId: string | null
+  state: AIConsentState
+}
+
 const UNDECIDED: AIConsentState = { status: 'unknown', at: null, version: 0 }
+const NO_DECISION: StoredDecision = { userId: null, state: UNDECIDED }
 
 const changes = new Emitter<{ change: [AIConsentState] }>()
-let cached: AIConsentState | null = null
+let cached: StoredDecision | null = null
 /** A block that could not be stored holds all the same, against the grant that is still on disk. */
-let unsavedBlock: AIConsentState | null = null
+let unsavedBlock: StoredDecision | null = null
 
 export async function getAIConsentState(forceRefresh = false): Promise<AIConsentState> {
-  if (!cached || forceRefresh) cached = unsavedBlock ?? (await readState())
-  return cached
+  if (!cached || forceRefresh) cached = await readDecision()
+  return stateOfCurrentUser()
 }
 
 export function getCachedAIConsentStatus(): AIConsentStatus {
-  return cached?.status ?? 'unknown'
+  return stateOfCurrentUser().status
 }
 
 export function subscribeAIConsent(listener: (state: AIConsentState) => void): Unsubscribe {
@@ -39,54 +46,67 @@ export function subscribeAIConsent(listener: (state: AIConsentState) => void): U
 }
 
 export async function storeDecision(status: AiConsentDecision): Promise<void> {
+  const userId = getCurrentUserId()
   const state = { status, at: Date.now(), version: AI_CONSENT_VERSION }
   try {
-    await writeSettings(status, `${state.at ?? 0}`, `${state.version}`)
+    await writeSettings(userId, status, `${state.at ?? 0}`, `${state.version}`)
   } catch (error) {
     console.error('[AIConsent] Failed to persist consent:', error)
     if (status === 'denied') {
-      unsavedBlock = state
-      announce(state)
+      unsavedBlock = { userId, state }
+      announce(unsavedBlock)
     }
     throw error
   }
-  announce(state)
+  announce({ userId, state })
 }
 
 export async function resetAIConsent(): Promise<void> {
   try {
-    await writeSettings('', '', '')
-    announce(UNDECIDED)
+    await writeSettings(null, '', '', '')
+    announce(NO_DECISION)
   } catch (error) {
     console.error('[AIConsent] Failed to reset consent:', error)
   }
 }
 
-async function readState(): Promise<AIConsentState> {
+function stateOfCurrentUser(): AIConsentState {
+  const userId = getCurrentUserId()
+  if (!userId) return UNDECIDED
+  return [unsavedBlock, cached].find((decision) => decision?.userId === userId)?.state ?? UNDECIDED
+}
+
+async function readDecision(): Promise<StoredDecision> {
   try {
     const settings = await readDesktopSettings()
     const stored = settings.ai_data_sharing_consent
     const version = Number(settings.ai_data_sharing_consent_version) || 0
     const holds = stored === 'denied' || (stored === 'granted' && version >= AI_CONSENT_VERSION)
-    return { status: holds ? stored : 'unknown', at: Number(settings.ai_data_sharing_consent_at) || null, version }
+    const at = Number(settings.ai_data_sharing_consent_at) || null
+    const userId = settings.ai_data_sharing_consent_user || null
+    return { userId, state: { status: holds ? stored : 'unknown', at, version } }
   } catch (error) {
     console.warn('[AIConsent] Failed to read consent state:', error)
-    return UNDECIDED
+    return NO_DECISION
   }
 }
 
 async function writeSettings(
+  userId: string | null,
   status: SettingValue<'ai_data_sharing_consent'>,
   at: NumberText | '',
   version: NumberText | '',
 ): Promise<void> {
+  // Cleared first and written last, so that a half-written decision is nobody's.
+  await setDesktopSetting('ai_data_sharing_consent_user', '')
   await setDesktopSetting('ai_data_sharing_consent', status)
   await setDesktopSetting('ai_data_sharing_consent_at', at)
   await setDesktopSetting('ai_data_sharing_consent_version', version)
+  await setDesktopSetting('ai_data_sharing_consent_user', userId ?? '')
   unsavedBlock = null
 }
 
-function announce(state: AIConsentState): void {
-  cached = state
-  changes.emit('change', state)
+function announce(decision: StoredDecision): void {
+  cached = decision
+  changes.emit('change', stateOfCurrentUser())
 }
