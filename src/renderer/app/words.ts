@@ -20,10 +20,10 @@ export const frameWords = defineWords('desktop', {
   newMenuLink: 'Paste a link',
   newMenuCloud: 'From cloud storage',
 
-  userMenu: 'Account menu for {name}',
   userMenuAccount: 'Account',
   userMenuShowLocalMode: 'Show Local Mode',
   userMenuSignOut: 'Sign out',
+  quit: 'Quit',
 
   searchOpen: 'Search',
   searchPlaceholder: 'Find a recording or go to a page',

@@ -191,6 +191,8 @@ test('by keyboard: the focus is always somewhere sensible', async () => {
   await page.locator('[data-user-menu]').press('Enter')
   await expectFocused(page).toBe('Account')
   await press('End')
+  await expectFocused(page).toBe('Quit')
+  await press('ArrowUp')
   await expectFocused(page).toBe('Sign out')
   await press('Enter')
   await expectAt(page, '/sign-in')

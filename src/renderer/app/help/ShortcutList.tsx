@@ -15,6 +15,7 @@ export function ShortcutList() {
     [t('helpShortcutBack'), shortcutLabel(SHORTCUTS.back)],
     [t('helpShortcutForward'), shortcutLabel(SHORTCUTS.forward)],
     [t('helpShortcutRecordAnywhere'), isMacPlatform() ? RECORDING_HOTKEY_MAC_LABEL : RECORDING_HOTKEY_LABEL],
+    [t('quit'), shortcutLabel(SHORTCUTS.quit)],
   ]
   const places = SHORTCUTS.navigation.map(({ label }, index): Row => [t(label), shortcutLabel(String(index + 1))])
 

@@ -11,7 +11,11 @@ const LINE_CLASSES = [
   '-outline-offset-2! transition-colors not-in-data-hover-paused:hover:bg-hover',
 ]
 
-const COUNT_TONES = { muted: 'text-tx3', ai: 'font-strong text-aitx', attention: 'font-strong text-warn' }
+const COUNT_TONES = {
+  muted: 'text-tx3 group-aria-[current]/line:text-tx2',
+  ai: 'font-strong text-aitx',
+  attention: 'font-strong text-warn',
+}
 
 interface NavLineBodyProps {
   label: string
@@ -81,7 +85,11 @@ function NavLineBody({ label, icon: Icon, lead, count, tone = 'muted', countLabe
           {number(count)}
         </span>
       ) : (
-        hint && <span className="min-w-0 flex-1 truncate text-end font-text text-note text-tx3">{hint}</span>
+        hint && (
+          <span className="min-w-0 flex-1 truncate text-end font-text text-note text-tx3 group-aria-[current]/line:text-tx2">
+            {hint}
+          </span>
+        )
       )}
       {Boolean(count) && countLabel && <span className="sr-only">{countLabel}</span>}
     </>

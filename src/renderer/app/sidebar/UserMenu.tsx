@@ -11,13 +11,14 @@ import {
 import { Switch } from '@renderer/components/ui/Switch'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useMyName } from '@renderer/lib/account/use-my-name'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { saveShowLocalMode, useShowLocalMode } from '@renderer/lib/local-mode/show-local-mode'
 import { usePageFocusAfter } from '@renderer/lib/navigation/page-focus'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { queryClient } from '@renderer/lib/query-client'
 import { performSignOutCleanup } from '@renderer/lib/session/cleanup'
-import { ChevronsUpDown, CircleUserRound, Laptop, LogOut } from 'lucide-react'
+import { ChevronsUpDown, CircleUserRound, Laptop, LogOut, Power } from 'lucide-react'
 import { frameWords } from '../words'
 
 export function UserMenu() {
@@ -43,11 +44,12 @@ export function UserMenu() {
     <>
       <DropdownMenu>
         <DropdownMenuTrigger
-          data-user-menu
-          aria-label={t('userMenu', { name })}
+          data-user-menu={user?.id}
           className="-outline-offset-2! in-data-short:mt-0 mt-1 flex h-11 in-data-short:h-9.5 shrink-0 items-center gap-2.5 rounded-control px-2 transition-colors hover:bg-hover aria-expanded:bg-here"
         >
-          <MyAvatar />
+          <span aria-hidden className="contents">
+            <MyAvatar />
+          </span>
           <bdi className="truncate font-label">{name}</bdi>
           <ChevronsUpDown className="ms-auto size-3.5 text-tx3" />
         </DropdownMenuTrigger>
@@ -69,6 +71,10 @@ export function UserMenu() {
           <DropdownMenuItem onSelect={() => guard(signOut)}>
             <LogOut className="rtl:-scale-x-100" />
             {t('userMenuSignOut')}
+          </DropdownMenuItem>
+          <DropdownMenuItem onSelect={() => desktop.app.quit().catch(logFailure('[UserMenu] quit failed:'))}>
+            <Power />
+            {t('quit')}
           </DropdownMenuItem>
         </DropdownMenuContent>
       </DropdownMenu>

@@ -19,4 +19,6 @@ export const SHORTCUTS = {
   find: 'F',
   back: '[',
   forward: ']',
+  /** Handled by the application's menu, not by the page. */
+  quit: 'Q',
 } as const
