@@ -3,7 +3,7 @@ import { launchSignedIn } from '../support/launch-app'
 
 import { expectAt, failOnPageErrors } from '../support/page-steps'
 
-test('dropped sound and video go to Transcribe, anything else goes nowhere', async () => {
+test('dropped sound and video go to Transcribe, anything else is refused in words', async () => {
   const { page } = await launchSignedIn()
   failOnPageErrors(page)
   const drag = (type: string, ...names: string[]) =>
@@ -20,6 +20,7 @@ test('dropped sound and video go to Transcribe, anything else goes nowhere', asy
   await page.getByText('Drop to transcribe').waitFor()
   await drag('drop', 'minutes.pdf')
   await page.getByText('Drop to transcribe').waitFor({ state: 'detached' })
+  await page.getByText('minutes.pdf cannot be transcribed').waitFor()
   await expectAt(page, '/')
 
   await drag('drop', 'minutes.pdf', 'TALK.MKV')

@@ -1,8 +1,10 @@
 import { cn } from '@renderer/components/ui/cn'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { SECOND } from '@shared/time/durations'
-import { useQuery } from '@tanstack/react-query'
+import { notifyManager, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useSyncExternalStore } from 'react'
 import { StatusDot } from './StatusDot'
 import { statusWords } from './words'
 
@@ -18,7 +20,9 @@ export function OnlineStatusBar({ className }: { className?: string }) {
     staleTime: 0,
     retry: false,
   })
-  if (!sync) return null
+  const libraryFailed = useLibraryFailed()
+  // The library says that the cloud did not answer, which the sync learns only at its next check.
+  if (!sync || (sync.online && libraryFailed)) return null
 
   const offlineTone = sync.pendingCount > 0 ? 'warn' : 'quiet'
   return (
@@ -30,5 +34,13 @@ export function OnlineStatusBar({ className }: { className?: string }) {
       <StatusDot tone={sync.online ? 'ok' : offlineTone} className="size-1.5" />
       {t(sync.online ? 'onlineStatusOnline' : 'onlineStatusOffline', { count: sync.pendingCount })}
     </div>
+  )
+}
+
+function useLibraryFailed(): boolean {
+  const client = useQueryClient()
+  return useSyncExternalStore(
+    (onChange) => client.getQueryCache().subscribe(notifyManager.batchCalls(onChange)),
+    () => client.getQueryState(queryKeys.transcripts)?.status === 'error',
   )
 }

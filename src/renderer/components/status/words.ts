@@ -63,4 +63,6 @@ export const statusWords = defineWords('desktop', {
 
   dropTitle: 'Drop to transcribe',
   dropBody: 'Sound and video files',
+  dropUnusable: '{count, plural, one {{name} cannot be transcribed} other {# files cannot be transcribed}}',
+  dropUnusableBody: 'Only sound and video files can, such as MP3, WAV, M4A or MP4.',
 })

@@ -1,13 +1,17 @@
+import { useT } from '@renderer/lib/i18n'
 import { FILES_DROPPED_EVENT, leaveDroppedFiles } from '@renderer/lib/media/dropped-files'
 import { isSupported } from '@renderer/lib/media/supported-files'
 import { useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { PLACES } from '@renderer/lib/navigation/places'
+import { notify } from '@renderer/lib/notify'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { useRef, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
+import { statusWords } from '../words'
 
 /** Takes sound and video files dropped anywhere on the window to the transcribe hub. True while files hover. */
 export function useGlobalDragDrop(): boolean {
+  const { t } = useT(statusWords)
   const navigate = useNavigate()
   const { pathname } = useLocation()
   const [isDraggingOver, setIsDraggingOver] = useState(false)
@@ -27,6 +31,13 @@ export function useGlobalDragDrop(): boolean {
     else void navigate(PLACES.upload.href, { state: { droppedFiles: true } })
   }
 
+  function reportUnusable(files: File[]) {
+    const [first] = files
+    if (!first) return
+    const title = t('dropUnusable', { count: files.length, name: first.name })
+    notify('warning', title, { id: 'unusable-drop', body: t('dropUnusableBody') })
+  }
+
   useFileDrag('dragenter', () => setDepth(depth.current + 1))
   useFileDrag('dragleave', () => setDepth(depth.current - 1))
   useFileDrag('dragover', (transfer) => {
@@ -36,6 +47,7 @@ export function useGlobalDragDrop(): boolean {
     setDepth(0)
     // On Windows a stray enter can follow the drop in the same turn.
     setTimeout(() => setDepth(0))
+    reportUnusable([...transfer.files].filter((file) => !isSupported(file)))
     const files = [...transfer.files].filter(isSupported)
     if (files.length > 0) openUploadPage(files)
   })
