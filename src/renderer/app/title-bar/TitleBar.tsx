@@ -5,7 +5,7 @@ import { isMacPlatform } from '@renderer/lib/appearance'
 import { desktop, launchValues } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { Columns2, Minus, X } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { PointerEvent, ReactNode } from 'react'
 import { DevProfileBadge } from './DevProfileBadge'
 import { MaximizeButton } from './MaximizeButton'
 import { useMacChromeStore } from './mac-chrome'
@@ -28,8 +28,12 @@ export function TitleBar({ children }: { children?: ReactNode }) {
   return (
     <header
       data-window-drag
+      onPointerDown={keepDialogOpen}
       // macOS draws its own buttons in the top left corner, whatever the language.
-      className={cn('relative z-sticky flex h-titlebar shrink-0 select-none items-center gap-4 ps-5', isMac && 'pl-21')}
+      className={cn(
+        'pointer-events-auto relative z-sticky flex h-titlebar shrink-0 select-none items-center gap-4 ps-5',
+        isMac && 'pl-21',
+      )}
     >
       <LogoBars />
       <DevProfileBadge />
@@ -40,6 +44,11 @@ export function TitleBar({ children }: { children?: ReactNode }) {
       </div>
     </header>
   )
+}
+
+/** A modal dialog would take a press on the bar for a click outside, and close. */
+function keepDialogOpen(event: PointerEvent): void {
+  if (document.querySelector('[data-dialog-overlay]')) event.stopPropagation()
 }
 
 function WindowButtons() {

@@ -13,11 +13,21 @@ export const DialogClose = Primitive.Close
 export function DialogOverlay({ className, ...props }: ComponentProps<typeof Primitive.Overlay>) {
   return (
     <Primitive.Overlay
-      className={cn('fixed inset-0 z-dialog animate-fade-in bg-scrim data-[state=closed]:animate-fade-out', className)}
+      data-dialog-overlay
+      className={cn(
+        'fixed inset-0 z-dialog animate-fade-in bg-scrim data-[state=closed]:animate-fade-out',
+        // The title bar stays free, so that the window buttons work.
+        'in-[body:has([data-title-bar])]:top-titlebar',
+        className,
+      )}
       {...props}
     >
-      {/* It covers the title bar, which must go on moving the window. Such a press does not close the dialog. */}
-      <div data-window-drag className="h-titlebar" onPointerDown={(event) => event.stopPropagation()} />
+      {/* Without a title bar, the top edge must go on moving the window. Such a press does not close the dialog. */}
+      <div
+        data-window-drag
+        className="in-[body:has([data-title-bar])]:hidden h-titlebar"
+        onPointerDown={(event) => event.stopPropagation()}
+      />
     </Primitive.Overlay>
   )
 }
