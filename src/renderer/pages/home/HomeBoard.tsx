@@ -28,7 +28,7 @@ export default function HomeBoard() {
         title={firstName ? t('homeWelcome', { name: firstName }) : t('homeWelcomeNameless')}
         subtitle={count === undefined ? NO_BREAK_SPACE : t('homeRecordings', { count })}
       >
-        <div className="grid grid-cols-[minmax(0,1.3fr)_minmax(0,1fr)] gap-4 @4xl/page:gap-5">
+        <div className="grid grid-cols-1 @2xl/page:grid-cols-[minmax(0,1.3fr)_minmax(0,1fr)] gap-4 @4xl/page:gap-5">
           <Card
             tier={3}
             className="flex min-h-72 flex-col items-start rounded-window p-6 @4xl/page:min-h-81 @4xl/page:p-7.5"

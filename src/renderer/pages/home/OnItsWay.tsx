@@ -19,7 +19,7 @@ export function OnItsWay() {
   return (
     <Card className="col-span-full">
       <h2 className="mb-2 font-strong text-head">{t('homeComing')}</h2>
-      <ul className="-mx-2 -mb-1.5 grid grid-cols-2 gap-x-4 @4xl/page:grid-cols-3">
+      <ul className="-mx-2 -mb-1.5 grid @xl/page:grid-cols-2 gap-x-4 @4xl/page:grid-cols-3">
         {COMING.map(({ href, label, line, icon: Icon }) => (
           <li key={href}>
             <Link

@@ -23,11 +23,11 @@ export default function SettingsV2Page() {
           orientation="vertical"
           value={section.id}
           onValueChange={open}
-          className="flex items-start @4xl:gap-7 gap-4"
+          className="flex @max-xl:flex-col @xl:items-start @4xl:gap-7 gap-4"
         >
           <Tabs.List
             aria-label={t('sections')}
-            className="sticky top-0 -ms-2.5 flex @4xl:min-w-51.5 min-w-39.5 max-w-1/3 shrink-0 flex-col gap-px"
+            className="@xl:sticky top-0 -ms-2.5 flex @4xl:min-w-51.5 min-w-39.5 @xl:max-w-1/3 shrink-0 @xl:flex-col @max-xl:flex-wrap gap-px"
           >
             {SETTINGS_SECTIONS.map(({ id, name }) => (
               <Tabs.Trigger

@@ -72,7 +72,12 @@ function LookGroup({ theme, chosen, onPick }: LookGroupProps) {
         <h3 className="font-label">{t(name)}</h3>
         {isShown && <span className="text-small text-tx3">{t('lookShownNow')}</span>}
       </div>
-      <RadioGroup aria-label={t(name)} value={chosen} onValueChange={onPick} className="grid grid-cols-3 gap-3">
+      <RadioGroup
+        aria-label={t(name)}
+        value={chosen}
+        onValueChange={onPick}
+        className="grid grid-cols-[repeat(auto-fit,minmax(7.5rem,1fr))] gap-3"
+      >
         {looks.map((look) => (
           <RadioCard key={look} value={look} className="p-1.5">
             <LookPreview look={look} />

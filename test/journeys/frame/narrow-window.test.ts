@@ -1,0 +1,65 @@
+import { nav } from '@bridge/namespaces/nav'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import { expect, test } from 'vitest'
+import { launchSignedIn } from '../support/launch-app'
+import { expectAt } from '../support/page-steps'
+
+const PAGES = [
+  ['/settings?section=general', 'Settings'],
+  ['/transcripts', 'All recordings'],
+  ['/settings?section=about', 'Settings'],
+  ['/record', 'Record'],
+  ['/upload', 'Transcribe'],
+  ['/ask', 'Ask'],
+  ['/calendar', 'Calendar'],
+  ['/people', 'People'],
+  ['/collections', 'Collections'],
+  ['/recover', 'Recover recordings'],
+  ['/help', 'Help centre'],
+  ['/support', 'Support'],
+  ['/', 'Welcome, Mara'],
+] as const
+
+/** Runs in the page. Lists the words that are split over two lines, and the parts that scroll sideways. */
+function findLayoutFaults(main: Element): string[] {
+  const faults: string[] = []
+  const texts = document.createTreeWalker(main, NodeFilter.SHOW_TEXT)
+  const range = document.createRange()
+  while (texts.nextNode()) {
+    const text = texts.currentNode
+    if (text.parentElement?.closest('.sr-only')) continue
+    for (const word of text.textContent?.matchAll(/(?<!\S)\p{L}+(?!\S)/gu) ?? []) {
+      range.setStart(text, word.index)
+      range.setEnd(text, word.index + word[0].length)
+      if (new Set([...range.getClientRects()].map(({ top }) => top)).size > 1) faults.push(`broken word: ${word[0]}`)
+    }
+  }
+  for (const element of [main, ...main.querySelectorAll('*')]) {
+    const scrolls = element === main || getComputedStyle(element).overflowX === 'auto'
+    if (scrolls && element.scrollWidth > element.clientWidth + 1) faults.push(`overflow: ${element.className}`)
+  }
+  return faults
+}
+
+test('at 640 px no page breaks a word or scrolls sideways', async () => {
+  const { app, page } = await launchSignedIn({
+    controlled: true,
+    prepare: ({ cloud, account }) => void seedTranscripts(cloud, account, [{ name: 'Harbour bridge review' }, {}]),
+  })
+  await page.setViewportSize({ width: 640, height: 800 })
+  for (const [address, title] of PAGES) {
+    await app.control.push(nav.onNavigateTo, address)
+    await expectAt(page, address, title)
+    await expect.poll(() => page.getByRole('main').evaluate(findLayoutFaults), { message: address }).toEqual([])
+  }
+})
+
+test('the window buttons work under a modal dialog, which stays open', async () => {
+  const { page } = await launchSignedIn()
+  await page.keyboard.press('Control+k')
+  await page.getByRole('dialog').waitFor()
+  const pin = page.locator('header button[aria-pressed]')
+  await pin.click()
+  await expect.poll(() => pin.getAttribute('aria-pressed')).toBe('true')
+  expect(await page.getByRole('dialog').getAttribute('data-state')).toBe('open')
+})
