@@ -1,3 +1,4 @@
+import { TLSSocket } from 'node:tls'
 import { accountRoutes } from '@cloud/areas/account/routes'
 import { userRouter } from '@cloud/areas/account/user-router'
 import { announcementRoutes } from '@cloud/areas/announcements/routes'
@@ -13,8 +14,8 @@ import { publicSettingRoutes } from '@cloud/areas/public-settings/routes'
 import { sessionRoutes } from '@cloud/areas/sessions/routes'
 import { confirmationPage } from '@cloud/areas/sign-in/pages/confirmation'
 import { newPasswordPage } from '@cloud/areas/sign-in/pages/new-password'
-import { AUTHORIZE_PATH, providerPage } from '@cloud/areas/sign-in/pages/provider'
-import { signUpPage } from '@cloud/areas/sign-in/pages/sign-up'
+import { providerPage } from '@cloud/areas/sign-in/pages/provider'
+import { SIGN_UP_FORM_PATH, signUpPage } from '@cloud/areas/sign-in/pages/sign-up'
 import { requireUser } from '@cloud/areas/sign-in/require-user'
 import { signInRoutes } from '@cloud/areas/sign-in/routes'
 import { statsRoutes } from '@cloud/areas/stats/routes'
@@ -23,11 +24,13 @@ import { supportRoutes } from '@cloud/areas/support/routes'
 import { transcriptRoutes } from '@cloud/areas/transcripts/routes'
 import { updateRoutes } from '@cloud/areas/updates/routes'
 import { onlyApplication, onlyOwnHost, onlyOwnPages } from '@cloud/http/callers'
+import { readBody, text } from '@cloud/http/input'
 import { errorResponse, invalid, notFound, Refusal } from '@cloud/http/refusal'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
+import type { PageAccess } from '@cloud/pages/access'
 import { assetRoutes } from '@cloud/pages/assets'
 import { pageHeaders, renderMissingPage } from '@cloud/pages/reply'
-import { AUTH_PATH } from '@shared/cloud/sign-in'
+import { AUTH_PATH, AUTHORIZE_PATH, MAILBOX_PATH, PAGE_TICKETS_PATH } from '@shared/cloud/sign-in'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import type { MiddlewareHandler } from 'hono'
 
@@ -39,6 +42,7 @@ export function createApp(
   interceptors: MiddlewareHandler<ServiceEnv>[],
   updateFeedFolder: string,
   downloads: DownloadSources,
+  pageAccess: PageAccess,
 ) {
   return openRouter()
     .onError(errorResponse)
@@ -53,8 +57,12 @@ export function createApp(
     .route('/api/v1/updates', updateRoutes(updateFeedFolder))
     .route('/', downloadRoutes(downloads))
     .route('/api/v1/protected', protectedRoutes())
+    .post(PAGE_TICKETS_PATH, async (c) => {
+      const { secret } = await readBody(c, { secret: text(256) })
+      return c.json({ ticket: pageAccess.createTicket(secret) })
+    })
     .route(AUTH_PATH, signInRoutes)
-    .route('/', pages())
+    .route('/', pages(pageAccess))
 }
 
 function protectedRoutes() {
@@ -75,9 +83,10 @@ function protectedRoutes() {
     .route('/', transcriptRoutes)
 }
 
-function pages() {
+function pages(access: PageAccess) {
   return openRouter()
     .use(pageHeaders)
+    .on('ALL', [SIGN_UP_FORM_PATH, AUTHORIZE_PATH, MAILBOX_PATH], access.middleware)
     .route('/', assetRoutes)
     .route('/', signUpPage)
     .route('/', confirmationPage)
@@ -89,6 +98,12 @@ function pages() {
 /** Pages are for the person's browser; everything else is for the application. */
 function isPage(path: string): boolean {
   return path === AUTHORIZE_PATH || !/^\/(api|auth)\//.test(path)
+}
+
+/** Where there is an https port, the API is served there alone: anybody can take over a plain port that falls free. */
+export const onlyPagesOverHttp: MiddlewareHandler<ServiceEnv> = (c, next) => {
+  if (!isPage(c.req.path) && !(c.env.incoming.socket instanceof TLSSocket)) throw notFound('Path')
+  return next()
 }
 
 const checkOrigin: MiddlewareHandler = (c, next) => (isPage(c.req.path) ? onlyOwnPages : onlyApplication)(c, next)

@@ -23,6 +23,7 @@ try {
       // A folder of models is for computers that can't reach the publishers.
       publishers: QUORVEL_MODELS_SOURCE ? undefined : PUBLISHERS,
     },
+    secret: process.env.QUORVEL_CLOUD_SECRET,
   })
   const end = () => void service.stop().finally(() => process.exit())
   process.once('SIGINT', end).once('SIGTERM', end)

@@ -6,11 +6,12 @@ import { Faults } from '@cloud/http/faults'
 import { type Listener, listenOnLoopback } from '@cloud/http/listen'
 import { observeRequests, type SeenRequest } from '@cloud/http/observe'
 import { Tokens } from '@cloud/http/tokens'
+import { PageAccess } from '@cloud/pages/access'
 import { getServiceValue, setServiceValue } from '@cloud/store/service-values'
 import { openStore, type Store } from '@cloud/store/store'
 import { getRequestListener } from '@hono/node-server'
 import type { CloudAddresses } from '@shared/launch-values'
-import { createApp } from './app'
+import { createApp, onlyPagesOverHttp } from './app'
 import { MIGRATIONS } from './migrations'
 
 export interface CloudServiceOptions {
@@ -19,6 +20,8 @@ export interface CloudServiceOptions {
   /** PEM texts. With them the API gets a port of its own and speaks https; without, one http port serves all. */
   certificate?: { cert: string; key: string }
   downloads?: DownloadSources
+  /** With it, sign-up, the providers' pages and the mailbox open only for whoever knows it. */
+  secret?: string
   now?: () => number
   onRequest?: (request: SeenRequest) => void
 }
@@ -32,12 +35,13 @@ export interface CloudService {
 }
 
 export async function startCloudService(options: CloudServiceOptions): Promise<CloudService> {
-  const { dataDir, certificate, now = Date.now, onRequest } = options
+  const { dataDir, certificate, secret, now = Date.now, onRequest } = options
   const store = openStore(dataDir, MIGRATIONS, now)
   const tokens = new Tokens(store)
   const faults = new Faults()
   const interceptors = [...(onRequest ? [observeRequests(onRequest)] : []), faults.middleware]
-  const app = createApp({ store, tokens }, interceptors, join(dataDir, 'updates'), options.downloads ?? {})
+  if (certificate) interceptors.unshift(onlyPagesOverHttp)
+  const app = createApp({ store, tokens }, interceptors, join(dataDir, 'updates'), options.downloads ?? {}, new PageAccess(secret, now))
   const handleRequest = getRequestListener(app.fetch, { overrideGlobalObjects: false })
   const listeners: Listener[] = []
 

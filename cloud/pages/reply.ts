@@ -1,8 +1,7 @@
-import { SIGN_UP_PATH } from '@shared/cloud/sign-in'
 import type { Context, MiddlewareHandler } from 'hono'
 import { html } from 'hono/html'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
-import { BARS, type Ending, ending, linkButton, type Markup } from './markup'
+import { BARS, type Ending, ending, type Markup } from './markup'
 
 /** Browsers hold the redirect that answers a form to `form-action` too, so it names the application's callbacks. */
 const CONTENT_POLICY = [
@@ -52,7 +51,6 @@ export function renderEnding(c: Context, content: Ending, status?: ContentfulSta
 }
 
 export function renderMissingPage(c: Context) {
-  const action = linkButton('Create an account', SIGN_UP_PATH)
   const text = 'This service only has pages for signing in. Everything else is in Quorvel.'
-  return renderEnding(c, { title: 'There is no page here', text, action, isQuiet: true }, 404)
+  return renderEnding(c, { title: 'There is no page here', text, isQuiet: true }, 404)
 }

@@ -2,9 +2,9 @@ export type Platform = 'win32' | 'darwin' | 'linux'
 
 /** Where the cloud service is. Each is an origin, without a closing slash. */
 export interface CloudAddresses {
-  /** The REST API under `/api/v1`. */
+  /** The REST API under `/api/v1` and the sign-in service under `/auth/v1`: passwords and tokens go only here. */
   apiUrl: string
-  /** The pages that open in the person's own browser (sign-up, reset), and the sign-in service under `/auth/v1`. */
+  /** The pages that open in the person's own browser (sign-up, providers, reset). */
   webUrl: string
 }
 

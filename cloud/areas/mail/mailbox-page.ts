@@ -1,4 +1,5 @@
 import { openRouter } from '@cloud/http/router'
+import { withPageKey } from '@cloud/pages/access'
 import { intro, linkButton, type Markup } from '@cloud/pages/markup'
 import { renderEnding, renderPage } from '@cloud/pages/reply'
 import { MAILBOX_PATH } from '@shared/cloud/sign-in'
@@ -26,8 +27,7 @@ export const mailboxPage = openRouter().get(MAILBOX_PATH, (c) => {
     c,
     title,
     html`${intro(title, 'Quorvel’s service runs on this computer, so its e-mails arrive here instead of in your inbox.')}
-      ${letters.map((mail, index) => letter(mail, index === 0))}
-      <p class="note">Anyone who uses this computer can open this page.</p>`,
+      ${letters.map((mail, index) => letter({ ...mail, linkPath: withPageKey(c, mail.linkPath) }, index === 0))}`,
   )
 })
 

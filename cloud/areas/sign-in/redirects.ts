@@ -1,4 +1,5 @@
 import { APP_EMAIL_REDIRECT } from '@shared/cloud/sign-in'
+import type { Grant } from './grants'
 
 const LOOPBACK_CALLBACK = /^http:\/\/(127\.0\.0\.1|localhost)(:\d+)?\/auth\/callback$/
 
@@ -12,4 +13,13 @@ export function parseCallback(address: string | undefined): URL | undefined {
   callback.hash = ''
   const [place = ''] = callback.href.split('?')
   return place === APP_EMAIL_REDIRECT || LOOPBACK_CALLBACK.test(place) ? callback : undefined
+}
+
+export function callbackFieldsOf({
+  access_token,
+  refresh_token,
+  expires_in,
+  token_type,
+}: Grant): Record<string, string> {
+  return { access_token, refresh_token, expires_in: String(expires_in), token_type }
 }

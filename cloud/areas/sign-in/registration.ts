@@ -1,5 +1,6 @@
 import { deleteUser, findUserByEmail, insertUser, MAX_NAME_LENGTH, type User } from '@cloud/areas/account/users'
 import { normalizeEmail } from '@cloud/areas/mail/address'
+import { deleteMailTo } from '@cloud/areas/mail/mail'
 import type { Store } from '@cloud/store/store'
 import { MIN_PASSWORD_LENGTH } from '@shared/cloud/sign-in'
 import { sendConfirmation } from './emails'
@@ -35,8 +36,12 @@ export function hasProblems(problems: Problems): boolean {
   return Object.values(problems).some(Boolean)
 }
 
-/** Makes an account that waits for its confirmation e-mail. Nothing when the address is taken. */
-export async function register(store: Store, { name, email, password }: Registration): Promise<User | undefined> {
+/** Creates an account; an unconfirmed one gets its e-mail. Returns undefined when the address is taken. */
+export async function register(
+  store: Store,
+  { name, email, password }: Registration,
+  { isConfirmed }: { isConfirmed: boolean },
+): Promise<User | undefined> {
   const passwordHash = await hashPassword(password)
   return store.transaction(() => {
     const earlier = findUserByEmail(store, email)
@@ -44,8 +49,9 @@ export async function register(store: Store, { name, email, password }: Registra
     // Nobody was ever signed in to an unconfirmed account, so it holds nothing and must not block its address.
     if (earlier) deleteUser(store, earlier.id)
 
-    const user = insertUser(store, { email, name, provider: 'email', passwordHash, isConfirmed: false })
-    sendConfirmation(store, user)
+    const user = insertUser(store, { email, name, provider: 'email', passwordHash, isConfirmed })
+    if (isConfirmed) deleteMailTo(store, user.email)
+    else sendConfirmation(store, user)
     return user
   })
 }

@@ -12,6 +12,7 @@ import * as z from 'zod'
 import { endAuthSession, endAuthSessionsOf } from './auth-sessions'
 import { sendConfirmation, sendPasswordReset } from './emails'
 import { authUserOf, type Grant, grantNewSession, grantRefresh } from './grants'
+import { clearPasswordAttempts, countPasswordAttempt } from './password-attempts'
 import { changePassword } from './password-change'
 import { hashPassword, isLongEnough, MAX_PASSWORD_LENGTH, verifyPassword } from './passwords'
 import { emailProblem, MAX_EMAIL_LENGTH } from './registration'
@@ -82,6 +83,7 @@ export const signInRoutes = openRouter()
 
 async function signInWithPassword(c: Context<ServiceEnv>): Promise<Grant> {
   const { email, password } = await readBody(c, { email: text(MAX_EMAIL_LENGTH), password: text(MAX_PASSWORD_LENGTH) })
+  countPasswordAttempt(c.var.store, email)
   const hash = findUserByEmail(c.var.store, email)?.password_hash
   const isRight = await verifyPassword(password, hash)
   // Read again: the password may have been reset while it was being checked.
@@ -89,6 +91,7 @@ async function signInWithPassword(c: Context<ServiceEnv>): Promise<Grant> {
   if (!isRight || !user || user.password_hash !== hash) {
     throw new Refusal(400, 'invalid_credentials', 'Invalid login credentials')
   }
+  clearPasswordAttempts(c.var.store, email)
   if (!user.confirmed_at) throw new Refusal(400, 'email_not_confirmed', 'Email not confirmed')
   return grantNewSession(c.var, user)
 }

@@ -53,6 +53,18 @@ async function callbackOf(reply: Response) {
 }
 
 describe('creating an account', () => {
+  test('ends at the callback of the application with a session, and at no other address', async () => {
+    const cloud = await startTestCloud()
+    const signUp = (redirect_to: string) =>
+      submit(`${cloud.url}${SIGN_UP_PATH}&${new URLSearchParams({ redirect_to })}`, MARA)
+    expect((await signUp('https://elsewhere.example/auth/callback')).headers.get('Location')).toMatch(/^\/mailbox/)
+
+    const { to, fields } = await callbackOf(await signUp(CALLBACK))
+    expect([to, await profileStatus(cloud, fields.access_token), cloud.mailTo(MARA.email)]).toEqual([CALLBACK, 200, []])
+    expect((await device(cloud).signInWithPassword(MARA)).error).toBeNull()
+    expect((await signUp(CALLBACK)).status).toBe(422)
+  })
+
   test('leads to the mailbox, and the password works once the link there was opened', async () => {
     const cloud = await startTestCloud()
     const created = await submit(cloud.url + SIGN_UP_PATH, { ...MARA, email: ' Mara@Example.com ' })
@@ -128,6 +140,22 @@ describe('creating an account', () => {
 })
 
 describe('passwords', () => {
+  test('after five wrong ones, also sent together, an address gets one attempt a minute', async () => {
+    const cloud = await startTestCloud()
+    const [mara, jonas] = await cloud.createTwoAccounts()
+    const statusOf = async (email: string, password: string) =>
+      (await device(cloud).signInWithPassword({ email, password })).error?.status ?? 200
+
+    const guesses = await Promise.all([1, 2, 3, 4, 5, 6].map((n) => statusOf(mara.email + ' '.repeat(n), 'a guess')))
+    expect(guesses.sort()).toEqual([400, 400, 400, 400, 400, 429])
+    expect([await statusOf(mara.email, mara.password), await statusOf(jonas.email, jonas.password)]).toEqual([429, 200])
+
+    cloud.advanceClock(MINUTE)
+    expect([await statusOf(mara.email, 'a guess'), await statusOf(mara.email, 'a guess')]).toEqual([400, 429])
+    cloud.advanceClock(MINUTE)
+    expect([await statusOf(mara.email, mara.password), await statusOf(mara.email, 'a typo')]).toEqual([200, 400])
+  })
+
   test('a wrong one, an unknown address and an account without one are refused alike', async () => {
     const cloud = await startTestCloud()
     const unconfirmed = await cloud.createAccount({ isConfirmed: false })

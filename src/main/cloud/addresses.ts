@@ -4,6 +4,8 @@ import type { CloudAddresses } from '@shared/launch-values'
 /** `certificate` is that of the service on this computer: the only one our client then accepts. */
 export interface CloudLocation extends CloudAddresses {
   certificate?: string
+  /** Shared with the service on this computer, which opens its pages only for whoever knows it. */
+  secret?: string
 }
 
 const events = new Emitter<{ located: [hasMoved: boolean] }>()

@@ -14,6 +14,7 @@ export interface LocalServiceOptions {
   program: string
   dataDir: string
   certificate: LocalCertificate
+  secret: string
   /** After every start. The service keeps its ports where it can. */
   onListening(addresses: CloudAddresses): void
   onDown(): void
@@ -53,13 +54,14 @@ export function superviseLocalService(options: LocalServiceOptions): () => void 
 }
 
 /** The service ends when its input closes, and so with this process, however that ends. */
-function spawnService({ program, dataDir, certificate, onListening }: LocalServiceOptions): ChildProcess {
+function spawnService({ program, dataDir, certificate, secret, onListening }: LocalServiceOptions): ChildProcess {
   const child = spawn(process.execPath, [program], {
     env: {
       ...process.env,
       QUORVEL_CLOUD_DATA_DIR: dataDir,
       QUORVEL_CLOUD_CERT_FILE: certificate.certificateFile,
       QUORVEL_CLOUD_KEY_FILE: certificate.keyFile,
+      QUORVEL_CLOUD_SECRET: secret,
     },
     // Out of reach of Ctrl+C in the terminal, which asks us to quit and may be answered with Cancel.
     detached: process.platform !== 'win32',

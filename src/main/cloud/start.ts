@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { getShell, getUserDataDir } from '@main/shell'
 import type { CloudAddresses } from '@shared/launch-values'
@@ -29,6 +30,7 @@ export function startCloud(namedUrl = process.env.QUORVEL_API_URL): StartedCloud
 
   const dataDir = join(getUserDataDir(), 'cloud')
   const certificate = ensureLocalCertificate(dataDir)
+  const secret = randomBytes(32).toString('base64url')
   let settle = () => {}
   const settled = new Promise<void>((resolve) => {
     settle = resolve
@@ -39,8 +41,9 @@ export function startCloud(namedUrl = process.env.QUORVEL_API_URL): StartedCloud
     program: join(getShell().app.getFolder('application'), 'cloud', 'index.js'),
     dataDir,
     certificate,
+    secret,
     onListening(addresses) {
-      setCloudLocation({ ...addresses, certificate: certificate.pem })
+      setCloudLocation({ ...addresses, certificate: certificate.pem, secret })
       settle()
     },
     onDown: settle,

@@ -25,6 +25,7 @@ beforeEach(() => {
   shell = installFakeShell()
   main = shell.openWindow()
   setMainWindow(main)
+  setCloudLocation({ apiUrl: 'https://localhost:4001', webUrl: 'http://localhost:4000' })
   startSignIn()
 })
 
@@ -81,7 +82,6 @@ test.each([
   { url: 'file:///bin/sh', isPackaged: false, success: false },
   { url: '--help', isPackaged: false, success: false },
 ])('opening $url, packaged $isPackaged: $success', async ({ url, isPackaged, success }) => {
-  setCloudLocation({ apiUrl: 'https://localhost:4001', webUrl: 'http://localhost:4000' })
   shell.app.isPackaged = isPackaged
   expect(await main.page.call('auth:open-oauth', url)).toMatchObject({ success })
   expect(shell.outside.urls).toEqual(success ? [url] : [])
@@ -91,6 +91,7 @@ describe('the window of our own', () => {
   async function open() {
     const redirect = await begin()
     const reply = main.page.call('auth:startInAppAuth', 'https://accounts.example/authorize')
+    await expect.poll(() => shell.windows.created.at(-1)).not.toBe(main)
     return { redirect, reply, window: shell.windows.created.at(-1) as FakeWindow }
   }
 

@@ -1,6 +1,7 @@
 import { auth, type OAuthBuildChannel } from '@bridge/namespaces/auth'
 import * as schemas from '@bridge/schemas/auth'
 import { getCloudAddresses } from '@main/cloud/addresses'
+import { withPageTicket } from '@main/cloud/page-ticket'
 import { createLogger } from '@main/log'
 import { successReply } from '@main/replies'
 import { serve } from '@main/serve'
@@ -35,13 +36,13 @@ export function startSignIn(): void {
     getOAuthRedirectUrl: async () => ({ ...(await startAttempt()), build: getOAuthBuildChannel() }),
     openOAuth: {
       args: [z.string()],
-      run: successReply((_, url) => getShell().outside.openUrl(parseSignInAddress(url))),
+      run: successReply(async (_, url) => getShell().outside.openUrl(await withPageTicket(parseSignInAddress(url)))),
     },
     startInAppAuth: {
       args: [z.string()],
       run: successReply(
         async (_, url) => {
-          const outcome = await openInAppAuth(getMainWindow(), parseSignInAddress(url))
+          const outcome = await openInAppAuth(getMainWindow(), await withPageTicket(parseSignInAddress(url)))
           if (!outcome) return { success: false, cancelled: true }
           return 'error' in outcome ? { success: false, ...outcome } : outcome
         },

@@ -13,17 +13,16 @@ async function signedInAs(page: Page, name: string): Promise<void> {
   expect(await page.locator('[data-user-menu]').textContent()).toContain(name)
 }
 
-test('a newcomer creates an account, confirms it and signs in; later they choose a new password', async () => {
+test('a newcomer creates an account and is signed in; later they choose a new password', async () => {
   const { app, page } = await launchApp()
-  await confirmEmail(await signUp(app, MARA))
-  await signIn(page, MARA)
+  await signUp(app, MARA)
   await signedInAs(page, MARA.name)
   await signOut(page)
 
   await page.getByRole('button', { name: 'Forgot password?' }).click()
   await heading(page, 'Choose a new password')
   await submit(page, { 'E-mail': MARA.email })
-  const tab = await follow(app, 'link', 'Open the mailbox')
+  const tab = await follow(app, 'button', 'Open the mailbox')
   await tab.getByRole('link', { name: 'Choose a new password' }).click()
   await submit(tab, { 'New password': 'a brand new sentence' })
   await heading(tab, 'Your password is changed')
@@ -32,15 +31,18 @@ test('a newcomer creates an account, confirms it and signs in; later they choose
   await signIn(page, { ...MARA, password: 'a brand new sentence' })
 })
 
-test('who closed the mailbox without confirming is led back to it, also after a restart', async () => {
+test('who signed up without a callback and did not confirm is led to the mailbox, also after a restart', async () => {
   const home = temporaryFolder()
   const first = await launchApp({ home })
-  await signUp(first.app, MARA)
+  const tab = await follow(first.app, 'button', 'Create an account')
+  await tab.goto(tab.url().replace(/&redirect_to=[^&]*/, ''))
+  await submit(tab, { 'E-mail': MARA.email, Password: MARA.password })
+  await heading(tab, 'Your mailbox')
   await first.app.kill()
 
   const { app, page } = await launchApp({ home })
   await submitSignIn(page, MARA)
-  await confirmEmail(await follow(app, 'link', 'Open the mailbox'))
+  await confirmEmail(await follow(app, 'button', 'Open the mailbox'))
   await page.getByRole('button', { name: 'Done, sign in' }).click()
   await waitForSignedIn(page)
 })
@@ -65,7 +67,8 @@ test('each provider signs in through the callback, and knows its account the nex
 
 test('a provider does not open a password account, and cancelling there ends the wait in the application', async () => {
   const { app, page } = await launchApp()
-  await confirmEmail(await signUp(app, MARA))
+  await signUp(app, MARA)
+  await signOut(page)
 
   const tab = await follow(app, 'button', 'Sign in with Google')
   await submit(tab, { 'E-mail': MARA.email })
@@ -74,4 +77,11 @@ test('a provider does not open a password account, and cancelling there ends the
 
   await page.getByText('You cancelled in the browser').waitFor()
   await signIn(page, MARA)
+})
+
+test('another user of the computer gets into no page, not even with the address from the process list', async () => {
+  const { app } = await launchApp()
+  await follow(app, 'button', 'Sign in with Google')
+  const [address = ''] = app.openedOutside()
+  for (const url of [address, new URL('/mailbox', address)]) expect((await fetch(url)).status).toBe(403)
 })

@@ -5,17 +5,16 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { signIn, waitForSignedIn } from '../support/account-steps'
+import { waitForSignedIn } from '../support/account-steps'
 import { launchApp, spawnApp } from '../support/launch-app'
-import { confirmEmail, signUp } from '../support/own-browser'
+import { signUp } from '../support/own-browser'
 import type { AppOptions, RunningApp } from '../support/running-app'
 
 const MARA = { name: 'Mara Lindqvist', email: 'mara@example.com', password: 'correct horse battery' }
 
 async function settleIn(computer: AppOptions) {
   const { app, page } = await launchApp(computer)
-  await confirmEmail(await signUp(app, MARA))
-  await signIn(page, MARA)
+  await signUp(app, MARA)
 
   await page.getByRole('link', { name: 'Settings' }).click()
   await page.getByRole('radio', { name: 'Dark', exact: true }).click()

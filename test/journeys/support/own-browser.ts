@@ -4,7 +4,7 @@ import { chromium, type Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
 import { findProgram } from '../../../scripts/find-program.mjs'
 import { BROWSER } from '../../../scripts/system-packages.mjs'
-import type { Credentials } from './account-steps'
+import { type Credentials, waitForSignedIn } from './account-steps'
 import type { RunningApp } from './running-app'
 
 /** Presses something in the application, and opens in a browser what the application hands to the system. */
@@ -28,12 +28,11 @@ export function heading(page: Page, name: string): Promise<void> {
   return page.getByRole('heading', { name }).waitFor()
 }
 
-/** Answers the mailbox, in which the confirmation waits. */
-export async function signUp(app: RunningApp, person: Credentials & { name: string }): Promise<Page> {
-  const tab = await follow(app, 'link', 'Create an account')
+/** Ends with the person signed in. */
+export async function signUp(app: RunningApp, person: Credentials & { name: string }): Promise<void> {
+  const tab = await follow(app, 'button', 'Create an account')
   await submit(tab, { 'Your name': person.name, 'E-mail': person.email, Password: person.password })
-  await heading(tab, 'Your mailbox')
-  return tab
+  await waitForSignedIn(await app.mainPage())
 }
 
 export async function confirmEmail(mailbox: Page): Promise<void> {

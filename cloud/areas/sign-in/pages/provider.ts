@@ -3,15 +3,13 @@ import { readForm } from '@cloud/http/input'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import { fields, intro, type Markup } from '@cloud/pages/markup'
 import { renderEnding, renderPage } from '@cloud/pages/reply'
-import { AUTH_PATH, SIGN_IN_PROVIDERS, type SignInProvider } from '@shared/cloud/sign-in'
+import { AUTHORIZE_PATH, SIGN_IN_PROVIDERS, type SignInProvider } from '@shared/cloud/sign-in'
 import type { Context } from 'hono'
 import { html } from 'hono/html'
 import { grantNewSession } from '../grants'
-import { parseCallback } from '../redirects'
+import { callbackFieldsOf, parseCallback } from '../redirects'
 import { emailProblem, hasProblems, nameProblem, type Problems } from '../registration'
 import { EMAIL_FIELD, NAME_FIELD } from './fields'
-
-export const AUTHORIZE_PATH = `${AUTH_PATH}/authorize`
 
 const PROVIDER_NAMES: Record<SignInProvider, string> = { google: 'Google', azure: 'Microsoft', apple: 'Apple' }
 
@@ -40,8 +38,7 @@ export const providerPage = openRouter()
     if (hasProblems(problems)) return renderForm(c, attempt, { name, email }, problems)
 
     const user = known ?? insertUser(c.var.store, { email, name, provider, passwordHash: null, isConfirmed: true })
-    const { access_token, refresh_token, expires_in, token_type } = grantNewSession(c.var, user)
-    return returnToApp(c, attempt, { access_token, refresh_token, expires_in: String(expires_in), token_type })
+    return returnToApp(c, attempt, callbackFieldsOf(grantNewSession(c.var, user)))
   })
 
 function readAttempt(c: Context): Attempt | undefined {
@@ -101,7 +98,7 @@ function renderForm(
         <button class="button main">Continue</button>
         <button class="button ghost" name="cancel" value="yes">Cancel</button>
       </form>
-      <p class="note">Anyone who uses this computer can open an account that was made this way.</p>`,
+      <p class="note">Anyone who can use your Quorvel window can open an account that was made this way.</p>`,
     typed ? 422 : 200,
   )
 }

@@ -1,11 +1,14 @@
 import { mailboxPathOf } from '@cloud/areas/mail/mailbox-page'
 import { readForm } from '@cloud/http/input'
 import { openRouter } from '@cloud/http/router'
+import { withPageKey } from '@cloud/pages/access'
 import { fields, intro } from '@cloud/pages/markup'
 import { renderPage } from '@cloud/pages/reply'
 import { SIGN_UP_PATH } from '@shared/cloud/sign-in'
 import type { Context } from 'hono'
 import { html } from 'hono/html'
+import { grantNewSession } from '../grants'
+import { callbackFieldsOf, parseCallback } from '../redirects'
 import {
   emailProblem,
   hasProblems,
@@ -17,14 +20,16 @@ import {
 } from '../registration'
 import { EMAIL_FIELD, NAME_FIELD, PASSWORD_FIELD } from './fields'
 
+export const SIGN_UP_FORM_PATH = '/login'
+
 const ADDRESS_TAKEN = 'An account has this address already. Return to Quorvel and sign in.'
 
 export const signUpPage = openRouter()
   .get('/', (c) => c.redirect(SIGN_UP_PATH))
 
-  .get('/login', (c) => renderForm(c))
+  .get(SIGN_UP_FORM_PATH, (c) => renderForm(c))
 
-  .post('/login', async (c) => {
+  .post(SIGN_UP_FORM_PATH, async (c) => {
     const typed = await readForm(c, 'name', 'email', 'password')
     const problems = {
       name: nameProblem(typed.name),
@@ -33,8 +38,12 @@ export const signUpPage = openRouter()
     }
     if (hasProblems(problems)) return renderForm(c, typed, problems)
 
-    const user = await register(c.var.store, typed)
-    return user ? c.redirect(mailboxPathOf(user.email), 303) : renderForm(c, typed, { email: ADDRESS_TAKEN })
+    // Whoever can open this page can open the mailbox too, so the e-mail would prove nothing more to the application.
+    const callback = parseCallback(c.req.query('redirect_to'))
+    const user = await register(c.var.store, typed, { isConfirmed: callback !== undefined })
+    if (!user) return renderForm(c, typed, { email: ADDRESS_TAKEN })
+    if (!callback) return c.redirect(withPageKey(c, mailboxPathOf(user.email)), 303)
+    return c.redirect(`${callback.href}#${new URLSearchParams(callbackFieldsOf(grantNewSession(c.var, user)))}`, 303)
   })
 
 function renderForm(c: Context, typed?: Registration, problems: Problems = {}) {

@@ -1,5 +1,5 @@
 /** Which folder holds this run's data. It is settled before any file in it is opened. */
-import { mkdirSync, mkdtempSync, rmdirSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, rmdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ProfileInfo } from '@bridge/namespaces/system'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
@@ -34,6 +34,7 @@ export function assertProfileWritable(): void {
   try {
     mkdirSync(folder, { recursive: true, mode: OWNER_ONLY_FOLDER })
     rmdirSync(mkdtempSync(join(folder, '.write-test-')))
+    if (statSync(folder).uid === process.getuid?.()) chmodSync(folder, OWNER_ONLY_FOLDER)
   } catch (cause) {
     throw new AppError(
       'PROFILE_NOT_WRITABLE',

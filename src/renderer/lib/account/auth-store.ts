@@ -10,7 +10,7 @@ import { followStoredSession } from '@renderer/lib/session/follow-session'
 import { signInWithEmail, signOut } from '@renderer/lib/session/sign-in'
 import { onSessionChanged } from '@renderer/lib/session/stored-session'
 import type { UserProfile } from '@shared/cloud/account'
-import type { SignInProvider } from '@shared/cloud/sign-in'
+import type { BrowserSignInMethod } from '@shared/cloud/sign-in'
 import type { User } from '@supabase/auth-js'
 import { useEffect } from 'react'
 import { create } from 'zustand'
@@ -32,12 +32,12 @@ interface AuthState {
   error: string | null
   /** The session ended because the service refused it, not because the person asked. */
   wasRefused: boolean
-  /** The provider with whom the person is signing in in the browser. */
-  oauthPending: SignInProvider | null
+  /** What the person is doing in the browser. */
+  oauthPending: BrowserSignInMethod | null
   /** Await this before reading the user; all callers share the one first read. */
   initialize(): Promise<void>
   signIn(email: string, password: string): Promise<void>
-  signInWithSSO(provider: SignInProvider): Promise<void>
+  signInWithSSO(provider: BrowserSignInMethod): Promise<void>
   cancelSSO(): void
   /** Callers run `performSignOutCleanup` first. Never rejects. */
   signOut(): Promise<void>

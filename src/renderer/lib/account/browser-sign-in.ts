@@ -1,17 +1,19 @@
 /** Sign-in through the person's own browser. There is at most one attempt; a new one makes the old one inert. */
 
-import { desktop } from '@renderer/lib/desktop'
+import { desktop, launchValues } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { type OAuthAttemptInfo, recordSigninCallbackFailure } from '@renderer/lib/reports/signin-failures'
 import { requestProviderUrl, requestSessionOfTokens } from '@renderer/lib/session/auth-service'
 import { beginSession } from '@renderer/lib/session/sign-in'
-import type { SignInProvider } from '@shared/cloud/sign-in'
+import { type BrowserSignInMethod, SIGN_UP_PATH, type SignInProvider } from '@shared/cloud/sign-in'
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import { MINUTE } from '@shared/time/durations'
 import { accountWords } from './words'
 
 export const OAUTH_TIMEOUT_MS = 5 * MINUTE
+
+const WEB_SIGNUP_URL = launchValues.cloud.webUrl + SIGN_UP_PATH
 
 export const PROVIDER_NAMES: Record<SignInProvider, string> = { google: 'Google', azure: 'Microsoft', apple: 'Apple' }
 
@@ -22,7 +24,7 @@ declare global {
 }
 
 interface Attempt {
-  provider: SignInProvider
+  provider: BrowserSignInMethod
   /** Both known once the browser is open. */
   info?: OAuthAttemptInfo
   timer?: ReturnType<typeof setTimeout>
@@ -30,15 +32,19 @@ interface Attempt {
 
 let current: Attempt | null = null
 
-export async function signInWithOAuthDesktop(provider: SignInProvider): Promise<OAuthAttemptInfo> {
+export async function signInWithOAuthDesktop(provider: BrowserSignInMethod): Promise<OAuthAttemptInfo> {
   const { url, isLocalhost, build } = await desktop.auth.getOAuthRedirectUrl()
-  const opened = await desktop.auth.openOAuth(await requestProviderUrl(provider, url))
+  const address =
+    provider === 'signup'
+      ? `${WEB_SIGNUP_URL}&${new URLSearchParams({ redirect_to: url })}`
+      : await requestProviderUrl(provider, url)
+  const opened = await desktop.auth.openOAuth(address)
   if (!opened.success) throw new Error(opened.error)
   return { build, callback: isLocalhost ? 'loopback' : 'protocol' }
 }
 
 /** Resolves when the browser is open. The end comes as a new session or as the window event `oauth-error`. */
-export async function startOAuthAttempt(provider: SignInProvider): Promise<void> {
+export async function startOAuthAttempt(provider: BrowserSignInMethod): Promise<void> {
   clearOAuthAttempt()
   const attempt: Attempt = { provider }
   current = attempt
@@ -47,7 +53,7 @@ export async function startOAuthAttempt(provider: SignInProvider): Promise<void>
     if (current !== attempt) return
     attempt.info = info
     attempt.timer = setTimeout(() => {
-      failOAuthAttempt('timeout', getT(accountWords).t('signInSsoTimedOut', { provider: PROVIDER_NAMES[provider] }))
+      failOAuthAttempt('timeout', describeTimeout(provider))
     }, OAUTH_TIMEOUT_MS)
   } catch (error) {
     if (current === attempt) failOAuthAttempt('start_failed', describeFailure(errorMessage(error)))
@@ -81,6 +87,11 @@ function failOAuthAttempt(reason: string, message: string): void {
   if (current?.info) recordSigninCallbackFailure({ method: current.provider, ...current.info, reason, at: Date.now() })
   clearOAuthAttempt()
   window.dispatchEvent(new CustomEvent('oauth-error', { detail: { message } }))
+}
+
+function describeTimeout(method: BrowserSignInMethod): string {
+  const { t } = getT(accountWords)
+  return method === 'signup' ? t('signUpTimedOut') : t('signInSsoTimedOut', { provider: PROVIDER_NAMES[method] })
 }
 
 function describeFailure(rawDetail: string): string {

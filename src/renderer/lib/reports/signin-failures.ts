@@ -1,7 +1,7 @@
 /** A failed browser sign-in can be reported only with a token, so it waits here until the person gets in. */
 
 import { localStore } from '@renderer/lib/local-store'
-import type { SignInProvider } from '@shared/cloud/sign-in'
+import type { BrowserSignInMethod } from '@shared/cloud/sign-in'
 import { isRecord } from '@shared/json'
 import { DAY, SECOND } from '@shared/time/durations'
 import { postEvent } from './events'
@@ -13,7 +13,7 @@ export interface OAuthAttemptInfo {
 }
 
 export interface SigninCallbackFailure extends OAuthAttemptInfo {
-  method: SignInProvider
+  method: BrowserSignInMethod
   reason: string
   at: number
 }

@@ -18,17 +18,17 @@ export type RefreshOutcome =
   | { kind: 'failed'; message: string }
 
 function authUrl(): string {
-  return launchValues.cloud.webUrl + AUTH_PATH
+  return launchValues.cloud.apiUrl + AUTH_PATH
 }
 
 const fetchInTime: typeof fetch = (address, options) =>
   fetch(address, { ...options, signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS) })
 
 /** A client without memory, loaded on demand: a start with a stored session does not need it. */
-async function connect() {
+async function connect(url = authUrl()) {
   const { GoTrueClient } = await import('@supabase/auth-js')
   return new GoTrueClient({
-    url: authUrl(),
+    url,
     storageKey: `quorvel-${crypto.randomUUID()}`,
     fetch: fetchInTime,
     persistSession: false,
@@ -49,8 +49,9 @@ export async function requestSessionOfTokens(accessToken: string, refreshToken: 
   return requireSession(data.session)
 }
 
+/** Sends nothing: the address is for the person's browser, which does not know the API's certificate. */
 export async function requestProviderUrl(provider: SignInProvider, redirectTo: string): Promise<string> {
-  const { data } = await (await connect()).signInWithOAuth({
+  const { data } = await (await connect(launchValues.cloud.webUrl + AUTH_PATH)).signInWithOAuth({
     provider,
     options: { redirectTo, skipBrowserRedirect: true },
   })

@@ -2,12 +2,12 @@ import { Button } from '@renderer/components/ui/Button'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { PROVIDER_NAMES } from '@renderer/lib/account/browser-sign-in'
 import { useT } from '@renderer/lib/i18n'
-import type { SignInProvider } from '@shared/cloud/sign-in'
+import type { BrowserSignInMethod } from '@shared/cloud/sign-in'
 import { View } from './View'
 import { signInWords } from './words'
 
 interface BrowserWaitProps {
-  provider: SignInProvider
+  provider: BrowserSignInMethod
   onOpenAgain: () => void
   onCancel: () => void
 }
@@ -18,7 +18,7 @@ export function BrowserWait({ provider, onOpenAgain, onCancel }: BrowserWaitProp
     <View
       mark={<LogoBars size="lg" state="talking" className="self-start" />}
       title={t('browserTitle')}
-      lead={t('browserBody', { provider: PROVIDER_NAMES[provider] })}
+      lead={provider === 'signup' ? t('browserSignUpBody') : t('browserBody', { provider: PROVIDER_NAMES[provider] })}
       onEscape={onCancel}
     >
       <div className="flex flex-wrap gap-2">

@@ -2,23 +2,20 @@ import { SignInNudgeBanner } from '@renderer/components/session/SignInNudgeBanne
 import { Button } from '@renderer/components/ui/Button'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
-import { launchValues } from '@renderer/lib/desktop'
 import { errorWords } from '@renderer/lib/errors/words'
 import { commonWords, slot, useT, withNodes } from '@renderer/lib/i18n'
-import { SIGN_UP_PATH, type SignInProvider } from '@shared/cloud/sign-in'
+import type { BrowserSignInMethod } from '@shared/cloud/sign-in'
 import { PasswordForm } from './PasswordForm'
 import { ProviderButtons } from './ProviderButtons'
 import type { PasswordSignIn } from './use-password-sign-in'
 import { View } from './View'
 import { signInWords } from './words'
 
-const WEB_SIGNUP_URL = launchValues.cloud.webUrl + SIGN_UP_PATH
-
 interface SignInChoicesProps {
   form: PasswordSignIn
   /** Set when the last attempt went through the browser. */
-  lastProvider: SignInProvider | null
-  onProvider: (provider: SignInProvider) => void
+  lastProvider: BrowserSignInMethod | null
+  onProvider: (provider: BrowserSignInMethod) => void
   onSubmit: () => void
   onForgotPassword: () => void
 }
@@ -27,10 +24,8 @@ export function SignInChoices({ form, lastProvider, onProvider, onSubmit, onForg
   const { t } = useT(signInWords)
   const isLoading = useAuthStore((state) => state.isLoading)
   const link = (
-    <Button asChild variant="link">
-      <a href={WEB_SIGNUP_URL} target="_blank" rel="noreferrer">
-        {t('createAccount')}
-      </a>
+    <Button variant="link" disabled={isLoading} onClick={() => onProvider('signup')}>
+      {t('createAccount')}
     </Button>
   )
 

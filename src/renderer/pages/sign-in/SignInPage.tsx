@@ -1,5 +1,5 @@
 import { useAuthStore } from '@renderer/lib/account/auth-store'
-import type { SignInProvider } from '@shared/cloud/sign-in'
+import type { BrowserSignInMethod } from '@shared/cloud/sign-in'
 import { useState } from 'react'
 import { BrowserWait } from './BrowserWait'
 import { ResetPassword } from './ResetPassword'
@@ -25,10 +25,10 @@ function CurrentView() {
   const { oauthPending, isLoading, signInWithSSO, cancelSSO, clearError } = useAuthStore()
   const form = usePasswordSignIn()
   const [isResetting, setResetting] = useState(false)
-  const [lastProvider, setLastProvider] = useState<SignInProvider | null>(null)
+  const [lastProvider, setLastProvider] = useState<BrowserSignInMethod | null>(null)
   const email = form.credentials.email.trim()
 
-  function openBrowser(provider: SignInProvider) {
+  function openBrowser(provider: BrowserSignInMethod) {
     form.clearRefusal()
     setLastProvider(provider)
     signInWithSSO(provider).catch((error) => console.warn('[OAuth] the browser sign-in did not start:', error))

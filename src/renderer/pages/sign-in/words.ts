@@ -25,6 +25,7 @@ export const signInWords = defineWords('login', {
 
   browserTitle: 'Go on in your browser',
   browserBody: 'Sign in with {provider} there. Quorvel comes back by itself.',
+  browserSignUpBody: 'Create your account there. Quorvel then signs you in by itself.',
   browserOpenAgain: 'Open it again',
   anotherWay: 'Sign in another way',
 
@@ -35,6 +36,7 @@ export const signInWords = defineWords('login', {
   resetSentBody: 'To {email}, if it has an account.',
   backToSignIn: 'Back to sign in',
   mailStaysHere: 'The e-mail stays on this computer. {link}',
+  mailboxFailed: 'The mailbox could not be opened. Try again.',
   openMailbox: 'Open the mailbox',
 
   unconfirmedTitle: 'Confirm your e-mail first',
