@@ -30,7 +30,7 @@ try {
   // The application holds the other end of this pipe, so the service never outlives it, however it ends.
   if (!process.argv.includes('--alone')) process.stdin.once('close', end).resume()
 
-  console.log(JSON.stringify(service.addresses))
+  console.log(JSON.stringify({ ...service.addresses, repair: service.store.repair }))
 } catch (error) {
   console.error(`[Cloud] The service could not start: ${errorMessage(error)}`)
   process.exitCode = 1

@@ -26,6 +26,14 @@ export const DEFAULT_MAIN_STRINGS = {
   dialogOk: 'OK',
   dialogCancel: 'Cancel',
 
+  cloudRepairedMessage: 'Your account data was repaired',
+  cloudRepairedDetail: 'It was damaged, but all of it could be read. The damaged file is kept in {folder}.',
+  cloudRepairedInPartDetail:
+    'Recordings on this computer are not affected. You may have to sign in again, and parts of your cloud library may be missing. What was left of the damaged data is kept in {folder}.',
+  cloudUnavailableMessage: 'Quorvel’s cloud service cannot start',
+  cloudUnavailableDetail:
+    'Recordings on this computer are not affected, but nobody can sign in. Check that {folder} is a folder that you can write to and that the disk has room, then start Quorvel again.',
+
   updateAvailableTitle: 'There is an update',
   updateAvailableMessage: 'Quorvel {version} is available.',
   updateReadyNotice: 'Quorvel {version} starts the next time you open it.',

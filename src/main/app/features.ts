@@ -1,5 +1,7 @@
 /** The areas of the main process, in the order in which they start. They stop in reverse. */
+import { runInBackground } from '@main/background'
 import { startCache } from '@main/cache'
+import { showCloudProblem } from '@main/cloud/problem-notice'
 import { watchReachability } from '@main/cloud/reachability'
 import type { StartedCloud } from '@main/cloud/start'
 import { startDiagnostics } from '@main/diagnostics'
@@ -97,5 +99,6 @@ export async function startFeatures(
   openMainWindow(() => {
     onReady()
     areas.runAfterStartUp()
+    runInBackground('[Cloud] the notice of a problem', () => cloud.problem.then(showCloudProblem))
   })
 }

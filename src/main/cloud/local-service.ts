@@ -1,8 +1,10 @@
 /** The cloud service that runs on this computer, as a child that this module alone starts, watches and restarts. */
+
 import { type ChildProcess, spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import { createLogger } from '@main/log'
 import { attachBoundedChildLogDrain } from '@main/programs/child-log'
+import type { StoreRepair } from '@shared/cloud/local-service'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import type { CloudAddresses } from '@shared/launch-values'
 import { MINUTE, SECOND } from '@shared/time/durations'
@@ -17,7 +19,9 @@ export interface LocalServiceOptions {
   secret: string
   /** After every start. The service keeps its ports where it can. */
   onListening(addresses: CloudAddresses): void
-  onDown(): void
+  onRepaired(repair: StoreRepair): void
+  /** `failedStarts` counts the runs in a row that ended before they listened. */
+  onDown(failedStarts: number): void
 }
 
 const FIRST_RESTART_MS = 250
@@ -31,17 +35,25 @@ export function superviseLocalService(options: LocalServiceOptions): () => void 
   let restartTimer: NodeJS.Timeout | undefined
   let restartMs = FIRST_RESTART_MS
   let isStopped = false
+  let failedStarts = 0
 
   function start(): void {
     const startedAt = Date.now()
-    child = spawnService(options)
+    failedStarts++
+    child = spawnService({
+      ...options,
+      onListening(addresses) {
+        failedStarts = 0
+        options.onListening(addresses)
+      },
+    })
     child.on('close', (code, signal) => {
       if (isStopped) return
       if (Date.now() - startedAt > HEALTHY_RUN_MS) restartMs = FIRST_RESTART_MS
       log.warn(`the service ended (${signal ?? code}); starting it again in ${restartMs} ms`)
       restartTimer = setTimeout(start, restartMs)
       restartMs = Math.min(SLOWEST_RESTART_MS, restartMs * 2)
-      options.onDown()
+      options.onDown(failedStarts)
     })
   }
 
@@ -54,7 +66,14 @@ export function superviseLocalService(options: LocalServiceOptions): () => void 
 }
 
 /** The service ends when its input closes, and so with this process, however that ends. */
-function spawnService({ program, dataDir, certificate, secret, onListening }: LocalServiceOptions): ChildProcess {
+function spawnService({
+  program,
+  dataDir,
+  certificate,
+  secret,
+  onListening,
+  onRepaired,
+}: LocalServiceOptions): ChildProcess {
   const child = spawn(process.execPath, [program], {
     env: {
       ...process.env,
@@ -73,6 +92,7 @@ function spawnService({ program, dataDir, certificate, secret, onListening }: Lo
     const said = parseJson(line)
     if (isRecord(said) && isNonEmptyText(said.apiUrl) && isNonEmptyText(said.webUrl)) {
       onListening({ apiUrl: said.apiUrl, webUrl: said.webUrl })
+      if (isRecord(said.repair)) onRepaired({ isComplete: said.repair.isComplete === true })
     }
   })
   return child

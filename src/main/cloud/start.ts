@@ -1,21 +1,28 @@
 import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
+import { createLogger } from '@main/log'
 import { getShell, getUserDataDir } from '@main/shell'
 import type { CloudAddresses } from '@shared/launch-values'
 import { SECOND } from '@shared/time/durations'
 import { setCloudLocation } from './addresses'
 import { ensureLocalCertificate } from './certificate'
 import { superviseLocalService } from './local-service'
+import type { CloudProblem } from './problem-notice'
 
 export interface StartedCloud {
   /** The keys whose certificates the browser has to accept. */
   trustedKeyHashes: string[]
   /** Settles when the service listens, or is no longer waited for: the application also starts without it. */
   settled: Promise<void>
+  /** Resolves with the first problem that the person has to be told of; never, if there is none. */
+  problem: Promise<CloudProblem>
   stop(): void
 }
 
+const log = createLogger('Cloud')
+
 const PATIENCE_MS = 15 * SECOND
+const FAILED_STARTS_TO_REPORT = 3
 
 /** Until the service has said where it listens. Nothing answers there, so pages take it for being offline. */
 const NOWHERE: CloudAddresses = { apiUrl: 'https://localhost:1', webUrl: 'http://localhost:1' }
@@ -25,18 +32,35 @@ export function startCloud(namedUrl = process.env.QUORVEL_API_URL): StartedCloud
   if (namedUrl) {
     const origin = parseOrigin(namedUrl)
     setCloudLocation({ apiUrl: origin, webUrl: origin })
-    return { trustedKeyHashes: [], settled: Promise.resolve(), stop: () => {} }
+    return withoutService(new Promise(() => {}))
   }
 
   const dataDir = join(getUserDataDir(), 'cloud')
+  setCloudLocation(NOWHERE)
+  try {
+    return startLocalService(dataDir)
+  } catch (error) {
+    log.error('the service cannot use its folder:', error)
+    return withoutService(Promise.resolve({ kind: 'unavailable', dataDir }))
+  }
+}
+
+function withoutService(problem: Promise<CloudProblem>): StartedCloud {
+  return { trustedKeyHashes: [], settled: Promise.resolve(), problem, stop: () => {} }
+}
+
+function startLocalService(dataDir: string): StartedCloud {
   const certificate = ensureLocalCertificate(dataDir)
+  let report = (_problem: CloudProblem) => {}
+  const problem = new Promise<CloudProblem>((resolve) => {
+    report = resolve
+  })
   const secret = randomBytes(32).toString('base64url')
   let settle = () => {}
   const settled = new Promise<void>((resolve) => {
     settle = resolve
     setTimeout(resolve, PATIENCE_MS).unref()
   })
-  setCloudLocation(NOWHERE)
   const stop = superviseLocalService({
     program: join(getShell().app.getFolder('application'), 'cloud', 'index.js'),
     dataDir,
@@ -46,9 +70,13 @@ export function startCloud(namedUrl = process.env.QUORVEL_API_URL): StartedCloud
       setCloudLocation({ ...addresses, certificate: certificate.pem, secret })
       settle()
     },
-    onDown: settle,
+    onRepaired: ({ isComplete }) => report({ kind: isComplete ? 'repaired' : 'repaired-in-part', dataDir }),
+    onDown(failedStarts) {
+      settle()
+      if (failedStarts >= FAILED_STARTS_TO_REPORT) report({ kind: 'unavailable', dataDir })
+    },
   })
-  return { trustedKeyHashes: [certificate.keyHash], settled, stop }
+  return { trustedKeyHashes: [certificate.keyHash], settled, problem, stop }
 }
 
 function parseOrigin(text: string): string {

@@ -1,0 +1,40 @@
+import { existsSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { errorCode, errorMessage } from '@shared/errors'
+import Database from 'better-sqlite3'
+import { readAccountsCopy } from './accounts-copy'
+
+/** The application's first window waits for the check, so a larger store is read whole only after a query has failed. */
+const FULL_CHECK_UP_TO_BYTES = 16 * 1024 * 1024
+const SIGN_IN_TABLES = ['migrations', 'service_values', 'users', 'auth_sessions']
+
+const markerOf = (path: string) => `${path}.check`
+
+export function isDamageError(error: unknown): boolean {
+  return /^SQLITE_(CORRUPT|NOTADB)/.test(errorCode(error) ?? '') || /unsupported file format/.test(errorMessage(error))
+}
+
+export function requestFullCheck(path: string): void {
+  writeFileSync(markerOf(path), '')
+}
+
+/** Throws what is no sign of damage, such as a missing permission. */
+export function isStoreDamaged(path: string): boolean {
+  const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0
+  if (size === 0) return readAccountsCopy(dirname(path)).length > 0
+
+  const database = new Database(path)
+  try {
+    const isFull = size <= FULL_CHECK_UP_TO_BYTES || existsSync(markerOf(path))
+    const tables = database.prepare<[], string>('SELECT name FROM sqlite_schema').pluck().all()
+    const scopes = isFull ? ['1'] : SIGN_IN_TABLES.filter((table) => tables.includes(table))
+    if (scopes.some((scope) => database.pragma(`integrity_check(${scope})`, { simple: true }) !== 'ok')) return true
+    rmSync(markerOf(path), { force: true })
+    return false
+  } catch (error) {
+    if (isDamageError(error)) return true
+    throw error
+  } finally {
+    database.close()
+  }
+}

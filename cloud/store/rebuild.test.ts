@@ -1,0 +1,57 @@
+import { readdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { startTestCloud } from '@test/fixtures/cloud'
+import { seedPrompts } from '@test/fixtures/cloud/seeds/prompts'
+import { leafPagesOf, overwritePages } from '@test/fixtures/damaged-database'
+import Database from 'better-sqlite3'
+import { expect, test } from 'vitest'
+
+function overwriteMiddlePageOf(name: string) {
+  return (path: string) => {
+    const database = new Database(path)
+    const pages = leafPagesOf(database, name)
+    database.close()
+    overwritePages(path, pages.splice(pages.length / 2, 1))
+  }
+}
+
+test.each([
+  { name: 'a bad index', damage: overwriteMiddlePageOf('auth_sessions_by_user'), prompts: 20, isComplete: true },
+  { name: 'a lost page of prompts', damage: overwriteMiddlePageOf('prompts'), prompts: 19, isComplete: false },
+  { name: 'a lost page of accounts', damage: overwriteMiddlePageOf('users'), prompts: 20, isComplete: false },
+  {
+    name: 'other content',
+    damage: (path: string) => writeFileSync(path, 'x'.repeat(9000)),
+    prompts: 0,
+    isComplete: false,
+  },
+  { name: 'an empty file', damage: (path: string) => truncateSync(path), prompts: 0, isComplete: false },
+  { name: 'a missing file', damage: (path: string) => rmSync(path), prompts: 0, isComplete: false },
+])(
+  'after $name the account has its id and password, and $prompts of 20 prompts',
+  async ({ name, damage, prompts, isComplete }) => {
+    const before = await startTestCloud()
+    const [mara, deleted] = await before.createTwoAccounts()
+    await before.call(deleted, 'DELETE', '/account')
+    // Each fills one page.
+    seedPrompts(before, mara, Array(20).fill({ task: 'x'.repeat(3000) }))
+    await before.stop()
+    damage(join(before.dataDir, 'cloud.db'))
+
+    const cloud = await startTestCloud(before.dataDir)
+    expect(cloud.service.store.repair).toEqual({ isComplete })
+    const reply = await fetch(`${cloud.url}/auth/v1/token?grant_type=password`, {
+      method: 'POST',
+      body: JSON.stringify(mara),
+    })
+    expect(await reply.json()).toMatchObject({ user: { id: mara.id } })
+    expect(cloud.service.store.all('SELECT id FROM users')).toEqual([{ id: mara.id }])
+    expect(cloud.service.store.all('SELECT id FROM prompts')).toHaveLength(prompts)
+    const keptFiles = readdirSync(cloud.dataDir).filter((file) => /corrupt.*db$/.test(file))
+    expect(keptFiles).toHaveLength(name === 'a missing file' ? 0 : 1)
+
+    await cloud.stop()
+    await cloud.start()
+    expect(cloud.service.store.repair).toBeUndefined()
+  },
+)
