@@ -1,4 +1,4 @@
-/** The main process's one road to the cloud service. */
+/** The main process's only client of the cloud service. */
 import { type IncomingMessage, request as requestHttp } from 'node:http'
 import { request as requestHttps } from 'node:https'
 import { buffer } from 'node:stream/consumers'
@@ -34,7 +34,7 @@ const MAX_SILENCE_MS = 60 * SECOND
 const SYSTEM_NAMES = { win32: 'windows', darwin: 'mac', linux: 'linux' }
 
 /**
- * Asks as the signed-in user and answers the reply's JSON, which the caller still has to check. Rejects with a
+ * Asks as the signed-in user and returns the reply's JSON, which the caller still has to check. Rejects with a
  * `CloudError`, with `NO_USER` when nobody is signed in, and with `USER_CHANGED` when somebody else is by now.
  */
 export function requestCloud(path: `/api/${string}`, request: CloudRequest = {}): Promise<unknown> {

@@ -29,7 +29,7 @@ const SLOWEST_RESTART_MS = 30 * SECOND
 /** A run this long counts as healthy: the next restart is quick again. */
 const HEALTHY_RUN_MS = MINUTE
 
-/** Answers the function that stops it. */
+/** Returns the function that stops it. */
 export function superviseLocalService(options: LocalServiceOptions): () => void {
   let child: ChildProcess
   let restartTimer: NodeJS.Timeout | undefined

@@ -25,7 +25,7 @@ export function onReachabilityChanged(listener: (isReachable: boolean) => void):
   return events.on('changed', listener)
 }
 
-/** Answers the function that stops it. */
+/** Returns the function that stops it. */
 export function watchReachability(): () => void {
   const timer = setInterval(pingCloud, PING_INTERVAL_MS).unref()
   const subscriptions = [
