@@ -41,7 +41,13 @@ export async function startCloudService(options: CloudServiceOptions): Promise<C
   const faults = new Faults()
   const interceptors = [...(onRequest ? [observeRequests(onRequest)] : []), faults.middleware]
   if (certificate) interceptors.unshift(onlyPagesOverHttp)
-  const app = createApp({ store, tokens }, interceptors, join(dataDir, 'updates'), options.downloads ?? {}, new PageAccess(secret, now))
+  const app = createApp(
+    { store, tokens },
+    interceptors,
+    join(dataDir, 'updates'),
+    options.downloads ?? {},
+    new PageAccess(secret, now),
+  )
   const handleRequest = getRequestListener(app.fetch, { overrideGlobalObjects: false })
   const listeners: Listener[] = []
 
