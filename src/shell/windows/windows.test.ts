@@ -60,7 +60,9 @@ describe('on a desktop', () => {
     const quit = vi.fn()
     real.shell.menu.set([{ accelerator: 'Control+Q', click: quit }, { role: 'toggleDevTools' }])
     onTestFinished(() => real.shell.menu.set([]))
-    await openShown({ bridge: true })
+    const { window } = await openShown({ bridge: true })
+    // The keys to intercept are posted to the page; this round trip comes back after them.
+    await inPage(window, () => document.readyState)
     await xdotool('key ctrl+q')
     await expect.poll(() => quit).toHaveBeenCalledOnce()
     await xdotool('key ctrl+shift+i')
