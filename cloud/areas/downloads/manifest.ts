@@ -4,7 +4,7 @@ import { Refusal } from '@cloud/http/refusal'
 import { MODEL_MANIFEST_NAME } from '@shared/cloud/downloads'
 import { parseJson } from '@shared/json'
 import { type OfflineModelEntry, type OfflineModelManifest, offlineModelManifestSchema } from '@shared/models/catalogue'
-import { z } from 'zod'
+import * as z from 'zod'
 import { CATALOGUE, type CatalogueEntry } from './catalogue'
 
 interface ManifestOptions {

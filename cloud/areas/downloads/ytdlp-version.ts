@@ -1,6 +1,6 @@
 import { YTDLP_VERSION } from '@shared/models/engine-files'
 import { HOUR, SECOND } from '@shared/time/durations'
-import { z } from 'zod'
+import * as z from 'zod'
 
 const TIMEOUT_MS = 3 * SECOND
 /** GitHub allows 60 calls an hour without an account. */

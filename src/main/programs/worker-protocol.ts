@@ -1,4 +1,4 @@
-import type { z } from 'zod'
+import type * as z from 'zod'
 
 /** What a worker and its parent may send each other. Both import it, so it imports nothing of either. */
 export interface WorkerProtocol<Request, Reply> {
