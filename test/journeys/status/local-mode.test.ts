@@ -21,7 +21,13 @@ test('Local Mode tells how ready it is and what it works on, and cancels exactly
     jobs = jobs.filter((each) => each.id !== id)
     return true
   }
-  await app.control.standIn(engine.status, () => ({ installed: true }))
+  await app.control.standIn(engine.status, () => ({
+    installed: true,
+    binaryOnDisk: true,
+    binaryPath: '',
+    pinnedVersion: '',
+    updateAvailable: false,
+  }))
   await app.control.standIn(offlineHardware.detect, () => ({ hasAccelerator: true }))
   await app.control.standIn(offlineModels.listStates, () => [{ state: modelState } as OfflineModelStateRow])
   await app.control.standIn(offlineLocalWork.snapshot, () => ({ jobs, waitingForMeeting: false }))

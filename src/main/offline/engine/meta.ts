@@ -1,0 +1,50 @@
+/** The record of which engine is installed. */
+import { readFileSync } from 'node:fs'
+import { writeWholeFileSync } from '@main/files/whole-file'
+import type { EngineBackendKind, EngineVariant } from '@shared/models/engine'
+import * as z from 'zod'
+import { getPinnedEngineVersion } from './builds'
+import { getInPlaceEngineDir, getMetaPath } from './paths'
+
+export const UNKNOWN_VERSION = 'unknown'
+
+const metaSchema = z.object({
+  installedVersion: z.string().catch(UNKNOWN_VERSION),
+  variant: z.enum(['cpu', 'cuda-12.4', 'vulkan', 'metal']).optional().catch(undefined),
+})
+
+/** Null without a readable record. */
+export function getInstalledEngineVersion(): string | null {
+  return readMeta()?.installedVersion ?? null
+}
+
+export function getInstalledVariant(): EngineVariant | null {
+  return readMeta()?.variant ?? null
+}
+
+/** What the build can use, which is known before any run has reported what it does use. */
+export function getInstalledEngineBackendKind(): EngineBackendKind {
+  if (getInPlaceEngineDir()) return 'gpu'
+  const variant = getInstalledVariant()
+  if (!variant) return 'unknown'
+  return variant === 'cpu' ? 'cpu' : 'gpu'
+}
+
+export function isEngineUpdateAvailable(installedVersion: string | null, pin = getPinnedEngineVersion()): boolean {
+  return installedVersion !== null && installedVersion !== pin
+}
+
+export function writeMeta(installedVersion: string, variant?: EngineVariant): void {
+  writeWholeFileSync(
+    getMetaPath(),
+    JSON.stringify({ installedAt: new Date().toISOString(), installedVersion, variant }),
+  )
+}
+
+function readMeta(): z.infer<typeof metaSchema> | null {
+  try {
+    return metaSchema.parse(JSON.parse(readFileSync(getMetaPath(), 'utf8')))
+  } catch {
+    return null
+  }
+}

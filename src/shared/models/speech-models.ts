@@ -1,0 +1,44 @@
+/** The speech models that are not general ones: whisper models for one language, and the streaming models. */
+
+export const DANISH_WHISPER_MODEL_ID = 'whisper-edda-v0.2-da'
+
+/** Used instead of the general model when a file's language is explicitly theirs. */
+export const LANGUAGE_WHISPER_MODELS: Readonly<Record<string, string>> = { da: DANISH_WHISPER_MODEL_ID }
+
+export const STREAMING_ASR_PARTS = ['encoder', 'decoder', 'joiner', 'tokens'] as const
+export type StreamingAsrPart = (typeof STREAMING_ASR_PARTS)[number]
+
+const STREAMING_ID = /^kroko-([a-z]{2})-[a-z0-9.-]+$/
+
+/** Returns null for every setting that means "detect". */
+export function explicitLanguageCode(language: string | null | undefined): string | null {
+  const setting = language?.trim().toLowerCase() ?? ''
+  if (setting === 'danish' || setting === 'dansk') return 'da'
+  return setting.match(/^([a-z]{2,3})(?:[-_]|$)/)?.[1] ?? null
+}
+
+export function languageWhisperModelId(language: string | null | undefined): string | null {
+  return LANGUAGE_WHISPER_MODELS[explicitLanguageCode(language) ?? ''] ?? null
+}
+
+export function isLanguageWhisperModelId(modelId: string): boolean {
+  return Object.values(LANGUAGE_WHISPER_MODELS).includes(modelId)
+}
+
+/** The Danish model was trained without timestamps. */
+export function whisperModelNeedsNoTimestamps(modelPath: string | null | undefined): boolean {
+  return /edda[^\\/]*$/i.test(modelPath ?? '')
+}
+
+export function isStreamingAsrModelId(value: unknown): boolean {
+  return typeof value === 'string' && STREAMING_ID.test(value)
+}
+
+/** The catalogue id of one of a streaming model's four files. */
+export function streamingAsrPartId(modelId: string, part: StreamingAsrPart): string {
+  return part === 'encoder' ? modelId : `${modelId}-${part}`
+}
+
+export function streamingAsrLanguage(modelId: string): string | null {
+  return modelId.match(STREAMING_ID)?.[1] ?? null
+}
