@@ -1,7 +1,7 @@
 /** Scratch folders that only their owner can read. They lie in the profile, so no other instance sweeps them. */
 
 import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import type { Service } from '@main/lifecycle'
 import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
@@ -17,20 +17,30 @@ export function startTemporaryFolders(): Service {
 
 /** Gives `work` a fresh folder and deletes it afterwards, however the work ends. */
 export async function withTemporaryFolder<Result>(work: (folder: string) => Promise<Result>): Promise<Result> {
-  await mkdir(temporaryRoot(), { recursive: true, mode: OWNER_ONLY_FOLDER })
-  const folder = await mkdtemp(join(temporaryRoot(), RUN_PREFIX))
+  const folder = await createTemporaryFolder()
   try {
     return await work(folder)
   } finally {
-    await removeFolder(folder)
+    await removeTemporaryFolder(folder)
   }
+}
+
+/** For files that outlive the call that makes them. The caller deletes it with `removeTemporaryFolder`. */
+export async function createTemporaryFolder(label = ''): Promise<string> {
+  await mkdir(temporaryRoot(), { recursive: true, mode: OWNER_ONLY_FOLDER })
+  return mkdtemp(join(temporaryRoot(), RUN_PREFIX + label))
+}
+
+/** Whether `createTemporaryFolder` made this folder with this label, in this run or an earlier one. */
+export function isTemporaryFolder(folder: string, label: string): boolean {
+  return dirname(resolve(folder)) === resolve(temporaryRoot()) && basename(folder).includes(label)
 }
 
 /** Deletes what earlier runs left behind when they were cut short. */
 export async function sweepTemporaryFolders(): Promise<void> {
   const names = await readdir(temporaryRoot()).catch(() => [])
   for (const name of names) {
-    if (!name.startsWith(RUN_PREFIX)) await removeFolder(join(temporaryRoot(), name))
+    if (!name.startsWith(RUN_PREFIX)) await removeTemporaryFolder(join(temporaryRoot(), name))
   }
 }
 
@@ -38,7 +48,8 @@ function temporaryRoot(): string {
   return join(getUserDataDir(), 'temporary')
 }
 
-async function removeFolder(folder: string): Promise<void> {
+/** Never throws. */
+export async function removeTemporaryFolder(folder: string): Promise<void> {
   await rm(folder, { recursive: true, force: true }).catch((error: unknown) => {
     log.warn('could not delete a temporary folder:', error)
   })

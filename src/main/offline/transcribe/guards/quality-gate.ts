@@ -1,0 +1,135 @@
+/** Tells a finished transcript that only looks complete from a real one, before it is stored. */
+import { AppError } from '@shared/errors'
+import type { Seconds } from '@shared/time/durations'
+import type { TimeSpan } from '../transcriber'
+import { probeTailSpeech } from './tail-probe'
+
+export const UNCOVERED_TAIL_SUSPICION_SEC = 120
+export const COVERAGE_SUSPICION_RATIO = 0.75
+export const REPEAT_GROUP_MIN_OCCURRENCES = 20
+
+const UNUSABLE_TAIL_SPEECH_SEC = 300
+const UNUSABLE_REPEATED_RATIO = 0.4
+/** A stuck decoder repeats very few lines. A drill or an announcement on a loop repeats many, and is transcribed right. */
+const UNUSABLE_TOP_REPEAT_RATIO = 0.25
+
+export interface QualitySegment extends TimeSpan {
+  text: string
+}
+
+export interface CoverageAssessment {
+  declaredDurationSec: Seconds
+  lastSegmentEndSec: Seconds
+  coverageRatio: number
+  uncoveredTailSec: Seconds
+  needsSpeechProbe: boolean
+}
+
+export interface RepetitionAssessment {
+  segmentCount: number
+  repeatedSegmentCount: number
+  repeatedSegmentRatio: number
+  topRepeat: { text: string; count: number } | null
+}
+
+export interface TranscriptQualityAssessment {
+  coverage: CoverageAssessment
+  repetition: RepetitionAssessment
+  /** Null when it was not measured. */
+  tailSpeechSeconds: Seconds | null
+  verdict: 'ok' | 'unverified' | 'unusable'
+  summary: string
+}
+
+interface Transcript {
+  declaredDurationSec: Seconds
+  segments: QualitySegment[]
+}
+
+export class TranscriptQualityError extends AppError {
+  override name = 'TranscriptQualityError'
+
+  constructor(readonly assessment: TranscriptQualityAssessment) {
+    super('TRANSCRIPT_UNUSABLE', assessment.summary || 'Transcription produced an unusable transcript.')
+  }
+}
+
+/** The whole gate: listens to the tail only when the transcript ends early. Throws a `TranscriptQualityError`. */
+export async function assertUsableTranscript(
+  mediaPath: string,
+  transcript: Transcript,
+  signal?: AbortSignal,
+): Promise<TranscriptQualityAssessment> {
+  const coverage = assessCoverage(transcript.declaredDurationSec, transcript.segments)
+  const tailSpeechSeconds = coverage.needsSpeechProbe
+    ? await probeTailSpeech(mediaPath, coverage.lastSegmentEndSec, coverage.uncoveredTailSec, signal)
+    : null
+  const assessment = assessTranscriptQuality({ ...transcript, tailSpeechSeconds })
+  if (assessment.verdict === 'unusable') throw new TranscriptQualityError(assessment)
+  return assessment
+}
+
+export function assessTranscriptQuality(
+  input: Transcript & { tailSpeechSeconds?: Seconds | null },
+): TranscriptQualityAssessment {
+  const measures = {
+    coverage: assessCoverage(input.declaredDurationSec, input.segments),
+    repetition: assessRepetition(input.segments),
+    tailSpeechSeconds: input.tailSpeechSeconds ?? null,
+  }
+  return { ...measures, ...judge(measures) }
+}
+
+export function assessCoverage(duration: Seconds, segments: QualitySegment[]): CoverageAssessment {
+  const declaredDurationSec = Number.isFinite(duration) && duration > 0 ? duration : 0
+  const lastSegmentEndSec = segments.reduce((last, { end }) => (Number.isFinite(end) ? Math.max(last, end) : last), 0)
+  const coverageRatio = declaredDurationSec ? Math.min(1, lastSegmentEndSec / declaredDurationSec) : 0
+  const uncoveredTailSec = Math.max(0, declaredDurationSec - lastSegmentEndSec)
+  const needsSpeechProbe = uncoveredTailSec > UNCOVERED_TAIL_SUSPICION_SEC && coverageRatio < COVERAGE_SUSPICION_RATIO
+  return { declaredDurationSec, lastSegmentEndSec, coverageRatio, uncoveredTailSec, needsSpeechProbe }
+}
+
+export function assessRepetition(segments: QualitySegment[]): RepetitionAssessment {
+  const counts = new Map<string, number>()
+  for (const segment of segments) {
+    const text = segment.text.trim().toLowerCase()
+    if (text) counts.set(text, (counts.get(text) ?? 0) + 1)
+  }
+  let repeatedSegmentCount = 0
+  let topRepeat: RepetitionAssessment['topRepeat'] = null
+  for (const [text, count] of counts) {
+    if (count > REPEAT_GROUP_MIN_OCCURRENCES) repeatedSegmentCount += count
+    if (!topRepeat || count > topRepeat.count) topRepeat = { text, count }
+  }
+  const segmentCount = segments.length
+  const repeatedSegmentRatio = segmentCount ? repeatedSegmentCount / segmentCount : 0
+  return { segmentCount, repeatedSegmentCount, repeatedSegmentRatio, topRepeat }
+}
+
+function judge({
+  coverage,
+  repetition,
+  tailSpeechSeconds,
+}: Omit<TranscriptQualityAssessment, 'verdict' | 'summary'>): Pick<TranscriptQualityAssessment, 'verdict' | 'summary'> {
+  const repeats = repetition.topRepeat?.count ?? 0
+  const isStuck =
+    repetition.repeatedSegmentRatio >= UNUSABLE_REPEATED_RATIO &&
+    repeats >= repetition.segmentCount * UNUSABLE_TOP_REPEAT_RATIO
+  if (isStuck) {
+    const summary = `The speech model got stuck and wrote one line ${repeats} times, so try again with another model.`
+    return { verdict: 'unusable', summary }
+  }
+  if (coverage.needsSpeechProbe && tailSpeechSeconds === null) {
+    return {
+      verdict: 'unverified',
+      summary: 'The transcript ends early, and the rest could not be checked for speech.',
+    }
+  }
+  if (coverage.needsSpeechProbe && tailSpeechSeconds && tailSpeechSeconds >= UNUSABLE_TAIL_SPEECH_SEC) {
+    const summary =
+      `The last ${Math.round(tailSpeechSeconds / 60)} minutes of sound came back without text, so try again with ` +
+      'another model, or cut that part off if it is only music or noise.'
+    return { verdict: 'unusable', summary }
+  }
+  return { verdict: 'ok', summary: 'The transcript looks complete.' }
+}
