@@ -1,35 +1,34 @@
+import type { OfflineModelManifest } from '@shared/models/catalogue'
+import type {
+  ModelDownloadComplete,
+  ModelDownloadFailure,
+  ModelDownloadProgress,
+  ModelDownloadQueue,
+  OfflineModelStateRow,
+} from '@shared/models/model-state'
+import type * as z from 'zod'
 import { planned, push } from '../../operations'
+import type * as schemas from '../../schemas/models'
 
-export interface OfflineModelStateRow {
-  model_id: string
-  state: 'not_downloaded' | 'downloading' | 'verifying' | 'smoke_testing' | 'ready' | 'failed'
-  downloaded_bytes: number | null
-  total_bytes: number | null
-  sha256_actual: string | null
-  sha256_expected: string | null
-  file_path: string | null
-  manifest_version: string | null
-  error_text: string | null
-  updated_at: number
-}
+type Model = z.infer<typeof schemas.model>
 
 export const offlineModels = {
-  refreshManifest: planned.request('offline:models:refresh-manifest'),
+  /** When the fetch fails it returns the catalogue of the last one, and rejects only when there never was one. */
+  refreshManifest: planned.request<() => OfflineModelManifest>('offline:models:refresh-manifest'),
+  /** Smallest first. */
   listStates: planned.request<() => OfflineModelStateRow[]>('offline:models:list-states'),
-  startDownload: planned.request<(model: { modelId: string; fresh?: boolean }) => void>(
-    'offline:models:start-download',
-  ),
-  cancelDownload: planned.request<(model: { modelId: string }) => boolean>('offline:models:cancel-download'),
-  delete: planned.request('offline:models:delete'),
-  getQueue: planned.request('offline:models:get-queue'),
-  removeFromQueue: planned.request('offline:models:remove-from-queue'),
-  onProgress:
-    push.disposer<[progress: { modelId: string; downloadedBytes: number; totalBytes: number; percent: number }]>(
-      'offline:models:progress',
-    ),
-  onComplete: push.disposer<[model: { modelId: string; filePath: string; sha256: string }]>('offline:models:complete'),
-  onError: push.disposer<[failure: { modelId: string; error: string; code: string }]>('offline:models:error'),
-  onCancelled: push.disposer<[model: { modelId: string }]>('offline:models:cancelled'),
-  onQueueUpdated:
-    push.disposer<[downloads: { queue: string[]; active: string | null }]>('offline:models:queue-updated'),
+  /** Resolves when the download has ended, or at once when it was queued. The outcome also comes as a push. */
+  startDownload: planned.request<(download: z.infer<typeof schemas.download>) => void>('offline:models:start-download'),
+  /** True when it was the active download. */
+  cancelDownload: planned.request<(model: Model) => boolean>('offline:models:cancel-download'),
+  /** Also ends its download. Rejects with `MODEL_IN_USE` while a job needs the model. */
+  delete: planned.request<(model: Model) => boolean>('offline:models:delete'),
+  getQueue: planned.request<() => string[]>('offline:models:get-queue'),
+  removeFromQueue: planned.request<(model: Model) => boolean>('offline:models:remove-from-queue'),
+  onProgress: push.disposer<[progress: ModelDownloadProgress]>('offline:models:progress'),
+  onComplete: push.disposer<[model: ModelDownloadComplete]>('offline:models:complete'),
+  onError: push.disposer<[failure: ModelDownloadFailure]>('offline:models:error'),
+  onCancelled: push.disposer<[model: Model]>('offline:models:cancelled'),
+  /** Also comes when rows have changed without a download: after a delete, or when a drive has gone or returned. */
+  onQueueUpdated: push.disposer<[downloads: ModelDownloadQueue]>('offline:models:queue-updated'),
 }
