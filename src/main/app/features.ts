@@ -10,6 +10,8 @@ import { isQuitting } from '@main/lifecycle'
 import { startMeeting } from '@main/meeting/start'
 import { startMenu } from '@main/menu'
 import { startNotifications } from '@main/notifications'
+import { startActivity } from '@main/offline/activity/activity'
+import { startHardware } from '@main/offline/hardware/hardware'
 import { startLocalRecordings } from '@main/offline/recordings/serve'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
 import { startOverlays } from '@main/overlays/config'
@@ -56,6 +58,8 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
 
   areas.start('recording', startRecordingArea)
 
+  areas.start('offline/activity', startActivity)
+  areas.start('offline/hardware', startHardware)
   areas.start('offline/transcripts', startLocalTranscripts)
   areas.start('overlays', startOverlays)
   areas.start('meeting', startMeeting)

@@ -2,8 +2,10 @@ import { engine } from '@bridge/namespaces/engine'
 import { offlineHardware } from '@bridge/namespaces/offline/hardware'
 import { offlineHub } from '@bridge/namespaces/offline/hub'
 import { type LocalWorkJob, offlineLocalWork } from '@bridge/namespaces/offline/local-work'
-import { type OfflineModelStateRow, offlineModels } from '@bridge/namespaces/offline/models'
+import { offlineModels } from '@bridge/namespaces/offline/models'
 import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
+import type { HardwareProfile } from '@shared/models/hardware'
+import type { OfflineModelStateRow } from '@shared/models/model-state'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
 
@@ -28,7 +30,7 @@ test('Local Mode tells how ready it is and what it works on, and cancels exactly
     pinnedVersion: '',
     updateAvailable: false,
   }))
-  await app.control.standIn(offlineHardware.detect, () => ({ hasAccelerator: true }))
+  await app.control.standIn(offlineHardware.detect, () => ({ hasAccelerator: true }) as HardwareProfile)
   await app.control.standIn(offlineModels.listStates, () => [{ state: modelState } as OfflineModelStateRow])
   await app.control.standIn(offlineLocalWork.snapshot, () => ({ jobs, waitingForMeeting: false }))
   await app.control.standIn(offlineTranscribe.llmCancel, (id) => cancel('model', id))

@@ -1,5 +1,7 @@
-import { planned } from '../../operations'
+import type { HardwareProfile } from '@shared/models/hardware'
+import { request } from '../../operations'
 
 export const offlineHardware = {
-  detect: planned.request<() => { hasAccelerator: boolean }>('offline:hardware:detect'),
+  /** Never rejects: what could not be probed is `undetermined`. */
+  detect: request<() => HardwareProfile>('offline:hardware:detect'),
 }

@@ -1,3 +1,4 @@
+import type { FastModeDefault } from '@shared/models/fast-mode'
 import { planned } from '../../operations'
 import { offlineAskAll } from './ask-all'
 import { offlineAutoEngine } from './auto-engine'
@@ -25,7 +26,7 @@ import { offlineTrim } from './trim'
 import { offlineVoice } from './voice'
 
 export const offline = {
-  fastModeDefault: planned.request('offline:fast-mode-default'),
+  fastModeDefault: planned.request<() => FastModeDefault>('offline:fast-mode-default'),
   readState: planned.request('offline:state:read'),
   askAll: offlineAskAll,
   autoEngine: offlineAutoEngine,

@@ -1,0 +1,134 @@
+import { existsSync } from 'node:fs'
+import { cpus, freemem, totalmem } from 'node:os'
+import { offlineHardware } from '@bridge/namespaces/offline/hardware'
+import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
+import type { Service } from '@main/lifecycle'
+import { createLogger } from '@main/log'
+import { serve } from '@main/serve'
+import { errorMessage } from '@shared/errors'
+import type { HardwareProfile, PlatformLabel } from '@shared/models/hardware'
+import type { Machine } from '@shared/models/tuning'
+import { hasAcceleratorOf } from './adapters'
+import { gpuProbesFor } from './gpu-probes'
+import { probePhysicalCores } from './physical-cores'
+import { classifyProbeFailure, GPU_PROBE_TIMEOUT_MS, isAppleSilicon, type ProbedSystem, THIS_SYSTEM } from './probe'
+import { probeTotalVram, readNvidiaMemory, type VramQuery, type VramReading } from './vram'
+
+type DetectedGpu = Pick<HardwareProfile, 'gpu' | 'gpuDetection'>
+
+const GIB = 1024 ** 3
+const VULKAN_LOADER_FOLDERS = ['/usr/lib/x86_64-linux-gnu', '/usr/lib', '/usr/lib64', '/lib/x86_64-linux-gnu']
+
+const log = createLogger('hardware-detection')
+
+/** What this computer has. Nothing is probed before it is asked for, and no method rejects. */
+export class Hardware {
+  #gpu?: Promise<DetectedGpu>
+  #physicalCores?: Promise<number | null>
+  readonly #vram = new Map<string, Promise<VramReading>>()
+  readonly #reportedFailures = new Set<string>()
+
+  constructor(private readonly system: ProbedSystem = THIS_SYSTEM) {}
+
+  /** The adapter is probed once, and again only as long as no probe could run. */
+  async detectHardware(): Promise<HardwareProfile> {
+    this.#gpu ??= this.#detectGpu()
+    const { gpu, gpuDetection } = await this.#gpu
+    if (gpuDetection === 'undetermined') this.#gpu = undefined
+    const processors = cpus()
+    return {
+      ramTotalGB: totalmem() / GIB,
+      ramFreeGB: freemem() / GIB,
+      cpuCores: processors.length,
+      cpuModel: processors[0]?.model ?? 'Unknown processor',
+      gpu,
+      gpuDetection,
+      platformLabel: platformLabelOf(this.system),
+      hasAccelerator: isAppleSilicon(this.system) || hasAcceleratorOf(gpu),
+    }
+  }
+
+  /** The card's total memory and its source; probed once for each query. */
+  readTotalVram(query: VramQuery = {}): Promise<VramReading> {
+    const key = JSON.stringify([query.vendor, query.gpuName])
+    const reading = this.#vram.get(key) ?? probeTotalVram(this.system, query)
+    this.#vram.set(key, reading)
+    return reading
+  }
+
+  async getReliableVramMb(query?: VramQuery): Promise<number | undefined> {
+    return (await this.readTotalVram(query)).vramMb
+  }
+
+  /** What all programs together leave free. Only NVIDIA cards tell. */
+  getFreeVramMbNow(): Promise<number | undefined> {
+    return readNvidiaMemory(this.system, 'memory.free')
+  }
+
+  detectPhysicalCores(): Promise<number | null> {
+    this.#physicalCores ??= probePhysicalCores(this.system)
+    return this.#physicalCores
+  }
+
+  /** For the resolvers of `@shared/models/tuning`. */
+  async describeMachine(): Promise<Machine> {
+    return { physicalCores: (await this.detectPhysicalCores()) ?? undefined, logicalCores: cpus().length }
+  }
+
+  async detectVulkanLinux(): Promise<boolean> {
+    if (this.system.platform !== 'linux') return false
+    const libraries = await this.system.run('ldconfig', ['-p'], GPU_PROBE_TIMEOUT_MS).catch(() => '')
+    return (
+      libraries.includes('libvulkan.so') ||
+      VULKAN_LOADER_FOLDERS.some((folder) => existsSync(`${folder}/libvulkan.so.1`))
+    )
+  }
+
+  async #detectGpu(): Promise<DetectedGpu> {
+    const detected = await this.#runGpuProbes()
+    const gpu = detected.gpu ?? (isAppleSilicon(this.system) ? { vendor: 'apple', name: 'Apple Silicon' } : null)
+    if (gpu && hasAcceleratorOf(gpu) && gpu.vramGB === undefined) {
+      const vramMb = await this.getReliableVramMb({ gpuName: gpu.name, vendor: gpu.vendor })
+      if (vramMb) gpu.vramGB = vramMb / 1024
+    }
+    return { ...detected, gpu }
+  }
+
+  async #runGpuProbes(): Promise<DetectedGpu> {
+    let hasRun = false
+    for (const { command, args, parse } of gpuProbesFor(this.system.platform)) {
+      try {
+        const gpu = parse(await this.system.run(command, args, GPU_PROBE_TIMEOUT_MS))
+        if (gpu) return { gpu, gpuDetection: 'detected' }
+        hasRun = true
+      } catch (error) {
+        this.#emitGpuProbeFailureBreadcrumb(command, error)
+      }
+    }
+    return { gpu: null, gpuDetection: hasRun ? 'none' : 'undetermined' }
+  }
+
+  #emitGpuProbeFailureBreadcrumb(command: string, error: unknown): void {
+    const errorCode = classifyProbeFailure(error)
+    const failure = `GPU probe "${command}" failed to run: ${errorCode}`
+    if (this.#reportedFailures.has(failure)) return
+    this.#reportedFailures.add(failure)
+    log.warn(failure)
+    addBreadcrumb({
+      category: 'hardware_detection',
+      level: 'warning',
+      message: 'gpu_probe_spawn_failed',
+      data: { command, errorCode, errorMessage: errorMessage(error).slice(0, 500) },
+    })
+  }
+}
+
+export function startHardware(): Hardware & Service {
+  const hardware = new Hardware()
+  return Object.assign(hardware, { stop: serve(offlineHardware, { detect: () => hardware.detectHardware() }) })
+}
+
+function platformLabelOf(system: ProbedSystem): PlatformLabel {
+  if (system.platform === 'darwin') return isAppleSilicon(system) ? 'mac-arm' : 'mac'
+  return system.platform === 'win32' ? 'win' : 'linux'
+}
