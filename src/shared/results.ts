@@ -6,6 +6,7 @@ export type IpcErrorCode =
   | 'BUSY'
   | 'OFFLINE'
   | 'QUERY_FAILED'
+  | 'READ_FAILED'
   | 'WRITE_FAILED'
   | 'DB_NOT_AVAILABLE'
 

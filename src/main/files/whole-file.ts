@@ -11,13 +11,12 @@ interface WholeFileOptions {
   mode?: number
 }
 
-/** The old file stays whole until the new one is. */
+/** The old file stays whole until the new one is. Name the `draft` where one that a crash left must be found again. */
 export async function writeWholeFile(
   path: string,
   content: string | Uint8Array,
-  { mode }: WholeFileOptions = {},
+  { mode, draft = draftPathBeside(path) }: WholeFileOptions & { draft?: string } = {},
 ): Promise<void> {
-  const draft = draftPathBeside(path)
   try {
     await writeFile(draft, content, { flag: 'wx', flush: true, mode })
     await rename(draft, path)

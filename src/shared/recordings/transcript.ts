@@ -17,16 +17,24 @@ export interface TranscriptSegment extends Omit<TranscriptWord, 'originalSpeaker
   speakerOverrideLabel?: string
 }
 
+export interface TranscriptCheck {
+  state: 'waiting' | 'checking'
+  mode: 'full' | 'gaps'
+  startedAt: number | null
+  estimateMs: number
+  percent: number | null
+}
+
 /** The file that holds the words of a recording made on this computer. */
 export interface StagingTranscript {
   clientStagingId: StagingId
   segments: TranscriptSegment[]
   durationSeconds?: Seconds
   language?: string
-  translatedTo?: string
+  translatedTo?: string | null
   sttModelId?: string
   surface?: string
-  sourceUrl?: string
+  sourceUrl?: string | null
   sourceFilename?: string
   title?: string
   attendees?: string[]
@@ -38,6 +46,9 @@ export interface StagingTranscript {
   translatedText?: string
   speakerNames?: Record<string, string>
   speakersPending?: boolean
-  aiSummary?: { content: string; model: string; generated_at: string }
+  aiSummary?: { content: string; model: string; generated_at: number }
+  vocabularyDismissed?: string[]
+  /** The final pass over a meeting's transcript, while it waits or runs. */
+  transcriptCheck?: TranscriptCheck | null
   trashedAt?: number
 }

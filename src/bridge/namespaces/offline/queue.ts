@@ -79,7 +79,7 @@ export const offlineQueue = {
   ),
   listStrandedStaging: request<() => IpcResult<{ rows: StrandedStagingRow[] }>>('offline:queue:list-stranded-staging'),
   searchLocal: planned.request('offline:queue:search-local'),
-  readStagingJson: request<(clientStagingId: StagingId) => IpcResult<LocalRecordingDetail, 'READ_FAILED'>>(
+  readStagingJson: request<(clientStagingId: StagingId) => IpcResult<LocalRecordingDetail>>(
     'offline:queue:read-staging-json',
   ),
   getAudioPath: planned.request('offline:queue:get-audio-path'),

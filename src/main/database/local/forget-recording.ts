@@ -34,7 +34,7 @@ export function forgetLocalRecording(db: Db, userId: UserId, stagingId: StagingI
     for (const { id } of listMeetingsOfStagingId(db, stagingId)) {
       if (!isMeetingOfAnotherUser(db, userId, id)) deleteMeetingSession(db, id)
     }
-    for (const table of ['local_transcript_enrichment', 'local_transcript_chapters']) {
+    for (const table of ['local_transcript_enrichment', 'local_transcript_chapters', 'local_recording_titles']) {
       execute(db, `DELETE FROM ${table} WHERE staging_id = ?`, stagingId)
     }
     for (const [table, belongsToIt] of Object.entries(OWNED_ROWS)) {

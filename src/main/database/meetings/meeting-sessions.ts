@@ -1,11 +1,11 @@
 /** One row for each meeting. It has no owner of its own: a meeting belongs to the user of its save-queue row. */
 
 import type { StrandedStagingRow } from '@bridge/namespaces/offline/queue'
-import { readStagingTitleSync } from '@main/files/staging-title'
 import { createLogger } from '@main/log'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
 import { isLocalOnlyTranscriptId, LOCAL_STAGING_ID_PREFIX, localStagingIdOf, stagingIdOf } from '@shared/recordings/ids'
+import { getLocalTitle } from '../local/titles'
 import { insertRow, pickColumns, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 
@@ -131,8 +131,7 @@ export function ensureMeetingSessionExists(db: Db, id: string): void {
 export function ensureLocalStagingMeetingSession(db: Db, id: string): void {
   if (!id.startsWith(LOCAL_STAGING_ID_PREFIX) || getMeetingSession(db, id)) return
   const stagingId = asStagingId(id.slice(LOCAL_STAGING_ID_PREFIX.length))
-  const sql = 'SELECT staging_json_path FROM offline_pending_sync WHERE client_staging_id = ?'
-  insertParent(db, id, readStagingTitleSync(selectValue(db, sql, stagingId), stagingId) ?? 'Local recording')
+  insertParent(db, id, getLocalTitle(db, stagingId) ?? 'Local recording')
 }
 
 function insertParent(db: Db, id: string, title: string): void {

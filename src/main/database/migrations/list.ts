@@ -69,6 +69,7 @@ import v105 from './versions/105-aec-algorithm-speex-default'
 import v106 from './versions/106-local-screenshot-text'
 import v113 from './versions/113-meeting-save-queue-speaker-names'
 import v116 from './versions/116-aec-algorithm-back-to-nlms'
+import v117 from './versions/117-local-recording-titles'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -88,4 +89,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v106,
   v113,
   v116,
+  v117,
 ]

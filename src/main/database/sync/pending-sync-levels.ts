@@ -1,6 +1,7 @@
 /** The writers of a recording's sync level. `cloud_sync_opted_out` is 1 exactly when the level is `local`. */
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { StagingId, UserId } from '@shared/ids'
-import { DEFAULT_SYNC_LEVEL, type SyncLevel } from '@shared/recordings/levels'
+import { DEFAULT_SYNC_LEVEL, deriveCloudSyncOptedOut, type SyncLevel } from '@shared/recordings/levels'
 import { type Db, execute } from '../statements'
 import { changeRecording } from './pending-sync'
 
@@ -37,6 +38,13 @@ export function stopUnsentCloudSync(db: Db, userId: UserId, stagingId: StagingId
   return changeRecording(db, userId, stagingId, columnsFor('local'), `cloud_sync_opted_out = 0 AND ${HAS_SENT_NOTHING}`)
 }
 
+/** Whether `stopUnsentCloudSync` would stop this row. */
+export function isSyncStoppable(row: OfflineSyncRow): boolean {
+  const isWaiting = (row.state === 'enriching' || row.state === 'pending') && row.cloud_sync_opted_out === 0
+  const traces = [row.error_text, row.server_transcript_id, row.server_media_id, row.audio_media_id]
+  return isWaiting && row.retry_count === 0 && !row.media_upload_pending && traces.every((trace) => trace === null)
+}
+
 /** After a salvage: a private row from before there were levels has taken the default one. */
 export function realignSyncScopes(db: Db): void {
   execute(db, "UPDATE offline_pending_sync SET sync_scope = 'local' WHERE cloud_sync_opted_out = 1")
@@ -47,5 +55,5 @@ function cloudBound(level: SyncLevel = DEFAULT_SYNC_LEVEL) {
 }
 
 function columnsFor(level: SyncLevel) {
-  return { sync_scope: level, cloud_sync_opted_out: Number(level === 'local') }
+  return { sync_scope: level, cloud_sync_opted_out: deriveCloudSyncOptedOut(level) }
 }

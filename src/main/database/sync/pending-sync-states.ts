@@ -4,9 +4,12 @@ import { type Db, execute } from '../statements'
 import { changeRecording, getSyncRowByStagingId } from './pending-sync'
 
 const NETWORK_UNREACHABLE = 'NETWORK_UNREACHABLE: '
+const NETWORK_SIGNATURE =
+  /fetch failed|failed to fetch|enotfound|econnrefused|econnreset|eai_again|etimedout|network|getaddrinfo/i
 const COUNT_RETRY = 'retry_count = retry_count + 1'
 
 export const ORPHANED_UPLOADING_RESET_MARKER = 'ORPHANED_UPLOADING_RESET'
+export const ORPHANED_UPLOADING_BUDGET_EXHAUSTED_MARKER = 'ORPHANED_UPLOADING_BUDGET_EXHAUSTED'
 
 export function markReadyForSync(db: Db, userId: UserId, stagingId: StagingId): boolean {
   return changeRecording(db, userId, stagingId, { state: 'pending' }, "state = 'enriching'")
@@ -61,6 +64,13 @@ export function clearMediaUploadPending(db: Db, id: string): void {
 
 export function persistAudioMediaId(db: Db, id: string, mediaId: string): void {
   set(db, 'audio_media_id = @mediaId', { id, mediaId })
+}
+
+/** Whether a row failed only because the network was down. A refusal of the service may speak of a network too. */
+export function isNetworkFailureErrorText(text: string | null): boolean {
+  if (!text) return false
+  if (text.startsWith(NETWORK_UNREACHABLE.trim())) return true
+  return NETWORK_SIGNATURE.test(text) && /^RETRY_BUDGET_EXHAUSTED|media upload failed|media re-drive/i.test(text)
 }
 
 export function resetNetworkFailedRowToPending(db: Db, id: string): boolean {

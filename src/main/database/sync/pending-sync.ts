@@ -6,6 +6,7 @@
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { createLogger } from '@main/log'
 import type { StagingId, UserId } from '@shared/ids'
+import { deriveCloudSyncOptedOut } from '@shared/recordings/levels'
 import { dropEmptyLocalStagingSession } from '../meetings/meeting-sessions'
 import { type Columns, insertRow, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue } from '../statements'
@@ -29,13 +30,26 @@ export function enqueueSyncRow(db: Db, { initial_state = 'pending', ...row }: Ne
   const columns = {
     ...row,
     state: initial_state,
-    cloud_sync_opted_out: Number(row.sync_scope === 'local'),
+    cloud_sync_opted_out: deriveCloudSyncOptedOut(row.sync_scope),
     created_at: now,
     updated_at: now,
   }
   if (insertRow(db, 'offline_pending_sync', columns, '(client_staging_id) DO NOTHING')) return true
   if (row.staging_audio_path) backfillStagingAudioPath(db, row.user_id, row.client_staging_id, row.staging_audio_path)
   return false
+}
+
+export function getSyncRow(db: Db, id: string): OfflineSyncRow | null {
+  return selectRow(db, 'SELECT * FROM offline_pending_sync WHERE id = ?', id)
+}
+
+/** For background work, which belongs to the recording's owner whoever is signed in. Null once it is deleted. */
+export function getRecordingOwnerId(db: Db, stagingId: StagingId): UserId | null {
+  return selectValue(db, 'SELECT user_id FROM offline_pending_sync WHERE client_staging_id = ?', stagingId)
+}
+
+export function isTrashedSyncRow(row: OfflineSyncRow): boolean {
+  return row.trashed_at !== null
 }
 
 /** Null also for a recording of somebody else. */

@@ -1,12 +1,27 @@
 import { Emitter, type Unsubscribe } from '@shared/events'
+import type { StagingId } from '@shared/ids'
 
-const events = new Emitter<{ changed: [] }>()
+export interface WrittenStagingFile {
+  stagingId: StagingId
+  title: unknown
+  version: string | null
+}
 
-/** Call it after every change of a pending-sync row. */
+const events = new Emitter<{ changed: []; written: [WrittenStagingFile] }>()
+
+/** Call it after every change of a pending-sync row: the sync indicator and the pages' lists follow it. */
 export function emitLocalRecordingsChanged(): void {
   events.emit('changed')
 }
 
 export function onLocalRecordingsChanged(listener: () => void): Unsubscribe {
   return events.on('changed', listener)
+}
+
+export function emitStagingFileWritten(file: WrittenStagingFile): void {
+  events.emit('written', file)
+}
+
+export function onStagingFileWritten(listener: (file: WrittenStagingFile) => void): Unsubscribe {
+  return events.on('written', listener)
 }

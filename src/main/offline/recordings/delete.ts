@@ -4,7 +4,7 @@ import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { forgetLocalRecording } from '@main/database/local/forget-recording'
 import type { Db } from '@main/database/statements'
 import { getOwnFolder } from '@main/files/own-folders'
-import { isFileOfRecording } from '@main/files/staging-file'
+import { isFileOfRecording } from './staging-file'
 
 /**
  * Returns the number of files deleted. The files go first: when one cannot be deleted, the recording stays

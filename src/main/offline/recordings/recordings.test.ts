@@ -16,6 +16,7 @@ import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording, addSyncRow } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
+import { writeStagingFile } from './staging-file'
 
 const STAGING_ID = asStagingId('a')
 
@@ -49,9 +50,9 @@ test("the list holds the user's recordings that are not safely in the cloud, und
   expect(await queue.listAllForUser()).toMatchObject({ rows: [{}, { title: 'Renamed' }] })
 })
 
-test("notes beside a recording get a meeting under that recording's title", () => {
-  const { db, add } = setUpRecordings()
-  add(ADA, { clientStagingId: 'a', title: 'Team call' })
+test("notes beside a recording get a meeting under that recording's title", async () => {
+  const { db } = setUpRecordings()
+  await writeStagingFile({ clientStagingId: STAGING_ID, segments: [], title: 'Team call' })
   saveMeetingNotes(db, 'local-staging:a', { rawContent: 'typed' })
   expect(getMeetingSession(db, 'local-staging:a')).toMatchObject({ title: 'Team call' })
 })

@@ -3,22 +3,24 @@ import { stagingId } from '@bridge/schemas/common'
 import { isCloudReachable } from '@main/cloud/reachability'
 import { forUser } from '@main/database/for-user'
 import type { Db } from '@main/database/statements'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { listLocalAndPendingSync } from '@main/database/sync/pending-sync'
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
-import type { StagingId } from '@shared/ids'
-import { type IpcFailure, refusal } from '@shared/results'
+import { refusal } from '@shared/results'
 import { emitLocalRecordingsChanged } from './changes'
 import { deleteLocalRowForever } from './delete'
 import { readLocalRecording } from './detail'
-import { listLocalRecordings, listStrandedRecordings } from './lists'
+import { forRecording, ID_REQUIRED } from './for-recording'
+import { listStrandedRecordings } from './stranded'
+import type { TitleIndex } from './title-index'
 
-const ID_REQUIRED = refusal('NOT_FOUND', 'clientStagingId is required')
-
-export function startLocalRecordings(): void {
+export function serveLocalRecordings(titles: TitleIndex): void {
   serve(offlineQueue, {
     listAllForUser: okReply(
-      forUser(async (db, userId) => ({ rows: await listLocalRecordings(db, userId), online: isCloudReachable() })),
+      forUser(async (db, userId) => ({
+        rows: await titles.withNames(userId, listLocalAndPendingSync(db, userId)),
+        online: isCloudReachable(),
+      })),
       'QUERY_FAILED',
     ),
     listStrandedStaging: okReply(
@@ -27,7 +29,7 @@ export function startLocalRecordings(): void {
     ),
     readStagingJson: {
       args: [stagingId],
-      run: okReply(forRecording(readLocalRecording), 'QUERY_FAILED'),
+      run: okReply(forRecording(readLocalRecording), 'READ_FAILED'),
       refuse: () => ID_REQUIRED,
     },
     deleteLocalRow: {
@@ -35,14 +37,6 @@ export function startLocalRecordings(): void {
       run: okReply(forRecording(deleteRecording), 'WRITE_FAILED'),
       refuse: () => ID_REQUIRED,
     },
-  })
-}
-
-/** Another user's recording is refused exactly like one that does not exist. */
-function forRecording<Reply>(work: (db: Db, row: OfflineSyncRow) => Reply | Promise<Reply>) {
-  return forUser<[StagingId], Reply | IpcFailure>((db, userId, stagingId) => {
-    const row = getSyncRowByStagingId(db, userId, stagingId)
-    return row ? work(db, row) : refusal('NOT_FOUND', `No local transcript found for staging id ${stagingId}`)
   })
 }
 

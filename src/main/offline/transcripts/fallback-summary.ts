@@ -3,7 +3,7 @@ import { getLocalEnrichment } from '@main/database/local/enrichment'
 import { getMeetingNotes } from '@main/database/meetings/meeting-notes'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
-import { parseStagingPath, readStagingFile } from '@main/files/staging-file'
+import { readStagingFile } from '@main/offline/recordings/staging-file'
 import type { UserId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
@@ -24,8 +24,7 @@ export async function resolveLocalFallbackSummary(
     enrichmentEnhancedContent: getLocalEnrichment(db, stagingId)?.summaryMarkdown ?? '',
   }
   const row = getSyncRowByStagingId(db, userId, stagingId)
-  const path = parseStagingPath(row?.staging_json_path, stagingId)
-  const file = path && (await readStagingFile(path).catch(() => null))
+  const file = row && (await readStagingFile(row.staging_json_path, stagingId).catch(() => null))
   const transcriptSegments = file?.segments.map(withEffectiveSpeaker) ?? null
   const transcriptText = transcriptSegments?.map(toLine).join('\n') || null
   if (!transcriptText && !Object.values(written).some(Boolean)) return null

@@ -1,0 +1,96 @@
+import { randomUUID } from 'node:crypto'
+import { readSetting } from '@main/database/settings'
+import type { Db } from '@main/database/statements'
+import { enqueueSyncRow, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { setSyncScope } from '@main/database/sync/pending-sync-levels'
+import { createLogger } from '@main/log'
+import { Emitter } from '@shared/events'
+import type { StagingId, UserId } from '@shared/ids'
+import {
+  chooseNarrowedSyncLevel,
+  DEFAULT_SYNC_LEVEL,
+  normalizeSyncLevel,
+  type SyncLevel,
+} from '@shared/recordings/levels'
+import type { Seconds } from '@shared/time/durations'
+import { emitLocalRecordingsChanged } from './changes'
+
+const log = createLogger('local-recordings')
+
+/** The table accepts no others. */
+const SURFACES = ['pick-file', 'social-media', 'cloud-import', 'live-record', 'meeting-live']
+
+export interface FinishedTranscription {
+  userId: UserId
+  clientStagingId: StagingId
+  stagingJsonPath: string
+  stagingAudioPath?: string | null
+  durationSeconds: Seconds
+  language: string
+  sttModelId: string
+  /** `enriching` while work on this computer may still rewrite the transcript. */
+  initialState?: 'enriching' | 'pending'
+  surface?: string | null
+  sourceFilename?: string | null
+  translatedTo?: string | null
+  /** The level that the person chose for this recording, if any. */
+  syncLevel?: SyncLevel | null
+  /** The person chose that it stays on this computer. */
+  cloudSyncOptedOut?: boolean
+}
+
+/** Enters finished transcriptions in the lists. `ask-about-keeping-text`: the default, not the person, kept one here. */
+export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [StagingId] }> {
+  constructor(
+    private readonly getDb: () => Db,
+    private readonly createId: () => string = randomUUID,
+  ) {
+    super()
+  }
+
+  /** Returns false when the recording already had a row. Such a row can gain a media path and a lower level, no more. */
+  recordLocalTranscription(input: FinishedTranscription): boolean {
+    const level = input.cloudSyncOptedOut ? 'local' : (input.syncLevel ?? this.readDefaultSyncLevel())
+    const isNew = enqueueSyncRow(this.getDb(), {
+      id: this.createId(),
+      user_id: input.userId,
+      client_staging_id: input.clientStagingId,
+      staging_json_path: input.stagingJsonPath,
+      staging_audio_path: input.stagingAudioPath ?? null,
+      duration_seconds: input.durationSeconds,
+      language: input.language || 'en',
+      stt_model_id: input.sttModelId,
+      initial_state: input.initialState,
+      surface: SURFACES.find((surface) => surface === input.surface) ?? null,
+      source_filename: input.sourceFilename ?? null,
+      translated_to: input.translatedTo ?? null,
+      sync_scope: level,
+    })
+    if (!isNew) this.#applyNarrowedSyncScope(input, level)
+    else if (level === 'local' && !input.cloudSyncOptedOut) this.#askOnceAboutKeepingText(input.clientStagingId)
+    emitLocalRecordingsChanged()
+    return isNew
+  }
+
+  readDefaultSyncLevel(): SyncLevel {
+    try {
+      return normalizeSyncLevel(readSetting(this.getDb(), 'offline_default_sync_level'))
+    } catch {
+      return DEFAULT_SYNC_LEVEL
+    }
+  }
+
+  #applyNarrowedSyncScope({ userId, clientStagingId }: FinishedTranscription, requested: SyncLevel): void {
+    const row = getSyncRowByStagingId(this.getDb(), userId, clientStagingId)
+    const narrowed = row && chooseNarrowedSyncLevel(row.sync_scope, requested)
+    if (narrowed) setSyncScope(this.getDb(), userId, clientStagingId, narrowed)
+  }
+
+  #askOnceAboutKeepingText(stagingId: StagingId): void {
+    try {
+      if (readSetting(this.getDb(), 'local_keep_ask_pending') === 'true') this.emit('ask-about-keeping-text', stagingId)
+    } catch (error) {
+      log.warn(`could not ask about keeping the text of ${stagingId}:`, error)
+    }
+  }
+}

@@ -1,0 +1,39 @@
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { getDatabase } from '@main/database/connection'
+import { combineStops, type Service } from '@main/lifecycle'
+import { Emitter } from '@shared/events'
+import { BusyRecordings } from './busy'
+import { onStagingFileWritten } from './changes'
+import { LocalRecordingLedger } from './ledger'
+import { serveLocalRecordings } from './serve'
+import { TitleIndex } from './title-index'
+
+/** For the areas that work on recordings. Each event carries the row as it was before. */
+export interface LocalRecordingEvents {
+  /** Skip a summary that is still to come. */
+  trashed: [row: OfflineSyncRow]
+  restored: [row: OfflineSyncRow]
+  /** It is about to be deleted for good: stop its jobs, and store nothing more of it. */
+  deleting: [row: OfflineSyncRow]
+}
+
+export interface LocalRecordings extends Service {
+  ledger: LocalRecordingLedger
+  busy: BusyRecordings
+  events: Emitter<LocalRecordingEvents>
+  stop(): void
+}
+
+export function startLocalRecordings(): LocalRecordings {
+  const titles = new TitleIndex(getDatabase)
+  serveLocalRecordings(titles)
+  return {
+    ledger: new LocalRecordingLedger(getDatabase),
+    busy: new BusyRecordings(),
+    events: new Emitter(),
+    stop: combineStops(
+      onStagingFileWritten((file) => titles.store(file)),
+      () => titles.stop(),
+    ),
+  }
+}

@@ -1,0 +1,85 @@
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { runInBackground } from '@main/background'
+import { listStoredNames, type StoredNames, saveLocalTitle } from '@main/database/local/titles'
+import type { Db } from '@main/database/statements'
+import type { StagingId, UserId } from '@shared/ids'
+import { emitLocalRecordingsChanged, type WrittenStagingFile } from './changes'
+import { readFileVersion } from './file-version'
+import { cleanLocalTitle, cleanSuggestedName } from './names'
+import { readStagingFile } from './staging-file'
+import { withStagingLock } from './staging-lock'
+
+/** An hour's transcript takes about 5 ms to parse. */
+const MAX_FILES_READ_FOR_A_LIST = 5
+
+type Names = Pick<StoredNames, 'title' | 'suggestedName' | 'oneLinerSummary'>
+
+/**
+ * Gives lists their names from the database. Every write of a transcript stores its title there, so a file is only read
+ * when it was changed some other way: by a restored backup, say, or just before a crash.
+ */
+export class TitleIndex {
+  readonly #waiting = new Map<StagingId, OfflineSyncRow>()
+  #isStopped = false
+
+  constructor(private readonly getDb: () => Db) {}
+
+  store({ stagingId, title, version }: WrittenStagingFile): void {
+    if (version && !this.#isStopped) saveLocalTitle(this.getDb(), stagingId, cleanLocalTitle(title), version)
+  }
+
+  /** Of many outdated titles only the first few are read at once. The rest follow, and then the lists are told. */
+  async withNames(userId: UserId, rows: OfflineSyncRow[]): Promise<(OfflineSyncRow & Names)[]> {
+    const versions = await Promise.all(rows.map((row) => readFileVersion(row.staging_json_path)))
+    let names = this.#readNames(userId)
+    const outdated = rows.filter(
+      (row, index) => versions[index] && versions[index] !== names.get(row.client_staging_id)?.fileVersion,
+    )
+    if (outdated.length > 0) {
+      for (const row of outdated.splice(0, MAX_FILES_READ_FOR_A_LIST)) await this.#readStagingTitle(row)
+      this.#readLater(outdated)
+      names = this.#readNames(userId)
+    }
+    return rows.map((row) => Object.assign(row, cleanNames(names.get(row.client_staging_id))))
+  }
+
+  stop(): void {
+    this.#isStopped = true
+    this.#waiting.clear()
+  }
+
+  #readNames(userId: UserId): Map<StagingId, StoredNames> {
+    return new Map(listStoredNames(this.getDb(), userId).map((names) => [names.stagingId, names]))
+  }
+
+  #readLater(rows: OfflineSyncRow[]): void {
+    const isRunning = this.#waiting.size > 0
+    for (const row of rows) this.#waiting.set(row.client_staging_id, row)
+    if (isRunning || rows.length === 0) return
+    runInBackground('[local-recordings] reading titles', async () => {
+      try {
+        for (const row of this.#waiting.values()) await this.#readStagingTitle(row)
+      } finally {
+        this.#waiting.clear()
+      }
+      if (!this.#isStopped) emitLocalRecordingsChanged()
+    })
+  }
+
+  /** Under the lock, so that the title of a recording that was just deleted is not stored again. */
+  #readStagingTitle({ staging_json_path: path, client_staging_id: stagingId }: OfflineSyncRow): Promise<void> {
+    return withStagingLock(stagingId, async () => {
+      const version = await readFileVersion(path)
+      const file = await readStagingFile(path, stagingId).catch(() => null)
+      this.store({ stagingId, title: file?.title, version })
+    })
+  }
+}
+
+function cleanNames(names: Names | undefined): Names {
+  return {
+    title: names?.title ?? null,
+    suggestedName: cleanSuggestedName(names?.suggestedName),
+    oneLinerSummary: cleanSuggestedName(names?.oneLinerSummary),
+  }
+}
