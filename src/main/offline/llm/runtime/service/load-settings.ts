@@ -1,0 +1,85 @@
+/** Makes the worker's load request from the settings and the state of this computer. */
+import { basename } from 'node:path'
+import type { LlmBackendChoice } from '@shared/models/language-model'
+import type { LlmLoadInput } from '../protocol'
+import { resolveCpuRouteThreadCap } from '../sharing/live-recording-route'
+import { resolveLiveRecordingLlmRouteNow } from '../sharing/queue-gate'
+import { isGpuOffloadEnabled, type PlacementReaders } from '../sharing/readers'
+import { resolveFitReserveMbNow, resolveLlmWeightsMb } from '../sharing/vram-budget'
+
+export const MIN_QWEN3_CONTEXT_SIZE = 512
+export const LOAD_WARMUP_SETTING_KEY = 'qwen3_load_warmup'
+
+const DEFAULT_FIT_CONTEXT_SIZE = 32_768
+const NAMED_BACKENDS = ['cuda', 'vulkan', 'metal', 'cpu'] as const
+/** By the size in the file name; the first match counts. */
+const APPROX_LAYER_COUNTS = Object.entries({ '35b': 64, '27b': 64, '9b': 48, '0.6b': 28, '2b': 28, '4b': 36, '8b': 36 })
+
+export interface LoadTuning extends Pick<LlmLoadInput, 'gpuLayers' | 'threadCount' | 'useMmap' | 'mmapChoice'> {
+  physicalCores?: number
+}
+
+export interface LoadEnvironment {
+  readers: PlacementReaders
+  resolveTuning(model: { modelSizeMb?: number; approxLayerCount?: number }): Promise<LoadTuning>
+}
+
+export interface LoadPlan {
+  input: LlmLoadInput
+  settingBackend: LlmBackendChoice
+  /** The model goes to the processor only because a transcription has the graphics card. */
+  isRoutedToCpu: boolean
+}
+
+export async function planLoad(modelPath: string, { readers, resolveTuning }: LoadEnvironment): Promise<LoadPlan> {
+  const { physicalCores, ...tuning } = await resolveTuning({
+    modelSizeMb: resolveLlmWeightsMb(readers, null, modelPath).weightsMb,
+    approxLayerCount: APPROX_LAYER_COUNTS.find(([size]) => basename(modelPath).toLowerCase().includes(size))?.[1],
+  })
+  const { forceCpu } = await resolveLiveRecordingLlmRouteNow(readers, null, modelPath)
+  const threadCap = forceCpu ? resolveCpuRouteThreadCap(physicalCores) : undefined
+  const settingBackend = readBackendChoice(readers)
+  const staysOnCpu = forceCpu || settingBackend === 'cpu' || !isGpuOffloadEnabled(readers)
+  const size = resolveContextSizeOverride(readers.getSetting('qwen3_context_size'))
+
+  const input: LlmLoadInput = {
+    ...tuning,
+    modelPath,
+    backend: settingBackend === 'cpu' ? processorBackend() : settingBackend,
+    gpuLayers: staysOnCpu ? { kind: 'cpu' } : tuning.gpuLayers,
+    threadCount: Math.min(tuning.threadCount, threadCap ?? tuning.threadCount),
+    contextBudget: size ? { kind: 'fixed', size } : { kind: 'auto' },
+    fitContextSize: size ?? DEFAULT_FIT_CONTEXT_SIZE,
+    warmupEnabled: resolveWarmupEnabled(readers),
+    vramFit: {
+      reserveMb: resolveFitReserveMbNow(readers, false),
+      systemWideReserveMb: resolveFitReserveMbNow(readers, true),
+    },
+  }
+  return { input, settingBackend, isRoutedToCpu: forceCpu }
+}
+
+/** Changes whenever the model, the context size or the chosen back end does. */
+export function loadSignature(modelPath: string, readers: PlacementReaders): string {
+  const contextSize = resolveContextSizeOverride(readers.getSetting('qwen3_context_size')) ?? 'auto'
+  return `${modelPath}|${contextSize}|${readBackendChoice(readers)}`
+}
+
+export function resolveContextSizeOverride(setting: string | null): number | null {
+  const size = Number.parseInt(setting ?? '', 10)
+  return size >= MIN_QWEN3_CONTEXT_SIZE ? size : null
+}
+
+/** The back end for running on the processor. The only build for Apple Silicon is the Metal one. */
+export function processorBackend(platform = process.platform, arch = process.arch): 'metal' | 'cpu' {
+  return platform === 'darwin' && arch === 'arm64' ? 'metal' : 'cpu'
+}
+
+function resolveWarmupEnabled(readers: PlacementReaders): boolean {
+  return readers.getSetting(LOAD_WARMUP_SETTING_KEY) !== 'false'
+}
+
+function readBackendChoice(readers: PlacementReaders): LlmBackendChoice {
+  const setting = readers.getSetting('qwen3_gpu_backend')
+  return NAMED_BACKENDS.find((backend) => backend === setting) ?? 'auto'
+}

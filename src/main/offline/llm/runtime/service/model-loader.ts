@@ -1,0 +1,110 @@
+import { createLogger } from '@main/log'
+import type { EffectiveBackendSnapshot } from '@shared/models/language-model'
+import type { LlmLoadedOutput } from '../protocol'
+import { LoadBackoff } from './load-backoff'
+import { type LoadEnvironment, type LoadPlan, loadSignature, planLoad } from './load-settings'
+import { LlmWorkerClient, disposedError } from './worker-client'
+
+const log = createLogger('llm-worker')
+
+export interface ServiceDeps {
+  modelPath: string
+  /** Another program than the built worker. */
+  workerPath?: string
+  loadTimeoutMs?: number
+}
+
+interface Loaded {
+  client: LlmWorkerClient
+  signature: string
+  isRoutedToCpu: boolean
+  deviceNames: string[]
+}
+
+/** Starts, replaces and ends the worker of one model file. Two of its workers never run at once. */
+export class ModelLoader {
+  readonly backoff = new LoadBackoff()
+  #client: LlmWorkerClient | null = null
+  #loaded: Loaded | null = null
+  #loading: Promise<LlmWorkerClient> | null = null
+  /** Aborted, and replaced, by each `unload`. */
+  #lifetime = new AbortController()
+
+  constructor(
+    private readonly deps: ServiceDeps,
+    private readonly environment: LoadEnvironment,
+    private readonly onLoaded: (snapshot: EffectiveBackendSnapshot) => void,
+  ) {}
+
+  get loaded(): Loaded | null {
+    return this.#loaded?.client.holdsModel ? this.#loaded : null
+  }
+
+  get loading(): Promise<unknown> | null {
+    return this.#loading
+  }
+
+  /** Callers share a load that is under way. */
+  async load(): Promise<LlmWorkerClient> {
+    if (this.#loading) return this.#loading
+    if (this.loaded && this.#isCurrent(this.loaded)) return this.loaded.client
+
+    const loading = this.#loadAnew(this.#lifetime.signal).finally(() => {
+      if (this.#loading === loading) this.#loading = null
+    })
+    this.#loading = loading
+    return loading
+  }
+
+  /** Fails a load that is under way. Resolves when the worker is gone. */
+  async unload(): Promise<void> {
+    this.#lifetime.abort(disposedError())
+    this.#lifetime = new AbortController()
+    this.#loading = null
+    await this.#client?.dispose()
+  }
+
+  /** False when a setting has changed, or the transcription that kept the model off the graphics card has ended. */
+  #isCurrent({ signature, isRoutedToCpu }: Loaded): boolean {
+    const { readers } = this.environment
+    if (isRoutedToCpu && !readers.isLocalTranscriptionActive()) return false
+    return signature === loadSignature(this.deps.modelPath, readers)
+  }
+
+  async #loadAnew(signal: AbortSignal): Promise<LlmWorkerClient> {
+    const { modelPath, workerPath, loadTimeoutMs } = this.deps
+    const signature = loadSignature(modelPath, this.environment.readers)
+    this.backoff.assertMayLoad(signature)
+    await this.#client?.dispose()
+    const plan = await planLoad(modelPath, this.environment)
+    signal.throwIfAborted()
+
+    const client = new LlmWorkerClient(workerPath)
+    this.#client = client
+    const output = await client.load(plan.input, loadTimeoutMs).catch(async (error: unknown) => {
+      this.backoff.recordLoadFailure(error, signature)
+      await client.dispose()
+      throw error
+    })
+    this.backoff.clear()
+    this.#loaded = { client, signature, isRoutedToCpu: plan.isRoutedToCpu, deviceNames: output.deviceNames }
+    if (!this.#isCurrent(this.#loaded)) return this.#loadAnew(signal)
+    this.onLoaded(toSnapshot(plan, output))
+    return client
+  }
+}
+
+function toSnapshot({ settingBackend }: LoadPlan, output: LlmLoadedOutput): EffectiveBackendSnapshot {
+  const { effectiveBackend, deviceNames, gpuLayers, vramMb, vramSource, mismatchReason, elapsedMs } = output
+  log.info(`loaded on ${effectiveBackend} with ${gpuLayers} GPU layers in ${elapsedMs}ms`)
+  return {
+    settingBackend,
+    effectiveBackend: effectiveBackend === 'cached' ? 'unknown' : effectiveBackend,
+    deviceNames,
+    gpuLayers,
+    vramMbDetected: vramMb,
+    vramSource,
+    mismatchReason,
+    capturedAt: Date.now(),
+  }
+}

@@ -1,0 +1,52 @@
+/** Small models sometimes repeat the same few lines until the context is full. */
+
+export const MIN_REPEATS = 8
+export const MAX_PERIOD_LINES = 12
+
+export interface AnswerLoop {
+  periodLines: number
+  repeats: number
+  /** The answer up to and including the first copy of the block. */
+  keptText: string
+}
+
+/** Watches one streamed answer. */
+export class AnswerLoopDetector {
+  readonly #lines: string[] = []
+  #unfinishedLine = ''
+  #loop: AnswerLoop | null = null
+
+  /** Once it has found a loop, it keeps returning that one. */
+  push(chunk: string): AnswerLoop | null {
+    if (this.#loop) return this.#loop
+    const completed = (this.#unfinishedLine + chunk).split('\n')
+    this.#unfinishedLine = completed.pop() ?? ''
+    this.#lines.push(...completed)
+    if (completed.length > 0) this.#loop = findLoop(this.#lines)
+    return this.#loop
+  }
+}
+
+export function findTrailingLineLoop(text: string): AnswerLoop | null {
+  return findLoop(text.trimEnd().split('\n'))
+}
+
+function findLoop(lines: string[]): AnswerLoop | null {
+  for (let period = 1; period <= MAX_PERIOD_LINES && period * MIN_REPEATS <= lines.length; period++) {
+    const block = lines.slice(-period).map(normalise)
+    if (block.every((line) => line === '')) continue
+
+    const hasCopyAt = (start: number) => start >= 0 && block.every((line, index) => line === normalise(lines[start + index]))
+    let repeats = 1
+    while (hasCopyAt(lines.length - (repeats + 1) * period)) repeats++
+    if (repeats < MIN_REPEATS) continue
+
+    const keptText = lines.slice(0, lines.length - (repeats - 1) * period).join('\n').trimEnd()
+    return { periodLines: period, repeats, keptText }
+  }
+  return null
+}
+
+function normalise(line = ''): string {
+  return line.trim().replace(/\s+/g, ' ').toLowerCase()
+}

@@ -1,0 +1,145 @@
+/** One answer to one prompt, without any history. */
+import { createLogger } from '@main/log'
+import { type LlamaChatResponseChunk, LlamaChatSession } from 'node-llama-cpp'
+import { computePromptContextUsage, LocalContextTooSmallError } from '../context-usage'
+import type { LlmPromptInput, LlmSampling, LlmWorkerOutbound } from '../protocol'
+import { type AnswerLoop, AnswerLoopDetector } from './answer-loop'
+import { shortenTranscript } from './fit-prompt'
+import type { LoadedModel } from './load-model'
+import { withSequence } from './sequence'
+
+const log = createLogger('llm-worker')
+
+export const DRY_STRENGTH = 0.8
+/** Long enough that a name or a heading may be repeated. */
+export const DRY_ALLOWED_LENGTH = 10
+export const GEN_PROGRESS_THROTTLE_MS = 250
+
+/** The binding's batch size, so reading in slices costs nothing. */
+const SLICE_TOKENS = 512
+/** Left for the binding to read, since it may end the prompt with other markers than we see. */
+const TAIL_TOKENS = 32
+
+interface JobControls {
+  controller: AbortController
+  post(reply: LlmWorkerOutbound): void
+  yieldGpu(): void
+}
+
+interface Answer {
+  text: string
+  loopStopped?: Omit<AnswerLoop, 'keptText'>
+}
+
+export function generate(loaded: LoadedModel, input: LlmPromptInput, controls: JobControls): Promise<Answer> {
+  const prompt = fitPrompt(loaded, input, controls.post)
+  return withSequence(loaded.context, async (contextSequence) => {
+    const session = new LlamaChatSession({ contextSequence, systemPrompt: input.system })
+    try {
+      return await new Generation(input, controls).run(session, prompt)
+    } finally {
+      session.dispose()
+    }
+  })
+}
+
+export function buildSamplingPolicy({ maxTokens, temperature, topK, thoughtTokens }: LlmSampling) {
+  return {
+    customStopTriggers: ['<|im_end|>', '<|endoftext|>'],
+    dryRepeatPenalty: { strength: DRY_STRENGTH, allowedLength: DRY_ALLOWED_LENGTH },
+    maxTokens,
+    temperature,
+    topK,
+    budgets: thoughtTokens === undefined ? undefined : { thoughtTokens },
+  }
+}
+
+/** Reports how the prompt fits, and returns it shortened where it must be. */
+function fitPrompt({ model, context, output }: LoadedModel, input: LlmPromptInput, post: JobControls['post']): string {
+  const { jobId } = input
+  const countTokens = (text = '') => model.tokenize(text).length
+  const systemTokens = countTokens(input.system)
+  const usage = computePromptContextUsage(systemTokens, countTokens(input.prompt), context.contextSize)
+  const { effectiveBackend: backend, gpuLayers } = output
+  const { totalLayers } = model.fileInsights
+  post({ type: 'contextUsage', payload: { jobId, ...usage, backend, gpuLayers, totalLayers } })
+  if (!usage.truncated) return input.prompt
+
+  const { promptTokens, contextTokens, droppedTokens } = usage
+  post({ type: 'contextTruncation', payload: { jobId, promptTokens, contextSize: contextTokens, droppedTokens } })
+  const shortened = shortenTranscript(input, usage.usableTokens - systemTokens, countTokens)
+  if (shortened === null) throw new LocalContextTooSmallError(contextTokens, promptTokens)
+  return shortened
+}
+
+class Generation {
+  readonly #counts = { thoughtTokens: 0, responseTokens: 0 }
+  readonly #detector = new AnswerLoopDetector()
+  #loop: AnswerLoop | null = null
+  #lastHeartbeatAt = Number.NEGATIVE_INFINITY
+
+  constructor(
+    private readonly input: LlmPromptInput,
+    private readonly controls: JobControls,
+  ) {}
+
+  async run(session: LlamaChatSession, prompt: string): Promise<Answer> {
+    await this.#readInSlices(session, prompt)
+    const text = await session
+      .prompt(prompt, {
+        ...buildSamplingPolicy(this.input),
+        signal: this.controls.controller.signal,
+        onTextChunk: (chunk) => this.#onAnswerText(chunk),
+        onResponseChunk: (chunk) => this.#onTokens(chunk),
+      })
+      .catch((error: unknown) => {
+        if (!this.#loop) throw error
+        return ''
+      })
+    if (!this.#loop) return { text }
+    const { keptText, ...loopStopped } = this.#loop
+    return { text: keptText, loopStopped }
+  }
+
+  /**
+   * While the binding reads a prompt, which can take minutes, it hears no abort and gives no sign of life. So we read
+   * most of it first, and the binding goes on from there.
+   */
+  async #readInSlices(session: LlamaChatSession, prompt: string): Promise<void> {
+    const { contextText } = session.chatWrapper.generateContextState({
+      chatHistory: [...session.getChatHistory(), { type: 'user', text: prompt }, { type: 'model', response: [] }],
+    })
+    const tokens = contextText.tokenize(session.model.tokenizer)
+    for (let end = SLICE_TOKENS; end <= tokens.length - TAIL_TOKENS; end += SLICE_TOKENS) {
+      this.controls.controller.signal.throwIfAborted()
+      await session.sequence.evaluateWithoutGeneratingNewTokens(tokens.slice(end - SLICE_TOKENS, end))
+      this.#sendHeartbeat()
+      this.controls.yieldGpu()
+    }
+  }
+
+  #onAnswerText(text: string): void {
+    const { jobId } = this.input
+    this.controls.post({ type: 'chunk', jobId, text })
+    if (this.#loop) return
+    this.#loop = this.#detector.push(text)
+    if (!this.#loop) return
+    const { periodLines, repeats } = this.#loop
+    log.warn(
+      `jobId=${jobId} answer is repeating a ${periodLines}-line block (${repeats} copies after ${this.#counts.responseTokens} answer tokens); stopping it`,
+    )
+    this.controls.controller.abort()
+  }
+
+  /** A chunk without tokens marks the start or end of a thought. */
+  #onTokens({ type, tokens }: LlamaChatResponseChunk): void {
+    this.#counts[type === 'segment' ? 'thoughtTokens' : 'responseTokens'] += tokens.length
+    if (tokens.length === 0 || performance.now() - this.#lastHeartbeatAt >= GEN_PROGRESS_THROTTLE_MS) this.#sendHeartbeat()
+    this.controls.yieldGpu()
+  }
+
+  #sendHeartbeat(): void {
+    this.#lastHeartbeatAt = performance.now()
+    this.controls.post({ type: 'genProgress', payload: { jobId: this.input.jobId, ...this.#counts } })
+  }
+}
