@@ -11,7 +11,11 @@ const bootLog = createLogger('boot-warm-llm')
 const SKIPPED = { ok: true, elapsedMs: 0, skipped: true } as const
 
 /** Never rejects, and never interrupts other work. */
-export async function warmUp(slot: LlmServiceSlot, readers: PlacementReaders, modelId: string): Promise<LlmWarmupResult> {
+export async function warmUp(
+  slot: LlmServiceSlot,
+  readers: PlacementReaders,
+  modelId: string,
+): Promise<LlmWarmupResult> {
   if (readers.isLocalTranscriptionActive()) {
     log.info('skipped: a local transcription is running; the next job loads the model')
     return SKIPPED

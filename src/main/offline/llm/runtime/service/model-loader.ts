@@ -3,7 +3,7 @@ import type { EffectiveBackendSnapshot } from '@shared/models/language-model'
 import type { LlmLoadedOutput } from '../protocol'
 import { LoadBackoff } from './load-backoff'
 import { type LoadEnvironment, type LoadPlan, loadSignature, planLoad } from './load-settings'
-import { LlmWorkerClient, disposedError } from './worker-client'
+import { disposedError, LlmWorkerClient } from './worker-client'
 
 const log = createLogger('llm-worker')
 

@@ -205,7 +205,10 @@ export class OfflineLLMService extends Emitter<ServiceEvents> {
 
   /** Line by line, because the line breaks tell the speakers apart and show where a long transcript may be cut. */
   #clean(transcript: string): string {
-    return transcript.split('\n').map((line) => this.environment.collapseRepetitions(line)).join('\n')
+    return transcript
+      .split('\n')
+      .map((line) => this.environment.collapseRepetitions(line))
+      .join('\n')
   }
 }
 

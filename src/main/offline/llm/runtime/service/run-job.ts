@@ -46,7 +46,11 @@ export async function runJob(prompt: string, options: GenerationOptions, environ
     else if (reply.type === 'contextTruncation') onTruncation(reply.payload)
     else if (reply.type === 'genProgress') {
       const { jobId: _, ...counts } = reply.payload
-      options.onGenerationProgress?.({ ...counts, thoughtBudget: thoughtTokens ?? 0, elapsedMs: Date.now() - startedAt })
+      options.onGenerationProgress?.({
+        ...counts,
+        thoughtBudget: thoughtTokens ?? 0,
+        elapsedMs: Date.now() - startedAt,
+      })
     }
   }
 

@@ -57,10 +57,12 @@ export class LlmWorkerClient {
       if (reply.type !== 'error') return reply.type === 'loaded' ? reply.payload : undefined
       throw reply.stage ? new CudaUnavailableError(reply.stage, reply.message) : new Error(reply.message)
     }
-    const output = await this.#ask({ type: 'load', payload }, pick, timeoutMs, ' during load').catch((error: unknown) => {
-      if (errorCode(error) !== 'TIMEOUT') throw error
-      throw new WorkerLoadTimeoutError(`ensureLoaded: load timed out after ${timeoutMs}ms`)
-    })
+    const output = await this.#ask({ type: 'load', payload }, pick, timeoutMs, ' during load').catch(
+      (error: unknown) => {
+        if (errorCode(error) !== 'TIMEOUT') throw error
+        throw new WorkerLoadTimeoutError(`ensureLoaded: load timed out after ${timeoutMs}ms`)
+      },
+    )
     this.#isLoaded = true
     return output
   }

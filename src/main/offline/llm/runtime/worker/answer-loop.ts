@@ -36,12 +36,16 @@ function findLoop(lines: string[]): AnswerLoop | null {
     const block = lines.slice(-period).map(normalise)
     if (block.every((line) => line === '')) continue
 
-    const hasCopyAt = (start: number) => start >= 0 && block.every((line, index) => line === normalise(lines[start + index]))
+    const hasCopyAt = (start: number) =>
+      start >= 0 && block.every((line, index) => line === normalise(lines[start + index]))
     let repeats = 1
     while (hasCopyAt(lines.length - (repeats + 1) * period)) repeats++
     if (repeats < MIN_REPEATS) continue
 
-    const keptText = lines.slice(0, lines.length - (repeats - 1) * period).join('\n').trimEnd()
+    const keptText = lines
+      .slice(0, lines.length - (repeats - 1) * period)
+      .join('\n')
+      .trimEnd()
     return { periodLines: period, repeats, keptText }
   }
   return null

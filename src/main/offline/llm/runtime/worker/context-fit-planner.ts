@@ -61,7 +61,11 @@ export async function planContextFit(inputs: ContextFitInputs): Promise<ContextF
 async function countFittingLayers(inputs: ContextFitInputs, roomBytes: number): Promise<number> {
   const { totalLayers, estimateWeightsVramBytes } = inputs
   if (!totalLayers || !estimateWeightsVramBytes) return 0
-  return findLargest(0, totalLayers - 1, async (layers) => (await estimate(estimateWeightsVramBytes, layers)) <= roomBytes)
+  return findLargest(
+    0,
+    totalLayers - 1,
+    async (layers) => (await estimate(estimateWeightsVramBytes, layers)) <= roomBytes,
+  )
 }
 
 /** A binary search, because every estimate adds to the load time. `from` is taken to fit. */

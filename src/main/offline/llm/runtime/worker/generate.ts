@@ -134,7 +134,8 @@ class Generation {
   /** A chunk without tokens marks the start or end of a thought. */
   #onTokens({ type, tokens }: LlamaChatResponseChunk): void {
     this.#counts[type === 'segment' ? 'thoughtTokens' : 'responseTokens'] += tokens.length
-    if (tokens.length === 0 || performance.now() - this.#lastHeartbeatAt >= GEN_PROGRESS_THROTTLE_MS) this.#sendHeartbeat()
+    if (tokens.length === 0 || performance.now() - this.#lastHeartbeatAt >= GEN_PROGRESS_THROTTLE_MS)
+      this.#sendHeartbeat()
     this.controls.yieldGpu()
   }
 

@@ -29,7 +29,10 @@ export async function probeBinding(input: LlmBindingProbeInput): Promise<LlmBind
     const failure = { stage: cudaBundle && mismatch?.stage, error: mismatch?.reason }
     return { ok: !mismatch, backend, gpu: llama.gpu, deviceNames, ...failure, elapsedMs: Date.now() - startedAt }
   } catch (error) {
-    const failure = { stage: error instanceof CudaUnavailableError ? error.stage : undefined, error: errorMessage(error) }
+    const failure = {
+      stage: error instanceof CudaUnavailableError ? error.stage : undefined,
+      error: errorMessage(error),
+    }
     return { ok: false, backend, gpu: null, deviceNames: [], ...failure, elapsedMs: Date.now() - startedAt }
   }
 }
@@ -72,7 +75,8 @@ function measurePrefill({ model, context }: LoadedModel, promptTokens: number): 
       await sequence.evaluateWithoutGeneratingNewTokens(tokens)
       const warmPrefillTokensPerSec = (tokens.length * SECOND) / (performance.now() - startedAt)
       code = 'generation_failed'
-      if ((await decode(sequence, tokens.slice(0, 1), BACKEND_PROBE_DECODE_TOKENS)) === 0) throw new Error('no token came')
+      if ((await decode(sequence, tokens.slice(0, 1), BACKEND_PROBE_DECODE_TOKENS)) === 0)
+        throw new Error('no token came')
       return { ok: true, warmPrefillTokensPerSec }
     } catch (error) {
       return { ok: false, code, error: errorMessage(error) }

@@ -22,4 +22,3 @@ export async function runLoadWarmup(model: LlamaModel, context: LlamaContext, lo
     log.warn(`GPU warm-up failed: ${errorMessage(error)}`)
   }
 }
-
