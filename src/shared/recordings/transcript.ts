@@ -7,8 +7,8 @@ export interface TranscriptWord {
   start: Seconds
   end: Seconds
   speaker?: string
-  /** Set on a word whose speaker was changed by hand. */
-  originalSpeaker?: string
+  /** Set on a word whose speaker was changed by hand; null when it had none. */
+  originalSpeaker?: string | null
 }
 
 export interface TranscriptSegment extends Omit<TranscriptWord, 'originalSpeaker'> {

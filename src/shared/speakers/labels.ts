@@ -1,0 +1,47 @@
+/**
+ * The labels of voices: `SPEAKER_00` from the diarizer, "Speaker A" on saved lines, `A` on live turns, and `0:A` in a
+ * cloud save, where the number counts the connections.
+ */
+
+/** The label of a line whose speaker is not known. */
+export const UNKNOWN_SPEAKER = 'UNKNOWN'
+
+const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ'
+
+/** "Speaker A" for 0, "Speaker Z" for 25, "Speaker AA" for 26. */
+export function friendlySpeakerLabel(index: number): string {
+  const first = index < LETTERS.length ? '' : LETTERS.charAt(Math.floor(index / LETTERS.length) - 1)
+  return `Speaker ${first}${LETTERS.charAt(index % LETTERS.length)}`
+}
+
+/** "Speaker B" gives "B". */
+export function bareSpeakerLabel(label: string): string {
+  return label.trim().replace(/^speaker[\s_]+/i, '')
+}
+
+/** The key of a label in `speakerNames`: "Speaker B", "speaker_b" and "b" all give "B". Empty for no label. */
+export function speakerNameKey(label: string | null | undefined): string {
+  return bareSpeakerLabel(label ?? '').toUpperCase()
+}
+
+export function sameSpeakerLabel(a: string | null | undefined, b: string | null | undefined): boolean {
+  const key = speakerNameKey(a)
+  return key !== '' && key === speakerNameKey(b)
+}
+
+/** True for "Speaker B" or "B" as the name of B, which counts as no name. */
+export function isPlaceholderName(name: string, label: string): boolean {
+  return sameSpeakerLabel(name, label) || sameSpeakerLabel(name, withoutConnection(label))
+}
+
+/** How a label without a name is shown: `A` and `0:A` as "Speaker A". Null for nobody. */
+export function speakerLabelText(label: string | null | undefined): string | null {
+  const key = speakerNameKey(label)
+  if (!label || key === '' || key === UNKNOWN_SPEAKER) return null
+  const letters = withoutConnection(key)
+  return /^([A-Z]{1,2}(#\d+)?|\d+)$/.test(letters) ? `Speaker ${letters}` : label.trim()
+}
+
+function withoutConnection(label: string): string {
+  return label.replace(/^\d+:/, '')
+}

@@ -1,0 +1,37 @@
+/** The names that people give to speaker labels, as a transcript stores them in `speakerNames`. */
+import { isRecord } from '../json'
+import { speakerNameKey } from './labels'
+
+/** Keyed by `speakerNameKey`. */
+export type SpeakerNames = Record<string, string>
+
+export const SPEAKER_NAMES_MAX_ENTRIES = 200
+export const SPEAKER_NAME_MAX_LENGTH = 120
+
+/** The name on one line and within the length limit. Empty when the value holds none. */
+export function cleanSpeakerName(value: unknown): string {
+  if (typeof value !== 'string') return ''
+  const oneLine = value.replace(/[\s\p{Cc}]+/gu, ' ').trim()
+  return [...oneLine].slice(0, SPEAKER_NAME_MAX_LENGTH).join('').trimEnd()
+}
+
+export function sameSpeakerName(a: string, b: string): boolean {
+  return cleanSpeakerName(a).toLowerCase() === cleanSpeakerName(b).toLowerCase()
+}
+
+export function readSpeakerNames(stored: unknown): SpeakerNames {
+  if (!isRecord(stored)) return {}
+  const entries = Object.entries(stored)
+    .map(([label, name]) => [speakerNameKey(label), cleanSpeakerName(name)] as const)
+    .filter(([key, name]) => key !== '' && name !== '')
+  return Object.fromEntries(entries.slice(0, SPEAKER_NAMES_MAX_ENTRIES))
+}
+
+/** A blank name clears the label's name. */
+export function withSpeakerName(names: SpeakerNames | undefined, label: string, name: string): SpeakerNames {
+  return readSpeakerNames({ ...readSpeakerNames(names), [speakerNameKey(label)]: name })
+}
+
+export function speakerNameFor(names: SpeakerNames | undefined, label: string | null | undefined): string | undefined {
+  return names?.[speakerNameKey(label)]
+}
