@@ -11,6 +11,7 @@ import { startMeeting } from '@main/meeting/start'
 import { startMenu } from '@main/menu'
 import { startNotifications } from '@main/notifications'
 import { startActivity } from '@main/offline/activity/activity'
+import { startEngine } from '@main/offline/engine/start'
 import { startHardware } from '@main/offline/hardware/hardware'
 import { startLocalRecordings } from '@main/offline/recordings/start'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
@@ -58,8 +59,9 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
 
   areas.start('recording', startRecordingArea)
 
-  areas.start('offline/activity', startActivity)
-  areas.start('offline/hardware', startHardware)
+  const activity = areas.start('offline/activity', startActivity)
+  const hardware = areas.start('offline/hardware', startHardware)
+  areas.start('offline/engine', startEngine, { activity, hardware })
   areas.start('offline/transcripts', startLocalTranscripts)
   areas.start('overlays', startOverlays)
   areas.start('meeting', startMeeting)

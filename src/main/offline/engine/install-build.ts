@@ -1,0 +1,103 @@
+/** The steps that install one build of the engine. */
+import { mkdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { DownloadError, downloadFile, downloadText } from '@main/cloud/download'
+import { createLogger } from '@main/log'
+import { getShell } from '@main/shell'
+import { DOWNLOADS_PATH } from '@shared/cloud/downloads'
+import { errorCode } from '@shared/errors'
+import type { EngineProgress, EngineVariant } from '@shared/models/engine'
+import { SILERO_GGML } from '@shared/models/engine-files'
+import { clearWhisperBackendActive } from './backend'
+import { getDownloadUrl, getPinnedEngineVersion, PINNED_DIGESTS } from './builds'
+import { assertProcessorSupported, verifyStagedBinary } from './health'
+import { writeMeta } from './meta'
+import { getBinDir, listFolder } from './paths'
+import { extractZip, promoteStaging } from './staging'
+
+export interface InstallSteps {
+  signal: AbortSignal
+  onProgress(progress: EngineProgress): void
+  /** Resolves when no transcription uses the installed files. */
+  whenUnused(): Promise<void>
+}
+
+const log = createLogger('whisper-engine')
+
+/** The engine that is installed stays as it is unless every step succeeds. Rejects with a sentence to show. */
+export async function installBuild(variant: EngineVariant, steps: InstallSteps): Promise<void> {
+  const address = getDownloadUrl(variant)
+  if (getShell().app.platform === 'linux') await assertProcessorSupported()
+  try {
+    await removeInstallLeftovers()
+    await mkdir(getWorkDir(), { recursive: true })
+    const stagingDir = await stageBuild(address, steps)
+
+    await steps.whenUnused()
+    promoteStaging(stagingDir, join(getWorkDir(), 'replaced'))
+    writeMeta(getPinnedEngineVersion(), variant)
+    clearWhisperBackendActive()
+  } catch (error) {
+    throw explain(error)
+  } finally {
+    await removeInstallLeftovers()
+  }
+}
+
+/** Never rejects: on Windows a replaced program can't be deleted while it still runs. */
+export async function removeInstallLeftovers(): Promise<void> {
+  await rm(getWorkDir(), { recursive: true, force: true }).catch((error: unknown) =>
+    log.warn('the files of an install could not be removed:', error),
+  )
+}
+
+/** Returns the folder that holds the checked build. */
+async function stageBuild(address: string, { signal, onProgress }: InstallSteps): Promise<string> {
+  const [zipPath, stagingDir] = [join(getWorkDir(), 'engine.zip'), join(getWorkDir(), 'staging')]
+  const report = (phase: EngineProgress['phase'], receivedBytes: number, totalBytes = receivedBytes) =>
+    onProgress({
+      phase,
+      percent: totalBytes ? Math.round((100 * receivedBytes) / totalBytes) : 0,
+      receivedBytes,
+      totalBytes,
+    })
+
+  report('downloading', 0)
+  const { sizeBytes } = await downloadFile(address, zipPath, {
+    signal,
+    sha256: PINNED_DIGESTS[address] ?? (await downloadDigest(address, signal)),
+    onProgress: (received, total) => report('downloading', received, total),
+  })
+  report('extracting', sizeBytes)
+  await extractZip(zipPath, stagingDir)
+  report('verifying', sizeBytes)
+  await verifyStagedBinary(stagingDir)
+
+  const { name, sha256 } = SILERO_GGML
+  if (!listFolder(getBinDir()).includes(name)) {
+    await downloadFile(`${DOWNLOADS_PATH}/silero/${name}`, join(stagingDir, name), { signal, sha256 })
+  }
+  return stagingDir
+}
+
+async function downloadDigest(address: string, signal: AbortSignal): Promise<string> {
+  const digest = (await downloadText(`${address}.sha256`, { signal })).match(/^[0-9a-f]{64}\b/)?.[0]
+  if (!digest) throw new Error('The speech engine was not installed, because its checksum could not be read.')
+  return digest
+}
+
+function explain(cause: unknown): unknown {
+  if (cause instanceof DownloadError && cause.code === 'http_error') {
+    const fallback = `The speech engine could not be downloaded (HTTP ${cause.status}). Try again later.`
+    return new Error(cause.status === 404 ? (cause.explanation ?? fallback) : fallback, { cause })
+  }
+  if (errorCode(cause) === 'ENOSPC') {
+    return new Error('The disk is full. Free some space, then install the speech engine again.', { cause })
+  }
+  return cause
+}
+
+/** Inside the engine folder, so that moving a file into place is a rename. */
+function getWorkDir(): string {
+  return join(getBinDir(), '.install')
+}
