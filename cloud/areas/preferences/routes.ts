@@ -6,8 +6,8 @@ import {
   LIGHT_LOOKS,
   READY_EMAIL_CONTENTS,
   SUMMARY_DETAILS,
-  SUMMARY_STYLES,
 } from '@shared/cloud/preferences'
+import { SUMMARY_STYLES } from '@shared/summary/styles'
 import * as z from 'zod'
 import { changePreferences, getPreferences } from './preferences'
 

@@ -1,3 +1,5 @@
+import type { SummaryStyle } from '../summary/styles'
+
 export const APPEARANCE_MODES = ['system', 'light', 'dark'] as const
 export const LIGHT_LOOKS = ['paper', 'cloud', 'ocean'] as const
 export const DARK_LOOKS = ['graphite', 'midnight', 'amber2'] as const
@@ -14,17 +16,6 @@ export interface AiPreferences {
   providerId?: string
   model?: string
 }
-
-export const SUMMARY_STYLES = [
-  'auto',
-  'meeting_notes',
-  'action_items',
-  'study_notes',
-  'conversation',
-  'interview',
-  'brief',
-] as const
-export type SummaryStyle = (typeof SUMMARY_STYLES)[number]
 
 export const SUMMARY_DETAILS = ['standard', 'detailed'] as const
 export type SummaryDetail = (typeof SUMMARY_DETAILS)[number]

@@ -1,6 +1,6 @@
 import { logFailure } from '@renderer/lib/desktop'
 import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
-import type { SummaryStyle } from '@shared/cloud/preferences'
+import type { SummaryStyle } from '@shared/summary/styles'
 
 /** Keeps the account's summary style on this computer, for summaries that are written offline. Never rejects. */
 export async function writeLocalCopy(style: SummaryStyle): Promise<void> {

@@ -2,7 +2,7 @@ import { badReply, fetchWithAuth, readJsonWithLimit, sendJson } from '@renderer/
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
-import { SUMMARY_STYLES, type SummaryDetail, type SummaryStyle } from '@shared/cloud/preferences'
+import type { SummaryDetail } from '@shared/cloud/preferences'
 import {
   TRANSCRIPTS_PAGE_SIZE,
   type TranscriptDetail,
@@ -11,6 +11,7 @@ import {
   type TranscriptsPage,
 } from '@shared/cloud/transcripts'
 import { isRecord } from '@shared/json'
+import { SUMMARY_STYLES, type SummaryStyle } from '@shared/summary/styles'
 
 /** All of the user's recordings in the cloud, newest first. Each page has its own time limit. */
 export async function listTranscripts(): Promise<{ transcripts: TranscriptListItem[] }> {

@@ -1,0 +1,63 @@
+import { collapseSpaces } from './answer-text'
+import { IMPORTANCES, type Importance } from './topics'
+
+export interface ParsedActionItem {
+  /** Empty for nobody. */
+  owner: string
+  action: string
+  due: string
+  priority: Importance
+  context?: string
+}
+
+const BULLET_RE = /^\s*(?:[-*+•]|\d+[.)])\s+(?:\[[ xX]?\]\s+)?(.+)$/
+const OWNER_RE = /^\*\*([^*]+?)(?::\*\*|\*\*\s*:)\s*(.*)$/
+const NO_ITEMS_RE = /^\W*(?:(?:there (?:are|were) )?no (?:\w+ )?action items?\b.*|none|n\/a)\W*$/i
+const NO_OWNER = /^(?:unassigned|not (?:specified|assigned)|unspecified|unknown|nobody|no one|none|n\/a|tbd)$/i
+const GENERIC_SPEAKER_OWNER = /^(?:[Ss]peaker|SPEAKER)[ _]?(?:[A-Z]{1,2}|\d+)?$/
+const OWNER_PLACEHOLDER = /^(?:<.*|owner|name|owner name|person|assignee)$/i
+const NO_DUE = /^(?:not specified|unspecified|unknown|none|n\/a|tbd|<.*>)$/i
+
+/** Reads `- **Owner**: action | Due: … | Priority: …`. Everything but the action may be missing. */
+export function parseActionItems(section: string): ParsedActionItem[] {
+  return section.split('\n').flatMap((line) => {
+    const [head = '', ...fields] = BULLET_RE.exec(line)?.[1]?.split('|') ?? []
+    const [, owner = '', action = head] = OWNER_RE.exec(head) ?? []
+    if (!action.trim() || NO_ITEMS_RE.test(action) || /^<.*>$/.test(action.trim())) return []
+    const priority = readField(fields, 'Priority').toLowerCase()
+    const context = readField(fields, 'Context')
+    return {
+      owner: owner.trim(),
+      action: action.trim(),
+      due: readField(fields, 'Due'),
+      priority: IMPORTANCES.find((value) => priority.startsWith(value.toLowerCase())) ?? 'Medium',
+      ...(context && { context }),
+    }
+  })
+}
+
+/** An item that needs no change is returned as the same object. */
+export function polishActionItems(items: ParsedActionItem[]): ParsedActionItem[] {
+  return items.map((item) => {
+    const owner = normaliseActionItemOwner(item.owner)
+    const action = collapseSpaces(item.action.replaceAll('**', ''))
+    const date = collapseSpaces(item.due).replace(/\.$/, '')
+    const due = NO_DUE.test(date) ? '' : date
+    return owner === item.owner && action === item.action && due === item.due ? item : { ...item, owner, action, due }
+  })
+}
+
+/** Returns "" for an owner who is no particular person. */
+export function normaliseActionItemOwner(raw: unknown): string {
+  if (typeof raw !== 'string') return ''
+  const inside = /^[([（]([^()[\]（）]*)[)\]）]$/.exec(raw.trim())?.[1]
+  const unqualified = inside ?? raw.replace(/\s*[([（][^)\]）]*[)\]）]/g, '')
+  const owner = unqualified.replace(/^[\s,;:*_–—-]+|[\s,;:*_–—-]+$/g, '')
+  return [NO_OWNER, GENERIC_SPEAKER_OWNER, OWNER_PLACEHOLDER].some((pattern) => pattern.test(owner)) ? '' : owner
+}
+
+function readField(fields: string[], name: string): string {
+  const label = new RegExp(`^${name}\\s*:`, 'i')
+  const field = fields.map((text) => text.replaceAll('*', '').trim()).find((text) => label.test(text))
+  return field?.replace(label, '').trim() ?? ''
+}
