@@ -1,0 +1,188 @@
+/** The jobs of the language model. Only its queue writes here. */
+import type { StagingId, UserId } from '@shared/ids'
+import type { LlmContextUsage, LlmJobOwner, LlmJobPayload, LlmJobState, LlmQueueJobView } from '@shared/models/llm-job'
+import { type Columns, insertRow, updateRows } from '../rows'
+import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
+import { parseRecord } from '../stored-json'
+
+export interface LlmJobRow {
+  id: string
+  user_id: LlmJobOwner
+  source: string
+  state: LlmJobState
+  payload_json: string
+  result_text: string | null
+  error_text: string | null
+  attempt_count: number
+  elapsed_ms: number | null
+  created_at: number
+  updated_at: number
+  prompt_tokens: number | null
+  context_tokens: number | null
+  dropped_tokens: number | null
+  context_truncated: number | null
+  llm_backend: string | null
+  gpu_layers: number | null
+  total_layers: number | null
+}
+
+export interface LlmJobOutcome {
+  resultText?: string
+  errorText?: string
+  elapsedMs?: number
+  contextUsage?: LlmContextUsage
+}
+
+export const RECENT_JOB_COUNT = 10
+
+const TABLE = 'offline_llm_queue'
+const IS_OPEN = "state IN ('pending', 'in_flight')"
+const payloadField = (name: keyof LlmJobPayload) => `iif(json_valid(payload_json), payload_json ->> '${name}', NULL)`
+
+const PRIORITY_RANK_SQL = `CASE ${payloadField('priority')} WHEN 'summary' THEN 0 WHEN 'background' THEN 2 ELSE 1 END`
+const CLAIM_ORDER_SQL = `${PRIORITY_RANK_SQL}, created_at, rowid`
+const CLAIM_ORDER_RESIDENT_FIRST_SQL = `coalesce(${payloadField('llmModelId')} = ?, 0) DESC, ${CLAIM_ORDER_SQL}`
+
+export function insertLlmJob(
+  db: Db,
+  job: { id: string; userId: LlmJobOwner; source: string; payload: LlmJobPayload },
+): void {
+  const now = Date.now()
+  const row = { id: job.id, user_id: job.userId, source: job.source, payload_json: JSON.stringify(job.payload) }
+  insertRow(db, TABLE, { ...row, state: 'pending', created_at: now, updated_at: now })
+}
+
+export function hasLlmJob(db: Db, id: string): boolean {
+  return selectValue(db, `SELECT 1 FROM ${TABLE} WHERE id = ?`, id) !== null
+}
+
+export function getLlmJob(db: Db, id: string): LlmJobRow | null {
+  return selectRow(db, `SELECT * FROM ${TABLE} WHERE id = ?`, id)
+}
+
+/** Which of these jobs runs next. Jobs for the model in memory go first. */
+export function getNextLlmJob(db: Db, ids: string[], residentModelId: string | null): LlmJobRow | null {
+  const next = `SELECT id FROM ${TABLE} WHERE state = 'pending' AND id IN (SELECT value FROM json_each(?))
+    ORDER BY ${CLAIM_ORDER_RESIDENT_FIRST_SQL} LIMIT 1`
+  return selectRow(db, `SELECT * FROM ${TABLE} WHERE id = (${next})`, JSON.stringify(ids), residentModelId)
+}
+
+/** Returns false when the job no longer waits. */
+export function claimLlmJob(db: Db, id: string): boolean {
+  const claim = `UPDATE ${TABLE} SET state = 'in_flight', attempt_count = attempt_count + 1, updated_at = ?`
+  return execute(db, `${claim} WHERE id = ? AND state = 'pending'`, Date.now(), id) > 0
+}
+
+/** Returns false for a job that has ended or is gone. */
+export function setJobStatus(db: Db, id: string, state: LlmJobState, outcome: LlmJobOutcome = {}): boolean {
+  const { resultText, errorText, elapsedMs, contextUsage } = outcome
+  const changes = { state, result_text: resultText, error_text: errorText, elapsed_ms: elapsedMs }
+  return updateRows(db, TABLE, { ...changes, ...contextColumns(contextUsage) }, `id = ? AND ${IS_OPEN}`, id) > 0
+}
+
+/** In claim order. */
+export function listPendingLlmJobIds(db: Db, userId: LlmJobOwner): string[] {
+  const pending = `SELECT id FROM ${TABLE} WHERE user_id = ? AND state = 'pending'`
+  return selectValues(db, `${pending} ORDER BY ${CLAIM_ORDER_SQL}`, userId)
+}
+
+/** The running job, the waiting ones in claim order, then the latest that have ended. */
+export function listLlmJobs(db: Db, userId: LlmJobOwner, recentTerminalLimit: number): LlmQueueJobView[] {
+  const select = (rest: string, ...values: unknown[]) =>
+    selectAll<LlmJobRow>(db, `SELECT * FROM ${TABLE} WHERE user_id = ? AND ${rest}`, userId, ...values)
+  const ended = select(`NOT ${IS_OPEN} ORDER BY updated_at DESC, rowid DESC LIMIT ?`, recentTerminalLimit)
+  return [
+    ...select("state = 'in_flight'").map((row) => rowToView(row, 0)),
+    ...select(`state = 'pending' ORDER BY ${CLAIM_ORDER_SQL}`).map((row, index) => rowToView(row, index + 1)),
+    ...ended.map((row) => rowToView(row, null)),
+  ]
+}
+
+/** Fails what an earlier process left unfinished. Returns the numbers of rows changed. */
+export function recoverOrphanedLlmJobRows(db: Db): { inFlight: number; pending: number } {
+  const fail = (state: LlmJobState, reason: string) =>
+    updateRows(db, TABLE, { state: 'failed', error_text: reason }, 'state = ?', state)
+  return transaction(db, () => ({
+    inFlight: fail('in_flight', 'app restarted during processing'),
+    pending: fail('pending', 'app restarted before it started'),
+  }))
+}
+
+/** Removes prompts, transcripts and answers from all but each user's latest jobs. Times, errors and counts stay. */
+export function dropTextsOfOldLlmJobs(db: Db): void {
+  const texts = ['prompt', 'system', 'transcript', 'question', 'transcriptLineStarts'].map((name) => `'$.${name}'`)
+  const withoutTexts = `iif(json_valid(payload_json), json_remove(payload_json, ${texts.join(', ')}), '{}')`
+  execute(
+    db,
+    `UPDATE ${TABLE} SET result_text = NULL, payload_json = ${withoutTexts}
+     WHERE (result_text IS NOT NULL OR payload_json <> ${withoutTexts}) AND id IN (
+       SELECT id FROM (
+         SELECT id, row_number() OVER (PARTITION BY user_id ORDER BY updated_at DESC, rowid DESC) AS age
+         FROM ${TABLE} WHERE NOT ${IS_OPEN})
+       WHERE age > ?)`,
+    RECENT_JOB_COUNT,
+  )
+}
+
+/** Null unless the recording's latest summary job failed, and no summary was written since. */
+export function latestSummaryJobFailure(
+  db: Db,
+  userId: UserId,
+  stagingId: StagingId,
+  summaryWrittenAt = 0,
+): { errorText: string; failedAt: number } | null {
+  const row = selectRow<Pick<LlmJobRow, 'state' | 'error_text' | 'updated_at'>>(
+    db,
+    `SELECT state, error_text, updated_at FROM ${TABLE}
+     WHERE source = 'auto-enrich' AND user_id IN (?, 'global') AND ${payloadField('clientStagingId')} = ?
+       AND NOT (state = 'cancelled' AND ${payloadField('besideWriteUp')} IS 1)
+     ORDER BY created_at DESC, rowid DESC LIMIT 1`,
+    userId,
+    stagingId,
+  )
+  if (row?.state !== 'failed' || summaryWrittenAt >= row.updated_at) return null
+  return { errorText: row.error_text?.trim() || 'unknown_error', failedAt: row.updated_at }
+}
+
+export function rowToView(row: LlmJobRow, position: number | null): LlmQueueJobView {
+  return {
+    jobId: row.id,
+    userId: row.user_id,
+    source: row.source,
+    state: row.state,
+    payload: { llmModelId: '', op: 'complete', ...parseRecord(row.payload_json) },
+    resultText: row.result_text,
+    errorText: row.error_text,
+    attemptCount: row.attempt_count,
+    elapsedMs: row.elapsed_ms,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+    contextUsage: decodeRowContextUsage(row),
+    position,
+  }
+}
+
+function decodeRowContextUsage(row: LlmJobRow): LlmContextUsage | null {
+  if (row.prompt_tokens === null || row.context_tokens === null) return null
+  return {
+    promptTokens: row.prompt_tokens,
+    contextTokens: row.context_tokens,
+    droppedTokens: row.dropped_tokens ?? 0,
+    truncated: row.context_truncated === 1,
+    backend: row.llm_backend ?? undefined,
+    gpuLayers: row.gpu_layers ?? undefined,
+    totalLayers: row.total_layers ?? undefined,
+  }
+}
+
+function contextColumns(usage?: LlmContextUsage): Columns {
+  return {
+    prompt_tokens: usage?.promptTokens,
+    context_tokens: usage?.contextTokens,
+    dropped_tokens: usage?.droppedTokens,
+    context_truncated: usage && Number(usage.truncated),
+    llm_backend: usage?.backend,
+    gpu_layers: usage?.gpuLayers,
+    total_layers: usage?.totalLayers,
+  }
+}

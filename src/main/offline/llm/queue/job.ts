@@ -1,0 +1,39 @@
+/** What the callers of the queue, and its worker, give and get. */
+import type { LlmGenerationProgress } from '@shared/models/language-model'
+import type { LlmContextUsage, LlmJobOwner, LlmJobPayload, LlmJobSource } from '@shared/models/llm-job'
+
+export interface LlmJobRequest {
+  /** For work on a recording: its owner, who need not be signed in. */
+  userId: LlmJobOwner
+  source: LlmJobSource
+  payload: LlmJobPayload
+  /** Used when it is well-formed and free, so that a page can cancel a job before its first event. */
+  jobId?: string
+}
+
+export interface AwaitedLlmJobRequest extends LlmJobRequest {
+  abortSignal?: AbortSignal
+  /** Fails a job that has waited this long behind a stuck one. 0 waits without a limit. */
+  pendingTimeoutMs?: number
+  /** Called before any event of the job. */
+  onJobId?(jobId: string): void
+  onGenerationProgress?(progress: LlmGenerationProgress): void
+}
+
+/** The `error` of a job that was cancelled. */
+export const CANCELLED = 'cancelled'
+
+export type LlmJobResult =
+  { ok: true; text: string; elapsedMs: number; jobId: string } | { ok: false; error: string; jobId: string }
+
+export interface LlmQueueWorkerParams extends Required<LlmJobRequest> {
+  abortSignal: AbortSignal
+  onToken(chunk: string): void
+  onGenerationProgress(progress: LlmGenerationProgress): void
+  onContextUsage(usage: LlmContextUsage): void
+  /** For a transcript that is read in parts: 0 to 100. */
+  onPartsProgress(percent: number): void
+}
+
+/** After an abort it rejects with a message that contains "aborted". */
+export type LlmQueueWorker = (params: LlmQueueWorkerParams) => Promise<{ text: string; elapsedMs: number }>

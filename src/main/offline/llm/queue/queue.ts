@@ -1,0 +1,293 @@
+import { randomUUID } from 'node:crypto'
+import { runInBackground } from '@main/background'
+import * as jobs from '@main/database/local/llm-queue'
+import type { Db } from '@main/database/statements'
+import { createLogger } from '@main/log'
+import { errorCode, errorMessage } from '@shared/errors'
+import { Emitter } from '@shared/events'
+import type { LlmJobUpdate, LlmJobUpdateEvent } from '@shared/models/language-model'
+import type { LlmContextUsage, LlmJobOwner, LlmJobState, LlmQueueJobView } from '@shared/models/llm-job'
+import { SECOND } from '@shared/time/durations'
+import { enqueueAndAwait } from './await-job'
+import type { AwaitedLlmJobRequest, LlmJobRequest, LlmJobResult, LlmQueueWorker } from './job'
+
+const log = createLogger('OfflineLLMQueue')
+
+export const CLIENT_JOB_ID_RE = /^[\w-]{8,64}$/
+const CLAIM_RETRY_MS = 5 * SECOND
+
+export interface QueueDeps {
+  db: Db
+  worker: LlmQueueWorker
+  isLiveMeetingActive(): boolean
+  /** Whether a job for this model may start beside the transcriptions that are running. */
+  mayClaim(llmModelId: string): Promise<boolean>
+  residentModelId(): string | null
+}
+
+type QueueEvents = {
+  'job-update': [event: LlmJobUpdateEvent]
+  /** How much of a long transcript the job has read. */
+  'parts-progress': [jobId: string, percent: number]
+}
+
+interface OpenJob {
+  jobId: string
+  userId: LlmJobOwner
+  source: string
+}
+
+interface Run {
+  job: OpenJob
+  controller: AbortController
+  cancel?: { failWith?: string }
+  isRequeued?: boolean
+  contextUsage?: LlmContextUsage
+}
+
+type Ending = LlmJobUpdate & { type: 'complete' | 'failed' | 'cancelled' | 'requeued' }
+
+/** Runs the jobs of the language model one at a time: the model in memory first, then by priority, then by age. */
+export class OfflineLLMQueue extends Emitter<QueueEvents> {
+  readonly #db: Db
+  /** Kept beside the rows, so that a job still ends for its caller when its row is deleted or can't be written. */
+  readonly #open = new Map<string, OpenJob>()
+  readonly #holds = new Set<symbol>()
+  #run: Run | null = null
+  #isDisposed = false
+  #lastProgressAt = 0
+  #claimTimer: NodeJS.Timeout | undefined
+
+  /** Fails the jobs that an earlier process left behind. */
+  constructor(private readonly deps: QueueDeps) {
+    super()
+    this.#db = deps.db
+    const { inFlight, pending } = jobs.recoverOrphanedLlmJobRows(this.#db)
+    if (inFlight + pending > 0) log.info(`failed ${inFlight} in-flight and ${pending} pending jobs of an earlier run`)
+  }
+
+  /** Calls `onJobId` before the job's first event. */
+  enqueue(request: LlmJobRequest, onJobId?: (jobId: string) => void): { jobId: string; position: number } {
+    const { userId, source, payload, jobId: wanted = '' } = request
+    const jobId = CLIENT_JOB_ID_RE.test(wanted) && !jobs.hasLlmJob(this.#db, wanted) ? wanted : randomUUID()
+    const job = { jobId, userId, source }
+    jobs.insertLlmJob(this.#db, { id: jobId, userId, source, payload })
+    this.#open.set(jobId, job)
+    const position = this.#computePosition(job)
+    onJobId?.(jobId)
+    if (this.#open.has(jobId)) this.#announce(job, { type: 'enqueued', position })
+    this.claimSoon()
+    return { jobId, position }
+  }
+
+  /** Resolves when the job has ended. Never rejects. */
+  enqueueAndAwait(request: AwaitedLlmJobRequest): Promise<LlmJobResult> {
+    return enqueueAndAwait(this, request)
+  }
+
+  /** A running job ends when its worker returns. With `failWith` it ends as failed, with that text. */
+  cancel(jobId: string, userId: LlmJobOwner, { failWith }: { failWith?: string } = {}): boolean {
+    const job = this.#open.get(jobId)
+    if (job?.userId !== userId) return false
+    if (this.#run?.job.jobId !== jobId) {
+      this.#end(job, cancelEnding(failWith))
+    } else if (!this.#run.cancel) {
+      this.#run.cancel = { failWith }
+      this.#run.controller.abort()
+      this.#announce(job, { type: 'cancelling' })
+    }
+    return true
+  }
+
+  failPending(jobId: string, userId: LlmJobOwner, errorText: string): boolean {
+    return this.#run?.job.jobId !== jobId && this.cancel(jobId, userId, { failWith: errorText })
+  }
+
+  cancelAllPending(userId: LlmJobOwner): number {
+    return jobs.listPendingLlmJobIds(this.#db, userId).filter((jobId) => this.cancel(jobId, userId)).length
+  }
+
+  /** Ends the jobs whose rows were deleted with their recording. */
+  cancelDeletedJobs(): void {
+    for (const { jobId, userId } of [...this.#open.values()]) {
+      if (!jobs.hasLlmJob(this.#db, jobId)) this.cancel(jobId, userId)
+    }
+  }
+
+  /** Stops the running job, which later runs again from its start. Returns its id. */
+  requeueRunning(reason: string): string | null {
+    if (!this.#run) return null
+    log.info(`job ${this.#run.job.jobId} goes back to waiting: ${reason}`)
+    this.#run.isRequeued = true
+    this.#run.controller.abort()
+    return this.#run.job.jobId
+  }
+
+  /** No job starts until the returned function is called. */
+  holdClaims(): () => void {
+    const hold = Symbol()
+    this.#holds.add(hold)
+    return () => {
+      if (this.#holds.delete(hold)) this.claimSoon()
+    }
+  }
+
+  /** Call it when something that kept jobs waiting has ended. */
+  claimSoon(delayMs = 0): void {
+    clearTimeout(this.#claimTimer)
+    if (this.#isDisposed || this.#open.size === 0) return
+    const claim = () => runInBackground('[OfflineLLMQueue] the next job', () => this.#maybeStartWorker())
+    this.#claimTimer = setTimeout(claim, delayMs).unref()
+  }
+
+  list(userId: LlmJobOwner, { recentTerminalLimit = jobs.RECENT_JOB_COUNT } = {}): LlmQueueJobView[] {
+    return jobs.listLlmJobs(this.#db, userId, recentTerminalLimit)
+  }
+
+  getStatus(jobId: string): LlmQueueJobView | null {
+    const row = jobs.getLlmJob(this.#db, jobId)
+    if (!row) return null
+    if (row.state === 'pending') return jobs.rowToView(row, this.#computePosition({ jobId, userId: row.user_id }))
+    return jobs.rowToView(row, row.state === 'in_flight' ? 0 : null)
+  }
+
+  /** Waiting and running jobs of all users. */
+  activeCount(): number {
+    return this.#open.size
+  }
+
+  hasRunningJob(): boolean {
+    return this.#run !== null
+  }
+
+  /** Whether a job runs and has shown no progress for this long. */
+  isStuckFor(ms: number): boolean {
+    return this.#run !== null && Date.now() - this.#lastProgressAt >= ms
+  }
+
+  peekPendingModelId(): string | null {
+    return this.#peek()?.payload.llmModelId ?? null
+  }
+
+  /** At quit. The rows of unfinished jobs are failed at the next start. */
+  dispose(): void {
+    this.#isDisposed = true
+    clearTimeout(this.#claimTimer)
+    this.#run?.controller.abort()
+  }
+
+  async #maybeStartWorker(): Promise<void> {
+    if (this.#run) return
+    this.claimSoon(CLAIM_RETRY_MS)
+    const llmModelId = this.#isPaused() ? null : this.peekPendingModelId()
+    if (llmModelId === null || !(await this.deps.mayClaim(llmModelId))) return
+
+    // While the gate was asked, a meeting may have begun and jobs may have come and gone.
+    if (this.#run || this.#isPaused()) return
+    const next = this.#peek()
+    if (next?.payload.llmModelId === llmModelId) await this.#runJob(next)
+    else this.claimSoon()
+  }
+
+  async #runJob({ jobId, userId, source, payload }: LlmQueueJobView): Promise<void> {
+    const job = { jobId, userId, source }
+    const run: Run = { job, controller: new AbortController() }
+    this.#run = run
+    const ending = await this.#callWorker(run, payload).catch((error: unknown) => endingAfterError(run, error))
+    this.#run = null
+    if (!this.#isDisposed) this.#end(job, ending, run.contextUsage)
+  }
+
+  async #callWorker(run: Run, payload: LlmQueueJobView['payload']): Promise<Ending> {
+    const { job } = run
+    const report = (update: LlmJobUpdate) => {
+      this.#lastProgressAt = Date.now()
+      if (!this.#isDisposed) this.#announce(job, update)
+    }
+    if (!jobs.claimLlmJob(this.#db, job.jobId)) return { type: 'cancelled' }
+    report({ type: 'running' })
+    const answer = await this.deps.worker({
+      ...job,
+      payload,
+      abortSignal: run.controller.signal,
+      onToken: (chunk) => chunk && report({ type: 'progress', chunk }),
+      onGenerationProgress: (progress) => report({ type: 'generation-progress', ...progress }),
+      onPartsProgress: (percent) => this.emit('parts-progress', job.jobId, percent),
+      onContextUsage: (usage) => {
+        run.contextUsage = { ...run.contextUsage, ...usage }
+        if (usage.truncated) logTruncation(job, usage)
+      },
+    })
+    return { type: 'complete', ...answer }
+  }
+
+  #end(job: OpenJob, ending: Ending, contextUsage?: LlmContextUsage): void {
+    if (ending.type === 'failed') log.error(`job ${job.jobId} failed: ${ending.errorText}`)
+    const isWritten = this.#writeEnding(job, ending, contextUsage)
+    const final: Ending = ending.type === 'requeued' && !isWritten ? { type: 'cancelled' } : ending
+    if (final.type !== 'requeued') this.#open.delete(job.jobId)
+    this.claimSoon()
+    this.#announce(job, final)
+    this.#broadcastPositionUpdates(job.userId)
+  }
+
+  /** On a full disk the caller still gets its answer. */
+  #writeEnding({ jobId }: OpenJob, ending: Ending, contextUsage?: LlmContextUsage): boolean {
+    const state: LlmJobState = ending.type === 'requeued' ? 'pending' : ending.type
+    try {
+      return jobs.setJobStatus(this.#db, jobId, state, {
+        ...(ending.type === 'complete' && { resultText: ending.text, elapsedMs: ending.elapsedMs }),
+        ...(ending.type === 'failed' && { errorText: ending.errorText }),
+        contextUsage,
+      })
+    } catch (error) {
+      log.error(`could not store the end of job ${jobId}:`, error)
+      return false
+    }
+  }
+
+  #isPaused(): boolean {
+    return this.#isDisposed || this.#holds.size > 0 || this.deps.isLiveMeetingActive()
+  }
+
+  #peek(): LlmQueueJobView | null {
+    const row = jobs.getNextLlmJob(this.#db, [...this.#open.keys()], this.deps.residentModelId())
+    return row && jobs.rowToView(row, 0)
+  }
+
+  #computePosition({ jobId, userId }: Omit<OpenJob, 'source'>): number {
+    return jobs.listPendingLlmJobIds(this.#db, userId).indexOf(jobId) + Number(this.hasRunningJob())
+  }
+
+  #broadcastPositionUpdates(userId: LlmJobOwner): void {
+    for (const [index, jobId] of jobs.listPendingLlmJobIds(this.#db, userId).entries()) {
+      const job = this.#open.get(jobId)
+      if (job) this.#announce(job, { type: 'position-changed', position: index + Number(this.hasRunningJob()) })
+    }
+  }
+
+  #announce(job: OpenJob, update: LlmJobUpdate): void {
+    this.emit('job-update', { ...job, ...update })
+  }
+}
+
+/** A cancel wins over a requeue. A job whose model was unloaded under it waits and runs again. */
+function endingAfterError({ cancel, isRequeued }: Run, error: unknown): Ending {
+  const isInterrupted = isRequeued || errorCode(error) === 'LLM_DISPOSED'
+  if (isInterrupted && !cancel) return { type: 'requeued' }
+  if (isInterrupted || /aborted/i.test(errorMessage(error))) return cancelEnding(cancel?.failWith)
+  return { type: 'failed', errorText: errorMessage(error) }
+}
+
+function cancelEnding(failWith?: string): Ending {
+  return failWith ? { type: 'failed', errorText: failWith } : { type: 'cancelled' }
+}
+
+function logTruncation(
+  { jobId, source }: OpenJob,
+  { promptTokens, contextTokens, droppedTokens }: LlmContextUsage,
+): void {
+  log.warn(
+    `job ${jobId} (${source}) has ${promptTokens} prompt tokens for a context of ${contextTokens}: ${droppedTokens} were dropped from the start of the transcript, which is recorded on its row`,
+  )
+}
