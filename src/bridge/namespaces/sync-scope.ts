@@ -1,7 +1,23 @@
+import type { StagingId } from '@shared/ids'
+import type { SyncLevel } from '@shared/recordings/levels'
+import type { IpcResult } from '@shared/results'
 import { planned } from '../operations'
 
+/** `synced` and `private` are older words for `text` and `local`. */
+type Scope = SyncLevel | 'synced' | 'private'
+
+export interface ScopeFlip {
+  resourceType: 'transcript' | 'chat_session'
+  resourceId: string
+  fromScope: Scope
+  toScope: Scope
+  localStagingId?: StagingId
+}
+
 export const syncScope = {
-  flip: planned.request('sync-scope:flip'),
+  flip: planned.request<
+    (flip: ScopeFlip) => IpcResult<{ queueRowId: string | null; localFlipped: boolean }, 'WRITE_FAILED'>
+  >('sync-scope:flip'),
   flipBulk: planned.request('sync-scope:flip-bulk'),
   listPending: planned.request('sync-scope:list-pending'),
 }

@@ -1,4 +1,5 @@
 import { ActivityHosts } from '@renderer/components/activity/ActivityHosts'
+import { LocalKeepAskDialog } from '@renderer/components/local-mode/LocalKeepAskDialog'
 import { SessionHosts } from '@renderer/components/session/SessionHosts'
 import { useAuthStore, useInitializeAuth } from '@renderer/lib/account/auth-store'
 import { usePublishMainStrings, useUiLanguageSetup } from '@renderer/lib/preferences/ui-language'
@@ -36,6 +37,7 @@ export function AppContent() {
       </Frame>
       <ActivityHosts />
       <DbRecoveryDialog />
+      <LocalKeepAskDialog />
     </>
   )
 }

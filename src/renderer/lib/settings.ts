@@ -6,6 +6,7 @@ import type { SettingKey, SettingValue, StoredSettings } from '@shared/settings'
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import { desktop, logFailure } from './desktop'
+import { writeOptimistically } from './optimistic'
 
 interface DesktopSettings {
   values: StoredSettings
@@ -24,13 +25,9 @@ export function loadDesktopSettings(): Promise<void> {
 }
 
 async function load(): Promise<void> {
-  desktop.settings.onSettingsChanged(applyChange)
+  desktop.settings.onSettingsChanged(({ key, value }) => show(key, value))
   const stored = await readDesktopSettings().catch(logFailure('[Settings] read failed:'))
   useDesktopSettingsStore.setState(({ values }) => ({ values: { ...stored, ...values }, isLoaded: true }))
-}
-
-function applyChange({ key, value }: SettingChange): void {
-  useDesktopSettingsStore.setState(({ values }) => ({ values: { ...values, [key]: value } }))
 }
 
 /** Undefined while unknown, and for a setting that is unset or was cleared. */
@@ -57,7 +54,19 @@ export function onDesktopSettingChanged(key: SettingKey, listener: (value: strin
   return () => desktop.settings.offSettingsChanged(onChange)
 }
 
-/** Rejects when the setting was not stored; the mirror then still shows the old value. */
-export async function setDesktopSetting<Key extends SettingKey>(key: Key, value: SettingValue<Key>): Promise<void> {
-  await desktop.settings.set(key, value)
+/** The mirror shows the value at once. Rejects when it was not stored; the mirror then shows the old value again. */
+export function setDesktopSetting<Key extends SettingKey>(key: Key, value: SettingValue<Key>): Promise<void> {
+  return writeOptimistically<string | undefined, void>({
+    value,
+    read: () => useDesktopSettingsStore.getState().values[key],
+    show: (shown) => show(key, shown),
+    save: () => desktop.settings.set(key, value),
+  })
+}
+
+function show(key: SettingKey, value: string | undefined): void {
+  const values: StoredSettings = { ...useDesktopSettingsStore.getState().values }
+  if (value === undefined) delete values[key]
+  else values[key] = value
+  useDesktopSettingsStore.setState({ values })
 }

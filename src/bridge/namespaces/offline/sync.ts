@@ -63,5 +63,5 @@ export const offlineSync = {
   getJobOutcome: request<(jobId: string) => JobSyncOutcome>('offline:sync:job-outcome'),
   getQueueState: request<() => SyncQueueSnapshot>('offline:sync:queue-state'),
   onQueueStateChange: push.replace<[snapshot: SyncQueueSnapshot]>('offline:sync:queue-state-changed'),
-  onKeepTextQuestion: push.disposer('offline:sync:keep-text-question'),
+  onKeepTextQuestion: push.disposer<[recording: { clientStagingId: StagingId }]>('offline:sync:keep-text-question'),
 }

@@ -9,4 +9,9 @@ export const progressWords = defineWords('desktop', {
   activityTxEtaHoursMinutes: 'about {hours} h {minutes} min left',
   activityNoProgressSeconds: 'no progress for {seconds} s',
   activityNoProgressMinutes: 'no progress for {minutes} min',
+
+  sizeBytes: '{size, number} B',
+  sizeKb: '{size, number} KB',
+  sizeMb: '{size, number} MB',
+  sizeGb: '{size, number} GB',
 })

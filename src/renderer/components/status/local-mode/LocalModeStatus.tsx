@@ -1,6 +1,8 @@
 import type { LocalWorkJob } from '@bridge/namespaces/offline/local-work'
 import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
 import { useT } from '@renderer/lib/i18n'
+import { useHardwareProfile } from '@renderer/lib/local-mode/hardware'
+import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { useShowLocalMode } from '@renderer/lib/local-mode/show-local-mode'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useState } from 'react'
@@ -10,7 +12,6 @@ import { statusWords } from '../words'
 import { LocalWorkList } from './LocalWorkList'
 import { localModeLine } from './local-mode-line'
 import { isOnRecordingPage, localWorkRecordingHref } from './local-work-recording'
-import { useLocalModeFacts } from './use-local-mode-facts'
 import { type LocalWork, useLocalWork } from './use-local-work'
 
 export function LocalModeStatus() {
@@ -25,7 +26,11 @@ function ShownStatus() {
 function Readiness() {
   const { t } = useT(statusWords)
   const goTo = useGoTo()
-  const line = localModeLine(useLocalModeFacts())
+  const readiness = useOfflineReadiness()
+  const { profile } = useHardwareProfile({ enabled: readiness.overall === 'ready' })
+  if (!readiness.loaded) return null
+
+  const line = localModeLine({ ...readiness, hasAccelerator: profile?.hasAccelerator ?? null })
   const pill = { 'data-local-mode-status': line.kind, onClick: () => goTo('/settings?section=offline') }
 
   switch (line.kind) {

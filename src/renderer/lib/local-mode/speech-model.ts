@@ -1,0 +1,64 @@
+/** Which speech model to download, and which of the ready ones to run. */
+import type { OfflineModelEntry } from '@shared/models/catalogue'
+import type { HardwareProfile } from '@shared/models/hardware'
+import { isLanguageWhisperModelId, isStreamingAsrModelId } from '@shared/models/speech-models'
+
+type Tier = OfflineModelEntry['preset_tier']
+
+/** Decided by the id, since the catalogue may be out of reach. */
+export function mayBeTranscriptionModel(modelId: string): boolean {
+  return modelId.startsWith('whisper')
+}
+
+/** One for all languages. */
+export function isGeneralSpeechModelId(modelId: string): boolean {
+  return mayBeTranscriptionModel(modelId) && !isLanguageWhisperModelId(modelId)
+}
+
+export function generalSpeechModels(models: readonly OfflineModelEntry[]): OfflineModelEntry[] {
+  return models.filter(({ kind, id }) => kind === 'transcription' && !isLanguageWhisperModelId(id))
+}
+
+export function recommendForRam(ramTotalGB: number): Tier {
+  if (ramTotalGB <= 8) return 'lite'
+  return ramTotalGB < 32 ? 'standard' : 'quality'
+}
+
+/** For the set-up dialog and the picks alike. */
+export function recommendSpeechModel(
+  models: readonly OfflineModelEntry[],
+  hardware: Pick<HardwareProfile, 'ramTotalGB'> | null,
+): OfflineModelEntry | null {
+  const candidates = generalSpeechModels(models)
+  const firstOf = (tier: Tier) => candidates.find(({ preset_tier }) => preset_tier === tier)
+  return (
+    firstOf(hardware ? recommendForRam(hardware.ramTotalGB) : 'standard') ??
+    firstOf('standard') ??
+    candidates[0] ??
+    null
+  )
+}
+
+export interface SpeechModelChoices {
+  /** The setting `offline_meeting_stt_model`. */
+  liveSttModelId?: string
+  /** The setting `offline_default_stt_model`. */
+  batchSttModelId?: string
+  /** Smallest first. */
+  readyIds: readonly string[]
+}
+
+/** The model for files and full transcripts. */
+export function resolveFileSttModel({ liveSttModelId, batchSttModelId, readyIds }: SpeechModelChoices): string | null {
+  const ready = readyIds.filter(isGeneralSpeechModelId)
+  return [batchSttModelId, liveSttModelId].find((id) => id && ready.includes(id)) ?? ready[0] ?? null
+}
+
+export function resolveLiveSttModel({ liveSttModelId: live, batchSttModelId: batch, readyIds }: SpeechModelChoices) {
+  if (live && readyIds.includes(live)) return { modelId: live, source: 'live-default' } as const
+  if (batch && readyIds.includes(batch) && !isStreamingAsrModelId(batch)) {
+    return { modelId: batch, source: 'batch-default' } as const
+  }
+  const first = readyIds.find(isGeneralSpeechModelId)
+  return first ? ({ modelId: first, source: 'first-ready' } as const) : ({ modelId: null, source: 'none' } as const)
+}

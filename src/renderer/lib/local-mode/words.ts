@@ -1,0 +1,8 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const localModeWords = defineWords('desktop', {
+  localSetupNoBridge: 'Local Mode can only be set up in the Quorvel application.',
+  engineSmokeFailed: 'The speech engine was downloaded, but it does not start on this computer.',
+  localModelsEngineFailed: 'The speech engine was not installed',
+  v2SettingsSaveFailed: 'The change was not saved',
+})
