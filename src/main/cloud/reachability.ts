@@ -2,6 +2,8 @@
 import { auth } from '@bridge/namespaces/auth'
 import { network } from '@bridge/namespaces/network'
 import { runInBackground } from '@main/background'
+import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/database/connection'
+import { recordHealthCheckOk } from '@main/database/sync/offline-state'
 import { onUserChanged } from '@main/session'
 import { broadcast } from '@main/window/push'
 import { Emitter, type Unsubscribe } from '@shared/events'
@@ -62,5 +64,6 @@ function report(isReachable: boolean): void {
   if (isReachable) {
     touchLastOnline()
     broadcast(auth.onAuthOnlineConfirmed)
+    if (!isDatabaseClosed() && !isDatabaseUnavailable()) recordHealthCheckOk(getDatabase(), Date.now())
   }
 }
