@@ -13,6 +13,7 @@ import { startNotifications } from '@main/notifications'
 import { startActivity } from '@main/offline/activity/activity'
 import { startEngine } from '@main/offline/engine/start'
 import { startHardware } from '@main/offline/hardware/hardware'
+import { startLlmRuntime } from '@main/offline/llm/runtime/start'
 import { startLocalRecordings } from '@main/offline/recordings/start'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
 import { startOverlays } from '@main/overlays/config'
@@ -62,6 +63,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   const activity = areas.start('offline/activity', startActivity)
   const hardware = areas.start('offline/hardware', startHardware)
   areas.start('offline/engine', startEngine, { activity, hardware })
+  areas.start('offline/llm/runtime', startLlmRuntime, { activity, hardware })
   areas.start('offline/transcripts', startLocalTranscripts)
   areas.start('overlays', startOverlays)
   areas.start('meeting', startMeeting)

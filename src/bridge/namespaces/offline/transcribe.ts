@@ -5,7 +5,7 @@ import type {
   LlmLoadFailure,
   QueuePausedAnswer,
 } from '@shared/models/language-model'
-import { planned, push } from '../../operations'
+import { planned, push, request } from '../../operations'
 
 export interface LocalLlmRunRequest {
   llmModelId: string
@@ -39,11 +39,11 @@ export type LlmEffectiveBackendResult =
 
 /** The language model itself. Three areas serve `offlineTranscribe`, so it is declared in three groups. */
 export const llmRuntime = {
-  llmWarmup: planned.request<(model: { llmModelId: string }) => LlmWarmupResult>('offline:llm:warmup'),
+  llmWarmup: request<(model: { llmModelId: string }) => LlmWarmupResult>('offline:llm:warmup'),
   llmGpuProbe: planned.request('offline:llm:gpu-probe'),
-  llmIsLoaded: planned.request<(model?: { llmModelId?: string }) => LlmLoadedState>('offline:llm:is-loaded'),
-  llmEffectiveBackend: planned.request<() => LlmEffectiveBackendResult>('offline:llm:effective-backend'),
-  llmLastLoadFailure: planned.request<() => LlmLoadFailure | null>('offline:llm:last-load-failure'),
+  llmIsLoaded: request<(model?: { llmModelId?: string }) => LlmLoadedState>('offline:llm:is-loaded'),
+  llmEffectiveBackend: request<() => LlmEffectiveBackendResult>('offline:llm:effective-backend'),
+  llmLastLoadFailure: request<() => LlmLoadFailure | null>('offline:llm:last-load-failure'),
   onLlmContextTruncation: push.replace<[warning: LlmContextTruncationWarning]>('offline:llm:context-truncation'),
 }
 

@@ -12,7 +12,7 @@ export interface LlmRuntime {
   stop(): Promise<void>
 }
 
-interface Surroundings extends Pick<ServiceEnvironment, 'resolveTuning' | 'collapseRepetitions'> {
+interface Surroundings extends Pick<ServiceEnvironment, 'resolveTuning'> {
   readers: Omit<PlacementReaders, 'getLoadedModelPath'>
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { LocalContextTooSmallError } from '../context-usage'
+import { lineStartsFromSegments } from './line-starts'
 import { planParts } from './plan-parts'
 import { type LongInputCall, type LongInputDeps, runLongInputEnhance } from './run-long-input'
 import { FIT_SAFETY_TOKENS } from './step-budget'
@@ -88,4 +89,15 @@ test.each([
   const { calls, deps } = model(4096)
   await runLongInputEnhance(input(transcript), deps)
   expect(calls.flatMap((call) => call.prompt.match(unit) ?? []).join()).toBe(transcript.match(unit)?.join())
+})
+
+test('line starts are given only for the very text of the segments', () => {
+  const segments = [
+    { start: 0.4, text: 'Hello there.', speaker: 'UNKNOWN' },
+    { start: 3, text: '  ' },
+    { start: 5.2, text: 'Next point.', speaker: 'A', speakerOverrideLabel: 'B' },
+  ]
+  expect(lineStartsFromSegments(segments, 'Hello there.\nB: Next point.')).toEqual([0.4, 5.2])
+  expect(lineStartsFromSegments(segments, 'Hello there.\nAlice: Next point.')).toBeNull()
+  expect(lineStartsFromSegments([{ start: 0, text: 'Two\nlines' }], 'Two\nlines')).toBeNull()
 })

@@ -15,13 +15,18 @@ const NAMED_BACKENDS = ['cuda', 'vulkan', 'metal', 'cpu'] as const
 /** By the size in the file name; the first match counts. */
 const APPROX_LAYER_COUNTS = Object.entries({ '35b': 64, '27b': 64, '9b': 48, '0.6b': 28, '2b': 28, '4b': 36, '8b': 36 })
 
+export interface ModelSize {
+  modelSizeMb?: number
+  approxLayerCount?: number
+}
+
 export interface LoadTuning extends Pick<LlmLoadInput, 'gpuLayers' | 'threadCount' | 'useMmap' | 'mmapChoice'> {
   physicalCores?: number
 }
 
 export interface LoadEnvironment {
   readers: PlacementReaders
-  resolveTuning(model: { modelSizeMb?: number; approxLayerCount?: number }): Promise<LoadTuning>
+  resolveTuning(model: ModelSize): Promise<LoadTuning>
 }
 
 export interface LoadPlan {

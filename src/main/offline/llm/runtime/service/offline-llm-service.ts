@@ -1,12 +1,14 @@
 import { existsSync } from 'node:fs'
 import { runInBackground } from '@main/background'
 import { createLogger } from '@main/log'
+import { collapseRepetitions } from '@main/offline/transcribe/guards/repetition'
 import { Emitter } from '@shared/events'
 import type {
   EffectiveBackendSnapshot,
   LlmContextTruncationWarning,
   LlmLoadFailure,
 } from '@shared/models/language-model'
+import { readTuningSettings, resolveQwen3EnrichDeterministic } from '@shared/models/tuning'
 import { DAY, MINUTE } from '@shared/time/durations'
 import type { GpuArbiter } from '../sharing/gpu-arbiter'
 import { addLlmBreadcrumb } from './breadcrumb'
@@ -31,7 +33,6 @@ const LONGEST_IDLE_MS = 24 * DAY
 
 export interface ServiceEnvironment extends LoadEnvironment {
   arbiter: GpuArbiter
-  collapseRepetitions(text: string): string
 }
 
 export type ServiceEvents = {
@@ -78,17 +79,17 @@ export class OfflineLLMService extends Emitter<ServiceEvents> {
 
   /** Writes a summary. A given `prompt` is sent as it is, and should hold the transcript. */
   enhance(transcript: string, { prompt, ...options }: GenerationOptions & { prompt?: string } = {}): Promise<string> {
-    const isDeterministic = this.environment.readers.getSetting('qwen3_enrich_deterministic') !== 'false'
+    const isDeterministic = resolveQwen3EnrichDeterministic(readTuningSettings(this.environment.readers.getSetting))
     const temperature = options.temperature ?? (isDeterministic ? 0 : undefined)
     if (prompt) return this.complete(prompt, { ...options, temperature, transcript })
 
-    const cleaned = this.#clean(transcript)
+    const cleaned = cleanTranscript(transcript)
     const system = options.system ?? ENHANCE_SYSTEM_PROMPT
     return this.complete(enhancePrompt(cleaned), { ...options, temperature, system, transcript: cleaned })
   }
 
   ask(transcript: string, question: string, options: GenerationOptions = {}): Promise<string> {
-    const cleaned = this.#clean(transcript)
+    const cleaned = cleanTranscript(transcript)
     const system = options.system ?? DEFAULT_ASK_SYSTEM_PROMPT
     return this.complete(askPrompt(cleaned, question), { ...options, system, transcript: cleaned })
   }
@@ -202,14 +203,11 @@ export class OfflineLLMService extends Emitter<ServiceEvents> {
     addLlmBreadcrumb('qwen3_idle_unload', 'info', { idleWindowMin: minutes })
     runInBackground('[LLM.idleUnload] dispose', () => this.dispose())
   }
+}
 
-  /** Line by line, because the line breaks tell the speakers apart and show where a long transcript may be cut. */
-  #clean(transcript: string): string {
-    return transcript
-      .split('\n')
-      .map((line) => this.environment.collapseRepetitions(line))
-      .join('\n')
-  }
+/** Line by line, because the line breaks tell the speakers apart and show where a long transcript may be cut. */
+function cleanTranscript(transcript: string): string {
+  return transcript.split('\n').map(collapseRepetitions).join('\n')
 }
 
 function unlessAborted<Result>(work: () => Promise<Result>, signal?: AbortSignal): Promise<Result> {

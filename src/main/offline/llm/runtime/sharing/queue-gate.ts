@@ -45,11 +45,10 @@ export async function resolveLiveRecordingLlmRouteNow(
   modelPath?: string,
 ): Promise<LiveRecordingLlmRoute> {
   try {
-    const installedEngineBackendKind = await readers.getInstalledEngineBackendKind()
     return resolveLiveRecordingLlmRoute({
       localTranscriptionActive: readers.isLocalTranscriptionActive(),
       whisperBackendActive: readers.getSetting('whisper_backend_active') || 'unknown',
-      installedEngineBackendKind,
+      installedEngineBackendKind: readers.getInstalledEngineBackendKind(),
       gpuOffloadEnabled: isGpuOffloadEnabled(readers),
       ramTotalGB: readers.getRamTotalGB(),
       llmWeightsMb: resolveLlmWeightsMb(readers, llmModelId, modelPath).weightsMb,

@@ -1,5 +1,5 @@
+import type { EngineBackendKind } from '@shared/models/engine'
 import type { SettingKey } from '@shared/settings'
-import type { EngineBackendKind } from './live-recording-route'
 
 /** What the placement rules read from this computer. Any of them may throw. */
 export interface PlacementReaders {
@@ -12,7 +12,7 @@ export interface PlacementReaders {
   getFileBytes(path: string): number | undefined
   getTotalVramMb(): Promise<number | undefined>
   getRamTotalGB(): number
-  getInstalledEngineBackendKind(): EngineBackendKind | Promise<EngineBackendKind>
+  getInstalledEngineBackendKind(): EngineBackendKind
 }
 
 export function isGpuOffloadEnabled(readers: Pick<PlacementReaders, 'getSetting'>): boolean {

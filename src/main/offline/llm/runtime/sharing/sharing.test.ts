@@ -16,7 +16,7 @@ function fail(): never {
 function computer(settings: StoredSettings = {}, readers: Partial<PlacementReaders> = {}): PlacementReaders {
   return {
     isLocalTranscriptionActive: () => true,
-    getSetting: (key) => ({ offline_meeting_stt_model: 'whisper-small', ...settings })[key] ?? null,
+    getSetting: (key) => settings[key] ?? (key === 'offline_meeting_stt_model' ? 'whisper-small' : null),
     getModelPath: (modelId) => modelId,
     getLoadedModelPath: () => null,
     getFileBytes: (path) => MODEL_BYTES[path],
