@@ -39,8 +39,11 @@ test('Local Mode tells how ready it is and what it works on, and cancels exactly
   const status = page.locator('[data-local-mode-status]')
   const statusText = () => expect.poll(() => status.allTextContents())
   await page.locator('[data-user-menu]').click()
+  const showLocalMode = page.getByRole('menuitemcheckbox', { name: 'Show Local Mode' })
+  await statusText().toEqual(['Set up Local Mode'])
+  await showLocalMode.click()
   await statusText().toEqual([])
-  await page.getByRole('menuitemcheckbox', { name: 'Show Local Mode' }).click()
+  await showLocalMode.click()
   await statusText().toEqual(['Set up Local Mode'])
   await page.keyboard.press('Escape')
 
