@@ -19,9 +19,18 @@ export interface SaveDialogOptions {
   parent?: ShellWindow
 }
 
+export interface OpenDialogOptions {
+  title: string
+  kind: 'file' | 'folder'
+  filters?: SaveDialogOptions['filters']
+  parent?: ShellWindow
+}
+
 export interface ShellDialogs {
   /** Returns the index of the chosen button. */
   showMessageBox(options: MessageBoxOptions): Promise<number>
   /** Null when cancelled. A missing extension is added before the dialog asks about replacing a file. */
   showSaveDialog(options: SaveDialogOptions): Promise<string | null>
+  /** Null when cancelled. A file exists; a folder may be a new one inside a folder that exists. */
+  showOpenDialog(options: OpenDialogOptions): Promise<string | null>
 }

@@ -90,6 +90,25 @@ test('our own save dialog walks through folders, adds the extension, and asks be
   expect(await path).toBe(join(folder, 'minutes', 'b.txt'))
 })
 
+test('our own open dialog takes only a file that exists, and as a folder the one that it shows', async () => {
+  const real = await start()
+  const talk = join(real.home, 'talk.wav')
+  writeFileSync(talk, '')
+  const enter = (text: string) => display.run('xdotool', 'type', `${text}\n`)
+
+  const file = real.shell.dialogs.showOpenDialog({ title: 'Choose a recording', kind: 'file' })
+  await dialogShowing(real, 'Choose a recording')
+  await enter(talk.slice(0, -1))
+  await dialogShowing(real, 'That file cannot be opened')
+  await enter('v')
+  expect(await file).toBe(talk)
+
+  const folder = real.shell.dialogs.showOpenDialog({ title: 'Keep models in', kind: 'folder' })
+  await dialogShowing(real, 'Choose folder')
+  await press('Return')
+  expect(await folder).toBe(real.home)
+})
+
 test("the system's save dialog goes first, and its cancel is no reason to try another", async () => {
   const real = await start('printf "%s\\n" "$@" > "$HOME/asked"; cat "$HOME/answer"')
   const ask = () => real.shell.dialogs.showSaveDialog({ ...SAVE, defaultPath: '--notes.txt' })

@@ -1,7 +1,8 @@
 import type { ShellApp, ShellDialogs } from '../api'
 import type { BrowserSupervisor } from '../browser-supervisor'
 import { showMessageBox } from './message-box'
-import { showSaveDialog } from './save/save-dialog'
+import { showOpenDialog } from './picker/open-dialog'
+import { showSaveDialog } from './picker/save-dialog'
 
 export interface DialogHost {
   app: Pick<ShellApp, 'platform' | 'getFolder'>
@@ -13,5 +14,6 @@ export function createDialogs(host: DialogHost): ShellDialogs {
   return {
     showMessageBox: (options) => showMessageBox(host.supervisor, options),
     showSaveDialog: (options) => showSaveDialog(host, options),
+    showOpenDialog: (options) => showOpenDialog(host, options),
   }
 }

@@ -1,9 +1,11 @@
-import type { MessageBoxOptions, SaveDialogOptions, ShellDialogs } from '../api'
+import type { MessageBoxOptions, OpenDialogOptions, SaveDialogOptions, ShellDialogs } from '../api'
 
 /** A dialog stays open until the test answers it; an answer given beforehand waits for its dialog. */
 export class FakeDialogs implements ShellDialogs {
   readonly messageBoxes: MessageBoxOptions[] = []
   readonly saveDialogs: SaveDialogOptions[] = []
+  readonly openDialogs: OpenDialogOptions[] = []
+  readonly #openedPaths = new Answers<string | null>()
   readonly #buttons = new Answers<number>()
   readonly #paths = new Answers<string | null>()
 
@@ -15,6 +17,10 @@ export class FakeDialogs implements ShellDialogs {
     this.#paths.give(path)
   }
 
+  answerOpenDialog(path: string | null): void {
+    this.#openedPaths.give(path)
+  }
+
   showMessageBox(options: MessageBoxOptions): Promise<number> {
     this.messageBoxes.push(options)
     return this.#buttons.take()
@@ -23,6 +29,11 @@ export class FakeDialogs implements ShellDialogs {
   showSaveDialog(options: SaveDialogOptions): Promise<string | null> {
     this.saveDialogs.push(options)
     return this.#paths.take()
+  }
+
+  showOpenDialog(options: OpenDialogOptions): Promise<string | null> {
+    this.openDialogs.push(options)
+    return this.#openedPaths.take()
   }
 }
 

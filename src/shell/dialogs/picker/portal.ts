@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { deferred } from '../../deferred'
 import { type Bus, connectBus } from '../../desktop/bus'
-import type { SaveAnswer, SaveRequest } from './request'
+import type { PickerAnswer, PickerRequest } from './request'
 
 const SERVICE = 'org.freedesktop.portal.Desktop'
 const FILE_CHOOSER = {
@@ -9,12 +9,12 @@ const FILE_CHOOSER = {
   path: '/org/freedesktop/portal/desktop',
   interface: 'org.freedesktop.portal.FileChooser',
 }
-const TOKEN = 'save'
+const TOKEN = 'picker'
 const GLOB_PATTERN = 0
 const CHOSEN = 0
 
 /** The desktop's own dialog, through its portal. */
-export async function askPortal(request: SaveRequest, environment: NodeJS.ProcessEnv): Promise<SaveAnswer> {
+export async function askPortal(request: PickerRequest, environment: NodeJS.ProcessEnv): Promise<PickerAnswer> {
   const bus = await connectBus('session', environment)
   if (!bus) return undefined
   return ask(bus, request)
@@ -22,7 +22,7 @@ export async function askPortal(request: SaveRequest, environment: NodeJS.Proces
     .finally(() => bus.close())
 }
 
-async function ask(bus: Bus, { title, folder, name, filters }: SaveRequest): Promise<SaveAnswer> {
+async function ask(bus: Bus, { kind, title, folder, name, filters }: PickerRequest): Promise<PickerAnswer> {
   const patterns = filters.map((filter) => [
     filter.name,
     filter.extensions.map((extension) => [GLOB_PATTERN, extension === '*' ? '*' : `*.${extension}`]),
@@ -34,9 +34,11 @@ async function ask(bus: Bus, { title, folder, name, filters }: SaveRequest): Pro
   await bus.onSignal(request, 'Response', (outcome: number, results: { uris?: { value: string[] } }) => {
     answer.resolve(outcome === CHOSEN ? results.uris?.value[0] : undefined)
   })
-  await bus.call(FILE_CHOOSER, 'SaveFile', 'ssa{sv}', '', title, {
+  await bus.call(FILE_CHOOSER, kind === 'save' ? 'SaveFile' : 'OpenFile', 'ssa{sv}', '', title, {
     handle_token: bus.variant('s', TOKEN),
-    current_name: bus.variant('s', name),
+    ...(kind === 'save'
+      ? { current_name: bus.variant('s', name) }
+      : { directory: bus.variant('b', kind === 'folder') }),
     current_folder: bus.variant('ay', Buffer.from(`${folder}\0`)),
     filters: bus.variant('a(sa(us))', patterns),
   })

@@ -1,14 +1,20 @@
 const PROBLEMS = {
   unreadable: 'That folder cannot be opened.',
   unwritable: 'Nothing can be saved there. Choose another folder.',
+  missing: 'That file cannot be opened. Choose another one.',
 }
+
+const BUTTON_LABELS = { save: 'Save', file: 'Open', folder: 'Choose folder' }
 
 const list = document.getElementById('entries')
 const nameField = document.getElementById('name')
 let nextAct = Promise.withResolvers()
 let suggestedName = ''
+let picksFolder = false
 
-export function draw({ title, name }) {
+export function draw({ kind, title, name }) {
+  picksFolder = kind === 'folder'
+  document.querySelector('.main').textContent = BUTTON_LABELS[kind]
   document.title = document.getElementById('title').textContent = title
   nameField.value = suggestedName = name
   nameField.focus()
@@ -18,8 +24,8 @@ export function draw({ title, name }) {
 /** Shows a folder and returns what the person does next. */
 export function browse({ folder, isTop, entries, problem }) {
   const shownFolder = document.getElementById('folder')
-  const wasTyped = document.activeElement === nameField && ![folder, ''].includes(shownFolder.textContent)
-  if (wasTyped) nameField.value = suggestedName
+  const hasMoved = ![folder, ''].includes(shownFolder.textContent)
+  if (hasMoved && (picksFolder || document.activeElement === nameField)) nameField.value = suggestedName
   shownFolder.textContent = folder
   document.getElementById('up').disabled = isTop
   Object.assign(document.getElementById('problem'), { hidden: !problem, textContent: PROBLEMS[problem] ?? '' })
@@ -39,12 +45,12 @@ function act(kind, name) {
 
 function openSelected() {
   const [entry] = list.selectedOptions
-  if (entry) act(entry.className === 'folder' ? 'open' : 'save', `./${entry.value}`)
+  if (entry) act(entry.className === 'folder' ? 'open' : 'choose', `./${entry.value}`)
 }
 
 list.ondblclick = openSelected
 list.onchange = () => {
-  if (list.selectedOptions[0]?.className === '') nameField.value = list.value
+  if (picksFolder || list.selectedOptions[0]?.className === '') nameField.value = list.value
 }
 list.onkeydown = ({ key }) => {
   if (key === 'Enter') openSelected()
@@ -54,7 +60,8 @@ document.getElementById('up').onclick = () => act('open', '..')
 document.getElementById('cancel').onclick = () => act('cancel')
 document.querySelector('form').onsubmit = (event) => {
   event.preventDefault()
-  if (nameField.value.trim()) act('save', nameField.value.trim())
+  // Without a name, the folder that is shown is the choice.
+  if (picksFolder || nameField.value.trim()) act('choose', nameField.value.trim())
   else nameField.focus()
 }
 addEventListener('keydown', ({ key }) => {

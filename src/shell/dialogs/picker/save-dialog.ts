@@ -5,14 +5,18 @@ import type { SaveDialogOptions } from '../../api'
 import type { DialogHost } from '..'
 import { showMessageBox } from '../message-box'
 import { askInOwnWindow } from './own-window'
-import { askPortal } from './portal'
-import { askProgram } from './programs'
-import type { SaveAnswer, SaveRequest } from './request'
+import type { PickerRequest } from './request'
+import { askSystem } from './system'
 
 export async function showSaveDialog(host: DialogHost, options: SaveDialogOptions): Promise<string | null> {
   const { defaultPath = '', ...rest } = options
   const folders = [isAbsolute(defaultPath) ? dirname(defaultPath) : '', host.app.getFolder('downloads')]
-  let request: SaveRequest = { ...rest, folder: folders.find(existsSync) ?? homedir(), name: basename(defaultPath) }
+  let request: PickerRequest = {
+    ...rest,
+    kind: 'save',
+    folder: folders.find(existsSync) ?? homedir(),
+    name: basename(defaultPath),
+  }
 
   for (;;) {
     const systemAnswer = await askSystem(host, request)
@@ -26,12 +30,6 @@ export async function showSaveDialog(host: DialogHost, options: SaveDialogOption
   }
 }
 
-async function askSystem({ app, supervisor, environment }: DialogHost, request: SaveRequest): Promise<SaveAnswer> {
-  if (supervisor.isHeadless) return undefined
-  const answer = app.platform === 'linux' ? await askPortal(request, environment) : undefined
-  return answer === undefined ? askProgram(request, app.platform, environment) : answer
-}
-
 function withExtension(path: string, filters: SaveDialogOptions['filters']): string {
   const extensions = filters.flatMap((filter) => filter.extensions)
   const [first = '*'] = extensions
@@ -40,7 +38,11 @@ function withExtension(path: string, filters: SaveDialogOptions['filters']): str
   return first === '*' || isListed || isOwnChoice ? path : `${path}.${first}`
 }
 
-async function mayReplace({ supervisor }: DialogHost, { title, parent }: SaveRequest, path: string): Promise<boolean> {
+async function mayReplace(
+  { supervisor }: DialogHost,
+  { title, parent }: PickerRequest,
+  path: string,
+): Promise<boolean> {
   const answer = await showMessageBox(supervisor, {
     type: 'warning',
     title,
