@@ -1,0 +1,185 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { type DownloadOptions, downloadFile } from '@main/cloud/download'
+import {
+  deleteModelState,
+  getModelState,
+  markModelChecking,
+  markModelDownloading,
+  markModelFailed,
+  markModelReady,
+  updateDownloadProgress,
+  upsertModelState,
+} from '@main/database/models/model-states'
+import type { Db } from '@main/database/statements'
+import { renameWithRetry } from '@main/files/rename-with-retry'
+import { createLogger } from '@main/log'
+import { AppError, errorMessage } from '@shared/errors'
+import type { OfflineModelEntry, OfflineModelKind } from '@shared/models/catalogue'
+import {
+  MODEL_FOLDER_UNAVAILABLE_ERROR_TEXT,
+  type ModelDownloadProgress,
+  type OfflineModelStateRow,
+} from '@shared/models/model-state'
+import { assertDiskSpace, isHostUnreachable } from './download-failure'
+import { type FreeBytesReader, isSameFile, isSamePath, readFreeBytes } from './folder'
+import { assertModelMagic, beginPart, partPathOf, removePart, resumableBytes } from './part-file'
+import { isUsable } from './ready-models'
+
+export interface DownloadDeps {
+  db: Db
+  /** Rejects when the file is no model of that kind. */
+  smokeTest(path: string, kind: OfflineModelKind, signal: AbortSignal): Promise<void>
+  readFreeBytes?: FreeBytesReader
+  timing?: Pick<DownloadOptions, 'stallMs' | 'backoffMs'>
+}
+
+interface DownloadRequest {
+  entry: OfflineModelEntry
+  manifestVersion: string
+  modelsDir: string
+  fresh: boolean
+  signal: AbortSignal
+  onProgress(progress: ModelDownloadProgress): void
+}
+
+const log = createLogger('ModelDownloadService')
+
+/** One download of one model, from the free-space check to its row. After a failure or a cancel, call its `record…`. */
+export class ModelDownload {
+  readonly filePath: string
+  readonly #earlierRow: OfflineModelStateRow | null
+  /** A working model keeps its row and its file until the new file has passed every check. */
+  readonly #replacesWorkingModel: boolean
+  /** What an earlier download left and this one has not added to yet. */
+  #untouchedBytes = 0
+  #hasStarted = false
+
+  constructor(
+    private readonly deps: DownloadDeps,
+    private readonly request: DownloadRequest,
+  ) {
+    this.filePath = join(request.modelsDir, request.entry.filename)
+    this.#earlierRow = getModelState(deps.db, request.entry.id)
+    this.#replacesWorkingModel = isUsable(this.#earlierRow)
+  }
+
+  async run(): Promise<void> {
+    const { entry, signal } = this.request
+    await this.#prepare()
+    await downloadFile(entry.url, partPathOf(this.filePath), {
+      ...this.deps.timing,
+      signal,
+      sizeBytes: entry.size_bytes,
+      sha256: entry.sha256,
+      resume: this.#untouchedBytes > 0,
+      onProgress: (bytes) => this.#report(bytes),
+    })
+    await assertModelMagic(this.filePath)
+    await this.#smokeTest()
+    signal.throwIfAborted()
+    await this.#install()
+  }
+
+  async recordCancel(): Promise<void> {
+    await this.#cleanUp(removePart(this.filePath))
+    if (!this.#keepEarlierModel()) deleteModelState(this.deps.db, this.request.entry.id)
+  }
+
+  /** A retry without a network must not cost the gigabytes that an interrupted download left. */
+  async recordFailure(error: unknown, errorText: string): Promise<void> {
+    const { id, size_bytes } = this.request.entry
+    const keepsPart = this.#untouchedBytes > 0 && (!this.#hasStarted || isHostUnreachable(error))
+    if (!keepsPart) await this.#cleanUp(removePart(this.filePath))
+    if (this.#keepEarlierModel()) return
+    if (keepsPart) markModelFailed(this.deps.db, id, errorText)
+    else
+      upsertModelState(this.deps.db, { model_id: id, state: 'failed', total_bytes: size_bytes, error_text: errorText })
+  }
+
+  /** Returns whether there was one: a working model, or one that comes back with its drive. */
+  #keepEarlierModel(): boolean {
+    const row = this.#earlierRow
+    if (!row?.sha256_actual || row.error_text !== MODEL_FOLDER_UNAVAILABLE_ERROR_TEXT) return this.#replacesWorkingModel
+    upsertModelState(this.deps.db, row)
+    return true
+  }
+
+  async #prepare(): Promise<void> {
+    const { entry, modelsDir, fresh } = this.request
+    // Retry always asks for a fresh start. But a failed row only has a part file when that is worth resuming.
+    const mayResume = !fresh || this.#earlierRow?.state === 'failed'
+    const foundBytes = mayResume ? await resumableBytes(this.filePath, entry.sha256) : 0
+    this.#untouchedBytes = foundBytes <= entry.size_bytes ? foundBytes : 0
+    if (this.#untouchedBytes === 0) await beginPart(this.filePath, entry.sha256)
+    const freeBytes = await (this.deps.readFreeBytes ?? readFreeBytes)(modelsDir)
+    assertDiskSpace(entry.size_bytes - this.#untouchedBytes, freeBytes)
+
+    const earlierPath = this.#earlierPathElsewhere()
+    if (earlierPath) await this.#cleanUp(removePart(earlierPath))
+    if (!this.#replacesWorkingModel) this.#markDownloading()
+    this.#hasStarted = true
+  }
+
+  #markDownloading(): void {
+    const { entry, manifestVersion } = this.request
+    markModelDownloading(this.deps.db, {
+      model_id: entry.id,
+      downloaded_bytes: this.#untouchedBytes,
+      total_bytes: entry.size_bytes,
+      sha256_expected: entry.sha256,
+      manifest_version: manifestVersion,
+      file_path: this.filePath,
+    })
+  }
+
+  #report(downloadedBytes: number): void {
+    const { id: modelId, size_bytes: totalBytes } = this.request.entry
+    this.#untouchedBytes = 0
+    if (!this.#replacesWorkingModel) this.#storeProgress(downloadedBytes)
+    this.request.onProgress({ modelId, downloadedBytes, totalBytes, percent: (downloadedBytes / totalBytes) * 100 })
+  }
+
+  /** An error from here would be taken for a dropped connection. A full disk is reported by the next write of the file. */
+  #storeProgress(downloadedBytes: number): void {
+    const { id, size_bytes } = this.request.entry
+    try {
+      updateDownloadProgress(this.deps.db, id, downloadedBytes)
+      if (downloadedBytes === size_bytes) markModelChecking(this.deps.db, id, 'verifying')
+    } catch (error) {
+      log.warn(`the progress of ${id} was not stored: ${errorMessage(error)}`)
+    }
+  }
+
+  async #smokeTest(): Promise<void> {
+    const { entry, signal } = this.request
+    if (!this.#replacesWorkingModel) markModelChecking(this.deps.db, entry.id, 'smoke_testing')
+    await this.deps.smokeTest(partPathOf(this.filePath), entry.kind, signal).catch((cause: unknown) => {
+      const detail = `smoke-test load failed: ${errorMessage(cause)}`
+      const message = `This computer could not open the model (${detail}). Try again, or choose another model.`
+      throw new AppError('smoke_test_failed', message, { cause })
+    })
+  }
+
+  async #install(): Promise<void> {
+    const { entry } = this.request
+    await renameWithRetry(partPathOf(this.filePath), this.filePath)
+    if (this.#replacesWorkingModel) this.#markDownloading()
+    markModelReady(this.deps.db, entry.id, this.filePath, entry.sha256)
+    await this.#cleanUp(removePart(this.filePath))
+    const earlierPath = this.#earlierPathElsewhere()
+    if (earlierPath && this.#replacesWorkingModel && !(await isSameFile(earlierPath, this.filePath))) {
+      await this.#cleanUp(rm(earlierPath, { force: true }))
+    }
+  }
+
+  #earlierPathElsewhere(): string | null {
+    const path = this.#earlierRow?.file_path
+    return path && !isSamePath(path, this.filePath) ? path : null
+  }
+
+  /** A file that cannot be removed does not change the outcome. */
+  #cleanUp(removal: Promise<void>): Promise<void> {
+    return removal.catch((error: unknown) => log.warn(`a file of ${this.request.entry.id} was not removed:`, error))
+  }
+}
