@@ -25,6 +25,7 @@ export const DEFAULT_MAIN_STRINGS = {
 
   dialogOk: 'OK',
   dialogCancel: 'Cancel',
+  modelsFolderPickerTitle: 'Choose a folder for the models',
 
   cloudRepairedMessage: 'Your account data was repaired',
   cloudRepairedDetail: 'It was damaged, but all of it could be read. The damaged file is kept in {folder}.',

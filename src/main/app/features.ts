@@ -13,8 +13,11 @@ import { startNotifications } from '@main/notifications'
 import { startActivity } from '@main/offline/activity/activity'
 import { startEngine } from '@main/offline/engine/start'
 import { startHardware } from '@main/offline/hardware/hardware'
+import { createModelSmokeTest } from '@main/offline/llm/runtime/smoke-test/smoke-test'
 import { startLlmRuntime } from '@main/offline/llm/runtime/start'
+import { startModels } from '@main/offline/models/start'
 import { startLocalRecordings } from '@main/offline/recordings/start'
+import { startSetup } from '@main/offline/setup/start'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
 import { startOverlays } from '@main/overlays/config'
 import { startPrograms } from '@main/programs/children'
@@ -46,7 +49,7 @@ interface UnderWay {
 /**
  * A `start…` is synchronous and cheap: it creates its service and serves its namespaces. Slow work goes into the
  * service's `afterStartUp`, and a large module is imported where it is first used. An area gets the services of earlier
- * ones as the third argument: `const models = areas.start('offline/models', startModels, { hardware })`.
+ * ones as the third argument: `areas.start('offline/engine', startEngine, { activity, hardware })`.
  */
 function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('files', startTemporaryFolders)
@@ -62,8 +65,10 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
 
   const activity = areas.start('offline/activity', startActivity)
   const hardware = areas.start('offline/hardware', startHardware)
+  const models = areas.start('offline/models', startModels, { smokeTest: createModelSmokeTest() })
   areas.start('offline/engine', startEngine, { activity, hardware })
-  areas.start('offline/llm/runtime', startLlmRuntime, { activity, hardware })
+  const llm = areas.start('offline/llm/runtime', startLlmRuntime, { activity, hardware })
+  areas.start('offline/setup', startSetup, { activity, models, llm })
   areas.start('offline/transcripts', startLocalTranscripts)
   areas.start('overlays', startOverlays)
   areas.start('meeting', startMeeting)

@@ -1,5 +1,5 @@
 import type { FastModeDefault } from '@shared/models/fast-mode'
-import { planned } from '../../operations'
+import { planned, request } from '../../operations'
 import { offlineAskAll } from './ask-all'
 import { offlineAutoEngine } from './auto-engine'
 import { offlineChapters } from './chapters'
@@ -26,7 +26,7 @@ import { offlineTrim } from './trim'
 import { offlineVoice } from './voice'
 
 export const offline = {
-  fastModeDefault: planned.request<() => FastModeDefault>('offline:fast-mode-default'),
+  fastModeDefault: request<() => FastModeDefault>('offline:fast-mode-default'),
   readState: planned.request('offline:state:read'),
   askAll: offlineAskAll,
   autoEngine: offlineAutoEngine,

@@ -1,4 +1,4 @@
-import { planned, push } from '../../operations'
+import { push, request } from '../../operations'
 
 export interface ModelsFolderInfo {
   dir: string
@@ -36,13 +36,13 @@ export interface ModelsFolderMoveDone {
 }
 
 export const offlineModelsFolder = {
-  describe: planned.request<() => ModelsFolderInfo>('offline:models-folder:describe'),
+  describe: request<() => ModelsFolderInfo>('offline:models-folder:describe'),
   /** Shows the folder picker; null when it was dismissed. */
-  chooseAndMove: planned.request<() => ModelsFolderMoveStart | null>('offline:models-folder:choose-and-move'),
+  chooseAndMove: request<() => ModelsFolderMoveStart | null>('offline:models-folder:choose-and-move'),
   /** Moves the models that lie elsewhere into the current folder. */
-  finishMove: planned.request<() => ModelsFolderMoveStart>('offline:models-folder:finish-move'),
-  cancelMove: planned.request<() => boolean>('offline:models-folder:cancel-move'),
-  useDefault: planned.request<() => ModelsFolderMoveStart>('offline:models-folder:use-default'),
+  finishMove: request<() => ModelsFolderMoveStart>('offline:models-folder:finish-move'),
+  cancelMove: request<() => boolean>('offline:models-folder:cancel-move'),
+  useDefault: request<() => ModelsFolderMoveStart>('offline:models-folder:use-default'),
   onProgress: push.disposer<[progress: ModelsFolderMoveProgress]>('offline:models-folder:progress'),
   onDone: push.disposer<[done: ModelsFolderMoveDone]>('offline:models-folder:done'),
 }

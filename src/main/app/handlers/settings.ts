@@ -9,12 +9,14 @@ import type { SettingKey } from '@shared/settings'
 import * as z from 'zod'
 import { setOpenAtLogin } from '../registration'
 
-/** Pages neither read nor write these: with them a page could take the token or extend the offline grace. */
+/** Pages neither read nor write these: with them a page could take the token, extend the offline grace or delete files. */
 const PRIVATE_KEYS = new Set<string>([
   CACHED_TOKEN_KEY,
   CACHED_TOKEN_EXPIRY_KEY,
   LAST_ONLINE_KEY,
   DB_RECOVERY_NOTICE_KEY,
+  'offline_models_dir',
+  'offline_models_dir_cleanup',
 ])
 
 /** The table of keys exists only as types, so a key that is not in it is stored all the same. */

@@ -1,0 +1,139 @@
+import type {
+  ModelsFolderInfo,
+  ModelsFolderMoveDone,
+  ModelsFolderMoveProgress,
+  ModelsFolderMoveStart,
+  ModelsFolderRefusal,
+} from '@bridge/namespaces/offline/models-folder'
+import { listModelStates } from '@main/database/models/model-states'
+import type { Db } from '@main/database/statements'
+import type { ModelDownloadService } from '@main/offline/models/download-service'
+import { type FreeBytesReader, isSamePath, probeFolder, resolveModelsDir } from '@main/offline/models/folder'
+import { changeSetting } from '@main/settings'
+import { Emitter } from '@shared/events'
+import { describeModelsFolder } from './describe'
+import { recordModelsFolderEvent } from './events'
+import { removeStaleMovingFiles, runCleanupList } from './leftovers'
+import { moveModelsInto } from './move'
+import { bytesToCopy, type MoveItem, planMove } from './plan'
+
+export interface ModelsFolderDeps {
+  db: Db
+  userDataDir: string
+  models: Pick<ModelDownloadService, 'getModelsDir' | 'setModelsDir' | 'recheckModelsDir'>
+  getBlocker(): 'downloading' | 'working' | null
+  /** Before the move: unloads a language model that holds one of the files. */
+  releaseLoaded(paths: string[]): Promise<boolean>
+  releaseFile(path: string): Promise<boolean>
+  readFreeBytes: FreeBytesReader
+  /** False copies files even within one drive. */
+  allowLink?: boolean
+}
+
+interface Events {
+  progress: [progress: ModelsFolderMoveProgress]
+  done: [done: ModelsFolderMoveDone]
+}
+
+/** Owns the folder setting, and runs one move at a time. */
+export class ModelsFolderController extends Emitter<Events> {
+  /** Set from the first check of a move on, so that two requests cannot both pass. */
+  #move: AbortController | null = null
+  #progress: ModelsFolderMoveProgress | null = null
+  #work: Promise<unknown> = Promise.resolve()
+
+  constructor(private readonly deps: ModelsFolderDeps) {
+    super()
+  }
+
+  async describe(): Promise<ModelsFolderInfo> {
+    const { db, models, userDataDir, readFreeBytes } = this.deps
+    const folder = resolveModelsDir(userDataDir, models.getModelsDir())
+    const available = models.recheckModelsDir()
+    const freeBytes = available ? await readFreeBytes(folder.dir) : null
+    const summary = describeModelsFolder(listModelStates(db), folder.dir)
+    return { ...folder, ...summary, available, freeBytes, moving: this.#progress }
+  }
+
+  /** Why no folder would be accepted now. */
+  getBusyRefusal(): ModelsFolderRefusal | null {
+    return this.#move ? 'moving' : this.deps.getBlocker()
+  }
+
+  /** The current folder is accepted while models lie elsewhere: that finishes a move. A refusal changes nothing. */
+  async start(folder: string): Promise<ModelsFolderMoveStart> {
+    const busy = this.getBusyRefusal()
+    if (busy) return { ok: false, refusal: busy }
+    const move = new AbortController()
+    this.#move = move
+    try {
+      await this.#work
+      const plan = await this.#prepare(folder)
+      if (typeof plan === 'string') {
+        this.#move = null
+        return { ok: false, refusal: plan }
+      }
+      this.#work = this.#run(plan, move.signal)
+      return { ok: true }
+    } catch (error) {
+      this.#move = null
+      throw error
+    }
+  }
+
+  useDefault(): Promise<ModelsFolderMoveStart> {
+    return this.start(resolveModelsDir(this.deps.userDataDir, null).dir)
+  }
+
+  cancel(): boolean {
+    this.#move?.abort()
+    return this.#move !== null
+  }
+
+  /** After start-up. */
+  async removeLeftovers(): Promise<void> {
+    if (this.#move) return
+    const { db, models, releaseFile } = this.deps
+    const removal = Promise.all([removeStaleMovingFiles(models.getModelsDir()), runCleanupList(db, releaseFile)])
+    this.#work = Promise.allSettled([removal])
+    await removal
+  }
+
+  async stop(): Promise<void> {
+    this.cancel()
+    await this.#work
+  }
+
+  /** Stores the choice before any file moves, so that downloads go there at once and a crash leaves it in place. */
+  async #prepare(folder: string): Promise<MoveItem[] | ModelsFolderRefusal> {
+    const { db, models, userDataDir, allowLink, readFreeBytes, releaseLoaded, getBlocker } = this.deps
+    const isCurrent = isSamePath(folder, models.getModelsDir())
+    if (!probeFolder(folder, { create: !isCurrent, writeCheck: true }).available) return 'not_writable'
+    const plan = await planMove(db, folder, allowLink)
+    if (isCurrent && plan.length === 0) return 'same_folder'
+    const freeBytes = await readFreeBytes(folder)
+    if (freeBytes !== null && freeBytes < bytesToCopy(plan)) return 'not_enough_space'
+    if (!(await releaseLoaded(plan.map(({ src }) => src)))) return 'model_in_use'
+    const blocker = getBlocker()
+    if (blocker) return blocker
+
+    changeSetting('offline_models_dir', resolveModelsDir(userDataDir, folder).isDefault ? '' : folder)
+    models.setModelsDir(folder)
+    return plan
+  }
+
+  async #run(plan: MoveItem[], signal: AbortSignal): Promise<void> {
+    const { db, releaseFile } = this.deps
+    recordModelsFolderEvent(db, 'move_started', 'info', { models: plan.length, bytes: bytesToCopy(plan) })
+    const onProgress = (progress: ModelsFolderMoveProgress) => {
+      this.#progress = progress
+      this.emit('progress', progress)
+    }
+    const done = await moveModelsInto(db, plan, { signal, onProgress, releaseFile })
+    this.#move = null
+    this.#progress = null
+    if (done.outcome === 'failed') recordModelsFolderEvent(db, 'move_failed', 'error', { ...done })
+    else recordModelsFolderEvent(db, 'move_ended', 'info', { ...done })
+    this.emit('done', done)
+  }
+}

@@ -1,0 +1,78 @@
+/** What concerns both the model files and the engines that hold them. */
+import { offline } from '@bridge/namespaces/offline'
+import { runInBackground } from '@main/background'
+import { getDatabase } from '@main/database/connection'
+import { getModelDemand, hasRunningJob } from '@main/database/models/model-jobs'
+import type { Db } from '@main/database/statements'
+import { combineStops, type Service } from '@main/lifecycle'
+import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
+import { getInstalledEngineBackendKind } from '@main/offline/engine/meta'
+import { computeFastModeDefault } from '@main/offline/hardware/fast-mode-default'
+import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
+import type { ModelDownloadService } from '@main/offline/models/download-service'
+import { readFreeBytes } from '@main/offline/models/folder'
+import { retireReplacedLlms } from '@main/offline/models/retire'
+import { serve } from '@main/serve'
+import { getUserDataDir } from '@main/shell'
+import { localWorkBlocker, releaseLoadedLlm } from './local-work'
+import { ModelsFolderController } from './models-folder/controller'
+import { recordModelsFolderEvent } from './models-folder/events'
+import { serveModelsFolder } from './models-folder/serve'
+
+interface SetupNeeds {
+  activity: LocalTranscriptionActivity
+  models: ModelDownloadService
+  llm: Pick<LlmRuntime, 'slot'>
+}
+
+export function startSetup(needs: SetupNeeds): Service {
+  const { models, llm } = needs
+  const db = getDatabase()
+  const folder = createFolderController(db, needs)
+  models.setReleaseModel(
+    async (modelId, path) => getModelDemand(db, modelId, path) !== 'running' && releaseLoadedLlm(db, llm.slot, [path]),
+  )
+  const recordAvailability = (isAvailable: boolean) =>
+    recordModelsFolderEvent(
+      db,
+      isAvailable ? 'folder_available' : 'folder_unavailable',
+      isAvailable ? 'info' : 'warning',
+    )
+  const retire = () => runInBackground('[llm-upgrade] reading the model rows', () => retireReplacedLlms(db, models))
+
+  const stopListening = combineStops(
+    serveModelsFolder(folder),
+    serve(offline, { fastModeDefault: () => computeFastModeDefault(getInstalledEngineBackendKind() === 'gpu') }),
+    models.on('folder-availability', recordAvailability),
+    models.on('complete', retire),
+  )
+  return {
+    afterStartUp() {
+      if (!models.isModelsDirAvailable()) recordAvailability(false)
+      retire()
+      return folder.removeLeftovers()
+    },
+    stop() {
+      stopListening()
+      return folder.stop()
+    },
+  }
+}
+
+function createFolderController(db: Db, { activity, models, llm }: SetupNeeds): ModelsFolderController {
+  const releaseLoaded = (paths: string[]) => releaseLoadedLlm(db, llm.slot, paths)
+  return new ModelsFolderController({
+    db,
+    userDataDir: getUserDataDir(),
+    models,
+    readFreeBytes,
+    releaseLoaded,
+    // A job that began during the move may open the old path again for its next pass.
+    releaseFile: async (path) => !activity.isLocalTranscriptionActive() && !hasRunningJob(db) && releaseLoaded([path]),
+    getBlocker: () =>
+      localWorkBlocker(db, {
+        isDownloading: models.getActiveModelId() !== null,
+        isTranscribing: activity.isLocalTranscriptionActive(),
+      }),
+  })
+}
