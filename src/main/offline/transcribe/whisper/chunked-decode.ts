@@ -1,0 +1,120 @@
+/** Levels the audio, finds the speech, and decodes only that. Quiet talkers are heard, and silence invents no text. */
+import { createLogger } from '@main/log'
+import { transcodeToWav } from '../audio/transcode'
+import { normaliseRegions, planChunks } from '../auto/plan-chunks'
+import { parseVadSegments, parseWhisperDetectedLanguage } from '../auto/vad-output'
+import {
+  isUnpunctuatedSegment,
+  judgePunctuationRedecode,
+  punctuationPromptArgs,
+  punctuationPromptFor,
+} from '../guards/punctuation'
+import { sortedByStart } from '../spans'
+import type { TimeSpan, WhisperSegment } from '../transcriber'
+import { countWords, sparseChunkText, uncoveredSpeech } from './chunks'
+import type { DecodeCall } from './decode-call'
+import { decodeSpans } from './decode-spans'
+import type { WhisperOutput } from './json-output'
+import { progressStep, type ReportProgress } from './progress'
+import { missingOutputError } from './whisper-cli'
+
+const log = createLogger('whisper-cli')
+
+interface DecodedChunk extends TimeSpan {
+  segments: WhisperSegment[]
+}
+
+/** Returns null when it hears no speech. */
+export async function transcribeChunked(
+  plain: DecodeCall,
+  vadModelPath: string,
+  report: ReportProgress,
+): Promise<WhisperOutput | null> {
+  const reportLevelling = progressStep(report, 0, 0.03)
+  const wavPath = await transcodeToWav(plain.wavPath, plain.folder, {
+    levelSpeech: true,
+    signal: plain.signal,
+    onProgress: (seconds) => reportLevelling(seconds / plain.durationSec),
+  })
+  const { regions, detected } = await findSpeech({ ...plain, wavPath }, vadModelPath)
+  if (regions.length === 0) return null
+  report(0.1)
+
+  // One language for all chunks: a short chunk alone is easily taken for another.
+  const language = plain.language === 'auto' ? (detected ?? 'en') : plain.language
+  const call = { ...plain, wavPath, language }
+  const chunks = await decodeChunks(call, regions, progressStep(report, 0.1, 0.93))
+  await redecodeSparse(call, chunks, regions, progressStep(report, 0.93, 0.95))
+  await rescueSkippedSpeech(call, chunks, regions, progressStep(report, 0.95, 0.98))
+  await restorePunctuation(call, chunks, progressStep(report, 0.98, 1))
+  return { language, segments: chunks.flatMap(({ segments }) => segments) }
+}
+
+async function findSpeech(call: DecodeCall, vadModelPath: string) {
+  const args = [
+    ...['-m', call.modelPath, '-f', call.wavPath, '-t', String(call.tuning.threads)],
+    ...['--vad', '--vad-model', vadModelPath, '--vad-speech-pad-ms', '300', '--vad-max-speech-duration-s', '30'],
+    ...['-dl', '-l', call.language],
+  ]
+  const regions: TimeSpan[] = []
+  let detected = null as string | null
+  await call.cli.run(args, call.signal, (line) => {
+    regions.push(...parseVadSegments(line))
+    detected ??= parseWhisperDetectedLanguage(line)
+  })
+  return { regions: normaliseRegions(regions, call.durationSec), detected }
+}
+
+async function decodeChunks(call: DecodeCall, regions: TimeSpan[], report: ReportProgress): Promise<DecodedChunk[]> {
+  const planned = planChunks(regions, [], call.durationSec)
+  const decoded = await decodeSpans(call, planned, { prefix: 'c', report })
+  // One chunk without output is not worth all the others. More than one is a fault of the engine.
+  const missing = decoded.filter((segments) => !segments).length
+  if (missing > 1 || missing === planned.length) throw missingOutputError()
+  return planned.map(({ start, end }, index) => ({ start, end, segments: decoded[index] ?? [] }))
+}
+
+/** A model for one language leaves out speech in any other. */
+async function redecodeSparse(call: DecodeCall, chunks: DecodedChunk[], regions: TimeSpan[], report: ReportProgress) {
+  if (!call.fallbackModelPath) return
+  const sparse = chunks.filter((chunk) => sparseChunkText(chunk, chunk.segments, regions))
+  const general = { ...call, modelPath: call.fallbackModelPath, noTimestamps: false }
+  const decoded = await decodeSpans(general, sparse, { prefix: 'f', report })
+  for (const [index, chunk] of sparse.entries()) {
+    const segments = decoded[index] ?? []
+    if (countWords(segments) > countWords(chunk.segments)) chunk.segments = segments
+  }
+}
+
+async function rescueSkippedSpeech(
+  call: DecodeCall,
+  chunks: DecodedChunk[],
+  regions: TimeSpan[],
+  report: ReportProgress,
+) {
+  const gaps = chunks.flatMap((chunk) =>
+    uncoveredSpeech(chunk, chunk.segments, regions).map((gap) => ({ ...gap, chunk })),
+  )
+  const decoded = await decodeSpans(call, gaps, { prefix: 'r', report })
+  for (const [index, { chunk }] of gaps.entries()) {
+    chunk.segments = sortedByStart([...chunk.segments, ...(decoded[index] ?? [])])
+  }
+}
+
+async function restorePunctuation(call: DecodeCall, chunks: DecodedChunk[], report: ReportProgress) {
+  const prompt = punctuationPromptFor(call.language)
+  if (!prompt) return
+  const textsOf = (segments: WhisperSegment[]) => segments.map(({ text }) => text)
+  const unpunctuated = chunks.filter(({ segments }) => isUnpunctuatedSegment(textsOf(segments).join(' ')))
+  const decoded = await decodeSpans(call, unpunctuated, {
+    prefix: 'p',
+    contextArgs: punctuationPromptArgs(prompt),
+    report,
+  })
+  for (const [index, chunk] of unpunctuated.entries()) {
+    const segments = decoded[index] ?? []
+    const judgement = judgePunctuationRedecode(textsOf(chunk.segments), textsOf(segments), prompt)
+    if (judgement.ok) chunk.segments = segments
+    else log.info(`kept the unpunctuated text at ${chunk.start.toFixed(1)} s: ${judgement.reason}`)
+  }
+}

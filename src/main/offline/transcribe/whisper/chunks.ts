@@ -1,0 +1,97 @@
+/** The arithmetic of the chunked decode. Speech regions are in time order and don't overlap: see `normaliseRegions`. */
+import type { Seconds } from '@shared/time/durations'
+import { clampTo, gapsIn, lengthOf, overlapOf, roundToMillisecond, spreadTexts } from '../spans'
+import type { TimeSpan, WhisperSegment } from '../transcriber'
+
+export const LEVELLED_CHUNKS_SETTING = 'local_batch_levelled_chunks'
+
+/** Every run loads the model anew, and its files lie on the disk together. */
+const CHUNK_FILES_PER_RUN = 120
+/** A command line on Windows holds 32,767 characters. */
+const CHUNK_ARG_CHARS_PER_RUN = 24_000
+const RESCUE_GAP_SEC = 3
+const RESCUE_SPEECH_SEC = 2
+const SPARSE_MIN_SPEECH_SEC = 5
+const SPARSE_WORDS_PER_SPEECH_SEC = 0.8
+
+export function levelledChunksOn(setting: string | null | undefined): boolean {
+  return setting !== 'false'
+}
+
+export function groupChunkRuns<Item extends { path: string }>(
+  items: Item[],
+  maxFiles = CHUNK_FILES_PER_RUN,
+  maxChars = CHUNK_ARG_CHARS_PER_RUN,
+): Item[][] {
+  const runs: Item[][] = []
+  let chars = 0
+  for (const item of items) {
+    // Two quotes and a space.
+    const cost = item.path.length + 3
+    const run = runs.at(-1)
+    if (run && run.length < maxFiles && chars + cost <= maxChars) {
+      run.push(item)
+      chars += cost
+    } else {
+      runs.push([item])
+      chars = cost
+    }
+  }
+  return runs
+}
+
+export function chunkSegmentsToFileTime(segments: WhisperSegment[], chunk: TimeSpan): WhisperSegment[] {
+  const toFileTime = (time: Seconds) => clampTo(chunk, roundToMillisecond(chunk.start + time))
+  const moved = <Span extends TimeSpan>(span: Span) => ({
+    ...span,
+    start: toFileTime(span.start),
+    end: toFileTime(Math.max(span.start, span.end)),
+  })
+  return segments.map((segment) => ({ ...moved(segment), words: segment.words.map(moved) }))
+}
+
+/** The stretches of a chunk that hold speech and got no text. A chunk without any text would only give the same again. */
+export function uncoveredSpeech(
+  chunk: TimeSpan,
+  segments: TimeSpan[],
+  regions: TimeSpan[],
+  minGapSec = RESCUE_GAP_SEC,
+  minSpeechSec = RESCUE_SPEECH_SEC,
+): TimeSpan[] {
+  return gapsIn(chunk, segments).filter(
+    (gap) => lengthOf(gap) >= minGapSec && lengthOf(gap) < lengthOf(chunk) && speechIn(gap, regions) >= minSpeechSec,
+  )
+}
+
+/** Gives times to the texts of a model that has none. */
+export function spreadOverChunk(segments: { text: string }[], chunk: TimeSpan): WhisperSegment[] {
+  const texts = segments.map(({ text }) => text.trim()).filter(Boolean)
+  return spreadTexts(texts, chunk).map((segment) => ({ ...segment, words: [] }))
+}
+
+export function sparseChunkText(chunk: TimeSpan, segments: { text: string }[], regions: TimeSpan[]): boolean {
+  const speechSec = speechIn(chunk, regions)
+  return speechSec >= SPARSE_MIN_SPEECH_SEC && countWords(segments) < speechSec * SPARSE_WORDS_PER_SPEECH_SEC
+}
+
+export function countWords(segments: { text: string }[]): number {
+  return segments.flatMap(({ text }) => text.match(/\S+/g) ?? []).length
+}
+
+function speechIn(span: TimeSpan, regions: TimeSpan[]): Seconds {
+  const first = countWhile(regions, ({ end }) => end <= span.start)
+  const after = countWhile(regions, ({ start }) => start < span.end)
+  return regions.slice(first, after).reduce((sum, region) => sum + overlapOf(span, region), 0)
+}
+
+/** A binary search: hours of audio have thousands of regions. */
+function countWhile(regions: TimeSpan[], isBefore: (region: TimeSpan) => boolean): number {
+  let [low, high] = [0, regions.length]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    const region = regions[middle]
+    if (region && isBefore(region)) low = middle + 1
+    else high = middle
+  }
+  return low
+}

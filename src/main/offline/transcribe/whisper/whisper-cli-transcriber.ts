@@ -1,0 +1,127 @@
+import { resolve } from 'node:path'
+import { getSetting } from '@main/database/settings'
+import { withTemporaryFolder } from '@main/files/temporary'
+import { createLogger } from '@main/log'
+import { engineLanguage } from '@main/offline/engine/language'
+import { getSileroVadModelPath } from '@main/offline/engine/paths'
+import { AppError, errorCode, errorMessage } from '@shared/errors'
+import { whisperModelNeedsNoTimestamps } from '@shared/models/speech-models'
+import type { Seconds } from '@shared/time/durations'
+import { ProbeCache } from '../audio/probe'
+import { AUDIO_PROBLEMS, recogniseAudioProblem } from '../audio/problems'
+import { readWavLayout, readWavSamples, wavDuration } from '../audio/wav-file'
+import { describeDroppedSegment, dropHallucinatedSegments } from '../guards/file-hallucinations'
+import { sortedByStart } from '../spans'
+import type { WhisperTranscribeOptions, WhisperTranscribeResult, WhisperTranscriber } from '../transcriber'
+import { transcribeChunked } from './chunked-decode'
+import { LEVELLED_CHUNKS_SETTING, levelledChunksOn } from './chunks'
+import type { DecodeCall, DecodeTuning } from './decode-call'
+import type { WhisperOutput } from './json-output'
+import { progressStep, type ReportProgress, throttleProgress } from './progress'
+import { WhisperCli } from './whisper-cli'
+import { transcribeWholeFile } from './whole-file-decode'
+import { prepareWorkingAudio } from './working-audio'
+
+const log = createLogger('whisper-cli')
+
+/** Whisper refuses anything shorter. */
+const SHORTEST_AUDIO_SEC = 0.1
+
+/** Transcribes files with `whisper-cli`. Between calls it holds no process, no model and no file. */
+export class WhisperCliTranscriber implements WhisperTranscriber {
+  private modelPath: string | null = null
+  private running: AbortController | null = null
+  private hasWarnedOfTranslateTo = false
+
+  constructor(
+    private readonly tune: (durationSec: Seconds) => Promise<DecodeTuning>,
+    private readonly probes = new ProbeCache(),
+  ) {}
+
+  async load(modelPath: string): Promise<void> {
+    this.modelPath = resolve(modelPath)
+  }
+
+  async unload(): Promise<void> {
+    this.modelPath = null
+  }
+
+  async transcribe(audioPath: string, opts: WhisperTranscribeOptions = {}): Promise<WhisperTranscribeResult> {
+    if (opts.translateTo) this.warnOfTranslateTo()
+    const { modelPath } = this
+    if (!modelPath) throw new AppError('NO_MODEL', 'No speech model is loaded. Choose one in Settings.')
+    if (this.running) throw new AppError('BUSY', 'Another file is being transcribed. Try again when it is done.')
+    const cli = new WhisperCli()
+    const report = throttleProgress(opts.onProgress)
+    this.running = new AbortController()
+    const { signal } = this.running
+    try {
+      const result = await withTemporaryFolder((folder) =>
+        this.transcribeIn({ cli, signal, folder, modelPath }, audioPath, opts, report),
+      )
+      signal.throwIfAborted()
+      report(1)
+      return result
+    } catch (error) {
+      throw signal.aborted || errorCode(error) === 'CANCELLED' ? new AppError('CANCELLED', 'cancelled') : explain(error)
+    } finally {
+      this.running = null
+    }
+  }
+
+  cancel(): boolean {
+    this.running?.abort()
+    return this.running !== null
+  }
+
+  private async transcribeIn(
+    base: Pick<DecodeCall, 'cli' | 'signal' | 'folder' | 'modelPath'>,
+    audioPath: string,
+    opts: WhisperTranscribeOptions,
+    report: ReportProgress,
+  ): Promise<WhisperTranscribeResult> {
+    const preparing = { probes: this.probes, signal: base.signal, report: progressStep(report, 0, 0.03) }
+    const wavPath = await prepareWorkingAudio(audioPath, base.folder, preparing)
+    const durationSec = wavDuration(await readWavLayout(wavPath))
+    const tuning = await this.tune(durationSec)
+    const noTimestamps = whisperModelNeedsNoTimestamps(base.modelPath)
+    const call: DecodeCall = {
+      ...base,
+      wavPath,
+      durationSec,
+      noTimestamps,
+      fallbackModelPath: noTimestamps ? opts.fallbackModelPath : undefined,
+      language: engineLanguage(opts.language),
+      tuning: { ...tuning, beam: opts.beam_size ?? tuning.beam },
+    }
+    const output = await decode(call, progressStep(report, 0.03, 0.99))
+
+    const readSamples = (start: Seconds, end: Seconds) => readWavSamples(wavPath, start, end)
+    const { kept, dropped } = await dropHallucinatedSegments(sortedByStart(output.segments), readSamples)
+    for (const drop of dropped) log.info(`dropped a hallucination: ${describeDroppedSegment(drop)}`)
+    const language = call.language === 'auto' ? (output.language ?? 'en') : call.language
+    return { language, duration_seconds: durationSec, segments: kept }
+  }
+
+  private warnOfTranslateTo(): void {
+    if (this.hasWarnedOfTranslateTo) return
+    this.hasWarnedOfTranslateTo = true
+    log.warn(
+      'deprecation: translateTo is a no-op. Whisper does speech recognition only; the Qwen3 `translation` toggle gives translated output.',
+    )
+  }
+}
+
+async function decode(call: DecodeCall, report: ReportProgress): Promise<WhisperOutput> {
+  if (call.durationSec < SHORTEST_AUDIO_SEC) return { language: null, segments: [] }
+  const vadModelPath = getSetting('vad_enabled') === 'false' ? null : getSileroVadModelPath()
+  const isChunked = vadModelPath && levelledChunksOn(getSetting(LEVELLED_CHUNKS_SETTING))
+  const chunked = isChunked ? await transcribeChunked(call, vadModelPath, report) : null
+  return chunked ?? transcribeWholeFile(call, vadModelPath, report)
+}
+
+/** Turns an error of the file system into a sentence to show. */
+function explain(cause: unknown): unknown {
+  const problem = cause instanceof AppError ? undefined : recogniseAudioProblem(errorMessage(cause))
+  return problem ? new AppError(problem, AUDIO_PROBLEMS[problem], { cause }) : cause
+}

@@ -1,0 +1,84 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { parseWhisperBackendFromBanner, recordWhisperBackendActive } from '@main/offline/engine/backend'
+import { getEngineBinaryPath, isEngineInstalled } from '@main/offline/engine/paths'
+import { runEngineProgram } from '@main/offline/engine/run-engine'
+import { byLine } from '@main/programs/run'
+import { AppError, errorCode, errorMessage } from '@shared/errors'
+import { SECOND } from '@shared/time/durations'
+import { parseWhisperJson, type WhisperOutput } from './json-output'
+
+const WHISPER_KILL_GRACE_MS = 2 * SECOND
+const ERROR_TAIL_LENGTH = 300
+const BANNER_LENGTH = 16 * 1024
+
+const ENGINE_MISSING =
+  'whisper-cli binary missing. Open Settings -> Models and install "Quorvel Engine", or click "Set up Offline" on the ' +
+  'Transcribe Hub Offline tile. The engine is a one-time download of about 50 MB from ' +
+  'https://github.com/ggml-org/whisper.cpp/releases.'
+const WAY_OUT = 'Try again. If it happens again, download the speech model anew in Settings, or choose a smaller one.'
+
+export function resolveWhisperCliPath(): string {
+  if (!isEngineInstalled()) throw new AppError('ENGINE_MISSING', ENGINE_MISSING)
+  return getEngineBinaryPath()
+}
+
+/** Runs `whisper-cli` for one transcription, several times and side by side. */
+export class WhisperCli {
+  private readonly path = resolveWhisperCliPath()
+  private hasRecordedBackend = false
+
+  /** Resolves when the program ended with code 0. `onLine` gets its error output, where it reports what it does. */
+  async run(args: string[], signal: AbortSignal, onLine: (line: string) => void): Promise<void> {
+    let banner = ''
+    const readLines = byLine((line) => {
+      if (banner.length < BANNER_LENGTH) banner += `${line}\n`
+      onLine(line)
+    })
+    const { exitCode, stderr } = await runEngineProgram(this.path, args, {
+      timeoutMs: null,
+      signal,
+      graceMs: WHISPER_KILL_GRACE_MS,
+      maxOutputLength: ERROR_TAIL_LENGTH,
+      onErrorOutput: readLines,
+    }).catch(explainFailedStart)
+    if (exitCode !== 0) throw engineFailure(exitCode ?? 'on a signal', lastWholeLines(stderr))
+    this.recordBackend(banner)
+  }
+
+  private recordBackend(banner: string): void {
+    if (this.hasRecordedBackend) return
+    const backend = parseWhisperBackendFromBanner(banner)
+    this.hasRecordedBackend = backend !== 'unknown'
+    if (this.hasRecordedBackend) recordWhisperBackendActive(backend, 'batch-cli')
+  }
+}
+
+/** What the program wrote beside its input. Null when that is missing or cut short; silence gives an empty list. */
+export async function readWhisperOutput(wavPath: string): Promise<WhisperOutput | null> {
+  return parseWhisperJson(await readFile(`${wavPath}.json`, 'utf8').catch(() => ''))
+}
+
+/** The program ends with code 0 also when it could not write its output. This throws the reason, if it is the disk. */
+export async function assertDiskHasRoom(folder: string): Promise<void> {
+  await writeFile(join(folder, 'room'), Buffer.alloc(1024 * 1024))
+}
+
+export function missingOutputError(): AppError {
+  return engineFailure(0, 'it wrote no transcript.')
+}
+
+function engineFailure(exit: number | string, reason: string): AppError {
+  return new AppError('ENGINE_FAILED', `whisper-cli exited ${exit}: ${reason}\n${WAY_OUT}`)
+}
+
+function lastWholeLines(tail: string): string {
+  const text = tail.trim()
+  return tail.length < ERROR_TAIL_LENGTH ? text : text.slice(text.indexOf('\n') + 1)
+}
+
+function explainFailedStart(cause: unknown): never {
+  if (errorCode(cause) === 'CANCELLED') throw cause
+  const message = `The speech engine could not be started (${errorMessage(cause)}). Install it again in Settings.`
+  throw new AppError('ENGINE_FAILED', message, { cause })
+}

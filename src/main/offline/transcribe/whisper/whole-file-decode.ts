@@ -1,0 +1,29 @@
+import { chunkSegmentsToFileTime } from './chunks'
+import { type DecodeCall, decodeArgs } from './decode-call'
+import type { WhisperOutput } from './json-output'
+import type { ReportProgress } from './progress'
+import { assertDiskHasRoom, missingOutputError, readWhisperOutput } from './whisper-cli'
+
+export async function transcribeWholeFile(
+  call: DecodeCall,
+  vadModelPath: string | null,
+  report: ReportProgress,
+): Promise<WhisperOutput> {
+  const { processors } = call.tuning
+  const args = [
+    ...decodeArgs(call, processors),
+    ...['-f', call.wavPath, '-p', String(processors), '--print-progress'],
+    ...(vadModelPath ? ['--vad', '--vad-model', vadModelPath] : []),
+  ]
+  await call.cli.run(args, call.signal, (line) => {
+    const percent = line.match(/progress = *(\d+)%/)?.[1]
+    if (percent) report(Number(percent) / 100)
+  })
+  const output = await readWhisperOutput(call.wavPath)
+  if (!output) {
+    await assertDiskHasRoom(call.folder)
+    throw missingOutputError()
+  }
+  // The last segment can end after the audio does.
+  return { ...output, segments: chunkSegmentsToFileTime(output.segments, { start: 0, end: call.durationSec }) }
+}
