@@ -1,14 +1,6 @@
 import type { Seconds } from '@shared/time/durations'
+import type { DecodeTuning } from './decode-tuning'
 import type { WhisperCli } from './whisper-cli'
-
-/** How hard whisper works on a file, and with how much of the computer. */
-export interface DecodeTuning {
-  threads: number
-  /** How many parts of the file are decoded side by side. */
-  processors: number
-  beam: number
-  extraArgs: string[]
-}
 
 /** What the steps of one transcription share. */
 export interface DecodeCall {

@@ -4,6 +4,7 @@ import { withTemporaryFolder } from '@main/files/temporary'
 import { createLogger } from '@main/log'
 import { engineLanguage } from '@main/offline/engine/language'
 import { getSileroVadModelPath } from '@main/offline/engine/paths'
+import type { Hardware } from '@main/offline/hardware/hardware'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { whisperModelNeedsNoTimestamps } from '@shared/models/speech-models'
 import type { Seconds } from '@shared/time/durations'
@@ -15,7 +16,8 @@ import { sortedByStart } from '../spans'
 import type { WhisperTranscribeOptions, WhisperTranscribeResult, WhisperTranscriber } from '../transcriber'
 import { transcribeChunked } from './chunked-decode'
 import { LEVELLED_CHUNKS_SETTING, levelledChunksOn } from './chunks'
-import type { DecodeCall, DecodeTuning } from './decode-call'
+import type { DecodeCall } from './decode-call'
+import { resolveDecodeTuning } from './decode-tuning'
 import type { WhisperOutput } from './json-output'
 import { progressStep, type ReportProgress, throttleProgress } from './progress'
 import { WhisperCli } from './whisper-cli'
@@ -34,7 +36,7 @@ export class WhisperCliTranscriber implements WhisperTranscriber {
   private hasWarnedOfTranslateTo = false
 
   constructor(
-    private readonly tune: (durationSec: Seconds) => Promise<DecodeTuning>,
+    private readonly hardware: Pick<Hardware, 'describeMachine'>,
     private readonly probes = new ProbeCache(),
   ) {}
 
@@ -83,7 +85,7 @@ export class WhisperCliTranscriber implements WhisperTranscriber {
     const preparing = { probes: this.probes, signal: base.signal, report: progressStep(report, 0, 0.03) }
     const wavPath = await prepareWorkingAudio(audioPath, base.folder, preparing)
     const durationSec = wavDuration(await readWavLayout(wavPath))
-    const tuning = await this.tune(durationSec)
+    const tuning = resolveDecodeTuning(await this.hardware.describeMachine(), durationSec)
     const noTimestamps = whisperModelNeedsNoTimestamps(base.modelPath)
     const call: DecodeCall = {
       ...base,
