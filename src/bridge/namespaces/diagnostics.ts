@@ -1,5 +1,11 @@
 import { adapted, local, request } from '../operations'
-import { readRendererMemory } from '../renderer-memory'
+
+/** In bytes; only the figures that the browser gives. */
+export interface RendererMemory {
+  v8Heap?: number
+  external?: number
+  blinkAllocated?: number
+}
 
 export const diagnostics = {
   crashReportsEnabledAtLaunch: local((page) => page.launchValues.crashReportsEnabled !== false),
@@ -10,5 +16,6 @@ export const diagnostics = {
     ),
     (call) => (enabled: boolean) => call({ enabled }),
   ),
-  rendererMemory: local(() => readRendererMemory),
+  /** A request, because the only figure that a page can read itself counts its buffers as heap. */
+  rendererMemory: request<() => RendererMemory>('diagnostics:renderer-memory'),
 }

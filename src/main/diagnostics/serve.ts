@@ -6,6 +6,7 @@ import { isCrashReportingEnabled, setCrashReportingEnabled } from './consent'
 export function serveDiagnostics(onConsentChanged: () => void): void {
   serve(diagnostics, {
     getCrashReports: () => ({ enabled: isCrashReportingEnabled() }),
+    rendererMemory: async (caller) => (await caller.getHeapUsage()) ?? {},
     setCrashReports: {
       args: [z.object({ enabled: z.boolean() }).catch({ enabled: true })],
       run: (_, { enabled }) => {
