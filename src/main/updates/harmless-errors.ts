@@ -1,4 +1,4 @@
-import { errorMessage } from '@shared/errors'
+import { errorCode, errorMessage } from '@shared/errors'
 
 const SIGNS = [
   'net::err',
@@ -15,5 +15,5 @@ const SIGNS = [
 /** Being offline, or a feed without a release, is no failure to show: it means that there is no update. */
 export function isUpdateCheckNotAvailableError(error: unknown): boolean {
   const message = errorMessage(error).toLowerCase()
-  return SIGNS.some((sign) => message.includes(sign))
+  return errorCode(error) === 'UPDATE_FEED_UNAVAILABLE' || SIGNS.some((sign) => message.includes(sign))
 }

@@ -42,12 +42,13 @@ export async function downloadPackage(manifest: UpdateManifest, file: string, on
   if (hash.digest('hex') !== sha256) throw refuseUpdate('UPDATE_DAMAGED')
 }
 
-/** Words the failure so that a lost connection, or a feed that is not there, is known as harmless. */
+/** The message is shown to the person; the code tells a feed that can't be reached from one that failed. */
 function describeFailure(error: unknown): unknown {
   if (!(error instanceof CloudError)) return error
-  const message =
-    error.status === 0
-      ? `The update service cannot be reached (net::ERR_${error.code}).`
-      : `The update service refused the request (HttpError: ${error.status}).`
-  return new AppError(error.code, message, { cause: error })
+  const isUnavailable = [0, 403, 404].includes(error.status)
+  return isUnavailable
+    ? new AppError('UPDATE_FEED_UNAVAILABLE', 'The update service cannot be reached. Try again later.', {
+        cause: error,
+      })
+    : new AppError(error.code, 'The update service has a problem. Try again later.', { cause: error })
 }
