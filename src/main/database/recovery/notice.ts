@@ -1,13 +1,24 @@
 /** What a rebuild did, kept until the person has seen it. Nothing here throws, also not without a database. */
 import type { DbRecoveryNotice } from '@bridge/namespaces/app'
 import { createLogger } from '@main/log'
-import { isRecord, parseJson } from '@shared/json'
+import { parseJsonAs } from '@shared/schemas'
+import * as z from 'zod'
 import { deleteSetting, getSetting, readSetting, writeSetting } from '../settings'
 import type { Db } from '../statements'
 
 const log = createLogger('Database')
 
 export const DB_RECOVERY_NOTICE_KEY = 'db_recovery_notice'
+
+const storedNotice = z.object({
+  backupPath: z.string(),
+  salvageComplete: z.boolean(),
+  source: z.string(),
+  schemaReadable: z.boolean(),
+  rowsCopied: z.number(),
+  tables: z.array(z.object({ table: z.string(), copied: z.number(), readError: z.string().optional() })),
+  error: z.string().optional(),
+})
 
 /** Serves the pages even when the notice could not be stored. */
 let noticeOfThisBoot: DbRecoveryNotice | null = null
@@ -47,13 +58,8 @@ export function clearDbRecoveryNotice(): void {
 
 function readNotice(readText: () => string | null): DbRecoveryNotice | null {
   try {
-    const stored = parseJson(readText())
-    return isNotice(stored) ? stored : null
+    return parseJsonAs(storedNotice, readText())
   } catch {
     return null
   }
-}
-
-function isNotice(value: unknown): value is DbRecoveryNotice {
-  return isRecord(value) && typeof value.backupPath === 'string' && Array.isArray(value.tables)
 }
