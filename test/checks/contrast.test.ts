@@ -46,6 +46,12 @@ describe.each([...LIGHT_LOOKS, ...DARK_LOOKS])('%s', (look) => {
     }
   })
 
+  test('the current line of the sidebar can be read', () => {
+    for (const ink of ['tx', 'tx2']) {
+      expect.soft(contrast(colour(ink), over(colour('here'), colour('side'))), ink).toBeGreaterThanOrEqual(4.5)
+    }
+  })
+
   test('text on glass can be read over the worst backdrop and over the aurora', () => {
     const onGlass = (ink: string, backdrop: Colour) => contrast(colour(ink), over(colour('glass'), backdrop))
     const worst = parseColour(LIGHT_LOOKS.some((light) => light === look) ? '#000000' : '#ffffff')
@@ -75,5 +81,11 @@ function coloursOf(look: string): (token: string) => Colour {
     if (!selectors.split(',').some((selector) => [':root', `[data-look="${look}"]`].includes(selector.trim()))) continue
     for (const [, name = '', value = ''] of body.matchAll(/--qv-([\w-]+):\s*([^;]+);/g)) tokens.set(name, value)
   }
-  return (token) => parseColour(tokens.get(token) ?? `the missing token ${token}`)
+  return function colour(token): Colour {
+    const value = tokens.get(token) ?? `the missing token ${token}`
+    const [, base, percent] = value.match(/^color-mix\(in srgb, var\(--qv-([\w-]+)\) (\d+)%, transparent\)$/) ?? []
+    if (!base) return parseColour(value)
+    const [red, green, blue] = colour(base)
+    return [red, green, blue, Number(percent) / 100]
+  }
 }

@@ -13,8 +13,8 @@ const LINE_CLASSES = [
 
 const COUNT_TONES = {
   muted: 'text-tx3 group-aria-[current]/line:text-tx2',
-  ai: 'font-strong text-aitx',
-  attention: 'font-strong text-warn',
+  ai: 'font-strong text-aitx group-aria-[current]/line:text-tx',
+  attention: 'font-strong text-warn group-aria-[current]/line:text-tx',
 }
 
 interface NavLineBodyProps {
