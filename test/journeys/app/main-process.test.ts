@@ -2,6 +2,9 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { DATABASE_FILE_NAME } from '@main/database/connection'
+import { openAndMigrate } from '@main/database/open'
+import { readSetting } from '@main/database/settings'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
@@ -144,35 +147,50 @@ test.each([
   expect(await app.quit()).toBe(0)
 })
 
-test('while recording, no key reloads the page, and a quit asks first and waits for the page', async () => {
-  const { app, page, computer } = await launchSignedIn()
+/** Starts a recording whose page stores something before it acknowledges its end. */
+async function recordUntilTerminated(page: Page): Promise<void> {
   await startRecording(page)
   await page.evaluate(() => {
-    desktopAPI.reload.onBlockedWhileRecording(() => document.body.toggleAttribute('data-told-of-reload', true))
-    desktopAPI.recording.onTerminateForQuit(async (reason) => {
-      await desktopAPI.settings.set('speaker_embedding_model', reason)
+    desktopAPI.recording.onTerminateForQuit(async () => {
+      await desktopAPI.settings.set('theme_mode', 'dark')
       desktopAPI.recording.ackTerminate()
     })
   })
+}
 
+test('while recording, no key reloads the page, and Quit asks first and waits for the page', async () => {
+  const { app, page, account } = await launchSignedIn()
+  await recordUntilTerminated(page)
+  await page.evaluate(() => {
+    desktopAPI.reload.onBlockedWhileRecording(() => document.body.toggleAttribute('data-told-of-reload', true))
+  })
   await page.keyboard.press('F5')
   await page.waitForFunction(() => 'toldOfReload' in document.body.dataset)
 
-  void app.quit()
+  await page.getByRole('button', { name: account.name, exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Quit' }).click()
   await answerDialog(app, 'Quit while recording?', 'Cancel')
   expect(await recordingState(page)).toMatchObject({ kind: 'meeting', isOwner: true })
 
-  const exited = app.quit()
+  await page.keyboard.press('Control+q')
   await answerDialog(app, 'Quit while recording?', 'Quit anyway')
-  expect(await exited).toBe(0)
-  expect(app.log).not.toContain('ack timed out')
-
-  const again = await launchApp(computer)
-  await waitForSignedIn(again.page)
-  expect(await again.page.evaluate(() => desktopAPI.settings.getAll())).toMatchObject({
-    speaker_embedding_model: 'user-quit-anyway',
-  })
+  await expectEndedInOrder(app)
 })
+
+test.each(['SIGTERM', 'SIGHUP'] as const)('%s ends a recording in order, without a question', async (signal) => {
+  const { app, page } = await launchSignedIn()
+  await recordUntilTerminated(page)
+  app.process.kill(signal)
+  await expectEndedInOrder(app)
+})
+
+async function expectEndedInOrder(app: RunningApp): Promise<void> {
+  expect(await app.exited).toBe(0)
+  const db = openAndMigrate(join(app.userDataDir, DATABASE_FILE_NAME))
+  expect(readSetting(db, 'theme_mode')).toBe('dark')
+  db.close()
+  expect(app.log).not.toContain('ack timed out')
+}
 
 test('zoom outlives a reload and a restart, and a damaged window state is taken for none', async () => {
   const home = temporaryFolder()

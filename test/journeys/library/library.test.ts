@@ -130,6 +130,7 @@ test('a cloud that is slow, talks nonsense or is away hides nothing that this co
   await page.reload()
   await notice.waitFor()
   await names(page).toEqual(['Notes to self', 'Recording 1'])
+  expect(await page.locator('[data-online-status]').count(), 'no "Online" beside the notice').toBe(0)
   cloud.clearFaults()
   await page.getByRole('button', { name: 'Try again' }).click()
   await notice.waitFor({ state: 'detached' })
