@@ -55,7 +55,7 @@ async function measure(page: Page): Promise<Figure[]> {
   ]
 }
 
-/** Scrolls down from the top, one step for each frame, and answers how long each frame took. */
+/** Scrolls down from the top, one step for each frame, and returns how long each frame took. */
 function scroll(page: Page, step: number): Promise<number[]> {
   return page.locator('[data-recording-list]').evaluate(
     async (list, { step, frames }) => {

@@ -22,7 +22,7 @@ export interface InstanceLock {
 }
 
 /**
- * Null when another instance has the folder and took our arguments. `onSecondInstance` answers false while this
+ * Null when another instance has the folder and took our arguments. `onSecondInstance` returns false while this
  * instance is ending: the new process then waits for the lock.
  */
 export async function takeInstanceLock(

@@ -3,7 +3,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { findBrowser } from '@shell/browser/find-browser'
 
-/** Answers the value for `QUORVEL_BROWSER`. */
+/** Returns the value for `QUORVEL_BROWSER`. */
 export function installInspectableBrowser(home: string): string {
   const program = join(home, 'inspectable-browser')
   const script = `#!/bin/sh\nexec '${findBrowser('linux', process.env)}' --remote-debugging-port=0 "$@"\n`

@@ -169,7 +169,7 @@ function isApplicationPage(url: string): boolean {
   return url.includes('/pages/index.html')
 }
 
-/** Stands in for the system's way to open links, and answers the folder to put on the search path. */
+/** Stands in for the system's way to open links, and returns the folder to put on the search path. */
 function installOpener(home: string, openedFile: string): string {
   const folder = join(home, 'bin')
   const opener = join(folder, 'xdg-open')

@@ -13,7 +13,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { signIn } from '../support/account-steps'
 import { launchApp, spawnApp } from '../support/launch-app'
 
-/** Packages the build as each of these versions, with one fresh key. Answers their folders. */
+/** Packages the build as each of these versions, with one fresh key. Returns their folders. */
 function packageVersions(...versions: string[]): Promise<string[]> {
   const key = join(temporaryFolder(), 'key.pem')
   writeFileSync(key, generateKeyPairSync('ed25519').privateKey.export({ type: 'pkcs8', format: 'pem' }))
