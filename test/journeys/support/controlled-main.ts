@@ -1,11 +1,12 @@
 /** The real main process, which also lets a test play the features that are still to come. */
 import { runApplication } from '@main/app/run-application'
 import { getShell } from '@main/shell'
-import type { Unsubscribe } from '@shared/events'
+import { BridgeServer } from '@shell/server/bridge-server'
 import type { Order, Report } from './control-messages'
 
 const report = (message: Report) => process.send?.(message)
-const standIns = new Map<string, Unsubscribe>()
+const servedChannels = new Set<string>()
+const standIns = new Set<string>()
 const openCalls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
 let lastCallId = 0
 
@@ -16,6 +17,15 @@ function askTest(channel: string, args: unknown[]): Promise<unknown> {
   })
 }
 
+// A stand-in also takes the place of a handler that the application has itself.
+const { handle } = BridgeServer.prototype
+BridgeServer.prototype.handle = function (channel, handler) {
+  servedChannels.add(channel)
+  return handle.call(this, channel, (caller, ...args) =>
+    standIns.has(channel) ? askTest(channel, args) : handler(caller, ...args),
+  )
+}
+
 function obey(order: Order): void {
   const { windows, pages } = getShell()
   switch (order.type) {
@@ -23,11 +33,8 @@ function obey(order: Order): void {
       for (const { page } of windows.all()) if (page.hasBridge) page.push(order.channel, order.payload)
       break
     case 'stand-in':
-      if (standIns.has(order.channel)) break
-      standIns.set(
-        order.channel,
-        pages.handle(order.channel, (_caller, ...args) => askTest(order.channel, args)),
-      )
+      standIns.add(order.channel)
+      if (!servedChannels.has(order.channel)) pages.handle(order.channel, () => {})
       break
     case 'answer':
       if (order.error === undefined) openCalls.get(order.callId)?.resolve(order.value)
