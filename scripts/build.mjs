@@ -36,7 +36,6 @@ if (!existsSync(stampFile) || readFileSync(stampFile, 'utf8') !== fingerprint) {
   const results = await Promise.allSettled([
     bundleProgram('src/main/index.ts', 'main'),
     bundleProgram('cloud/index.ts', 'cloud'),
-    bundleProgram('src/main/database/recovery/check-program.ts', 'database-check'),
     bundlePreload('src/shell/injected/index.ts', 'shell'),
     bundleWorkers(['src', 'cloud'], 'workers'),
     bundlePreload('src/bridge/preload.ts', 'bridge'),

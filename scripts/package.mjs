@@ -15,7 +15,7 @@ import { parseArgs } from 'node:util'
 import { copyRuntimePackages } from './packaging/runtime-packages.mjs'
 import { buildDir, projectDir, version as projectVersion } from './project.mjs'
 
-const BUILT_FOLDERS = ['main', 'cloud', 'database-check', 'workers', 'engine', 'pages', 'preload', 'resources']
+const BUILT_FOLDERS = ['main', 'cloud', 'workers', 'engine', 'pages', 'preload', 'resources']
 /** Native code runs only on the system, processor and Node.js that it was compiled for. */
 const target = `${process.platform}-${process.arch}-node${Number.parseInt(process.versions.node, 10)}`
 

@@ -1,0 +1,8 @@
+import { defineWorker } from '@main/programs/worker-protocol'
+import * as z from 'zod'
+
+export const databaseCheckWorker = defineWorker({
+  name: 'database-check',
+  requests: z.object({ path: z.string() }),
+  replies: z.object({ damage: z.string().nullable() }),
+})
