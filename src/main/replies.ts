@@ -22,7 +22,7 @@ export function valueOr<Args extends unknown[], Reply>(
   return withFailureReply(run, () => fallback)
 }
 
-/** An `IpcResult`. Unexpected errors get `failureCode`; without one they reject. */
+/** An `IpcResult`. An `AppError` with the code `NOT_FOUND` keeps it. Unexpected errors get `failureCode`; without one they reject. */
 export function okReply<Args extends unknown[], Reply extends { ok: boolean }>(
   run: Run<Args, NoInfer<Outcome<Reply, 'ok'>>>,
   failureCode?: IpcErrorCode,
@@ -53,5 +53,5 @@ export function isNoUser(error: unknown): boolean {
 }
 
 function isRefusal(error: unknown): error is AppError {
-  return isNoUser(error) || (error instanceof AppError && error.code === 'BAD_INPUT')
+  return isNoUser(error) || (error instanceof AppError && (error.code === 'BAD_INPUT' || error.code === 'NOT_FOUND'))
 }

@@ -16,6 +16,7 @@ import { startHardware } from '@main/offline/hardware/hardware'
 import { createModelSmokeTest } from '@main/offline/llm/runtime/smoke-test/smoke-test'
 import { startLlmRuntime } from '@main/offline/llm/runtime/start'
 import { startModels } from '@main/offline/models/start'
+import { startEditing } from '@main/offline/editing/start'
 import { startLocalRecordings } from '@main/offline/recordings/start'
 import { startSetup } from '@main/offline/setup/start'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
@@ -59,7 +60,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('user-files', startUserFiles)
   areas.start('notifications', startNotifications)
   areas.start('cloud/reachability', watchReachability)
-  areas.start('offline/recordings', startLocalRecordings)
+  const recordings = areas.start('offline/recordings', startLocalRecordings)
 
   areas.start('recording', startRecordingArea)
 
@@ -69,6 +70,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('offline/engine', startEngine, { activity, hardware })
   const llm = areas.start('offline/llm/runtime', startLlmRuntime, { activity, hardware })
   areas.start('offline/setup', startSetup, { activity, models, llm })
+  areas.start('offline/editing', startEditing, { recordings })
   areas.start('offline/transcripts', startLocalTranscripts)
   areas.start('overlays', startOverlays)
   areas.start('meeting', startMeeting)

@@ -11,6 +11,8 @@ export function openAndMigrate(path: string): Db {
     assertUndamaged(db)
     db.pragma('journal_mode = WAL')
     db.pragma('foreign_keys = ON')
+    // Otherwise the words of a deleted recording stay readable in the file's free pages.
+    db.pragma('secure_delete = ON')
     // A migration lost to a power cut simply runs again, so the first start need not wait for the disk each time.
     db.pragma('synchronous = NORMAL')
     runMigrations(db)

@@ -1,4 +1,4 @@
-import type { StagingId } from '../ids'
+import type { StagingId, UserId } from '../ids'
 import type { Seconds } from '../time/durations'
 
 /** Times count from the start of the recording. */
@@ -17,6 +17,13 @@ export interface TranscriptSegment extends Omit<TranscriptWord, 'originalSpeaker
   speakerOverrideLabel?: string
 }
 
+export interface Chapter {
+  start: Seconds
+  end: Seconds
+  headline: string
+  summary: string
+}
+
 export interface TranscriptCheck {
   state: 'waiting' | 'checking'
   mode: 'full' | 'gaps'
@@ -28,6 +35,8 @@ export interface TranscriptCheck {
 /** The file that holds the words of a recording made on this computer. */
 export interface StagingTranscript {
   clientStagingId: StagingId
+  /** Tells whose it is when its row is lost. Older files have none. */
+  userId?: UserId
   segments: TranscriptSegment[]
   durationSeconds?: Seconds
   language?: string

@@ -1,8 +1,10 @@
 import type { StagingId, UserId } from '@shared/ids'
 import type { SyncLevel } from '@shared/recordings/levels'
-import type { StagingTranscript } from '@shared/recordings/transcript'
+import type { Chapter, StagingTranscript } from '@shared/recordings/transcript'
 import type { IpcResult } from '@shared/results'
-import { planned, push, request } from '../../operations'
+import type * as z from 'zod'
+import { adapted, planned, push, request } from '../../operations'
+import type * as schemas from '../../schemas/local-recordings'
 import type { OfflineQueueSourcePanel } from './hub'
 
 export interface OfflineSyncRow {
@@ -54,8 +56,29 @@ export interface LocalActionItem {
 
 export interface LocalRecordingDetail extends StagingTranscript {
   suggestedName: string | null
+  oneLinerSummary: string | null
+  summaryMarkdown: string | null
   actionItems: LocalActionItem[]
+  chapters: Chapter[]
+  /** Speakers, a translation or the first summary are still being made. */
+  isEnriching: boolean
   createdAt: number
+}
+
+export interface TrashedLocalRow {
+  clientStagingId: StagingId
+  title: string | null
+  suggestedName: string | null
+  sourceFilename: string | null
+  surface: string | null
+  durationSeconds: number | null
+  createdAt: number
+  trashedAt: number
+}
+
+export interface DeletedRecording {
+  clientStagingId: StagingId
+  filesDeleted: number
 }
 
 export interface QueueJobView {
@@ -67,35 +90,64 @@ export interface QueueJobView {
   position: number | null
 }
 
+/** The part of `offline.queue` that reads and changes the recordings on this computer. */
+export const localRecordings = {
+  listAllForUser: request<() => IpcResult<{ rows: LocalRecordingRow[]; online: boolean }>>(
+    'offline:queue:list-all-for-user',
+  ),
+  listLocalOnly: request<() => OfflineSyncRow[]>('offline:queue:list-local-only'),
+  listStrandedStaging: request<() => IpcResult<{ rows: StrandedStagingRow[] }>>('offline:queue:list-stranded-staging'),
+  readStagingJson: request<(clientStagingId: StagingId) => IpcResult<LocalRecordingDetail>>(
+    'offline:queue:read-staging-json',
+  ),
+  getAudioPath:
+    request<(clientStagingId: StagingId) => IpcResult<{ fileUrl: string; isVideo: boolean }>>(
+      'offline:queue:get-audio-path',
+    ),
+  renameLocalRow: adapted(
+    request<(rename: z.infer<typeof schemas.rename>) => IpcResult<{ title: string }>>('offline:queue:rename-local-row'),
+    (call) => (clientStagingId: StagingId, title: string) => call({ clientStagingId, title }),
+  ),
+  setLocalActionItem: request<
+    (change: z.infer<typeof schemas.actionItemChange>) => IpcResult<{ item: LocalActionItem }, 'ITEMS_CHANGED'>
+  >('offline:queue:set-local-action-item'),
+  /** A recording came, went, or changed its name or state. */
+  onRecordingsChanged: push.disposer<[]>('offline:queue:recordings-changed'),
+  onTranscriptChanged: push.disposer<[clientStagingId: StagingId]>('offline:queue:transcript-changed'),
+}
+
+/** The part of `offline.queue` that removes recordings. */
+export const localTrash = {
+  trashLocalRow: request<
+    (clientStagingId: StagingId) => IpcResult<{ clientStagingId: StagingId; trashedAt: number }, 'IN_CLOUD' | 'SYNCING'>
+  >('offline:queue:trash-local-row'),
+  restoreLocalRow: request<(clientStagingId: StagingId) => IpcResult<{ clientStagingId: StagingId }>>(
+    'offline:queue:restore-local-row',
+  ),
+  listTrashedLocal: request<() => IpcResult<{ rows: TrashedLocalRow[] }>>('offline:queue:list-trashed-local'),
+  /** For good, whether it is in the Trash or not. */
+  deleteLocalRow: request<(clientStagingId: StagingId) => IpcResult<DeletedRecording, 'SYNCING'>>(
+    'offline:queue:delete-local-row',
+  ),
+  deleteLocalRowForever: request<
+    (clientStagingId: StagingId) => IpcResult<DeletedRecording, 'SYNCING' | 'NOT_IN_TRASH'>
+  >('offline:queue:delete-local-row-forever'),
+}
+
 export const offlineQueue = {
+  ...localRecordings,
+  ...localTrash,
   spellingSuggestions: planned.request('offline:queue:spelling-suggestions'),
   acceptSpellingSuggestions: planned.request('offline:queue:accept-spelling-suggestions'),
   dismissSpellingSuggestion: planned.request('offline:queue:dismiss-spelling-suggestion'),
   undoAutoSpellings: planned.request('offline:queue:undo-auto-spellings'),
   list: planned.request<() => QueueJobView[]>('offline:queue:list'),
   cancelAll: planned.request('offline:queue:cancel-all'),
-  listAllForUser: request<() => IpcResult<{ rows: LocalRecordingRow[]; online: boolean }>>(
-    'offline:queue:list-all-for-user',
-  ),
-  listStrandedStaging: request<() => IpcResult<{ rows: StrandedStagingRow[] }>>('offline:queue:list-stranded-staging'),
   searchLocal: planned.request('offline:queue:search-local'),
-  readStagingJson: request<(clientStagingId: StagingId) => IpcResult<LocalRecordingDetail>>(
-    'offline:queue:read-staging-json',
-  ),
-  getAudioPath: planned.request('offline:queue:get-audio-path'),
-  renameLocalRow: planned.request('offline:queue:rename-local-row'),
   setSpeakerName: planned.request('offline:queue:set-speaker-name'),
   setSegmentSpeaker: planned.request('offline:queue:set-segment-speaker'),
-  setLocalActionItem: planned.request('offline:queue:set-local-action-item'),
   getScreenshots: planned.request('offline:queue:get-screenshots'),
   attachMeetingVideo: planned.request('offline:queue:attach-meeting-video'),
-  deleteLocalRow: request<
-    (clientStagingId: StagingId) => IpcResult<{ clientStagingId: StagingId; filesDeleted: number }, 'SYNCING'>
-  >('offline:queue:delete-local-row'),
-  trashLocalRow: planned.request('offline:queue:trash-local-row'),
-  restoreLocalRow: planned.request('offline:queue:restore-local-row'),
-  deleteLocalRowForever: planned.request('offline:queue:delete-local-row-forever'),
-  listTrashedLocal: planned.request('offline:queue:list-trashed-local'),
   stopCloudSync: planned.request<
     (clientStagingId: StagingId) => IpcResult<{ scopeFlipsCleared: number }, 'ALREADY_SENDING'>
   >('offline:queue:stop-cloud-sync'),
@@ -121,7 +173,6 @@ export const offlineQueue = {
     >
   >('offline:queue:sync-to-cloud-now'),
   syncAllLocal: planned.request('offline:queue:sync-all-local'),
-  listLocalOnly: planned.request('offline:queue:list-local-only'),
   enqueue: planned.request('offline:queue:enqueue'),
   markDone: planned.request('offline:queue:mark-done'),
   markFailed: planned.request('offline:queue:mark-failed'),

@@ -1,32 +1,11 @@
 /** What the model on this computer made of a recording. No owner: callers first find the user's pending-sync row. */
+import type { ContextUsage, LocalEnrichment } from '@bridge/namespaces/offline/enrichment'
 import type { StagingId } from '@shared/ids'
 import { insertRow, replacing } from '../rows'
 import { type Db, selectRow } from '../statements'
 import { parseList } from '../stored-json'
 
-export interface ContextUsage {
-  promptTokens: number
-  contextTokens: number
-  droppedTokens: number
-  truncated: boolean
-}
-
-export interface LocalEnrichment {
-  stagingId: StagingId
-  oneLinerSummary: string | null
-  suggestedTranscriptName: string | null
-  summaryMarkdown: string | null
-  topicsMarkdown: string | null
-  sentimentMarkdown: string | null
-  actionItemsMarkdown: string | null
-  topicTags: unknown[]
-  topicLabels: unknown[]
-  parsedActionItems: unknown[]
-  generatedAt: number
-  modelId: string | null
-  syncedToCloudAt: number | null
-  contextUsage: ContextUsage | null
-}
+export type { ContextUsage, LocalEnrichment }
 
 export interface LocalEnrichmentRow {
   staging_id: StagingId

@@ -1,22 +1,51 @@
-import type { LocalRecordingDetail, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import type { LocalRecordingDetail } from '@bridge/namespaces/offline/queue'
 import { readLocalActionItems } from '@main/database/local/action-items'
+import { readLocalChaptersForReader } from '@main/database/local/chapters'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
 import type { Db } from '@main/database/statements'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import type { StagingId, UserId } from '@shared/ids'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import { recordingNotFound } from './for-recording'
 import { cleanSuggestedName } from './names'
 import { readStagingFile } from './staging-file'
+import { readStrandedRecording } from './stranded'
+import { parseTranscriptCheck } from './transcript-check'
 
-export async function readLocalRecording(db: Db, row: OfflineSyncRow): Promise<LocalRecordingDetail> {
-  const file = await readStagingFile(row.staging_json_path, row.client_staging_id)
-  const enrichment = getLocalEnrichment(db, row.client_staging_id)
-  const isPending = file.speakersPending === true
-  // The work on the speakers ended without rewriting the file, so the names in it were only a first guess.
-  const wasAbandoned = isPending && row.state !== 'enriching'
+/** All that the reader shows of one of the user's recordings. */
+export async function readLocalRecording(db: Db, userId: UserId, stagingId: StagingId) {
+  const row = getSyncRowByStagingId(db, userId, stagingId)
+  if (row) {
+    const file = await readStagingFile(row.staging_json_path, stagingId)
+    return toDetail(db, stagingId, file, { isEnriching: row.state === 'enriching', createdAt: row.created_at })
+  }
+  const stranded = await readStrandedRecording(db, userId, stagingId)
+  if (!stranded) return recordingNotFound(stagingId)
+  return toDetail(db, stagingId, stranded.file, { isEnriching: false, createdAt: stranded.startedAt })
+}
+
+/** When the work on the speakers ended without rewriting the file, the names in it were only a first guess. */
+export function shownSpeakerNames(file: StagingTranscript, isEnriching: boolean): Record<string, string> {
+  return file.speakersPending === true && !isEnriching ? {} : (file.speakerNames ?? {})
+}
+
+function toDetail(
+  db: Db,
+  stagingId: StagingId,
+  file: StagingTranscript,
+  state: Pick<LocalRecordingDetail, 'isEnriching' | 'createdAt'>,
+): LocalRecordingDetail {
+  const enrichment = getLocalEnrichment(db, stagingId)
   return {
     ...file,
-    speakersPending: isPending && !wasAbandoned,
-    speakerNames: wasAbandoned ? {} : (file.speakerNames ?? {}),
+    ...state,
+    speakersPending: file.speakersPending === true && state.isEnriching,
+    speakerNames: shownSpeakerNames(file, state.isEnriching),
+    transcriptCheck: parseTranscriptCheck(file.transcriptCheck),
     suggestedName: cleanSuggestedName(enrichment?.suggestedTranscriptName),
+    oneLinerSummary: enrichment?.oneLinerSummary ?? null,
+    summaryMarkdown: enrichment ? enrichment.summaryMarkdown : (file.aiSummary?.content ?? null),
     actionItems: readLocalActionItems(enrichment?.parsedActionItems),
-    createdAt: row.created_at,
+    chapters: readLocalChaptersForReader(db, stagingId),
   }
 }

@@ -1,21 +1,22 @@
-import { type OfflineSyncRow, offlineQueue } from '@bridge/namespaces/offline/queue'
-import { stagingId } from '@bridge/schemas/common'
+import { offlineEnrichment } from '@bridge/namespaces/offline/enrichment'
+import { localRecordings } from '@bridge/namespaces/offline/queue'
+import * as schemas from '@bridge/schemas/local-recordings'
 import { isCloudReachable } from '@main/cloud/reachability'
 import { forUser } from '@main/database/for-user'
-import type { Db } from '@main/database/statements'
-import { listLocalAndPendingSync } from '@main/database/sync/pending-sync'
-import { okReply } from '@main/replies'
+import { getLocalEnrichment } from '@main/database/local/enrichment'
+import { listLocalAndPendingSync, listLocalOnly } from '@main/database/sync/pending-sync'
+import { okReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
-import { refusal } from '@shared/results'
-import { emitLocalRecordingsChanged } from './changes'
-import { deleteLocalRowForever } from './delete'
+import { ITEM_CHANGE_REQUIRED, setLocalActionItem } from './action-items'
+import { describeLocalAudio } from './audio/protocol'
 import { readLocalRecording } from './detail'
-import { forRecording, ID_REQUIRED } from './for-recording'
+import { BY_STAGING_ID, forRecording } from './for-recording'
+import { renameLocalRecording, TITLE_REQUIRED } from './rename'
 import { listStrandedRecordings } from './stranded'
 import type { TitleIndex } from './title-index'
 
 export function serveLocalRecordings(titles: TitleIndex): void {
-  serve(offlineQueue, {
+  serve(localRecordings, {
     listAllForUser: okReply(
       forUser(async (db, userId) => ({
         rows: await titles.withNames(userId, listLocalAndPendingSync(db, userId)),
@@ -23,26 +24,31 @@ export function serveLocalRecordings(titles: TitleIndex): void {
       })),
       'QUERY_FAILED',
     ),
+    listLocalOnly: valueOr([], forUser(listLocalOnly)),
     listStrandedStaging: okReply(
       forUser((db, userId) => ({ rows: listStrandedRecordings(db, userId) })),
       'QUERY_FAILED',
     ),
-    readStagingJson: {
-      args: [stagingId],
-      run: okReply(forRecording(readLocalRecording), 'READ_FAILED'),
-      refuse: () => ID_REQUIRED,
+    readStagingJson: { ...BY_STAGING_ID, run: okReply(forUser(readLocalRecording), 'READ_FAILED') },
+    getAudioPath: { ...BY_STAGING_ID, run: okReply(forRecording(describeLocalAudio), 'READ_FAILED') },
+    renameLocalRow: {
+      args: [schemas.rename],
+      run: okReply(forRecording(renameLocalRecording), 'WRITE_FAILED'),
+      refuse: () => TITLE_REQUIRED,
     },
-    deleteLocalRow: {
-      args: [stagingId],
-      run: okReply(forRecording(deleteRecording), 'WRITE_FAILED'),
-      refuse: () => ID_REQUIRED,
+    setLocalActionItem: {
+      args: [schemas.actionItemChange],
+      run: okReply(forRecording(setLocalActionItem), 'WRITE_FAILED'),
+      refuse: () => ITEM_CHANGE_REQUIRED,
     },
   })
-}
-
-function deleteRecording(db: Db, row: OfflineSyncRow) {
-  if (row.state === 'uploading') return refusal('SYNCING', 'This recording is syncing to the cloud')
-  const filesDeleted = deleteLocalRowForever(db, row)
-  emitLocalRecordingsChanged()
-  return { clientStagingId: row.client_staging_id, filesDeleted }
+  serve(offlineEnrichment, {
+    get: {
+      ...BY_STAGING_ID,
+      run: okReply(
+        forRecording((db, row) => ({ row: getLocalEnrichment(db, row.client_staging_id) })),
+        'QUERY_FAILED',
+      ),
+    },
+  })
 }

@@ -1,9 +1,14 @@
-import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { localRecordings, type OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { getDatabase } from '@main/database/connection'
+import { getRecordingOwnerId } from '@main/database/sync/pending-sync'
 import { combineStops, type Service } from '@main/lifecycle'
+import { getCurrentUserId } from '@main/session'
+import { broadcast } from '@main/window/push'
 import { Emitter } from '@shared/events'
+import type { StagingId } from '@shared/ids'
+import { registerLocalAudioProtocol } from './audio/protocol'
 import { BusyRecordings } from './busy'
-import { onStagingFileWritten } from './changes'
+import { onLocalRecordingsChanged, onStagingFileWritten } from './changes'
 import { LocalRecordingLedger } from './ledger'
 import { serveLocalRecordings } from './serve'
 import { TitleIndex } from './title-index'
@@ -21,6 +26,7 @@ export interface LocalRecordings extends Service {
   ledger: LocalRecordingLedger
   busy: BusyRecordings
   events: Emitter<LocalRecordingEvents>
+  titles: TitleIndex
   stop(): void
 }
 
@@ -30,10 +36,21 @@ export function startLocalRecordings(): LocalRecordings {
   return {
     ledger: new LocalRecordingLedger(getDatabase),
     busy: new BusyRecordings(),
+    titles,
     events: new Emitter(),
     stop: combineStops(
       onStagingFileWritten((file) => titles.store(file)),
+      onStagingFileWritten(({ stagingId }) => pushTranscriptChange(stagingId)),
+      onLocalRecordingsChanged(() => broadcast(localRecordings.onRecordingsChanged)),
+      registerLocalAudioProtocol(),
       () => titles.stop(),
     ),
+  }
+}
+
+function pushTranscriptChange(stagingId: StagingId): void {
+  const userId = getCurrentUserId()
+  if (userId && getRecordingOwnerId(getDatabase(), stagingId) === userId) {
+    broadcast(localRecordings.onTranscriptChanged, stagingId)
   }
 }

@@ -1,5 +1,6 @@
+import { mediaAddress } from '@shared/recordings/media-address'
 import { expect, test } from 'vitest'
-import { isLocalMediaAddress, mediaAddress } from './address'
+import { isLocalMediaAddress } from './address'
 import { isSupported } from './supported-files'
 
 test('an id cannot leave its place in a media address, and a changed file gets another address', () => {

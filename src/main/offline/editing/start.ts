@@ -1,0 +1,64 @@
+import { localTrash } from '@bridge/namespaces/offline/queue'
+import { runInBackground } from '@main/background'
+import { getDatabase } from '@main/database/connection'
+import { forUser } from '@main/database/for-user'
+import { combineStops, type Stop } from '@main/lifecycle'
+import { BY_STAGING_ID, forRecording } from '@main/offline/recordings/for-recording'
+import type { LocalRecordings } from '@main/offline/recordings/start'
+import { okReply } from '@main/replies'
+import { serve } from '@main/serve'
+import { getCurrentUserId, onUserChanged } from '@main/session'
+import { HOUR } from '@shared/time/durations'
+import { deleteListedRecording, deleteTrashedLocalRecordingForever } from './trash/delete'
+import { purgeExpiredLocalTrash } from './trash/purge'
+import { listLocalTrash, restoreLocalRecording, trashLocalRecording } from './trash/trash'
+
+const PURGE_INTERVAL_MS = 6 * HOUR
+
+export function startEditing({ recordings }: { recordings: LocalRecordings }): Stop {
+  serveTrash(recordings)
+  const purge = () =>
+    runInBackground('[local-trash] purge: reading Trash', () => {
+      const userId = getCurrentUserId()
+      return userId && purgeExpiredLocalTrash(recordings, getDatabase(), userId)
+    })
+  const timer = setInterval(purge, PURGE_INTERVAL_MS).unref()
+  return combineStops(onUserChanged(purge), () => clearInterval(timer))
+}
+
+function serveTrash(recordings: LocalRecordings): void {
+  serve(localTrash, {
+    trashLocalRow: {
+      ...BY_STAGING_ID,
+      run: okReply(
+        forRecording((db, row) => trashLocalRecording(recordings, db, row)),
+        'WRITE_FAILED',
+      ),
+    },
+    restoreLocalRow: {
+      ...BY_STAGING_ID,
+      run: okReply(
+        forRecording((db, row) => restoreLocalRecording(recordings, db, row)),
+        'WRITE_FAILED',
+      ),
+    },
+    listTrashedLocal: okReply(
+      forUser(async (db, userId) => ({ rows: await listLocalTrash(recordings, db, userId) })),
+      'QUERY_FAILED',
+    ),
+    deleteLocalRow: {
+      ...BY_STAGING_ID,
+      run: okReply(
+        forUser((db, userId, stagingId) => deleteListedRecording(recordings, db, userId, stagingId)),
+        'WRITE_FAILED',
+      ),
+    },
+    deleteLocalRowForever: {
+      ...BY_STAGING_ID,
+      run: okReply(
+        forRecording((db, row) => deleteTrashedLocalRecordingForever(recordings, db, row)),
+        'WRITE_FAILED',
+      ),
+    },
+  })
+}

@@ -1,0 +1,62 @@
+import { existsSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { DeletedRecording, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { eraseDeletedRows } from '@main/database/erase'
+import { forgetLocalRecording } from '@main/database/local/forget-recording'
+import type { Db } from '@main/database/statements'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { getOwnFolder } from '@main/files/own-folders'
+import { createLogger } from '@main/log'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { recordingNotFound } from '@main/offline/recordings/for-recording'
+import { isFileOfRecording } from '@main/offline/recordings/staging-file'
+import { withStagingLock } from '@main/offline/recordings/staging-lock'
+import type { LocalRecordings } from '@main/offline/recordings/start'
+import { readStrandedRecording } from '@main/offline/recordings/stranded'
+import type { StagingId, UserId } from '@shared/ids'
+import { refusal } from '@shared/results'
+
+const log = createLogger('local-trash')
+
+export const SYNCING = refusal('SYNCING', 'This recording is syncing to the cloud')
+
+/** Whatever the library lists of this computer: a recording, in the Trash or not, or a meeting that was never saved. */
+export async function deleteListedRecording(recordings: LocalRecordings, db: Db, userId: UserId, stagingId: StagingId) {
+  const row = getSyncRowByStagingId(db, userId, stagingId)
+  if (row) return deleteLocalRowForever(recordings, db, row)
+  const stranded = await readStrandedRecording(db, userId, stagingId)
+  return stranded ? deleteFilesAndRows(db, userId, stagingId) : recordingNotFound(stagingId)
+}
+
+export async function deleteTrashedLocalRecordingForever(recordings: LocalRecordings, db: Db, row: OfflineSyncRow) {
+  if (row.trashed_at === null) return refusal('NOT_IN_TRASH', 'Move the recording to Trash first')
+  const result = await deleteLocalRowForever(recordings, db, row)
+  if ('filesDeleted' in result) log.info(`deleted ${row.client_staging_id} forever from Trash on this computer`)
+  return result
+}
+
+export async function deleteLocalRowForever({ busy, events }: LocalRecordings, db: Db, row: OfflineSyncRow) {
+  if (row.state === 'uploading') return SYNCING
+  return busy.whileClaimed(row.client_staging_id, 'delete', () => {
+    events.emit('deleting', row)
+    return deleteFilesAndRows(db, row.user_id, row.client_staging_id)
+  })
+}
+
+/**
+ * The files go first: when one cannot be deleted, the recording stays listed and can be deleted again. They are found by
+ * their names, so a path of the row that lies outside the staging folder is never touched.
+ */
+function deleteFilesAndRows(db: Db, userId: UserId, stagingId: StagingId): Promise<DeletedRecording> {
+  return withStagingLock(stagingId, async () => {
+    const folder = getOwnFolder('offline-staging')
+    const names = existsSync(folder) ? await readdir(folder) : []
+    const files = names.filter((name) => isFileOfRecording(name, stagingId))
+    for (const name of files) await rm(join(folder, name), { force: true })
+    forgetLocalRecording(db, userId, stagingId)
+    eraseDeletedRows(db)
+    emitLocalRecordingsChanged()
+    return { clientStagingId: stagingId, filesDeleted: files.length }
+  })
+}
