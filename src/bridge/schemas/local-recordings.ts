@@ -1,5 +1,7 @@
+import { speakerNameKey } from '@shared/speakers/labels'
+import { cleanSpeakerName } from '@shared/speakers/names'
 import * as z from 'zod'
-import { stagingId } from './common'
+import { count, stagingId } from './common'
 
 const LOCAL_ACTION_ITEM_FIELD_MAX = 200
 
@@ -24,3 +26,29 @@ export const actionItemChange = z
     due: actionItemField.optional(),
   })
   .refine(({ done, owner, due }) => [done, owner, due].some((field) => field !== undefined))
+
+export const speakerLabel = z
+  .string()
+  .max(200)
+  .refine((label) => speakerNameKey(label) !== '')
+
+const speakerName = z.string().transform(cleanSpeakerName).pipe(z.string().min(1))
+
+/** `start` is in seconds, as the recording's file has it. */
+const lineAsRead = z.object({ start: z.number(), text: z.string() })
+
+export const segmentSpeakerChange = z
+  .object({
+    clientStagingId,
+    from: count,
+    through: count,
+    change: z.discriminatedUnion('kind', [
+      z.object({ kind: z.literal('speaker'), label: speakerLabel, name: speakerName }),
+      z.object({ kind: z.literal('name'), name: speakerName }),
+      z.object({ kind: z.literal('revert') }),
+    ]),
+    laterSameSpeaker: z.boolean().optional(),
+    /** The lines `from` and `through`, as the page read them. */
+    check: z.object({ first: lineAsRead, last: lineAsRead }),
+  })
+  .refine(({ from, through }) => from <= through)

@@ -108,6 +108,17 @@ export const localRecordings = {
     request<(rename: z.infer<typeof schemas.rename>) => IpcResult<{ title: string }>>('offline:queue:rename-local-row'),
     (call) => (clientStagingId: StagingId, title: string) => call({ clientStagingId, title }),
   ),
+  /** An empty name clears the label's name. */
+  setSpeakerName: request<
+    (
+      clientStagingId: StagingId,
+      label: string,
+      name: string,
+    ) => IpcResult<{ speakerNames: Record<string, string> }, 'SPEAKERS_PENDING'>
+  >('offline:queue:set-speaker-name'),
+  setSegmentSpeaker: request<
+    (change: z.infer<typeof schemas.segmentSpeakerChange>) => IpcResult<unknown, 'SPEAKERS_PENDING' | 'LINES_CHANGED'>
+  >('offline:queue:set-segment-speaker'),
   setLocalActionItem: request<
     (change: z.infer<typeof schemas.actionItemChange>) => IpcResult<{ item: LocalActionItem }, 'ITEMS_CHANGED'>
   >('offline:queue:set-local-action-item'),
@@ -144,8 +155,6 @@ export const offlineQueue = {
   list: planned.request<() => QueueJobView[]>('offline:queue:list'),
   cancelAll: planned.request('offline:queue:cancel-all'),
   searchLocal: planned.request('offline:queue:search-local'),
-  setSpeakerName: planned.request('offline:queue:set-speaker-name'),
-  setSegmentSpeaker: planned.request('offline:queue:set-segment-speaker'),
   getScreenshots: planned.request('offline:queue:get-screenshots'),
   attachMeetingVideo: planned.request('offline:queue:attach-meeting-video'),
   stopCloudSync: planned.request<

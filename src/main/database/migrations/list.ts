@@ -70,6 +70,7 @@ import v106 from './versions/106-local-screenshot-text'
 import v113 from './versions/113-meeting-save-queue-speaker-names'
 import v116 from './versions/116-aec-algorithm-back-to-nlms'
 import v117 from './versions/117-local-recording-titles'
+import v118 from './versions/118-local-ask-secure-delete'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -90,4 +91,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v113,
   v116,
   v117,
+  v118,
 ]

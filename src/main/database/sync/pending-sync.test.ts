@@ -109,3 +109,14 @@ test("the tray counts the user's given-up jobs, except those that only kept some
   for (const job of jobs) execute(db, sql, job)
   expect(countTrayDotPermanentFailuresForUser(db, ADA)).toBe(3)
 })
+
+test.each([
+  ['NETWORK_UNREACHABLE: anything', true],
+  ['RETRY_BUDGET_EXHAUSTED after 5 attempts: getaddrinfo ENOTFOUND', true],
+  ['media upload failed (transcript will still sync): fetch failed', true],
+  ['RETRY_BUDGET_EXHAUSTED after 5 attempts: UPSTREAM_DOWN: Service Unavailable', false],
+  ['HTTP_403: not from this network', false],
+  [null, false],
+])('%j means that the network was down: %s', (text, expected) => {
+  expect(states.isNetworkFailureErrorText(text)).toBe(expected)
+})

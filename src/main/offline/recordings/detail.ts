@@ -6,6 +6,7 @@ import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import type { StagingId, UserId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import { readSpeakerNames } from '@shared/speakers/names'
 import { recordingNotFound } from './for-recording'
 import { cleanSuggestedName } from './names'
 import { readStagingFile } from './staging-file'
@@ -26,7 +27,7 @@ export async function readLocalRecording(db: Db, userId: UserId, stagingId: Stag
 
 /** When the work on the speakers ended without rewriting the file, the names in it were only a first guess. */
 export function shownSpeakerNames(file: StagingTranscript, isEnriching: boolean): Record<string, string> {
-  return file.speakersPending === true && !isEnriching ? {} : (file.speakerNames ?? {})
+  return file.speakersPending === true && !isEnriching ? {} : readSpeakerNames(file.speakerNames)
 }
 
 function toDetail(

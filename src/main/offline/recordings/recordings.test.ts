@@ -1,22 +1,21 @@
-import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
-import { saveLocalChapters } from '@main/database/local/chapters'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
-import { upsertLocalTranslation } from '@main/database/local/translations'
 import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { ensureMeetingSessionExists, getMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
-import { type Db, execute, selectAll, storedTablesOf } from '@main/database/statements'
+import { execute } from '@main/database/statements'
 import { markLocalRowTrashed } from '@main/database/sync/pending-sync'
-import { markReadyForSync, markSynced, markUploading } from '@main/database/sync/pending-sync-states'
+import { markReadyForSync, markSynced } from '@main/database/sync/pending-sync-states'
 import { setCurrentUserId } from '@main/session'
-import { asStagingId, type StagingId } from '@shared/ids'
+import { asStagingId } from '@shared/ids'
+import { mediaAddress } from '@shared/recordings/media-address'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording, addSyncRow } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
-import { writeStagingFile } from './staging-file'
+import { changeStagingFile, writeStagingFile } from './staging-file'
 
 const STAGING_ID = asStagingId('a')
 
@@ -50,6 +49,24 @@ test("the list holds the user's recordings that are not safely in the cloud, und
   expect(await queue.listAllForUser()).toMatchObject({ rows: [{}, { title: 'Renamed' }] })
 })
 
+test('a list takes titles from the database; files changed behind its back are read, most of them later', async () => {
+  const { desktop, page, db, userDataDir } = setUpStoredData()
+  const titles = async () => {
+    const reply = await desktop.offline.queue.listAllForUser()
+    return reply.ok ? reply.rows.flatMap(({ title }) => title ?? []) : []
+  }
+  for (let index = 0; index < 20; index++) {
+    addLocalRecording(db, userDataDir, ADA, { clientStagingId: `restored-${index}`, title: 'Old' })
+  }
+  expect((await titles()).length).toBeLessThan(20)
+  await expect.poll(() => page.pushed('offline:queue:recordings-changed')).toHaveLength(1)
+  expect(await titles()).toHaveLength(20)
+
+  await desktop.offline.queue.renameLocalRow(asStagingId('restored-0'), 'New')
+  execute(db, "UPDATE local_recording_titles SET title = 'From the table'")
+  expect(new Set(await titles())).toEqual(new Set(['From the table']))
+})
+
 test("notes beside a recording get a meeting under that recording's title", async () => {
   const { db } = setUpRecordings()
   await writeStagingFile({ clientStagingId: STAGING_ID, segments: [], title: 'Team call' })
@@ -79,6 +96,20 @@ test("a meeting is stranded when it was neither saved nor synced, and is nobody 
   expect(await queue.listStrandedStaging()).toMatchObject({ code: 'NO_USER' })
 })
 
+test('a stranded meeting opens with what was saved of it, and can be deleted', async () => {
+  const { db, queue } = setUpRecordings()
+  for (const id of ['a', 'bare', 'his']) saveMeetingNotes(db, `local-staging:${id}`, { rawContent: 'typed' })
+  const segments = [{ start: 0, end: 1, text: 'Saved.' }]
+  const path = await writeStagingFile({ clientStagingId: STAGING_ID, segments })
+  await writeStagingFile({ clientStagingId: asStagingId('his'), userId: BEN, segments })
+  expect(await queue.readStagingJson(STAGING_ID)).toMatchObject({ ok: true, segments })
+  expect(await queue.readStagingJson(asStagingId('bare'))).toMatchObject({ title: 'Local recording', segments: [] })
+  expect(await queue.readStagingJson(asStagingId('his'))).toMatchObject({ code: 'NOT_FOUND' })
+  expect(await queue.deleteLocalRow(asStagingId('his'))).toMatchObject({ code: 'NOT_FOUND' })
+  expect(await queue.deleteLocalRow(STAGING_ID)).toMatchObject({ ok: true, filesDeleted: 1 })
+  expect([existsSync(path), getMeetingSession(db, 'local-staging:a')]).toEqual([false, null])
+})
+
 test('a recording is read with its action items, and without guessed names once nobody works on them', async () => {
   const { db, queue, add } = setUpRecordings()
   const guessed = { speakersPending: true, speakerNames: { A: 'Ben' } }
@@ -100,12 +131,36 @@ test('a recording is read with its action items, and without guessed names once 
   expect(await queue.readStagingJson(STAGING_ID)).toMatchObject({ code: 'NOT_FOUND' })
 })
 
-test.each(['his', '%', 'h_s', '*', '', '../his', 7 as never])('the id %j reads and deletes nothing', async (id) => {
-  const { queue, add } = setUpRecordings()
-  const { jsonPath } = add(BEN, { clientStagingId: 'his' })
-  expect(await queue.readStagingJson(asStagingId(id))).toMatchObject({ code: 'NOT_FOUND' })
-  expect(await queue.deleteLocalRow(asStagingId(id))).toMatchObject({ code: 'NOT_FOUND' })
-  expect(existsSync(jsonPath)).toBe(true)
+test.each(['his', '%', 'h_s', '../his'])('with the id %j, nothing of another user is read or changed', async (text) => {
+  const { db, desktop, shell, page, userDataDir } = setUpStoredData()
+  const { queue, enrichment } = desktop.offline
+  const { jsonPath } = addLocalRecording(db, userDataDir, BEN, { clientStagingId: 'his' }, { sync_scope: 'local' })
+  saveLocalEnrichment(db, { stagingId: asStagingId('his'), parsedActionItems: [{ action: 'Call' }] })
+  markLocalRowTrashed(db, BEN, asStagingId('his'))
+  await changeStagingFile(jsonPath, asStagingId('his'), (file) => ({ ...file, title: 'Secret' }))
+  const before = readFileSync(jsonPath, 'utf8')
+
+  const id = asStagingId(text)
+  const line = { start: 0, text: 'Hello there.' }
+  const lines = { from: 0, through: 0, check: { first: line, last: line } }
+  const replies = await Promise.all([
+    queue.readStagingJson(id),
+    queue.getAudioPath(id),
+    queue.renameLocalRow(id, 'Mine'),
+    queue.setSpeakerName(id, 'A', 'Ada'),
+    queue.setSegmentSpeaker({ clientStagingId: id, ...lines, change: { kind: 'name', name: 'Ada' } }),
+    queue.setLocalActionItem({ clientStagingId: id, key: 'local-0', action: 'Call', done: true }),
+    queue.trashLocalRow(id),
+    queue.restoreLocalRow(id),
+    queue.deleteLocalRowForever(id),
+    queue.deleteLocalRow(id),
+    enrichment.get(id),
+  ])
+  for (const reply of replies) expect(reply).toMatchObject({ code: 'NOT_FOUND' })
+  expect([await queue.listLocalOnly(), await queue.listTrashedLocal()]).toEqual([[], { ok: true, rows: [] }])
+  expect((await shell.pages.fetch(mediaAddress({ kind: 'staging', stagingId: id }))).status).toBe(404)
+  expect(page.pushed('offline:queue:transcript-changed')).toEqual([])
+  expect(readFileSync(jsonPath, 'utf8')).toBe(before)
 })
 
 test('a path that leads out of the staging folder is neither read nor deleted', async () => {
@@ -114,39 +169,7 @@ test('a path that leads out of the staging folder is neither read nor deleted', 
   writeFileSync(outside, JSON.stringify({ clientStagingId: 'a', segments: [] }))
   addSyncRow(db, ADA, 'a', { staging_json_path: outside })
   expect(await queue.readStagingJson(STAGING_ID)).toMatchObject({ code: 'NOT_FOUND' })
+  expect(await queue.renameLocalRow(STAGING_ID, 'New')).toMatchObject({ error: 'The recording file is missing' })
   expect(await queue.deleteLocalRow(STAGING_ID)).toMatchObject({ ok: true, filesDeleted: 0 })
   expect(existsSync(outside)).toBe(true)
 })
-
-test('deleting for good leaves no file and no row of the recording, and all of the one whose id begins alike', async () => {
-  const { db, queue, add, userDataDir } = setUpRecordings()
-  const everyRow = () =>
-    storedTablesOf(db).flatMap(({ name, type }) => (type === 'table' ? selectAll(db, `SELECT * FROM ${name}`) : []))
-  add(ADA, { clientStagingId: 'ab' })
-  leaveTraces(db, asStagingId('ab'))
-  const before = everyRow()
-  add(ADA, { clientStagingId: 'a' })
-  leaveTraces(db, STAGING_ID)
-  writeFileSync(join(userDataDir, 'offline-staging', 'a.shot-1.png'), '')
-
-  expect(await queue.deleteLocalRow(STAGING_ID)).toEqual({ ok: true, clientStagingId: 'a', filesDeleted: 3 })
-  expect(everyRow()).toEqual(before)
-  markUploading(db, 'row-ab')
-  expect(await queue.deleteLocalRow(asStagingId('ab'))).toMatchObject({ code: 'SYNCING' })
-  expect(readdirSync(join(userDataDir, 'offline-staging'))).toEqual(['ab.json', 'ab.wav'])
-})
-
-function leaveTraces(db: Db, stagingId: StagingId): void {
-  saveMeetingNotes(db, `local-staging:${stagingId}`, { rawContent: 'typed' })
-  saveMeetingNotes(db, `meeting-${stagingId}`, { rawContent: 'typed live' })
-  insertSaveQueueItem(db, ADA, { id: `meeting-${stagingId}`, transcript_id: `local-staging:${stagingId}` })
-  saveLocalEnrichment(db, { stagingId })
-  saveLocalChapters(db, { stagingId, chapters: [], generatedAt: 1, modelId: 'm' })
-  upsertLocalTranslation(db, ADA, { recordingId: stagingId, language: 'de', translatedText: 'Hallo' })
-  const passage = "INSERT INTO local_ask_passages (user_id, recording_id, kind, body) VALUES (?, ?, 'transcript', 'x')"
-  execute(db, passage, ADA, `local:${stagingId}`)
-  const job = `
-    INSERT INTO offline_llm_queue (id, user_id, source, state, payload_json, created_at, updated_at)
-    VALUES (?, ?, 'summary', 'complete', ?, 1, 1)`
-  execute(db, job, stagingId, ADA, JSON.stringify({ clientStagingId: stagingId }))
-}

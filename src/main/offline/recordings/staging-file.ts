@@ -9,17 +9,17 @@ import { getOwnFolder, isSafeId, type OwnPath, parseOwnPath } from '@main/files/
 import { OWNER_ONLY_FILE, OWNER_ONLY_FOLDER, writeWholeFile } from '@main/files/whole-file'
 import { AppError, errorCode } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
+import { parseJson } from '@shared/json'
 import type { StagingTranscript } from '@shared/recordings/transcript'
-import { parseJsonAs } from '@shared/schemas'
 import * as z from 'zod'
 import { emitStagingFileWritten } from './changes'
 import { readFileVersion } from './file-version'
 import { withStagingLock } from './staging-lock'
 
 /** Only what every reader needs is demanded, and all else is kept: an odd field must not cost a recording its words. */
-const stagingFile = z.looseObject({
+const stagingFile = z.object({
   clientStagingId: z.string(),
-  segments: z.array(z.looseObject({ text: z.string() })),
+  segments: z.array(z.object({ text: z.string() })),
 })
 
 /** The dot matters: one id can be the beginning of another. */
@@ -46,9 +46,10 @@ export async function readStagingFile(path: string, stagingId: StagingId): Promi
   const text = await readFile(requireStagingPath(path, stagingId), 'utf8').catch((error: unknown) => {
     throw errorCode(error) === 'ENOENT' ? fileMissing() : error
   })
-  const content = parseJsonAs(stagingFile, text)
-  if (!content) throw new AppError('READ_FAILED', 'The recording file holds no transcript')
-  return content as unknown as StagingTranscript
+  const content = parseJson(text)
+  if (!stagingFile.safeParse(content).success)
+    throw new AppError('READ_FAILED', 'The recording file holds no transcript')
+  return content as StagingTranscript
 }
 
 /** For a new recording. It replaces a file that is there: to keep its title and names, use `changeStagingFile`. */

@@ -1,4 +1,4 @@
-import { localRecordings, type OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { localRecordings } from '@bridge/namespaces/offline/queue'
 import { getDatabase } from '@main/database/connection'
 import { getRecordingOwnerId } from '@main/database/sync/pending-sync'
 import { combineStops, type Service } from '@main/lifecycle'
@@ -9,18 +9,10 @@ import type { StagingId } from '@shared/ids'
 import { registerLocalAudioProtocol } from './audio/protocol'
 import { BusyRecordings } from './busy'
 import { onLocalRecordingsChanged, onStagingFileWritten } from './changes'
+import type { LocalRecordingEvents } from './events'
 import { LocalRecordingLedger } from './ledger'
 import { serveLocalRecordings } from './serve'
 import { TitleIndex } from './title-index'
-
-/** For the areas that work on recordings. Each event carries the row as it was before. */
-export interface LocalRecordingEvents {
-  /** Skip a summary that is still to come. */
-  trashed: [row: OfflineSyncRow]
-  restored: [row: OfflineSyncRow]
-  /** It is about to be deleted for good: stop its jobs, and store nothing more of it. */
-  deleting: [row: OfflineSyncRow]
-}
 
 export interface LocalRecordings extends Service {
   ledger: LocalRecordingLedger
@@ -32,12 +24,13 @@ export interface LocalRecordings extends Service {
 
 export function startLocalRecordings(): LocalRecordings {
   const titles = new TitleIndex(getDatabase)
-  serveLocalRecordings(titles)
+  const events = new Emitter<LocalRecordingEvents>()
+  serveLocalRecordings(titles, events)
   return {
     ledger: new LocalRecordingLedger(getDatabase),
     busy: new BusyRecordings(),
     titles,
-    events: new Emitter(),
+    events,
     stop: combineStops(
       onStagingFileWritten((file) => titles.store(file)),
       onStagingFileWritten(({ stagingId }) => pushTranscriptChange(stagingId)),

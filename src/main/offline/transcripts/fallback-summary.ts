@@ -7,6 +7,8 @@ import { readStagingFile } from '@main/offline/recordings/staging-file'
 import type { UserId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
+import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
+import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { stagingIdForTranscript } from './resolve-id'
 
 /** The notes, summary and words that this computer holds of a recording, for when the cloud has none. */
@@ -32,8 +34,8 @@ export async function resolveLocalFallbackSummary(
 }
 
 function withEffectiveSpeaker({ start, end, text, ...segment }: TranscriptSegment): TranscriptSegment {
-  const speaker = segment.speakerOverrideLabel?.trim() || segment.speakerOverride?.trim() || segment.speaker
-  return speaker && speaker !== 'UNKNOWN' ? { start, end, text, speaker } : { start, end, text }
+  const speaker = effectiveSegmentSpeaker(segment)
+  return speaker && speaker !== UNKNOWN_SPEAKER ? { start, end, text, speaker } : { start, end, text }
 }
 
 function toLine({ speaker, text }: TranscriptSegment): string {

@@ -1,0 +1,12 @@
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+
+/** For the areas that work on recordings. Each event carries the row as it was before. */
+export interface LocalRecordingEvents {
+  /** Skip a summary that is still to come. */
+  trashed: [row: OfflineSyncRow]
+  restored: [row: OfflineSyncRow]
+  /** It is about to be deleted for good: stop its jobs, and store nothing more of it. */
+  deleting: [row: OfflineSyncRow]
+  /** The person gave a speaker a new name. */
+  'speaker-named': [row: OfflineSyncRow, label: string, name: string]
+}
