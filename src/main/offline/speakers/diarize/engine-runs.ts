@@ -1,0 +1,86 @@
+/** The calls into sherpa-onnx. Only the worker may import this: they block, and a bad model ends the process. */
+import { existsSync } from 'node:fs'
+import { errorMessage } from '@shared/errors'
+import { lengthOf, type Span, totalLength } from '../spans'
+import { unitVector, weightedCentroid } from '../vectors'
+import { embeddingPieces } from './embedding-pieces'
+import { diarizationConfig, embeddingConfig } from './engine-config'
+import { readPcm16MonoWindow, SHERPA_SAMPLE_RATE } from './pcm-window'
+import type { ClusteredSegment, EmbeddedSpeaker, RunResult, SherpaWorkerJob, WindowCluster } from './protocol'
+
+/** Less speech than this says too little about a voice. */
+export const EMBED_MIN_SECONDS = 1
+
+type Job<Type> = Extract<SherpaWorkerJob, { type: Type }>
+/** Returns null when the sound is too short. */
+type Embed = (samples: Float32Array) => number[] | null
+
+/** Diarizes a window or the whole file, and measures the voice of each cluster. */
+export async function runWindow({ audioPath, modelPaths, window, numSpeakers }: Job<'diarize'>): Promise<RunResult> {
+  const { samples, startSec } = await readPcm16MonoWindow(audioPath, window?.startSec ?? 0, window?.endSec ?? Infinity)
+  if (samples.length === 0) return { segments: [], clusters: [] }
+
+  const sherpa = await loadBinding()
+  const segments = new sherpa.OfflineSpeakerDiarization(diarizationConfig(modelPaths, numSpeakers)).process(samples)
+  const embed = await createEmbedder(modelPaths.embedding)
+  const speakers = [...new Set(segments.map(({ speaker }) => speaker))].sort((a, b) => a - b)
+  return {
+    segments: segments.map(({ start, end, speaker }) => ({ start: start + startSec, end: end + startSec, speaker })),
+    clusters: speakers.map((speaker) => describeCluster(speaker, segments, samples, embed)),
+  }
+}
+
+export async function runEmbed({ audioPath, embeddingPath, speakers }: Job<'embed'>): Promise<EmbeddedSpeaker[]> {
+  if (!existsSync(embeddingPath)) throw new Error(`Embedding model not found: ${embeddingPath}`)
+  if (!existsSync(audioPath)) throw new Error(`Audio file not found: ${audioPath}`)
+  const embed = await createEmbedder(embeddingPath)
+  const embedded: EmbeddedSpeaker[] = []
+  for (const { id, ranges } of speakers) {
+    const pieces = await Promise.all(ranges.map(([start, end]) => readPcm16MonoWindow(audioPath, start, end)))
+    const samples = joinSamples(pieces.map((piece) => piece.samples))
+    const seconds = Number((samples.length / SHERPA_SAMPLE_RATE).toFixed(3))
+    embedded.push({ id, seconds, vector: seconds >= EMBED_MIN_SECONDS ? embed(samples) : null })
+  }
+  return embedded
+}
+
+function describeCluster(speaker: number, all: ClusteredSegment[], samples: Float32Array, embed: Embed): WindowCluster {
+  const samplesOf = ({ start, end }: Span) =>
+    samples.slice(Math.floor(start * SHERPA_SAMPLE_RATE), Math.floor(end * SHERPA_SAMPLE_RATE))
+  const vectors = embeddingPieces(all, speaker).map((piece) => ({
+    v: embed(samplesOf(piece)) ?? [],
+    weight: lengthOf(piece),
+  }))
+  const speechSec = totalLength(all.filter((segment) => segment.speaker === speaker))
+  return { speaker, speechSec, embedding: weightedCentroid(vectors) }
+}
+
+async function createEmbedder(modelPath: string): Promise<Embed> {
+  const sherpa = await loadBinding()
+  const extractor = new sherpa.SpeakerEmbeddingExtractor(embeddingConfig(modelPath))
+  return (samples) => {
+    if (samples.length === 0) return null
+    const stream = extractor.createStream()
+    stream.acceptWaveform({ samples, sampleRate: SHERPA_SAMPLE_RATE })
+    stream.inputFinished()
+    return extractor.isReady(stream) ? unitVector([...extractor.compute(stream, false)]) : null
+  }
+}
+
+async function loadBinding() {
+  try {
+    return (await import('sherpa-onnx-node')).default
+  } catch (error) {
+    throw new Error(`The speaker engine (sherpa-onnx-node) is missing. Install Quorvel again. ${errorMessage(error)}`)
+  }
+}
+
+function joinSamples(pieces: Float32Array[]): Float32Array {
+  const joined = new Float32Array(pieces.reduce((total, { length }) => total + length, 0))
+  let offset = 0
+  for (const piece of pieces) {
+    joined.set(piece, offset)
+    offset += piece.length
+  }
+  return joined
+}
