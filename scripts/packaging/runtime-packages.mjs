@@ -6,9 +6,12 @@ import { projectDir } from '../project.mjs'
 
 /** They only fetch or pick a native build while a package is installed. */
 const INSTALLERS = ['prebuild-install']
-/** Sources, compiler leftovers and papers: most of a package's size, and never loaded. */
-const NOT_LOADED =
-  /^(node_modules|deps|docs|test|examples|llama\/gitRelease\.bundle|build\/(?!Release$|Release\/[^/]+\.node$).*)$|\.(map|d\.[cm]?ts)$/
+/** Sources and papers: most of a package's size, and never loaded. */
+const NOT_LOADED = /^(node_modules|deps|docs|test|examples|llama\/gitRelease\.bundle)$|\.(map|d\.[cm]?ts)$/
+/** Only in a package with native code; others keep their JavaScript in `build`. */
+const COMPILER_LEFTOVERS = /^build\/(?!Release$|Release\/[^/]+\.node$)/
+/** npm installs the ARM build on x64 too. */
+const FOR_ANOTHER_PROCESSOR = new RegExp(`^@node-llama-cpp/\\w+-(?!${process.arch})`)
 
 /** @param {string} applicationDir */
 export function copyRuntimePackages(applicationDir) {
@@ -16,10 +19,11 @@ export function copyRuntimePackages(applicationDir) {
   const folders = new Set()
   for (const name of EXTERNAL_PACKAGES) collect(name, projectDir, folders)
   for (const folder of folders) {
+    const leftOut = existsSync(join(folder, 'binding.gyp')) ? [NOT_LOADED, COMPILER_LEFTOVERS] : [NOT_LOADED]
     cpSync(folder, join(applicationDir, relative(projectDir, folder)), {
       recursive: true,
       dereference: true,
-      filter: (path) => !NOT_LOADED.test(relative(folder, path).replaceAll('\\', '/')),
+      filter: (path) => !leftOut.some((pattern) => pattern.test(relative(folder, path).replaceAll('\\', '/'))),
     })
   }
 }
@@ -32,7 +36,7 @@ export function copyRuntimePackages(applicationDir) {
  */
 function collect(name, from, folders) {
   const folder = join(from, 'node_modules', name)
-  if (INSTALLERS.includes(name) || folders.has(folder)) return
+  if (INSTALLERS.includes(name) || FOR_ANOTHER_PROCESSOR.test(name) || folders.has(folder)) return
   if (!existsSync(folder)) {
     if (relative(projectDir, from) !== '') collect(name, dirname(from), folders)
     return
