@@ -1,5 +1,8 @@
 /** What set-up makes once and keeps outside the checkout, so that every clone of this user shares it. */
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -17,8 +20,7 @@ export const cacheDir =
 export async function makeOnce(folder, fill) {
   if (existsSync(folder)) return
   mkdirSync(cacheDir, { recursive: true })
-  const lockFile = `${folder}.lock`
-  await takeLock(lockFile)
+  const lock = await takeLock(folder)
   const workDir = `${folder}.work`
   try {
     if (existsSync(folder)) return
@@ -30,35 +32,25 @@ export async function makeOnce(folder, fill) {
     renameSync(output, folder)
   } finally {
     rmSync(workDir, { recursive: true, force: true })
-    rmSync(lockFile, { force: true })
+    lock.close()
   }
 }
 
-/** @param {string} lockFile */
-async function takeLock(lockFile) {
-  while (!createLock(lockFile)) {
-    await delay(LOCK_POLL_MS)
-    if (isAbandoned(lockFile)) rmSync(lockFile, { force: true })
-  }
-}
-
-/** @param {string} lockFile */
-function createLock(lockFile) {
-  try {
-    writeFileSync(lockFile, String(process.pid), { flag: 'wx' })
-    return true
-  } catch (error) {
-    if (/** @type {NodeJS.ErrnoException} */ (error).code === 'EEXIST') return false
-    throw error
-  }
-}
-
-/** @param {string} lockFile */
-function isAbandoned(lockFile) {
-  try {
-    const owner = Number(readFileSync(lockFile, 'utf8'))
-    return !(owner > 0 && owner !== process.pid && process.kill(owner, 0))
-  } catch (error) {
-    return /** @type {NodeJS.ErrnoException} */ (error).code !== 'ENOENT'
+/**
+ * The lock is a socket with an abstract name, which Linux releases when its owner ends, however that happens. Set-up
+ * caches nothing on other systems.
+ * @param {string} folder
+ */
+async function takeLock(folder) {
+  const name = `\0quorvel-setup-${createHash('sha1').update(folder).digest('hex')}`
+  for (;;) {
+    try {
+      const lock = createServer().listen(name)
+      await once(lock, 'listening')
+      return lock
+    } catch (error) {
+      if (/** @type {NodeJS.ErrnoException} */ (error).code !== 'EADDRINUSE') throw error
+      await delay(LOCK_POLL_MS)
+    }
   }
 }
