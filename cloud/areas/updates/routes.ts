@@ -1,9 +1,7 @@
-import { open } from 'node:fs/promises'
 import { join } from 'node:path'
-import { Readable } from 'node:stream'
 import { notFound } from '@cloud/http/refusal'
 import { openRouter } from '@cloud/http/router'
-import { errorCode } from '@shared/errors'
+import { sendFile } from '@cloud/http/send-file'
 
 const TARGET = /^[a-z0-9-]+$/
 const FEED_FILE = /^(latest\.json|\d+\.\d+\.\d+\.tar\.gz)$/
@@ -16,13 +14,9 @@ export function updateRoutes(feedFolder: string) {
   return openRouter().get('/:target/:name', async (c) => {
     const { target, name } = c.req.param()
     if (!TARGET.test(target) || !FEED_FILE.test(name)) throw notFound('Update')
-    const file = await open(join(feedFolder, target, name)).catch((error: unknown) => {
-      throw errorCode(error) === 'ENOENT' ? notFound('Update') : error
-    })
-    const { size } = await file.stat()
-    return c.body(Readable.toWeb(file.createReadStream()) as ReadableStream, 200, {
-      'Content-Type': name.endsWith('.json') ? 'application/json' : 'application/gzip',
-      'Content-Length': String(size),
-    })
+    const type = name.endsWith('.json') ? 'application/json' : 'application/gzip'
+    const reply = await sendFile(c, join(feedFolder, target, name), type)
+    if (!reply) throw notFound('Update')
+    return reply
   })
 }
