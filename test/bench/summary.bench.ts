@@ -15,8 +15,8 @@ const TRANSCRIPT = Array.from({ length: 250 }, (_, index) => `Ada: this is line 
 const PROMPT = `Summarise this meeting.\n\n${TRANSCRIPT}`
 
 const BARE_PROGRAM = `
-  import { getLlama, LlamaChatSession } from 'node-llama-cpp'
-  const [, modelPath, prompt] = process.argv
+  import { getLlama, LlamaChatSession } from '${import.meta.resolve('node-llama-cpp')}'
+  const [, , modelPath, prompt] = process.argv
   const llama = await getLlama({ gpu: false, build: 'never', skipDownload: true })
   const model = await llama.loadModel({ modelPath })
   const context = await model.createContext({ sequences: 1, threads: ${THREADS} })
@@ -27,19 +27,21 @@ export default async function (): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
   const modelPath = join(folder, 'model.gguf')
   writeFileSync(modelPath, makeLanguageModel('slow', ANSWER, { layers: 8, width: 512 }))
+  const barePath = join(folder, 'bare.mjs')
+  writeFileSync(barePath, BARE_PROGRAM)
   const { ours, baseline, ratio } = await compare(
     ROUNDS,
     () => time(() => summarise(modelPath)),
-    () =>
-      time(() =>
-        runProgram(process.execPath, ['--input-type=module', '-e', BARE_PROGRAM, modelPath, PROMPT], {
-          timeoutMs: null,
-        }),
-      ),
+    () => time(() => summariseBare(barePath, modelPath)),
   ).finally(() => removeFolder(folder))
 
   const detail = `${Math.round(ours)} ms against ${Math.round(baseline)} ms`
   return [{ name: 'a summary, against bare node-llama-cpp', value: ratio, unit: '×', atMost: 1.1, detail }]
+}
+
+async function summariseBare(barePath: string, modelPath: string): Promise<void> {
+  const { stdout, stderr } = await runProgram(process.execPath, [barePath, modelPath, PROMPT], { timeoutMs: null })
+  if (stdout !== ANSWER) throw new Error(`The bare program did not give the answer of the model: ${stderr}`)
 }
 
 async function summarise(modelPath: string): Promise<void> {

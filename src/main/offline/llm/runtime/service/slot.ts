@@ -38,12 +38,12 @@ export class LlmServiceSlot extends Emitter<ServiceEvents> {
 
   /** Ends the service of another model first, and with it that model's running job. Does not load. */
   getOrSwitchOfflineLLMService(deps: ServiceDeps): Promise<OfflineLLMService> {
-    return this.#serialise(() => this.#switchTo(deps))
+    return this.#serialiseGlobalSlot(() => this.#switchTo(deps))
   }
 
   /** For a warm-up: returns null rather than end a job on another model. */
   switchUnlessBusy(deps: ServiceDeps): Promise<OfflineLLMService | null> {
-    return this.#serialise(async () => {
+    return this.#serialiseGlobalSlot(async () => {
       const other = this.#service?.modelPath === deps.modelPath ? null : this.#service
       await other?.awaitLoadSettled()
       return other?.isActive() ? null : this.#switchTo(deps)
@@ -54,7 +54,7 @@ export class LlmServiceSlot extends Emitter<ServiceEvents> {
   disposeGlobalOfflineLLMService(): Promise<boolean> {
     // A switch that is ahead of us would wait for this load, and keep a meeting from starting for minutes.
     if (this.#service?.isLoadInFlight()) void this.#service.close()
-    return this.#serialise(async () => {
+    return this.#serialiseGlobalSlot(async () => {
       if (this.#service) log.info(`GPU-handoff dispose: freeing ${this.#service.modelPath} VRAM before transcription`)
       return this.#empty()
     })
@@ -62,7 +62,7 @@ export class LlmServiceSlot extends Emitter<ServiceEvents> {
 
   /** Lets go of a model file that is about to be moved or deleted. Returns whether it was in use. */
   disposeLLMCacheForPath(modelPath: string): Promise<boolean> {
-    return this.#serialise(async () => this.#service?.modelPath === modelPath && this.#empty())
+    return this.#serialiseGlobalSlot(async () => this.#service?.modelPath === modelPath && this.#empty())
   }
 
   /** At quit. */
@@ -99,7 +99,7 @@ export class LlmServiceSlot extends Emitter<ServiceEvents> {
     return service !== null
   }
 
-  #serialise<Result>(change: () => Promise<Result>): Promise<Result> {
+  #serialiseGlobalSlot<Result>(change: () => Promise<Result>): Promise<Result> {
     const result = this.#lastChange.then(change)
     this.#lastChange = result.catch(() => {})
     return result

@@ -34,7 +34,11 @@ interface Answer {
 export function generate(loaded: LoadedModel, input: LlmPromptInput, controls: JobControls): Promise<Answer> {
   const prompt = fitPrompt(loaded, input, controls.post)
   return withSequence(loaded.context, async (contextSequence) => {
-    const session = new LlamaChatSession({ contextSequence, systemPrompt: input.system })
+    const session = new LlamaChatSession({
+      contextSequence,
+      chatWrapper: loaded.chatWrapper,
+      systemPrompt: input.system,
+    })
     try {
       return await new Generation(input, controls).run(session, prompt)
     } finally {

@@ -2,12 +2,14 @@ import { createLogger } from '@main/log'
 import { errorMessage } from '@shared/errors'
 import type { EffectiveBackend } from '@shared/models/language-model'
 import {
+  type ChatWrapper,
   GgufInsights,
   InsufficientMemoryError,
   type Llama,
   type LlamaContext,
   type LlamaModel,
   readGgufFileInfo,
+  resolveChatWrapper,
 } from 'node-llama-cpp'
 import { CudaUnavailableError, type LlmLoadedOutput, type LlmLoadInput } from '../protocol'
 import { BYTES_PER_MIB, SYSTEM_GRAPHICS_RESERVE_MB } from '../sharing/vram-budget'
@@ -34,6 +36,8 @@ interface Resources {
 }
 
 export interface LoadedModel extends Resources {
+  /** Working out a model's chat format takes a third of a second, so all prompts share it. */
+  chatWrapper: ChatWrapper
   output: LlmLoadedOutput & { effectiveBackend: EffectiveBackend }
 }
 
@@ -62,7 +66,7 @@ export async function loadModel(input: LlmLoadInput): Promise<LoadedModel> {
       mismatchReason: mismatch?.reason,
       elapsedMs: Math.round(performance.now() - startedAt),
     }
-    return { llama, model, context, output }
+    return { llama, model, context, chatWrapper: resolveChatWrapper(model), output }
   } catch (error) {
     await release({ llama })
     throw toLoadError(error, input)
