@@ -42,23 +42,25 @@ export function startLlmRuntime({ activity, hardware }: Needs): LlmRuntime & Ser
     },
     resolveTuning: (model) => resolveTuning(hardware, model),
   })
-  const { slot, readers } = runtime
+  const { slot } = runtime
   slot.on('loaded', ({ effectiveBackend }) => changeSetting('qwen3_backend_picked', effectiveBackend))
   slot.on('context-truncation', (warning) => broadcast(llmRuntime.onLlmContextTruncation, warning))
   const stopServing = serveRuntime(runtime)
 
   return {
     ...runtime,
-    async afterStartUp() {
-      const readyIds = listReadyModels(getDatabase()).map((model) => model.model_id)
-      const modelId = pickModelToWarmAtBoot(getSetting, readyIds)
-      if (modelId) await warmUp(slot, readers, modelId)
-    },
+    afterStartUp: () => maybeWarmLLMAtBoot(runtime),
     async stop() {
       stopServing()
       await runtime.stop()
     },
   }
+}
+
+async function maybeWarmLLMAtBoot({ slot, readers }: LlmRuntime): Promise<void> {
+  const readyIds = listReadyModels(getDatabase()).map((model) => model.model_id)
+  const modelId = pickModelToWarmAtBoot(getSetting, readyIds)
+  if (modelId) await warmUp(slot, readers, modelId)
 }
 
 function serveRuntime({ slot, readers }: LlmRuntime): Unsubscribe {

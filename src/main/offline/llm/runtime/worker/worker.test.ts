@@ -38,6 +38,11 @@ test('the worker serves its requests through a failed load, a load, a dispose an
   expect(await ask({ type: 'probeBinding', payload: { backend: 'vulkan' } })).toMatchObject({
     payload: { ok: false, gpu: null, error: expect.stringContaining('not available on this computer') },
   })
+  const cudaBundle = { packageEntry: webPage, binsDir: temporaryFolder() }
+  expect(await ask({ type: 'load', payload: { ...payload, backend: 'cuda', cudaBundle } })).toMatchObject({
+    type: 'error',
+    stage: 'binding',
+  })
   const probe = { backend: 'cpu', modelPath: testModels.answers, promptTokens: 16 } as const
   expect(await ask({ type: 'probeBackend', payload: probe })).toMatchObject({
     payload: { ok: true, warmPrefillTokensPerSec: expect.any(Number) },
