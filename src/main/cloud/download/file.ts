@@ -95,6 +95,8 @@ class Transfer {
       const ended = AbortSignal.any(signal ? [signal, connection.signal] : [connection.signal])
       const offset = this.file.length
       const reply = await openDownload(this.address, ended, offset > 0 ? { Range: `bytes=${offset}-` } : {})
+      // Not at the first chunk: a connection that drops early takes the unread chunks with it.
+      this.#hasReceived = true
       await this.#store(reply, () => stallTimer.refresh())
       // A body without a length ends quietly when its connection is closed.
       ended.throwIfAborted()
@@ -121,7 +123,6 @@ class Transfer {
     const totalBytes = sizeBytes ?? (remaining ? file.length + remaining : 0)
 
     for await (const chunk of reply as AsyncIterable<Buffer>) {
-      this.#hasReceived = true
       onChunk()
       if (sizeBytes && file.length + chunk.length > sizeBytes) throw sizeMismatch(sizeBytes, 'more')
       await file.append(chunk)
