@@ -1,8 +1,11 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { runInBackground } from '@main/background'
+import { getDatabase } from '@main/database/connection'
 import { deleteModelState, getModelState, markModelFailed } from '@main/database/models/model-states'
 import { createLogger } from '@main/log'
+import { changeSetting } from '@main/settings'
+import { getUserDataDir } from '@main/shell'
 import { AppError, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { OfflineModelManifest } from '@shared/models/catalogue'
@@ -14,7 +17,7 @@ import {
   type ModelDownloadQueue,
 } from '@shared/models/model-state'
 import { toDownloadFailure } from './download-failure'
-import { probeFolder, resolveModelsDir } from './folder'
+import { locateModelsDir, probeFolder, resolveModelsDir } from './folder'
 import { fetchManifest, readStoredManifest, storeManifest } from './manifest'
 import { type DownloadDeps, ModelDownload } from './model-download'
 import { removePart } from './part-file'
@@ -22,9 +25,6 @@ import { isUsable } from './ready-models'
 import { reconcileMissingModelFiles, reconcileStrandedDownloads, restoreReachableModelFiles } from './sweeps'
 
 export interface ModelDownloadDeps extends DownloadDeps {
-  userDataDir: string
-  /** The setting; null for the default folder. */
-  modelsDir: string | null
   /** The address of the catalogue files, where it is not our own service. */
   manifestFolder?: string
 }
@@ -53,7 +53,6 @@ const log = createLogger('ModelDownloadService')
 
 /** Keeps the catalogue, and downloads its files one at a time, first come, first served. */
 export class ModelDownloadService extends Emitter<Events> {
-  #modelsDir: string
   #isModelsDirAvailable = true
   #manifest?: OfflineModelManifest
   #refresh?: Promise<OfflineModelManifest>
@@ -64,9 +63,6 @@ export class ModelDownloadService extends Emitter<Events> {
 
   constructor(private readonly deps: ModelDownloadDeps) {
     super()
-    this.#modelsDir = resolveModelsDir(deps.userDataDir, deps.modelsDir).dir
-    this.recheckModelsDir()
-    this.reconcileStrandedDownloads()
   }
 
   /** When the fetch fails, returns the catalogue of the last one, also of an earlier run. */
@@ -120,14 +116,14 @@ export class ModelDownloadService extends Emitter<Events> {
     const wasQueued = this.removeFromQueue(modelId)
     const wasActive = this.cancel(modelId)
     if (wasActive) await this.#active?.ended.catch(() => {})
-    const filePath = getModelState(this.deps.db, modelId)?.file_path
+    const filePath = getModelState(getDatabase(), modelId)?.file_path
     if (filePath) {
       if ((await this.#releaseModel?.(modelId, filePath)) === false) {
         throw new AppError('MODEL_IN_USE', 'This model is in use. Remove it when the work on this computer is done.')
       }
       await Promise.all([rm(filePath, { force: true }), removePart(filePath)])
     }
-    const hadRow = deleteModelState(this.deps.db, modelId)
+    const hadRow = deleteModelState(getDatabase(), modelId)
     this.#emitQueue()
     return hadRow || wasQueued || wasActive
   }
@@ -139,19 +135,19 @@ export class ModelDownloadService extends Emitter<Events> {
 
   reconcileStrandedDownloads(): string[] {
     return reconcileStrandedDownloads(
-      this.deps.db,
+      getDatabase(),
       (id) => id === this.#active?.modelId || this.getQueue().includes(id),
     )
   }
 
   getModelsDir(): string {
-    return this.#modelsDir
+    return locateModelsDir().dir
   }
 
-  /** Refused while a download runs. */
+  /** Stores the choice. Refused while a download runs. */
   setModelsDir(folder: string): boolean {
     if (this.#active) return false
-    this.#modelsDir = folder
+    changeSetting('offline_models_dir', resolveModelsDir(getUserDataDir(), folder).isDefault ? '' : folder)
     this.recheckModelsDir()
     return true
   }
@@ -162,8 +158,9 @@ export class ModelDownloadService extends Emitter<Events> {
 
   /** Probes the folder, fails the models whose files are gone, and restores those whose drive is back. */
   recheckModelsDir(): boolean {
-    const { db, userDataDir } = this.deps
-    const probe = probeFolder(this.#modelsDir, { create: resolveModelsDir(userDataDir, this.#modelsDir).isDefault })
+    const db = getDatabase()
+    const { dir, isDefault } = locateModelsDir()
+    const probe = probeFolder(dir, { create: isDefault })
     if (probe.available !== this.#isModelsDirAvailable) {
       if (!probe.available) log.warn(`the models folder is not available: ${probe.reason}`)
       this.#isModelsDirAvailable = probe.available
@@ -183,7 +180,7 @@ export class ModelDownloadService extends Emitter<Events> {
   }
 
   async #fetchOrRecallManifest(): Promise<OfflineModelManifest> {
-    const path = join(this.deps.userDataDir, STORED_MANIFEST_NAME)
+    const path = join(getUserDataDir(), STORED_MANIFEST_NAME)
     try {
       const manifest = await fetchManifest({ folder: this.deps.manifestFolder, signal: this.#quit.signal })
       if (JSON.stringify(manifest) !== JSON.stringify(this.#manifest)) await storeManifest(path, manifest)
@@ -225,7 +222,7 @@ export class ModelDownloadService extends Emitter<Events> {
     let download: ModelDownload | undefined
     try {
       this.recheckModelsDir()
-      const row = getModelState(this.deps.db, modelId)
+      const row = getModelState(getDatabase(), modelId)
       if (isUsable(row) && !fresh) {
         return this.emit('complete', { modelId, filePath: row.file_path, sha256: row.sha256_actual ?? '' })
       }
@@ -235,7 +232,7 @@ export class ModelDownloadService extends Emitter<Events> {
       if (!this.#isModelsDirAvailable) throw new AppError('folder_unavailable', MODEL_FOLDER_UNAVAILABLE_ERROR_TEXT)
 
       const onProgress = (progress: ModelDownloadProgress) => this.emit('progress', progress)
-      const modelsDir = this.#modelsDir
+      const modelsDir = this.getModelsDir()
       download = new ModelDownload(this.deps, { entry, manifestVersion: version, modelsDir, fresh, signal, onProgress })
       await download.run()
       this.emit('complete', { modelId, filePath: download.filePath, sha256: entry.sha256 })
@@ -253,8 +250,8 @@ export class ModelDownloadService extends Emitter<Events> {
     log.warn(`${modelId} failed (${code}): ${message}`)
     try {
       if (download) await download.recordFailure(error, message)
-      else if (code !== 'not_in_manifest' && !getModelState(this.deps.db, modelId)?.sha256_actual) {
-        markModelFailed(this.deps.db, modelId, message)
+      else if (code !== 'not_in_manifest' && !getModelState(getDatabase(), modelId)?.sha256_actual) {
+        markModelFailed(getDatabase(), modelId, message)
       }
     } catch (writeError) {
       log.error(`the failure of ${modelId} was not stored:`, writeError)

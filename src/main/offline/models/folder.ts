@@ -2,15 +2,24 @@
 import { mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { realpath, stat, statfs } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative } from 'node:path'
+import { getSetting } from '@main/database/settings'
+import { getUserDataDir } from '@main/shell'
 import { errorMessage } from '@shared/errors'
 
 export type FolderProbe = { available: true } | { available: false; reason: string }
 export type FreeBytesReader = (folder: string) => Promise<number | null>
 
-export function resolveModelsDir(
-  userDataDir: string,
-  setting: string | null,
-): { dir: string; defaultDir: string; isDefault: boolean } {
+interface ModelsDir {
+  dir: string
+  defaultDir: string
+  isDefault: boolean
+}
+
+export function locateModelsDir(): ModelsDir {
+  return resolveModelsDir(getUserDataDir(), getSetting('offline_models_dir'))
+}
+
+export function resolveModelsDir(userDataDir: string, setting: string | null): ModelsDir {
   const defaultDir = join(userDataDir, 'models')
   const isDefault = !setting || !isAbsolute(setting) || isSamePath(setting, defaultDir)
   return { dir: isDefault ? defaultDir : setting, defaultDir, isDefault }

@@ -44,9 +44,13 @@ export async function readStoredManifest(path: string): Promise<OfflineModelMani
 async function fetchOne(address: string, signal?: AbortSignal): Promise<OfflineModelManifest> {
   const text = await downloadText(address, { signal }).catch((error: unknown) => {
     if (!(error instanceof DownloadError) || error.code !== 'http_error') throw error
-    throw new AppError('http_error', `manifest fetch failed: ${error.status}`)
+    throw unreadable(`manifest fetch failed: ${error.status}`)
   })
   const manifest = parseJsonAs(offlineModelManifestSchema, text)
-  if (!manifest) throw new AppError('bad_manifest', 'The list of models is damaged. Try again later.')
+  if (!manifest) throw unreadable('it is damaged')
   return manifest
+}
+
+function unreadable(reason: string): AppError {
+  return new AppError('bad_manifest', `The list of models could not be loaded (${reason}). Try again later.`)
 }

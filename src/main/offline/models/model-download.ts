@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type DownloadOptions, downloadFile } from '@main/cloud/download'
+import { getDatabase } from '@main/database/connection'
 import {
   deleteModelState,
   getModelState,
@@ -11,7 +12,6 @@ import {
   updateDownloadProgress,
   upsertModelState,
 } from '@main/database/models/model-states'
-import type { Db } from '@main/database/statements'
 import { renameWithRetry } from '@main/files/rename-with-retry'
 import { createLogger } from '@main/log'
 import { AppError, errorMessage } from '@shared/errors'
@@ -27,7 +27,6 @@ import { assertModelMagic, beginPart, partPathOf, removePart, resumableBytes } f
 import { isUsable } from './ready-models'
 
 export interface DownloadDeps {
-  db: Db
   /** Rejects when the file is no model of that kind. */
   smokeTest(path: string, kind: OfflineModelKind, signal: AbortSignal): Promise<void>
   readFreeBytes?: FreeBytesReader
@@ -60,7 +59,7 @@ export class ModelDownload {
     private readonly request: DownloadRequest,
   ) {
     this.filePath = join(request.modelsDir, request.entry.filename)
-    this.#earlierRow = getModelState(deps.db, request.entry.id)
+    this.#earlierRow = getModelState(getDatabase(), request.entry.id)
     this.#replacesWorkingModel = isUsable(this.#earlierRow)
   }
 
@@ -83,7 +82,7 @@ export class ModelDownload {
 
   async recordCancel(): Promise<void> {
     await this.#cleanUp(removePart(this.filePath))
-    if (!this.#keepEarlierModel()) deleteModelState(this.deps.db, this.request.entry.id)
+    if (!this.#keepEarlierModel()) deleteModelState(getDatabase(), this.request.entry.id)
   }
 
   /** A retry without a network must not cost the gigabytes that an interrupted download left. */
@@ -92,16 +91,16 @@ export class ModelDownload {
     const keepsPart = this.#untouchedBytes > 0 && (!this.#hasStarted || isHostUnreachable(error))
     if (!keepsPart) await this.#cleanUp(removePart(this.filePath))
     if (this.#keepEarlierModel()) return
-    if (keepsPart) markModelFailed(this.deps.db, id, errorText)
+    if (keepsPart) markModelFailed(getDatabase(), id, errorText)
     else
-      upsertModelState(this.deps.db, { model_id: id, state: 'failed', total_bytes: size_bytes, error_text: errorText })
+      upsertModelState(getDatabase(), { model_id: id, state: 'failed', total_bytes: size_bytes, error_text: errorText })
   }
 
   /** Returns whether there was one: a working model, or one that comes back with its drive. */
   #keepEarlierModel(): boolean {
     const row = this.#earlierRow
     if (!row?.sha256_actual || row.error_text !== MODEL_FOLDER_UNAVAILABLE_ERROR_TEXT) return this.#replacesWorkingModel
-    upsertModelState(this.deps.db, row)
+    upsertModelState(getDatabase(), row)
     return true
   }
 
@@ -123,7 +122,7 @@ export class ModelDownload {
 
   #markDownloading(): void {
     const { entry, manifestVersion } = this.request
-    markModelDownloading(this.deps.db, {
+    markModelDownloading(getDatabase(), {
       model_id: entry.id,
       downloaded_bytes: this.#untouchedBytes,
       total_bytes: entry.size_bytes,
@@ -144,8 +143,8 @@ export class ModelDownload {
   #storeProgress(downloadedBytes: number): void {
     const { id, size_bytes } = this.request.entry
     try {
-      updateDownloadProgress(this.deps.db, id, downloadedBytes)
-      if (downloadedBytes === size_bytes) markModelChecking(this.deps.db, id, 'verifying')
+      updateDownloadProgress(getDatabase(), id, downloadedBytes)
+      if (downloadedBytes === size_bytes) markModelChecking(getDatabase(), id, 'verifying')
     } catch (error) {
       log.warn(`the progress of ${id} was not stored: ${errorMessage(error)}`)
     }
@@ -153,7 +152,7 @@ export class ModelDownload {
 
   async #smokeTest(): Promise<void> {
     const { entry, signal } = this.request
-    if (!this.#replacesWorkingModel) markModelChecking(this.deps.db, entry.id, 'smoke_testing')
+    if (!this.#replacesWorkingModel) markModelChecking(getDatabase(), entry.id, 'smoke_testing')
     await this.deps.smokeTest(partPathOf(this.filePath), entry.kind, signal).catch((cause: unknown) => {
       const detail = `smoke-test load failed: ${errorMessage(cause)}`
       const message = `This computer could not open the model (${detail}). Try again, or choose another model.`
@@ -165,7 +164,7 @@ export class ModelDownload {
     const { entry } = this.request
     await renameWithRetry(partPathOf(this.filePath), this.filePath)
     if (this.#replacesWorkingModel) this.#markDownloading()
-    markModelReady(this.deps.db, entry.id, this.filePath, entry.sha256)
+    markModelReady(getDatabase(), entry.id, this.filePath, entry.sha256)
     await this.#cleanUp(removePart(this.filePath))
     const earlierPath = this.#earlierPathElsewhere()
     if (earlierPath && this.#replacesWorkingModel && !(await isSameFile(earlierPath, this.filePath))) {

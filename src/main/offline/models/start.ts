@@ -3,26 +3,23 @@ import * as schemas from '@bridge/schemas/models'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
 import { listModelStates } from '@main/database/models/model-states'
-import { getSetting } from '@main/database/settings'
 import { serve } from '@main/serve'
-import { getUserDataDir } from '@main/shell'
 import { broadcast } from '@main/window/push'
 import { defaultToLocalAi, queueSpeakerModelUpgrade } from './defaults'
 import { type ModelDownloadDeps, ModelDownloadService } from './download-service'
 
-export function startModels(needs: Omit<ModelDownloadDeps, 'db' | 'userDataDir' | 'modelsDir'>): ModelDownloadService {
-  const db = getDatabase()
-  const models = new ModelDownloadService({
-    ...needs,
-    db,
-    userDataDir: getUserDataDir(),
-    modelsDir: getSetting('offline_models_dir'),
+export function startModels(deps: ModelDownloadDeps): ModelDownloadService {
+  const models = new ModelDownloadService(deps)
+  // Now, not after start-up: nothing may read a row that the last run left half done.
+  runInBackground('[ModelDownloadService] the sweep', () => {
+    models.recheckModelsDir()
+    models.reconcileStrandedDownloads()
   })
   // First, so that a page which hears of the new model already reads the new setting.
   models.on('complete', ({ modelId }) => defaultToLocalAi(models, modelId))
   models.on('manifest', (manifest) => {
     runInBackground('[ModelDownloadService] speaker labels model check', () =>
-      queueSpeakerModelUpgrade(db, models, manifest),
+      queueSpeakerModelUpgrade(getDatabase(), models, manifest),
     )
   })
 
@@ -36,7 +33,7 @@ export function startModels(needs: Omit<ModelDownloadDeps, 'db' | 'userDataDir' 
     refreshManifest: () => models.refreshManifest(),
     listStates() {
       models.recheckModelsDir()
-      return listModelStates(db)
+      return listModelStates(getDatabase())
     },
     startDownload: { args: [schemas.download], run: (_, { modelId, fresh }) => models.startDownload(modelId, fresh) },
     cancelDownload: { args: [schemas.model], run: (_, { modelId }) => models.cancel(modelId) },

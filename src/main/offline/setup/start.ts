@@ -3,7 +3,6 @@ import { offline } from '@bridge/namespaces/offline'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
 import { getModelDemand, hasRunningJob } from '@main/database/models/model-jobs'
-import type { Db } from '@main/database/statements'
 import { combineStops, type Service } from '@main/lifecycle'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
 import { getInstalledEngineBackendKind } from '@main/offline/engine/meta'
@@ -13,7 +12,6 @@ import type { ModelDownloadService } from '@main/offline/models/download-service
 import { readFreeBytes } from '@main/offline/models/folder'
 import { retireReplacedLlms } from '@main/offline/models/retire'
 import { serve } from '@main/serve'
-import { getUserDataDir } from '@main/shell'
 import { localWorkBlocker, releaseLoadedLlm } from './local-work'
 import { ModelsFolderController } from './models-folder/controller'
 import { recordModelsFolderEvent } from './models-folder/events'
@@ -27,18 +25,19 @@ interface SetupNeeds {
 
 export function startSetup(needs: SetupNeeds): Service {
   const { models, llm } = needs
-  const db = getDatabase()
-  const folder = createFolderController(db, needs)
+  const folder = createFolderController(needs)
   models.setReleaseModel(
-    async (modelId, path) => getModelDemand(db, modelId, path) !== 'running' && releaseLoadedLlm(db, llm.slot, [path]),
+    async (modelId, path) =>
+      getModelDemand(getDatabase(), modelId, path) !== 'running' && releaseLoadedLlm(getDatabase(), llm.slot, [path]),
   )
   const recordAvailability = (isAvailable: boolean) =>
     recordModelsFolderEvent(
-      db,
+      getDatabase(),
       isAvailable ? 'folder_available' : 'folder_unavailable',
       isAvailable ? 'info' : 'warning',
     )
-  const retire = () => runInBackground('[llm-upgrade] reading the model rows', () => retireReplacedLlms(db, models))
+  const retire = () =>
+    runInBackground('[llm-upgrade] reading the model rows', () => retireReplacedLlms(getDatabase(), models))
 
   const stopListening = combineStops(
     serveModelsFolder(folder),
@@ -59,18 +58,17 @@ export function startSetup(needs: SetupNeeds): Service {
   }
 }
 
-function createFolderController(db: Db, { activity, models, llm }: SetupNeeds): ModelsFolderController {
-  const releaseLoaded = (paths: string[]) => releaseLoadedLlm(db, llm.slot, paths)
+function createFolderController({ activity, models, llm }: SetupNeeds): ModelsFolderController {
+  const releaseLoaded = (paths: string[]) => releaseLoadedLlm(getDatabase(), llm.slot, paths)
   return new ModelsFolderController({
-    db,
-    userDataDir: getUserDataDir(),
     models,
     readFreeBytes,
     releaseLoaded,
     // A job that began during the move may open the old path again for its next pass.
-    releaseFile: async (path) => !activity.isLocalTranscriptionActive() && !hasRunningJob(db) && releaseLoaded([path]),
+    releaseFile: async (path) =>
+      !activity.isLocalTranscriptionActive() && !hasRunningJob(getDatabase()) && releaseLoaded([path]),
     getBlocker: () =>
-      localWorkBlocker(db, {
+      localWorkBlocker(getDatabase(), {
         isDownloading: models.getActiveModelId() !== null,
         isTranscribing: activity.isLocalTranscriptionActive(),
       }),

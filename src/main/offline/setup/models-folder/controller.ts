@@ -5,11 +5,10 @@ import type {
   ModelsFolderMoveStart,
   ModelsFolderRefusal,
 } from '@bridge/namespaces/offline/models-folder'
+import { getDatabase } from '@main/database/connection'
 import { listModelStates } from '@main/database/models/model-states'
-import type { Db } from '@main/database/statements'
 import type { ModelDownloadService } from '@main/offline/models/download-service'
-import { type FreeBytesReader, isSamePath, probeFolder, resolveModelsDir } from '@main/offline/models/folder'
-import { changeSetting } from '@main/settings'
+import { type FreeBytesReader, isSamePath, locateModelsDir, probeFolder } from '@main/offline/models/folder'
 import { Emitter } from '@shared/events'
 import { describeModelsFolder } from './describe'
 import { recordModelsFolderEvent } from './events'
@@ -18,8 +17,6 @@ import { moveModelsInto } from './move'
 import { bytesToCopy, type MoveItem, planMove } from './plan'
 
 export interface ModelsFolderDeps {
-  db: Db
-  userDataDir: string
   models: Pick<ModelDownloadService, 'getModelsDir' | 'setModelsDir' | 'recheckModelsDir'>
   getBlocker(): 'downloading' | 'working' | null
   /** Before the move: unloads a language model that holds one of the files. */
@@ -47,11 +44,11 @@ export class ModelsFolderController extends Emitter<Events> {
   }
 
   async describe(): Promise<ModelsFolderInfo> {
-    const { db, models, userDataDir, readFreeBytes } = this.deps
-    const folder = resolveModelsDir(userDataDir, models.getModelsDir())
+    const { models, readFreeBytes } = this.deps
+    const folder = locateModelsDir()
     const available = models.recheckModelsDir()
     const freeBytes = available ? await readFreeBytes(folder.dir) : null
-    const summary = describeModelsFolder(listModelStates(db), folder.dir)
+    const summary = describeModelsFolder(listModelStates(getDatabase()), folder.dir)
     return { ...folder, ...summary, available, freeBytes, moving: this.#progress }
   }
 
@@ -82,7 +79,7 @@ export class ModelsFolderController extends Emitter<Events> {
   }
 
   useDefault(): Promise<ModelsFolderMoveStart> {
-    return this.start(resolveModelsDir(this.deps.userDataDir, null).dir)
+    return this.start(locateModelsDir().defaultDir)
   }
 
   cancel(): boolean {
@@ -93,8 +90,11 @@ export class ModelsFolderController extends Emitter<Events> {
   /** After start-up. */
   async removeLeftovers(): Promise<void> {
     if (this.#move) return
-    const { db, models, releaseFile } = this.deps
-    const removal = Promise.all([removeStaleMovingFiles(models.getModelsDir()), runCleanupList(db, releaseFile)])
+    const { models, releaseFile } = this.deps
+    const removal = Promise.all([
+      removeStaleMovingFiles(models.getModelsDir()),
+      runCleanupList(getDatabase(), releaseFile),
+    ])
     this.#work = Promise.allSettled([removal])
     await removal
   }
@@ -106,10 +106,10 @@ export class ModelsFolderController extends Emitter<Events> {
 
   /** Stores the choice before any file moves, so that downloads go there at once and a crash leaves it in place. */
   async #prepare(folder: string): Promise<MoveItem[] | ModelsFolderRefusal> {
-    const { db, models, userDataDir, allowLink, readFreeBytes, releaseLoaded, getBlocker } = this.deps
+    const { models, allowLink, readFreeBytes, releaseLoaded, getBlocker } = this.deps
     const isCurrent = isSamePath(folder, models.getModelsDir())
     if (!probeFolder(folder, { create: !isCurrent, writeCheck: true }).available) return 'not_writable'
-    const plan = await planMove(db, folder, allowLink)
+    const plan = await planMove(getDatabase(), folder, allowLink)
     if (isCurrent && plan.length === 0) return 'same_folder'
     const freeBytes = await readFreeBytes(folder)
     if (freeBytes !== null && freeBytes < bytesToCopy(plan)) return 'not_enough_space'
@@ -117,13 +117,12 @@ export class ModelsFolderController extends Emitter<Events> {
     const blocker = getBlocker()
     if (blocker) return blocker
 
-    changeSetting('offline_models_dir', resolveModelsDir(userDataDir, folder).isDefault ? '' : folder)
-    models.setModelsDir(folder)
-    return plan
+    return models.setModelsDir(folder) ? plan : 'downloading'
   }
 
   async #run(plan: MoveItem[], signal: AbortSignal): Promise<void> {
-    const { db, releaseFile } = this.deps
+    const db = getDatabase()
+    const { releaseFile } = this.deps
     recordModelsFolderEvent(db, 'move_started', 'info', { models: plan.length, bytes: bytesToCopy(plan) })
     const onProgress = (progress: ModelsFolderMoveProgress) => {
       this.#progress = progress

@@ -1,5 +1,6 @@
 import { offlineModelsFolder } from '@bridge/namespaces/offline/models-folder'
 import { combineStops } from '@main/lifecycle'
+import { locateModelsDir } from '@main/offline/models/folder'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
 import { mainText } from '@main/strings/table'
@@ -25,7 +26,7 @@ export function serveModelsFolder(controller: ModelsFolderController): Unsubscri
         })
         return folder === null ? null : controller.start(folder)
       },
-      finishMove: async () => controller.start((await controller.describe()).dir),
+      finishMove: () => controller.start(locateModelsDir().dir),
       cancelMove: () => controller.cancel(),
       useDefault: () => controller.useDefault(),
     }),
