@@ -25,7 +25,10 @@ export type QueueJobUpdateEvent = {
 )
 
 export const offlineHub = {
-  rerunAutoEnrich: planned.request('offline:auto-enrich:rerun'),
+  rerunAutoEnrich:
+    planned.request<(clientStagingId: StagingId) => { ok: true } | { ok: false; error: string }>(
+      'offline:auto-enrich:rerun',
+    ),
   skipSummary: planned.request('offline:auto-enrich:skip-summary'),
   writeSummaryWithCloud: planned.request('offline:auto-enrich:cloud-summary'),
   onAutoEnhanceStart:

@@ -12,7 +12,7 @@ import { isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
-import { isLocalTranscriptNotFound, loadLocalStagingAsTranscriptDetail } from './local-detail'
+import { isLocalTranscriptNotFound, loadLocalStagingAsTranscriptDetail, type RecordingDetail } from './local-detail'
 import { writeThrough } from './write-through'
 
 /** The transcript of a link may take about 40 seconds to exist. */
@@ -50,7 +50,7 @@ export function transcriptDetailPollInterval(detail: TranscriptDetail | undefine
   return isComing ? POLL_MS : false
 }
 
-export async function fetchTranscriptDetail(id: string): Promise<TranscriptDetail> {
+export async function fetchTranscriptDetail(id: string): Promise<RecordingDetail> {
   if (isLocalOnlyTranscriptId(id)) return loadLocalStagingAsTranscriptDetail(id)
   const userId = getCurrentUserId()
   try {

@@ -1,11 +1,19 @@
 import { desktop } from '@renderer/lib/desktop'
-import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
+import type { CloudTranscriptSegment, TranscriptDetail, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { AppError, errorCode } from '@shared/errors'
-import { asStagingId } from '@shared/ids'
+import { asStagingId, type StagingId } from '@shared/ids'
 import { stagingIdOf } from '@shared/recordings/ids'
-import type { TranscriptSegment, TranscriptWord } from '@shared/recordings/transcript'
+import type { Chapter, StagingTranscript, TranscriptSegment, TranscriptWord } from '@shared/recordings/transcript'
+import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
+import { speakerNameFor } from '@shared/speakers/names'
+import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '@shared/speakers/segment-speakers'
 import { toMilliseconds } from '@shared/time/durations'
 import { blankLocalEntry, localSourceTypeForSurface, unnamedRecording } from './entries'
+
+export interface RecordingDetail extends TranscriptDetail {
+  /** Only of a recording on this computer. */
+  local?: { stagingId: StagingId; chapters: Chapter[]; isEnriching: boolean }
+}
 
 const LOCAL_NOT_FOUND = 'LOCAL_TRANSCRIPT_NOT_FOUND'
 
@@ -14,13 +22,13 @@ export function isLocalTranscriptNotFound(error: unknown): boolean {
 }
 
 /** A recording on this computer, in the shape in which the cloud gives one. */
-export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<TranscriptDetail> {
+export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<RecordingDetail> {
   const stagingId = stagingIdOf(id) ?? asStagingId('')
   const local = await desktop.offline.queue.readStagingJson(stagingId)
   if (!local.ok) throw new AppError(local.code === 'NOT_FOUND' ? LOCAL_NOT_FOUND : local.code, local.error)
 
   const segments = local.segments.map(toCloudSegment)
-  const labels = [...new Set(segments.flatMap(({ speaker }) => speaker ?? []))]
+  const speakers = listSpeakers(local)
   return {
     ...blankLocalEntry(stagingId, local.createdAt, local.createdAt),
     id,
@@ -37,15 +45,34 @@ export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<Tr
     words: segments.flatMap(({ words = [] }) => words),
     fullText: local.text ?? segments.map(({ text }) => text).join(' '),
     originalText: local.originalText ?? null,
-    speakers: labels.map((label) => ({ id: label, label, displayName: local.speakerNames?.[label] ?? null })),
-    speakerCount: labels.length,
+    speakers,
+    speakerCount: speakers.length,
     speakersPending: local.speakersPending,
     mediaStatus: null,
+    oneLinerSummary: local.oneLinerSummary,
+    summaryMarkdown: local.summaryMarkdown,
+    local: { stagingId, chapters: local.chapters, isEnriching: local.isEnriching },
   }
 }
 
+/** In the order in which they first speak. A name typed for single lines is a speaker of its own. */
+function listSpeakers({ segments, speakerNames }: StagingTranscript): TranscriptSpeaker[] {
+  const speakers = new Map<string, TranscriptSpeaker>()
+  for (const segment of segments) {
+    const label = labelOf(segment)
+    const displayName = typedSegmentSpeakerName(segment) ?? speakerNameFor(speakerNames, label) ?? null
+    if (label) speakers.set(label, { id: label, label, displayName })
+  }
+  return [...speakers.values()]
+}
+
+function labelOf(segment: TranscriptSegment): string | null {
+  const label = effectiveSegmentSpeaker(segment)
+  return label && label !== UNKNOWN_SPEAKER ? label : null
+}
+
 function toCloudSegment(segment: TranscriptSegment): CloudTranscriptSegment {
-  const speaker = segment.speakerOverride ?? segment.speaker ?? null
+  const speaker = labelOf(segment)
   // A word follows its segment, unless its speaker was changed by hand.
   const speakerOf = (word: TranscriptWord) => (word.originalSpeaker !== undefined && word.speaker) || speaker
   const words = segment.words?.map((word) => ({ ...timed(word), speaker: speakerOf(word) }))

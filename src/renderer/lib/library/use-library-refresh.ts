@@ -3,13 +3,21 @@ import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { useSyncQueueStore } from '@renderer/lib/sync/queue-store'
 import { useSubscription } from '@renderer/lib/use-subscription'
+import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
 import { useEffect } from 'react'
 import { followDeletions } from './delete'
 
-/** Reads the list again when a recording is made here, moves to the cloud, or is deleted in another window. */
+/** Reads the list and the open recording again when one is made or changed here, moves to the cloud, or is deleted in another window. */
 export function useLibraryRefresh(): void {
   useEffect(followDeletions, [])
   useSubscription(desktop.offline.hub.onJobUpdate, ({ type }) => type === 'completed' && refreshLibrary())
+  useSubscription(desktop.offline.queue.onRecordingsChanged, () => {
+    void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+    refreshDetails(isLocalOnlyTranscriptId)
+  })
+  useSubscription(desktop.offline.queue.onTranscriptChanged, (stagingId) =>
+    refreshDetails((id) => stagingIdOf(id) === stagingId),
+  )
   useEffect(
     () =>
       useSyncQueueStore.subscribe((queue, before) => {
@@ -23,4 +31,11 @@ export function useLibraryRefresh(): void {
 function refreshLibrary(): void {
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
   void queryClient.invalidateQueries({ queryKey: queryKeys.userStats })
+}
+
+function refreshDetails(isChanged: (id: string) => boolean): void {
+  void queryClient.invalidateQueries({
+    queryKey: queryKeys.transcriptDetails,
+    predicate: ({ queryKey: [, id] }) => typeof id === 'string' && isChanged(id),
+  })
 }

@@ -14,7 +14,7 @@ import { joinLine } from '@renderer/lib/progress/progress-line'
 import { asStagingId } from '@shared/ids'
 import { localIdOf } from '@shared/recordings/ids'
 import { Link, useParams } from 'react-router'
-import { TranscriptText } from './TranscriptText'
+import { RecordingView } from './RecordingView'
 import { readerWords } from './words'
 
 export default function TranscriptDetailPage() {
@@ -28,6 +28,7 @@ export default function TranscriptDetailPage() {
 
   return (
     <PageTemplate
+      maxWidth="wide"
       title={known?.fileName || t('comingReader')}
       subtitle={
         known &&
@@ -35,7 +36,7 @@ export default function TranscriptDetailPage() {
       }
     >
       {detail ? (
-        <TranscriptText detail={detail} />
+        <RecordingView key={id} detail={detail} />
       ) : failure ? (
         <Failure error={failure} onRetry={() => refetch()} />
       ) : (

@@ -1,37 +1,59 @@
+import { cn } from '@renderer/components/ui/cn'
 import { formatDurationSec } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
-import type { TranscriptDetail } from '@shared/cloud/transcripts'
+import type { Chapter } from '@shared/recordings/transcript'
 import { SECOND } from '@shared/time/durations'
+import { Fragment } from 'react'
+import { ChapterHeading } from './Chapters'
+import type { Paragraph } from './paragraphs'
+import type { Voice } from './voices'
 import { readerWords } from './words'
 
-/** What was said, with the time in the margin and a name wherever the voice changes. */
-export function TranscriptText({ detail: { segments, speakers, fullText } }: { detail: TranscriptDetail }) {
-  const { t } = useT(readerWords)
-  const nameOf = (label: string) =>
-    speakers.find((speaker) => speaker.label === label)?.displayName ?? t('readerSpeaker', { label })
+interface TranscriptTextProps {
+  paragraphs: Paragraph[]
+  voices: Map<string, Voice>
+  chapters: Chapter[]
+  /** Shown when the words have no times. */
+  fullText: string
+}
 
+/** What was said, with the time in the margin and a name wherever the voice changes. */
+export function TranscriptText({ paragraphs, voices, chapters, fullText }: TranscriptTextProps) {
+  const { t } = useT(readerWords)
   return (
-    <article className="flex max-w-195 flex-col gap-4 pt-1">
-      {segments.length === 0 && (
+    <article aria-label={t('readerTranscript')} className="col-start-1 flex flex-col gap-4.5">
+      <h2 className="font-strong text-head">{t('readerTranscript')}</h2>
+      {paragraphs.length === 0 && (
         <p dir="auto" className="wrap-anywhere text-read">
           {fullText || t('readerNoWords')}
         </p>
       )}
-      {segments.map(({ start, speaker, text }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: segments have no ids, and are only read here
-        <div key={index} className="flex items-baseline">
-          <time className="w-16 shrink-0 text-small text-tx3 tabular-nums">{formatDurationSec(start / SECOND)}</time>
-          <div className="min-w-0 flex-1">
-            {speaker && speaker !== segments[index - 1]?.speaker && (
-              <bdi className="font-label text-tx2">{nameOf(speaker)}</bdi>
-            )}
-            <p dir="auto" className="wrap-anywhere text-read">
-              {text}
-            </p>
-          </div>
-        </div>
-      ))}
-      <p className="mt-6 ps-16 text-small text-tx3">{t('readerComing')}</p>
+      {paragraphs.map((paragraph, index) => {
+        const { speaker, opens } = paragraph
+        const isNamed = opens.length > 0 || speaker !== paragraphs[index - 1]?.speaker
+        return (
+          // biome-ignore lint/suspicious/noArrayIndexKey: paragraphs have no ids, and are only read here
+          <Fragment key={index}>
+            {opens.map((at) => chapters[at] && <ChapterHeading key={at} index={at} chapter={chapters[at]} />)}
+            <SpokenParagraph {...paragraph} voice={speaker && isNamed ? voices.get(speaker) : undefined} />
+          </Fragment>
+        )
+      })}
+      <p className="mt-6 text-small text-tx3">{t('readerComing')}</p>
     </article>
+  )
+}
+
+function SpokenParagraph({ start, text, voice }: Paragraph & { voice?: Voice }) {
+  return (
+    <div className="flex items-baseline">
+      <time className="w-15 shrink-0 text-small text-tx3 tabular-nums">{formatDurationSec(start / SECOND)}</time>
+      <div className="wrap-anywhere min-w-0 flex-1">
+        {voice && <bdi className={cn('font-strong', voice.colour)}>{voice.name}</bdi>}
+        <p dir="auto" className="text-read">
+          {text}
+        </p>
+      </div>
+    </div>
   )
 }

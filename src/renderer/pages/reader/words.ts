@@ -9,7 +9,25 @@ export const readerWords = defineWords('desktop', {
   readerNotFound: 'This recording is not here',
   readerNotFoundBody: 'It may have been deleted, or it belongs to another account.',
   readerFailed: 'This recording could not be opened',
-  readerComing: 'The summary and the player come with a later version.',
+  readerComing: 'The player and editing come with a later version.',
+  readerTranscript: 'Transcript',
+
+  readerWhoSpoke: 'Who spoke',
+  readerSpeakersPending: 'Working out who speaks when',
+
+  readerSummary: 'Summary',
+  readerActionItems: 'Action items',
+  readerSummaryWaiting: 'The summary comes next. You can read on meanwhile.',
+  readerSummaryWriting: 'The summary is being written. You can read on meanwhile.',
+  readerSummaryNoModel: 'There is no summary, because no language model is ready on this computer.',
+  readerOpenLocalMode: 'Open Local Mode settings',
+  readerSummaryFailed: 'The summary could not be written. Your transcript is safe.',
+  readerSummaryNone: 'This recording has no summary yet.',
+  readerSummaryWrite: 'Write the summary',
+
+  readerChapters: 'Chapters',
+  readerChaptersWriting: 'Writing the chapters',
+  readerChaptersFailed: 'The chapters could not be written.',
 
   comingReader: 'Recording',
 })

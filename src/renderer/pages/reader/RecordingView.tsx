@@ -1,0 +1,36 @@
+import { useT } from '@renderer/lib/i18n'
+import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { useMemo } from 'react'
+import { Chapters } from './Chapters'
+import { toParagraphs } from './paragraphs'
+import { Summary } from './Summary'
+import { TranscriptText } from './TranscriptText'
+import { findVoices } from './voices'
+import { WhoSpoke } from './WhoSpoke'
+import { readerWords } from './words'
+
+/** In a narrow page the side column stands between the summary and the words. */
+export function RecordingView({ detail }: { detail: RecordingDetail }) {
+  const { t } = useT(readerWords)
+  const { segments, local } = detail
+  const paragraphs = useMemo(() => toParagraphs(segments, local?.chapters ?? []), [segments, local?.chapters])
+  const voices = findVoices(detail, (label) => t('readerSpeaker', { label }))
+
+  return (
+    <div className="@container">
+      <div className="grid @min-[54rem]:grid-cols-[minmax(0,48.75rem)_17rem] grid-cols-1 grid-rows-[auto_1fr] justify-between gap-x-12">
+        <Summary detail={detail} />
+        <aside className="@min-[54rem]:sticky top-0 @min-[54rem]:col-start-2 @min-[54rem]:row-span-2 @min-[54rem]:row-start-1 -m-2 @min-[54rem]:max-h-[calc(100vh-10rem)] self-start overflow-y-auto p-2 *:mb-7">
+          <WhoSpoke voices={voices} isPending={detail.speakersPending === true} />
+          {local && <Chapters stagingId={local.stagingId} chapters={local.chapters} />}
+        </aside>
+        <TranscriptText
+          paragraphs={paragraphs}
+          voices={voices}
+          chapters={local?.chapters ?? []}
+          fullText={detail.fullText}
+        />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,95 @@
+/** A recording on this computer in the real application: read, changed, played and deleted. */
+
+import { copyFileSync, mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { DATABASE_FILE_NAME } from '@main/database/connection'
+import { saveLocalChapters } from '@main/database/local/chapters'
+import { saveLocalEnrichment } from '@main/database/local/enrichment'
+import { openAndMigrate } from '@main/database/open'
+import { asStagingId } from '@shared/ids'
+import { speech } from '@test/fixtures/engines'
+import { filesHolding } from '@test/fixtures/files-holding'
+import { addLocalRecording } from '@test/fixtures/local-recording'
+import { expect, test } from 'vitest'
+import { launchSignedIn } from '../support/launch-app'
+import { expectFocused, failOnPageErrors } from '../support/page-steps'
+
+const REVIEW = asStagingId('review')
+const RECAP = 'The railing will be larch with covered screws, and the footpath closes in March.'
+
+const SEGMENTS = [
+  ['A', 'The deck is done up to the third pier.'],
+  ['A', 'What we do not have is a decision on the railing, and the carpenter wants one by the end of the month.'],
+  [
+    'B',
+    'I left six samples on the roof, three of oak and three of larch. After the rain the oak looks like a wet dog.',
+  ],
+  ['C', 'Larch then. But the screws rust into it, you can see the marks from the ferry. Could we cover them?'],
+  ['A', 'Next thing, the lamps. The ones in the drawing shine into the cabins of the ferry.'],
+  ['B', 'Then we turn them, or we take lower ones.'],
+].map(([letter, text = ''], index) => ({ start: index * 20, end: index * 20 + 19, speaker: `Speaker ${letter}`, text }))
+
+function addRecordings(userDataDir: string, userId: string): void {
+  mkdirSync(userDataDir, { recursive: true })
+  const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
+  const review = { clientStagingId: REVIEW, title: 'Harbour bridge', durationSeconds: 120, segments: SEGMENTS }
+  const { audioPath } = addLocalRecording(db, userDataDir, userId, review, { sync_scope: 'local' })
+  copyFileSync(speech.people.path, audioPath)
+  saveLocalEnrichment(db, {
+    stagingId: REVIEW,
+    oneLinerSummary: RECAP,
+    summaryMarkdown: '- Larch keeps its colour outside; oak went dark.\n- The lamps must **not shine** into the ferry.',
+    parsedActionItems: [{ action: 'Ask the carpenter for covered screws', owner: 'Aiko', due: 'Friday' }],
+  })
+  const chapters = [
+    { start: 0, end: 80, headline: 'Railing: oak or larch', summary: 'Larch stands the rain better.' },
+    { start: 80, end: 120, headline: 'The lamps', summary: 'They are turned or lowered.' },
+  ]
+  saveLocalChapters(db, { stagingId: REVIEW, chapters, generatedAt: 1, modelId: 'model' })
+  addLocalRecording(db, userDataDir, userId, { clientStagingId: 'bare', title: 'No summary' }, { sync_scope: 'local' })
+  addLocalRecording(db, userDataDir, 'somebody-else', { clientStagingId: 'theirs' })
+  db.close()
+}
+
+test('a local recording is read, follows its changes, plays, and leaves no word behind', async () => {
+  let folder = ''
+  const { page, computer } = await launchSignedIn({
+    prepare: ({ userDataDir, account }) => {
+      folder = userDataDir
+      addRecordings(userDataDir, account.id)
+    },
+  })
+  failOnPageErrors(page, /404.*media.staging.theirs/)
+  await page.locator('[data-nav=all]').click()
+  await page.getByRole('link', { name: 'Harbour bridge' }).click()
+  await page.getByRole('region', { name: 'Summary' }).getByText(RECAP).waitFor()
+  await page.getByText('third pier. What we do not have').waitFor()
+  await page.getByRole('navigation', { name: 'Chapters' }).getByRole('button', { name: 'The lamps' }).click()
+  await expectFocused(page).toBe('The lamps')
+
+  await page.evaluate((id) => desktopAPI.offline.queue.setSpeakerName(id, 'Speaker B', 'Priya Nair'), REVIEW)
+  await expect
+    .poll(() => page.getByRole('region', { name: 'Who spoke' }).getByRole('listitem').allTextContents())
+    .toEqual(['ASpeaker A50%', 'PPriya Nair33%', 'CSpeaker C17%'])
+  await page.evaluate((id) => desktopAPI.offline.queue.renameLocalRow(id, 'Weekly review'), REVIEW)
+  await page.getByRole('heading', { level: 1, name: 'Weekly review' }).waitFor()
+
+  const heard = await page.evaluate(async (id) => {
+    const reply = await desktopAPI.offline.queue.getAudioPath(id)
+    const audio = new Audio(reply.ok ? reply.fileUrl : '')
+    audio.currentTime = 5
+    await new Promise((resolve, reject) => Object.assign(audio, { onseeked: resolve, onerror: reject }))
+    return { duration: audio.duration, ofAnother: (await fetch('/media/staging/theirs')).status }
+  }, REVIEW)
+  expect(heard).toEqual({ duration: expect.closeTo(speech.people.truth.duration, 0), ofAnother: 404 })
+
+  await page.locator('[data-nav=all]').click()
+  await page.getByRole('link', { name: 'Weekly review' }).waitFor()
+  expect(filesHolding(folder, 'covered screws')).not.toEqual([])
+  await page.evaluate((id) => desktopAPI.offline.queue.deleteLocalRow(id), REVIEW)
+  await page.getByRole('link', { name: 'Weekly review' }).waitFor({ state: 'detached' })
+  for (const words of ['covered screws', 'a wet dog']) expect(filesHolding(computer.home, words)).toEqual([])
+
+  await page.getByRole('link', { name: 'No summary' }).click()
+  await page.getByRole('region', { name: 'Summary' }).getByRole('status').waitFor()
+})
