@@ -16,6 +16,7 @@ test('Local Mode tells how ready it is and what it works on, and cancels exactly
   failOnPageErrors(page)
   const job = { state: 'waiting', startedAt: null, estimateMs: null, percent: null, cancellable: true } as const
   let jobs: LocalWorkJob[] = []
+  const modelId = 'whisper-small'
   let modelState: OfflineModelStateRow['state'] = 'not_downloaded'
   const cancelled: string[] = []
   function cancel(queue: string, id: string) {
@@ -31,7 +32,9 @@ test('Local Mode tells how ready it is and what it works on, and cancels exactly
     updateAvailable: false,
   }))
   await app.control.standIn(offlineHardware.detect, () => ({ hasAccelerator: true }) as HardwareProfile)
-  await app.control.standIn(offlineModels.listStates, () => [{ state: modelState } as OfflineModelStateRow])
+  await app.control.standIn(offlineModels.listStates, () => [
+    { model_id: modelId, state: modelState } as OfflineModelStateRow,
+  ])
   await app.control.standIn(offlineLocalWork.snapshot, () => ({ jobs, waitingForMeeting: false }))
   await app.control.standIn(offlineTranscribe.llmCancel, (id) => cancel('model', id))
   await app.control.standIn(offlineHub.cancelQueuedJob, (id) => ({ ok: cancel('transcription', id) }))
@@ -48,10 +51,10 @@ test('Local Mode tells how ready it is and what it works on, and cancels exactly
   await page.keyboard.press('Escape')
 
   modelState = 'downloading'
-  await app.control.push(offlineModels.onProgress, { modelId: 'm', downloadedBytes: 4, totalBytes: 9, percent: 41.6 })
+  await app.control.push(offlineModels.onProgress, { modelId, downloadedBytes: 4, totalBytes: 9, percent: 41.6 })
   await statusText().toEqual(['Getting Local Mode42%'])
   modelState = 'ready'
-  await app.control.push(offlineModels.onComplete, { modelId: 'm', filePath: '', sha256: '' })
+  await app.control.push(offlineModels.onComplete, { modelId, filePath: '', sha256: '' })
   await statusText().toEqual(['Local Mode readyGPU'])
 
   jobs = [
