@@ -10,7 +10,7 @@ import { projectDir } from '../project.mjs'
 import { makeOnce } from '../setup-cache.mjs'
 import { TO_BUILD_ENGINE } from '../system-packages.mjs'
 import { convertSilero } from './convert-silero.mjs'
-import { CMAKE_FLAGS, engineDir, PROGRAMS, SOURCES } from './recipe.mjs'
+import { CMAKE_FLAGS, engineDir, PATCHES, PROGRAMS, SOURCES } from './recipe.mjs'
 
 /** Each compiler takes up to a gigabyte. */
 const JOBS = Math.min(4, availableParallelism())
@@ -41,6 +41,7 @@ export async function ensureEngineBuilt() {
 async function buildEngine(output, scratch) {
   const whisper = await fetchPackage(SOURCES.whisper, join(scratch, 'whisper'))
   const silero = await fetchPackage(SOURCES.silero, join(scratch, 'silero'))
+  applyPatches(join(whisper, 'cpp/whisper.cpp'))
   const built = await compile(join(whisper, 'cpp/whisper.cpp'), join(scratch, 'build'))
 
   const [bin, downloads] = [join(output, 'bin'), join(output, 'downloads')]
@@ -72,6 +73,15 @@ async function fetchPackage({ spec, sha512 }, folder) {
   }
   await run('cmake', ['-E', 'tar', 'xzf', archive], folder)
   return join(folder, 'package')
+}
+
+/** @param {string} sources */
+function applyPatches(sources) {
+  for (const { file, from, to } of PATCHES) {
+    const text = readFileSync(join(sources, file), 'utf8')
+    if (!text.includes(from)) throw new Error(`The patch of ${file} no longer applies.`)
+    writeFileSync(join(sources, file), text.replace(from, to))
+  }
 }
 
 /**

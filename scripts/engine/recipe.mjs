@@ -27,10 +27,17 @@ export const CMAKE_FLAGS = [
   '-DCMAKE_EXE_LINKER_FLAGS=-static -s',
 ]
 
+/** Changes to the sources, made before they are compiled. */
+export const PATCHES = [
+  // Voice detection ignores `-t` and starts four threads for every 32 ms of sound. They spin while they wait for each
+  // other, so without four idle cores a minute of sound takes a minute. One thread needs a fraction of a second.
+  { file: 'src/whisper.cpp', from: '/*.n_thread                = */ 4,', to: '/*.n_thread                = */ 1,' },
+]
+
 export const PROGRAMS = ['whisper-cli', 'whisper-server']
 
 const recipeHash = createHash('sha256')
-  .update(JSON.stringify([SOURCES, CMAKE_FLAGS, PROGRAMS, process.arch]))
+  .update(JSON.stringify([SOURCES, CMAKE_FLAGS, PATCHES, PROGRAMS, process.arch]))
   .digest('hex')
 
 /** Exists once the engine is built. `bin/` holds the programs; `downloads/` is what the cloud service hands out. */
