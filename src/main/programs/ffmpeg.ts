@@ -21,6 +21,9 @@ export class FfmpegError extends AppError {
 
 const ERROR_TAIL_LENGTH = 2000
 
+/** When the disk fills up during its last write, ffmpeg 5 says so and still ends with code 0. */
+const UNFINISHED_OUTPUT = /^Error (?:writing trailer|closing file)/m
+
 /** ffmpeg goes by a file's content, not its name. Playlists, which make it read other files, are not among these. */
 const MEDIA_FORMATS =
   'aac,ac3,aiff,amr,ape,asf,au,avi,caf,dss,dts,dv,eac3,flac,flv,g722,gif,gsm,matroska,mov,mp3,mpc,mpc8,mpeg,mpegts,' +
@@ -45,7 +48,7 @@ export async function runFfmpeg(args: string[], { onProgress, onLogLine, ...opti
       if (microseconds) onProgress?.(Number(microseconds) / 1e6)
     }),
   })
-  if (exitCode !== 0) throw new FfmpegError(exitCode, stderr.trim())
+  if (exitCode !== 0 || UNFINISHED_OUTPUT.test(stderr)) throw new FfmpegError(exitCode, stderr.trim())
 }
 
 function withLocalInputs(args: string[]): string[] {
