@@ -14,7 +14,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { sliceWav } from '../audio/wav-file'
 import { WhisperCliTranscriber } from './whisper-cli-transcriber'
 
-vi.setConfig({ testTimeout: 300_000 })
+vi.setConfig({ testTimeout: 120_000 })
 
 const FIRST_VOICE = [
   'Good morning everyone.',
@@ -58,8 +58,7 @@ function recordConversation(path: string) {
   const second = speak(lines('rms', SECOND_VOICE), join(scratch, 'second.wav'))
   const noise = { start: first.truth.duration, end: first.truth.duration + 12 }
   const mix =
-    '[0]apad=pad_dur=12[first];[1]volume=-20dB[second];[first][second]concat=v=0:a=1[talk];' +
-    'anoisesrc=r=16000:c=pink:a=0.002:seed=1[room];[talk][room]amix=duration=first:normalize=0'
+    'anoisesrc=r=16000:d=12:c=pink:a=0.005:seed=1[room];[1]volume=-20dB[quiet];[0][room][quiet]concat=n=3:v=0:a=1'
   ffmpeg('-i', first.path, '-i', second.path, '-filter_complex', mix, '-c:a', 'libopus', path)
   const later = second.truth.segments.map((line) => ({ ...line, start: line.start + noise.end }))
   return { script: [...first.truth.segments, ...later], noise }
