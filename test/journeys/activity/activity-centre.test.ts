@@ -18,7 +18,17 @@ test('a transcription is followed from the queue to its end, in two windows, and
   const { app, page, account } = await launchSignedIn({ controlled: true })
   const job = { jobId: 'j1', userId: account.id, sourcePanel: 'social', displayName: 'Old piers' } as const
   const next = { ...job, jobId: 'j2', displayName: 'Notes' }
-  await app.control.standIn(offlineQueue.list, () => [{ ...next, status: 'queued' as const, position: 1 }])
+  await app.control.standIn(offlineQueue.list, () => [
+    {
+      ...next,
+      status: 'queued' as const,
+      position: 1,
+      enqueuedAt: 0,
+      startedAt: null,
+      completedAt: null,
+      errorMessage: null,
+    },
+  ])
   await app.control.standIn(offlineHub.cancelQueuedJob, () => ({ ok: true }))
   await app.control.push(offlineHub.onJobUpdate, { ...next, type: 'enqueued', position: 1 })
   await app.control.push(offlineHub.onJobUpdate, { ...job, jobId: 'j3', userId: 'somebody-else', type: 'started' })

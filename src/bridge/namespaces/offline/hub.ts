@@ -1,5 +1,8 @@
 import type { StagingId } from '@shared/ids'
+import type { IpcFailure } from '@shared/results'
+import type * as z from 'zod'
 import { planned, push } from '../../operations'
+import type * as schemas from '../../schemas/transcription-jobs'
 
 export type OfflineQueueSourcePanel =
   'upload' | 'social' | 'cloud' | 'screen-recording' | 'offline-tab-test' | 'offline-tab-file' | 'offline-tab-record'
@@ -11,18 +14,110 @@ export interface GenerationProgress {
   elapsedMs: number
 }
 
-export type QueueJobUpdateEvent = {
+export type QueueJobStatus = 'queued' | 'running' | 'completed' | 'failed' | 'cancelled'
+
+export interface QueueJobResult {
+  /** The recording that a job of the hub made. */
+  clientStagingId?: StagingId
+  /** The collections that the recording could not be filed in. */
+  failedCollectionIds?: string[]
+  /** The words that a test heard. */
+  resultText?: string
+  elapsedMs?: number
+  /** A test transcribed only this much of its file. */
+  truncatedAtSeconds?: number
+}
+
+export type QueueJobUpdate =
+  | { type: 'enqueued' | 'position-changed'; position: number }
+  | { type: 'started' | 'cancelled' }
+  | { type: 'progress'; percent: number; stage: string; enrich?: GenerationProgress }
+  | ({ type: 'completed' } & QueueJobResult)
+  | { type: 'failed'; errorMessage: string }
+
+export type QueueJobUpdateEvent = QueueJobUpdate & {
   jobId: string
   userId: string
   sourcePanel: OfflineQueueSourcePanel
   displayName: string | null
-} & (
-  | { type: 'enqueued' | 'position-changed'; position: number }
-  | { type: 'started' | 'cancelled' }
-  | { type: 'progress'; percent: number; stage: string; enrich?: GenerationProgress }
-  | { type: 'completed'; resultText?: string; elapsedMs?: number; truncatedAtSeconds?: number }
-  | { type: 'failed'; errorMessage: string }
-)
+}
+
+export type HubTranscribeRequest = z.infer<typeof schemas.fileRequest>
+
+export interface PriorCompletedJob {
+  jobId: string
+  enqueuedAt: number
+  completedAt: number | null
+  displayName: string | null
+}
+
+/** A `position` is the number of jobs ahead: 0 runs now. */
+export type EnqueueReply = { ok: true; jobId: string; position: number } | IpcFailure<string>
+
+/** The `error` of a refusal is a sentence to show. `prior` comes with the code `ALREADY_TRANSCRIBED`. */
+export type HubTranscribeReply =
+  { ok: true; queued: true; jobId: string; position: number } | (IpcFailure<string> & { prior?: PriorCompletedJob })
+
+export interface SavedJobMatch {
+  jobId: string
+  status: QueueJobStatus
+  path: string
+}
+
+/** What the cloud made of the sample clip, measured once in advance. */
+export interface SampleReference {
+  text: string
+  lengthSeconds: number
+  tookSeconds: number
+  measuredAt: string
+}
+
+/** The requests of `offline.hub` that queue a transcription. */
+export const hubRequests = {
+  transcribeFile: planned.request<(file: HubTranscribeRequest) => HubTranscribeReply>('offline:hub:transcribe-file'),
+  /** Replies when the link is downloaded and queued. */
+  transcribeSocialUrl: planned.request<(link: z.infer<typeof schemas.linkRequest>) => HubTranscribeReply>(
+    'offline:hub:transcribe-social-url',
+  ),
+  transcribeCloudSpool: planned.request<(spool: z.infer<typeof schemas.spoolRequest>) => HubTranscribeReply>(
+    'offline:hub:transcribe-cloud-spool',
+  ),
+  /** Shows the file picker. Closing it gives the code `CANCELLED`. */
+  transcribeOfflineTabPickFile: planned.request<(test: z.infer<typeof schemas.fileTest>) => EnqueueReply>(
+    'offline:hub:transcribe-offline-tab-pick-file',
+  ),
+  transcribeOfflineTabRecord: planned.request<(test: z.infer<typeof schemas.recordingTest>) => EnqueueReply>(
+    'offline:hub:transcribe-offline-tab-record',
+  ),
+  transcribeOfflineTabTest: planned.request<(test: z.infer<typeof schemas.sampleTest>) => EnqueueReply>(
+    'offline:hub:transcribe-offline-tab-test',
+  ),
+}
+
+/** Lands a download on disk in parts, for `transcribeCloudSpool`. */
+export const hubSpool = {
+  cloudSpoolBegin: planned.request<(extensionHint?: string) => { spoolId: string }>('offline:hub:cloud-spool-begin'),
+  cloudSpoolAppend: planned.request<(spoolId: string, part: Uint8Array) => { size: number }>(
+    'offline:hub:cloud-spool-append',
+  ),
+  cloudSpoolAbort: planned.request<(spoolId: string) => void>('offline:hub:cloud-spool-abort'),
+}
+
+export const hubSample = {
+  getSampleAudio:
+    planned.request<() => { audio?: { bytes: Uint8Array; mime: 'audio/wav' | 'audio/mpeg' } }>(
+      'offline:hub:get-sample-audio',
+    ),
+  getSampleCloudReference: planned.request<() => { reference: SampleReference | null }>(
+    'offline:hub:sample-cloud-reference',
+  ),
+}
+
+export const hubJobs = {
+  cancelQueuedJob: planned.request<(jobId: string) => { ok: boolean }>('offline:queue:cancel'),
+  savedJobForRecording: planned.request<(path: string) => SavedJobMatch | null>('offline:hub:saved-job-for-recording'),
+  onJobUpdate: push.disposer<[event: QueueJobUpdateEvent]>('offline:queue:job-update'),
+}
 
 export const offlineHub = {
   rerunAutoEnrich:
@@ -36,18 +131,8 @@ export const offlineHub = {
   onAutoEnhanceComplete: push.disposer<[run: { clientStagingId: StagingId; ok: boolean; error?: string }]>(
     'offline:auto-enhance:complete',
   ),
-  transcribeFile: planned.request('offline:hub:transcribe-file'),
-  transcribeSocialUrl: planned.request('offline:hub:transcribe-social-url'),
-  transcribeCloudSpool: planned.request('offline:hub:transcribe-cloud-spool'),
-  cloudSpoolBegin: planned.request('offline:hub:cloud-spool-begin'),
-  cloudSpoolAppend: planned.request('offline:hub:cloud-spool-append'),
-  cloudSpoolAbort: planned.request('offline:hub:cloud-spool-abort'),
-  transcribeOfflineTabPickFile: planned.request('offline:hub:transcribe-offline-tab-pick-file'),
-  transcribeOfflineTabRecord: planned.request('offline:hub:transcribe-offline-tab-record'),
-  transcribeOfflineTabTest: planned.request('offline:hub:transcribe-offline-tab-test'),
-  getSampleAudio: planned.request('offline:hub:get-sample-audio'),
-  getSampleCloudReference: planned.request('offline:hub:sample-cloud-reference'),
-  cancelQueuedJob: planned.request<(jobId: string) => { ok: boolean }>('offline:queue:cancel'),
-  savedJobForRecording: planned.request('offline:hub:saved-job-for-recording'),
-  onJobUpdate: push.disposer<[event: QueueJobUpdateEvent]>('offline:queue:job-update'),
+  ...hubRequests,
+  ...hubSpool,
+  ...hubSample,
+  ...hubJobs,
 }

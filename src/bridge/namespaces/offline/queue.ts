@@ -5,7 +5,7 @@ import type { IpcResult } from '@shared/results'
 import type * as z from 'zod'
 import { adapted, planned, push, request } from '../../operations'
 import type * as schemas from '../../schemas/local-recordings'
-import type { OfflineQueueSourcePanel } from './hub'
+import type { OfflineQueueSourcePanel, QueueJobStatus } from './hub'
 
 export interface OfflineSyncRow {
   id: string
@@ -84,9 +84,14 @@ export interface DeletedRecording {
 export interface QueueJobView {
   jobId: string
   userId: string
-  status: 'queued' | 'running' | 'completed' | 'failed' | 'cancelled'
+  status: QueueJobStatus
+  enqueuedAt: number
+  startedAt: number | null
+  completedAt: number | null
+  errorMessage: string | null
   sourcePanel: OfflineQueueSourcePanel
   displayName: string | null
+  /** 0 while it runs, null once it has ended. */
   position: number | null
 }
 
@@ -145,15 +150,22 @@ export const localTrash = {
   >('offline:queue:delete-local-row-forever'),
 }
 
+/** The part of `offline.queue` that holds the files which wait for their transcription. */
+export const transcriptionQueue = {
+  /** The running and the waiting jobs, then the latest that have ended. */
+  list: planned.request<() => QueueJobView[]>('offline:queue:list'),
+  /** Leaves the running job alone. */
+  cancelAll: planned.request<() => { cancelled: number }>('offline:queue:cancel-all'),
+}
+
 export const offlineQueue = {
+  ...transcriptionQueue,
   ...localRecordings,
   ...localTrash,
   spellingSuggestions: planned.request('offline:queue:spelling-suggestions'),
   acceptSpellingSuggestions: planned.request('offline:queue:accept-spelling-suggestions'),
   dismissSpellingSuggestion: planned.request('offline:queue:dismiss-spelling-suggestion'),
   undoAutoSpellings: planned.request('offline:queue:undo-auto-spellings'),
-  list: planned.request<() => QueueJobView[]>('offline:queue:list'),
-  cancelAll: planned.request('offline:queue:cancel-all'),
   searchLocal: planned.request('offline:queue:search-local'),
   getScreenshots: planned.request('offline:queue:get-screenshots'),
   attachMeetingVideo: planned.request('offline:queue:attach-meeting-video'),
