@@ -26,7 +26,6 @@ export default async function (): Promise<Figure[]> {
     const saving = startOn(folder)
     await saveRecordings(saving.recordings)
     saving.recordings.stop()
-    closeDatabase()
 
     const { recordings, page } = startOn(folder)
     const list = () => page.call<{ rows: { title: string | null }[] }>('offline:queue:list-all-for-user')

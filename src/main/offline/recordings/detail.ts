@@ -1,9 +1,10 @@
 import type { LocalRecordingDetail } from '@bridge/namespaces/offline/queue'
 import { readLocalActionItems } from '@main/database/local/action-items'
 import { readLocalChaptersForReader } from '@main/database/local/chapters'
-import { getLocalEnrichment } from '@main/database/local/enrichment'
+import { getLocalEnrichment, type LocalEnrichment } from '@main/database/local/enrichment'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { createLogger } from '@main/log'
 import type { StagingId, UserId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { readSpeakerNames } from '@shared/speakers/names'
@@ -12,6 +13,8 @@ import { cleanSuggestedName } from './names'
 import { readStagingFile } from './staging-file'
 import { readStrandedRecording } from './stranded'
 import { parseTranscriptCheck } from './transcript-check'
+
+const log = createLogger('offline:queue')
 
 /** All that the reader shows of one of the user's recordings. */
 export async function readLocalRecording(db: Db, userId: UserId, stagingId: StagingId) {
@@ -36,7 +39,7 @@ function toDetail(
   file: StagingTranscript,
   state: Pick<LocalRecordingDetail, 'isEnriching' | 'createdAt'>,
 ): LocalRecordingDetail {
-  const enrichment = getLocalEnrichment(db, stagingId)
+  const enrichment = readEnrichment(db, stagingId)
   return {
     ...file,
     ...state,
@@ -48,5 +51,15 @@ function toDetail(
     summaryMarkdown: enrichment ? enrichment.summaryMarkdown : (file.aiSummary?.content ?? null),
     actionItems: readLocalActionItems(enrichment?.parsedActionItems),
     chapters: readLocalChaptersForReader(db, stagingId),
+  }
+}
+
+/** A summary that cannot be read must not hide the words. */
+function readEnrichment(db: Db, stagingId: StagingId): LocalEnrichment | null {
+  try {
+    return getLocalEnrichment(db, stagingId)
+  } catch (error) {
+    log.warn(`the summary of ${stagingId} could not be read:`, error)
+    return null
   }
 }

@@ -20,7 +20,9 @@ import { readerWords } from './words'
 export default function TranscriptDetailPage() {
   const { t, locale } = useT(readerWords)
   const { stagingId = '', id = localIdOf(asStagingId(stagingId)) } = useParams()
-  const { data: detail, error, failureReason, refetch } = useTranscript(id)
+  const { data, error, failureReason, refetch } = useTranscript(id)
+  // The cache keeps the last good reply, also of a recording that has been deleted since.
+  const detail = isLocalTranscriptNotFound(error) ? undefined : data
   const listed = useTranscripts().data?.find((each) => each.id === id)
   const known = detail ?? listed
   // A recording that is not found may still come, so the asking goes on behind the message.
