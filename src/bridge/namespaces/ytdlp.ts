@@ -1,16 +1,39 @@
-import { planned, push, removeListeners } from '../operations'
+import { push, removeListeners, request } from '../operations'
 
-const onProgress = push.additive('ytdlp:progress')
-const onComplete = push.additive('ytdlp:complete')
-const onError = push.additive('ytdlp:error')
+export interface DownloadProgress {
+  downloadId: string
+  percentage: number
+  /** As yt-dlp prints them. */
+  speed?: string
+  eta?: string
+  title?: string
+}
+
+export interface DownloadResult {
+  downloadId: string
+  /** An MP3. */
+  filePath: string
+  /** "Unknown" when the link has none. */
+  title: string
+}
+
+export interface DownloadError {
+  downloadId: string
+  message: string
+}
+
+const onProgress = push.additive<[progress: DownloadProgress]>('ytdlp:progress')
+const onComplete = push.additive<[result: DownloadResult]>('ytdlp:complete')
+const onError = push.additive<[failure: DownloadError]>('ytdlp:error')
 
 export const ytdlp = {
-  ensureInstalled: planned.request('ytdlp:ensure-installed'),
-  download: planned.request('ytdlp:download'),
-  cancelDownload: planned.request('ytdlp:cancel-download'),
-  openFile: planned.request('ytdlp:open-file'),
-  readRange: planned.request('ytdlp:read-range'),
-  cleanupFile: planned.request('ytdlp:cleanup-file'),
+  ensureInstalled: request<() => void>('ytdlp:ensure-installed'),
+  /** Returns the download's id at once. A cancelled download ends without an event. */
+  download: request<(url: string, cookies?: string) => string>('ytdlp:download'),
+  cancelDownload: request<(downloadId: string) => void>('ytdlp:cancel-download'),
+  openFile: request<(path: string) => { size: number }>('ytdlp:open-file'),
+  readRange: request<(path: string, start: number, end: number) => Uint8Array>('ytdlp:read-range'),
+  cleanupFile: request<(path: string) => void>('ytdlp:cleanup-file'),
   onProgress,
   onComplete,
   onError,

@@ -31,6 +31,7 @@ import { startTray } from '@main/tray'
 import { startUpdates } from '@main/updates'
 import { startUserFiles } from '@main/user-files/serve'
 import { startWindows } from '@main/window/serve'
+import { startYtdlp } from '@main/ytdlp/start'
 import type { Areas } from './areas'
 import { startDatabaseCheck } from './database-check'
 import { startAppHandlers } from './handlers'
@@ -63,6 +64,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   const recordings = areas.start('offline/recordings', startLocalRecordings)
 
   areas.start('recording', startRecordingArea)
+  areas.start('ytdlp', startYtdlp)
 
   const activity = areas.start('offline/activity', startActivity)
   const hardware = areas.start('offline/hardware', startHardware)

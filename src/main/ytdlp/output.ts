@@ -1,0 +1,42 @@
+/** Reads what yt-dlp prints. */
+import type { DownloadProgress } from '@bridge/namespaces/ytdlp'
+
+const PROGRESS = /\[download\]\s+(\d+(?:\.\d+)?)%(?:\s+of\s+(?:~\s*)?\S+\s+at\s+(\S+)\s+ETA\s+(\S+))?/
+const DESTINATION = /\[download\]\s+Destination:\s+(.+)/
+
+/** What yt-dlp writes in place of the characters that a file name on Windows can't hold. */
+const LOOK_ALIKES: Record<string, string> = {
+  '｜': '|',
+  '？': '?',
+  '⧸': '/',
+  '⧹': '\\',
+  '：': ':',
+  '＂': '"',
+  '＊': '*',
+  '＜': '<',
+  '＞': '>',
+}
+const USES_FULL_WIDTH_FORMS = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/u
+
+export function parseProgressLine(line: string, downloadId: string, title?: string): DownloadProgress | null {
+  const [, percentage, speed, eta] = PROGRESS.exec(line) ?? []
+  if (!percentage) return null
+  return { downloadId, percentage: Number(percentage), ...(speed && { speed, eta }), title }
+}
+
+export function parseTitleFromDestination(line: string, downloadId: string): string | null {
+  const name = DESTINATION.exec(line)?.[1]?.trim()
+  if (!name) return null
+  const parts = name.split(`${downloadId}-`)
+  return titleFromFileName(parts.length > 1 ? (parts.at(-1) ?? '').replace(/(?<=.)\.[^.]*$/, '') : name)
+}
+
+export function titleFromFileName(name: string): string {
+  return USES_FULL_WIDTH_FORMS.test(name) ? name : Array.from(name, (char) => LOOK_ALIKES[char] ?? char).join('')
+}
+
+export function describeFailure(errorOutput: string, exitCode: number | null): string {
+  const errorLine = errorOutput.split('\n').find((line) => line.includes('ERROR:'))
+  if (errorLine) return errorLine.split('ERROR:').at(-1)?.trim() || 'Unknown yt-dlp error'
+  return errorOutput.trim() || `yt-dlp exited with code ${exitCode}`
+}

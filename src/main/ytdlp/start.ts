@@ -1,0 +1,61 @@
+import { stat } from 'node:fs/promises'
+import { ytdlp } from '@bridge/namespaces/ytdlp'
+import { runInBackground } from '@main/background'
+import { readFileRange } from '@main/files/ranges'
+import { combineStops, type Service } from '@main/lifecycle'
+import { serve } from '@main/serve'
+import { onUserChanged } from '@main/session'
+import { broadcast } from '@main/window/push'
+import { AppError } from '@shared/errors'
+import * as z from 'zod'
+import { checkDownloadRange, removeDownload, resolveDownloadPath } from './download-files'
+import { createDownloadId, isValidUrl, LinkDownloader } from './downloader'
+import { YtdlpManager } from './manager'
+import { isPrivateAddress } from './private-address'
+
+export interface YtdlpService extends Service {
+  downloader: LinkDownloader
+}
+
+export function startYtdlp(): YtdlpService {
+  const manager = new YtdlpManager()
+  const downloader = new LinkDownloader(manager)
+  const stop = combineStops(
+    serve(ytdlp, {
+      async ensureInstalled() {
+        await manager.ensureInstalled()
+      },
+      download: {
+        args: [z.url().refine(isValidUrl), z.string().optional()],
+        run: (_, url, cookies) => startDownload(downloader, url, cookies),
+      },
+      cancelDownload: { args: [z.string()], run: (_, downloadId) => downloader.cancelDownload(downloadId) },
+      openFile: {
+        args: [z.string()],
+        run: async (_, path) => ({ size: (await stat(resolveDownloadPath(path))).size }),
+      },
+      readRange: { args: [z.string(), z.number(), z.number()], run: (_, ...range) => readDownloadRange(...range) },
+      cleanupFile: { args: [z.string()], run: (_, path) => removeDownload(path) },
+    }),
+    downloader.events.on('progress', (progress) => broadcast(ytdlp.onProgress, progress)),
+    downloader.events.on('complete', (result) => broadcast(ytdlp.onComplete, result)),
+    downloader.events.on('error', (failure) => broadcast(ytdlp.onError, failure)),
+    onUserChanged(() => downloader.cancelAll()),
+    () => downloader.cancelAll(),
+  )
+  return { downloader, stop }
+}
+
+/** The page can read what it downloads this way, so it must not reach the local network with it. */
+async function startDownload(downloader: LinkDownloader, url: string, cookies?: string): Promise<string> {
+  if (await isPrivateAddress(url)) throw new AppError('BAD_INPUT', 'This link leads into the local network')
+  const downloadId = createDownloadId()
+  runInBackground(`[yt-dlp] Download ${downloadId}`, () => downloader.downloadAudio(url, { downloadId, cookies }))
+  return downloadId
+}
+
+function readDownloadRange(path: string, start: number, end: number): Promise<Uint8Array> {
+  const file = resolveDownloadPath(path)
+  checkDownloadRange(start, end)
+  return readFileRange(file, start, end)
+}
