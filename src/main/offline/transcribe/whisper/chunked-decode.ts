@@ -11,7 +11,7 @@ import {
 } from '../guards/punctuation'
 import { sortedByStart } from '../spans'
 import type { TimeSpan, WhisperSegment } from '../transcriber'
-import { countWords, sparseChunkText, uncoveredSpeech } from './chunks'
+import { countWords, halveAtPause, hasImpossibleTiming, sparseChunkText, uncoveredSpeech } from './chunks'
 import type { DecodeCall } from './decode-call'
 import { decodeSpans } from './decode-spans'
 import type { WhisperOutput } from './json-output'
@@ -19,6 +19,8 @@ import { progressStep, type ReportProgress } from './progress'
 import { missingOutputError } from './whisper-cli'
 
 const log = createLogger('whisper-cli')
+
+const REDECODE_MIN_WORD_SHARE = 0.9
 
 interface DecodedChunk extends TimeSpan {
   segments: WhisperSegment[]
@@ -43,8 +45,9 @@ export async function transcribeChunked(
   // One language for all chunks: a short chunk alone is easily taken for another.
   const language = plain.language === 'auto' ? (detected ?? 'en') : plain.language
   const call = { ...plain, wavPath, language }
-  const chunks = await decodeChunks(call, regions, progressStep(report, 0.1, 0.93))
-  await redecodeSparse(call, chunks, regions, progressStep(report, 0.93, 0.95))
+  const chunks = await decodeChunks(call, regions, progressStep(report, 0.1, 0.9))
+  const redecodeDoubtful = call.noTimestamps ? redecodeSparse : redecodeMistimed
+  await redecodeDoubtful(call, chunks, regions, progressStep(report, 0.9, 0.95))
   await rescueSkippedSpeech(call, chunks, regions, progressStep(report, 0.95, 0.98))
   await restorePunctuation(call, chunks, progressStep(report, 0.98, 1))
   return { language, segments: chunks.flatMap(({ segments }) => segments) }
@@ -83,6 +86,22 @@ async function redecodeSparse(call: DecodeCall, chunks: DecodedChunk[], regions:
   for (const [index, chunk] of sparse.entries()) {
     const segments = decoded[index] ?? []
     if (countWords(segments) > countWords(chunk.segments)) chunk.segments = segments
+  }
+}
+
+/** Decodes a chunk with impossible times again in two halves. The new text counts only if it is well timed and loses little. */
+async function redecodeMistimed(call: DecodeCall, chunks: DecodedChunk[], regions: TimeSpan[], report: ReportProgress) {
+  const mistimed = chunks.filter(({ segments }) => segments.some(hasImpossibleTiming))
+  const halves = mistimed.flatMap((chunk) => halveAtPause(chunk, regions).map((half) => ({ ...half, chunk })))
+  const decoded = await decodeSpans(call, halves, { prefix: 'h', report })
+  const redone = new Map<DecodedChunk, WhisperSegment[]>()
+  for (const [index, { chunk }] of halves.entries()) {
+    redone.set(chunk, [...(redone.get(chunk) ?? []), ...(decoded[index] ?? [])])
+  }
+  for (const [chunk, segments] of redone) {
+    const plausibleWords = countWords(chunk.segments.filter((segment) => !hasImpossibleTiming(segment)))
+    const isComplete = countWords(segments) > plausibleWords * REDECODE_MIN_WORD_SHARE
+    if (isComplete && !segments.some(hasImpossibleTiming)) chunk.segments = segments
   }
 }
 

@@ -13,6 +13,9 @@ const RESCUE_GAP_SEC = 3
 const RESCUE_SPEECH_SEC = 2
 const SPARSE_MIN_SPEECH_SEC = 5
 const SPARSE_WORDS_PER_SPEECH_SEC = 0.8
+/** The fastest talkers reach about six. */
+const IMPOSSIBLE_WORDS_PER_SEC = 10
+const IMPOSSIBLE_MIN_WORDS = 3
 
 export function levelledChunksOn(setting: string | null | undefined): boolean {
   return setting !== 'false'
@@ -74,14 +77,37 @@ export function sparseChunkText(chunk: TimeSpan, segments: { text: string }[], r
   return speechSec >= SPARSE_MIN_SPEECH_SEC && countWords(segments) < speechSec * SPARSE_WORDS_PER_SPEECH_SEC
 }
 
+/** When whisper loses its place in a chunk it stamps whole sentences on an instant, and the words after are often wrong. */
+export function hasImpossibleTiming(segment: WhisperSegment): boolean {
+  const words = countWords([segment])
+  return words >= IMPOSSIBLE_MIN_WORDS && words > lengthOf(segment) * IMPOSSIBLE_WORDS_PER_SEC
+}
+
+/** Cuts a chunk at the pause nearest to its middle. Returns nothing when it has no pause. */
+export function halveAtPause(chunk: TimeSpan, regions: TimeSpan[]): TimeSpan[] {
+  const inside = regionsIn(chunk, regions)
+  const pauses = inside.slice(1).map((next, index) => ({ start: inside[index]?.end ?? next.start, end: next.start }))
+  const distance = ({ start, end }: TimeSpan) => Math.abs(start + end - chunk.start - chunk.end)
+  const [pause] = pauses.sort((a, b) => distance(a) - distance(b))
+  if (!pause) return []
+  return [
+    { start: chunk.start, end: pause.start },
+    { start: pause.end, end: chunk.end },
+  ]
+}
+
 export function countWords(segments: { text: string }[]): number {
   return segments.flatMap(({ text }) => text.match(/\S+/g) ?? []).length
 }
 
 function speechIn(span: TimeSpan, regions: TimeSpan[]): Seconds {
+  return regionsIn(span, regions).reduce((sum, region) => sum + overlapOf(span, region), 0)
+}
+
+function regionsIn(span: TimeSpan, regions: TimeSpan[]): TimeSpan[] {
   const first = countWhile(regions, ({ end }) => end <= span.start)
   const after = countWhile(regions, ({ start }) => start < span.end)
-  return regions.slice(first, after).reduce((sum, region) => sum + overlapOf(span, region), 0)
+  return regions.slice(first, after)
 }
 
 /** A binary search: hours of audio have thousands of regions. */

@@ -93,6 +93,16 @@ test('a conversation with a quiet voice and a noisy pause becomes timed text', a
   expect(getSetting('whisper_backend_active')).toBe('cpu')
 })
 
+test.each([
+  { name: 'people', model: testModels.whisperPeople },
+  { name: 'meeting', model: testModels.whisperNotes },
+] as const)('$name, which the bare engine gets right, loses at most 2 words in 100', async ({ name, model }) => {
+  await transcriber.load(model)
+  const { segments } = await transcriber.transcribe(speech[name].path)
+  const { words, errors } = wordErrors(speech[name].truth.segments, segments)
+  expect(errors).toBeLessThanOrEqual(words * 0.02)
+})
+
 test('a WAV in a dialect gives text, and the files of its owner stay as they are', async () => {
   const { path } = await shortMeeting('talk.wav')
   const sound = readFileSync(path)

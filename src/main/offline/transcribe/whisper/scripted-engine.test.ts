@@ -112,6 +112,23 @@ test('skipped speech is decoded again, and placeholders and invented credits are
   ])
 })
 
+test('a chunk with impossible times is decoded again in halves, which count only when they are better', async () => {
+  // biome-ignore format: a table
+  const script: Script = {
+    regions: [[0, 2], [3, 5], [6, 10], [20, 22], [23, 25]],
+    inputs: {
+      c0: [[0, 9, 'one'], [9, 9, 'all at once']], h0: [[0, 5, 'one']], h1: [[0, 4, 'two']],
+      c1: [[0, 5, 'three four five'], [5, 5, 'all at once']], h2: [[0, 2, 'three']], h3: [],
+    },
+  }
+  expect(await transcribe(script)).toEqual([
+    [0, 5, 'one'],
+    [6, 10, 'two'],
+    [20, 25, 'three four five'],
+    [25, 25, 'all at once'],
+  ])
+})
+
 test('workers share the chunks and the threads, and use the language of the whole file', async () => {
   useTwoProcessors()
   setSetting('offline_fast_mode', 'false')
