@@ -5,19 +5,12 @@ import type {
   LlmLoadFailure,
   QueuePausedAnswer,
 } from '@shared/models/language-model'
-import { planned, push, request } from '../../operations'
 
-export interface LocalLlmRunRequest {
-  llmModelId: string
-  op: 'complete' | 'enhance' | 'ask' | 'refine'
-  transcript?: string
-  question?: string
-  prompt?: string
-  system?: string
-  jobId?: string
-  runBudgetMs?: number
-  priority?: 'background' | 'question' | 'summary'
-}
+import type * as z from 'zod'
+import { planned, push, request } from '../../operations'
+import type * as jobSchemas from '../../schemas/llm-queue'
+
+export type LocalLlmRunRequest = z.infer<typeof jobSchemas.runRequest>
 
 export type LocalLlmRunResult =
   { ok: true; text: string; elapsedMs: number } | { ok: false; error: string; timedOut?: boolean }
@@ -49,10 +42,10 @@ export const llmRuntime = {
 
 /** The jobs of the language model. */
 export const llmQueue = {
-  llmRun: planned.request<(job: LocalLlmRunRequest) => LocalLlmRunResult>('offline:llm:run'),
-  llmTest: planned.request<(llmModelId: string, jobId?: string) => LocalLlmRunResult>('offline:llm:test'),
-  llmCancel: planned.request<(jobId: string) => boolean>('offline:llm:cancel'),
-  llmQueuePaused: planned.request<(model?: { llmModelId?: string }) => QueuePausedAnswer>('offline:llm:queue-paused'),
+  llmRun: request<(job: LocalLlmRunRequest) => LocalLlmRunResult>('offline:llm:run'),
+  llmTest: request<(llmModelId: string, jobId?: string) => LocalLlmRunResult>('offline:llm:test'),
+  llmCancel: request<(jobId: string) => boolean>('offline:llm:cancel'),
+  llmQueuePaused: request<(model?: { llmModelId?: string }) => QueuePausedAnswer>('offline:llm:queue-paused'),
   onLlmChunk: push.disposer<[piece: { chunk: string; jobId: string }]>('offline:llm:chunk'),
   onLlmQueueEvent: push.disposer<[event: LlmJobUpdateEvent]>('offline:llm:queue-event'),
 }

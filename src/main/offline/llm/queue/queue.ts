@@ -5,6 +5,7 @@ import type { Db } from '@main/database/statements'
 import { createLogger } from '@main/log'
 import { errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
+import type { StagingId } from '@shared/ids'
 import type { LlmJobUpdate, LlmJobUpdateEvent } from '@shared/models/language-model'
 import type { LlmContextUsage, LlmJobOwner, LlmJobState, LlmQueueJobView } from '@shared/models/llm-job'
 import { SECOND } from '@shared/time/durations'
@@ -107,10 +108,9 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
     return jobs.listPendingLlmJobIds(this.#db, userId).filter((jobId) => this.cancel(jobId, userId)).length
   }
 
-  /** Ends the jobs whose rows were deleted with their recording. */
-  cancelDeletedJobs(): void {
+  cancelJobsOfRecording(stagingId: StagingId): void {
     for (const { jobId, userId } of [...this.#open.values()]) {
-      if (!jobs.hasLlmJob(this.#db, jobId)) this.cancel(jobId, userId)
+      if (this.getStatus(jobId)?.payload.clientStagingId === stagingId) this.cancel(jobId, userId)
     }
   }
 

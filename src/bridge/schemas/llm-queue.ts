@@ -1,0 +1,19 @@
+import { DAY } from '@shared/time/durations'
+import * as z from 'zod'
+import { id } from './common'
+
+export const runRequest = z.object({
+  llmModelId: id,
+  op: z.enum(['complete', 'enhance', 'ask', 'refine']),
+  transcript: z.string().optional(),
+  question: z.string().optional(),
+  prompt: z.string().optional(),
+  system: z.string().optional(),
+  jobId: z.string().optional(),
+  runBudgetMs: z.number().nonnegative().max(DAY).optional(),
+  priority: z.enum(['background', 'question', 'summary']).optional(),
+})
+
+export const jobToCancel = z.union([id, z.object({ jobId: id }).transform(({ jobId }) => jobId)])
+
+export const optionalModel = z.object({ llmModelId: z.string().optional() }).optional()

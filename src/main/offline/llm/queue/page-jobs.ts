@@ -1,0 +1,71 @@
+/** The jobs that pages ask for. */
+import type { LocalLlmRunRequest, LocalLlmRunResult } from '@bridge/namespaces/offline/transcribe'
+import { createLogger } from '@main/log'
+import { getCurrentUserId } from '@main/session'
+import type { UserId } from '@shared/ids'
+import { GLOBAL_USER } from '@shared/models/llm-job'
+import type { LlmJobResult } from './job'
+import type { OfflineLLMQueue } from './queue'
+
+const log = createLogger('offline:llm:cancel')
+
+const OUT_OF_TIME = 'The local AI took too long to answer.'
+const TEST_PROMPT = 'In one short sentence, say that you are ready to summarise meetings.'
+const TEST_MAX_TOKENS = 128
+
+/** Only the time in which the job runs counts against its budget, and a job that was put back gets all of it again. */
+export async function runPageJob(
+  queue: OfflineLLMQueue,
+  userId: UserId,
+  request: LocalLlmRunRequest,
+): Promise<LocalLlmRunResult> {
+  const { jobId, runBudgetMs, ...payload } = request
+  let ownJobId = ''
+  let budget: NodeJS.Timeout | undefined
+  const unsubscribe = queue.on('job-update', (event) => {
+    if (event.jobId !== ownJobId || !runBudgetMs) return
+    if (event.type === 'requeued') clearTimeout(budget)
+    if (event.type !== 'running') return
+    budget = setTimeout(() => queue.cancel(ownJobId, userId, { failWith: OUT_OF_TIME }), runBudgetMs).unref()
+  })
+  const onJobId = (id: string) => {
+    ownJobId = id
+  }
+  const result = await queue.enqueueAndAwait({ userId, source: 'transcript-chat', payload, jobId, onJobId })
+  clearTimeout(budget)
+  unsubscribe()
+  return toReply(result)
+}
+
+export async function runTestJob(
+  queue: OfflineLLMQueue,
+  userId: UserId,
+  llmModelId: string,
+  jobId?: string,
+): Promise<LocalLlmRunResult> {
+  const payload = {
+    llmModelId,
+    op: 'complete',
+    prompt: TEST_PROMPT,
+    maxTokens: TEST_MAX_TOKENS,
+    thoughtTokens: 0,
+  } as const
+  return toReply(await queue.enqueueAndAwait({ userId, source: 'settings-test-llm', payload, jobId }))
+}
+
+export function cancelPageJob(queue: OfflineLLMQueue, jobId: string): boolean {
+  const owner = queue.getStatus(jobId)?.userId
+  if (!owner) return false
+  if (isVisibleToCurrentUser(owner)) return queue.cancel(jobId, owner)
+  log.warn(`refused: job ${jobId} belongs to another user`)
+  return false
+}
+
+export function isVisibleToCurrentUser(jobOwner: string): boolean {
+  return jobOwner === GLOBAL_USER || jobOwner === getCurrentUserId()
+}
+
+function toReply(result: LlmJobResult): LocalLlmRunResult {
+  if (result.ok) return { ok: true, text: result.text, elapsedMs: result.elapsedMs }
+  return { ok: false, error: result.error, ...(result.error === OUT_OF_TIME && { timedOut: true }) }
+}

@@ -1,0 +1,57 @@
+/** Runs one job of the queue on the language model. */
+import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
+import { DEFAULT_ASK_SYSTEM_PROMPT, ENHANCE_SYSTEM_PROMPT } from '@main/offline/llm/runtime/service/prompts'
+import type { LlmJobPayload } from '@shared/models/llm-job'
+import type { LlmQueueWorker, LlmQueueWorkerParams } from './job'
+import { answerEachPart, answerFromParts } from './long-transcript'
+import { callModel, type JobService, type ModelCall } from './model-call'
+import { resolveOutputLanguage, withOutputLanguageRule } from './output-language'
+import { writeAnswer } from './write-answer'
+
+/** The error of a job whose model is not on this computer. */
+export const MODEL_NOT_READY = 'model_not_ready'
+
+export function makeLlmQueueWorker({ slot, arbiter, readers }: LlmRuntime, getAppLocale: () => string): LlmQueueWorker {
+  return async (job) => {
+    const startedAt = Date.now()
+    const requestedPath = readers.getModelPath(job.payload.llmModelId)
+    if (!requestedPath) throw new Error(MODEL_NOT_READY)
+    const { priority } = job.payload
+    const modelPath = chooseJobModelPath({ requestedPath, priority, residentPath: slot.getLoadedModelPath() })
+    const service = await slot.getOrSwitchOfflineLLMService({ modelPath })
+    await arbiter.awaitGpuIdleForLlm()
+    const text = await answerJob(service, job, getAppLocale())
+    return { text, elapsedMs: Date.now() - startedAt }
+  }
+}
+
+/** Background work is not worth the load of another model. */
+export function chooseJobModelPath(choice: {
+  requestedPath: string
+  priority: LlmJobPayload['priority']
+  residentPath: string | null
+}): string {
+  return (choice.priority === 'background' && choice.residentPath) || choice.requestedPath
+}
+
+export async function answerJob(service: JobService, job: LlmQueueWorkerParams, appLocale: string): Promise<string> {
+  const call = firstCall(job.payload, appLocale)
+  const generate = (next: ModelCall) => callModel(service, job, next)
+  if (call.op === 'enhance' && call.prompt) {
+    const text = await (call.eachPart ? answerEachPart : answerFromParts)({ service, job, generate }, call)
+    if (text !== null) return text
+  }
+  return writeAnswer(generate, call)
+}
+
+function firstCall(payload: LlmJobPayload, appLocale: string): ModelCall {
+  const outputLanguage = resolveOutputLanguage(payload, appLocale) ?? undefined
+  const system = outputLanguage ? withOutputLanguageRule(systemOf(payload), outputLanguage) : payload.system
+  return { ...payload, outputLanguage, system, isStreamed: true }
+}
+
+/** The service leaves out its default instructions once it is given any, so the language rule must bring them along. */
+function systemOf({ op, system, prompt }: LlmJobPayload): string | undefined {
+  if (op === 'ask') return system || DEFAULT_ASK_SYSTEM_PROMPT
+  return system || (prompt ? undefined : ENHANCE_SYSTEM_PROMPT)
+}
