@@ -15,5 +15,3 @@ export const runRequest = z.object({
 })
 
 export const jobToCancel = z.union([id, z.object({ jobId: id }).transform(({ jobId }) => jobId)])
-
-export const optionalModel = z.object({ llmModelId: z.string().optional() }).optional()

@@ -13,7 +13,9 @@ import { startNotifications } from '@main/notifications'
 import { startActivity } from '@main/offline/activity/activity'
 import { startEditing } from '@main/offline/editing/start'
 import { startEngine } from '@main/offline/engine/start'
+import { startEnrichment } from '@main/offline/enrich/start'
 import { startHardware } from '@main/offline/hardware/hardware'
+import { startLlmQueue } from '@main/offline/llm/queue/start'
 import { createModelSmokeTest } from '@main/offline/llm/runtime/smoke-test/smoke-test'
 import { startLlmRuntime } from '@main/offline/llm/runtime/start'
 import { startModels } from '@main/offline/models/start'
@@ -71,6 +73,8 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   const models = areas.start('offline/models', startModels, { smokeTest: createModelSmokeTest() })
   areas.start('offline/engine', startEngine, { activity, hardware })
   const llm = areas.start('offline/llm/runtime', startLlmRuntime, { activity, hardware })
+  const llmJobs = areas.start('offline/llm/queue', startLlmQueue, { llm, activity, recordings })
+  areas.start('offline/enrich', startEnrichment, { llmJobs, recordings })
   areas.start('offline/setup', startSetup, { activity, models, llm })
   areas.start('offline/editing', startEditing, { recordings })
   areas.start('offline/transcripts', startLocalTranscripts)

@@ -1,11 +1,12 @@
 import type { StagingId } from '@shared/ids'
-import { planned, push } from '../../operations'
+import type { IpcResult } from '@shared/results'
+import { push, request } from '../../operations'
 
-export type ChaptersOutcome = { ok: true; count: number } | { ok: false; code: string; error: string }
+export type ChaptersOutcome = IpcResult<{ count: number }, 'NO_MODEL' | 'FAILED' | 'CANCELLED'>
 
 export const offlineChapters = {
-  generate: planned.request<(stagingId: StagingId) => ChaptersOutcome>('offline:local-chapters:generate'),
-  status: planned.request<(stagingId: StagingId) => { finishing: boolean; modelReady: boolean }>(
+  generate: request<(stagingId: StagingId) => ChaptersOutcome>('offline:local-chapters:generate'),
+  status: request<(stagingId: StagingId) => { finishing: boolean; modelReady: boolean }>(
     'offline:local-chapters:status',
   ),
   onStart: push.disposer<[run: { clientStagingId: StagingId }]>('offline:local-chapters:start'),

@@ -1,7 +1,8 @@
 import type { StagingId } from '@shared/ids'
-import type { IpcFailure } from '@shared/results'
+import type { IpcFailure, IpcResult } from '@shared/results'
 import type * as z from 'zod'
-import { planned, push } from '../../operations'
+import { planned, push, request } from '../../operations'
+import type { rerunOptions } from '../../schemas/summary'
 import type * as schemas from '../../schemas/transcription-jobs'
 
 export type OfflineQueueSourcePanel =
@@ -119,18 +120,22 @@ export const hubJobs = {
   onJobUpdate: push.disposer<[event: QueueJobUpdateEvent]>('offline:queue:job-update'),
 }
 
-export const offlineHub = {
+/** The automatic summary. Several areas serve `offlineHub`, so it is declared in groups. */
+export const hubSummary = {
+  /** Replies once the run has started. */
   rerunAutoEnrich:
-    planned.request<(clientStagingId: StagingId) => { ok: true } | { ok: false; error: string }>(
-      'offline:auto-enrich:rerun',
-    ),
-  skipSummary: planned.request('offline:auto-enrich:skip-summary'),
-  writeSummaryWithCloud: planned.request('offline:auto-enrich:cloud-summary'),
+    request<(id: StagingId, options?: z.infer<typeof rerunOptions>) => IpcResult>('offline:auto-enrich:rerun'),
+  skipSummary: request<(id: StagingId) => IpcResult>('offline:auto-enrich:skip-summary'),
   onAutoEnhanceStart:
     push.disposer<[run: { clientStagingId: StagingId; modelId: string }]>('offline:auto-enhance:start'),
   onAutoEnhanceComplete: push.disposer<[run: { clientStagingId: StagingId; ok: boolean; error?: string }]>(
     'offline:auto-enhance:complete',
   ),
+}
+
+export const offlineHub = {
+  ...hubSummary,
+  writeSummaryWithCloud: planned.request('offline:auto-enrich:cloud-summary'),
   ...hubRequests,
   ...hubSpool,
   ...hubSample,

@@ -1,5 +1,7 @@
 /** The writers of a recording's way to the cloud. Those of the upload take the id of a row that was listed for its owner. */
+
 import type { StagingId, UserId } from '@shared/ids'
+import { updateRows } from '../rows'
 import { type Db, execute } from '../statements'
 import { changeRecording, getSyncRowByStagingId } from './pending-sync'
 
@@ -13,6 +15,12 @@ export const ORPHANED_UPLOADING_BUDGET_EXHAUSTED_MARKER = 'ORPHANED_UPLOADING_BU
 
 export function markReadyForSync(db: Db, userId: UserId, stagingId: StagingId): boolean {
   return changeRecording(db, userId, stagingId, { state: 'pending' }, "state = 'enriching'")
+}
+
+/** Releases the recordings, of all users, whose follow-up work was cut off. Returns how many. */
+export function sweepStuckEnrichingRows(db: Db, untouchedSince: number): number {
+  const isStuck = "state = 'enriching' AND updated_at < ?"
+  return updateRows(db, 'offline_pending_sync', { state: 'pending' }, isStuck, untouchedSince)
 }
 
 export function parkRowForRetranscribe(db: Db, userId: UserId, stagingId: StagingId) {

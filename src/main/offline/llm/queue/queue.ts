@@ -178,6 +178,7 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
 
   async #maybeStartWorker(): Promise<void> {
     if (this.#run) return
+    this.#cancelJobsWithoutRow()
     this.claimSoon(CLAIM_RETRY_MS)
     const llmModelId = this.#isPaused() ? null : this.peekPendingModelId()
     if (llmModelId === null || !(await this.deps.mayClaim(llmModelId))) return
@@ -243,6 +244,12 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
     } catch (error) {
       log.error(`could not store the end of job ${jobId}:`, error)
       return false
+    }
+  }
+
+  #cancelJobsWithoutRow(): void {
+    for (const { jobId, userId } of [...this.#open.values()]) {
+      if (!jobs.hasLlmJob(this.#db, jobId)) this.cancel(jobId, userId)
     }
   }
 

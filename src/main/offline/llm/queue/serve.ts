@@ -1,6 +1,7 @@
 import { llmQueue } from '@bridge/namespaces/offline/transcribe'
 import { id } from '@bridge/schemas/common'
 import * as schemas from '@bridge/schemas/llm-queue'
+import { optionalModel } from '@bridge/schemas/llm-runtime'
 import { forUser } from '@main/database/for-user'
 import { combineStops } from '@main/lifecycle'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
@@ -38,7 +39,7 @@ export function serveLlmQueue(queue: OfflineLLMQueue, { slot, readers }: LlmRunt
       refuse: () => false,
     },
     llmQueuePaused: {
-      args: [schemas.optionalModel],
+      args: [optionalModel],
       run: valueOr({ paused: false, reason: null, cpuRouted: false }, async (_caller, model) =>
         queuePausedProbeAnswer(
           await resolveQueueClaimGate(readers, model?.llmModelId),

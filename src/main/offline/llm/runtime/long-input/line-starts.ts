@@ -1,6 +1,5 @@
 import type { TranscriptSegment } from '@shared/recordings/transcript'
-import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
-import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
+import { knownSpeakerOf, withSpeaker } from '@shared/summary/transcript-text'
 import type { Seconds } from '@shared/time/durations'
 
 /** The start time of each line of `transcript`. Null unless the segments give exactly that text, line for line. */
@@ -13,8 +12,7 @@ export function lineStartsFromSegments(
   const starts: Seconds[] = []
   for (const segment of segments) {
     const text = typeof segment.text === 'string' ? segment.text : ''
-    const speaker = effectiveSegmentSpeaker(segment)
-    const line = speaker && speaker !== UNKNOWN_SPEAKER ? `${speaker}: ${text}` : text
+    const line = withSpeaker(knownSpeakerOf(segment), text)
     if (!line.trim()) continue
     lines.push(line)
     starts.push(Number.isFinite(segment.start) ? segment.start : (starts.at(-1) ?? 0))

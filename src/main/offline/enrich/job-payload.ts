@@ -1,0 +1,19 @@
+import { detectTranscriptLanguage } from '@main/offline/llm/queue/output-language'
+import type { LlmJobPayload } from '@shared/models/llm-job'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+
+const ENRICHMENT_THOUGHT_TOKENS = 1024
+
+/** What the jobs for a recording's summary and chapters have in common. */
+export function enrichmentPayload(file: StagingTranscript, llmModelId: string, transcript: string): LlmJobPayload {
+  return {
+    llmModelId,
+    op: 'enhance',
+    transcript,
+    thoughtTokens: ENRICHMENT_THOUGHT_TOKENS,
+    clientStagingId: file.clientStagingId,
+    subject: file.title || file.sourceFilename,
+    // The speech engine knows more languages than the queue does, but says English when it has no idea.
+    outputLanguage: detectTranscriptLanguage(transcript) ?? (file.language === 'auto' ? undefined : file.language),
+  }
+}

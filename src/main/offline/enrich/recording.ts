@@ -1,0 +1,81 @@
+/** The recording that a summary or chapters are written for. The model takes minutes, in which much can happen to it. */
+import type { Push } from '@bridge/operations'
+import type { Db } from '@main/database/statements'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { createLogger } from '@main/log'
+import { changeStagingFile, readStagingFile } from '@main/offline/recordings/staging-file'
+import { getCurrentUserId } from '@main/session'
+import { broadcast } from '@main/window/push'
+import { AppError, errorCode, errorMessage } from '@shared/errors'
+import type { StagingId, UserId } from '@shared/ids'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import { reconstructTranscriptFromSegments } from '@shared/summary/transcript-text'
+
+const log = createLogger('offline-auto-enrich')
+
+export interface EnrichedRecording {
+  /** Its owner, who need not be signed in. */
+  userId: UserId
+  clientStagingId: StagingId
+  stagingJsonPath: string
+}
+
+export function recordingOfRow(row: {
+  user_id: UserId
+  client_staging_id: StagingId
+  staging_json_path: string
+}): EnrichedRecording {
+  return { userId: row.user_id, clientStagingId: row.client_staging_id, stagingJsonPath: row.staging_json_path }
+}
+
+export function readRecording({ stagingJsonPath, clientStagingId }: EnrichedRecording): Promise<StagingTranscript> {
+  return readStagingFile(stagingJsonPath, clientStagingId)
+}
+
+/** Call it just before queueing a job: its row would keep the words of a recording that was deleted for good. */
+export function throwIfDeleted(db: Db, { userId, clientStagingId }: EnrichedRecording): void {
+  if (!getSyncRowByStagingId(db, userId, clientStagingId)) throw new AppError('NOT_FOUND', 'The recording was deleted')
+}
+
+export function wasDeleted(error: unknown): boolean {
+  return errorCode(error) === 'NOT_FOUND'
+}
+
+/**
+ * Calls `store` only if the recording still has the text and the length of `read`, and returns whether it did. The
+ * fields that `store` returns go into the staging file.
+ */
+export async function storeIfUnchanged(
+  { stagingJsonPath, clientStagingId }: EnrichedRecording,
+  read: StagingTranscript,
+  store: () => Partial<StagingTranscript> | null,
+): Promise<boolean> {
+  let isStored = false
+  try {
+    await changeStagingFile(stagingJsonPath, clientStagingId, (file) => {
+      if (!readsTheSame(file, read)) return null
+      const fields = store()
+      isStored = true
+      return fields && { ...file, ...fields }
+    })
+  } catch (error) {
+    if (!isStored) throw error
+    log.warn(`failed to write aiSummary to staging JSON: ${errorMessage(error)}`)
+  }
+  return isStored
+}
+
+export function pushToOwner<Payload extends unknown[]>(
+  { userId }: EnrichedRecording,
+  push: Push<Payload>,
+  ...payload: NoInfer<Payload>
+): void {
+  if (userId === getCurrentUserId()) broadcast(push, ...payload)
+}
+
+function readsTheSame(a: StagingTranscript, b: StagingTranscript): boolean {
+  return (
+    a.durationSeconds === b.durationSeconds &&
+    reconstructTranscriptFromSegments(a.segments) === reconstructTranscriptFromSegments(b.segments)
+  )
+}

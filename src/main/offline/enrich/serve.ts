@@ -1,0 +1,70 @@
+import { offlineChapters } from '@bridge/namespaces/offline/chapters'
+import { hubSummary } from '@bridge/namespaces/offline/hub'
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { stagingId } from '@bridge/schemas/common'
+import { rerunOptions } from '@bridge/schemas/summary'
+import { runInBackground } from '@main/background'
+import { forUser } from '@main/database/for-user'
+import type { Db } from '@main/database/statements'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { combineStops } from '@main/lifecycle'
+import { forRecording } from '@main/offline/recordings/for-recording'
+import { okReply, valueOr } from '@main/replies'
+import { serve } from '@main/serve'
+import type { Unsubscribe } from '@shared/events'
+import type { StagingId, UserId } from '@shared/ids'
+import { refusal } from '@shared/results'
+import type { LocalChapters } from './chapters/local-chapters'
+import { pickLocalChaptersModel } from './model-choice'
+import { recordingOfRow } from './recording'
+import type { AutoEnrich } from './summary/auto-enrich'
+
+export function serveEnrichment(summaries: AutoEnrich, chapters: LocalChapters): Unsubscribe {
+  return combineStops(
+    serve(hubSummary, {
+      rerunAutoEnrich: {
+        args: [stagingId, rerunOptions],
+        run: okReply(forRecording((_db, row, _id, options) => rerun(summaries, row, options?.templateId))),
+      },
+      skipSummary: {
+        args: [stagingId],
+        run: okReply(forRecording((_db, row) => summaries.skipSummary(row.client_staging_id))),
+      },
+    }),
+    serve(offlineChapters, {
+      generate: {
+        args: [stagingId],
+        run: okReply(
+          forRecording((db, row) =>
+            chapters.requestLocalChaptersAfterSummary(recordingOfRow(row), () =>
+              isFinishing(db, row.user_id, row.client_staging_id),
+            ),
+          ),
+        ),
+      },
+      status: {
+        args: [stagingId],
+        run: valueOr(
+          { finishing: false, modelReady: false },
+          forUser((db, userId, id) => ({
+            finishing: isFinishing(db, userId, id),
+            modelReady: pickLocalChaptersModel(db) !== null,
+          })),
+        ),
+      },
+    }),
+  )
+}
+
+function rerun(summaries: AutoEnrich, row: OfflineSyncRow, templateId?: string | null) {
+  if (summaries.isWritingSummary(row.client_staging_id)) return refusal('BUSY', 'The summary is already being written.')
+  summaries.clearSummarySkip(row.client_staging_id)
+  runInBackground('[offline-auto-enrich] rerun', () =>
+    summaries.maybeAutoEnrich({ ...recordingOfRow(row), templateId }),
+  )
+  return undefined
+}
+
+function isFinishing(db: Db, userId: UserId, id: StagingId): boolean {
+  return getSyncRowByStagingId(db, userId, id)?.state === 'enriching'
+}

@@ -1,0 +1,47 @@
+import { getDatabase } from '@main/database/connection'
+import { sweepStuckEnrichingRows } from '@main/database/sync/pending-sync-states'
+import { combineStops, type Service } from '@main/lifecycle'
+import { createLogger } from '@main/log'
+import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import type { LocalRecordings } from '@main/offline/recordings/start'
+import { LocalChapters } from './chapters/local-chapters'
+import { serveEnrichment } from './serve'
+import { AutoEnrich } from './summary/auto-enrich'
+
+const log = createLogger('offline-auto-enrich')
+
+export interface Enrichment extends Service {
+  summaries: AutoEnrich
+  chapters: LocalChapters
+  stop(): void
+}
+
+export function startEnrichment(needs: {
+  llmJobs: { queue: OfflineLLMQueue }
+  recordings: LocalRecordings
+}): Enrichment {
+  const db = getDatabase()
+  // Not after start-up: by then a job of this process may have made such a row.
+  const swept = sweepStuckEnrichingRows(db, Date.now())
+  if (swept > 0) {
+    log.info(`swept ${swept} stuck 'enriching' rows to 'pending'`)
+    emitLocalRecordingsChanged()
+  }
+
+  const { queue } = needs.llmJobs
+  const { events } = needs.recordings
+  const chapters = new LocalChapters(db, queue)
+  const summaries = new AutoEnrich(db, queue, chapters)
+  const stop = combineStops(
+    serveEnrichment(summaries, chapters),
+    events.on('trashed', (row) => row.state === 'enriching' && summaries.skipSummary(row.client_staging_id)),
+    events.on('restored', (row) => summaries.clearSummarySkip(row.client_staging_id)),
+    events.on('deleting', (row) => {
+      // The same file gets the same id when it is transcribed again.
+      summaries.clearSummarySkip(row.client_staging_id)
+      summaries.stopSummary(row.client_staging_id)
+    }),
+  )
+  return { summaries, chapters, stop }
+}

@@ -1,0 +1,191 @@
+import { hubSummary } from '@bridge/namespaces/offline/hub'
+import { runInBackground } from '@main/background'
+import type { Db } from '@main/database/statements'
+import { createLogger } from '@main/log'
+import { CANCELLED } from '@main/offline/llm/queue/job'
+import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
+import { errorMessage } from '@shared/errors'
+import type { StagingId } from '@shared/ids'
+import { stagingTooShortToSummarize } from '@shared/recordings/too-short'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import type { LocalChapters } from '../chapters/local-chapters'
+import { largestReadyLlm, prefersCloudAi, resolveLocalLlmIdFromSetting } from '../model-choice'
+import { type EnrichedRecording, pushToOwner, readRecording, wasDeleted } from '../recording'
+import { LocalSummary, planRequestOf, type SummaryRequest } from './local-summary'
+import type { CloudFallbackOutcome, SummaryFromNotes, TryCloudFallback } from './sources'
+
+const log = createLogger('offline-auto-enrich')
+
+/** Outcomes for which no request was made, so that the missing local model is what the person can mend. */
+const CLOUD_NOT_ASKED: CloudFallbackOutcome[] = [
+  'unavailable',
+  'skipped_disabled',
+  'skipped_private',
+  'skipped_no_auth',
+]
+
+export interface AutoEnrichRequest extends SummaryRequest {
+  skipWhenTooShort?: boolean
+}
+
+export interface AutoEnrichDecision {
+  /** Whether the model on this computer was asked. */
+  ran: boolean
+  success?: boolean
+  skippedReason?:
+    | 'user_skipped'
+    | 'empty_transcript'
+    | 'too_short'
+    | 'cloud_preference'
+    | 'no_local_model'
+    | 'unreadable'
+  cloudFallback?: CloudFallbackOutcome
+}
+
+type Request = AutoEnrichRequest & { abortSignal: AbortSignal }
+
+/** Writes a recording's summary after its transcription, and has its chapters follow. */
+export class AutoEnrich {
+  readonly #skipped = new Set<StagingId>()
+  readonly #runs = new Set<{ id: StagingId; controller: AbortController; ended: Promise<unknown> }>()
+  #notes: SummaryFromNotes | null = null
+  #tryCloudFallback: TryCloudFallback | null = null
+
+  constructor(
+    private readonly db: Db,
+    private readonly queue: OfflineLLMQueue,
+    private readonly chapters: LocalChapters,
+  ) {}
+
+  /** Without it, a summary is written from the transcript alone. */
+  setSummaryFromNotes(notes: SummaryFromNotes | null): void {
+    this.#notes = notes
+  }
+
+  setAutoEnrichCloudFallback(tryCloudFallback: TryCloudFallback | null): void {
+    this.#tryCloudFallback = tryCloudFallback
+  }
+
+  /** Resolves when the summary is stored or given up; the chapters come later. Never rejects. */
+  maybeAutoEnrich(request: AutoEnrichRequest): Promise<AutoEnrichDecision> {
+    const id = request.clientStagingId
+    const controller = new AbortController()
+    if (this.isSummarySkipped(id)) controller.abort()
+    const abortSignal = AbortSignal.any([controller.signal, request.abortSignal ?? controller.signal])
+    // The completion of a stopped run must reach the pages before the start of the next one.
+    const ended = Promise.all(this.#runsOf(id).map((earlier) => earlier.ended))
+      .then(() => this.#runAutoEnrich({ ...request, abortSignal }))
+      .finally(() => this.#runs.delete(run))
+    const run = { id, controller, ended }
+    this.#runs.add(run)
+    return ended
+  }
+
+  /** For a recording whose automatic summary is turned off. */
+  localChaptersWithoutSummary(recording: EnrichedRecording): void {
+    this.#requestChapters(recording, null)
+  }
+
+  /** Stops every run of the recording, and refuses new ones until `clearSummarySkip`. */
+  skipSummary(id: StagingId): void {
+    this.#skipped.add(id)
+    this.stopSummary(id)
+  }
+
+  stopSummary(id: StagingId): void {
+    for (const run of this.#runsOf(id)) run.controller.abort()
+  }
+
+  clearSummarySkip(id: StagingId): void {
+    this.#skipped.delete(id)
+  }
+
+  isSummarySkipped(id: StagingId): boolean {
+    return this.#skipped.has(id)
+  }
+
+  isWritingSummary(id: StagingId): boolean {
+    return this.#runsOf(id).some((run) => !run.controller.signal.aborted)
+  }
+
+  async #runAutoEnrich(request: Request): Promise<AutoEnrichDecision> {
+    try {
+      const file = await readRecording(request)
+      if (request.abortSignal.aborted)
+        return this.#giveUp(request, CANCELLED, { ran: false, skippedReason: 'user_skipped' })
+      if (!file.segments.some((segment) => segment.text.trim())) {
+        pushFailure(request, 'empty_transcript')
+        return { ran: false, skippedReason: 'empty_transcript' }
+      }
+      if (request.skipWhenTooShort && stagingTooShortToSummarize(file))
+        return { ran: false, skippedReason: 'too_short' }
+      const modelId = resolveLocalLlmIdFromSetting(this.db)
+      return await (modelId ? this.#runLocal(request, file, modelId) : this.#runCloud(request, file))
+    } catch (error) {
+      log.warn(`could not read ${request.clientStagingId}:`, error)
+      pushFailure(request, 'unknown_error')
+      return { ran: false, skippedReason: 'unreadable' }
+    }
+  }
+
+  async #runLocal(request: Request, file: StagingTranscript, modelId: string): Promise<AutoEnrichDecision> {
+    const { clientStagingId } = request
+    pushToOwner(request, hubSummary.onAutoEnhanceStart, { clientStagingId, modelId })
+    try {
+      await new LocalSummary({ db: this.db, queue: this.queue, notes: this.#notes }, request, modelId).write(file)
+    } catch (error) {
+      const reason = wasDeleted(error) ? CANCELLED : errorMessage(error) || 'unknown_error'
+      log.warn(`no summary for ${clientStagingId}: ${reason}`)
+      return this.#giveUp(request, reason, { ran: true, success: false })
+    }
+    this.#requestChapters(request, modelId)
+    pushToOwner(request, hubSummary.onAutoEnhanceComplete, { clientStagingId, ok: true })
+    return { ran: true, success: true }
+  }
+
+  async #runCloud(request: Request, file: StagingTranscript): Promise<AutoEnrichDecision> {
+    const attempt = this.#tryCloudFallback?.({ ...request, ...planRequestOf(request, file) }).catch(
+      (error: unknown) => {
+        log.warn(`the cloud summary of ${request.clientStagingId} threw:`, error)
+        return 'failed' as const
+      },
+    )
+    const cloudFallback = (await attempt) ?? 'unavailable'
+    const skippedReason = prefersCloudAi(this.db) ? 'cloud_preference' : 'no_local_model'
+    const decision = { ran: false, skippedReason, cloudFallback } as const
+    if (cloudFallback === 'persisted') {
+      this.#requestChapters(request, null)
+      return decision
+    }
+    if (request.abortSignal.aborted) return this.#giveUp(request, CANCELLED, decision)
+    const isModelMissing = skippedReason === 'no_local_model' && CLOUD_NOT_ASKED.includes(cloudFallback)
+    const missing = largestReadyLlm(this.db) ? 'no_local_model_ready' : 'no_local_model_ready_install_one'
+    return this.#giveUp(request, isModelMissing ? missing : `cloud_${cloudFallback}`, decision)
+  }
+
+  /** A recording without a summary still gets its chapters. */
+  #giveUp(recording: EnrichedRecording, reason: string, decision: AutoEnrichDecision): AutoEnrichDecision {
+    this.#requestChapters(recording, null)
+    pushFailure(recording, reason)
+    return decision
+  }
+
+  #requestChapters({ userId, clientStagingId, stagingJsonPath }: EnrichedRecording, modelId: string | null): void {
+    const request = { userId, clientStagingId, stagingJsonPath, modelId }
+    runInBackground('[local-chapters] automatic chapters', () =>
+      this.chapters.requestAutomaticLocalChapters(request, { summaryWritten: modelId !== null }),
+    )
+  }
+
+  #runsOf(id: StagingId) {
+    return [...this.#runs].filter((run) => run.id === id)
+  }
+}
+
+function pushFailure(recording: EnrichedRecording, error: string): void {
+  pushToOwner(recording, hubSummary.onAutoEnhanceComplete, {
+    clientStagingId: recording.clientStagingId,
+    ok: false,
+    error,
+  })
+}

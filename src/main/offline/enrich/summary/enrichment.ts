@@ -1,0 +1,34 @@
+/** Turns a model's answer into the fields of a recording's enrichment row. */
+import type { LocalEnrichment } from '@main/database/local/enrichment'
+import { polishActionItems } from '@shared/summary/action-items'
+import { parseQuorvelLLMOutput } from '@shared/summary/parse'
+import type { SummaryFromNotes } from './sources'
+
+const AI_MARKER_RE = /<!--\s*ai-(?:start|end)\s*-->\n?/g
+
+export function enrichmentOfSummary(polishedAnswer: string): Partial<LocalEnrichment> {
+  const parsed = parseQuorvelLLMOutput(polishedAnswer)
+  return {
+    oneLinerSummary: parsed.oneLinerSummary || null,
+    suggestedTranscriptName: parsed.suggestedTranscriptName || null,
+    summaryMarkdown: parsed.summaryMarkdown || null,
+    topicsMarkdown: parsed.topicsMarkdown || null,
+    sentimentMarkdown: parsed.sentimentMarkdown || null,
+    actionItemsMarkdown: parsed.actionItemsMarkdown || null,
+    topicTags: parsed.topicTags,
+    topicLabels: parsed.topicLabels,
+    parsedActionItems: polishActionItems(parsed.actionItems),
+  }
+}
+
+export function enrichmentOfWriteUp(writeUp: string, notes: SummaryFromNotes) {
+  const items = notes.actionItemsFromWriteUp(writeUp)
+  return {
+    summaryMarkdown: writeUp
+      .replace(AI_MARKER_RE, '')
+      .replace(/\n{3,}/g, '\n\n')
+      .trim(),
+    actionItemsMarkdown: notes.actionItemsMarkdownOf(items) || null,
+    parsedActionItems: items,
+  }
+}

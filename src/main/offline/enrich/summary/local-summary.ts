@@ -1,0 +1,180 @@
+import { type LocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
+import { type Db, transaction } from '@main/database/statements'
+import { createLogger } from '@main/log'
+import { CANCELLED, type LlmJobResult } from '@main/offline/llm/queue/job'
+import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
+import { lineStartsFromSegments } from '@main/offline/llm/runtime/long-input/line-starts'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { errorMessage } from '@shared/errors'
+import type { LlmGenerationProgress } from '@shared/models/language-model'
+import type { LlmJobPayload } from '@shared/models/llm-job'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import { withoutThoughts } from '@shared/summary/answer-text'
+import { polishLocalSummaryOutput } from '@shared/summary/polish'
+import { DEFAULT_COMBINED_PROMPT_OFFLINE, fillSummaryPrompt } from '@shared/summary/prompt'
+import { reconstructTranscriptFromSegments } from '@shared/summary/transcript-text'
+import { enrichmentPayload } from '../job-payload'
+import { type EnrichedRecording, readRecording, storeIfUnchanged, throwIfDeleted } from '../recording'
+import { enrichmentOfSummary, enrichmentOfWriteUp } from './enrichment'
+import type { BuiltSummaryPrompt, SummaryFromNotes, SummaryPlan, SummaryPlanRequest } from './sources'
+
+const log = createLogger('offline-auto-enrich')
+
+export interface SummaryRequest extends EnrichedRecording {
+  /** Default: the recording's title or file name. */
+  meetingTitle?: string
+  /** Absent: the stored choice. Null: no template. */
+  templateId?: string | null
+  /** Also stops the run. */
+  abortSignal?: AbortSignal
+  onGenerationProgress?(progress: LlmGenerationProgress): void
+}
+
+interface Surroundings {
+  db: Db
+  queue: OfflineLLMQueue
+  notes: SummaryFromNotes | null
+}
+
+type Answer = LlmJobResult & { ok: true }
+
+/** One recording's summary by the model on this computer. */
+export class LocalSummary {
+  constructor(
+    private readonly surroundings: Surroundings,
+    private readonly request: SummaryRequest,
+    private readonly modelId: string,
+  ) {}
+
+  /** Rejects with the reason that pages are told. Starts over when the transcript was changed meanwhile. */
+  async write(file: StagingTranscript): Promise<void> {
+    const plan = this.#plan(planRequestOf(this.request, file))
+    const { notes } = this.surroundings
+    const isStored =
+      plan.writeUp && notes
+        ? await this.#writeFromNotes(file, { ...plan, writeUp: plan.writeUp }, notes)
+        : await this.#writeCombined(file, plan)
+    if (!isStored) await this.write(await readRecording(this.request))
+  }
+
+  #plan(request: SummaryPlanRequest): SummaryPlan {
+    try {
+      const plan = this.surroundings.notes?.planSummary(request)
+      if (plan) return plan
+    } catch (error) {
+      log.warn(`could not read notes for ${request.clientStagingId}: ${errorMessage(error)}`)
+    }
+    const { transcriptText: transcript, meetingTitle, templateId = null } = request
+    const prompt = fillSummaryPrompt(DEFAULT_COMBINED_PROMPT_OFFLINE, { transcript, meetingTitle })
+    return { templateId, combined: { prompt, transcript } }
+  }
+
+  async #writeCombined(
+    file: StagingTranscript,
+    { combined, templateId }: SummaryPlan,
+    besideWriteUp?: true,
+  ): Promise<boolean> {
+    const answer = await this.#generate(file, combined, { check: 'combined-summary', besideWriteUp })
+    const content = polishLocalSummaryOutput(answer.text)
+    const choice = besideWriteUp ? null : { fromNotes: false, writeUp: '', templateId }
+    return this.#store(file, answer, { content, fields: enrichmentOfSummary(content), choice })
+  }
+
+  /** The combined summary follows for its one-liner, name and topics. Without it the write-up is still a summary. */
+  async #writeFromNotes(
+    file: StagingTranscript,
+    plan: Required<SummaryPlan>,
+    notes: SummaryFromNotes,
+  ): Promise<boolean> {
+    const answer = await this.#generate(file, plan.writeUp, { check: 'write-up' })
+    const writeUp = plan.writeUp.tidy(withoutThoughts(answer.text))
+    const fields = enrichmentOfWriteUp(writeUp, notes)
+    if (!fields.summaryMarkdown) throw new Error('empty_output')
+    const choice = { fromNotes: true, writeUp, templateId: plan.templateId }
+    if (!(await this.#store(file, answer, { content: fields.summaryMarkdown, fields, choice }))) return false
+    return this.#writeCombined(file, plan, true).catch((error: unknown) => {
+      log.warn(`no summary beside the write-up of ${file.clientStagingId}: ${errorMessage(error)}`)
+      return true
+    })
+  }
+
+  async #generate(
+    file: StagingTranscript,
+    { prompt, transcript }: BuiltSummaryPrompt,
+    kind: Partial<LlmJobPayload>,
+  ): Promise<Answer> {
+    const { userId, abortSignal, onGenerationProgress } = this.request
+    const lineStarts = lineStartsFromSegments(file.segments, reconstructTranscriptFromSegments(file.segments))
+    const payload: LlmJobPayload = {
+      ...enrichmentPayload(file, this.modelId, transcript),
+      ...kind,
+      prompt,
+      priority: 'summary',
+      task: 'summary',
+      transcriptLineStarts: lineStarts ?? undefined,
+    }
+    const result = await runEnrichWithOneRetry(() => {
+      this.#throwIfStopped()
+      return this.surroundings.queue.enqueueAndAwait({
+        userId,
+        source: 'auto-enrich',
+        payload,
+        abortSignal,
+        onGenerationProgress,
+      })
+    })
+    if (!result.ok) throw new Error(result.error)
+    return result
+  }
+
+  async #store(
+    file: StagingTranscript,
+    { jobId }: Answer,
+    summary: {
+      content: string
+      fields: Partial<LocalEnrichment>
+      choice: Parameters<SummaryFromNotes['storeSummaryChoice']>[1] | null
+    },
+  ): Promise<boolean> {
+    const { db, queue, notes } = this.surroundings
+    const { request, modelId } = this
+    const stagingId = request.clientStagingId
+    const isStored = await storeIfUnchanged(request, file, () => {
+      this.#throwIfStopped()
+      const generatedAt = Date.now()
+      const contextUsage = queue.getStatus(jobId)?.contextUsage
+      transaction(db, () => {
+        saveLocalEnrichment(db, { ...summary.fields, stagingId, generatedAt, modelId, contextUsage })
+        if (summary.choice) notes?.storeSummaryChoice(stagingId, summary.choice)
+      })
+      return { aiSummary: { content: summary.content, model: modelId, generated_at: generatedAt } }
+    })
+    if (isStored) emitLocalRecordingsChanged()
+    return isStored
+  }
+
+  #throwIfStopped(): void {
+    if (this.request.abortSignal?.aborted) throw new Error(CANCELLED)
+    throwIfDeleted(this.surroundings.db, this.request)
+  }
+}
+
+export function planRequestOf(request: SummaryRequest, file: StagingTranscript): SummaryPlanRequest {
+  return {
+    clientStagingId: request.clientStagingId,
+    transcriptText: reconstructTranscriptFromSegments(file.segments),
+    meetingTitle: request.meetingTitle || file.title || file.sourceFilename || '',
+    templateId: request.templateId,
+  }
+}
+
+export function isGenerationCeilingError(error: string): boolean {
+  return error.startsWith('local LLM ran past its')
+}
+
+async function runEnrichWithOneRetry(run: () => Promise<LlmJobResult>): Promise<LlmJobResult> {
+  const first = await run()
+  if (first.ok || first.error === CANCELLED || isGenerationCeilingError(first.error)) return first
+  log.warn(`the summary failed (${first.error}); running it once more`)
+  return run()
+}
