@@ -5,6 +5,7 @@ import type { Db } from '@main/database/statements'
 import { createLogger } from '@main/log'
 import { stagingFileTooShort } from '@main/offline/activity/too-short'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
+import { Emitter } from '@shared/events'
 import type { StagingId } from '@shared/ids'
 import { type ChaptersRequest, writeLocalChapters } from './write'
 
@@ -18,6 +19,7 @@ type Run = Promise<ChaptersOutcome>
 export class LocalChapters {
   readonly #running = new Map<StagingId, Run>()
   readonly #queuedAfter = new Map<StagingId, Run>()
+  readonly #events = new Emitter<{ started: [id: StagingId, run: Run] }>()
 
   constructor(
     private readonly db: Db,
@@ -51,31 +53,30 @@ export class LocalChapters {
       log.info(`${id} is too short to summarize; no automatic chapters`)
       return null
     }
-    const hasChapters = this.#running.has(id) || this.#storedCount(id) > 0
+    const hasChapters = this.#running.has(id) || readLocalChaptersForReader(this.db, id).length > 0
     return summaryWritten || !hasChapters ? this.requestLocalChapters(request, { fresh: summaryWritten }) : null
   }
 
-  /** The summary step asks for chapters itself when it ends, so this shares that run, or its result. */
-  async requestLocalChaptersAfterSummary(
-    request: ChaptersRequest,
-    stillFinishing: () => boolean,
-    pollMs = FINISHED_POLL_MS,
-  ): Run {
+  /** Waits for the summary step, and shares the run that it starts. Starts one only when that step does not. */
+  async requestLocalChaptersAfterSummary(request: ChaptersRequest, stillFinishing: () => boolean): Run {
     const id = request.clientStagingId
-    const hadChapters = this.#storedCount(id) > 0
-    while (!this.#running.has(id) && stillFinishing()) await sleep(pollMs, undefined, { ref: false })
-    const count = this.#storedCount(id)
-    return !hadChapters && count > 0 ? { ok: true, count } : this.requestLocalChapters(request)
+    let shared = this.#running.get(id)
+    const unsubscribe = this.#events.on('started', (startedId, run) => {
+      if (startedId === id) shared = run
+    })
+    try {
+      while (!shared && stillFinishing()) await sleep(FINISHED_POLL_MS, undefined, { ref: false })
+    } finally {
+      unsubscribe()
+    }
+    return shared ?? this.requestLocalChapters(request)
   }
 
   #start(request: ChaptersRequest): Run {
     const id = request.clientStagingId
     const run = writeLocalChapters(this.db, this.queue, request).finally(() => this.#running.delete(id))
     this.#running.set(id, run)
+    this.#events.emit('started', id, run)
     return run
-  }
-
-  #storedCount(id: StagingId): number {
-    return readLocalChaptersForReader(this.db, id).length
   }
 }

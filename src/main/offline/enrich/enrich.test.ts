@@ -1,0 +1,246 @@
+import { readLocalChaptersForReader } from '@main/database/local/chapters'
+import { getLocalEnrichment } from '@main/database/local/enrichment'
+import { upsertModelState } from '@main/database/models/model-states'
+import { writeSetting } from '@main/database/settings'
+import { selectValues } from '@main/database/statements'
+import { markReadyForSync } from '@main/database/sync/pending-sync-states'
+import { serveLlmQueue } from '@main/offline/llm/queue/serve'
+import { changeStagingFile } from '@main/offline/recordings/staging-file'
+import { setCurrentUserId } from '@main/session'
+import { asStagingId } from '@shared/ids'
+import type { TranscriptSegment } from '@shared/recordings/transcript'
+import { ADA, BEN } from '@test/fixtures/database'
+import { MODEL_ANSWER, testModels } from '@test/fixtures/engines'
+import { createHeldLlmQueue } from '@test/fixtures/llm-queue'
+import { createTestLlmRuntime } from '@test/fixtures/llm-runtime'
+import { addLocalRecording, meetingSegments } from '@test/fixtures/local-recording'
+import { setUpStoredData } from '@test/fixtures/stored-data'
+import { describe, expect, onTestFinished, test } from 'vitest'
+import { chaptersTranscript } from './chapters/transcript'
+import { resolveLocalLlmIdFromSetting } from './model-choice'
+import { readRecording } from './recording'
+import { startEnrichment } from './start'
+import type { CloudFallbackOutcome } from './summary/sources'
+
+const ID = asStagingId('talk')
+const THREE_CHAPTERS = ['0:00', '4:03', '8:00']
+  .map((time) => `**Start:** ${time}\n**Headline:** At ${time}`)
+  .join('\n\n')
+
+function setUp({ segments = meetingSegments(30), models = ['qwen3-4b'], defaultAi = 'local-qwen3-auto' } = {}) {
+  const { db, desktop, page, recordings, userDataDir } = setUpStoredData()
+  const { queue, nextJob, started } = createHeldLlmQueue(db)
+  const { summaries, chapters, stop } = startEnrichment({ llmJobs: { queue }, recordings })
+  onTestFinished(stop)
+  onTestFinished(serveLlmQueue(queue, createTestLlmRuntime()))
+  writeSetting(db, 'offline_default_ai_model', defaultAi)
+  for (const model_id of models) upsertModelState(db, { model_id, state: 'ready', file_path: testModels.answers })
+  const { jsonPath } = addLocalRecording(
+    db,
+    userDataDir,
+    ADA,
+    { clientStagingId: ID, segments },
+    { initial_state: 'enriching' },
+  )
+  const recording = { userId: ADA, clientStagingId: ID, stagingJsonPath: jsonPath }
+  const completions = () => page.pushed('offline:auto-enhance:complete').flat()
+  return { db, offline: desktop.offline, page, queue, nextJob, started, summaries, chapters, recording, completions }
+}
+
+describe('the automatic summary', () => {
+  test('is stored beside a rename made meanwhile, and its chapters follow, which a click on Generate shares', async () => {
+    const { db, offline, nextJob, started, summaries, recording, completions } = setUp()
+    const decision = summaries.maybeAutoEnrich(recording)
+    const summary = await nextJob()
+    expect(summary.payload).toMatchObject({
+      priority: 'summary',
+      check: 'combined-summary',
+      transcriptLineStarts: { length: 30 },
+    })
+    expect(await offline.hub.rerunAutoEnrich(ID)).toMatchObject({ code: 'BUSY' })
+    expect(await offline.chapters.status(ID)).toEqual({ finishing: true, modelReady: true })
+    const generated = offline.chapters.generate(ID)
+    await changeStagingFile(recording.stagingJsonPath, ID, (file) => ({ ...file, title: 'Mine' }))
+    summary.answer(MODEL_ANSWER)
+
+    expect(await decision).toEqual({ ran: true, success: true })
+    expect(completions()).toEqual([{ clientStagingId: ID, ok: true }])
+    expect(getLocalEnrichment(db, ID)).toMatchObject({
+      modelId: 'qwen3-4b',
+      topicLabels: ['Contract', 'Budget', 'Website'],
+    })
+    expect(await readRecording(recording)).toMatchObject({ title: 'Mine', aiSummary: { model: 'qwen3-4b' } })
+
+    const chapters = await nextJob()
+    expect(chapters.payload.prompt).toContain('[9:40] B: This is point 29')
+    chapters.answer(THREE_CHAPTERS)
+    expect(await generated).toEqual({ ok: true, count: 3 })
+    expect(readLocalChaptersForReader(db, ID).map(({ end }) => end)).toEqual([240, 480, 600])
+    expect(started).toHaveLength(2)
+  })
+
+  test.each([
+    { errors: ['worker crashed', 'crashed again'], reason: 'crashed again' },
+    { errors: ['local LLM ran past its 30 minute ceiling'], reason: 'local LLM ran past its 30 minute ceiling' },
+    { errors: ['This operation was aborted'], reason: 'cancelled' },
+  ])('ends with "$reason" after $errors.length runs, and leaves the chapters to come', async ({ errors, reason }) => {
+    const { db, nextJob, summaries, recording, completions } = setUp()
+    const decision = summaries.maybeAutoEnrich(recording)
+    for (const error of errors) (await nextJob()).fail(new Error(error))
+    expect(await decision).toEqual({ ran: true, success: false })
+    expect([completions(), getLocalEnrichment(db, ID)]).toEqual([
+      [{ clientStagingId: ID, ok: false, error: reason }],
+      null,
+    ])
+    expect((await nextJob()).payload.task).toBe('chapters')
+  })
+
+  test('stays skipped until it is asked for again', async () => {
+    const { offline, nextJob, summaries, recording, completions } = setUp({ segments: meetingSegments(2) })
+    const decision = summaries.maybeAutoEnrich(recording)
+    await nextJob()
+    expect(await offline.hub.skipSummary(ID)).toEqual({ ok: true })
+    expect(await decision).toEqual({ ran: true, success: false })
+    expect(await summaries.maybeAutoEnrich(recording)).toEqual({ ran: false, skippedReason: 'user_skipped' })
+
+    await offline.hub.rerunAutoEnrich(ID)
+    ;(await nextJob()).answer(MODEL_ANSWER)
+    await expect.poll(completions).toMatchObject([{ error: 'cancelled' }, { error: 'cancelled' }, { ok: true }])
+  })
+
+  test('starts over when the transcript changed while the model read it', async () => {
+    const { db, nextJob, summaries, recording } = setUp()
+    const decision = summaries.maybeAutoEnrich(recording)
+    const stale = await nextJob()
+    await changeStagingFile(recording.stagingJsonPath, ID, (file) => ({ ...file, segments: meetingSegments(10) }))
+    stale.answer(MODEL_ANSWER)
+    const fresh = await nextJob()
+    expect([fresh.payload.transcriptLineStarts?.length, getLocalEnrichment(db, ID)]).toEqual([10, null])
+    fresh.answer(MODEL_ANSWER)
+    expect(await decision).toMatchObject({ success: true })
+  })
+
+  test('is stored for its owner, and hidden from whoever signs in meanwhile', async () => {
+    const { db, offline, page, nextJob, summaries, recording } = setUp()
+    const decision = summaries.maybeAutoEnrich(recording)
+    const job = await nextJob()
+    setCurrentUserId(BEN)
+    page.pushes.length = 0
+    expect(await offline.transcribe.llmCancel(job.jobId)).toBe(false)
+    for (const call of [offline.hub.skipSummary, offline.hub.rerunAutoEnrich, offline.chapters.generate]) {
+      expect(await call(ID)).toMatchObject({ code: 'NOT_FOUND' })
+    }
+    job.onToken('The team')
+    job.answer(MODEL_ANSWER)
+    await decision
+    expect((await nextJob()).userId).toBe(ADA)
+    expect(getLocalEnrichment(db, ID)).not.toBeNull()
+    expect(page.pushes.filter(({ channel }) => /llm|enhance|chapters/.test(channel))).toEqual([])
+  })
+
+  test('leaves nothing of a recording that is deleted meanwhile', async () => {
+    const { db, offline, nextJob, summaries, recording } = setUp()
+    const decision = summaries.maybeAutoEnrich(recording)
+    const job = await nextJob()
+    await offline.queue.deleteLocalRow(ID)
+    await decision
+    expect(job.abortSignal.aborted).toBe(true)
+    expect([getLocalEnrichment(db, ID), selectValues(db, 'SELECT id FROM offline_llm_queue')]).toEqual([null, []])
+  })
+
+  test('keeps the write-up of typed notes when the summary beside it is stopped', async () => {
+    const { db, offline, nextJob, summaries, recording } = setUp()
+    const choices: unknown[] = []
+    summaries.setSummaryFromNotes({
+      planSummary: ({ transcriptText: transcript }) => ({
+        templateId: 'sales',
+        combined: { prompt: 'Combined', transcript },
+        writeUp: { prompt: 'Write-up', transcript, tidy: (answer) => answer.trim() },
+      }),
+      storeSummaryChoice: (_, choice) => choices.push(choice),
+      actionItemsFromWriteUp: () => [],
+      actionItemsMarkdownOf: () => '',
+    })
+    const writeUp = '## Pricing\n<!--ai-start-->\n- Too high\n<!-- ai-end -->'
+    const decision = summaries.maybeAutoEnrich(recording)
+    ;(await nextJob()).answer(writeUp)
+    expect((await nextJob()).payload).toMatchObject({ prompt: 'Combined', besideWriteUp: true })
+    await offline.hub.skipSummary(ID)
+
+    expect(await decision).toEqual({ ran: true, success: true })
+    expect(choices).toEqual([{ fromNotes: true, writeUp, templateId: 'sales' }])
+    expect(getLocalEnrichment(db, ID)?.summaryMarkdown).toBe('## Pricing\n- Too high')
+  })
+
+  test.each([
+    { models: [], cloud: 'skipped_disabled', error: 'no_local_model_ready_install_one' },
+    { defaultAi: 'local-qwen3-9b', cloud: 'skipped_private', error: 'no_local_model_ready' },
+    { models: [], cloud: 'failed', error: 'cloud_failed' },
+    { defaultAi: 'cloud-default', cloud: 'skipped_disabled', error: 'cloud_skipped_disabled' },
+    { segments: [], cloud: 'persisted', error: 'empty_transcript' },
+  ] satisfies (Parameters<typeof setUp>[0] & { cloud: CloudFallbackOutcome; error: string })[])(
+    'says "$error" when nobody writes it',
+    async ({ cloud, error, ...options }) => {
+      const { summaries, recording, completions } = setUp(options)
+      summaries.setAutoEnrichCloudFallback(async () => cloud)
+      expect(await summaries.maybeAutoEnrich(recording)).toMatchObject({ ran: false })
+      expect(completions()).toEqual([{ clientStagingId: ID, ok: false, error }])
+    },
+  )
+
+  test.each([
+    [['qwen3.5-9b-ud', 'qwen3-4b', 'whisper-large'], 'qwen3.5-9b-ud'],
+    [['qwen3-next', 'qwen3.5-27b'], 'qwen3-next'],
+  ])('picks the largest of %j', (models, largest) => {
+    expect(resolveLocalLlmIdFromSetting(setUp({ models }).db)).toBe(largest)
+  })
+})
+
+describe('chapters', () => {
+  test.each([
+    { lines: 30, outcome: { ok: false, code: 'FAILED', error: 'the answer has no chapters' }, stored: [] },
+    { lines: 2, outcome: { ok: true, count: 1 }, stored: [{ start: 0, end: 40, headline: 'This is point 0 of the' }] },
+  ])('that the model does not write for $lines lines', async ({ lines, outcome, stored }) => {
+    const { db, offline, page, nextJob } = setUp({ segments: meetingSegments(lines) })
+    markReadyForSync(db, ADA, ID)
+    const generated = offline.chapters.generate(ID)
+    ;(await nextJob()).fail(new Error('the answer has no chapters'))
+    expect(await generated).toEqual(outcome)
+    expect(page.pushed('offline:local-chapters:complete')).toEqual([[{ clientStagingId: ID, ...outcome }]])
+    expect(readLocalChaptersForReader(db, ID)).toMatchObject(stored)
+  })
+
+  test('need a model', async () => {
+    const { db, offline } = setUp({ models: [] })
+    markReadyForSync(db, ADA, ID)
+    expect(await offline.chapters.generate(ID)).toMatchObject({ ok: false, code: 'NO_MODEL' })
+  })
+
+  test('come once without a new summary, and again after one', async () => {
+    const { chapters, nextJob, recording } = setUp()
+    const first = chapters.requestLocalChapters(recording)
+    const running = await nextJob()
+    expect(await chapters.requestAutomaticLocalChapters(recording)).toBeNull()
+    const second = chapters.requestLocalChapters(recording, { fresh: true })
+    expect(chapters.requestLocalChapters(recording, { fresh: true })).toBe(second)
+    running.answer(THREE_CHAPTERS)
+    ;(await nextJob()).answer(MODEL_ANSWER)
+    expect(await Promise.all([first, second])).toMatchObject([{ count: 3 }, { count: 1 }])
+    expect(await chapters.requestAutomaticLocalChapters(recording)).toBeNull()
+  })
+
+  test('read short turns of one speaker as one line', () => {
+    const segments: TranscriptSegment[] = [
+      { start: 1, end: 2, speaker: 'A', text: ' One. ' },
+      { start: 2, end: 3, speaker: 'B', speakerOverrideLabel: 'A', text: 'Two.' },
+      { start: 3, end: 4, text: ' ' },
+      { start: 3725, end: 3730, speaker: 'UNKNOWN', text: 'Three.' },
+    ]
+    expect(chaptersTranscript(segments, 10)).toEqual({
+      text: '[0:00:01] A: One. Two.\n[1:02:05] Three.',
+      lineStarts: [1, 3725],
+      durationSec: 3730,
+      words: 'One. Two. Three.',
+    })
+  })
+})

@@ -1,0 +1,178 @@
+import { describe, expect, test } from 'vitest'
+import { normaliseActionItemOwner, polishActionItems } from './action-items'
+import { parseLocalChapters } from './chapters-answer'
+import { localSummaryProblem } from './check'
+import { extractLabeledValue, parseQuorvelLLMOutput } from './parse'
+import { polishLocalSummaryOutput, polishSuggestedName } from './polish'
+import { DEFAULT_COMBINED_PROMPT_OFFLINE, fillSummaryPrompt } from './prompt'
+import { summaryStyleOf } from './styles'
+
+const UNTIDY = `<think>
+# Summary of my plan
+</think>
+\`\`\`markdown
+# One-liner Summary
+**one-liner:** "The launch moves to May"
+
+# Suggested Transcript Name
+- **Name:** launch_plan_review.docx
+
+# Summary   
+## Key Takeaways
+* **Date:** May it is.
+    * A detail.
+
+## Detailed Summary
+* **(Budget):** Dr. Lee agreed. It is 4.5 million. 2 teams share it!
+
+# Topics
+1. **Label:** Hiring
+**Importance:** high
+2. **Label:** **Launch**
+**Tooltip:** When we ship
+**Importance:** High
+**Mentions:** 4 times
+3. **Label:** launch
+
+# Sentiment
+**Rating:** [very positive].
+
+# Action items
+* **Speaker B**: Book  the room | Due: Not specified | Priority: low
+* **Ana (sales):** Call Lee | **Due:** Friday
+\`\`\``
+
+const TIDY = `# One-liner Summary
+- **One-liner:** The launch moves to May.
+
+# Suggested Transcript Name
+- **Name:** launch plan review
+
+# Summary
+## Key Takeaways
+- Date: May it is.
+
+## Detailed Summary
+- **Budget:**
+  - Dr. Lee agreed.
+  - It is 4.5 million.
+  - 2 teams share it!
+
+# Topics
+
+1. **Label:** Launch
+   **Tooltip:** When we ship
+   **Importance:** High
+   **Mentions:** 4
+
+2. **Label:** Hiring
+   **Importance:** Medium
+   **Mentions:** 0
+
+# Sentiment
+**Rating:** Very positive
+
+# Action items
+- **Speaker B**: Book  the room | Due: Not specified | Priority: low
+- **Ana (sales):** Call Lee | **Due:** Friday
+`
+
+describe('a combined summary', () => {
+  test('is brought into one layout, which then stays', () => {
+    expect(polishLocalSummaryOutput(UNTIDY.replaceAll('\n', '\r\n'))).toBe(TIDY)
+    expect(polishLocalSummaryOutput(TIDY)).toBe(TIDY)
+  })
+
+  test('is read into its fields', () => {
+    const parsed = parseQuorvelLLMOutput(TIDY)
+    expect(parsed).toMatchObject({
+      oneLinerSummary: 'The launch moves to May.',
+      suggestedTranscriptName: 'launch plan review',
+      sentimentMarkdown: '# Sentiment\n**Rating:** Very positive',
+      topicLabels: ['Launch', 'Hiring'],
+    })
+    expect(polishActionItems(parsed.actionItems)).toEqual([
+      { owner: '', action: 'Book the room', due: '', priority: 'Low' },
+      { owner: 'Ana', action: 'Call Lee', due: 'Friday', priority: 'Medium' },
+    ])
+  })
+
+  test.each([
+    ['other levels and orders', '### Sentiment Analysis\nCalm\n### Summary:\n- A', '### Summary:\n- A'],
+    [
+      'a template heading inside it',
+      '# Summary\n## Action items\n- A\n# Action items\n- No explicit action items.',
+      '# Summary\n## Action items\n- A',
+    ],
+  ])('is found with %s', (_, answer, summaryMarkdown) => {
+    expect(parseQuorvelLLMOutput(answer)).toMatchObject({ summaryMarkdown, actionItems: [] })
+  })
+
+  test.each([
+    ['# Name\n- **Name:** <a title>', ''],
+    ['# Name\n**Title:** “Plan”', 'Plan'],
+    ['# Name\n- **Name:**', ''],
+    ['# Name\nNames and places', 'Names and places'],
+  ])('gives the value of %j', (section, value) => expect(extractLabeledValue(section, 'Name')).toBe(value))
+
+  test.each([
+    ['"Q3 budget meeting."', 'Q3 budget'],
+    ['Budget meeting', 'Budget meeting'],
+    ['word, '.repeat(20), `${'word, '.repeat(9)}word`],
+  ])('cleans the name %j', (raw, name) => expect(polishSuggestedName(raw)).toBe(name))
+
+  test.each([
+    ['(Unassigned)', ''],
+    ['[Design team]', 'Design team'],
+    ['**Ana** -', 'Ana'],
+    ['Speaker Johnson', 'Speaker Johnson'],
+    [7, ''],
+  ])('cleans the owner %j', (raw, owner) => expect(normaliseActionItemOwner(raw)).toBe(owner))
+})
+
+test.each([
+  ['<think>never finished', 'write-up', 'the model returned nothing'],
+  ['Sure, happy to help!', 'write-up', 'the model replied to the instructions instead of summarising the meeting'],
+  ['I understand and will adhere to these guidelines.', 'chapters', 'the answer has no chapters'],
+  ['Some prose.', 'write-up', null],
+  ['# Summary\n## Key Takeaways', 'combined-summary', 'the answer has no Summary section'],
+  ['Sure, here it is:\n# Summary\n- A', 'combined-summary', null],
+] as const)('the check of %j as %s', (answer, check, problem) => {
+  expect(localSummaryProblem(answer, check)).toBe(problem)
+})
+
+test('chapters are put on the lines of the transcript and cover the recording', () => {
+  const answer = `1. **Start:** [1:02:05]
+**End:** 1:10:00
+**Headline:** "Wrap-up."
+**Summary:** They agree
+on a date.
+
+2. **Start**: 12
+**Title:** Welcome
+3. Start: 0:14
+Headline: The same line again
+4. **Start:** 1:10:06
+**Headline:** After the end`
+  expect(parseLocalChapters(answer, [10, 3720, 4000], 4200)).toEqual([
+    { start: 0, end: 3720, headline: 'Welcome', summary: '' },
+    { start: 3720, end: 4200, headline: 'Wrap-up', summary: 'They agree on a date.' },
+  ])
+})
+
+test('placeholders and replacement patterns in a transcript stay words', () => {
+  const transcript = 'A: it costs $& and {{meeting_title}}'
+  const prompt = fillSummaryPrompt(DEFAULT_COMBINED_PROMPT_OFFLINE, { transcript })
+  expect(prompt).toContain(transcript)
+  expect(prompt.replace(transcript, '')).not.toContain('{{')
+})
+
+test('an unknown style reads as auto', () => {
+  expect(['interview', 'Brief', '', 3, undefined].map(summaryStyleOf)).toEqual([
+    'interview',
+    'auto',
+    'auto',
+    'auto',
+    'auto',
+  ])
+})
