@@ -32,7 +32,7 @@ export default defineConfig({
         test: {
           name: 'node',
           globalSetup: 'test/fixtures/build-workers.ts',
-          include: ['{src/shared,src/bridge,src/main,cloud,test/checks}/**/*.test.ts'],
+          include: ['{src/shared,src/bridge,src/node,src/main,cloud,test/checks}/**/*.test.ts'],
           env,
           testTimeout: 30_000,
           hookTimeout: 30_000,

@@ -31,6 +31,13 @@ export const LAYERS = [
     runsInPages: true,
   },
   {
+    root: 'src/node',
+    alias: '@node',
+    uses: ['@shared'],
+    rule: 'The main process and the cloud service both run this code: take what it needs as an argument.',
+    areas: ['*', 'processes/', 'llm/'],
+  },
+  {
     root: 'src/shell',
     alias: '@shell',
     uses: ['@shared'],
@@ -39,7 +46,7 @@ export const LAYERS = [
   {
     root: 'src/main',
     alias: '@main',
-    uses: ['@shared', '@bridge', '@shell'],
+    uses: ['@shared', '@bridge', '@node', '@shell'],
     rule: 'The main process reaches pages through the bridge and the cloud service over HTTP.',
     areas: [
       '*',
@@ -149,8 +156,8 @@ export const LAYERS = [
   {
     root: 'cloud',
     alias: '@cloud',
-    uses: ['@shared'],
-    rule: 'The cloud service shares only shared with the application.',
+    uses: ['@shared', '@node'],
+    rule: 'The cloud service shares only shared and node with the application.',
     areas: [
       'store/',
       'http/',
@@ -179,7 +186,7 @@ export const LAYERS = [
   {
     root: 'test',
     alias: '@test',
-    uses: ['@shared', '@bridge', '@shell', '@main', '@renderer', '@cloud'],
+    uses: ['@shared', '@bridge', '@node', '@shell', '@main', '@renderer', '@cloud'],
     rule: '',
     areas: ['*/'],
   },

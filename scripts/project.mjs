@@ -20,6 +20,7 @@ export const commonViteOptions = {
     alias: {
       '@shared': join(projectDir, 'src/shared'),
       '@bridge': join(projectDir, 'src/bridge'),
+      '@node': join(projectDir, 'src/node'),
       '@shell': join(projectDir, 'src/shell'),
       '@main': join(projectDir, 'src/main'),
       '@renderer': join(projectDir, 'src/renderer'),

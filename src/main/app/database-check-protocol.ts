@@ -1,4 +1,4 @@
-import { defineWorker } from '@main/programs/worker-protocol'
+import { defineWorker } from '@node/processes/worker-protocol'
 import * as z from 'zod'
 
 export const databaseCheckWorker = defineWorker({

@@ -7,7 +7,7 @@ import { getDatabase, isDatabaseUnavailable } from '@main/database/connection'
 import { isCheckedAtStart } from '@main/database/recovery/check'
 import { markDamaged } from '@main/database/recovery/damage'
 import { readSyncState, writeSyncState } from '@main/database/sync/sync-state'
-import { startWorker } from '@main/programs/worker'
+import { startWorker } from '@node/processes/worker'
 import { DAY, SECOND } from '@shared/time/durations'
 import { databaseCheckWorker } from './database-check-protocol'
 

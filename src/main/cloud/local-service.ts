@@ -3,7 +3,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import { createLogger } from '@main/log'
-import { attachBoundedChildLogDrain } from '@main/programs/child-log'
+import { attachBoundedChildLogDrain } from '@node/processes/child-log'
 import type { StoreRepair } from '@shared/cloud/local-service'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import type { CloudAddresses } from '@shared/launch-values'

@@ -1,5 +1,5 @@
+import { endChildren } from '@node/processes/children'
 import { expect, test } from 'vitest'
-import { endChildren } from './children'
 import { runProgram } from './run'
 
 test.each([

@@ -1,5 +1,5 @@
 /** A worker serves one job. Voice vectors travel in these messages only: never log or store one. */
-import { defineWorker } from '@main/programs/worker-protocol'
+import { defineWorker } from '@node/processes/worker-protocol'
 import * as z from 'zod'
 
 const vector = z.array(z.number())

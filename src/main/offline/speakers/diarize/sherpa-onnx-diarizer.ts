@@ -1,6 +1,6 @@
 /** Finds speakers with sherpa-onnx. Each run has a worker of its own; this process reads only the file's header. */
 import { availableParallelism, freemem } from 'node:os'
-import { startWorker } from '@main/programs/worker'
+import { startWorker } from '@node/processes/worker'
 import { AppError } from '@shared/errors'
 import { HOUR, MINUTE, type Milliseconds, SECOND, type Seconds, toMilliseconds } from '@shared/time/durations'
 import type {

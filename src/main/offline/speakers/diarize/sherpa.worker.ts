@@ -1,4 +1,4 @@
-import { serveParent } from '@main/programs/worker-side'
+import { serveParent } from '@node/processes/worker-side'
 import { errorMessage } from '@shared/errors'
 import { runEmbed, runWindow } from './engine-runs'
 import { labelWindowedDiarization } from './label'

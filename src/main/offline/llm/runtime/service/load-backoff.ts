@@ -1,5 +1,5 @@
 import { createLogger } from '@main/log'
-import { WorkerExitError } from '@main/programs/worker'
+import { WorkerExitError } from '@node/processes/worker'
 import { errorMessage } from '@shared/errors'
 import type { LlmLoadFailure } from '@shared/models/language-model'
 import { MINUTE, SECOND } from '@shared/time/durations'

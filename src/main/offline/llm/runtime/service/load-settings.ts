@@ -1,7 +1,7 @@
 /** Makes the worker's load request from the settings and the state of this computer. */
 import { basename } from 'node:path'
+import type { LlmLoadInput } from '@node/llm/protocol'
 import type { LlmBackendChoice } from '@shared/models/language-model'
-import type { LlmLoadInput } from '../protocol'
 import { resolveCpuRouteThreadCap } from '../sharing/live-recording-route'
 import { resolveLiveRecordingLlmRouteNow } from '../sharing/queue-gate'
 import { isGpuOffloadEnabled, type PlacementReaders } from '../sharing/readers'

@@ -1,6 +1,6 @@
 import { createLogger } from '@main/log'
+import type { LlmLoadedOutput } from '@node/llm/protocol'
 import type { EffectiveBackendSnapshot } from '@shared/models/language-model'
-import type { LlmLoadedOutput } from '../protocol'
 import { LoadBackoff } from './load-backoff'
 import { type LoadEnvironment, type LoadPlan, loadSignature, planLoad } from './load-settings'
 import { disposedError, LlmWorkerClient } from './worker-client'

@@ -1,8 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import { createLogger } from '@main/log'
-import { startWorker, WorkerExitError, type WorkerProcess } from '@main/programs/worker'
-import { AppError, errorCode } from '@shared/errors'
-import { MINUTE, SECOND } from '@shared/time/durations'
 import {
   CudaUnavailableError,
   type LlmLoadedOutput,
@@ -11,7 +8,10 @@ import {
   type LlmWorkerInbound,
   type LlmWorkerOutbound,
   llmWorker,
-} from '../protocol'
+} from '@node/llm/protocol'
+import { startWorker, WorkerExitError, type WorkerProcess } from '@node/processes/worker'
+import { AppError, errorCode } from '@shared/errors'
+import { MINUTE, SECOND } from '@shared/time/durations'
 
 const log = createLogger('llm-worker')
 

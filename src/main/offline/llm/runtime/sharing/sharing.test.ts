@@ -1,10 +1,11 @@
+import { BYTES_PER_MIB } from '@node/llm/vram'
 import type { StoredSettings } from '@shared/settings'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { GpuArbiter, LLM_GPU_WAIT_TIMEOUT_MS } from './gpu-arbiter'
 import { type RouteInputs, resolveCpuRouteThreadCap, resolveLiveRecordingLlmRoute } from './live-recording-route'
 import { queuePausedProbeAnswer, resolveLiveRecordingLlmRouteNow, resolveQueueClaimGate } from './queue-gate'
 import type { PlacementReaders } from './readers'
-import { BYTES_PER_MIB, resolveFitReserveMbNow, resolveKeepLoadedLlmForFileTranscription } from './vram-budget'
+import { resolveFitReserveMbNow, resolveKeepLoadedLlmForFileTranscription } from './vram-budget'
 
 const MODEL_BYTES: Record<string, number> = { '2b': 966_533_376, '9b': 5_966_095_584, '27b': 17_000 * BYTES_PER_MIB }
 

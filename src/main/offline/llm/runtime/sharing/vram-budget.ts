@@ -1,7 +1,6 @@
 /** How the speech model and the language model share the memory of the graphics card. A MB here is a mebibyte. */
+import { BYTES_PER_MIB, SYSTEM_GRAPHICS_RESERVE_MB } from '@node/llm/vram'
 import type { PlacementReaders } from './readers'
-
-export const BYTES_PER_MIB = 1024 * 1024
 
 /** After the memory figures that whisper.cpp publishes, with room for the buffers of a graphics back end. */
 export const MEASURED_WHISPER_VRAM_MB: Record<string, number> = {
@@ -22,7 +21,6 @@ export const MEASURED_WHISPER_VRAM_MB: Record<string, number> = {
 export const WHISPER_VRAM_FILE_SIZE_FACTOR = 1.2
 export const WHISPER_VRAM_FIXED_OVERHEAD_MB = 350
 export const WHISPER_VRAM_FALLBACK_MB = 2200
-export const SYSTEM_GRAPHICS_RESERVE_MB = 768
 export const LLM_MIN_RUNTIME_VRAM_MB = 1024
 
 export function estimateWhisperVramMb(modelId?: string | null, fileBytes?: number): number {

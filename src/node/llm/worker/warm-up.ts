@@ -1,5 +1,5 @@
 /** A graphics back end compiles its programs on first use. Doing that at load keeps it out of the first answer. */
-import type { Logger } from '@main/log'
+import type { Logger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { EffectiveBackend } from '@shared/models/language-model'
 import type { LlamaContext, LlamaModel } from 'node-llama-cpp'

@@ -1,5 +1,5 @@
 /** Finds the largest context that still lets every layer stay on the graphics card. */
-import { BYTES_PER_MIB } from '../sharing/vram-budget'
+import { BYTES_PER_MIB } from '../vram'
 
 /** The binding rounds a context up to a multiple of this. */
 export const CONTEXT_ALIGNMENT_TOKENS = 256

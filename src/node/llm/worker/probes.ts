@@ -1,4 +1,4 @@
-/** Trials of one back end. Each runs in a worker of its own, which the main process ends afterwards. */
+/** Trials of one back end. Each runs in a worker of its own, which the parent ends afterwards. */
 import { availableParallelism } from 'node:os'
 import { errorMessage } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'

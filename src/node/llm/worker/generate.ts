@@ -1,5 +1,5 @@
 /** One answer to one prompt, without any history. */
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { type LlamaChatResponseChunk, LlamaChatSession } from 'node-llama-cpp'
 import { computePromptContextUsage, LocalContextTooSmallError } from '../context-usage'
 import type { LlmPromptInput, LlmSampling, LlmWorkerOutbound } from '../protocol'

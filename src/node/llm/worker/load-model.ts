@@ -1,4 +1,4 @@
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { EffectiveBackend } from '@shared/models/language-model'
 import {
@@ -12,7 +12,7 @@ import {
   resolveChatWrapper,
 } from 'node-llama-cpp'
 import { CudaUnavailableError, type LlmLoadedOutput, type LlmLoadInput } from '../protocol'
-import { BYTES_PER_MIB, SYSTEM_GRAPHICS_RESERVE_MB } from '../sharing/vram-budget'
+import { BYTES_PER_MIB, SYSTEM_GRAPHICS_RESERVE_MB } from '../vram'
 import { findMismatch, listDevices, openBinding } from './binding'
 import { type ContextFitPlan, planContextFit } from './context-fit-planner'
 import {
@@ -126,7 +126,7 @@ async function planAgainstVram(llama: Llama, input: LlmLoadInput): Promise<Conte
 
 function toLoadError(error: unknown, input: LlmLoadInput): Error {
   if (error instanceof CudaUnavailableError) return error
-  // Only the message reaches the main process, and the binding's own does not say what kind of error it is.
+  // Only the message reaches the parent, and the binding's own does not say what kind of error it is.
   const message = `${error instanceof InsufficientMemoryError ? 'insufficient memory: ' : ''}${errorMessage(error)}`
   return input.cudaBundle ? new CudaUnavailableError('model_load', message) : new Error(message)
 }

@@ -1,6 +1,5 @@
 /** The child processes that are running, so that none outlives the application. */
 import { type ChildProcess, spawn } from 'node:child_process'
-import type { Stop } from '@main/lifecycle'
 import { SECOND } from '@shared/time/durations'
 
 const QUIT_GRACE_MS = 2 * SECOND
@@ -15,7 +14,7 @@ export function trackChild(child: ChildProcess, askToEnd: () => void = () => chi
   child.once('exit', () => children.delete(child))
 }
 
-export function startPrograms(): Stop {
+export function startPrograms(): () => Promise<void> {
   // For a child that starts during the quit, and for an exit that skips the stops.
   process.on('exit', killChildren)
   return endChildren

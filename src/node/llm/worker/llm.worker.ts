@@ -1,10 +1,10 @@
 /** The process in which the language model runs. */
-import { createLogger } from '@main/log'
-import { serveParent } from '@main/programs/worker-side'
+import { createLogger } from '@node/log'
+import { serveParent } from '@node/processes/worker-side'
 import { llmWorker } from '../protocol'
 import { ModelHost } from './model-host'
 
-/** The main process takes Node's usual code 1 during a load for a lack of memory. */
+/** The parent takes Node's usual code 1 during a load for a lack of memory. */
 const INTERNAL_ERROR_EXIT_CODE = 70
 
 process.on('uncaughtException', (error) => {

@@ -1,4 +1,4 @@
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import {
   CudaUnavailableError,
@@ -8,7 +8,7 @@ import {
   type LlmWorkerInbound,
   type LlmWorkerOutbound,
 } from '../protocol'
-import { shouldYieldForLiveDecode, TOKEN_YIELD_SLEEP_MS } from '../sharing/token-yield'
+import { shouldYieldForLiveDecode, TOKEN_YIELD_SLEEP_MS } from '../token-yield'
 import { listDevices } from './binding'
 import { generate } from './generate'
 import { type LoadedModel, loadModel, release } from './load-model'
@@ -28,7 +28,7 @@ const CACHED_ECHO: LlmLoadedOutput = {
   elapsedMs: 0,
 }
 
-/** Holds the worker's one model, and replies to each request of the main process. */
+/** Holds the worker's one model, and replies to each request of the parent. */
 export class ModelHost {
   #loaded: LoadedModel | null = null
   #yieldUntilMs = 0

@@ -1,5 +1,5 @@
 import type { Readable } from 'node:stream'
-import { writeLog } from '@main/log'
+import { writeLog } from '@node/log'
 
 const FORWARD_CAP_BYTES = 256 * 1024
 

@@ -1,7 +1,7 @@
 import { register } from 'node:module'
 import { delimiter } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { LlmBackendChoice } from '@shared/models/language-model'
 import { getLlama, type Llama, LlamaLogLevel, NoBinaryFoundError } from 'node-llama-cpp'

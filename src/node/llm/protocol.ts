@@ -1,5 +1,5 @@
-/** The messages between the main process and the worker in which the language model runs. */
-import { defineWorker } from '@main/programs/worker-protocol'
+/** The messages between the worker in which the language model runs and its parent. */
+import { defineWorker } from '@node/processes/worker-protocol'
 import * as z from 'zod'
 
 const message = <Type extends string, Shape extends z.ZodRawShape>(type: Type, shape: Shape) =>

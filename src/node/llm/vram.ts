@@ -1,0 +1,3 @@
+export const BYTES_PER_MIB = 1024 * 1024
+
+export const SYSTEM_GRAPHICS_RESERVE_MB = 768
