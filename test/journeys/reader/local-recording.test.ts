@@ -6,13 +6,14 @@ import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { saveLocalChapters } from '@main/database/local/chapters'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
 import { openAndMigrate } from '@main/database/open'
+import { writeSetting } from '@main/database/settings'
 import { asStagingId } from '@shared/ids'
 import { speech } from '@test/fixtures/engines'
 import { filesHolding } from '@test/fixtures/files-holding'
-import { addLocalRecording } from '@test/fixtures/local-recording'
+import { addLocalRecording, meetingSegments } from '@test/fixtures/local-recording'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
-import { expectFocused, failOnPageErrors } from '../support/page-steps'
+import { expectAt, expectFocused, failOnPageErrors } from '../support/page-steps'
 
 const REVIEW = asStagingId('review')
 const RECAP = 'The railing will be larch with covered screws, and the footpath closes in March.'
@@ -46,7 +47,6 @@ function addRecordings(userDataDir: string, userId: string): void {
     { start: 80, end: 120, headline: 'The lamps', summary: 'They are turned or lowered.' },
   ]
   saveLocalChapters(db, { stagingId: REVIEW, chapters, generatedAt: 1, modelId: 'model' })
-  addLocalRecording(db, userDataDir, userId, { clientStagingId: 'bare', title: 'No summary' }, { sync_scope: 'local' })
   addLocalRecording(db, userDataDir, 'somebody-else', { clientStagingId: 'theirs' })
   db.close()
 }
@@ -89,7 +89,41 @@ test('a local recording is read, follows its changes, plays, and leaves no word 
   await page.evaluate((id) => desktopAPI.offline.queue.deleteLocalRow(id), REVIEW)
   await page.getByRole('link', { name: 'Weekly review' }).waitFor({ state: 'detached' })
   for (const words of ['covered screws', 'a wet dog']) expect(filesHolding(computer.home, words)).toEqual([])
-
-  await page.getByRole('link', { name: 'No summary' }).click()
-  await page.getByRole('region', { name: 'Summary' }).getByRole('status').waitFor()
 })
+
+test('the reader leads from no language model to a summary, of which nothing stays after the deletion', async () => {
+  const said = 'Nobody must hear of the zeppelins.'
+  const recap = 'The team will send the budget on Monday'
+  const { page, computer } = await launchSignedIn({
+    prepare: ({ userDataDir, account }) => {
+      const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
+      writeSetting(db, 'cpu_threads_auto', 'false')
+      writeSetting(db, 'cpu_threads_manual', '1')
+      const segments = [...meetingSegments(12), { start: 240, end: 245, text: said }]
+      const file = { clientStagingId: REVIEW, title: 'Budget', durationSeconds: 245, segments }
+      addLocalRecording(db, userDataDir, account.id, file, { sync_scope: 'local' })
+      db.close()
+    },
+  })
+  const summary = page.getByRole('region', { name: 'Summary' })
+  await page.locator('[data-nav=all]').click()
+  await page.getByRole('link', { name: 'Budget' }).click()
+  await summary.getByRole('link', { name: 'Open Local Mode settings' }).click()
+  await expectAt(page, '/settings?section=offline')
+  await page.goBack()
+
+  await page.evaluate(async () => {
+    await desktopAPI.offline.models.refreshManifest()
+    await desktopAPI.offline.models.startDownload({ modelId: 'qwen3.5-2b-ud-q2-k-xl' })
+  })
+  await summary.getByRole('button', { name: 'Write the summary' }).click()
+  await summary.getByText(recap).first().waitFor({ timeout: 90_000 })
+  await page.getByRole('navigation', { name: 'Chapters' }).getByRole('listitem').waitFor({ timeout: 90_000 })
+  expect(await summary.getByRole('heading', { name: 'Summary', exact: true }).count()).toBe(1)
+
+  await page.evaluate((id) => desktopAPI.offline.queue.deleteLocalRow(id), REVIEW)
+  await page.getByText('This recording is not here').waitFor()
+  expect(filesHolding(computer.home, said)).toEqual([])
+  // The test's language model holds its own answer.
+  expect(filesHolding(computer.home, recap).filter((path) => !path.endsWith('.gguf'))).toEqual([])
+}, 240_000)

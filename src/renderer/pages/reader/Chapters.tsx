@@ -5,6 +5,7 @@ import { commonWords, useT } from '@renderer/lib/i18n'
 import { useLocalChaptersStore } from '@renderer/lib/local-mode/local-runs'
 import type { StagingId } from '@shared/ids'
 import type { Chapter } from '@shared/recordings/transcript'
+import { chapterHeadingId, goToHeading } from './go-to-heading'
 import { Working } from './Working'
 import { readerWords } from './words'
 
@@ -34,7 +35,7 @@ export function Chapters({ stagingId, chapters }: { stagingId: StagingId; chapte
             <button
               type="button"
               className="flex w-full items-baseline rounded-chip p-1.5 text-start text-tx2 hover:bg-hover hover:text-tx"
-              onClick={() => goToChapter(index)}
+              onClick={() => goToHeading(chapterHeadingId(index))}
             >
               <time className="w-15 shrink-0 text-small text-tx3 tabular-nums">{formatDurationSec(start)}</time>
               <bdi className="wrap-anywhere min-w-0">{headline}</bdi>
@@ -50,7 +51,12 @@ export function Chapters({ stagingId, chapters }: { stagingId: StagingId; chapte
 export function ChapterHeading({ index, chapter }: { index: number; chapter: Chapter }) {
   return (
     <header className="wrap-anywhere ps-15 not-nth-2:pt-3.5">
-      <h3 id={headingId(index)} tabIndex={-1} dir="auto" className="scroll-mt-2 font-strong text-read outline-none">
+      <h3
+        id={chapterHeadingId(index)}
+        tabIndex={-1}
+        dir="auto"
+        className="scroll-mt-2 font-strong text-read outline-none"
+      >
         {chapter.headline}
       </h3>
       <p dir="auto" className="text-tx2">
@@ -58,16 +64,6 @@ export function ChapterHeading({ index, chapter }: { index: number; chapter: Cha
       </p>
     </header>
   )
-}
-
-function headingId(index: number): string {
-  return `chapter-${index}`
-}
-
-function goToChapter(index: number): void {
-  const heading = document.getElementById(headingId(index))
-  heading?.scrollIntoView({ block: 'start' })
-  heading?.focus({ preventScroll: true })
 }
 
 async function writeChapters(stagingId: StagingId): Promise<void> {

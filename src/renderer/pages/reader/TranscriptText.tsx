@@ -5,6 +5,7 @@ import type { Chapter } from '@shared/recordings/transcript'
 import { SECOND } from '@shared/time/durations'
 import { Fragment } from 'react'
 import { ChapterHeading } from './Chapters'
+import { TRANSCRIPT_HEADING } from './go-to-heading'
 import type { Paragraph } from './paragraphs'
 import type { Voice } from './voices'
 import { readerWords } from './words'
@@ -22,7 +23,9 @@ export function TranscriptText({ paragraphs, voices, chapters, fullText }: Trans
   const { t } = useT(readerWords)
   return (
     <article aria-label={t('readerTranscript')} className="col-start-1 flex flex-col gap-4.5">
-      <h2 className="font-strong text-head">{t('readerTranscript')}</h2>
+      <h2 id={TRANSCRIPT_HEADING} tabIndex={-1} className="scroll-mt-2 font-strong text-head outline-none">
+        {t('readerTranscript')}
+      </h2>
       {paragraphs.length === 0 && (
         <p dir="auto" className="wrap-anywhere text-read">
           {fullText || t('readerNoWords')}

@@ -11,6 +11,7 @@ export const readerWords = defineWords('desktop', {
   readerFailed: 'This recording could not be opened',
   readerComing: 'The player and editing come with a later version.',
   readerTranscript: 'Transcript',
+  readerToTranscript: 'Go to the transcript',
 
   readerWhoSpoke: 'Who spoke',
   readerSpeakersPending: 'Working out who speaks when',
