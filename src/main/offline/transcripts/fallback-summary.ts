@@ -7,8 +7,7 @@ import { readStagingFile } from '@main/offline/recordings/staging-file'
 import type { UserId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
-import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
-import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
+import { knownSpeakerOf, reconstructTranscriptFromSegments } from '@shared/summary/transcript-text'
 import { stagingIdForTranscript } from './resolve-id'
 
 /** The notes, summary and words that this computer holds of a recording, for when the cloud has none. */
@@ -28,16 +27,12 @@ export async function resolveLocalFallbackSummary(
   const row = getSyncRowByStagingId(db, userId, stagingId)
   const file = row && (await readStagingFile(row.staging_json_path, stagingId).catch(() => null))
   const transcriptSegments = file?.segments.map(withEffectiveSpeaker) ?? null
-  const transcriptText = transcriptSegments?.map(toLine).join('\n') || null
+  const transcriptText = reconstructTranscriptFromSegments(file?.segments ?? []) || null
   if (!transcriptText && !Object.values(written).some(Boolean)) return null
   return { stagingId, ...written, transcriptText, transcriptSegments, originalFilename: row?.source_filename ?? null }
 }
 
 function withEffectiveSpeaker({ start, end, text, ...segment }: TranscriptSegment): TranscriptSegment {
-  const speaker = effectiveSegmentSpeaker(segment)
-  return speaker && speaker !== UNKNOWN_SPEAKER ? { start, end, text, speaker } : { start, end, text }
-}
-
-function toLine({ speaker, text }: TranscriptSegment): string {
-  return speaker ? `${speaker}: ${text}` : text
+  const speaker = knownSpeakerOf(segment)
+  return speaker ? { start, end, text, speaker } : { start, end, text }
 }
