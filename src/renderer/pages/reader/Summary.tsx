@@ -29,7 +29,7 @@ export function Summary({ detail }: { detail: RecordingDetail }) {
       </div>
       {!isWritten && local && <MissingSummary {...local} />}
       {oneLinerSummary && (
-        <p dir="auto" className="wrap-anywhere text-pretty text-lead">
+        <p dir="auto" className="wrap-anywhere mb-2 text-pretty text-lead">
           {oneLinerSummary}
         </p>
       )}
