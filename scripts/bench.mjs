@@ -20,6 +20,7 @@ if (unknown.length > 0) {
 
 // The benches run from the build folder and cannot tell these by their own place.
 process.env.QUORVEL_BUILD_DIR = buildDir
+process.env.QUORVEL_PROJECT_DIR = projectDir
 
 let hasMissed = false
 for (const subject of asked.length > 0 ? asked : known) {

@@ -2,7 +2,8 @@ import { readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
-export const projectDir = fileURLToPath(new URL('..', import.meta.url))
+/** A bundled copy of this file, as in a bench, can't tell it by its own place. */
+export const projectDir = process.env.QUORVEL_PROJECT_DIR ?? fileURLToPath(new URL('..', import.meta.url))
 
 /** `QUORVEL_BUILD_DIR` lets several builds stand side by side. */
 export const buildDir = resolve(projectDir, process.env.QUORVEL_BUILD_DIR ?? 'dist')
