@@ -59,8 +59,8 @@ export async function sliceWav(srcPath: string, startSec: Seconds, endSec: Secon
 }
 
 /**
- * A short stretch of a 16-bit file as fractions from -1 to 1, one channel at 16 kHz. Good for measuring levels only:
- * another rate is converted by picking samples, and of several channels the loudest is taken.
+ * A stretch of a 16-bit file as fractions from -1 to 1, one channel at 16 kHz. From any other format it is good for
+ * measuring levels only: the rate is converted by picking samples, and of several channels the loudest is taken.
  */
 export async function readWavSamples(path: string, startSec: Seconds, endSec: Seconds): Promise<Float32Array> {
   const layout = await readWavLayout(path)
@@ -68,6 +68,7 @@ export async function readWavSamples(path: string, startSec: Seconds, endSec: Se
   const { position, length } = byteRange(layout, startSec, endSec)
   const { buffer, bytesRead } = await withFile(path, 'r', (file) => file.read(Buffer.alloc(length), { position }))
   const step = layout.sampleRate / SAMPLE_RATE
+  if (step === 1 && layout.channels === 1) return toFractions(new Int16Array(buffer.buffer, 0, bytesRead >> 1))
   const samples = new Float32Array(Math.floor(bytesRead / layout.blockAlign / step))
   for (let index = 0; index < samples.length; index++) {
     const block = Math.floor(index * step) * layout.blockAlign
@@ -78,6 +79,12 @@ export async function readWavSamples(path: string, startSec: Seconds, endSec: Se
     }
     samples[index] = loudest / 32_768
   }
+  return samples
+}
+
+function toFractions(pcm: Int16Array): Float32Array {
+  const samples = new Float32Array(pcm.length)
+  for (let index = 0; index < pcm.length; index++) samples[index] = (pcm[index] ?? 0) / 32_768
   return samples
 }
 
