@@ -1,11 +1,20 @@
 /** `npm run bench [-- subject …]`: measures the promises about speed, and fails when one is broken. */
+import { execFileSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { buildDir, projectDir } from './project.mjs'
 
-await import('./build-for-tests.mjs')
-const { bundleProgram } = await import('./bundles.mjs')
+/**
+ * The bundler gets a process of its own: its memory would count as ours, and would slow every start of a program.
+ * @param {string} code
+ */
+function build(code) {
+  execFileSync(process.execPath, ['--input-type=module', '-e', code], { cwd: projectDir, stdio: 'inherit' })
+}
+
+process.env.NODE_ENV = 'production'
+build(`import './scripts/build-for-tests.mjs'`)
 
 const SUFFIX = '.bench.ts'
 const asked = process.argv.slice(2)
@@ -24,7 +33,9 @@ process.env.QUORVEL_PROJECT_DIR = projectDir
 
 let hasMissed = false
 for (const subject of asked.length > 0 ? asked : known) {
-  await bundleProgram(`test/bench/${subject}${SUFFIX}`, `bench/${subject}`, ['playwright-core'])
+  build(`
+    import { bundleProgram } from './scripts/bundles.mjs'
+    await bundleProgram('test/bench/${subject}${SUFFIX}', 'bench/${subject}', ['playwright-core'])`)
   const bench = await import(pathToFileURL(join(buildDir, 'bench', subject, 'index.js')).href)
   /** @type {import('../test/bench/figures').Figure[]} */
   const figures = await bench.default()
