@@ -137,10 +137,11 @@ test('by keyboard: the focus is always somewhere sensible', async () => {
     for (const key of keys) await page.keyboard.press(key)
   }
 
+  await page.getByRole('link', { name: 'Set up Local Mode' }).waitFor()
   await page.getByRole('button', { name: 'Skip to the page' }).press('Enter')
   await expectFocused(page).toBe('Welcome, Mara')
   await press('Tab')
-  await expectFocused(page).toBe('Open your library')
+  await expectFocused(page).toBe('Set up Local Mode')
 
   await page.locator('[data-nav=home]').press('ArrowDown')
   await press('Enter')

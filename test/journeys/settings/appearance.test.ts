@@ -27,6 +27,7 @@ async function arrive() {
   await signIn(page, await cloud.createAccount())
   await page.getByRole('link', { name: 'Settings' }).click()
 
+  await page.getByRole('tab', { name: 'Appearance' }).click()
   await page.getByRole('radio', { name: 'Dark', exact: true }).click()
   const saved = page.waitForResponse((reply) => reply.request().method() === 'PATCH')
   await page.getByRole('radio', { name: 'Midnight' }).click()
@@ -50,6 +51,7 @@ test('theme and look outlive a kill, and the next person on the computer gets a 
 
 test('a page that loads again draws no frame in another look, and comes back in the chosen language', async () => {
   const { page } = await arrive()
+  await page.getByRole('tab', { name: 'General' }).click()
   await page.getByRole('combobox', { name: 'App language' }).click()
   const saved = page.waitForResponse(
     (reply) => reply.request().method() === 'PUT' && reply.url().endsWith('ui-language'),

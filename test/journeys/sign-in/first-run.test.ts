@@ -17,8 +17,10 @@ async function settleIn(computer: AppOptions) {
   await signUp(app, MARA)
 
   await page.getByRole('link', { name: 'Settings' }).click()
+  await page.getByRole('tab', { name: 'Appearance' }).click()
   await page.getByRole('radio', { name: 'Dark', exact: true }).click()
   await Promise.all([savedOnAccount(page, 'PATCH'), page.getByRole('radio', { name: 'Midnight' }).click()])
+  await page.getByRole('tab', { name: 'General' }).click()
   await page.getByRole('combobox', { name: 'App language' }).click()
   await Promise.all([savedOnAccount(page, 'PUT'), page.getByRole('option', { name: 'Svenska' }).click()])
   return { app, page }

@@ -1,7 +1,11 @@
 /** Which speech model to download, and which of the ready ones to run. */
+
+import { useDesktopSetting } from '@renderer/lib/settings'
 import type { OfflineModelEntry } from '@shared/models/catalogue'
 import type { HardwareProfile } from '@shared/models/hardware'
 import { isLanguageWhisperModelId, isStreamingAsrModelId } from '@shared/models/speech-models'
+import { installedMemoryGB } from './hardware'
+import { readyModelIds, useModelStates } from './model-states'
 
 type Tier = OfflineModelEntry['preset_tier']
 
@@ -21,7 +25,7 @@ export function generalSpeechModels(models: readonly OfflineModelEntry[]): Offli
 
 export function recommendForRam(ramTotalGB: number): Tier {
   if (ramTotalGB <= 8) return 'lite'
-  return ramTotalGB < 32 ? 'standard' : 'quality'
+  return installedMemoryGB(ramTotalGB) < 32 ? 'standard' : 'quality'
 }
 
 /** For the set-up dialog and the picks alike. */
@@ -48,10 +52,18 @@ export interface SpeechModelChoices {
   readyIds: readonly string[]
 }
 
-/** The model for files and full transcripts. */
 export function resolveFileSttModel({ liveSttModelId, batchSttModelId, readyIds }: SpeechModelChoices): string | null {
   const ready = readyIds.filter(isGeneralSpeechModelId)
   return [batchSttModelId, liveSttModelId].find((id) => id && ready.includes(id)) ?? ready[0] ?? null
+}
+
+/** The model for files and full transcripts, or null while none is ready. */
+export function useFileSttModel(): string | null {
+  return resolveFileSttModel({
+    batchSttModelId: useDesktopSetting('offline_default_stt_model'),
+    liveSttModelId: useDesktopSetting('offline_meeting_stt_model'),
+    readyIds: readyModelIds(useModelStates().states),
+  })
 }
 
 export function resolveLiveSttModel({ liveSttModelId: live, batchSttModelId: batch, readyIds }: SpeechModelChoices) {

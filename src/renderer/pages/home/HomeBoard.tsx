@@ -1,13 +1,10 @@
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { AuroraLights } from '@renderer/components/ui/AuroraLights'
-import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { useMyName } from '@renderer/lib/account/use-my-name'
 import { useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
-import { PLACES } from '@renderer/lib/navigation/places'
-import { AudioLines } from 'lucide-react'
-import { Link } from 'react-router'
+import { Lead } from './Lead'
 import { OnItsWay } from './OnItsWay'
 import { Voices } from './Voices'
 import { Ways } from './Ways'
@@ -34,14 +31,7 @@ export default function HomeBoard() {
             className="flex min-h-72 flex-col items-start rounded-window p-6 @4xl/page:min-h-81 @4xl/page:p-7.5"
           >
             <Voices />
-            <h2 className="mt-auto pt-5 font-strong text-lead @4xl/page:text-[24px]/8">{t('homeLeadTitle')}</h2>
-            <p className="mt-1 max-w-110 text-pretty text-tx2 @4xl/page:text-read/6">{t('homeLeadBody')}</p>
-            <Button asChild variant="main" size="lg" className="mt-5">
-              <Link to={PLACES.all.href} draggable={false}>
-                <AudioLines />
-                {t('homeLeadAction')}
-              </Link>
-            </Button>
+            <Lead />
           </Card>
           <Ways />
           <OnItsWay />

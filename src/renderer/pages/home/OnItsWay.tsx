@@ -6,7 +6,6 @@ import { homeWords } from './words'
 
 const COMING = [
   { ...PLACES.record, href: '/record?tab=meeting', line: 'homeComingRecord' },
-  { ...PLACES.upload, line: 'homeComingTranscribe' },
   { ...PLACES.ask, line: 'comingAskTitle' },
   { ...PLACES.calendar, line: 'comingCalendarTitle' },
   { ...PLACES.people, line: 'comingPeopleTitle' },

@@ -16,7 +16,7 @@ export function Ways() {
   const open = useFramePanels((panels) => panels.open)
   return (
     <div className="flex flex-col gap-3">
-      <Link to="/settings?section=general" draggable={false} className={WAY_CLASSES}>
+      <Link to="/settings?section=appearance" draggable={false} className={WAY_CLASSES}>
         <Way title={t('homeLookTitle')} body={t('homeLookBody')}>
           <path d="M36 3H9a8 8 0 0 0-8 8v22a8 8 0 0 0 8 8h27z" className="fill-line2" />
           <rect x="1" y="3" width="70" height="38" rx="8" className="fill-none stroke-2 stroke-line2" />

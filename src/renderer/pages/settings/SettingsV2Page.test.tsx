@@ -1,3 +1,4 @@
+import { notifications } from '@bridge/namespaces/notifications'
 import { system } from '@bridge/namespaces/system'
 import { update } from '@bridge/namespaces/update'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
@@ -58,7 +59,7 @@ function held(answer: CloudAnswer) {
 
 describe('looks', () => {
   async function open() {
-    render(<Window />)
+    render(<Window />, { route: '/settings?section=appearance' })
     await expect.element(radio('Midnight')).toBeChecked()
   }
 
@@ -109,7 +110,7 @@ describe('looks', () => {
   test("without the account each user is painted in their own copy, never in the last one's", async () => {
     cloud.answer('GET /ai/preferences', unreachable)
     writeStoredLooks('mara', { light: 'ocean', dark: 'amber2' })
-    render(<Window />)
+    render(<Window />, { route: '/settings?section=appearance' })
     expect(currentLook()).toBe('ocean')
 
     await signIn('jonas')
@@ -128,7 +129,7 @@ describe('app language', () => {
     cloud.answer('GET /preferences/ui-language', json({ uiLanguage: 'es' }))
     cloud.answer('PUT /preferences/ui-language', echo)
     render(<Window />)
-    await expect.element(page.getByRole('combobox')).toHaveTextContent('Español')
+    await expect.element(page.getByRole('combobox', { name: 'App language' })).toHaveTextContent('Español')
     await expect.element(page.getByText('Quorvel stays in English')).toBeVisible()
 
     await choose(/Same as the system/)
@@ -188,4 +189,45 @@ test('About tells the versions and follows an update from the check to the resta
   fakeDesktop.push(update.onDownloaded, { version: '1.3.0', releaseDate: '' })
   await page.getByRole('button', { name: 'Restart to update' }).click()
   expect(fakeDesktop.callsOf(update.install)).toHaveLength(1)
+})
+
+test('a summary style is copied to this computer only when the account has kept it', async () => {
+  const stored = { summary_style: 'auto', summary_detail: 'unknown', summary_bold_keywords: 'yes' }
+  cloud.answer('GET /notifications/preferences', json(stored))
+  cloud.answer('PUT /notifications/preferences', json(stored), echo)
+  render(<SettingsV2Page />)
+  const style = page.getByRole('combobox', { name: 'Style' })
+  async function chooseBrief() {
+    await style.click()
+    await page.getByRole('option', { name: 'Brief' }).click()
+  }
+  await expect.element(radio('Standard')).toBeChecked()
+  await expect.element(page.getByRole('switch', { name: 'Key words in bold' })).not.toBeChecked()
+
+  await chooseBrief()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The change was not saved')
+  await expect.element(style).toHaveTextContent('Fit to the recording')
+  expect(fakeDesktop.settings.summary_style).toBeUndefined()
+
+  await chooseBrief()
+  await expect.poll(() => fakeDesktop.settings.summary_style).toBe('brief')
+  expect(await bodiesOf(cloud.requestsOf('PUT'))).toEqual([{ summary_style: 'brief' }, { summary_style: 'brief' }])
+})
+
+test('a notification switch that is not saved goes back alone', async () => {
+  const prefs = { recordingSaved: true, uploadComplete: true, updateAvailable: true, soundEnabled: false }
+  let refuse = () => {}
+  const refused = new Promise<never>((_, reject) => {
+    refuse = () => reject(new Error('disk full'))
+  })
+  fakeDesktop.handle(notifications.getPrefs, () => prefs)
+  fakeDesktop.handle(notifications.setPrefs, (change) => ('recordingSaved' in change ? refused : prefs))
+  render(<SettingsV2Page />, { route: '/settings?section=notifications' })
+  const saved = page.getByRole('switch', { name: 'A recording is saved' })
+  const sound = page.getByRole('switch', { name: 'Play a sound' })
+  await saved.click()
+  await sound.click()
+  refuse()
+  await expect.element(saved).toBeChecked()
+  await expect.element(sound).toBeChecked()
 })

@@ -3,7 +3,7 @@ import { Card } from '@renderer/components/ui/Card'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { useT } from '@renderer/lib/i18n'
 import { Tabs } from 'radix-ui'
-import { useSearchParams } from 'react-router'
+import { Navigate, useSearchParams } from 'react-router'
 import { findSection, SETTINGS_SECTIONS, type SettingsSection } from './sections'
 import { settingsWords } from './words'
 
@@ -16,9 +16,11 @@ export default function SettingsV2Page() {
     setQuery({ ...Object.fromEntries(query), section: id }, { replace: true })
   }
 
+  if (query.get('section') === 'voice') return <Navigate replace to={yourVoicePath(query.get('addSample'))} />
+
   return (
     <PageTemplate title={t('title')}>
-      <div className="@container">
+      <div data-tab={section.id} className="@container">
         <Tabs.Root
           orientation="vertical"
           value={section.id}
@@ -44,7 +46,7 @@ export default function SettingsV2Page() {
             key={section.id}
             value={section.id}
             tabIndex={'Content' in section ? -1 : 0}
-            className="flex min-w-0 max-w-225 flex-1 flex-col gap-4 rounded-card"
+            className="flex min-w-0 max-w-225 flex-1 flex-col gap-4 rounded-card has-data-[settings-columns=two]:max-w-none"
           >
             <SectionContent section={section} />
           </Tabs.Content>
@@ -62,4 +64,9 @@ function SectionContent({ section }: { section: SettingsSection }) {
       <EmptyState title={t('comingTitle')} description={t(section.coming)} />
     </Card>
   )
+}
+
+/** A person's own voice is kept in People. */
+function yourVoicePath(addSample: string | null): string {
+  return `/people?${new URLSearchParams({ you: '1', ...(addSample && { addSample }) })}`
 }

@@ -1,7 +1,11 @@
 import type { MessageKey } from '@renderer/lib/i18n'
 import type { ComponentType } from 'react'
 import { AboutSection } from './about/AboutSection'
+import { AppearanceCard } from './appearance/AppearanceCard'
 import { GeneralSection } from './general/GeneralSection'
+import { LocalModeTab } from './local-mode/LocalModeTab'
+import { LOCAL_MODE_SECTIONS } from './local-mode/pages'
+import { NotificationsCard } from './notifications/NotificationsCard'
 import type { settingsWords } from './words'
 
 export type SettingsSection = {
@@ -16,10 +20,16 @@ const GENERAL: SettingsSection = { id: 'general', name: 'general', Content: Gene
 
 export const SETTINGS_SECTIONS: SettingsSection[] = [
   GENERAL,
-  { id: 'recording', name: 'recording', coming: 'recordingComing' },
-  { id: 'local', aliases: ['offline', 'models'], name: 'localMode', coming: 'localModeComing' },
+  { id: 'recording', aliases: ['dictionary'], name: 'recording', coming: 'recordingComing' },
+  { id: 'appearance', name: 'appearance', Content: AppearanceCard },
+  {
+    id: 'local',
+    aliases: ['offline', 'overview', ...Object.values(LOCAL_MODE_SECTIONS)],
+    name: 'localMode',
+    Content: LocalModeTab,
+  },
   { id: 'connected', name: 'connectedApps', coming: 'connectedAppsComing' },
-  { id: 'notifications', name: 'notifications', coming: 'notificationsComing' },
+  { id: 'notifications', name: 'notifications', Content: NotificationsCard },
   { id: 'privacy', name: 'privacy', coming: 'privacyComing' },
   { id: 'shortcuts', name: 'shortcuts', coming: 'shortcutsComing' },
   { id: 'about', name: 'about', Content: AboutSection },

@@ -1,8 +1,10 @@
 import { lookWords } from '@renderer/lib/appearance/words'
 import { defineWords } from '@renderer/lib/i18n/define'
+import { localModeWords } from '@renderer/lib/local-mode/words'
 
 export const settingsWords = defineWords('settings', {
   ...lookWords.messages,
+  ...localModeWords.messages,
 
   title: 'Settings',
   sections: 'Sections of Settings',
@@ -14,17 +16,16 @@ export const settingsWords = defineWords('settings', {
   privacy: 'Privacy and data',
   shortcuts: 'Shortcuts',
   about: 'About',
+  settingsNavHelpCenter: 'Help centre',
+  settingsNavSupport: 'Support',
 
   comingTitle: 'Not in this version yet',
   recordingComing: 'Here you will choose your microphone, the language you speak and what happens after a meeting.',
-  localModeComing: 'Here you will get the models that write down and summarise meetings on this computer alone.',
   connectedAppsComing: 'Here you will connect your calendars and your cloud storage.',
-  notificationsComing: 'Here you will choose what Quorvel tells you, on this computer and by e-mail.',
   privacyComing: 'Here you will decide what may leave this computer, and take your data with you.',
   shortcutsComing: 'Here you will find every key that Quorvel answers to.',
 
   account: 'Account',
-  notSaved: 'The change was not saved',
   notSavedOnComputer: 'This computer could not store it.',
   notSavedOnAccount: 'You may be offline.',
 
@@ -34,6 +35,26 @@ export const settingsWords = defineWords('settings', {
   notTranslatedGroup: 'Not translated yet, shown in English',
   notTranslated: 'There is no translation into this language yet, so Quorvel stays in English.',
   languageLocalOnly: 'The language is set on this computer, but your account did not get it.',
+
+  summaryTitle: 'Summaries',
+  summaryNote: 'How new summaries are written, in the cloud and on this computer.',
+  summaryUnavailable: 'Your choices could not be read. You may be offline.',
+  summaryStyle: 'Style',
+  summaryStyleName:
+    '{style, select, meeting_notes {Meeting notes} action_items {Action items} study_notes {Study notes} conversation {Conversation} interview {Interview} brief {Brief} other {Fit to the recording}}',
+  summaryDetail: 'Detail',
+  summaryDetailName: '{detail, select, detailed {Detailed} other {Standard}}',
+  summaryBold: 'Key words in bold',
+
+  notificationsTitle: 'On this computer',
+  notificationsNote: 'What Quorvel tells you outside its window.',
+  notificationsUnavailable: 'These choices could not be read.',
+  notifyRecordingSaved: 'A recording is saved',
+  notifyUploadComplete: 'An upload is complete',
+  notifyUpdateAvailable: 'An update is available',
+  notifySound: 'Play a sound',
+  settingsNotificationEnabled: 'Turned on',
+  settingsNotificationDisabled: 'Turned off',
 
   themeSystem: 'System',
   themeLight: 'Light',

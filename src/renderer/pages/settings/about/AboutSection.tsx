@@ -2,6 +2,7 @@ import { Card } from '@renderer/components/ui/Card'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { launchValues } from '@renderer/lib/desktop'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { HelpLinks } from '../HelpLinks'
 import { settingsWords } from '../words'
 import { UpdateLine } from './UpdateLine'
 import { VersionFactsCard } from './VersionFactsCard'
@@ -22,6 +23,7 @@ export function AboutSection() {
         <UpdateLine />
       </Card>
       <VersionFactsCard />
+      <HelpLinks />
     </>
   )
 }

@@ -17,10 +17,10 @@ import {
   useUiLanguage,
   useUiLanguageChoice,
 } from '@renderer/lib/i18n'
-import { notify } from '@renderer/lib/notify'
 import { chooseUiLanguage } from '@renderer/lib/preferences/ui-language'
 import { useRef, useState } from 'react'
 import { SettingsCard } from '../SettingsCard'
+import { notifyNotSaved } from '../save-setting'
 import { settingsWords } from '../words'
 
 export function AppLanguageCard() {
@@ -38,7 +38,7 @@ export function AppLanguageCard() {
       if (latestChoice.current === next) setLocalOnly(outcome === 'local-only')
     } catch (error) {
       console.error('[Settings] the language was not stored:', error)
-      notify('error', t('notSaved'), { body: t('notSavedOnComputer') })
+      notifyNotSaved()
     }
   }
   const [retry, isRetrying] = useBusyAction(() => choose(choice))

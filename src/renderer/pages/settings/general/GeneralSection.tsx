@@ -1,13 +1,12 @@
+import { SettingsCards } from '../SettingsCards'
 import { AccountCard } from './AccountCard'
-import { AppearanceCard } from './AppearanceCard'
 import { AppLanguageCard } from './AppLanguageCard'
+import { SummaryDetailCard } from './SummaryDetailCard'
 
 export function GeneralSection() {
   return (
-    <>
-      <AccountCard />
-      <AppLanguageCard />
-      <AppearanceCard />
-    </>
+    <SettingsCards
+      cards={{ language: <AppLanguageCard />, summaryDetail: <SummaryDetailCard />, account: <AccountCard /> }}
+    />
   )
 }

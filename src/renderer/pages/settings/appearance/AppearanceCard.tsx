@@ -4,9 +4,9 @@ import { DARK_LOOKS, LIGHT_LOOKS, type Look } from '@renderer/lib/appearance'
 import { LOOK_NAMES } from '@renderer/lib/appearance/look-names'
 import { type ResolvedTheme, type ThemeMode, useThemeStore } from '@renderer/lib/appearance/theme-store'
 import { useT } from '@renderer/lib/i18n'
-import { notify } from '@renderer/lib/notify'
 import { Check, Monitor, Moon, Sun } from 'lucide-react'
 import { SettingsCard } from '../SettingsCard'
+import { notifyNotSaved } from '../save-setting'
 import { settingsWords } from '../words'
 import { LookPreview } from './LookPreview'
 import { useLookPicker } from './use-look-picker'
@@ -29,7 +29,7 @@ function ThemeModeSwitch() {
   function choose(next: ThemeMode) {
     setMode(next).catch((error: unknown) => {
       console.error('[Settings] the theme was not stored:', error)
-      notify('error', t('notSaved'), { body: t('notSavedOnComputer') })
+      notifyNotSaved()
     })
   }
 

@@ -1,0 +1,96 @@
+import { engine } from '@bridge/namespaces/engine'
+import { offlineSync } from '@bridge/namespaces/offline/sync'
+import { syncScope } from '@bridge/namespaces/sync-scope'
+import type { StagingId } from '@shared/ids'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeLocalMode, STANDARD } from '@test/pages/fake-local-mode'
+import { render } from '@test/pages/render'
+import { describe, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { CloudOfflineRadio } from './CloudOfflineRadio'
+import { LocalKeepAskDialog } from './LocalKeepAskDialog'
+import { OfflineSetupModal } from './OfflineSetupModal'
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+
+test.each([
+  ['setup-needed', false, 'Set up local transcription', 'set-up'],
+  ['setup-needed', true, 'Downloading models (40%)', 'downloads'],
+  ['ready', true, 'On this computer, no upload.', 'offline'],
+] as const)('This computer, %s and downloading: %s', async (setupState, modelsDownloading, text, outcome) => {
+  const heard: string[] = []
+  render(
+    <CloudOfflineRadio
+      {...{ setupState, modelsDownloading }}
+      value="cloud"
+      gate={setupState === 'ready' ? { ok: true } : { ok: false, reason: 'no_models_installed' }}
+      downloadProgressPercent={40}
+      onChange={(choice) => heard.push(choice)}
+      onSetupClick={() => heard.push('set-up')}
+      onDownloadingClick={() => heard.push('downloads')}
+    />,
+  )
+  await page.getByRole('radio', { name: text }).click()
+  expect(heard).toEqual([outcome])
+})
+
+describe('the set-up dialog', () => {
+  function open() {
+    const callbacks = { onComplete: vi.fn(), onOpenChange: vi.fn() }
+    render(<OfflineSetupModal open {...callbacks} />)
+    return callbacks
+  }
+
+  test('after a cancelled download it starts again with what is missing, and closes when all is there', async () => {
+    const computer = fakeLocalMode()
+    const { onComplete, onOpenChange } = open()
+    await press('Set up')
+    await expect.element(page.getByText('Downloading, 25%')).toBeVisible()
+    computer.end(STANDARD, 'cancelled')
+    await expect.element(page.getByRole('alert')).toHaveTextContent('The download was cancelled.')
+
+    await press('Try again')
+    await expect.poll(computer.downloads).toEqual([STANDARD, STANDARD])
+    computer.end(STANDARD, 'complete')
+    await expect.poll(() => onOpenChange.mock.calls).toEqual([[false]])
+    expect(onComplete).toHaveBeenCalledOnce()
+    expect(fakeDesktop.callsOf(engine.install)).toHaveLength(1)
+  })
+
+  test('an engine that was installed but does not start is a failure', async () => {
+    fakeLocalMode({ ready: [STANDARD] })
+    fakeDesktop.handle(engine.install, () => ({ binaryPath: '', version: '', variant: 'cpu' as const }))
+    const { onComplete } = open()
+    await press('Set up')
+    await expect.element(page.getByRole('alert')).toHaveTextContent('does not start')
+    expect(onComplete).not.toHaveBeenCalled()
+  })
+})
+
+describe('the question about keeping text in the cloud', () => {
+  async function ask() {
+    render(<LocalKeepAskDialog />)
+    fakeDesktop.push(offlineSync.onKeepTextQuestion, { clientStagingId: 's1' as StagingId })
+    await expect.element(page.getByRole('dialog')).toBeVisible()
+  }
+
+  test('yes raises the recording and the default', async () => {
+    fakeDesktop.handle(syncScope.flip, () => ({ ok: true as const, queueRowId: null, localFlipped: true }))
+    await ask()
+    await press('Also keep the text in the cloud')
+    await expect
+      .poll(() => fakeDesktop.settings)
+      .toEqual({ offline_default_sync_level: 'text', local_keep_ask_pending: 'false' })
+    expect(fakeDesktop.callsOf(syncScope.flip)).toMatchObject([[{ localStagingId: 's1', toScope: 'text' }]])
+  })
+
+  test('a yes that fails leaves the question open, and closing it sends nothing', async () => {
+    fakeDesktop.handle(syncScope.flip, () => ({ ok: false as const, code: 'WRITE_FAILED' as const, error: '' }))
+    await ask()
+    await press('Also keep the text in the cloud')
+    await expect.element(page.getByRole('button', { name: 'Only on this computer' })).toBeEnabled()
+    expect(fakeDesktop.settings).toEqual({})
+    await userEvent.keyboard('{Escape}')
+    await expect.poll(() => fakeDesktop.settings).toEqual({ local_keep_ask_pending: 'false' })
+  })
+})

@@ -1,0 +1,108 @@
+import { Card } from '@renderer/components/ui/Card'
+import { RadioCard, RadioGroup } from '@renderer/components/ui/RadioGroup'
+import { useT } from '@renderer/lib/i18n'
+import { CLOUD_AI_MODEL, isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
+import { useShowLocalMode } from '@renderer/lib/local-mode/show-local-mode'
+import { useDesktopSetting } from '@renderer/lib/settings'
+import { normalizeSyncLevel, SYNC_LEVELS } from '@shared/recordings/levels'
+import { useLocalModelCatalog } from '../models/use-catalog'
+import { DesktopSegments, DesktopSelect, DesktopToggle, SettingsRows } from '../rows'
+import { SettingsCard } from '../SettingsCard'
+import { updateDesktopSetting } from '../save-setting'
+import { OverviewHero } from './OverviewHero'
+import { localTabWords } from './words'
+
+const AI_CHOICES = [
+  { value: 'this-computer', title: 'localAiHere', body: 'localAiHereBody' },
+  { value: 'cloud', title: 'localAiCloud', body: 'localAiCloudBody' },
+] as const
+
+export function Overview() {
+  const { t } = useT(localTabWords)
+  const { showLocalMode } = useShowLocalMode()
+  return (
+    <>
+      <OverviewHero />
+      <SettingsCard title={t('localDefaultsTitle')}>
+        <SettingsRows>
+          <KeepRow />
+          <DefaultAiRow />
+        </SettingsRows>
+      </SettingsCard>
+      <AiChoiceCard />
+      <Card as="div" className="px-6 py-4">
+        <DesktopToggle
+          id="show-local-mode"
+          label={t('localShow')}
+          description={t('localShowNote')}
+          checked={showLocalMode}
+          onChange={(isShown) => updateDesktopSetting('show_local_mode', `${isShown}`)}
+        />
+      </Card>
+    </>
+  )
+}
+
+function KeepRow() {
+  const { t } = useT(localTabWords)
+  const level = normalizeSyncLevel(useDesktopSetting('offline_default_sync_level'))
+  return (
+    <DesktopSelect
+      id="keep"
+      label={t('localKeep')}
+      description={
+        <>
+          <span className="block">{t('localKeepLine', { level })}</span>
+          {level === 'text' && t('localKeepStaysHere')}
+        </>
+      }
+      value={level}
+      options={SYNC_LEVELS.map((value) => ({ value, label: t('localKeepName', { level: value }) }))}
+      onChange={(chosen) => updateDesktopSetting('offline_default_sync_level', chosen)}
+    />
+  )
+}
+
+function DefaultAiRow() {
+  const { t } = useT(localTabWords)
+  const isLocal = isLocalAiModel(useDesktopSetting('offline_default_ai_model'))
+  const { catalog } = useLocalModelCatalog()
+  const lacksModel = isLocal && catalog?.llm.every(({ inUse }) => !inUse)
+  return (
+    <DesktopSegments
+      id="default-ai"
+      label={t('localDefaultAi')}
+      description={
+        lacksModel ? <span className="text-warn">{t('localDefaultAiMissing')}</span> : t('localDefaultAiNote')
+      }
+      value={isLocal ? LOCAL_AI_MODEL_AUTO : CLOUD_AI_MODEL}
+      options={[
+        { value: CLOUD_AI_MODEL, label: t('localCloud') },
+        { value: LOCAL_AI_MODEL_AUTO, label: t('localThisComputer') },
+      ]}
+      onChange={(model) => updateDesktopSetting('offline_default_ai_model', model)}
+    />
+  )
+}
+
+function AiChoiceCard() {
+  const { t } = useT(localTabWords)
+  const chosen = useDesktopSetting('local_recordings_ai') === 'cloud' ? 'cloud' : 'this-computer'
+  return (
+    <SettingsCard title={t('localAiTitle')}>
+      <RadioGroup
+        aria-label={t('localAiTitle')}
+        value={chosen}
+        onValueChange={(value) => updateDesktopSetting('local_recordings_ai', value)}
+        className="-mt-1 grid grid-cols-[repeat(auto-fit,minmax(13rem,1fr))] gap-3"
+      >
+        {AI_CHOICES.map(({ value, title, body }) => (
+          <RadioCard key={value} value={value} data-local-ai-option={value}>
+            <span className="font-label">{t(title)}</span>
+            <span className="text-pretty text-small text-tx2">{t(body)}</span>
+          </RadioCard>
+        ))}
+      </RadioGroup>
+    </SettingsCard>
+  )
+}

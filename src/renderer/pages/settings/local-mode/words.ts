@@ -1,0 +1,42 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const localTabWords = defineWords('desktop', {
+  localPages: 'Pages of Local Mode',
+  localPageName: '{page, select, models {Models} try {Try it} other {Overview}}',
+  v2ShellLocalSettingUp: 'Setting up',
+  v2ShellLocalNotSetUp: 'Not set up',
+
+  localHeroReady: 'Local Mode is ready',
+  localHeroSetup: 'Local Mode is not set up yet',
+  localHeroDownloading: 'Setting up Local Mode',
+  localHeroDownloadingPercent: 'Setting up Local Mode, {percent}%',
+  localHeroReadyBody: 'This computer writes down your recordings by itself, also offline.',
+  localHeroSetupBody:
+    'After one download, this computer writes down and summarises your recordings by itself, also offline.',
+  localHeroDownloadingBody: 'You can go on working. The download continues in the background.',
+  localHeroSetUp: 'Set up Local Mode',
+  localAllModels: 'All models',
+  localComputerFast: 'This computer: fast enough for live preview',
+  localComputerSteady: 'This computer: best for finished recordings',
+  localComputerPace: 'about {count, plural, one {# minute} other {# minutes}} for an hour of audio',
+
+  localDefaultsTitle: 'New recordings',
+  localKeep: 'Keep in the cloud',
+  localKeepName: '{level, select, local {Nothing} text {The text} audio {Text and audio} other {Everything}}',
+  localKeepLine:
+    '{level, select, local {New local recordings: only here} text {New local recordings: text goes to the cloud, audio stays here} audio {New local recordings: text and audio go to the cloud, video stays here} other {New local recordings: everything goes to the cloud}}',
+  localKeepStaysHere: 'The recording itself never leaves this computer.',
+  localDefaultAi: 'Default AI model',
+  localDefaultAiNote: 'Writes the summary and the chapters.',
+  localDefaultAiMissing: 'No language model is on this computer yet. Get one under Models.',
+  localCloud: 'Cloud',
+  localThisComputer: 'This computer',
+  localAiTitle: 'AI for recordings kept on this computer',
+  localAiHere: 'Only this computer',
+  localAiHereBody: 'Nothing is sent to the cloud for AI. Summaries and Ask take longer, and need a language model.',
+  localAiCloud: 'Also the cloud',
+  localAiCloudBody:
+    'The transcript text is sent for summaries and Ask, so they are faster. The audio stays on this computer.',
+  localShow: 'Show Local Mode',
+  localShowNote: 'Its status stands in the sidebar, and new files start on this computer.',
+})

@@ -1,0 +1,99 @@
+import { Button } from '@renderer/components/ui/Button'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { Spinner } from '@renderer/components/ui/Spinner'
+import { useT } from '@renderer/lib/i18n'
+import { useEngineStore } from '@renderer/lib/local-mode/engine'
+import { installSet, SMART_PICKS_ENGINE_ID } from '@renderer/lib/local-mode/install-set'
+import { cancelDownloads, statusOf, useModelStatesStore } from '@renderer/lib/local-mode/model-states'
+import { Download, RotateCw, X } from 'lucide-react'
+import { useLayoutEffect, useRef, useState } from 'react'
+import { OptionMenu } from './OptionMenu'
+import type { LocalModelOption } from './option'
+import { ReadyChip } from './option-parts'
+import { modelWords } from './words'
+
+interface OptionActionProps {
+  option: LocalModelOption
+  name: string
+}
+
+/** The end of a model's row: its state, and what can be done in that state. */
+export function OptionAction(props: OptionActionProps) {
+  const cell = useRef<HTMLDivElement>(null)
+  // Read before the old button goes. The keyboard stays in this row when the next state brings another one.
+  const hadFocus = cell.current?.contains(document.activeElement) ?? false
+  useLayoutEffect(() => {
+    if (hadFocus && document.activeElement === document.body) cell.current?.querySelector('button')?.focus()
+  })
+  return (
+    <div ref={cell} className="flex items-center justify-end gap-1.5">
+      <Control {...props} />
+    </div>
+  )
+}
+
+function Control({ option, name }: OptionActionProps) {
+  switch (option.status) {
+    case 'ready':
+      return (
+        <>
+          <ReadyChip />
+          <OptionMenu option={option} name={name} />
+        </>
+      )
+    case 'queued':
+    case 'downloading':
+      return <UnderWay option={option} name={name} />
+    default:
+      return <DownloadButton option={option} name={name} />
+  }
+}
+
+function UnderWay({ option: { status, percent, modelIds }, name }: OptionActionProps) {
+  const { t } = useT(modelWords)
+  return (
+    <>
+      {status === 'queued' && <span className="text-small text-tx2">{t('localQueued')}</span>}
+      {status === 'downloading' && (
+        <span className="font-label text-small tabular-nums">
+          {percent === null ? <Spinner className="size-3.5" /> : t('localPercent', { percent })}
+        </span>
+      )}
+      {/* The second half of a double click on Download lands here. */}
+      <IconButton
+        size="sm"
+        label={t('localCancelNamed', { name })}
+        onClick={({ detail }) => detail < 2 && cancelDownloads(modelIds)}
+      >
+        <X />
+      </IconButton>
+    </>
+  )
+}
+
+function DownloadButton({ option, name }: OptionActionProps) {
+  const { t } = useT(modelWords)
+  const [isStarting, setIsStarting] = useState(false)
+  const hasFailed = option.status === 'failed'
+
+  async function download() {
+    const missing = option.modelIds.filter((id) => statusOf(id, useModelStatesStore.getState()) !== 'ready')
+    // A speech model is of no use without the program that runs it.
+    const needsEngine = option.kind === 'transcription' && !useEngineStore.getState().installed
+    setIsStarting(needsEngine)
+    await installSet(needsEngine ? [SMART_PICKS_ENGINE_ID, ...missing] : missing)
+    setIsStarting(false)
+  }
+
+  return (
+    <Button
+      size="sm"
+      loading={isStarting}
+      aria-label={t(hasFailed ? 'localRetryNamed' : 'localDownloadNamed', { name })}
+      onClick={download}
+    >
+      {hasFailed ? <RotateCw className="size-3.5" /> : <Download className="size-3.5" />}
+      {t(hasFailed ? 'localRetry' : 'localDownload')}
+    </Button>
+  )
+}

@@ -1,0 +1,44 @@
+/** The small pieces of a model's row. */
+import { cn } from '@renderer/components/ui/cn'
+import { useT } from '@renderer/lib/i18n'
+import { Check } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { modelWords } from './words'
+
+/** Shared by the rows and the column names above them. In a narrow card the figures move under the words. */
+export const OPTION_COLUMNS =
+  'grid grid-cols-[minmax(0,1fr)_auto] gap-x-4 @2xl/models:grid-cols-[minmax(0,1fr)_auto_7rem]'
+export const STAT_COLUMNS =
+  'flex grid-cols-[4.5rem_4.5rem_3.75rem] flex-wrap gap-x-4 @2xl/models:grid @2xl/models:gap-x-2'
+
+/** The label shows only where no column name stands above it. */
+export function Stat({ label, children }: { label: string; children?: ReactNode }) {
+  if (!children) return <div className="@max-2xl/models:hidden" />
+  return (
+    <div>
+      <dt className="text-note text-tx3 @2xl/models:sr-only">{label}</dt>
+      <dd className="flex h-5 items-center whitespace-nowrap text-small text-tx2 tabular-nums">{children}</dd>
+    </div>
+  )
+}
+
+export function AccuracyDots({ count }: { count: number }) {
+  const { t } = useT(modelWords)
+  return (
+    <span role="img" aria-label={t('v2LocalAccuracyOf', { count })} className="flex gap-0.75">
+      {[1, 2, 3, 4, 5].map((dot) => (
+        <span key={dot} className={cn('size-1.5 rounded-round', dot <= count ? 'bg-tx2' : 'bg-line2')} />
+      ))}
+    </span>
+  )
+}
+
+export function ReadyChip() {
+  const { t } = useT(modelWords)
+  return (
+    <span className="inline-flex items-center gap-1.5 text-ok text-small">
+      <Check className="size-3.5" />
+      {t('v2SettingsLocalModelReady')}
+    </span>
+  )
+}

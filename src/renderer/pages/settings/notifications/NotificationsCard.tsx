@@ -1,0 +1,54 @@
+import type { NotificationPreferences } from '@bridge/namespaces/notifications'
+import { desktop } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { useQuery } from '@tanstack/react-query'
+import { DesktopToggle, SettingsRows } from '../rows'
+import { SettingsCard } from '../SettingsCard'
+import { notifyNotSaved } from '../save-setting'
+import { settingsWords } from '../words'
+import { writeField } from '../write-field'
+
+const QUERY_KEY = ['desktop-notification-preferences']
+
+const SWITCHES = [
+  ['recordingSaved', 'notifyRecordingSaved'],
+  ['uploadComplete', 'notifyUploadComplete'],
+  ['updateAvailable', 'notifyUpdateAvailable'],
+  ['soundEnabled', 'notifySound'],
+] as const
+
+export function NotificationsCard() {
+  const { t } = useT(settingsWords)
+  const { data, isError } = useQuery({ queryKey: QUERY_KEY, queryFn: () => desktop.notifications.getPrefs() })
+
+  async function toggleNotifPref(name: keyof NotificationPreferences, isOn: boolean) {
+    try {
+      await writeField<NotificationPreferences, typeof name>(QUERY_KEY, name, isOn, desktop.notifications.setPrefs)
+      notify('success', t(isOn ? 'settingsNotificationEnabled' : 'settingsNotificationDisabled'), {
+        id: 'notification-pref',
+      })
+    } catch (error) {
+      console.warn('[SettingsV2] notification pref not saved:', error)
+      notifyNotSaved()
+    }
+  }
+
+  return (
+    <SettingsCard title={t('notificationsTitle')} note={t(isError ? 'notificationsUnavailable' : 'notificationsNote')}>
+      {data && (
+        <SettingsRows>
+          {SWITCHES.map(([name, label]) => (
+            <DesktopToggle
+              key={name}
+              id={name}
+              label={t(label)}
+              checked={data[name]}
+              onChange={(isOn) => toggleNotifPref(name, isOn)}
+            />
+          ))}
+        </SettingsRows>
+      )}
+    </SettingsCard>
+  )
+}

@@ -1,0 +1,92 @@
+/** From an empty profile to a computer that transcribes, with the real engine and real model files. */
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { MODELS_PATH } from '@shared/cloud/downloads'
+import type { OfflineModelManifest } from '@shared/models/catalogue'
+import type { TestCloud } from '@test/fixtures/cloud'
+import { testModels } from '@test/fixtures/engines'
+import { sendHalfAndHang, startModelHost } from '@test/fixtures/model-host'
+import { writeModelsSource } from '@test/fixtures/models-source'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { launchApp, launchSignedIn } from '../support/launch-app'
+import { expectAt, failOnPageErrors } from '../support/page-steps'
+
+const SPEECH_MODEL = 'whisper-large-v3-turbo'
+/** Real downloads and their load tests, on a machine that may be busy. */
+const SLOW = { timeout: 90_000 }
+
+/** Leaves one speech model, so that the picks are the same whatever memory this machine has. */
+function offerOneSpeechModel(cloud: TestCloud): void {
+  writeModelsSource(cloud.modelsSource, { transcription: null, [SPEECH_MODEL]: testModels.whisperPeople })
+}
+
+const sidebarSays = (page: Page, kind: string) => page.locator(`[data-local-mode-status=${kind}]`).waitFor(SLOW)
+const speechRow = (page: Page) => page.locator(`[data-model-option="${SPEECH_MODEL}"]`)
+
+async function pressUseThePicks(page: Page): Promise<void> {
+  await page.getByRole('link', { name: 'Set up Local Mode' }).click()
+  await page.getByRole('button', { name: 'Use the picks' }).click()
+}
+
+test('Home leads to the picks and on to a first file; an engine that no longer starts is never called ready', async () => {
+  const { page, cloud } = await launchSignedIn({ prepare: ({ cloud }) => offerOneSpeechModel(cloud) })
+  failOnPageErrors(page)
+  await pressUseThePicks(page)
+  await page.locator('[data-local-picks=ready]').waitFor(SLOW)
+  await sidebarSays(page, 'ready')
+
+  const files = cloud.requests
+    .map(({ path }) => path.split('/').at(-1) ?? '')
+    .filter((name) => /\.(zip|gguf|onnx)$/.test(name))
+  expect(files.filter((name) => !/silero|vulkan/.test(name)).join(' ')).toMatch(
+    /^whisper-linux-x64.zip whisper-large-v3-turbo\S+ pyannote\S+ nemo-titanet\S+( qwen\S+)?$/,
+  )
+  expect(await page.getByRole('main').textContent()).not.toMatch(/whisper|qwen|pyannote|nemo/i)
+
+  await page.locator('[data-nav=home]').click()
+  await page.getByRole('link', { name: 'Transcribe a file' }).click()
+  await expectAt(page, '/upload')
+
+  const { binaryPath } = await page.evaluate(() => desktopAPI.engine.status())
+  writeFileSync(binaryPath, '#!/bin/sh\nexit 1\n')
+  await page.locator('[data-local-mode-status]').click()
+  await page.getByRole('heading', { name: 'Local Mode is not set up yet' }).waitFor()
+  await sidebarSays(page, 'setup')
+  await page.getByRole('tab', { name: 'Models' }).click()
+  await page.locator('[data-local-picks=pending]').waitFor()
+  await page.getByRole('button', { name: 'Install it' }).click()
+  await sidebarSays(page, 'ready')
+})
+
+test('a download that a crash cut is continued by Retry', async () => {
+  const body = readFileSync(testModels.whisperPeople)
+  const host = await startModelHost([{ id: SPEECH_MODEL, body }])
+  host.faults.push(sendHalfAndHang)
+  const { app, page, computer } = await launchSignedIn({
+    prepare({ cloud, userDataDir }) {
+      // Only a stored catalogue can name another host than the service.
+      offerOneSpeechModel(cloud)
+      const served = join(cloud.modelsSource, 'manifest-v6.json')
+      const manifest: OfflineModelManifest = JSON.parse(readFileSync(served, 'utf8'))
+      for (const model of manifest.models) {
+        model.url = host.manifest.models.find(({ id }) => id === model.id)?.url ?? `${MODELS_PATH}/${model.filename}`
+      }
+      writeFileSync(join(userDataDir, 'models-manifest.json'), JSON.stringify(manifest))
+      writeFileSync(served, 'damaged')
+    },
+  })
+  await pressUseThePicks(page)
+  await speechRow(page)
+    .getByText(/^(49|50)%$/)
+    .waitFor(SLOW)
+  await page.locator('[data-model-option=diarization][data-status=queued]').waitFor()
+  await app.kill()
+
+  const { page: restarted } = await launchApp(computer)
+  await restarted.getByRole('link', { name: 'Set up Local Mode' }).click()
+  await speechRow(restarted).getByText('The download was interrupted').waitFor()
+  await speechRow(restarted).getByRole('button', { name: 'Retry' }).click()
+  await sidebarSays(restarted, 'ready')
+  expect(host.ranges).toEqual([undefined, expect.stringMatching(/^bytes=[1-9]\d*-$/)])
+})
