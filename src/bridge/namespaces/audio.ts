@@ -9,6 +9,34 @@ export interface OrphanWav {
   state: 'active' | 'completed'
 }
 
+export interface ExtractedAudio {
+  outputPath: string
+  sizeBytes: number
+  /** 0 when the file does not say. */
+  durationSec: number
+}
+
+export type ExtractErrorCode = 'no_audio_stream' | 'extraction_failed' | 'cancelled'
+
+type ExtractReply = ({ ok: true } & ExtractedAudio) | { ok: false; error: { code: ExtractErrorCode; message: string } }
+
+export const filePaths = {
+  getPathForFile: adapted(
+    request<(fileName: string) => string>('audio:get-path-for-file'),
+    (call, page) => (file: object) => call(page.nameFile(file)),
+  ),
+}
+
+/** Work on a file whose path `getPathForFile` returned to this page. */
+export const pickedAudio = {
+  extract: request<(inputPath: string, jobId: string) => ExtractReply>('audio:extract'),
+  readExtractedAudio: request<(outputPath: string) => Uint8Array>('audio:read-extracted'),
+  cleanupExtract: request<(outputPath: string) => void>('audio:cleanup-extract'),
+  cancelExtract: request<(jobId: string) => void>('audio:cancel-extract'),
+  /** The SHA-256 in hexadecimal. */
+  hashFile: request<(path: string) => string>('audio:hash-file'),
+}
+
 const onExtractProgress = push.additive<[progress: { jobId: string; percent: number }]>('audio:extract-progress')
 
 export const audio = {
@@ -24,17 +52,10 @@ export const audio = {
   cleanupCompletedWav: planned.request('audio:cleanup-completed-wav'),
   markDiscardPending: planned.request('audio:mark-discard-pending'),
   clearDiscardPending: planned.request('audio:clear-discard-pending'),
-  extract: planned.request('audio:extract'),
+  ...pickedAudio,
   onExtractProgress,
   removeExtractProgressListener: removeListeners(onExtractProgress),
-  readExtractedAudio: planned.request('audio:read-extracted'),
-  cleanupExtract: planned.request('audio:cleanup-extract'),
-  cancelExtract: planned.request('audio:cancel-extract'),
-  hashFile: planned.request('audio:hash-file'),
-  getPathForFile: adapted(
-    request<(fileName: string) => string>('audio:get-path-for-file'),
-    (call, page) => (file: object) => call(page.nameFile(file)),
-  ),
+  ...filePaths,
   getBackupStatus: planned.request('audio:get-backup-status'),
   getLoopbackInitState: planned.request('audio:get-loopback-init-state'),
   restoreDisplayMediaHandler: planned.request('audio:restore-display-media-handler'),

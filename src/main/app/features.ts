@@ -1,4 +1,5 @@
 /** The areas of the main process, in the order in which they start. They stop in reverse. */
+import { startAudio } from '@main/audio/start'
 import { runInBackground } from '@main/background'
 import { startCache } from '@main/cache'
 import { showCloudProblem } from '@main/cloud/problem-notice'
@@ -66,6 +67,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   const recordings = areas.start('offline/recordings', startLocalRecordings)
 
   areas.start('recording', startRecordingArea)
+  areas.start('audio', startAudio)
   areas.start('ytdlp', startYtdlp)
 
   const activity = areas.start('offline/activity', startActivity)

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { audio } from '@bridge/namespaces/audio'
+import { filePaths } from '@bridge/namespaces/audio'
 import { type FileWriteRequest, file, type SaveDialogRequest } from '@bridge/namespaces/file'
 import * as schemas from '@bridge/schemas/file'
 import { grantPath, parseGrantedPath } from '@main/files/granted-paths'
@@ -27,7 +27,7 @@ export function startUserFiles(): void {
       refuse: () => ({ success: false, error: 'Invalid PDF export' }),
     },
   })
-  serve(audio, {
+  serve(filePaths, {
     getPathForFile: {
       args: [z.string()],
       run: async (page, fileName) => {

@@ -1,0 +1,38 @@
+import { audio, pickedAudio } from '@bridge/namespaces/audio'
+import { parseGrantedPath } from '@main/files/granted-paths'
+import { computeSha256 } from '@main/files/sha256'
+import type { Stop } from '@main/lifecycle'
+import { serve } from '@main/serve'
+import { safeSend } from '@main/window/push'
+import { AppError, errorMessage } from '@shared/errors'
+import type { ShellPage } from '@shell/api'
+import * as z from 'zod'
+import { AudioExtractor, cleanupExtract, ExtractError, readExtractedAudio } from './extractor'
+
+export function startAudio(): Stop {
+  const extractor = new AudioExtractor()
+  return serve(pickedAudio, {
+    extract: {
+      args: [z.string(), z.string()],
+      async run(page, path, jobId) {
+        const onProgress = (percent: number) => safeSend(page, audio.onExtractProgress, { jobId, percent })
+        try {
+          return { ok: true, ...(await extractor.extractAudio(requirePicked(page, path), jobId, onProgress)) }
+        } catch (error) {
+          const code = error instanceof ExtractError ? error.code : 'extraction_failed'
+          return { ok: false, error: { code, message: errorMessage(error) } }
+        }
+      },
+    },
+    cancelExtract: { args: [z.string().catch('')], run: (_, jobId) => extractor.cancelExtract(jobId) },
+    readExtractedAudio: { args: [z.string()], run: (_, path) => readExtractedAudio(path) },
+    cleanupExtract: { args: [z.string().catch('')], run: (_, path) => cleanupExtract(path) },
+    hashFile: { args: [z.string()], run: (page, path) => computeSha256(requirePicked(page, path)) },
+  })
+}
+
+function requirePicked(page: ShellPage, path: string): string {
+  const granted = parseGrantedPath(page, path, 'read')
+  if (!granted) throw new AppError('BAD_INPUT', 'This file was not picked or dropped on this page')
+  return granted
+}
