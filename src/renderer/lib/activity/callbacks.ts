@@ -6,7 +6,7 @@ import { desktop } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { cancelTranscription } from '@renderer/lib/local-mode/transcriptions'
-import { TRANSCRIBE_TABS, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
+import { openTranscribePanel, TRANSCRIBE_TABS } from '@renderer/lib/navigation/hubs'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
 import { cancelPostProcessing, retryPostProcessing } from '@renderer/lib/post-processing/queue'
@@ -59,8 +59,8 @@ export function createActivityCallbacks(navigate: (path: string) => void) {
     openSourcePanel(sourcePanel?: OfflineQueueSourcePanel | null) {
       const panel = sourcePanel ?? 'upload'
       const tab = TRANSCRIBE_TABS.find((each) => each === panel)
-      if (tab) useTranscribeHubStore.getState().requestFocus('active', tab)
-      navigate(tab ? PLACES.upload.href : panel === 'screen-recording' ? PLACES.all.href : LOCAL_MODE_SETTINGS)
+      if (tab) openTranscribePanel(tab, navigate)
+      else navigate(panel === 'screen-recording' ? PLACES.all.href : LOCAL_MODE_SETTINGS)
     },
 
     async openPostProcessingTranscript({ transcriptId, status, targetLanguage }: PostProcessingItem) {

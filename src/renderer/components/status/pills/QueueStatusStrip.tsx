@@ -1,8 +1,7 @@
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { useT } from '@renderer/lib/i18n'
 import { type TranscriptionJob, useQueueStatusStore } from '@renderer/lib/local-mode/transcriptions'
-import { TRANSCRIBE_TABS, type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
-import { PLACES } from '@renderer/lib/navigation/places'
+import { openTranscribePanel, TRANSCRIBE_TABS, type TranscribeTab } from '@renderer/lib/navigation/hubs'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { SidebarPill } from '../SidebarPill'
 import { statusWords } from '../words'
@@ -25,10 +24,7 @@ export function QueueStatusStrip() {
       text={name}
       others={jobs.length - 1}
       below={job.status === 'queued' ? queued : <ProgressBar value={job.percent} label={name} className="my-1.5" />}
-      onClick={() => {
-        useTranscribeHubStore.getState().requestFocus('active', job.sourcePanel)
-        goTo(PLACES.upload.href)
-      }}
+      onClick={() => openTranscribePanel(job.sourcePanel, goTo)}
     />
   )
 }
