@@ -117,6 +117,7 @@ export const activityWords = defineWords('desktop', {
   localToastTitle: '{name} is transcribed',
   localToastTitleNotSynced: '{name} is transcribed, but not synced',
   localToastTitleOverrideNotSynced: '{title}, but not synced',
+  localToastOpen: 'Open',
   localToastKeptLocal: 'Kept on this device only.',
   localToastSynced: 'Saved here and in the cloud.',
   localToastPending: 'Saved on this computer. It will sync when online.',

@@ -5,4 +5,7 @@ export const localModeWords = defineWords('desktop', {
   engineSmokeFailed: 'The speech engine was downloaded, but it does not start on this computer.',
   localModelsEngineFailed: 'The speech engine was not installed',
   v2SettingsSaveFailed: 'The change was not saved',
+  localJobFileGone: 'The file is no longer there. Put it back or choose it again.',
+  localJobCutShort: 'Quorvel closed before this was finished. Start it again.',
+  localJobFailed: 'The transcription did not finish. Your file is unchanged, so you can try again.',
 })
