@@ -33,7 +33,8 @@ export const hubOptions = z.object({
 /** `audioPath` is one that `getPathForFile` returned to this page, or one of our own recordings. */
 export const fileRequest = hubOptions.extend({ audioPath: id })
 
-export const linkRequest = hubOptions.extend({ url: id })
+/** The page follows and cancels the download through `ytdlp`, under the `downloadId` that it chose. */
+export const linkRequest = hubOptions.extend({ url: id, downloadId: id.optional() })
 
 export const spoolRequest = hubOptions.extend({ spoolId: id })
 

@@ -25,9 +25,10 @@ test('dropped sound and video go to Transcribe, anything else is refused in word
 
   await drag('drop', 'minutes.pdf', 'TALK.MKV')
   await expectAt(page, '/upload')
-  await expect.poll(() => page.getByRole('main').getByRole('listitem').allTextContents()).toEqual(['TALK.MKV'])
+  const names = page.getByRole('list', { name: 'Files' }).locator('bdi')
+  await expect.poll(() => names.allTextContents()).toEqual(['TALK.MKV'])
 
   await page.getByRole('tab', { name: 'Link' }).click()
   await drag('drop', 'call.wav')
-  await expect.poll(() => page.getByRole('main').getByRole('listitem').allTextContents()).toEqual(['call.wav'])
+  await expect.poll(() => names.allTextContents()).toEqual(['TALK.MKV', 'call.wav'])
 })

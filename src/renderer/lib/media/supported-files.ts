@@ -13,6 +13,17 @@ const EXTENSIONS = new Set([
   ...'mp4 mov avi mkv wmv asf mpeg mpg'.split(' '),
 ])
 
+/** For the `accept` of a file input. */
+export const ACCEPTED_FILES = [...MEDIA_TYPES, ...[...EXTENSIONS].map((extension) => `.${extension}`)].join(',')
+
+export const COMMON_UPLOAD_FORMATS = 'MP3, M4A, WAV, MP4, MOV, WebM'
+
+const UPLOAD_FORMATS = 'AAC AIFF AMR ASF AVI FLAC M4A MKV MOV MP3 MP4 MPEG OGG Opus WAV WebM WMA WMV'.split(' ')
+
+export function formatUploadFormats(locale: string): string {
+  return new Intl.ListFormat(locale, { style: 'long', type: 'conjunction' }).format(UPLOAD_FORMATS)
+}
+
 /** Whether a file can be transcribed. Systems often name no type, or a wrong one; then the extension decides. */
 export function isSupported(file: Pick<File, 'name' | 'type'>): boolean {
   const dot = file.name.lastIndexOf('.')

@@ -1,56 +1,82 @@
-import { ComingHub } from '@renderer/components/page/ComingHub'
 import { Coming } from '@renderer/components/page/ComingPage'
+import { CompactTabBar } from '@renderer/components/page/CompactTabBar'
+import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { UploadPanel } from '@renderer/components/transcribe/files/UploadPanel'
+import { SocialMediaPanel } from '@renderer/components/transcribe/link/SocialMediaPanel'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { Tabs, TabsContent } from '@renderer/components/ui/Tabs'
 import { useT } from '@renderer/lib/i18n'
-import { FILES_DROPPED_EVENT, takeDroppedFiles } from '@renderer/lib/media/dropped-files'
-import { TRANSCRIBE_TABS, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
-import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
+import { isTyping } from '@renderer/lib/keys'
+import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
+import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
+import { isFocusInOverlay } from '@renderer/lib/navigation/page-focus'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
-import { FileAudio } from 'lucide-react'
-import { useState } from 'react'
+import { CircleHelp } from 'lucide-react'
+import { useLayoutEffect } from 'react'
+import { flushSync } from 'react-dom'
+import { TranscribeCards } from './TranscribeCards'
 import { transcribeWords } from './words'
-
-const WORDS = { upload: 'comingUpload', social: 'comingLink', cloud: 'comingCloud' } as const
 
 export default function TranscribeHub() {
   const { t } = useT(transcribeWords)
-  const { activeTab, requestFocus } = useTranscribeHubStore()
-  const [files, setFiles] = useState<File[]>([])
+  const { view, activeTab, requestFocus, setView, hydrateFromSessionStorage } = useTranscribeHubStore()
+  const openPanel = useFramePanels((panels) => panels.open)
+  useLayoutEffect(hydrateFromSessionStorage, [hydrateFromSessionStorage])
 
-  const takeFiles = () => setFiles(takeDroppedFiles())
-  useOneTimeParams({ state: ['droppedFiles'] }, takeFiles)
-  useWindowEvent(FILES_DROPPED_EVENT, takeFiles)
+  function openTab(tab: TranscribeTab) {
+    flushSync(() => requestFocus('active', tab))
+    focus('[data-panel-start]')
+  }
+
+  function showTiles() {
+    flushSync(() => setView('hub'))
+    focus(`[data-start-tile=${activeTab}]`)
+  }
 
   return (
-    <ComingHub
+    <PageTemplate
       title={t('sidebarTranscribe')}
-      tabs={TRANSCRIBE_TABS}
-      labelOf={(tab) => t(`${WORDS[tab]}Tab`)}
-      activeTab={activeTab}
-      onTabChange={(tab) => requestFocus('active', tab)}
+      subtitle={t('transcribeSubtitle')}
+      maxWidth="narrow"
+      actions={
+        <IconButton label={t('transcribeHelp')} aria-haspopup="dialog" onClick={() => openPanel('help')}>
+          <CircleHelp />
+        </IconButton>
+      }
     >
-      <Coming heading={t(`${WORDS[activeTab]}Title`)} description={t(`${WORDS[activeTab]}Body`)}>
-        {activeTab === 'upload' && files.length > 0 ? <DroppedFiles files={files} /> : undefined}
-      </Coming>
-    </ComingHub>
+      {view === 'hub' ? <TranscribeCards onSelectTab={openTab} /> : <ActiveView onBack={showTiles} />}
+    </PageTemplate>
   )
 }
 
-function DroppedFiles({ files }: { files: File[] }) {
+function ActiveView({ onBack }: { onBack(): void }) {
   const { t } = useT(transcribeWords)
-  const names = [...new Set(files.map(({ name }) => name))]
+  const { activeTab, setActiveTab } = useTranscribeHubStore()
+  useWindowEvent('keydown', (event) => {
+    // A dialog, menu or tooltip that closes on Escape prevents the default.
+    if (event.key !== 'Escape' || event.defaultPrevented || isTyping(event) || isFocusInOverlay()) return
+    if (!document.activeElement?.matches('[role=combobox]')) onBack()
+  })
+
+  const tabs = [
+    { id: 'upload', label: t('transcribeTabUpload') },
+    { id: 'social', label: t('transcribeTabSocial') },
+    { id: 'cloud', label: t('transcribeTabCloud'), disabled: activeTab !== 'cloud' },
+  ]
   return (
-    <div role="status" className="w-full max-w-115 rounded-row bg-muted px-4 py-3">
-      <p className="text-small text-tx2">{t('comingUploadDropped', { count: files.length })}</p>
-      <ul className="mt-1.5 max-h-28 overflow-y-auto">
-        {names.map((name) => (
-          <li key={name} className="flex h-7 items-center gap-2.5">
-            <FileAudio className="text-tx3" />
-            <bdi title={name} className="truncate">
-              {name}
-            </bdi>
-          </li>
-        ))}
-      </ul>
-    </div>
+    <Tabs value={activeTab} onValueChange={(tab) => setActiveTab(tab as TranscribeTab)}>
+      <CompactTabBar label={t('sidebarTranscribe')} tabs={tabs} backLabel={t('transcribeBack')} onBack={onBack} />
+      <TabsContent value={activeTab} tabIndex={-1} className="flex flex-col gap-7 pt-5 outline-none">
+        {activeTab === 'upload' && <UploadPanel />}
+        {activeTab === 'social' && <SocialMediaPanel />}
+        {activeTab === 'cloud' && (
+          <Coming heading={t('transcribeCardCloudTitle')} description={t('transcribeCardCloudComing')} />
+        )}
+      </TabsContent>
+    </Tabs>
   )
+}
+
+function focus(selector: string): void {
+  document.querySelector<HTMLElement>(selector)?.focus()
 }

@@ -4,15 +4,18 @@ import { placeWords } from '@renderer/lib/navigation/words'
 export const transcribeWords = defineWords('desktop', {
   ...placeWords.messages,
 
-  comingUploadTab: 'File',
-  comingUploadTitle: 'Upload a file',
-  comingUploadBody: 'A recording or film you already have will be turned into text here.',
-  comingUploadDropped:
-    '{count, plural, one {This file cannot be transcribed yet. It stays where it is.} other {These files cannot be transcribed yet. They stay where they are.}}',
-  comingLinkTab: 'Link',
-  comingLinkTitle: 'Paste a link',
-  comingLinkBody: 'A talk or podcast from the web will be turned into text here.',
-  comingCloudTab: 'Cloud storage',
-  comingCloudTitle: 'From cloud storage',
-  comingCloudBody: 'You will pick recordings from your cloud storage here, without downloading them first.',
+  transcribeSubtitle: 'Turn a recording you already have into text',
+  transcribeHelp: 'Help with this page',
+  transcribeBack: 'Back to all sources',
+  transcribeTabUpload: 'File',
+  transcribeTabSocial: 'Link',
+  transcribeTabCloud: 'Cloud storage',
+
+  transcribeCardUploadTitle: 'Upload a file',
+  transcribeCardUploadSubtitle: 'A recording or film from this computer. You can also drop it anywhere on the window.',
+  transcribeCardSocialTitle: 'Paste a link',
+  transcribeCardSocialSubtitle: 'A talk or podcast from the web.',
+  transcribeCardCloudTitle: 'From cloud storage',
+  transcribeCardCloudSubtitle: 'A recording in your cloud storage.',
+  transcribeCardCloudComing: 'Not available yet. Download the file and upload it here.',
 })

@@ -1,0 +1,64 @@
+import { Badge } from '@renderer/components/ui/Badge'
+import { Button } from '@renderer/components/ui/Button'
+import { Card } from '@renderer/components/ui/Card'
+import { formatDurationSec } from '@renderer/lib/dates'
+import { useT } from '@renderer/lib/i18n'
+import { joinLine } from '@renderer/lib/progress/progress-line'
+import { formatBytes } from '@renderer/lib/progress/sizes'
+import { FileAudio, FileVideo } from 'lucide-react'
+import type { Ref } from 'react'
+import { ImportRow } from '../ImportRow'
+import { importWords } from '../words'
+import { UploadCompletedSummary } from './UploadCompletedSummary'
+import { canStart, type UploadFile } from './upload-files'
+
+interface UploadFileListProps {
+  files: readonly UploadFile[]
+  list: Ref<HTMLUListElement>
+  startButton: Ref<HTMLButtonElement>
+  onStartUploads(): void
+  onRetry(row: UploadFile): void
+  onRemove(id: string): void
+}
+
+export function UploadFileList({ files, list, startButton, onStartUploads, onRetry, onRemove }: UploadFileListProps) {
+  const { t } = useT(importWords)
+  const count = files.filter(canStart).length
+  return (
+    <Card className="py-2">
+      <ul ref={list} tabIndex={-1} aria-label={t('uploadFiles')} className="outline-none">
+        {files.map((row) => (
+          <FileRow key={row.id} row={row} onRetry={() => onRetry(row)} onRemove={() => onRemove(row.id)} />
+        ))}
+      </ul>
+      <div className="flex flex-wrap items-center gap-3 pt-2 pb-3 empty:hidden">
+        <UploadCompletedSummary files={files} />
+        {count > 0 && (
+          <Button ref={startButton} variant="main" className="ms-auto" onClick={onStartUploads}>
+            {t('uploadStart', { count })}
+          </Button>
+        )}
+      </div>
+    </Card>
+  )
+}
+
+function FileRow({ row, onRetry, onRemove }: { row: UploadFile; onRetry(): void; onRemove(): void }) {
+  const { t } = useT(importWords)
+  const { file, duration, status, alreadyTranscribedPrior } = row
+  const shared = { row, icon: file?.type.startsWith('video/') ? FileVideo : FileAudio, onRemove }
+  if (alreadyTranscribedPrior) {
+    return (
+      <ImportRow {...shared} action={{ label: t('uploadAgain'), run: onRetry }}>
+        <Badge variant="secondary">{t('uploadAlready')}</Badge>
+      </ImportRow>
+    )
+  }
+  return (
+    <ImportRow {...shared} onRetry={file && onRetry}>
+      {status === 'pending' &&
+        file &&
+        joinLine(formatBytes(file.size), duration !== undefined && formatDurationSec(duration))}
+    </ImportRow>
+  )
+}

@@ -1,0 +1,103 @@
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { useT } from '@renderer/lib/i18n'
+import { FILES_DROPPED_EVENT, takeDroppedFiles } from '@renderer/lib/media/dropped-files'
+import { COMMON_UPLOAD_FORMATS, isSupported } from '@renderer/lib/media/supported-files'
+import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { EngineSection } from '../options/EngineSection'
+import { useLocalTranscriptionRouting } from '../options/use-local-transcription-routing'
+import { importWords } from '../words'
+import { AlreadyTranscribedDialog } from './AlreadyTranscribedDialog'
+import { UploadDropZone } from './UploadDropZone'
+import { UploadFileList } from './UploadFileList'
+import {
+  addFiles,
+  canStart,
+  followUploadJobs,
+  removeFile,
+  startUploads,
+  type UploadFile,
+  useUploadFiles,
+} from './upload-files'
+
+export function UploadPanel() {
+  const { t } = useT(importWords)
+  const routing = useLocalTranscriptionRouting('upload')
+  const files = useUploadFiles()
+  const [unsupported, setUnsupported] = useState<File[]>([])
+  const [askedId, setAskedId] = useState<string>()
+  const asked = files.find(({ id }) => id === askedId)
+  const list = useRef<HTMLUListElement>(null)
+  const startButton = useRef<HTMLButtonElement>(null)
+  const chooseButton = useRef<HTMLButtonElement>(null)
+
+  useEffect(() => void followUploadJobs(), [])
+  useDroppedFiles(takeFiles)
+
+  function takeFiles(picked: File[]) {
+    addFiles(picked.filter(isSupported))
+    setUnsupported(picked.filter((file) => !isSupported(file)))
+    requestAnimationFrame(() => startButton.current?.focus())
+  }
+
+  function start(rows: UploadFile[], { force = false } = {}) {
+    routing.startWhenReady(async (options) => {
+      if (document.activeElement === startButton.current) list.current?.focus()
+      setAskedId(await startUploads(rows, { ...options, force }))
+    })
+  }
+
+  function remove(id: string) {
+    removeFile(id)
+    const next = files.length > 1 ? list : chooseButton
+    next.current?.focus()
+  }
+
+  return (
+    <>
+      <div className="flex flex-col gap-3">
+        <UploadDropZone isCompact={files.length > 0} chooseButton={chooseButton} onFiles={takeFiles} />
+        {unsupported[0] && (
+          <NotificationBanner
+            intent="warning"
+            title={t('uploadUnsupported', { count: unsupported.length, name: unsupported[0].name })}
+            body={t('uploadUnsupportedBody', { formats: COMMON_UPLOAD_FORMATS })}
+            onDismiss={() => setUnsupported([])}
+          />
+        )}
+        {files.length > 0 && (
+          <UploadFileList
+            files={files}
+            list={list}
+            startButton={startButton}
+            onStartUploads={() => start(files.filter(canStart))}
+            onRetry={(row) => start([row])}
+            onRemove={remove}
+          />
+        )}
+      </div>
+      <EngineSection routing={routing} />
+      {asked?.alreadyTranscribedPrior && (
+        <AlreadyTranscribedDialog
+          name={asked.name}
+          prior={asked.alreadyTranscribedPrior}
+          onClose={() => setAskedId(undefined)}
+          onTranscribeAgain={() => start([asked], { force: true })}
+        />
+      )}
+    </>
+  )
+}
+
+/** Files that were dropped on the window, before this panel was shown or since. */
+function useDroppedFiles(onFiles: (files: File[]) => void): void {
+  function take() {
+    const files = takeDroppedFiles()
+    if (files.length > 0) onFiles(files)
+  }
+  const takeWaiting = useEffectEvent(take)
+  useEffect(() => takeWaiting(), [])
+  useOneTimeParams({ state: ['droppedFiles'] }, take)
+  useWindowEvent(FILES_DROPPED_EVENT, take)
+}

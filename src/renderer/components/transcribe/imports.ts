@@ -1,0 +1,79 @@
+/** What the panels for files and links share: a file or link on its way through the queue of this computer. */
+import type { QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
+import type { QueueJobView } from '@bridge/namespaces/offline/queue'
+import { desktop, launchValues, logFailure } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { describeJobFailure } from '@renderer/lib/local-mode/job-failure'
+import { cancelTranscription } from '@renderer/lib/local-mode/transcriptions'
+import type { TranscribeTab } from '@renderer/lib/navigation/hubs'
+import { notify } from '@renderer/lib/notify'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { errorMessage } from '@shared/errors'
+import type { StagingId } from '@shared/ids'
+import { create } from 'zustand'
+import { importWords } from './words'
+
+export interface Import {
+  name: string
+  /** `starting` lasts until the queue has taken it. */
+  status: 'pending' | 'starting' | 'queued' | 'completed' | 'cancelled' | 'error'
+  offlineJobId?: string
+  error?: string
+  clientStagingId?: StagingId
+}
+
+type Outcome = Pick<Import, 'status' | 'error' | 'clientStagingId'>
+
+/** By job id, apart from the rows: a job can end before the reply that names it arrives, or on another page. */
+export const useJobOutcomes = create<Record<string, Outcome>>(() => ({}))
+
+let stopFollowing: (() => void) | null = null
+const openedPanels = new Set<TranscribeTab>()
+
+onSignOutCleanup(() => {
+  stopFollowing?.()
+  stopFollowing = null
+  openedPanels.clear()
+  useJobOutcomes.setState({}, true)
+})
+
+export function withOutcome<Row extends Import>(row: Row, outcomes: Record<string, Outcome>): Row {
+  return row.offlineJobId ? { ...row, ...outcomes[row.offlineJobId] } : row
+}
+
+/**
+ * Follows the ends of jobs from now on. The first call for a panel returns the jobs from before this page was loaded:
+ * those under way, and those that failed in this run or were cut short by the end of the last one.
+ */
+export async function followPanelJobs(panel: TranscribeTab): Promise<Import[]> {
+  stopFollowing ??= desktop.offline.hub.onJobUpdate((event) => {
+    const outcome = outcomeOf(event)
+    if (outcome) useJobOutcomes.setState({ [event.jobId]: outcome })
+  })
+  if (openedPanels.has(panel)) return []
+  openedPanels.add(panel)
+  const jobs = await desktop.offline.queue.list().catch(logFailure('[Transcribe] the queue could not be read:'))
+  return (jobs ?? []).filter((job) => job.sourcePanel === panel).flatMap(toImport)
+}
+
+export async function cancelJob(jobId: string): Promise<void> {
+  const { t } = getT(importWords)
+  const body = await cancelTranscription(jobId).then(
+    ({ ok }) => !ok && t('uploadCancelFailedDescription'),
+    (error: unknown) => errorMessage(error) || t('uploadCancelErrorDescription'),
+  )
+  if (body) notify('error', t('uploadCancelFailedTitle'), { body })
+}
+
+function outcomeOf(event: QueueJobUpdateEvent): Outcome | null {
+  if (event.type === 'completed') return { status: 'completed', clientStagingId: event.clientStagingId }
+  if (event.type === 'failed') return { status: 'error', error: describeJobFailure(event.errorMessage) }
+  return event.type === 'cancelled' ? { status: 'cancelled' } : null
+}
+
+function toImport(job: QueueJobView): Import[] {
+  const names = { name: job.displayName ?? getT(importWords).t('importUnnamed'), offlineJobId: job.jobId }
+  if (job.status === 'queued' || job.status === 'running') return [{ ...names, status: 'queued' }]
+  const failedInThisRun = job.status === 'failed' && (job.completedAt ?? 0) >= launchValues.startedAt
+  return failedInThisRun ? [{ ...names, status: 'error', error: describeJobFailure(job.errorMessage) }] : []
+}

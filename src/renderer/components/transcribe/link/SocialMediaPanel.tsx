@@ -1,0 +1,107 @@
+import { Button } from '@renderer/components/ui/Button'
+import { Input } from '@renderer/components/ui/Input'
+import { useT } from '@renderer/lib/i18n'
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
+import { EngineSection } from '../options/EngineSection'
+import { useLocalTranscriptionRouting } from '../options/use-local-transcription-routing'
+import { importWords } from '../words'
+import { LinkCard } from './LinkCard'
+import { cancelLinkDownload, clearLinkImport, followLinkJobs, startLinkImport, useLinkImport } from './link-import'
+import { detectPlatform, getUrlIcon, parseLink, SOCIAL_PLATFORMS } from './platforms'
+
+export function SocialMediaPanel() {
+  const { t } = useT(importWords)
+  const routing = useLocalTranscriptionRouting('social')
+  const link = useLinkImport()
+  const [text, setText] = useState('')
+  const [isInvalid, setInvalid] = useState(false)
+  const field = useRef<HTMLInputElement>(null)
+  const fieldId = useId()
+  const problemId = useId()
+  const isBusy = link?.status === 'starting' || link?.status === 'queued'
+  const Icon = getUrlIcon(detectPlatform(text))
+
+  useEffect(() => void followLinkJobs(), [])
+
+  function start(url: string) {
+    routing.startWhenReady((options) => startLinkImport(url, options))
+  }
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    const url = parseLink(text)
+    setInvalid(!url)
+    field.current?.select()
+    if (url) start(url.href)
+  }
+
+  function closeCard(close: () => void) {
+    close()
+    field.current?.focus()
+  }
+
+  return (
+    <>
+      <div className="flex flex-col gap-4">
+        <form onSubmit={submit}>
+          <label htmlFor={fieldId} className="font-strong">
+            {t('socialLabel')}
+          </label>
+          <div className="relative mt-2 flex gap-2">
+            <Icon className="pointer-events-none absolute start-3.5 top-3.5 text-tx2" />
+            <Input
+              ref={field}
+              id={fieldId}
+              data-panel-start
+              inputMode="url"
+              spellCheck={false}
+              placeholder={t('socialPlaceholder')}
+              aria-invalid={isInvalid}
+              aria-describedby={isInvalid ? problemId : undefined}
+              className="h-11 flex-1 text-ellipsis ps-10"
+              value={text}
+              onChange={({ target }) => {
+                setText(target.value)
+                setInvalid(false)
+              }}
+            />
+            <Button type="submit" variant="main" size="lg" disabled={isBusy}>
+              {t('socialStart')}
+            </Button>
+          </div>
+          {isInvalid && (
+            <p id={problemId} role="alert" className="mt-1.5 text-bad text-small">
+              {t('socialInvalid')}
+            </p>
+          )}
+        </form>
+        {link ? (
+          <LinkCard
+            link={link}
+            onCancelDownload={() => closeCard(() => cancelLinkDownload(link))}
+            onRetry={start}
+            onRemove={() => closeCard(clearLinkImport)}
+          />
+        ) : (
+          <PlatformGrid onClick={() => field.current?.focus()} />
+        )}
+      </div>
+      <EngineSection routing={routing} />
+    </>
+  )
+}
+
+function PlatformGrid({ onClick }: { onClick(): void }) {
+  const { t } = useT(importWords)
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: a click only focuses the field, which the keyboard reaches by itself
+    <ul aria-label={t('socialPlatforms')} onClick={onClick} className="flex flex-wrap gap-1.5">
+      {SOCIAL_PLATFORMS.map(({ name, icon: Icon }) => (
+        <li key={name} className="flex h-7 items-center gap-1.5 rounded-chip bg-muted px-2.5 text-small text-tx2">
+          <Icon className="size-3.5 text-tx3" />
+          {name}
+        </li>
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,92 @@
+/** The one link of the link panel. Its import goes on while the person looks at other pages. */
+import type { HubTranscribeReply } from '@bridge/namespaces/offline/hub'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { getT } from '@renderer/lib/i18n'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { createProgressGate } from '@renderer/lib/upload/progress-gate'
+import { create } from 'zustand'
+import { cancelJob, followPanelJobs, type Import, useJobOutcomes, withOutcome } from '../imports'
+import type { JobOptions } from '../options/use-local-transcription-routing'
+import { importWords } from '../words'
+import { describeLinkFailure } from './link-failure'
+
+export interface LinkImport extends Import {
+  /** Missing, like `downloadId`, for a job from before this page was loaded. */
+  url?: string
+  downloadId?: string
+  /** While it is `starting`: the download's percent, once there is one. */
+  progress?: number
+  /** What yt-dlp itself said about an `error`. */
+  errorDetail?: string
+}
+
+const useLink = create<{ link: LinkImport | null }>(() => ({ link: null }))
+
+onSignOutCleanup(clearLinkImport)
+
+export function useLinkImport(): LinkImport | null {
+  const outcomes = useJobOutcomes()
+  const link = useLink((state) => state.link)
+  return link && withOutcome(link, outcomes)
+}
+
+export function clearLinkImport(): void {
+  useLink.setState({ link: null })
+}
+
+export async function followLinkJobs(): Promise<void> {
+  const [earlier] = await followPanelJobs('social')
+  if (earlier) useLink.setState(({ link }) => ({ link: link ?? earlier }))
+}
+
+export async function startLinkImport(url: string, options: JobOptions): Promise<void> {
+  const downloadId = `dl-${crypto.randomUUID()}`
+  useLink.setState({ link: { name: url, url, downloadId, status: 'starting' } })
+  const stopFollowing = followDownload(downloadId)
+  try {
+    const reply = await desktop.offline.hub.transcribeSocialUrl({ ...options, url, downloadId })
+    const wasCancelled = useLink.getState().link?.downloadId !== downloadId
+    if (wasCancelled && reply.ok) await cancelJob(reply.jobId)
+    update(downloadId, afterReply(reply))
+  } catch (error) {
+    update(downloadId, { status: 'error', error: friendlyErrorMessage(error) })
+  } finally {
+    stopFollowing()
+  }
+}
+
+export function cancelLinkDownload({ downloadId }: LinkImport): void {
+  clearLinkImport()
+  if (downloadId) void desktop.ytdlp.cancelDownload(downloadId).catch(logFailure('[Link] not cancelled:'))
+}
+
+/** The bridge can only remove all download listeners at once, so each import removes those of the one before. */
+function followDownload(downloadId: string): () => void {
+  const gate = createProgressGate((progress) => update(downloadId, { progress }))
+  desktop.ytdlp.removeAllListeners()
+  desktop.ytdlp.onProgress((event) => {
+    if (event.downloadId !== downloadId) return
+    if (event.title && event.title !== useLink.getState().link?.name) update(downloadId, { name: event.title })
+    gate.report(event.percentage)
+  })
+  return gate.cancel
+}
+
+function afterReply(reply: HubTranscribeReply): Partial<LinkImport> {
+  if (reply.ok) return { status: 'queued', offlineJobId: reply.jobId }
+  switch (reply.code) {
+    case 'CANCELLED':
+      return { status: 'cancelled' }
+    case 'YTDLP_UNAVAILABLE':
+      return { status: 'error', error: getT(importWords).t('socialNoDownloader') }
+    case 'YTDLP_FAILED':
+      return { status: 'error', error: describeLinkFailure(reply.error), errorDetail: reply.error }
+    default:
+      return { status: 'error', error: reply.error }
+  }
+}
+
+function update(downloadId: string, changes: Partial<LinkImport>): void {
+  useLink.setState(({ link }) => ({ link: link?.downloadId === downloadId ? { ...link, ...changes } : link }))
+}

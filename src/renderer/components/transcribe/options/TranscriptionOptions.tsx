@@ -1,0 +1,74 @@
+import { LanguageSelect } from '@renderer/components/language/LanguageSelect'
+import { QWEN3_TARGET_LANGUAGES } from '@renderer/components/language/languages'
+import { Button } from '@renderer/components/ui/Button'
+import { Card } from '@renderer/components/ui/Card'
+import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '@renderer/components/ui/Collapsible'
+import { useT } from '@renderer/lib/i18n'
+import { ChevronDown } from 'lucide-react'
+import type { ComponentProps } from 'react'
+import { importWords } from '../words'
+import { ToggleOption } from './ToggleOption'
+import type { TranscriptionOptionsState } from './use-local-transcription-routing'
+
+interface TranscriptionOptionsProps {
+  options: TranscriptionOptionsState
+  onChange(options: TranscriptionOptionsState): void
+  canTranslate: boolean
+  canFindSpeakers: boolean
+}
+
+export function TranscriptionOptions({ options, onChange, canTranslate, canFindSpeakers }: TranscriptionOptionsProps) {
+  const { t } = useT(importWords)
+  const change = (changes: Partial<TranscriptionOptionsState>) => onChange({ ...options, ...changes })
+  const translates = canTranslate && options.translateToEnglish
+  return (
+    <Collapsible>
+      <CollapsibleTrigger asChild>
+        <Button variant="ghost" className="group -ms-3 aria-expanded:not-hover:bg-transparent">
+          {t('optionsTitle')}
+          <ChevronDown className="transition group-aria-expanded:rotate-180" />
+        </Button>
+      </CollapsibleTrigger>
+      <CollapsibleContent asChild>
+        <Card as="div" className="mt-2 flex flex-col gap-4">
+          <LanguageRow
+            label={t('optionsLanguage')}
+            value={options.language}
+            onChange={(language) => change({ language })}
+          />
+          <ToggleOption
+            label={t('optionsTranslate')}
+            description={t(canTranslate ? 'optionsTranslateNote' : 'optionsTranslateNoModel')}
+            checked={translates}
+            disabled={!canTranslate}
+            onChange={() => change({ translateToEnglish: !translates })}
+          />
+          {translates && (
+            <LanguageRow
+              label={t('optionsTargetLanguage')}
+              options={QWEN3_TARGET_LANGUAGES}
+              value={options.targetLanguage}
+              onChange={(targetLanguage) => change({ targetLanguage })}
+            />
+          )}
+          <ToggleOption
+            label={t('optionsSpeakers')}
+            description={t(canFindSpeakers ? 'optionsSpeakersNote' : 'optionsSpeakersNoModel')}
+            checked={canFindSpeakers && options.diarize}
+            disabled={!canFindSpeakers}
+            onChange={() => change({ diarize: !options.diarize })}
+          />
+        </Card>
+      </CollapsibleContent>
+    </Collapsible>
+  )
+}
+
+function LanguageRow({ label, ...select }: ComponentProps<typeof LanguageSelect> & { label: string }) {
+  return (
+    <div className="flex items-center justify-between gap-4">
+      <p className="font-label">{label}</p>
+      <LanguageSelect aria-label={label} className="w-56" {...select} />
+    </div>
+  )
+}
