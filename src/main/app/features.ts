@@ -16,6 +16,9 @@ import { startEditing } from '@main/offline/editing/start'
 import { startEngine } from '@main/offline/engine/start'
 import { startEnrichment } from '@main/offline/enrich/start'
 import { startHardware } from '@main/offline/hardware/hardware'
+import { registerHubTranscribeUnavailableIPC } from '@main/offline/jobs/hub/serve'
+import { startLocalWork } from '@main/offline/jobs/local-work/start'
+import { startTranscriptionJobs } from '@main/offline/jobs/start'
 import { startLlmQueue } from '@main/offline/llm/queue/start'
 import { createModelSmokeTest } from '@main/offline/llm/runtime/smoke-test/smoke-test'
 import { startLlmRuntime } from '@main/offline/llm/runtime/start'
@@ -35,6 +38,7 @@ import { startUserFiles } from '@main/user-files/serve'
 import { startWindows } from '@main/window/serve'
 import { startYtdlp } from '@main/ytdlp/start'
 import { startPrograms } from '@node/processes/children'
+import { errorMessage } from '@shared/errors'
 import type { Areas } from './areas'
 import { startDatabaseCheck } from './database-check'
 import { startAppHandlers } from './handlers'
@@ -68,7 +72,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
 
   areas.start('recording', startRecordingArea)
   areas.start('audio', startAudio)
-  areas.start('ytdlp', startYtdlp)
+  const ytdlp = areas.start('ytdlp', startYtdlp)
 
   const activity = areas.start('offline/activity', startActivity)
   const hardware = areas.start('offline/hardware', startHardware)
@@ -76,7 +80,10 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('offline/engine', startEngine, { activity, hardware })
   const llm = areas.start('offline/llm/runtime', startLlmRuntime, { activity, hardware })
   const llmJobs = areas.start('offline/llm/queue', startLlmQueue, { llm, activity, recordings })
-  areas.start('offline/enrich', startEnrichment, { llmJobs, recordings })
+  const enrichment = areas.start('offline/enrich', startEnrichment, { llmJobs, recordings })
+  const localWork = areas.start('offline/jobs/local-work', startLocalWork, { activity, llmJobs })
+  const jobNeeds = { activity, hardware, recordings, ytdlp, llm, llmJobs, enrichment, localWork } as const
+  areas.start('offline/jobs', startTranscriptionJobs, jobNeeds)
   areas.start('offline/setup', startSetup, { activity, models, llm })
   areas.start('offline/editing', startEditing, { recordings })
   areas.start('offline/transcripts', startLocalTranscripts)
@@ -105,6 +112,7 @@ export async function startFeatures(
   if (isQuitting()) return
   areas.on('failed', (name, error) => {
     if (name.startsWith('offline/') || name === 'sync') markOfflineInitFailed(error)
+    if (name === 'offline/jobs') registerHubTranscribeUnavailableIPC(errorMessage(error))
   })
   areas.start('diagnostics', startDiagnostics, {
     getRecording: getRecordingState,

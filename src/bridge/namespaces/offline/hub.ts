@@ -75,48 +75,42 @@ export interface SampleReference {
 
 /** The requests of `offline.hub` that queue a transcription. */
 export const hubRequests = {
-  transcribeFile: planned.request<(file: HubTranscribeRequest) => HubTranscribeReply>('offline:hub:transcribe-file'),
+  transcribeFile: request<(file: HubTranscribeRequest) => HubTranscribeReply>('offline:hub:transcribe-file'),
   /** Replies when the link is downloaded and queued. */
-  transcribeSocialUrl: planned.request<(link: z.infer<typeof schemas.linkRequest>) => HubTranscribeReply>(
+  transcribeSocialUrl: request<(link: z.infer<typeof schemas.linkRequest>) => HubTranscribeReply>(
     'offline:hub:transcribe-social-url',
   ),
-  transcribeCloudSpool: planned.request<(spool: z.infer<typeof schemas.spoolRequest>) => HubTranscribeReply>(
+  transcribeCloudSpool: request<(spool: z.infer<typeof schemas.spoolRequest>) => HubTranscribeReply>(
     'offline:hub:transcribe-cloud-spool',
   ),
   /** Shows the file picker. Closing it gives the code `CANCELLED`. */
-  transcribeOfflineTabPickFile: planned.request<(test: z.infer<typeof schemas.fileTest>) => EnqueueReply>(
+  transcribeOfflineTabPickFile: request<(test: z.infer<typeof schemas.fileTest>) => EnqueueReply>(
     'offline:hub:transcribe-offline-tab-pick-file',
   ),
-  transcribeOfflineTabRecord: planned.request<(test: z.infer<typeof schemas.recordingTest>) => EnqueueReply>(
+  transcribeOfflineTabRecord: request<(test: z.infer<typeof schemas.recordingTest>) => EnqueueReply>(
     'offline:hub:transcribe-offline-tab-record',
   ),
-  transcribeOfflineTabTest: planned.request<(test: z.infer<typeof schemas.sampleTest>) => EnqueueReply>(
+  transcribeOfflineTabTest: request<(test: z.infer<typeof schemas.sampleTest>) => EnqueueReply>(
     'offline:hub:transcribe-offline-tab-test',
   ),
 }
 
 /** Lands a download on disk in parts, for `transcribeCloudSpool`. */
 export const hubSpool = {
-  cloudSpoolBegin: planned.request<(extensionHint?: string) => { spoolId: string }>('offline:hub:cloud-spool-begin'),
-  cloudSpoolAppend: planned.request<(spoolId: string, part: Uint8Array) => { size: number }>(
-    'offline:hub:cloud-spool-append',
-  ),
-  cloudSpoolAbort: planned.request<(spoolId: string) => void>('offline:hub:cloud-spool-abort'),
+  cloudSpoolBegin: request<(extensionHint?: string) => { spoolId: string }>('offline:hub:cloud-spool-begin'),
+  cloudSpoolAppend: request<(spoolId: string, part: Uint8Array) => { size: number }>('offline:hub:cloud-spool-append'),
+  cloudSpoolAbort: request<(spoolId: string) => void>('offline:hub:cloud-spool-abort'),
 }
 
 export const hubSample = {
   getSampleAudio:
-    planned.request<() => { audio?: { bytes: Uint8Array; mime: 'audio/wav' | 'audio/mpeg' } }>(
-      'offline:hub:get-sample-audio',
-    ),
-  getSampleCloudReference: planned.request<() => { reference: SampleReference | null }>(
-    'offline:hub:sample-cloud-reference',
-  ),
+    request<() => { audio?: { bytes: Uint8Array; mime: 'audio/wav' | 'audio/mpeg' } }>('offline:hub:get-sample-audio'),
+  getSampleCloudReference: request<() => { reference: SampleReference | null }>('offline:hub:sample-cloud-reference'),
 }
 
 export const hubJobs = {
-  cancelQueuedJob: planned.request<(jobId: string) => { ok: boolean }>('offline:queue:cancel'),
-  savedJobForRecording: planned.request<(path: string) => SavedJobMatch | null>('offline:hub:saved-job-for-recording'),
+  cancelQueuedJob: request<(jobId: string) => { ok: boolean }>('offline:queue:cancel'),
+  savedJobForRecording: request<(path: string) => SavedJobMatch | null>('offline:hub:saved-job-for-recording'),
   onJobUpdate: push.disposer<[event: QueueJobUpdateEvent]>('offline:queue:job-update'),
 }
 

@@ -1,22 +1,24 @@
-import { planned, push } from '../../operations'
+import { push, request } from '../../operations'
+
+export type LocalWorkTask =
+  | 'summary'
+  | 'chapters'
+  | 'question'
+  | 'translation'
+  | 'test'
+  | 'polish'
+  | 'tidy'
+  | 'names'
+  | 'decisions'
+  | 'check'
+  | 'speakers'
+  | 'transcribe'
+  | 'other'
 
 export interface LocalWorkJob {
   id: string
   kind: 'ai' | 'transcribe'
-  task:
-    | 'summary'
-    | 'chapters'
-    | 'question'
-    | 'translation'
-    | 'test'
-    | 'polish'
-    | 'tidy'
-    | 'names'
-    | 'decisions'
-    | 'check'
-    | 'speakers'
-    | 'transcribe'
-    | 'other'
+  task: LocalWorkTask
   subject: string | null
   recordingId: string | null
   state: 'running' | 'waiting'
@@ -32,6 +34,6 @@ export interface LocalWorkSnapshot {
 }
 
 export const offlineLocalWork = {
-  snapshot: planned.request<() => LocalWorkSnapshot>('offline:local-work:snapshot'),
+  snapshot: request<() => LocalWorkSnapshot>('offline:local-work:snapshot'),
   onChanged: push.disposer<[]>('offline:local-work:changed'),
 }

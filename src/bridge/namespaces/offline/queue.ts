@@ -153,9 +153,9 @@ export const localTrash = {
 /** The part of `offline.queue` that holds the files which wait for their transcription. */
 export const transcriptionQueue = {
   /** The running and the waiting jobs, then the latest that have ended. */
-  list: planned.request<() => QueueJobView[]>('offline:queue:list'),
+  list: request<() => QueueJobView[]>('offline:queue:list'),
   /** Leaves the running job alone. */
-  cancelAll: planned.request<() => { cancelled: number }>('offline:queue:cancel-all'),
+  cancelAll: request<() => { cancelled: number }>('offline:queue:cancel-all'),
 }
 
 export const offlineQueue = {

@@ -5,10 +5,11 @@ import type {
   LlmLoadFailure,
   QueuePausedAnswer,
 } from '@shared/models/language-model'
-
+import type { TranscriptSegment } from '@shared/recordings/transcript'
 import type * as z from 'zod'
 import { planned, push, request } from '../../operations'
 import type * as jobSchemas from '../../schemas/llm-queue'
+import type * as fileSchemas from '../../schemas/transcription-jobs'
 
 export type LocalLlmRunRequest = z.infer<typeof jobSchemas.runRequest>
 
@@ -50,12 +51,36 @@ export const llmQueue = {
   onLlmQueueEvent: push.disposer<[event: LlmJobUpdateEvent]>('offline:llm:queue-event'),
 }
 
+export type TranscriptionStage = 'loading_models' | 'transcribing' | 'diarizing' | 'aligning' | 'finalizing'
+
+export interface TranscriptionProgressEvent {
+  jobId: string
+  stage: TranscriptionStage
+  percent: number
+  segmentsSoFar: 0
+}
+
+export interface TranscriptionResult {
+  jobId: string
+  language: string
+  duration_seconds: number
+  segments: (TranscriptSegment & Required<Pick<TranscriptSegment, 'speaker' | 'words'>>)[]
+}
+
+export type ModelTestResult =
+  | { ok: true; text: string; elapsedMs: number; audioPath: string; modelPath: string }
+  | { ok: false; error: string; elapsedMs?: number }
+
 /** Transcription outside the queue of files. */
 export const directTranscription = {
-  start: planned.request('offline:transcribe:start'),
-  testFixture: planned.request('offline:transcribe:test-fixture'),
-  onProgress: push.replace('offline:transcribe:progress'),
-  onComplete: push.replace('offline:transcribe:complete'),
+  /** The outcome arrives only as pushes. */
+  start:
+    request<(file: z.infer<typeof fileSchemas.directRequest>) => { accepted: boolean }>('offline:transcribe:start'),
+  testFixture: request<(model: z.infer<typeof fileSchemas.modelTest>) => ModelTestResult>(
+    'offline:transcribe:test-fixture',
+  ),
+  onProgress: push.replace<[event: TranscriptionProgressEvent]>('offline:transcribe:progress'),
+  onComplete: push.replace<[result: TranscriptionResult]>('offline:transcribe:complete'),
 }
 
 export const offlineTranscribe = { ...llmRuntime, ...llmQueue, ...directTranscription }

@@ -186,3 +186,32 @@ function contextColumns(usage?: LlmContextUsage): Columns {
     total_layers: usage?.totalLayers,
   }
 }
+
+/** What the list of local work needs of a job. It holds none of the job's texts. */
+export interface LlmJobOutline extends Pick<LlmJobRow, 'id' | 'source' | 'state' | 'elapsed_ms' | 'updated_at'> {
+  op: string | null
+  priority: string | null
+  task: string | null
+  subject: string | null
+  progressGroup: string | null
+  clientStagingId: StagingId | null
+  transcriptChars: number
+}
+
+const OUTLINE_FIELDS = ['op', 'priority', 'task', 'subject', 'progressGroup', 'clientStagingId'] as const
+const SELECT_OUTLINES = `
+  SELECT id, source, state, elapsed_ms, updated_at, ${OUTLINE_FIELDS.map((name) => `${payloadField(name)} AS ${name}`).join(', ')},
+    length(coalesce(${payloadField('transcript')}, ${payloadField('prompt')}, '')) AS transcriptChars
+  FROM ${TABLE}`
+
+/** The user's and the shared jobs: the running one, then the waiting ones in claim order. */
+export function listOpenLlmJobOutlines(db: Db, userId: UserId): LlmJobOutline[] {
+  const where = `user_id IN (?, 'global') AND ${IS_OPEN}`
+  return selectAll(db, `${SELECT_OUTLINES} WHERE ${where} ORDER BY state = 'pending', ${CLAIM_ORDER_SQL}`, userId)
+}
+
+/** The latest jobs that this computer finished, whoever asked for them. */
+export function listFinishedLlmJobOutlines(db: Db, limit: number): LlmJobOutline[] {
+  const latest = `SELECT id FROM ${TABLE} WHERE state = 'complete' ORDER BY updated_at DESC LIMIT ?`
+  return selectAll(db, `${SELECT_OUTLINES} WHERE id IN (${latest})`, limit)
+}

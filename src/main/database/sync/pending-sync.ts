@@ -126,6 +126,10 @@ export function setTrimmedDuration(db: Db, userId: UserId, stagingId: StagingId,
   return changeRecording(db, userId, stagingId, { duration_seconds: seconds }, guard)
 }
 
+export function setTranslatedTo(db: Db, userId: UserId, stagingId: StagingId, language: string | null): boolean {
+  return changeRecording(db, userId, stagingId, { translated_to: language }, 'true')
+}
+
 export function deleteSyncRow(db: Db, id: string): void {
   const stagingId = selectValue<StagingId>(db, 'SELECT client_staging_id FROM offline_pending_sync WHERE id = ?', id)
   if (!stagingId) return

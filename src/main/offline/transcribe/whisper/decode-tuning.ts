@@ -14,7 +14,7 @@ import type { Seconds } from '@shared/time/durations'
 
 const log = createLogger('whisper-cli')
 
-const BEAM = { fast: 1, quality: 5 }
+export const BEAM = { fast: 1, quality: 5 }
 
 /** How hard whisper works on a file, and with how much of the computer. */
 export interface DecodeTuning {

@@ -1,0 +1,14 @@
+import type { Db } from '@main/database/statements'
+import type { AutoEnrich } from '@main/offline/enrich/summary/auto-enrich'
+import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
+import type { LocalRecordings } from '@main/offline/recordings/start'
+import type { FileTranscriber } from '../service/file-transcriber'
+
+/** What the queue's worker works with. */
+export interface WorkerNeeds {
+  db: Db
+  transcriber: FileTranscriber
+  recordings: LocalRecordings
+  summaries: Pick<AutoEnrich, 'maybeAutoEnrich'>
+  llmQueue: Pick<OfflineLLMQueue, 'enqueueAndAwait'>
+}

@@ -1,0 +1,65 @@
+import { constants } from 'node:fs'
+import { chmod, copyFile, open, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Db } from '@main/database/statements'
+import { backfillStagingAudioPath, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { renameWithRetry } from '@main/files/rename-with-retry'
+import { OWNER_ONLY_FILE } from '@main/files/whole-file'
+import { createLogger } from '@main/log'
+import type { EnrichedRecording } from '@main/offline/enrich/recording'
+import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { getStagingPath } from '@main/offline/recordings/staging-file'
+import { errorMessage } from '@shared/errors'
+import { DEFAULT_EXTENSION, extensionOf, isJobFile } from '../queue/job-files'
+
+const log = createLogger('hub-transcribe')
+
+/** The staging folder gives these their own meaning. */
+const RESERVED_EXTENSIONS = ['.json', '.undo']
+
+interface Media {
+  sourcePath: string
+  workingAudioPath: string | null
+  /** A temporary folder on the disk of the staging folder. */
+  folder: string
+}
+
+/**
+ * Gives a recording its media, unless it has some. When the source is gone or does not fit, the working copy of its sound
+ * is taken; when that fails too, the recording stays without media. Never rejects.
+ */
+export async function storeMedia(db: Db, recording: EnrichedRecording, media: Media): Promise<void> {
+  const { userId, clientStagingId } = recording
+  const row = getSyncRowByStagingId(db, userId, clientStagingId)
+  if (!row || findStagingMedia(db, row)) return
+  for (const source of [media.sourcePath, media.workingAudioPath].filter((path) => path !== null)) {
+    try {
+      const extension = extensionOf(source)
+      const target = getStagingPath(
+        clientStagingId,
+        RESERVED_EXTENSIONS.includes(extension) ? DEFAULT_EXTENSION : extension,
+      )
+      await (isJobFile(source)
+        ? renameWithRetry(source, target)
+        : copyWhole(source, join(media.folder, 'media'), target))
+      backfillStagingAudioPath(db, userId, clientStagingId, target)
+      return emitLocalRecordingsChanged()
+    } catch (error) {
+      log.warn(`could not keep the media of ${clientStagingId}: ${errorMessage(error)}`)
+    }
+  }
+}
+
+/** A copy, never a link: the person may edit their file in place. */
+async function copyWhole(source: string, draft: string, target: string): Promise<void> {
+  try {
+    await copyFile(source, draft, constants.COPYFILE_FICLONE)
+    await chmod(draft, OWNER_ONLY_FILE)
+    const file = await open(draft, 'r+')
+    await file.sync().finally(() => file.close())
+    await renameWithRetry(draft, target)
+  } finally {
+    await rm(draft, { force: true })
+  }
+}

@@ -1,0 +1,114 @@
+/** Stores a finished transcript. The words go first, so that no failure with the media can cost them. */
+import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import type { TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
+import { recordStagingIdOnJob } from '@main/database/local/transcribe-queue'
+import { type Db, transaction } from '@main/database/statements'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { computeSha256 } from '@main/files/sha256'
+import type { EnrichedRecording } from '@main/offline/enrich/recording'
+import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
+import { resolveStagingIdentity } from '@main/offline/recordings/identity'
+import { getStagingPath, readStagingFile, writeStagingFile } from '@main/offline/recordings/staging-file'
+import { asStagingId, type StagingId } from '@shared/ids'
+import { isDiskFull, type RunningJob } from '../queue/job'
+import type { WorkerNeeds } from './needs'
+import type { JobOptions } from './options'
+import { replaceTranscript } from './replace-transcript'
+import { storeMedia } from './store-media'
+
+export interface TranscribedFile {
+  job: RunningJob
+  options: JobOptions
+  result: TranscriptionResult
+  sourceBytes: number | null
+  /** The job's temporary folder, and the copy of the sound in it. */
+  folder: string
+  workingAudioPath: string | null
+}
+
+/** The recording's row is `enriching` afterwards. */
+export async function storeRecording(needs: WorkerNeeds, file: TranscribedFile): Promise<EnrichedRecording> {
+  const { db, recordings } = needs
+  const contentId = deriveStagingId(file)
+  const earlier = getSyncRowByStagingId(db, file.job.userId, contentId)
+  const isReplaceable = earlier !== null && (await isLocalRecordingOf(db, earlier, file))
+  const releaseEarlier = isReplaceable ? recordings.busy.claim(contentId, 'transcribe') : null
+  const isIdTaken = earlier !== null || existsSync(getStagingPath(contentId, '.json'))
+  const id = releaseEarlier || !isIdTaken ? contentId : asStagingId(randomUUID())
+  const release = releaseEarlier ?? recordings.busy.claim(id, 'transcribe')
+  try {
+    const recording = { userId: file.job.userId, clientStagingId: id, stagingJsonPath: getStagingPath(id, '.json') }
+    await retryWithoutWorkingAudio(file, () =>
+      releaseEarlier ? replaceTranscript(needs, recording, transcriptOf(file)) : writeNewTranscript(id, file),
+    )
+    await retryWithoutWorkingAudio(file, async () => enterRecording(needs, recording, file))
+    await storeMedia(db, recording, { ...file, sourcePath: file.job.audioPath })
+    return recording
+  } finally {
+    release?.()
+  }
+}
+
+function deriveStagingId({ job, options, result, sourceBytes }: TranscribedFile): StagingId {
+  return resolveStagingIdentity({
+    userId: job.userId,
+    surface: options.surface,
+    sttModelId: options.sttModelId,
+    language: result.language,
+    translatedTo: options.translateTo,
+    durationSeconds: result.duration_seconds,
+    sourceBytes,
+  }).clientStagingId
+}
+
+/**
+ * An id knows only the length and the size of its file, which the parts of one long recording have in common. So the
+ * bytes decide whether this is the same file again. A recording that the cloud has is never rewritten.
+ */
+async function isLocalRecordingOf(db: Db, row: OfflineSyncRow, { job, options }: TranscribedFile): Promise<boolean> {
+  if (row.server_transcript_id || row.state === 'uploading') return false
+  try {
+    await readStagingFile(row.staging_json_path, row.client_staging_id)
+    const media = findStagingMedia(db, row)
+    if (!media) return row.source_filename === options.sourceFilename
+    return (await computeSha256(media)) === (await computeSha256(job.audioPath))
+  } catch {
+    return false
+  }
+}
+
+function transcriptOf({ result, options }: TranscribedFile) {
+  const { segments, duration_seconds: durationSeconds, language } = result
+  return { segments, durationSeconds, language: language || 'en', sttModelId: options.sttModelId, translatedTo: null }
+}
+
+async function writeNewTranscript(clientStagingId: StagingId, file: TranscribedFile): Promise<void> {
+  const { surface, sourceFilename, sourceUrl = null } = file.options
+  const { userId } = file.job
+  await writeStagingFile({ clientStagingId, userId, surface, sourceFilename, sourceUrl, ...transcriptOf(file) })
+}
+
+/** One transaction: after a crash the job counts as completed exactly when its recording is listed. */
+function enterRecording({ db, recordings }: WorkerNeeds, recording: EnrichedRecording, file: TranscribedFile): void {
+  const { surface, sourceFilename, cloudSyncOptedOut } = file.options
+  const { durationSeconds, language, sttModelId } = transcriptOf(file)
+  const facts = { durationSeconds, language, sttModelId, surface, sourceFilename, cloudSyncOptedOut }
+  transaction(db, () => {
+    recordStagingIdOnJob(db, file.job.jobId, recording.clientStagingId)
+    recordings.ledger.recordLocalTranscription({ ...recording, ...facts, initialState: 'enriching' })
+  })
+}
+
+/** On a full disk the working copy of the sound makes room for the words. */
+async function retryWithoutWorkingAudio({ workingAudioPath }: TranscribedFile, write: () => Promise<void>) {
+  try {
+    await write()
+  } catch (error) {
+    if (!isDiskFull(error) || !workingAudioPath) throw error
+    await rm(workingAudioPath, { force: true })
+    await write()
+  }
+}

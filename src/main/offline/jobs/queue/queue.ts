@@ -1,0 +1,238 @@
+import { randomUUID } from 'node:crypto'
+import { access } from 'node:fs/promises'
+import type { GenerationProgress, QueueJobUpdate, QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
+import type { QueueJobView } from '@bridge/namespaces/offline/queue'
+import { runInBackground } from '@main/background'
+import * as jobs from '@main/database/local/transcribe-queue'
+import type { Db } from '@main/database/statements'
+import { parseRecord } from '@main/database/stored-json'
+import { createLogger } from '@main/log'
+import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
+import { errorCode, errorMessage } from '@shared/errors'
+import { Emitter } from '@shared/events'
+import type { StagingId, UserId } from '@shared/ids'
+import { SECOND } from '@shared/time/durations'
+import { CANCELLED, isDiskFull, type JobRequest, type QueueWorker } from './job'
+import { removeJobFile, removeJobFilesExcept } from './job-files'
+
+const log = createLogger('OfflineTranscribeQueue')
+
+/** A cancelled job ends after this long even if its worker has not returned. */
+export const CANCEL_WATCHDOG_MS = 4 * SECOND
+const CLAIM_RETRY_MS = 5 * SECOND
+const RECENT_JOB_COUNT = 10
+const FILE_NOT_FOUND = 'Audio file not found. It was moved or deleted: put it back or choose it again.'
+
+type Ending = QueueJobUpdate & { type: jobs.EndedStatus }
+
+interface Run {
+  job: jobs.TranscribeJobRow
+  controller: AbortController
+}
+
+/** Transcribes files one at a time, in their order of arrival, whoever queued them. */
+export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: QueueJobUpdateEvent] }> {
+  #run: Run | null = null
+  #runEnded: Promise<void> = Promise.resolve()
+  #isDisposed = false
+  #claimTimer: NodeJS.Timeout | undefined
+
+  /** Ends the jobs that an earlier process left running. Those that it left waiting start with `claimSoon`. */
+  constructor(
+    private readonly db: Db,
+    private readonly worker: QueueWorker,
+  ) {
+    super()
+    const recovered = jobs.recoverOrphanedRunningRows(db)
+    if (recovered > 0) log.info(`ended ${recovered} jobs of an earlier run`)
+    const waitingFiles = jobs.listTranscribeJobsByStatus(db, ['queued']).map((job) => job.audio_path)
+    runInBackground('[OfflineTranscribeQueue] the sweep', () => removeJobFilesExcept(waitingFiles))
+  }
+
+  enqueue(request: JobRequest): { jobId: string; position: number } {
+    const job = {
+      job_id: randomUUID(),
+      user_id: request.userId,
+      audio_path: request.audioPath,
+      opts: JSON.stringify(request.opts ?? {}),
+      source_panel: request.sourcePanel,
+      display_name: request.displayName ?? null,
+    }
+    const position = this.#computePosition(this.#waitingJobs(request.userId).length)
+    jobs.insertTranscribeJob(this.db, job)
+    this.#announce(job, { type: 'enqueued', position })
+    this.claimSoon()
+    return { jobId: job.job_id, position }
+  }
+
+  /** Returns false for a job that has ended or is not the user's. A running job ends when its worker returns. */
+  cancel(jobId: string, userId: UserId): boolean {
+    if (this.#run?.job.job_id === jobId && this.#run.job.user_id === userId) {
+      this.#run.controller.abort()
+      return true
+    }
+    const job = jobs.getTranscribeJob(this.db, userId, jobId)
+    return job?.status === 'queued' && this.#cancelWaiting(userId, [job]) > 0
+  }
+
+  cancelAllQueued(userId: UserId): number {
+    return this.#cancelWaiting(userId, this.#waitingJobs(userId))
+  }
+
+  cancelJobOfRecording(stagingId: StagingId): void {
+    if (!this.#run) return
+    const { job, controller } = this.#run
+    if (jobs.getStagingIdForJob(this.db, job.user_id, job.job_id) === stagingId) controller.abort()
+  }
+
+  /** The running job, the waiting ones, then the latest that have ended. */
+  list(userId: UserId, recentTerminalLimit = RECENT_JOB_COUNT): QueueJobView[] {
+    const open = jobs.listOpenTranscribeJobs(this.db, userId)
+    return [
+      ...open.filter((job) => job.status === 'running').map((job) => toView(job, 0)),
+      ...open.filter((job) => job.status === 'queued').map((job, index) => toView(job, index + 1)),
+      ...jobs.listEndedTranscribeJobs(this.db, userId, recentTerminalLimit).map((job) => toView(job, null)),
+    ]
+  }
+
+  claimSoon(delayMs = 0): void {
+    clearTimeout(this.#claimTimer)
+    if (!this.#isDisposed) this.#claimTimer = setTimeout(() => this.#claim(), delayMs).unref()
+  }
+
+  /** At quit. Resolves when the running job has cleaned up; its row is ended at the next start. */
+  dispose(): Promise<void> {
+    this.#isDisposed = true
+    clearTimeout(this.#claimTimer)
+    this.#run?.controller.abort()
+    return this.#runEnded
+  }
+
+  #claim(): void {
+    if (this.#run) return
+    try {
+      const job = jobs.claimNextTranscribeJob(this.db)
+      if (job) this.#runEnded = this.#runJob(job).catch((error: unknown) => log.error('a job ended badly:', error))
+    } catch (error) {
+      log.error('could not start the next job:', error)
+      this.claimSoon(CLAIM_RETRY_MS)
+    }
+  }
+
+  async #runJob(job: jobs.TranscribeJobRow): Promise<void> {
+    const run = { job, controller: new AbortController() }
+    const { signal } = run.controller
+    this.#run = run
+    this.#announce(job, { type: 'started' })
+    const working = this.#callWorker(run).catch((error: unknown) => endingAfterError(error, signal))
+    const ending = await Promise.race([working, endingAfterWatchdog(signal)])
+    if (this.#isDisposed) return
+    if (ending.type === 'failed') log.warn(`job ${job.job_id} failed: ${ending.errorMessage}`)
+    await removeJobFile(job.audio_path)
+    this.#writeEnding(job, ending)
+    this.#run = null
+    this.claimSoon()
+    this.#announce(job, ending)
+    this.#broadcastPositionUpdates(job.user_id)
+  }
+
+  async #callWorker(run: Run): Promise<Ending> {
+    const { job, controller } = run
+    const isMissing = await access(job.audio_path).catch((error: unknown) => errorCode(error) === 'ENOENT')
+    if (isMissing) return { type: 'failed', errorMessage: FILE_NOT_FOUND }
+    const result = await this.worker({
+      jobId: job.job_id,
+      userId: job.user_id,
+      audioPath: job.audio_path,
+      opts: parseRecord(job.opts) ?? {},
+      sourcePanel: job.source_panel,
+      displayName: job.display_name,
+      abortSignal: controller.signal,
+      emitProgress: (percent, stage, enrich) => {
+        if (this.#run === run && !this.#isDisposed) this.#announce(job, progressUpdate(percent, stage, enrich))
+      },
+    })
+    return { ...result, type: 'completed' }
+  }
+
+  /** On a full disk the pages still hear how the job ended. */
+  #writeEnding(job: jobs.TranscribeJobRow, ending: Ending): void {
+    try {
+      jobs.setJobStatus(this.db, job.job_id, ending.type, ending.type === 'failed' ? ending.errorMessage : null)
+    } catch (error) {
+      log.error(`could not store the end of job ${job.job_id}:`, error)
+    }
+  }
+
+  #cancelWaiting(userId: UserId, waiting: jobs.TranscribeJobRow[]): number {
+    for (const job of waiting) {
+      jobs.setJobStatus(this.db, job.job_id, 'cancelled')
+      void removeJobFile(job.audio_path)
+      this.#announce(job, { type: 'cancelled' })
+    }
+    if (waiting.length > 0) this.#broadcastPositionUpdates(userId)
+    return waiting.length
+  }
+
+  #waitingJobs(userId: UserId): jobs.TranscribeJobRow[] {
+    return jobs.listOpenTranscribeJobs(this.db, userId).filter((job) => job.status === 'queued')
+  }
+
+  #computePosition(waitingAhead: number): number {
+    return waitingAhead + (this.#run ? 1 : 0)
+  }
+
+  #broadcastPositionUpdates(userId: UserId): void {
+    for (const [index, job] of this.#waitingJobs(userId).entries()) {
+      this.#announce(job, { type: 'position-changed', position: this.#computePosition(index) })
+    }
+  }
+
+  #announce(job: jobs.NewTranscribeJob, update: QueueJobUpdate): void {
+    const { job_id: jobId, user_id: userId, source_panel: sourcePanel, display_name: displayName } = job
+    this.emit('job-update', { ...update, jobId, userId, sourcePanel, displayName })
+  }
+}
+
+function endingAfterError(error: unknown, signal: AbortSignal): Ending {
+  if (signal.aborted || errorMessage(error) === CANCELLED) return { type: 'cancelled' }
+  return { type: 'failed', errorMessage: isDiskFull(error) ? AUDIO_PROBLEMS.DISK_FULL : errorMessage(error) }
+}
+
+function endingAfterWatchdog(signal: AbortSignal): Promise<Ending> {
+  return new Promise((resolve) => {
+    const startWatchdog = () => setTimeout(() => resolve({ type: 'cancelled' }), CANCEL_WATCHDOG_MS).unref()
+    if (signal.aborted) startWatchdog()
+    else signal.addEventListener('abort', startWatchdog)
+  })
+}
+
+function progressUpdate(percent: number, stage: string, enrich?: GenerationProgress): QueueJobUpdate {
+  const whole = (value: number) => Math.max(0, Math.round(value) || 0)
+  const update = { type: 'progress', percent: Math.min(100, whole(percent)), stage } as const
+  if (!enrich || !Object.values(enrich).every(Number.isFinite)) return update
+  return {
+    ...update,
+    enrich: {
+      thoughtTokens: whole(enrich.thoughtTokens),
+      responseTokens: whole(enrich.responseTokens),
+      thoughtBudget: whole(enrich.thoughtBudget),
+      elapsedMs: whole(enrich.elapsedMs),
+    },
+  }
+}
+
+function toView(job: jobs.TranscribeJobRow, position: number | null): QueueJobView {
+  return {
+    jobId: job.job_id,
+    userId: job.user_id,
+    status: job.status,
+    enqueuedAt: job.enqueued_at,
+    startedAt: job.started_at,
+    completedAt: job.completed_at,
+    errorMessage: job.error_message,
+    sourcePanel: job.source_panel,
+    displayName: job.display_name,
+    position,
+  }
+}

@@ -1,0 +1,178 @@
+import { randomUUID } from 'node:crypto'
+import type { TranscriptionProgressEvent, TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
+import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
+import { createLogger } from '@main/log'
+import { mergeSegmentSpeakers } from '@main/offline/speakers/align'
+import type { DiarizationInterval, DiarizationProvider } from '@main/offline/speakers/diarization-provider'
+import { readWavLayout, wavDuration } from '@main/offline/transcribe/audio/wav-file'
+import { assertUsableTranscript } from '@main/offline/transcribe/guards/quality-gate'
+import { collapseRepetitions } from '@main/offline/transcribe/guards/repetition'
+import type { WhisperTranscribeResult, WhisperTranscriber } from '@main/offline/transcribe/transcriber'
+import { AppError, errorMessage } from '@shared/errors'
+import { Emitter } from '@shared/events'
+import { cancelledError } from '../queue/job'
+import { type Memory, readMemory, resolveParallelMode } from './parallel-mode'
+import { TranscriptionProgress } from './progress'
+
+const log = createLogger('offline-transcription')
+
+export interface TranscriptionRequest {
+  /** To find speakers it must be a 16 kHz mono WAV file. */
+  audioPath: string
+  sttModelPath: string
+  /** The general speech model, for what a model of one language leaves out. */
+  fallbackModelPath?: string
+  /** The JSON text of the two speaker models' paths. Without it every speaker is `UNKNOWN`. */
+  diarizationModelPath?: string | null
+  /** Absent: detect it. */
+  language?: string
+  /** Absent: as the settings say. */
+  beamSize?: number
+  parallelDiarization?: boolean
+}
+
+type ServiceEvents = {
+  progress: [event: TranscriptionProgressEvent]
+  complete: [result: TranscriptionResult]
+  error: [failure: { jobId: string; error: string }]
+  cancelled: [call: { jobId: string }]
+}
+
+interface Call {
+  jobId: string
+  request: TranscriptionRequest
+  signal: AbortSignal
+  progress: TranscriptionProgress
+}
+
+/** Transcribes one file at a time, with its speakers. The engines are loaded for each call and unloaded after it. */
+export class OfflineTranscriptionService extends Emitter<ServiceEvents> {
+  #active: { jobId: string; controller: AbortController } | null = null
+  #ended: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    private readonly transcriber: WhisperTranscriber,
+    private readonly diarizer: DiarizationProvider,
+    private readonly getMemory: () => Memory = readMemory,
+  ) {
+    super()
+  }
+
+  get isBusy(): boolean {
+    return this.#active !== null
+  }
+
+  /** Resolves when the call that is active now has ended, whatever its outcome. */
+  async whenCallEnded(): Promise<void> {
+    await this.#ended
+  }
+
+  transcribe(request: TranscriptionRequest): Promise<TranscriptionResult> {
+    if (this.#active) return Promise.reject(new AppError('BUSY', 'transcription already in progress'))
+    this.#active = { jobId: randomUUID(), controller: new AbortController() }
+    const call = this.#runAndAnnounce(this.#active.jobId, request, this.#active.controller.signal)
+    this.#ended = call.catch(() => {})
+    return call
+  }
+
+  cancel(jobId: string): boolean {
+    return this.#active?.jobId === jobId && this.cancelActive()
+  }
+
+  /** Stops both engines at once. Returns false when no call is active. */
+  cancelActive(): boolean {
+    if (!this.#active) return false
+    const { jobId, controller } = this.#active
+    controller.abort()
+    try {
+      this.transcriber.cancel?.()
+    } catch (error) {
+      const data = { jobId, error: errorMessage(error) }
+      addBreadcrumb({ category: 'offline_cancel', message: 'transcriber_cancel_threw', level: 'warning', data })
+    }
+    return true
+  }
+
+  async #runAndAnnounce(jobId: string, request: TranscriptionRequest, signal: AbortSignal) {
+    try {
+      const result = await this.#run(jobId, request, signal).finally(() => this.#release())
+      this.emit('complete', result)
+      return result
+    } catch (error) {
+      if (signal.aborted) this.emit('cancelled', { jobId })
+      else this.emit('error', { jobId, error: errorMessage(error) })
+      throw signal.aborted ? cancelledError() : error
+    }
+  }
+
+  async #run(jobId: string, request: TranscriptionRequest, signal: AbortSignal): Promise<TranscriptionResult> {
+    const isParallel = this.#runsInParallel(request)
+    const audioSec = await readWavLayout(request.audioPath).then(wavDuration, () => null)
+    const progress = new TranscriptionProgress(isParallel, audioSec, (stage, percent) => {
+      if (this.#active?.jobId === jobId) this.emit('progress', { jobId, stage, percent, segmentsSoFar: 0 })
+    })
+    const call = { jobId, request, signal, progress }
+    progress.report('loading_models', 0)
+    await this.transcriber.load(request.sttModelPath)
+
+    const besideRecognition = isParallel ? this.#diarize(call) : null
+    const heard = await this.#recognize(call)
+    // A first try may have failed for want of the memory that recognition held.
+    const turns = (await besideRecognition) ?? (await this.#diarize(call)) ?? []
+    signal.throwIfAborted()
+    return this.#assemble(call, heard, turns)
+  }
+
+  #runsInParallel({ diarizationModelPath, parallelDiarization }: TranscriptionRequest): boolean {
+    if (!diarizationModelPath) return false
+    const { parallel, reason } = resolveParallelMode(parallelDiarization, this.getMemory())
+    log.info(`speakers are found ${parallel ? 'beside' : 'after'} the words: ${reason}`)
+    return parallel
+  }
+
+  async #recognize({ request, signal, progress }: Call): Promise<WhisperTranscribeResult> {
+    signal.throwIfAborted()
+    progress.setRecognition(0)
+    const heard = await this.transcriber.transcribe(request.audioPath, {
+      language: request.language,
+      beam_size: request.beamSize,
+      fallbackModelPath: request.fallbackModelPath,
+      onProgress: (percent) => progress.setRecognition(percent),
+    })
+    progress.endRecognition()
+    return heard
+  }
+
+  /** Returns null without speaker models and after a failure: the transcript keeps its words all the same. */
+  async #diarize({ request, signal, progress }: Call): Promise<DiarizationInterval[] | null> {
+    if (!request.diarizationModelPath || signal.aborted) return null
+    try {
+      await this.diarizer.load(request.diarizationModelPath)
+      return await progress.followDiarizer((onProgress) =>
+        this.diarizer.diarize(request.audioPath, { signal, onProgress }),
+      )
+    } catch (error) {
+      if (!signal.aborted) log.warn(`could not find the speakers: ${errorMessage(error)}`)
+      return null
+    }
+  }
+
+  async #assemble(call: Call, heard: WhisperTranscribeResult, turns: DiarizationInterval[]) {
+    const { jobId, request, signal, progress } = call
+    progress.report('aligning', 99)
+    const segments = mergeSegmentSpeakers(heard.segments, turns).map((segment) => ({
+      ...segment,
+      text: collapseRepetitions(segment.text),
+    }))
+    await assertUsableTranscript(request.audioPath, { declaredDurationSec: heard.duration_seconds, segments }, signal)
+    signal.throwIfAborted()
+    progress.report('finalizing', 100)
+    return { jobId, language: heard.language, duration_seconds: heard.duration_seconds, segments }
+  }
+
+  /** Unloading the diarizer also ends its work when recognition has failed beside it. */
+  async #release(): Promise<void> {
+    await Promise.allSettled([this.transcriber.unload(), this.diarizer.unload()])
+    this.#active = null
+  }
+}

@@ -1,0 +1,75 @@
+/** Files are queued, transcribed and stored as recordings here. */
+import { getDatabase } from '@main/database/connection'
+import { combineStops, type Service } from '@main/lifecycle'
+import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
+import type { Enrichment } from '@main/offline/enrich/start'
+import type { Hardware } from '@main/offline/hardware/hardware'
+import type { LlmJobs } from '@main/offline/llm/queue/start'
+import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
+import type { LocalRecordings } from '@main/offline/recordings/start'
+import { SherpaOnnxDiarizer } from '@main/offline/speakers/diarize/sherpa-onnx-diarizer'
+import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-cli-transcriber'
+import type { YtdlpService } from '@main/ytdlp/start'
+import { HubRequests } from './hub/requests'
+import { registerCloudImportSpoolIPC, registerHubTranscribeIPC } from './hub/serve'
+import { CloudImportSpools } from './hub/spool'
+import { makeQueueWorker } from './hub/worker'
+import type { LocalWork } from './local-work/start'
+import { OfflineTranscribeQueue } from './queue/queue'
+import { serveQueue } from './queue/serve'
+import { serveSample } from './sample'
+import { FileTranscriber } from './service/file-transcriber'
+import { makeRoomForSpeechModel } from './service/make-room'
+import { serveDirectTranscription } from './service/serve'
+import { OfflineTranscriptionService } from './service/transcription-service'
+
+export interface TranscriptionJobs extends Service {
+  queue: OfflineTranscribeQueue
+  stop(): Promise<void>
+}
+
+interface Needs {
+  activity: LocalTranscriptionActivity
+  hardware: Hardware
+  recordings: LocalRecordings
+  ytdlp: YtdlpService
+  llm: LlmRuntime
+  llmJobs: LlmJobs
+  enrichment: Enrichment
+  localWork: LocalWork
+}
+
+export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
+  const { activity, hardware, recordings, ytdlp, llm, llmJobs, enrichment, localWork } = needs
+  const db = getDatabase()
+  const service = new OfflineTranscriptionService(new WhisperCliTranscriber(hardware), new SherpaOnnxDiarizer())
+  const makeRoomFor = (sttModelId: string) => makeRoomForSpeechModel(llm, llmJobs.handover, hardware, sttModelId)
+  const transcriber = new FileTranscriber({ db, service, activity, makeRoomFor })
+  const worker = makeQueueWorker({
+    db,
+    transcriber,
+    recordings,
+    summaries: enrichment.summaries,
+    llmQueue: llmJobs.queue,
+  })
+  const queue = new OfflineTranscribeQueue(db, worker)
+  const spools = new CloudImportSpools()
+
+  const stopServing = combineStops(
+    queue.on('job-update', (event) => localWork.tracker.noteTranscribeQueueEvent(event)),
+    recordings.events.on('deleting', (row) => queue.cancelJobOfRecording(row.client_staging_id)),
+    serveQueue(queue),
+    registerHubTranscribeIPC(new HubRequests(db, queue, spools, ytdlp.downloader)),
+    registerCloudImportSpoolIPC(spools),
+    serveSample(),
+    serveDirectTranscription(db, transcriber),
+  )
+  return {
+    queue,
+    afterStartUp: () => queue.claimSoon(),
+    stop() {
+      stopServing()
+      return queue.dispose()
+    },
+  }
+}
