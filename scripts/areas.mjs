@@ -76,8 +76,8 @@ export const LAYERS = [
       'offline/llm/runtime/',
       'offline/llm/queue/',
 
-      'offline/enrich/',
       'offline/text/',
+      'offline/enrich/',
       'offline/jobs/',
       'offline/editing/',
       'offline/setup/',

@@ -32,6 +32,15 @@ export interface TranscriptCheck {
   percent: number | null
 }
 
+/** A segment as it was before the person's spellings were written into it. */
+export interface AutoAppliedSegment {
+  index: number
+  text: string
+  words?: TranscriptWord[]
+  fixedText: string
+  fixes: { from: string; to: string }[]
+}
+
 /** The file that holds the words of a recording made on this computer. */
 export interface StagingTranscript {
   clientStagingId: StagingId
@@ -57,6 +66,7 @@ export interface StagingTranscript {
   speakersPending?: boolean
   aiSummary?: { content: string; model: string; generated_at: number }
   vocabularyDismissed?: string[]
+  vocabularyAutoApplied?: { segments: AutoAppliedSegment[] }
   /** The final pass over a meeting's transcript, while it waits or runs. */
   transcriptCheck?: TranscriptCheck | null
   trashedAt?: number
