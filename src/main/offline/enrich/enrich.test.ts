@@ -1,5 +1,6 @@
 import { readLocalChaptersForReader } from '@main/database/local/chapters'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
+import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { upsertModelState } from '@main/database/models/model-states'
 import { writeSetting } from '@main/database/settings'
 import { selectValues } from '@main/database/statements'
@@ -20,7 +21,7 @@ import { chaptersTranscript } from './chapters/transcript'
 import { resolveLocalLlmIdFromSetting } from './model-choice'
 import { readRecording } from './recording'
 import { startEnrichment } from './start'
-import type { CloudFallbackOutcome } from './summary/sources'
+import type { CloudFallbackOutcome } from './summary/cloud-fallback'
 
 const ID = asStagingId('talk')
 const THREE_CHAPTERS = ['0:00', '4:03', '8:00']
@@ -150,25 +151,19 @@ describe('the automatic summary', () => {
 
   test('keeps the write-up of typed notes when the summary beside it is stopped', async () => {
     const { db, offline, nextJob, summaries, recording } = setUp()
-    const choices: unknown[] = []
-    summaries.setSummaryFromNotes({
-      planSummary: ({ transcriptText: transcript }) => ({
-        templateId: 'sales',
-        combined: { prompt: 'Combined', transcript },
-        writeUp: { prompt: 'Write-up', transcript, tidy: (answer) => answer.trim() },
-      }),
-      storeSummaryChoice: (_, choice) => choices.push(choice),
-      actionItemsFromWriteUp: () => [],
-      actionItemsMarkdownOf: () => '',
-    })
+    saveMeetingNotes(db, 'local-staging:talk', { rawContent: '## Pricing' })
     const writeUp = '## Pricing\n<!--ai-start-->\n- Too high\n<!-- ai-end -->'
-    const decision = summaries.maybeAutoEnrich(recording)
+    const decision = summaries.maybeAutoEnrich({ ...recording, templateId: 'sales' })
     ;(await nextJob()).answer(writeUp)
-    expect((await nextJob()).payload).toMatchObject({ prompt: 'Combined', besideWriteUp: true })
+    expect((await nextJob()).payload).toMatchObject({ check: 'combined-summary', besideWriteUp: true })
     await offline.hub.skipSummary(ID)
 
     expect(await decision).toEqual({ ran: true, success: true })
-    expect(choices).toEqual([{ fromNotes: true, writeUp, templateId: 'sales' }])
+    expect(getMeetingNotes(db, 'local-staging:talk')).toMatchObject({
+      raw_content: '## Pricing',
+      enhanced_content: writeUp,
+      template_id: 'sales',
+    })
     expect(getLocalEnrichment(db, ID)?.summaryMarkdown).toBe('## Pricing\n- Too high')
   })
 

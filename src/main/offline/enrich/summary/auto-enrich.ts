@@ -11,17 +11,18 @@ import type { StagingTranscript } from '@shared/recordings/transcript'
 import type { LocalChapters } from '../chapters/local-chapters'
 import { largestReadyLlm, prefersCloudAi, resolveLocalLlmIdFromSetting } from '../model-choice'
 import { type EnrichedRecording, pushToOwner, readRecording, wasDeleted } from '../recording'
-import { LocalSummary, planRequestOf, type SummaryRequest } from './local-summary'
-import type { CloudFallbackOutcome, SummaryFromNotes, TryCloudFallback } from './sources'
+import type { CloudFallbackOutcome, TryCloudFallback } from './cloud-fallback'
+import { LocalSummary, type SummaryRequest } from './local-summary'
 
 const log = createLogger('offline-auto-enrich')
 
-/** Outcomes for which no request was made, so that the missing local model is what the person can mend. */
-const CLOUD_NOT_ASKED: CloudFallbackOutcome[] = [
+/** Outcomes after which the missing model on this computer is what the person can mend. */
+const NO_CLOUD_WRITER: CloudFallbackOutcome[] = [
   'unavailable',
   'skipped_disabled',
   'skipped_private',
   'skipped_no_auth',
+  'skipped_no_model',
 ]
 
 export interface AutoEnrichRequest extends SummaryRequest {
@@ -48,7 +49,6 @@ type Request = AutoEnrichRequest & { abortSignal: AbortSignal }
 export class AutoEnrich {
   readonly #skipped = new Set<StagingId>()
   readonly #runs = new Set<{ id: StagingId; controller: AbortController; ended: Promise<unknown> }>()
-  #notes: SummaryFromNotes | null = null
   #tryCloudFallback: TryCloudFallback | null = null
 
   constructor(
@@ -57,28 +57,22 @@ export class AutoEnrich {
     private readonly chapters: LocalChapters,
   ) {}
 
-  /** Without it, a summary is written from the transcript alone. */
-  setSummaryFromNotes(notes: SummaryFromNotes | null): void {
-    this.#notes = notes
-  }
-
   setAutoEnrichCloudFallback(tryCloudFallback: TryCloudFallback | null): void {
     this.#tryCloudFallback = tryCloudFallback
   }
 
   /** Resolves when the summary is stored or given up; the chapters come later. Never rejects. */
   maybeAutoEnrich(request: AutoEnrichRequest): Promise<AutoEnrichDecision> {
-    const id = request.clientStagingId
-    const controller = new AbortController()
-    if (this.isSummarySkipped(id)) controller.abort()
-    const abortSignal = AbortSignal.any([controller.signal, request.abortSignal ?? controller.signal])
-    // The completion of a stopped run must reach the pages before the start of the next one.
-    const ended = Promise.all(this.#runsOf(id).map((earlier) => earlier.ended))
-      .then(() => this.#runAutoEnrich({ ...request, abortSignal }))
-      .finally(() => this.#runs.delete(run))
-    const run = { id, controller, ended }
-    this.#runs.add(run)
-    return ended
+    return this.#startRun(request.clientStagingId, (signal) =>
+      this.#runAutoEnrich({ ...request, abortSignal: AbortSignal.any([signal, request.abortSignal ?? signal]) }),
+    )
+  }
+
+  /** Stops the recording's runs and has `write`, which must not reject, take their place: Skip and Delete stop it too. */
+  writeInstead<Result>(id: StagingId, write: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+    this.stopSummary(id)
+    this.clearSummarySkip(id)
+    return this.#startRun(id, write)
   }
 
   /** For a recording whose automatic summary is turned off. */
@@ -108,6 +102,18 @@ export class AutoEnrich {
     return this.#runsOf(id).some((run) => !run.controller.signal.aborted)
   }
 
+  #startRun<Result>(id: StagingId, work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+    const controller = new AbortController()
+    if (this.isSummarySkipped(id)) controller.abort()
+    // The completion of a stopped run must reach the pages before the start of the next one.
+    const ended = Promise.all(this.#runsOf(id).map((earlier) => earlier.ended))
+      .then(() => work(controller.signal))
+      .finally(() => this.#runs.delete(run))
+    const run = { id, controller, ended }
+    this.#runs.add(run)
+    return ended
+  }
+
   async #runAutoEnrich(request: Request): Promise<AutoEnrichDecision> {
     try {
       const file = await readRecording(request)
@@ -120,7 +126,7 @@ export class AutoEnrich {
       if (request.skipWhenTooShort && stagingTooShortToSummarize(file))
         return { ran: false, skippedReason: 'too_short' }
       const modelId = resolveLocalLlmIdFromSetting(this.db)
-      return await (modelId ? this.#runLocal(request, file, modelId) : this.#runCloud(request, file))
+      return await (modelId ? this.#runLocal(request, file, modelId) : this.#runCloud(request))
     } catch (error) {
       log.warn(`could not read ${request.clientStagingId}:`, error)
       pushFailure(request, 'unknown_error')
@@ -132,7 +138,7 @@ export class AutoEnrich {
     const { clientStagingId } = request
     pushToOwner(request, hubSummary.onAutoEnhanceStart, { clientStagingId, modelId })
     try {
-      await new LocalSummary({ db: this.db, queue: this.queue, notes: this.#notes }, request, modelId).write(file)
+      await new LocalSummary({ db: this.db, queue: this.queue }, request, modelId).write(file)
     } catch (error) {
       const reason = wasDeleted(error) ? CANCELLED : errorMessage(error) || 'unknown_error'
       log.warn(`no summary for ${clientStagingId}: ${reason}`)
@@ -143,13 +149,11 @@ export class AutoEnrich {
     return { ran: true, success: true }
   }
 
-  async #runCloud(request: Request, file: StagingTranscript): Promise<AutoEnrichDecision> {
-    const attempt = this.#tryCloudFallback?.({ ...request, ...planRequestOf(request, file) }).catch(
-      (error: unknown) => {
-        log.warn(`the cloud summary of ${request.clientStagingId} threw:`, error)
-        return 'failed' as const
-      },
-    )
+  async #runCloud(request: Request): Promise<AutoEnrichDecision> {
+    const attempt = this.#tryCloudFallback?.(request).catch((error: unknown) => {
+      log.warn(`the cloud summary of ${request.clientStagingId} threw:`, error)
+      return 'failed' as const
+    })
     const cloudFallback = (await attempt) ?? 'unavailable'
     const skippedReason = prefersCloudAi(this.db) ? 'cloud_preference' : 'no_local_model'
     const decision = { ran: false, skippedReason, cloudFallback } as const
@@ -158,7 +162,7 @@ export class AutoEnrich {
       return decision
     }
     if (request.abortSignal.aborted) return this.#giveUp(request, CANCELLED, decision)
-    const isModelMissing = skippedReason === 'no_local_model' && CLOUD_NOT_ASKED.includes(cloudFallback)
+    const isModelMissing = skippedReason === 'no_local_model' && NO_CLOUD_WRITER.includes(cloudFallback)
     const missing = largestReadyLlm(this.db) ? 'no_local_model_ready' : 'no_local_model_ready_install_one'
     return this.#giveUp(request, isModelMissing ? missing : `cloud_${cloudFallback}`, decision)
   }

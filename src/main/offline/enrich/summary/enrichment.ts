@@ -2,7 +2,7 @@
 import type { LocalEnrichment } from '@main/database/local/enrichment'
 import { polishActionItems } from '@shared/summary/action-items'
 import { parseQuorvelLLMOutput } from '@shared/summary/parse'
-import type { SummaryFromNotes } from './sources'
+import { actionItemsFromWriteUp, actionItemsMarkdownOf } from '../notes/write-up'
 
 const AI_MARKER_RE = /<!--\s*ai-(?:start|end)\s*-->\n?/g
 
@@ -21,14 +21,14 @@ export function enrichmentOfSummary(polishedAnswer: string): Partial<LocalEnrich
   }
 }
 
-export function enrichmentOfWriteUp(writeUp: string, notes: SummaryFromNotes) {
-  const items = notes.actionItemsFromWriteUp(writeUp)
+export function enrichmentOfWriteUp(writeUp: string) {
+  const items = actionItemsFromWriteUp(writeUp)
   return {
     summaryMarkdown: writeUp
       .replace(AI_MARKER_RE, '')
       .replace(/\n{3,}/g, '\n\n')
       .trim(),
-    actionItemsMarkdown: notes.actionItemsMarkdownOf(items) || null,
+    actionItemsMarkdown: actionItemsMarkdownOf(items) || null,
     parsedActionItems: items,
   }
 }

@@ -11,12 +11,14 @@ import type { LlmJobPayload } from '@shared/models/llm-job'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { withoutThoughts } from '@shared/summary/answer-text'
 import { polishLocalSummaryOutput } from '@shared/summary/polish'
-import { DEFAULT_COMBINED_PROMPT_OFFLINE, fillSummaryPrompt } from '@shared/summary/prompt'
 import { reconstructTranscriptFromSegments } from '@shared/summary/transcript-text'
 import { enrichmentPayload } from '../job-payload'
+import { type SummaryChoice, storeSummaryChoice } from '../notes/inputs'
+import { planSummary, type SummaryPlan, type SummaryPlanRequest } from '../notes/plan'
+import { type BuiltSummaryPrompt, buildSummaryPrompt } from '../notes/prompt'
+import { tidyWriteUp } from '../notes/write-up'
 import { type EnrichedRecording, readRecording, storeIfUnchanged, throwIfDeleted } from '../recording'
 import { enrichmentOfSummary, enrichmentOfWriteUp } from './enrichment'
-import type { BuiltSummaryPrompt, SummaryFromNotes, SummaryPlan, SummaryPlanRequest } from './sources'
 
 const log = createLogger('offline-auto-enrich')
 
@@ -33,7 +35,6 @@ export interface SummaryRequest extends EnrichedRecording {
 interface Surroundings {
   db: Db
   queue: OfflineLLMQueue
-  notes: SummaryFromNotes | null
 }
 
 type Answer = LlmJobResult & { ok: true }
@@ -49,24 +50,20 @@ export class LocalSummary {
   /** Rejects with the reason that pages are told. Starts over when the transcript was changed meanwhile. */
   async write(file: StagingTranscript): Promise<void> {
     const plan = this.#plan(planRequestOf(this.request, file))
-    const { notes } = this.surroundings
-    const isStored =
-      plan.writeUp && notes
-        ? await this.#writeFromNotes(file, { ...plan, writeUp: plan.writeUp }, notes)
-        : await this.#writeCombined(file, plan)
+    const isStored = plan.writeUp
+      ? await this.#writeFromNotes(file, { ...plan, writeUp: plan.writeUp })
+      : await this.#writeCombined(file, plan)
     if (!isStored) await this.write(await readRecording(this.request))
   }
 
   #plan(request: SummaryPlanRequest): SummaryPlan {
     try {
-      const plan = this.surroundings.notes?.planSummary(request)
-      if (plan) return plan
+      return planSummary(this.surroundings.db, request)
     } catch (error) {
       log.warn(`could not read notes for ${request.clientStagingId}: ${errorMessage(error)}`)
+      const combined = buildSummaryPrompt({ ...request, notes: '', blueprint: null })
+      return { templateId: request.templateId ?? null, combined }
     }
-    const { transcriptText: transcript, meetingTitle, templateId = null } = request
-    const prompt = fillSummaryPrompt(DEFAULT_COMBINED_PROMPT_OFFLINE, { transcript, meetingTitle })
-    return { templateId, combined: { prompt, transcript } }
   }
 
   async #writeCombined(
@@ -81,14 +78,10 @@ export class LocalSummary {
   }
 
   /** The combined summary follows for its one-liner, name and topics. Without it the write-up is still a summary. */
-  async #writeFromNotes(
-    file: StagingTranscript,
-    plan: Required<SummaryPlan>,
-    notes: SummaryFromNotes,
-  ): Promise<boolean> {
+  async #writeFromNotes(file: StagingTranscript, plan: Required<SummaryPlan>): Promise<boolean> {
     const answer = await this.#generate(file, plan.writeUp, { check: 'write-up' })
-    const writeUp = plan.writeUp.tidy(withoutThoughts(answer.text))
-    const fields = enrichmentOfWriteUp(writeUp, notes)
+    const writeUp = tidyWriteUp(withoutThoughts(answer.text), plan.writeUp.notes)
+    const fields = enrichmentOfWriteUp(writeUp)
     if (!fields.summaryMarkdown) throw new Error('empty_output')
     const choice = { fromNotes: true, writeUp, templateId: plan.templateId }
     if (!(await this.#store(file, answer, { content: fields.summaryMarkdown, fields, choice }))) return false
@@ -133,10 +126,10 @@ export class LocalSummary {
     summary: {
       content: string
       fields: Partial<LocalEnrichment>
-      choice: Parameters<SummaryFromNotes['storeSummaryChoice']>[1] | null
+      choice: SummaryChoice | null
     },
   ): Promise<boolean> {
-    const { db, queue, notes } = this.surroundings
+    const { db, queue } = this.surroundings
     const { request, modelId } = this
     const stagingId = request.clientStagingId
     const isStored = await storeIfUnchanged(request, file, () => {
@@ -145,7 +138,7 @@ export class LocalSummary {
       const contextUsage = queue.getStatus(jobId)?.contextUsage
       transaction(db, () => {
         saveLocalEnrichment(db, { ...summary.fields, stagingId, generatedAt, modelId, contextUsage })
-        if (summary.choice) notes?.storeSummaryChoice(stagingId, summary.choice)
+        if (summary.choice) storeSummaryChoice(db, stagingId, summary.choice)
       })
       return { aiSummary: { content: summary.content, model: modelId, generated_at: generatedAt } }
     })
@@ -161,6 +154,7 @@ export class LocalSummary {
 
 export function planRequestOf(request: SummaryRequest, file: StagingTranscript): SummaryPlanRequest {
   return {
+    userId: request.userId,
     clientStagingId: request.clientStagingId,
     transcriptText: reconstructTranscriptFromSegments(file.segments),
     meetingTitle: request.meetingTitle || file.title || file.sourceFilename || '',

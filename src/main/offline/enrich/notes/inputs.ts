@@ -1,0 +1,83 @@
+/** What the person already has for a recording: the notes they typed and the template they chose. */
+import { getCachedBlueprintById } from '@main/database/cache/blueprint-cache'
+import { getMeetingNotes, saveSummaryWriteUp } from '@main/database/meetings/meeting-notes'
+import { findSaveQueueItemByTranscript } from '@main/database/meetings/save-queue'
+import { readSetting } from '@main/database/settings'
+import type { Db } from '@main/database/statements'
+import { createLogger } from '@main/log'
+import type { StagingId, UserId } from '@shared/ids'
+import { localStagingIdOf } from '@shared/recordings/ids'
+import type { SummaryBlueprint } from '@shared/summary/blueprint'
+import { type SummaryStyle, summaryStyleOf } from '@shared/summary/styles'
+
+const log = createLogger('offline-auto-enrich')
+
+const NOT_THE_PERSONS_WORDS = [
+  /<!--\s*ai-start\s*-->[\s\S]*?<!--\s*ai-end\s*-->/g,
+  /<!--\s*ai-(?:start|end)\s*-->/g,
+  /!\[[^\]]*\]\(data:image\/[^)]*\)/gi,
+  /<img\b[^>]*>/gi,
+  /data:image\/[\w.+-]+;base64,[\w+/=]+/gi,
+  /^[ \t*_(]*no (?:manual )?notes(?: (?:were )?(?:taken|provided))?[ \t*_).]*$\n?/gim,
+]
+
+export interface SummaryInputs {
+  /** Empty when the person typed none. */
+  notes: string
+  templateId: string | null
+  blueprint: SummaryBlueprint | null
+}
+
+export interface SummaryChoice {
+  fromNotes: boolean
+  writeUp: string
+  templateId: string | null
+}
+
+/** What was edited later wins over what was saved at Stop. A given `templateId` wins over both, also when it is null. */
+export function resolveSummaryInputs(
+  db: Db,
+  request: { userId: UserId; clientStagingId: StagingId; templateId?: string | null },
+): SummaryInputs {
+  const key = localStagingIdOf(request.clientStagingId)
+  const edited = absentIfFailing(() => getMeetingNotes(db, key))
+  const saved = absentIfFailing(() => findSaveQueueItemByTranscript(db, request.userId, key))
+  const notes = ownNotesForSummary(edited?.raw_content) || ownNotesForSummary(saved?.notes_markdown)
+  const chosen = request.templateId === undefined ? edited?.template_id || saved?.template_id : request.templateId
+  const templateId = chosen || null
+  return { notes, templateId, blueprint: blueprintFromCache(db, templateId) }
+}
+
+export function ownNotesForSummary(raw: string | null | undefined): string {
+  return NOT_THE_PERSONS_WORDS.reduce((text, pattern) => text.replace(pattern, ''), raw ?? '')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}
+
+export function blueprintFromCache(db: Db, templateId: string | null): SummaryBlueprint | null {
+  const row = templateId ? absentIfFailing(() => getCachedBlueprintById(db, templateId)) : null
+  if (!row) return null
+  const sections = row.sections_json.filter(({ heading }) => heading.trim())
+  return { name: row.name, meetingContext: row.meeting_context ?? '', sections }
+}
+
+export function readLocalSummaryStyle(db: Db): SummaryStyle {
+  return summaryStyleOf(readSetting(db, 'summary_style'))
+}
+
+/** A plain summary without a template makes no notes row. */
+export function storeSummaryChoice(db: Db, id: StagingId, { fromNotes, writeUp, templateId }: SummaryChoice): void {
+  const key = localStagingIdOf(id)
+  if (fromNotes || templateId || getMeetingNotes(db, key)) {
+    saveSummaryWriteUp(db, key, fromNotes ? writeUp : null, templateId)
+  }
+}
+
+function absentIfFailing<Row>(read: () => Row | null): Row | null {
+  try {
+    return read()
+  } catch (error) {
+    log.warn('could not read an input of the summary:', error)
+    return null
+  }
+}

@@ -1,0 +1,107 @@
+import { replaceBlueprintCache } from '@main/database/cache/blueprint-cache'
+import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
+import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
+import { writeSetting } from '@main/database/settings'
+import { asStagingId } from '@shared/ids'
+import { localizeNotesHeadings } from '@shared/summary/notes-headings'
+import { BRIEF_STYLE_INSTRUCTION } from '@shared/summary/style-instructions'
+import { ADA } from '@test/fixtures/database'
+import { setUpStoredData } from '@test/fixtures/stored-data'
+import { expect, test } from 'vitest'
+import { ownNotesForSummary, storeSummaryChoice } from './inputs'
+import { planSummary } from './plan'
+import { actionItemsFromWriteUp, tidyWriteUp } from './write-up'
+
+const KEY = 'local-staging:talk'
+const REQUEST = {
+  userId: ADA,
+  clientStagingId: asStagingId('talk'),
+  transcriptText: 'A: Superbase costs $& {{user_notes}}',
+  meetingTitle: '',
+}
+
+function setUp() {
+  const { db } = setUpStoredData()
+  const sections_json = [
+    { heading: ' ', description: 'No heading' },
+    { heading: 'Next steps', description: 'Who does what next' },
+  ]
+  const flags = { user_id: null, emoji: null, is_builtin: true, is_public: false, usage_count: 0 }
+  replaceBlueprintCache(db, [
+    { ...flags, id: 'sales', name: 'Sales call', category: 'sales', meeting_context: '', sections_json },
+  ])
+  writeSetting(db, 'summary_style', 'brief')
+  return db
+}
+
+test('edited notes win over those saved at Stop, and a template picked now over the stored one', () => {
+  const db = setUp()
+  insertSaveQueueItem(db, ADA, { id: 'meeting', transcript_id: KEY, notes_markdown: '- Price', template_id: 'sales' })
+  expect(planSummary(db, REQUEST).writeUp?.prompt).toContain(
+    "1. **Next steps**: Who does what next\n\nTHE PERSON'S NOTES:\n- Price\n",
+  )
+
+  saveMeetingNotes(db, KEY, { rawContent: '- Ask about security' })
+  const { templateId, writeUp } = planSummary(db, { ...REQUEST, templateId: null })
+  expect([templateId, writeUp?.notes]).toEqual([null, '- Ask about security'])
+  expect(writeUp?.prompt).not.toMatch(/Next steps|Be brief/)
+})
+
+test('without notes the template shapes the combined summary, and without a template the style does', () => {
+  const db = setUp()
+  saveMeetingNotes(db, KEY, { rawContent: '_(No manual notes taken)_' })
+  const { combined, writeUp } = planSummary(db, { ...REQUEST, templateId: 'sales' })
+  expect(writeUp).toBeUndefined()
+  expect(combined.prompt).toMatch(/## Meeting type: Sales call\n.+\n\n1\. \*\*Next steps.+\n\n# Topics/)
+  expect(combined.prompt).not.toContain(BRIEF_STYLE_INSTRUCTION)
+  expect(planSummary(db, REQUEST).combined.prompt).toContain(BRIEF_STYLE_INSTRUCTION)
+})
+
+test("both prompts read the person's spellings, and neither a term nor the transcript fills a placeholder", () => {
+  const db = setUp()
+  saveMeetingNotes(db, KEY, { rawContent: '- Price' })
+  writeSetting(db, 'custom_vocabulary', '["{{transcript}}"]')
+  writeSetting(db, 'term_pack_vocabulary', '["Terraform", "Supabase"]')
+  const { combined, writeUp } = planSummary(db, REQUEST)
+  for (const built of [combined, writeUp]) {
+    expect(built?.prompt).toMatch(
+      /^Rules.*:\n- The person's own spellings for names and terms: transcript; Supabase\. /m,
+    )
+    const around = built?.prompt.split('```transcript\nA: Supabase costs $& {{user_notes}}\n```')
+    expect(around).toEqual([expect.not.stringContaining('{{'), expect.not.stringContaining('{{')])
+  }
+})
+
+test("takes the model's earlier additions and pictures out of the notes", () => {
+  const raw =
+    '## Price\n<!--ai-start-->\n- Added\n<!--ai-end-->\n\n![a](data:image/png;base64,AA==)<img src="x">\nNo notes on tax'
+  expect(ownNotesForSummary(raw)).toBe('## Price\n\nNo notes on tax')
+})
+
+test("tidies the model's lines and leaves the person's", () => {
+  const own = '**Date:** ask Ben\n* mine'
+  const answer = `\`\`\`md\n**Attendees:** A\n${own}\n-\n  *   added\n\n\n\n- [ ] **Send** it (Legal, Ben)\n- [x] Call\n- [ ] (Ben)\n\`\`\``
+  const writeUp = tidyWriteUp(answer, own)
+  expect(writeUp).toBe(`${own}\n  - added\n\n- [ ] **Send** it (Legal, Ben)\n- [x] Call\n- [ ] (Ben)`)
+  expect(actionItemsFromWriteUp(writeUp)).toMatchObject([
+    { owner: 'Legal', action: 'Send it' },
+    { owner: '', action: 'Call' },
+  ])
+})
+
+test('a plain summary makes a notes row only to remember its template', () => {
+  const db = setUp()
+  storeSummaryChoice(db, REQUEST.clientStagingId, { fromNotes: false, writeUp: '', templateId: null })
+  expect(getMeetingNotes(db, KEY)).toBeNull()
+  storeSummaryChoice(db, REQUEST.clientStagingId, { fromNotes: false, writeUp: '', templateId: 'sales' })
+  expect(getMeetingNotes(db, KEY)).toMatchObject({ raw_content: '', enhanced_content: null, template_id: 'sales' })
+})
+
+test("puts the fixed headings and labels into the notes' language, and nothing else", () => {
+  const notes =
+    '## Key takeaways:\n## Budget\n- **Examens:** Summary\n**Rating:** Positive\n- **Léa**: lire | Due: Not specified | Priority: High'
+  expect(localizeNotesHeadings(notes, 'fr-CA')).toBe(
+    '## Points clés\n## Budget\n- **Examens:** Summary\n**Évaluation:** Positive\n- **Léa**: lire | Échéance: Non précisé | Priorité: High',
+  )
+  expect([localizeNotesHeadings(notes, 'en'), localizeNotesHeadings(notes)]).toEqual([notes, notes])
+})

@@ -1,0 +1,35 @@
+/** A write-up is the person's notes with the model's additions between markers. */
+import type { ParsedActionItem } from '@shared/summary/action-items'
+import { withoutCodeFence } from '@shared/summary/answer-text'
+
+const NEEDLESS_LINE_RE = /^\s*(?:\*\*(?:meeting title|attendees|date)\s*:\*\*.*|[-*]\s*)$/i
+const TASK_RE = /^\s*[-*]\s*\[[ xX]?\]\s+(.*?)(?:\(([^()]*)\))?\s*$/
+
+/** Never drops or changes a line that stands in the person's notes. */
+export function tidyWriteUp(answer: string, ownNotes = ''): string {
+  const ownLines = new Set(ownNotes.split('\n').map((line) => line.trim()))
+  const text = answer.replaceAll('\r\n', '\n').trim()
+  // Without an opening fence, a closing one belongs to a code block of the notes.
+  return (text.startsWith('```') ? withoutCodeFence(text) : text)
+    .split('\n')
+    .flatMap((line) => {
+      if (ownLines.has(line.trim())) return line
+      return NEEDLESS_LINE_RE.test(line) ? [] : line.replace(/^(\s*)[*+•]\s+/, '$1- ')
+    })
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}
+
+/** Reads `- [ ] action (owner, others)`. */
+export function actionItemsFromWriteUp(writeUp: string): ParsedActionItem[] {
+  return writeUp.split('\n').flatMap((line) => {
+    const [, text = '', owners = ''] = TASK_RE.exec(line) ?? []
+    const action = text.replaceAll('**', '').trim()
+    return action ? { owner: owners.split(',')[0]?.trim() ?? '', action, due: '', priority: 'Medium' } : []
+  })
+}
+
+export function actionItemsMarkdownOf(items: ParsedActionItem[]): string {
+  return items.map(({ owner, action }) => (owner ? `- **${owner}**: ${action}` : `- ${action}`)).join('\n')
+}
