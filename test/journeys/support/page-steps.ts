@@ -26,3 +26,13 @@ export function failOnPageErrors(page: Page, expected?: RegExp): void {
   page.on('console', (line) => line.type() === 'error' && errors.push(`${line.text()} ${line.location().url}`))
   onTestFinished(() => expect(errors.filter((error) => !expected?.test(error))).toEqual([]))
 }
+
+/** Drops files on the window as a file manager does: the browser knows their paths. */
+export async function dropFiles(page: Page, ...files: string[]): Promise<void> {
+  const session = await page.context().newCDPSession(page)
+  const drag = { x: 400, y: 300, data: { items: [], files, dragOperationsMask: 1 } }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, ...drag })
+  }
+  await session.detach()
+}

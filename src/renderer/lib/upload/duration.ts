@@ -8,6 +8,7 @@ const LOWEST_SAMPLE_RATE = 8000
 
 /** Reads only the file's header, which a recorder's WebM leaves without a length. */
 export function tryMediaElement(blob: Blob): Promise<Seconds | undefined> {
+  if (blob.size === 0) return Promise.resolve(undefined)
   const element = Object.assign(new Audio(), { preload: 'metadata' })
   const url = URL.createObjectURL(blob)
   return new Promise<Seconds | undefined>((resolve) => {
