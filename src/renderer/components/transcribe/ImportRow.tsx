@@ -42,7 +42,7 @@ export function ImportRow({ row, icon, children, action, onRetry, onRemove }: Im
     <li data-status={status} className="flex min-h-14.5 items-center gap-3 py-2">
       <span
         className={cn(
-          'grid size-9 shrink-0 place-items-center rounded-control',
+          'grid size-9 shrink-0 place-items-center rounded-control @max-lg/page:hidden',
           isDone ? 'bg-ct-emerald text-ok' : error ? 'bg-badbg text-bad' : 'bg-fill text-tx2',
         )}
       >

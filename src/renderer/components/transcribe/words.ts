@@ -59,7 +59,7 @@ export const importWords = defineWords('desktop', {
   socialLabel: 'Link to a video or podcast',
   socialPlaceholder: 'A link from YouTube, Vimeo, SoundCloud or any other site',
   socialStart: 'Transcribe',
-  socialPlatforms: 'Sites that are known to work',
+  socialPlatforms: 'Sites you can try',
   socialInvalid: 'This is not a link. Copy the address of the page that plays the video or podcast.',
   socialDownloadingFrom: 'Downloading from {platform}',
   socialConverting: 'Taking the sound out',

@@ -33,7 +33,7 @@ export function UploadDropZone({ isCompact, chooseButton, onFiles }: UploadDropZ
         isCompact ? 'px-5 py-3' : 'flex-col p-9 text-center',
       )}
     >
-      <LogoBars size={isCompact ? 'md' : 'lg'} className={cn(isCompact && 'w-8 justify-center')} />
+      <LogoBars size={isCompact ? 'md' : 'lg'} className={cn(isCompact && 'w-8 justify-center @max-lg/page:hidden')} />
       <div className="min-w-0 flex-1">
         <p className={isCompact ? 'font-label' : 'font-strong text-head'}>{t('uploadDragDrop')}</p>
         <p className="text-small text-tx2">

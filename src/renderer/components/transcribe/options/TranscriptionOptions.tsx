@@ -66,9 +66,9 @@ export function TranscriptionOptions({ options, onChange, canTranslate, canFindS
 
 function LanguageRow({ label, ...select }: ComponentProps<typeof LanguageSelect> & { label: string }) {
   return (
-    <div className="flex items-center justify-between gap-4">
+    <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-1.5">
       <p className="font-label">{label}</p>
-      <LanguageSelect aria-label={label} className="w-56" {...select} />
+      <LanguageSelect aria-label={label} className="w-56 @max-lg/page:w-full" {...select} />
     </div>
   )
 }
