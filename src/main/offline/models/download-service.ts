@@ -1,5 +1,5 @@
 import { rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
 import { deleteModelState, getModelState, markModelFailed } from '@main/database/models/model-states'
@@ -55,6 +55,8 @@ const log = createLogger('ModelDownloadService')
 export class ModelDownloadService extends Emitter<Events> {
   #isModelsDirAvailable = true
   #manifest?: OfflineModelManifest
+  /** Of an earlier run. It stands in until a fetch succeeds, and every download tries that first. */
+  #storedManifest?: OfflineModelManifest
   #refresh?: Promise<OfflineModelManifest>
   #active: { modelId: string; controller: AbortController; ended: Promise<void> } | null = null
   #queue: Wanted[] = []
@@ -74,7 +76,7 @@ export class ModelDownloadService extends Emitter<Events> {
   }
 
   getCachedManifest(): OfflineModelManifest | undefined {
-    return this.#manifest
+    return this.#manifest ?? this.#storedManifest
   }
 
   /**
@@ -121,7 +123,9 @@ export class ModelDownloadService extends Emitter<Events> {
       if ((await this.#releaseModel?.(modelId, filePath)) === false) {
         throw new AppError('MODEL_IN_USE', 'This model is in use. Remove it when the work on this computer is done.')
       }
-      await Promise.all([rm(filePath, { force: true }), removePart(filePath)])
+      // The row of a model on an absent drive keeps its path while a new download goes to the current folder.
+      const inCurrentFolder = join(this.getModelsDir(), basename(filePath))
+      await Promise.all([rm(filePath, { force: true }), removePart(filePath), removePart(inCurrentFolder)])
     }
     const hadRow = deleteModelState(getDatabase(), modelId)
     this.#emitQueue()
@@ -188,7 +192,8 @@ export class ModelDownloadService extends Emitter<Events> {
       this.emit('manifest', manifest)
       return manifest
     } catch (error) {
-      const last = this.#manifest ?? (await readStoredManifest(path))
+      this.#storedManifest ??= (await readStoredManifest(path)) ?? undefined
+      const last = this.getCachedManifest()
       if (!last) throw error
       log.warn(`using the last catalogue: ${errorMessage(error)}`)
       return last

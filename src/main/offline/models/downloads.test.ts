@@ -11,13 +11,7 @@ import {
 } from '@shared/models/model-state'
 import { DEFAULT_SPEAKER_EMBEDDING_ID, SPEAKER_SEGMENTATION_MODEL_ID } from '@shared/speakers/speaker-models'
 import { openTestDatabase } from '@test/fixtures/database'
-import {
-  type HostedModel,
-  type HostFault,
-  sendHalfAndDrop,
-  sendHalfAndHang,
-  startModelHost,
-} from '@test/fixtures/model-host'
+import { type HostedModel, type HostFault, sendHalfAndHang, startModelHost } from '@test/fixtures/model-host'
 import { installFakeShell } from '@test/fixtures/shell'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { expect, onTestFinished, test } from 'vitest'
@@ -30,6 +24,7 @@ const SIZE = 8000
 const body = Buffer.concat([Buffer.from('GGUF'), randomBytes(SIZE - 4)])
 const refuse: HostFault = (reply) => reply.writeHead(503).end()
 const hangUp: HostFault = (reply) => reply.destroy()
+const askToSignIn: HostFault = (reply) => reply.writeHead(200, { 'Content-Type': 'text/html' }).end('<p>Sign in')
 
 async function setUp(hosted: HostedModel[] = [{ id: 'a', body }], deps: Partial<ModelDownloadDeps> = {}) {
   const shell = installFakeShell()
@@ -39,6 +34,12 @@ async function setUp(hosted: HostedModel[] = [{ id: 'a', body }], deps: Partial<
   const needs = { smokeTest: async () => {}, manifestFolder: host.origin, timing: { backoffMs: 1 }, ...deps }
   const models = startModels(needs)
   onTestFinished(() => models.stop())
+  const halfHasArrived = () =>
+    waitUntil('half of the file', () => getModelState(db, 'a')?.downloaded_bytes === SIZE / 2)
+  const dropAfterHalf: HostFault = (reply, rest) => {
+    sendHalfAndHang(reply, rest)
+    void halfHasArrived().then(() => reply.destroy())
+  }
   function restart() {
     shell.pages.handlers.clear()
     return startModels(needs)
@@ -51,19 +52,17 @@ async function setUp(hosted: HostedModel[] = [{ id: 'a', body }], deps: Partial<
     row: (id = 'a') => getModelState(db, id),
     files: () => readdirSync(models.getModelsDir()),
     pushed: (name: string) => page.pushed(`offline:models:${name}`).flat(),
-    halfHasArrived: () => waitUntil('half of the file', () => getModelState(db, 'a')?.downloaded_bytes === SIZE / 2),
+    halfHasArrived,
+    dropAfterHalf,
   }
 }
 
 test('a dropped download is resumed, checked under its part name, and only then ready', async () => {
   const checked: unknown[] = []
-  const { host, models, row, files, pushed, halfHasArrived } = await setUp(undefined, {
+  const { host, models, row, files, pushed, dropAfterHalf } = await setUp(undefined, {
     smokeTest: async (path, kind) => void checked.push(path.slice(-11), kind, row()?.state),
   })
-  host.faults.push((reply, rest) => {
-    sendHalfAndHang(reply, rest)
-    void halfHasArrived().then(() => reply.destroy())
-  })
+  host.faults.push(dropAfterHalf)
   await models.startDownload('a')
 
   const filePath = join(getUserDataDir(), 'models', 'a.gguf')
@@ -86,13 +85,8 @@ test.each<{
 }>([
   { code: 'http_error', text: 'download failed: 503', faults: [refuse] },
   { code: 'network', text: 'could not be reached', faults: [hangUp] },
-  { code: 'network', text: 'keeps breaking', faults: Array(6).fill(sendHalfAndDrop) },
   { code: 'stalled', text: 'stopped responding', faults: [() => {}], deps: { timing: { stallMs: 50 } } },
-  {
-    code: 'web_page',
-    text: 'A web page came',
-    faults: [(reply) => reply.writeHead(200, { 'Content-Type': 'text/html' }).end('<p>Sign in')],
-  },
+  { code: 'web_page', text: 'A web page came', faults: [askToSignIn] },
   { code: 'sha256_mismatch', text: 'sha256 mismatch', model: { sha256: 'f'.repeat(64) } },
   { code: 'size_mismatch', text: 'size mismatch', model: { size_bytes: SIZE + 1 } },
   { code: 'bad_magic', text: 'GGUF or GGML model magic', model: { body: Buffer.from('<html></html>') } },
@@ -109,6 +103,29 @@ test.each<{
   expect(row()).toMatchObject({ state: 'failed', error_text: expect.stringMatching(/try again/i) })
   expect(pushed('error')).toEqual([{ modelId: 'a', code, error: row()?.error_text }])
   expect(files()).toEqual([])
+})
+
+test.each<{ text: string; next: HostFault[]; retryAsksFor?: string }>([
+  { text: 'keeps breaking', next: Array(5).fill(hangUp), retryAsksFor: 'bytes=4000-' },
+  { text: 'download failed: 503', next: [refuse], retryAsksFor: 'bytes=4000-' },
+  { text: 'A web page came', next: [askToSignIn], retryAsksFor: 'bytes=4000-' },
+  { text: 'download failed: 416', next: [(reply) => reply.writeHead(416).end()] },
+  { text: 'sha256 mismatch', next: [(reply, rest) => reply.end(Buffer.alloc(rest.length))] },
+])('when a cut download ends with "$text", Retry asks for $retryAsksFor', async ({ text, next, retryAsksFor }) => {
+  const { host, models, row, files, dropAfterHalf } = await setUp()
+  host.faults.push(dropAfterHalf, ...next)
+  await expect(models.startDownload('a')).rejects.toThrow(text)
+  expect(row()).toMatchObject({ state: 'failed', error_text: expect.stringContaining(text) })
+
+  await models.startDownload('a', true)
+  expect([host.ranges.at(-1), row()?.state, files()]).toEqual([retryAsksFor, 'ready', ['a.gguf']])
+})
+
+test('deleting a model whose download was cut removes the part that was kept', async () => {
+  const { host, models, row, files, dropAfterHalf } = await setUp()
+  host.faults.push(dropAfterHalf, refuse)
+  await expect(models.startDownload('a')).rejects.toThrow('503')
+  expect([await models.deleteModel('a'), row(), files()]).toEqual([true, null, []])
 })
 
 test('the queue takes each model once, and goes on after a cancel and after a failure', async () => {
@@ -207,7 +224,8 @@ test('the catalogue falls back to older files, and to the copy of an earlier run
   host.hasManifest = true
   await models.refreshManifest()
   host.hasManifest = false
-  expect(await restart().refreshManifest()).toEqual(host.manifest)
+  const restarted = restart()
+  expect([await restarted.refreshManifest(), restarted.getCachedManifest()]).toEqual([host.manifest, host.manifest])
 })
 
 test('a language model becomes the default AI, unless the user has chosen one', async () => {

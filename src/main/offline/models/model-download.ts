@@ -50,8 +50,8 @@ export class ModelDownload {
   readonly #earlierRow: OfflineModelStateRow | null
   /** A working model keeps its row and its file until the new file has passed every check. */
   readonly #replacesWorkingModel: boolean
-  /** What an earlier download left and this one has not added to yet. */
-  #untouchedBytes = 0
+  /** What an earlier download left. */
+  #resumedBytes = 0
   #hasStarted = false
 
   constructor(
@@ -71,7 +71,7 @@ export class ModelDownload {
       signal,
       sizeBytes: entry.size_bytes,
       sha256: entry.sha256,
-      resume: this.#untouchedBytes > 0,
+      resume: this.#resumedBytes > 0,
       onProgress: (bytes) => this.#report(bytes),
     })
     await assertModelMagic(this.filePath)
@@ -85,10 +85,11 @@ export class ModelDownload {
     if (!this.#keepEarlierModel()) deleteModelState(getDatabase(), this.request.entry.id)
   }
 
-  /** A retry without a network must not cost the gigabytes that an interrupted download left. */
+  /** A broken network must not cost the gigabytes that have arrived: they stay, and Retry resumes them. */
   async recordFailure(error: unknown, errorText: string): Promise<void> {
-    const { id, size_bytes } = this.request.entry
-    const keepsPart = this.#untouchedBytes > 0 && (!this.#hasStarted || isHostUnreachable(error))
+    const { id, size_bytes, sha256 } = this.request.entry
+    const willBeResumed = !this.#replacesWorkingModel && (!this.#hasStarted || isHostUnreachable(error))
+    const keepsPart = willBeResumed && (await resumableBytes(this.filePath, sha256)) > 0
     if (!keepsPart) await this.#cleanUp(removePart(this.filePath))
     if (this.#keepEarlierModel()) return
     if (keepsPart) markModelFailed(getDatabase(), id, errorText)
@@ -109,10 +110,10 @@ export class ModelDownload {
     // Retry always asks for a fresh start. But a failed row only has a part file when that is worth resuming.
     const mayResume = !fresh || this.#earlierRow?.state === 'failed'
     const foundBytes = mayResume ? await resumableBytes(this.filePath, entry.sha256) : 0
-    this.#untouchedBytes = foundBytes <= entry.size_bytes ? foundBytes : 0
-    if (this.#untouchedBytes === 0) await beginPart(this.filePath, entry.sha256)
+    this.#resumedBytes = foundBytes <= entry.size_bytes ? foundBytes : 0
+    if (this.#resumedBytes === 0) await beginPart(this.filePath, entry.sha256)
     const freeBytes = await (this.deps.readFreeBytes ?? readFreeBytes)(modelsDir)
-    assertDiskSpace(entry.size_bytes - this.#untouchedBytes, freeBytes)
+    assertDiskSpace(entry.size_bytes - this.#resumedBytes, freeBytes)
 
     const earlierPath = this.#earlierPathElsewhere()
     if (earlierPath) await this.#cleanUp(removePart(earlierPath))
@@ -124,7 +125,7 @@ export class ModelDownload {
     const { entry, manifestVersion } = this.request
     markModelDownloading(getDatabase(), {
       model_id: entry.id,
-      downloaded_bytes: this.#untouchedBytes,
+      downloaded_bytes: this.#resumedBytes,
       total_bytes: entry.size_bytes,
       sha256_expected: entry.sha256,
       manifest_version: manifestVersion,
@@ -134,7 +135,6 @@ export class ModelDownload {
 
   #report(downloadedBytes: number): void {
     const { id: modelId, size_bytes: totalBytes } = this.request.entry
-    this.#untouchedBytes = 0
     if (!this.#replacesWorkingModel) this.#storeProgress(downloadedBytes)
     this.request.onProgress({ modelId, downloadedBytes, totalBytes, percent: (downloadedBytes / totalBytes) * 100 })
   }
