@@ -30,7 +30,6 @@ export class CloudError extends AppError {
 }
 
 const TIMEOUT_MS = 30 * SECOND
-const MAX_SILENCE_MS = 60 * SECOND
 const SYSTEM_NAMES = { win32: 'windows', darwin: 'mac', linux: 'linux' }
 
 /**
@@ -49,26 +48,6 @@ export function requestCloud(path: `/api/${string}`, request: CloudRequest = {})
 /** Says nothing about who asks. */
 export function requestCloudAnonymously(path: `/api/${string}`, request: CloudRequest = {}): Promise<unknown> {
   return send(path, request, {})
-}
-
-/** A large file, a piece at a time. It may take as long as it needs, while bytes keep coming. Throws a `CloudError`. */
-export async function* downloadFromCloud(path: `/api/${string}`): AsyncGenerator<Buffer> {
-  const abort = new AbortController()
-  const silence = setTimeout(() => abort.abort(), MAX_SILENCE_MS)
-  try {
-    const reply = await openReply(path, {}, {}, abort.signal)
-    const status = reply.statusCode ?? 0
-    if (status !== 200) throw new CloudError(status, `HTTP_${status}`, `HTTP ${status}`)
-    for await (const chunk of reply) {
-      silence.refresh()
-      yield chunk
-    }
-  } catch (error) {
-    throw error instanceof CloudError ? error : unanswered(error, abort.signal)
-  } finally {
-    clearTimeout(silence)
-    abort.abort()
-  }
 }
 
 export function getMainClientPlatformHeader(): string {

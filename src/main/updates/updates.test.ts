@@ -181,7 +181,7 @@ describe('a bad update', () => {
 
 test.each<[string, (reply: ServerResponse) => void]>([
   ['is not on the server', (reply) => reply.writeHead(404).end()],
-  ['loses its connection half-way', (reply) => reply.write('The first bytes', () => reply.socket?.end())],
+  ['cannot be reached', (reply) => reply.destroy()],
 ])('a package that %s counts as no update', async (_what, answerDownload) => {
   const copy = setUpInstalledCopy()
   const { apiUrl } = (await copy.start()).addresses

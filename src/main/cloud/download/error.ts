@@ -17,6 +17,7 @@ export type DownloadFailureCode =
 interface Details extends ErrorOptions {
   status?: number
   explanation?: string
+  isCutShort?: boolean
 }
 
 /** The message can be shown as it stands. A cancel is no failure: it is an `AppError` with the code `CANCELLED`. */
@@ -27,10 +28,17 @@ export class DownloadError extends AppError {
   readonly status?: number
   /** The sentence with which our own service explained an `http_error`. */
   readonly explanation?: string
+  /** Of a `size_mismatch`: the file has too few bytes, not too many. */
+  readonly isCutShort?: boolean
 
-  constructor(code: DownloadFailureCode, message: string, { status, explanation, ...options }: Details = {}) {
+  constructor(
+    code: DownloadFailureCode,
+    message: string,
+    { status, explanation, isCutShort, ...options }: Details = {},
+  ) {
     super(code, message, options)
     this.status = status
     this.explanation = explanation
+    this.isCutShort = isCutShort
   }
 }

@@ -1,4 +1,4 @@
-/** The one downloader of large files: engines, yt-dlp and models. */
+/** The one downloader of large files: engines, yt-dlp, models and updates. */
 import type { IncomingMessage } from 'node:http'
 import { setTimeout as delay } from 'node:timers/promises'
 import { SECOND } from '@shared/time/durations'
@@ -147,5 +147,7 @@ function cutOff(cause: unknown): DownloadError {
 
 function sizeMismatch(expected: number, received: number | 'more'): DownloadError {
   const detail = `size mismatch: expected ${expected} bytes, got ${received}`
-  return new DownloadError('size_mismatch', `The download is not the expected file (${detail}). Try again.`)
+  return new DownloadError('size_mismatch', `The download is not the expected file (${detail}). Try again.`, {
+    isCutShort: received !== 'more',
+  })
 }
