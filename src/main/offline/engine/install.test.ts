@@ -13,10 +13,10 @@ import { installFakeShell } from '@test/fixtures/shell'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { getDownloadUrl, resolveDownloadVariant } from './builds'
-import { EngineManager } from './manager'
 import { getInstalledEngineVersion, writeMeta } from './meta'
 import { getBinDir, getEngineBinaryPath } from './paths'
 import { staleGgmlDllsToRemove } from './staging'
+import { startEngine } from './start'
 import { getEngineDetails, getEngineStatus } from './status'
 
 const STARTS = '#!/bin/sh\necho usage: new'
@@ -27,7 +27,8 @@ async function setUp() {
   const cloud = await startTestCloud()
   setCloudLocation(cloud.service.addresses)
   const activity = new LocalTranscriptionActivity()
-  const manager = new EngineManager({ activity, hardware: new Hardware() })
+  const service = startEngine({ activity, hardware: new Hardware() })
+  const { manager } = service
   const events: string[] = []
   manager.engineEvents.on('progress', ({ phase }) => events.at(-1) === phase || events.push(phase))
   manager.engineEvents.on('complete', () => events.push('complete'))
@@ -41,7 +42,7 @@ async function setUp() {
     writeFileSync(path, zip)
     writeFileSync(`${path}.sha256`, digest ?? createHash('sha256').update(zip).digest('hex'))
   }
-  return { cloud, activity, manager, events, publish }
+  return { cloud, activity, service, manager, events, publish }
 }
 
 test('two requests at once install the real engine once, falling back from the build for graphics cards', async () => {
@@ -101,15 +102,15 @@ test('when both builds fail, one error names both reasons', async () => {
   expect(events.filter((event) => event === 'error')).toHaveLength(1)
 })
 
-test('an update replaces the engine only when no transcription runs', async () => {
-  const { manager, activity, publish } = await setUp()
+test('after start-up an older engine is updated, but only when no transcription runs', async () => {
+  const { service, activity, publish } = await setUp()
   activity.beginLocalTranscription()
   const waitsForIdle = vi.spyOn(activity, 'onLocalTranscriptionIdle')
   installTestEngine(getUserDataDir())
   writeMeta('v1.8.6', 'cpu')
   publish({ 'Release/whisper-cli': STARTS })
 
-  const update = manager.updateEngineIfNeeded()
+  const update = service.afterStartUp?.()
   await expect.poll(() => waitsForIdle, { timeout: 20_000 }).toHaveBeenCalled()
   expect(await getEngineStatus()).toMatchObject({ installed: true, version: 'v1.8.6', updateAvailable: true })
   activity.endLocalTranscription()

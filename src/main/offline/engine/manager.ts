@@ -57,8 +57,9 @@ export class EngineManager {
     return isEngineInstalled() ? getEngineBinaryPath() : (await this.install()).binaryPath
   }
 
+  /** On macOS the engine is never downloaded: it comes with the application. */
   async updateEngineIfNeeded(): Promise<void> {
-    if (!isEngineInstalled()) return
+    if (!isEngineInstalled() || getShell().app.platform === 'darwin') return
     const installed = getInstalledEngineVersion()
     if (installed === null) return writeMeta(UNKNOWN_VERSION)
     if (!isEngineUpdateAvailable(installed)) return

@@ -21,6 +21,7 @@ export function startEngine(deps: EngineManagerDeps): EngineService {
     manager,
     async afterStartUp() {
       await Promise.all([sweepOrphanOfflineEngines(), manager.removeLeftovers()])
+      await manager.updateEngineIfNeeded()
     },
     stop() {
       stopServing()
