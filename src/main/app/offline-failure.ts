@@ -5,11 +5,15 @@ let failure: OfflineInitFailure | null = null
 
 /** Only the first failure is kept: later ones usually follow from it. */
 export function markOfflineInitFailed(error: unknown): void {
-  failure ??= { message: describe(error), at: Date.now() }
+  if (!isOfflineInitDegraded()) failure = { message: describe(error), at: Date.now() }
 }
 
 export function getOfflineInitFailure(): OfflineInitFailure | null {
   return failure
+}
+
+export function isOfflineInitDegraded(): boolean {
+  return failure !== null
 }
 
 function describe(error: unknown): string {

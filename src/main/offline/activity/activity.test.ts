@@ -1,5 +1,7 @@
-import { expect, test, vi } from 'vitest'
-import { LocalTranscriptionActivity } from './activity'
+import { setRecordingState } from '@main/recording/state'
+import { installFakeShell } from '@test/fixtures/shell'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { LocalTranscriptionActivity, startActivity } from './activity'
 
 test('every idle listener is called once, when the last transcription ends', () => {
   const activity = new LocalTranscriptionActivity()
@@ -16,4 +18,15 @@ test('every idle listener is called once, when the last transcription ends', () 
   expect(onIdle).toHaveBeenCalledOnce()
   activity.beginLocalTranscription()
   expect(activity.isMeetingDetectionPollPaused()).toBe(true)
+})
+
+test.each([
+  { kind: 'screen', isPaused: true },
+  { kind: 'meeting', isPaused: false },
+] as const)('meeting detection is paused during a $kind recording: $isPaused', ({ kind, isPaused }) => {
+  installFakeShell()
+  const activity = startActivity()
+  setRecordingState({ kind })
+  onTestFinished(() => void setRecordingState({ kind: 'none' }))
+  expect(activity.isMeetingDetectionPollPaused()).toBe(isPaused)
 })

@@ -1,5 +1,6 @@
 import type { Service } from '@main/lifecycle'
 import { createLogger } from '@main/log'
+import { getRecordingState } from '@main/recording/state'
 import type { Unsubscribe } from '@shared/events'
 
 const log = createLogger('local-transcription-activity')
@@ -59,5 +60,7 @@ export class LocalTranscriptionActivity implements Service {
 }
 
 export function startActivity(): LocalTranscriptionActivity {
-  return new LocalTranscriptionActivity()
+  const activity = new LocalTranscriptionActivity()
+  activity.registerMeetingDetectionPauseSignal(() => getRecordingState().kind === 'screen')
+  return activity
 }
