@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { cpus, freemem, totalmem } from 'node:os'
+import { availableParallelism, cpus, freemem, totalmem } from 'node:os'
 import { offlineHardware } from '@bridge/namespaces/offline/hardware'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import type { Service } from '@main/lifecycle'
@@ -70,9 +70,14 @@ export class Hardware {
     return this.#physicalCores
   }
 
-  /** For the resolvers of `@shared/models/tuning`. */
+  /**
+   * For the resolvers of `@shared/models/tuning`. Counts only the cores that this process may use: with more threads than
+   * that, as in a container, the engines take many times as long.
+   */
   async describeMachine(): Promise<Machine> {
-    return { physicalCores: (await this.detectPhysicalCores()) ?? undefined, logicalCores: cpus().length }
+    const logicalCores = availableParallelism()
+    const physicalCores = await this.detectPhysicalCores()
+    return { physicalCores: physicalCores ? Math.min(physicalCores, logicalCores) : undefined, logicalCores }
   }
 
   async detectVulkanLinux(): Promise<boolean> {
