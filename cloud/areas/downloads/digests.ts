@@ -1,4 +1,5 @@
 /** Asks the publisher for a digest that our catalogue lacks, and stores the reply. */
+import { setTimeout as delay } from 'node:timers/promises'
 import { getServiceValue, setServiceValue } from '@cloud/store/service-values'
 import type { Store } from '@cloud/store/store'
 import { errorMessage } from '@shared/errors'
@@ -8,6 +9,7 @@ import { MINUTE, SECOND } from '@shared/time/durations'
 import type { CatalogueEntry } from './catalogue'
 
 const TIMEOUT_MS = 10 * SECOND
+const WAIT_MS = 1.5 * SECOND
 const RETRY_AFTER_MS = 5 * MINUTE
 
 const resolvedSchema = offlineModelEntrySchema.pick({ url: true, size_bytes: true, sha256: true })
@@ -15,22 +17,36 @@ const resolvedSchema = offlineModelEntrySchema.pick({ url: true, size_bytes: tru
 export class DigestResolver {
   readonly #askedAt = new Map<string, number>()
 
-  constructor(private readonly hub: string | undefined) {}
+  constructor(
+    private readonly hub: string | undefined,
+    private readonly waitMs = WAIT_MS,
+  ) {}
 
-  /** Returns the entry with its digest, or null until that is known. Never waits for the publisher. */
-  complete(store: Store, entry: CatalogueEntry): OfflineModelEntry | null {
-    if (entry.sha256) return { ...entry, sha256: entry.sha256 }
-    const stored = resolvedSchema.safeParse(parseJson(getServiceValue(store, `digest:${entry.url}`) ?? ''))
-    if (stored.success) return { ...entry, ...stored.data }
-
-    if (this.hub && Date.now() - (this.#askedAt.get(entry.url) ?? 0) > RETRY_AFTER_MS) {
-      this.#askedAt.set(entry.url, Date.now())
-      askHub(this.hub, entry.url)
-        .then((resolved) => setServiceValue(store, `digest:${entry.url}`, JSON.stringify(resolved)))
-        .catch((error) => console.warn(`[Cloud] ${entry.id} is not offered yet: ${errorMessage(error)}`))
-    }
-    return null
+  /**
+   * The entries whose digest is known. The publisher is asked only now, so that a start contacts nobody. A reply that
+   * comes after `waitMs` counts for the next call.
+   */
+  async complete(store: Store, entries: CatalogueEntry[]): Promise<OfflineModelEntry[]> {
+    const asked = entries.filter((entry) => !withDigest(store, entry)).map((entry) => this.#ask(store, entry))
+    await Promise.race([Promise.all(asked), delay(this.waitMs, undefined, { ref: false })])
+    return entries.flatMap((entry) => withDigest(store, entry) ?? [])
   }
+
+  async #ask(store: Store, { id, url }: CatalogueEntry): Promise<void> {
+    if (!this.hub || Date.now() - (this.#askedAt.get(url) ?? 0) <= RETRY_AFTER_MS) return
+    this.#askedAt.set(url, Date.now())
+    try {
+      setServiceValue(store, `digest:${url}`, JSON.stringify(await askHub(this.hub, url)))
+    } catch (error) {
+      console.warn(`[Cloud] ${id} is not offered yet: ${errorMessage(error)}`)
+    }
+  }
+}
+
+function withDigest(store: Store, entry: CatalogueEntry): OfflineModelEntry | null {
+  if (entry.sha256) return { ...entry, sha256: entry.sha256 }
+  const stored = resolvedSchema.safeParse(parseJson(getServiceValue(store, `digest:${entry.url}`) ?? ''))
+  return stored.success ? { ...entry, ...stored.data } : null
 }
 
 /** The redirect itself carries the digest; the `etag` behind it is another hash. */

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, writeFileSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { startCloudService } from '@cloud/service'
 import { MODELS_PATH, YTDLP_LATEST_PATH } from '@shared/cloud/downloads'
@@ -29,20 +30,34 @@ const digestOf = async (reply: Response) =>
     .update(Buffer.from(await reply.arrayBuffer()))
     .digest('hex')
 
-test('an entry without a digest is left out until the publisher has named it, and then names a fixed commit', async () => {
-  const [commit, sha256] = ['c'.repeat(40), 'd'.repeat(64)]
-  const hub = await startWebServer((_request, reply) => {
-    const headers = { 'x-repo-commit': commit, 'x-linked-size': '77', 'x-linked-etag': `"${sha256}"` }
-    reply.writeHead(302, { ...headers, location: '/signed' }).end()
+const [COMMIT, DIGEST] = ['c'.repeat(40), 'd'.repeat(64)]
+
+function nameDigest(reply: ServerResponse): void {
+  const headers = { 'x-repo-commit': COMMIT, 'x-linked-size': '77', 'x-linked-etag': `"${DIGEST}"` }
+  reply.writeHead(302, { ...headers, location: '/signed' }).end()
+}
+
+test('the first catalogue has a digest that the publisher names in time, with a fixed commit', async () => {
+  const hub = await startWebServer((_request, reply) => nameDigest(reply))
+  const service = await startService({ publishers: { hub, github: hub }, digestWaitMs: 20_000 })
+  expect(await service.model(WITHOUT_DIGEST)).toMatchObject({
+    sha256: DIGEST,
+    size_bytes: 77,
+    url: expect.stringContaining(`/resolve/${COMMIT}/`),
   })
-  const service = await startService({ publishers: { hub, github: hub } })
+})
+
+test('a slow publisher does not hold up the catalogue: its entry is left out until it has replied', async () => {
+  const waiting: ServerResponse[] = []
+  const hub = await startWebServer((_request, reply) => waiting.push(reply))
+  const service = await startService({ publishers: { hub, github: hub }, digestWaitMs: 0 })
 
   const first = await service.models()
   expect(first.map(({ id }) => id)).not.toContain(WITHOUT_DIGEST)
   expect(first.every(({ url }) => url.startsWith('https://'))).toBe(true)
-  await expect
-    .poll(() => service.model(WITHOUT_DIGEST), { timeout: 20_000 })
-    .toMatchObject({ sha256, size_bytes: 77, url: expect.stringContaining(`/resolve/${commit}/`) })
+  await expect.poll(() => waiting).toHaveLength(1)
+  waiting.forEach(nameDigest)
+  await expect.poll(() => service.model(WITHOUT_DIGEST)).toMatchObject({ sha256: DIGEST })
 })
 
 test('a models source with a manifest replaces the catalogue, and its files can be resumed', async () => {

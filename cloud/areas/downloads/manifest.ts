@@ -11,18 +11,19 @@ interface ManifestOptions {
   modelsSource: string | undefined
   /** The address under which this service serves the files of `modelsSource`. */
   modelsUrl: string
-  complete(entry: CatalogueEntry): OfflineModelEntry | null
+  complete(entries: CatalogueEntry[]): Promise<OfflineModelEntry[]>
 }
 
 /** The manifest of `modelsSource` when it has one, else our catalogue without the entries whose digest is unknown. */
-export function buildManifest({ modelsSource, modelsUrl, complete }: ManifestOptions): OfflineModelManifest {
+export async function buildManifest(options: ManifestOptions): Promise<OfflineModelManifest> {
+  const { modelsSource, modelsUrl, complete } = options
   const servedHere = (entry: OfflineModelEntry) => ({ ...entry, url: `${modelsUrl}/${entry.filename}` })
   const own = modelsSource ? readOwnManifest(join(modelsSource, MODEL_MANIFEST_NAME)) : null
   if (own) return { ...own, models: own.models.map(servedHere) }
 
-  const models = CATALOGUE.models
-    .flatMap((entry) => complete(entry) ?? [])
-    .map((entry) => (modelsSource && existsSync(join(modelsSource, entry.filename)) ? servedHere(entry) : entry))
+  const models = (await complete(CATALOGUE.models)).map((entry) =>
+    modelsSource && existsSync(join(modelsSource, entry.filename)) ? servedHere(entry) : entry,
+  )
   return { ...CATALOGUE, models }
 }
 

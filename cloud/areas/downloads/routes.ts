@@ -23,17 +23,17 @@ const ENGINE_NOT_BUILT =
   'The speech engine has not been built on this computer. Install cmake, make and g++, then run npm start again.'
 
 /** Models, the speech engine and the version of yt-dlp, all without sign-in. */
-export function downloadRoutes({ engineDir, modelsSource, publishers }: DownloadSources) {
-  const digests = new DigestResolver(publishers?.hub)
+export function downloadRoutes({ engineDir, modelsSource, publishers, digestWaitMs }: DownloadSources) {
+  const digests = new DigestResolver(publishers?.hub, digestWaitMs)
   const readYtdlpVersion = createYtdlpVersionReader(publishers?.github)
   const sendEngineFile = async (c: Context, name: string) =>
     (await sendFrom(c, modelsSource, name)) ?? sendFrom(c, engineDir, name)
 
   return openRouter()
-    .get(`${MODELS_PATH}/${MODEL_MANIFEST_NAME}`, (c) => {
+    .get(`${MODELS_PATH}/${MODEL_MANIFEST_NAME}`, async (c) => {
       const modelsUrl = new URL(MODELS_PATH, c.req.url).href
       return c.json(
-        buildManifest({ modelsSource, modelsUrl, complete: (entry) => digests.complete(c.var.store, entry) }),
+        await buildManifest({ modelsSource, modelsUrl, complete: (entries) => digests.complete(c.var.store, entries) }),
       )
     })
     .get(`${MODELS_PATH}/:name`, async (c) => {

@@ -6,6 +6,8 @@ export interface DownloadSources {
   modelsSource?: string
   /** The origins that are asked for a missing digest and for the newest yt-dlp. Without them nobody is asked. */
   publishers?: { hub: string; github: string }
+  /** How long the catalogue waits for a digest that it has just asked for. */
+  digestWaitMs?: number
 }
 
 export const PUBLISHERS = { hub: 'https://huggingface.co', github: 'https://api.github.com' }
