@@ -25,14 +25,26 @@ export async function makeOnce(folder, fill) {
   try {
     if (existsSync(folder)) return
     // A set-up that was killed may have left it behind.
-    rmSync(workDir, { recursive: true, force: true })
-    mkdirSync(workDir)
+    tryRemove(workDir)
+    mkdirSync(workDir, { recursive: true })
     const output = mkdtempSync(join(workDir, 'output-'))
     await fill(output, mkdtempSync(join(workDir, 'scratch-')))
     renameSync(output, folder)
   } finally {
-    rmSync(workDir, { recursive: true, force: true })
+    tryRemove(workDir)
     lock.close()
+  }
+}
+
+/**
+ * The compilers of a set-up that was killed may still be writing there. That harms nothing: each try has its own folders.
+ * @param {string} folder
+ */
+function tryRemove(folder) {
+  try {
+    rmSync(folder, { recursive: true, force: true })
+  } catch (error) {
+    console.warn(`${folder} was not removed: ${error}`)
   }
 }
 

@@ -31,7 +31,10 @@ if (isLinux) {
   if (!arePackagesCurrent && mayInstall()) await installSystemPackages(findMissing([...forEngine, YT_DLP]))
 }
 
-const [engineProblem] = await Promise.all([isLinux ? ensureEngineBuilt() : null, ensurePackages()])
+const [engineProblem] = await Promise.all([
+  isLinux ? ensureEngineBuilt({ isRequired: isForTests }) : null,
+  ensurePackages(),
+])
 if (engineProblem && isForTests) stop(`The tests need the speech engine, which could not be built. ${engineProblem}`)
 if (engineProblem) console.warn(`Quorvel starts without its speech engine, which could not be built. ${engineProblem}`)
 

@@ -49,6 +49,7 @@ export const TO_TEST = [
   { what: 'a panel with a tray', programs: ['xfce4-panel'], debian: ['xfce4-panel'] },
   { what: 'the desktop’s opener', programs: ['xdg-open'], debian: ['xdg-utils'] },
   { what: 'pdftotext', programs: ['pdftotext'], debian: ['poppler-utils'] },
+  { what: 'ps', programs: ['ps'], debian: ['procps'] },
   YT_DLP,
   { what: 'a speech synthesiser', programs: ['flite'], debian: ['flite'] },
   {

@@ -1,7 +1,7 @@
 /** Builds the speech engine for Linux, of which nobody publishes a build that we could install. */
 import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
@@ -16,11 +16,15 @@ import { CMAKE_FLAGS, engineDir, PATCHES, PROGRAMS, SOURCES } from './recipe.mjs
 const JOBS = Math.min(4, availableParallelism())
 const failureLog = `${engineDir}.failed.log`
 
-/** Returns why the engine is not there, or null when it is. Never throws. */
-export async function ensureEngineBuilt() {
+/**
+ * Returns why the engine is not there, or null when it is. Never throws. With `isRequired`, a build that failed before
+ * is tried again, and the reason holds the compiler's errors.
+ */
+export async function ensureEngineBuilt({ isRequired = false } = {}) {
   if (existsSync(engineDir)) return null
   const missing = TO_BUILD_ENGINE.filter(({ programs }) => !findProgram(programs))
   if (missing.length > 0) return `It needs ${missing.map(({ what }) => what).join(', ')}.`
+  if (isRequired) rmSync(failureLog, { force: true })
   // Else every start would spend minutes on the same failure.
   const compileFailure = `It did not compile; see ${failureLog}, and delete that file to try again.`
   if (existsSync(failureLog)) return compileFailure
@@ -30,7 +34,7 @@ export async function ensureEngineBuilt() {
     await makeOnce(engineDir, buildEngine)
     return null
   } catch (error) {
-    return existsSync(failureLog) ? compileFailure : String(error).trim()
+    return existsSync(failureLog) && !isRequired ? compileFailure : String(error).trim()
   }
 }
 
