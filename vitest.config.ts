@@ -64,6 +64,8 @@ export default defineConfig({
       { ...common, test: { ...withRealWindows, name: 'shell', include: ['src/shell/**/*.test.ts'] } },
       {
         ...common,
+        // For the cloud service that runs in the test's own process.
+        define: { ...common.define, __WORKERS_DIR__: JSON.stringify(join(buildDir, 'workers')) },
         test: { ...withRealWindows, name: 'journeys', include: ['test/journeys/**/*.test.ts'], globalSetup },
       },
     ],

@@ -1,6 +1,8 @@
 import { TLSSocket } from 'node:tls'
 import { accountRoutes } from '@cloud/areas/account/routes'
 import { userRouter } from '@cloud/areas/account/user-router'
+import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import { aiRoutes } from '@cloud/areas/ai/routes'
 import { announcementRoutes } from '@cloud/areas/announcements/routes'
 import { collectionRoutes } from '@cloud/areas/collections/routes'
 import { downloadRoutes } from '@cloud/areas/downloads/routes'
@@ -43,6 +45,7 @@ export function createApp(
   updateFeedFolder: string,
   downloads: DownloadSources,
   pageAccess: PageAccess,
+  languageModel: LanguageModel,
 ) {
   return openRouter()
     .onError(errorResponse)
@@ -56,7 +59,7 @@ export function createApp(
     .get('/api/v1', (c) => c.json({ name: 'Quorvel', status: 'ok' }))
     .route('/api/v1/updates', updateRoutes(updateFeedFolder))
     .route('/', downloadRoutes(downloads))
-    .route('/api/v1/protected', protectedRoutes())
+    .route('/api/v1/protected', protectedRoutes(languageModel))
     .post(PAGE_TICKETS_PATH, async (c) => {
       const { secret } = await readBody(c, { secret: text(256) })
       return c.json({ ticket: pageAccess.createTicket(secret) })
@@ -65,10 +68,11 @@ export function createApp(
     .route('/', pages(pageAccess))
 }
 
-function protectedRoutes() {
+function protectedRoutes(languageModel: LanguageModel) {
   return userRouter()
     .use(requireUser, refuseLocalIds)
     .route('/', accountRoutes)
+    .route('/', aiRoutes(languageModel))
     .route('/', announcementRoutes)
     .route('/', collectionRoutes)
     .route('/', eventRoutes)

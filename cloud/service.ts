@@ -1,6 +1,8 @@
 import { createServer as createHttpServer, type Server } from 'node:http'
 import { createServer as createHttpsServer } from 'node:https'
 import { join } from 'node:path'
+import { findLanguageModel } from '@cloud/areas/ai/find-model'
+import { LanguageModel, type LanguageModelOptions } from '@cloud/areas/ai/language-model'
 import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { Faults } from '@cloud/http/faults'
 import { type Listener, listenOnLoopback } from '@cloud/http/listen'
@@ -20,6 +22,7 @@ export interface CloudServiceOptions {
   /** PEM texts. With them the API gets a port of its own and speaks https; without, one http port serves all. */
   certificate?: { cert: string; key: string }
   downloads?: DownloadSources
+  languageModel?: LanguageModelOptions
   /** With it, sign-up, the providers' pages and the mailbox open only for whoever knows it. */
   secret?: string
   now?: () => number
@@ -41,12 +44,17 @@ export async function startCloudService(options: CloudServiceOptions): Promise<C
   const faults = new Faults()
   const interceptors = [...(onRequest ? [observeRequests(onRequest)] : []), faults.middleware]
   if (certificate) interceptors.unshift(onlyPagesOverHttp)
+  const languageModel = new LanguageModel(
+    () => findLanguageModel(dataDir, options.downloads?.modelsSource),
+    options.languageModel,
+  )
   const app = createApp(
     { store, tokens },
     interceptors,
     join(dataDir, 'updates'),
     options.downloads ?? {},
     new PageAccess(secret, now),
+    languageModel,
   )
   const handleRequest = getRequestListener(app.fetch, { overrideGlobalObjects: false })
   const listeners: Listener[] = []
@@ -60,7 +68,7 @@ export async function startCloudService(options: CloudServiceOptions): Promise<C
   }
 
   async function stop(): Promise<void> {
-    await Promise.all(listeners.map((listener) => listener.close()))
+    await Promise.all([...listeners.map((listener) => listener.close()), languageModel.stop()])
     faults.clear()
     store.close()
   }

@@ -27,6 +27,12 @@ export async function buildManifest(options: ManifestOptions): Promise<OfflineMo
   return { ...CATALOGUE, models }
 }
 
+/** The entries whose file is in `modelsSource`. */
+export function listSourceModels(modelsSource: string): CatalogueEntry[] {
+  const { models } = readOwnManifest(join(modelsSource, MODEL_MANIFEST_NAME)) ?? CATALOGUE
+  return models.filter(({ filename }) => existsSync(join(modelsSource, filename)))
+}
+
 function readOwnManifest(file: string): OfflineModelManifest | null {
   if (!existsSync(file)) return null
   const manifest = offlineModelManifestSchema.safeParse(parseJson(readFileSync(file, 'utf8')))

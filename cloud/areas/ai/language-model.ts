@@ -1,0 +1,104 @@
+import { availableParallelism } from 'node:os'
+import { Refusal } from '@cloud/http/refusal'
+import { LocalContextTooSmallError } from '@node/llm/context-usage'
+import { runLongInputEnhance } from '@node/llm/long-input/run-long-input'
+import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
+import { errorMessage } from '@shared/errors'
+import { withoutThoughts } from '@shared/summary/answer-text'
+import { MINUTE } from '@shared/time/durations'
+import { LoadedModel } from './loaded-model'
+
+/** Above 0, so that a request which is repeated after a useless answer gets another one. */
+const TEMPERATURE = 0.3
+
+export interface LanguageModelOptions {
+  threadCount?: number
+  /** The model is unloaded after this long without a job. */
+  idleMs?: number
+}
+
+export interface LanguageJob {
+  prompt: string
+  /** As it stands in `prompt`. When it is too long for the model, it is read in parts. */
+  transcript: string
+}
+
+/** The service's language model. It runs one job at a time, and is loaded only while there is work. */
+export class LanguageModel {
+  #loaded: LoadedModel | null = null
+  #lastJob: Promise<unknown> = Promise.resolve()
+  #idleTimer: NodeJS.Timeout | undefined
+  readonly #stopped = new AbortController()
+
+  constructor(
+    private readonly findModel: () => string | null,
+    private readonly options: LanguageModelOptions = {},
+  ) {}
+
+  /** Rejects with a `Refusal`. */
+  write(job: LanguageJob, signal: AbortSignal): Promise<string> {
+    const result = this.#lastJob.then(() => this.#run(job, AbortSignal.any([signal, this.#stopped.signal])))
+    this.#lastJob = result.catch(() => {})
+    return result
+  }
+
+  async stop(): Promise<void> {
+    this.#stopped.abort()
+    await this.#lastJob
+    await this.#unload()
+  }
+
+  async #run(job: LanguageJob, signal: AbortSignal): Promise<string> {
+    clearTimeout(this.#idleTimer)
+    try {
+      signal.throwIfAborted()
+      const answer = await generate(await this.#load(signal), job, signal)
+      this.#idleTimer = setTimeout(() => void this.#unload(), this.options.idleMs ?? MINUTE).unref()
+      return answer
+    } catch (error) {
+      // The worker may still be writing, or be broken.
+      await this.#unload()
+      throw toRefusal(error)
+    }
+  }
+
+  async #load(signal: AbortSignal): Promise<LoadedModel> {
+    const modelPath = this.findModel()
+    if (!modelPath) {
+      const sentence = 'Cloud AI runs on this computer and has no language model. Download one in Settings, Local Mode.'
+      throw new Refusal(409, NO_LANGUAGE_MODEL, sentence)
+    }
+    if (this.#loaded?.isRunning && this.#loaded.modelPath === modelPath) return this.#loaded
+    await this.#unload()
+    const model = new LoadedModel(modelPath)
+    this.#loaded = model
+    // Half of the cores stay free for the application, which may be transcribing.
+    await model.load(this.options.threadCount ?? Math.ceil(availableParallelism() / 2), signal)
+    return model
+  }
+
+  async #unload(): Promise<void> {
+    clearTimeout(this.#idleTimer)
+    const model = this.#loaded
+    this.#loaded = null
+    await model?.unload()
+  }
+}
+
+async function generate(model: LoadedModel, job: LanguageJob, signal: AbortSignal): Promise<string> {
+  const run = async ({ prompt, maxTokens }: { prompt: string; maxTokens?: number }) =>
+    withoutThoughts(await model.complete({ prompt, maxTokens, thoughtTokens: 0, temperature: TEMPERATURE }, signal))
+  const measure = (texts: string[]) => model.measure(texts, signal)
+  const result = await runLongInputEnhance({ ...job, thoughtTokens: 0 }, { measure, run })
+  return result?.text ?? run(job)
+}
+
+function toRefusal(error: unknown): Refusal {
+  if (error instanceof Refusal) return error
+  if (error instanceof LocalContextTooSmallError) {
+    const sentence =
+      'The language model has too little memory for this text. Choose a smaller one in Settings, Local Mode.'
+    return new Refusal(413, 'TOO_LARGE', sentence)
+  }
+  return new Refusal(502, 'LANGUAGE_MODEL_FAILED', `The language model failed: ${errorMessage(error)}`)
+}

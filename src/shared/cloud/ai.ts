@@ -1,0 +1,16 @@
+import type { SummaryBlueprint } from '../summary/blueprint'
+
+/** `POST /meetings/enhance-inline`. Text only, and no id: the service keeps nothing of it. */
+export interface InlineSummaryRequest {
+  transcriptText: string
+  meetingTitle?: string
+  blueprint?: SummaryBlueprint | null
+}
+
+/** In the format of the combined summary. */
+export interface InlineSummaryReply {
+  enhancedMarkdown: string
+}
+
+/** The code of the refusal by a service that has no language model. */
+export const NO_LANGUAGE_MODEL = 'NO_LANGUAGE_MODEL'
