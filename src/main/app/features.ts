@@ -31,6 +31,7 @@ import { startRecordingArea } from '@main/recording/serve'
 import { getRecordingOwner, getRecordingState } from '@main/recording/state'
 import { startSignIn } from '@main/sign-in/serve'
 import { startStrings } from '@main/strings/published'
+import { startCloudSummary } from '@main/sync/extras/start'
 import { startSync } from '@main/sync/serve'
 import { startTray } from '@main/tray'
 import { startUpdates } from '@main/updates'
@@ -90,6 +91,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('overlays', startOverlays)
   areas.start('meeting', startMeeting)
   areas.start('sync', startSync)
+  areas.start('sync/extras', startCloudSummary, { enrichment })
 
   areas.start('cache', startCache)
   areas.start('sign-in', startSignIn)

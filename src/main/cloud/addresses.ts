@@ -6,6 +6,8 @@ export interface CloudLocation extends CloudAddresses {
   certificate?: string
   /** Shared with the service on this computer, which opens its pages only for whoever knows it. */
   secret?: string
+  /** The data folder of the service on this computer. */
+  dataDir?: string
 }
 
 const events = new Emitter<{ located: [hasMoved: boolean] }>()

@@ -15,6 +15,8 @@ export interface CloudRequest {
   body?: unknown
   /** Over the whole answer, not only its headers. */
   timeoutMs?: number
+  /** Ends the request, which then rejects with the signal's reason. */
+  signal?: AbortSignal
 }
 
 /** `status` is 0 when no answer came; the code is then `NETWORK_ERROR` or `TIMEOUT`. */
@@ -56,11 +58,13 @@ export function getMainClientPlatformHeader(): string {
 }
 
 async function send(path: string, request: CloudRequest, headers: Record<string, string>): Promise<unknown> {
-  const signal = AbortSignal.timeout(request.timeoutMs ?? TIMEOUT_MS)
+  const timeLimit = AbortSignal.timeout(request.timeoutMs ?? TIMEOUT_MS)
+  const signal = request.signal ? AbortSignal.any([timeLimit, request.signal]) : timeLimit
   const { status, text } = await openReply(path, request, headers, signal)
     .then(async (reply) => ({ status: reply.statusCode ?? 0, text: (await buffer(reply)).toString() }))
     .catch((error: unknown) => {
-      throw unanswered(error, signal)
+      request.signal?.throwIfAborted()
+      throw unanswered(error, timeLimit)
     })
   const body = parseJson(text)
   if (status >= 200 && status < 300) return body

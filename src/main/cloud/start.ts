@@ -67,7 +67,7 @@ function startLocalService(dataDir: string): StartedCloud {
     certificate,
     secret,
     onListening(addresses) {
-      setCloudLocation({ ...addresses, certificate: certificate.pem, secret })
+      setCloudLocation({ ...addresses, certificate: certificate.pem, secret, dataDir })
       settle()
     },
     onRepaired: ({ isComplete }) => report({ kind: isComplete ? 'repaired' : 'repaired-in-part', dataDir }),

@@ -1,5 +1,8 @@
 export type UserRole = 'user' | 'admin' | 'superuser'
 export type VoicePurpose = 'notes' | 'captions'
+/** Raise it when the text of the consent dialog changes: every older grant is then asked for again. */
+export const AI_CONSENT_VERSION = 1
+
 export type AiConsentDecision = 'granted' | 'denied'
 
 export interface UserProfile {

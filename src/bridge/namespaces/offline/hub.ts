@@ -1,7 +1,7 @@
 import type { StagingId } from '@shared/ids'
 import type { IpcFailure, IpcResult } from '@shared/results'
 import type * as z from 'zod'
-import { planned, push, request } from '../../operations'
+import { push, request } from '../../operations'
 import type { rerunOptions } from '../../schemas/summary'
 import type * as schemas from '../../schemas/transcription-jobs'
 
@@ -127,9 +127,17 @@ export const hubSummary = {
   ),
 }
 
+/** `error` is the outcome, such as `skipped_private`. `message` is what the service said, and can be shown. */
+export type CloudSummaryReply = { ok: true; outcome: 'persisted' } | (IpcFailure<string> & { message?: string })
+
+export const hubCloudSummary = {
+  /** Replies when the summary is stored. Call `ensureAIConsent` first: without consent the code is `NOT_ALLOWED`. */
+  writeSummaryWithCloud: request<(id: StagingId) => CloudSummaryReply>('offline:auto-enrich:cloud-summary'),
+}
+
 export const offlineHub = {
   ...hubSummary,
-  writeSummaryWithCloud: planned.request('offline:auto-enrich:cloud-summary'),
+  ...hubCloudSummary,
   ...hubRequests,
   ...hubSpool,
   ...hubSample,

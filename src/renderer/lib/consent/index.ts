@@ -2,9 +2,9 @@ import type { AiConsentDecision } from '@shared/cloud/account'
 import { syncAIConsentToServer } from './report'
 import { type AIConsentStatus, getAIConsentState, storeDecision } from './state'
 
+export { AI_CONSENT_VERSION } from '@shared/cloud/account'
 export { syncAIConsentToServer } from './report'
 export {
-  AI_CONSENT_VERSION,
   type AIConsentState,
   type AIConsentStatus,
   getAIConsentState,

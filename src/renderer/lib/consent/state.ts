@@ -2,13 +2,10 @@
 
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { readDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
-import type { AiConsentDecision } from '@shared/cloud/account'
+import { AI_CONSENT_VERSION, type AiConsentDecision } from '@shared/cloud/account'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import type { SettingValue } from '@shared/settings'
 import type { NumberText } from '@shared/settings/values'
-
-/** Raise it when the dialog's text changes: every older grant is then asked for again. */
-export const AI_CONSENT_VERSION = 1
 
 export type AIConsentStatus = AiConsentDecision | 'unknown'
 

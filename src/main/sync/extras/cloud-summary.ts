@@ -1,0 +1,109 @@
+/** A local recording's summary, written by the cloud service from its text. */
+import { hubSummary } from '@bridge/namespaces/offline/hub'
+import { tellServiceOfModels } from '@main/cloud/installed-models'
+import { type LocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
+import { type Db, transaction } from '@main/database/statements'
+import { createLogger } from '@main/log'
+import { pickLocalChaptersModel } from '@main/offline/enrich/model-choice'
+import { resolveSummaryInputs, storeSummaryChoice } from '@main/offline/enrich/notes/inputs'
+import { pushToOwner, readRecording, storeIfUnchanged } from '@main/offline/enrich/recording'
+import { enrichmentOfSummary } from '@main/offline/enrich/summary/enrichment'
+import { planRequestOf, type SummaryRequest } from '@main/offline/enrich/summary/local-summary'
+import { CANCELLED } from '@main/offline/llm/queue/job'
+import { getReadyModelPath } from '@main/offline/models/ready-models'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { errorMessage } from '@shared/errors'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import { parseQuorvelLLMOutput } from '@shared/summary/parse'
+import { type LeaveRefusal, whyMayNotGoToCloudAi } from '../may-leave'
+import { type NoSummary, requestSummary } from './request-summary'
+
+const log = createLogger('offline-auto-enrich')
+
+const CLOUD_MODEL_ID = 'cloud'
+
+const OUTCOME_OF_REFUSAL: Partial<Record<LeaveRefusal, NoSummary['outcome']>> = {
+  owner_signed_out: 'skipped_no_auth',
+  cloud_ai_off: 'skipped_disabled',
+}
+
+type Request = SummaryRequest & { abortSignal: AbortSignal; explicitOptIn?: boolean }
+
+export type CloudSummaryResult = NoSummary | { outcome: 'persisted' }
+
+export class AutoEnrichCloudFallback {
+  constructor(
+    private readonly db: Db,
+    private readonly backoffMs?: number[],
+  ) {}
+
+  /** Pushes the completion only when the summary is stored. Starts over when the transcript was changed meanwhile. */
+  async tryCloudFallback(request: Request): Promise<CloudSummaryResult> {
+    const refusal = this.findRefusal(request)
+    if (refusal) return refusal
+    const file = await readRecording(request)
+    const { transcriptText, meetingTitle } = planRequestOf(request, file)
+    const { blueprint, templateId } = resolveSummaryInputs(this.db, request)
+    const modelId = pickLocalChaptersModel(this.db)
+    await tellServiceOfModels({ languageModel: modelId && getReadyModelPath(this.db, modelId) })
+
+    const answer = await requestSummary(
+      { transcriptText, meetingTitle, blueprint },
+      { signal: request.abortSignal, backoffMs: this.backoffMs, findRefusal: () => this.findRefusal(request) },
+    )
+    const { clientStagingId } = request
+    if (typeof answer !== 'string') {
+      log.warn(`no cloud summary for ${clientStagingId}: ${answer.message ?? answer.outcome}`)
+      return answer
+    }
+    if (!(await this.#store({ ...request, templateId }, file, answer))) return this.tryCloudFallback(request)
+    emitLocalRecordingsChanged()
+    pushToOwner(request, hubSummary.onAutoEnhanceComplete, { clientStagingId, ok: true })
+    return { outcome: 'persisted' }
+  }
+
+  /** For the person's own request. Never rejects. */
+  async writeSummaryWithCloudNow(request: Request): Promise<CloudSummaryResult> {
+    const { clientStagingId } = request
+    pushToOwner(request, hubSummary.onAutoEnhanceStart, { clientStagingId, modelId: CLOUD_MODEL_ID })
+    const result = await this.tryCloudFallback({ ...request, explicitOptIn: true }).catch((error: unknown) => {
+      log.warn(`cloud summary on request threw for ${clientStagingId}: ${errorMessage(error)}`)
+      return { outcome: 'failed' } as const
+    })
+    if (result.outcome !== 'persisted') {
+      const error = request.abortSignal.aborted ? CANCELLED : `cloud_${result.outcome}`
+      pushToOwner(request, hubSummary.onAutoEnhanceComplete, { clientStagingId, ok: false, error })
+    }
+    return result
+  }
+
+  findRefusal(request: Omit<Request, 'abortSignal'>): NoSummary | null {
+    const reason = whyMayNotGoToCloudAi(this.db, request, request.explicitOptIn === true)
+    if (!reason) return null
+    log.info(`${request.clientStagingId} does not go to cloud AI: ${reason}`)
+    return { outcome: OUTCOME_OF_REFUSAL[reason] ?? 'skipped_private' }
+  }
+
+  #store(request: Request, file: StagingTranscript, content: string): Promise<boolean> {
+    const { clientStagingId: stagingId, templateId = null } = request
+    return storeIfUnchanged(request, file, () => {
+      request.abortSignal.throwIfAborted()
+      const generatedAt = Date.now()
+      transaction(this.db, () => {
+        saveLocalEnrichment(this.db, { ...fieldsOf(content), stagingId, generatedAt, modelId: CLOUD_MODEL_ID })
+        storeSummaryChoice(this.db, stagingId, { fromNotes: false, writeUp: '', templateId })
+      })
+      return { aiSummary: { content, model: CLOUD_MODEL_ID, generated_at: generatedAt } }
+    })
+  }
+}
+
+/** An answer without a Summary section is kept whole, rather than replace the stored summary by nothing. */
+function fieldsOf(markdown: string): Partial<LocalEnrichment> {
+  const { summaryMarkdown, actionItems } = parseQuorvelLLMOutput(markdown)
+  return {
+    ...enrichmentOfSummary(markdown),
+    summaryMarkdown: summaryMarkdown || markdown,
+    parsedActionItems: actionItems,
+  }
+}

@@ -1,0 +1,45 @@
+/** Asked before every request that carries something of a recording made here. Much can change between two of them. */
+import { readSetting } from '@main/database/settings'
+import type { Db } from '@main/database/statements'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { cloudAiDecisionForRecording } from '@main/meeting/cloud-ai'
+import { getCurrentAccessToken, getCurrentUserId } from '@main/session'
+import { AI_CONSENT_VERSION } from '@shared/cloud/account'
+import type { StagingId, UserId } from '@shared/ids'
+import { localStagingIdOf } from '@shared/recordings/ids'
+import { atLeast, normalizeSyncLevel, type SyncLevel } from '@shared/recordings/levels'
+
+interface OwnedRecording {
+  userId: UserId
+  clientStagingId: StagingId
+}
+
+export type LeaveRefusal = 'owner_signed_out' | 'deleted' | 'trashed' | 'level' | 'cloud_ai_off' | 'no_consent'
+
+/** `needs` is the lowest level at which this request may go out. Returns null when it may. */
+export function whyMayNotLeave(db: Db, recording: OwnedRecording, needs: SyncLevel): LeaveRefusal | null {
+  if (getCurrentUserId() !== recording.userId || !getCurrentAccessToken()) return 'owner_signed_out'
+  const row = getSyncRowByStagingId(db, recording.userId, recording.clientStagingId)
+  if (!row) return 'deleted'
+  if (row.trashed_at !== null) return 'trashed'
+  const level = row.cloud_sync_opted_out ? 'local' : normalizeSyncLevel(row.sync_scope, 'local')
+  return atLeast(level, needs) ? null : 'level'
+}
+
+/** The person's own request for this recording overrides the setting and the level `local`, but never the consent. */
+export function whyMayNotGoToCloudAi(db: Db, recording: OwnedRecording, explicitOptIn: boolean): LeaveRefusal | null {
+  const { userId, clientStagingId } = recording
+  const transcriptId = localStagingIdOf(clientStagingId)
+  if (!cloudAiDecisionForRecording(db, { transcriptId }, { userId, explicitOptIn }).allowed) return 'cloud_ai_off'
+  return (
+    whyMayNotLeave(db, recording, explicitOptIn ? 'local' : 'text') ?? (hasAiConsent(db, userId) ? null : 'no_consent')
+  )
+}
+
+function hasAiConsent(db: Db, userId: UserId): boolean {
+  return (
+    readSetting(db, 'ai_data_sharing_consent_user') === userId &&
+    readSetting(db, 'ai_data_sharing_consent') === 'granted' &&
+    Number(readSetting(db, 'ai_data_sharing_consent_version')) >= AI_CONSENT_VERSION
+  )
+}
