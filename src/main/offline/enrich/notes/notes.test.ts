@@ -34,35 +34,35 @@ function setUp() {
   return db
 }
 
-test('edited notes win over those saved at Stop, and a template picked now over the stored one', () => {
+test('edited notes win over those saved at Stop, and a template picked now over the stored one', async () => {
   const db = setUp()
   insertSaveQueueItem(db, ADA, { id: 'meeting', transcript_id: KEY, notes_markdown: '- Price', template_id: 'sales' })
-  expect(planSummary(db, REQUEST).writeUp?.prompt).toContain(
+  expect((await planSummary(db, REQUEST)).writeUp?.prompt).toContain(
     "1. **Next steps**: Who does what next\n\nTHE PERSON'S NOTES:\n- Price\n",
   )
 
   saveMeetingNotes(db, KEY, { rawContent: '- Ask about security' })
-  const { templateId, writeUp } = planSummary(db, { ...REQUEST, templateId: null })
+  const { templateId, writeUp } = await planSummary(db, { ...REQUEST, templateId: null })
   expect([templateId, writeUp?.notes]).toEqual([null, '- Ask about security'])
   expect(writeUp?.prompt).not.toMatch(/Next steps|Be brief/)
 })
 
-test('without notes the template shapes the combined summary, and without a template the style does', () => {
+test('without notes the template shapes the combined summary, and without a template the style does', async () => {
   const db = setUp()
   saveMeetingNotes(db, KEY, { rawContent: '_(No manual notes taken)_' })
-  const { combined, writeUp } = planSummary(db, { ...REQUEST, templateId: 'sales' })
+  const { combined, writeUp } = await planSummary(db, { ...REQUEST, templateId: 'sales' })
   expect(writeUp).toBeUndefined()
   expect(combined.prompt).toMatch(/## Meeting type: Sales call\n.+\n\n1\. \*\*Next steps.+\n\n# Topics/)
   expect(combined.prompt).not.toContain(BRIEF_STYLE_INSTRUCTION)
-  expect(planSummary(db, REQUEST).combined.prompt).toContain(BRIEF_STYLE_INSTRUCTION)
+  expect((await planSummary(db, REQUEST)).combined.prompt).toContain(BRIEF_STYLE_INSTRUCTION)
 })
 
-test("both prompts read the person's spellings, and neither a term nor the transcript fills a placeholder", () => {
+test("both prompts read the person's spellings, and neither a term nor the transcript fills a placeholder", async () => {
   const db = setUp()
   saveMeetingNotes(db, KEY, { rawContent: '- Price' })
   writeSetting(db, 'custom_vocabulary', '["{{transcript}}"]')
   writeSetting(db, 'term_pack_vocabulary', '["Terraform", "Supabase"]')
-  const { combined, writeUp } = planSummary(db, REQUEST)
+  const { combined, writeUp } = await planSummary(db, REQUEST)
   for (const built of [combined, writeUp]) {
     expect(built?.prompt).toMatch(
       /^Rules.*:\n- The person's own spellings for names and terms: transcript; Supabase\. /m,

@@ -1,4 +1,5 @@
 import type { Db } from '@main/database/statements'
+import { applyVocabularySpellings } from '@main/offline/text/vocabulary/apply-spellings'
 import { readSpellingTerms } from '@main/offline/text/vocabulary/terms'
 import type { StagingId, UserId } from '@shared/ids'
 import { readLocalSummaryStyle, resolveSummaryInputs } from './inputs'
@@ -21,9 +22,16 @@ export interface SummaryPlan {
   writeUp?: BuiltSummaryPrompt & { notes: string }
 }
 
-export function planSummary(db: Db, request: SummaryPlanRequest): SummaryPlan {
+export async function planSummary(db: Db, request: SummaryPlanRequest): Promise<SummaryPlan> {
+  const { text, relevantTerms } = await applyVocabularySpellings(request.transcriptText, readSpellingTerms(db))
   const { notes, templateId, blueprint } = resolveSummaryInputs(db, request)
-  const input = { ...request, blueprint, vocabulary: readSpellingTerms(db), style: readLocalSummaryStyle(db) }
+  const input = {
+    ...request,
+    blueprint,
+    transcriptText: text,
+    vocabulary: relevantTerms,
+    style: readLocalSummaryStyle(db),
+  }
   return {
     templateId,
     combined: buildSummaryPrompt({ ...input, notes: '' }),

@@ -1,5 +1,3 @@
-import { applyVocabularySpellings, packTermsHeard } from '@main/offline/text/vocabulary/matches'
-import type { SpellingTerm } from '@main/offline/text/vocabulary/terms'
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { applyBlueprintToPrompt, insertBefore, NOTES_LABEL, type SummaryBlueprint } from '@shared/summary/blueprint'
 import { combinedPromptTemplate } from '@shared/summary/combined-template'
@@ -41,7 +39,8 @@ export interface SummaryPromptInput {
   meetingTitle: string
   notes: string
   blueprint: SummaryBlueprint | null
-  vocabulary?: SpellingTerm[]
+  /** The spellings that the model is told to use. `transcriptText` has them already. */
+  vocabulary?: string[]
   style?: SummaryStyle
 }
 
@@ -55,11 +54,9 @@ export interface BuiltSummaryPrompt {
 
 /** The write-up prompt when there are notes, else the combined one. */
 export function buildSummaryPrompt(input: SummaryPromptInput): BuiltSummaryPrompt {
-  const { meetingTitle, blueprint, vocabulary = [], style = null } = input
+  const { transcriptText: transcript, meetingTitle, blueprint, vocabulary = [], style = null } = input
   const notes = input.notes.trim()
-  const transcript = applyVocabularySpellings(input.transcriptText, vocabulary).text
-  const typedTerms = vocabulary.filter((term) => typeof term === 'string')
-  const rule = vocabularyRule([...typedTerms, ...packTermsHeard(transcript, vocabulary)])
+  const rule = vocabularyRule(vocabulary)
   const template = notes
     ? applyBlueprintToPrompt(DEFAULT_FROM_NOTES_PROMPT_OFFLINE, blueprint, 'from-notes')
     : combinedPromptTemplate(blueprint, style)

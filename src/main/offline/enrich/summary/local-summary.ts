@@ -49,16 +49,16 @@ export class LocalSummary {
 
   /** Rejects with the reason that pages are told. Starts over when the transcript was changed meanwhile. */
   async write(file: StagingTranscript): Promise<void> {
-    const plan = this.#plan(planRequestOf(this.request, file))
+    const plan = await this.#plan(planRequestOf(this.request, file))
     const isStored = plan.writeUp
       ? await this.#writeFromNotes(file, { ...plan, writeUp: plan.writeUp })
       : await this.#writeCombined(file, plan)
     if (!isStored) await this.write(await readRecording(this.request))
   }
 
-  #plan(request: SummaryPlanRequest): SummaryPlan {
+  async #plan(request: SummaryPlanRequest): Promise<SummaryPlan> {
     try {
-      return planSummary(this.surroundings.db, request)
+      return await planSummary(this.surroundings.db, request)
     } catch (error) {
       log.warn(`could not read notes for ${request.clientStagingId}: ${errorMessage(error)}`)
       const combined = buildSummaryPrompt({ ...request, notes: '', blueprint: null })

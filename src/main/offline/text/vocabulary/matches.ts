@@ -1,10 +1,9 @@
 /** Finds the places in a text where one of the person's terms was meant but written differently. */
-import { judge, NAME_SOUND_MATCH_MIN_LETTERS, type PreparedTerm, prepareTerms, type Span, spellingOf } from './judge'
-import { letters, vocabularySoundKey, WORD_RE, wordsOf } from './sound'
-import { isPackTerm, type SpellingTerm, spellingTermText } from './terms'
+import { judge, type PreparedTerm, prepareTerms, type Span, spellingOf } from './judge'
+import { WORD_RE } from './sound'
+import type { SpellingTerm } from './terms'
 
-export const PACK_NOTES_TERMS_MAX = 40
-const MAX_SPAN_WORDS = 3
+export const MAX_SPAN_WORDS = 3
 
 /** What stands before the first word of a sentence, of a line, or after a speaker's name. */
 const SENTENCE_BREAK_RE = /[.!?…:\n。！？]/
@@ -24,11 +23,7 @@ interface Word {
   gap: string
 }
 
-export function findVocabularyMatches(text: string, terms: SpellingTerm[]): VocabularyMatch[] {
-  return createMatcher(terms)(text)
-}
-
-/** Prepares the terms once, for many texts. */
+/** Prepares the terms once, and returns `findVocabularyMatches` for any number of texts. */
 export function createMatcher(terms: SpellingTerm[]): (text: string) => VocabularyMatch[] {
   const prepared = prepareTerms(terms)
   const firstLetters = new Set(prepared.map(({ norm }) => norm[0]))
@@ -37,7 +32,7 @@ export function createMatcher(terms: SpellingTerm[]): (text: string) => Vocabula
   for (const term of prepared) byKey.set(term.soundKey, [...(byKey.get(term.soundKey) ?? []), term])
   const termsFor = (span: Span) => byKey.get(span.soundKey)?.filter(({ norm }) => norm[0] === span.norm[0]) ?? []
 
-  return (text) => {
+  return function findVocabularyMatches(text) {
     const words = locateWords(text)
     const matches: VocabularyMatch[] = []
     let consumedTo = 0
@@ -50,29 +45,6 @@ export function createMatcher(terms: SpellingTerm[]): (text: string) => Vocabula
     }
     return matches
   }
-}
-
-export function applyVocabularySpellings(text: string, terms: SpellingTerm[]): { text: string; replaced: number } {
-  const matches = findVocabularyMatches(text, terms)
-  const pieces = matches.map(({ start, term }, index) => text.slice(matches[index - 1]?.end ?? 0, start) + term)
-  return { text: pieces.join('') + text.slice(matches.at(-1)?.end ?? 0), replaced: matches.length }
-}
-
-/** The pack words that the text mentions, also by their sound, in the order of the pack. */
-export function packTermsHeard(text: string, terms: SpellingTerm[], max = PACK_NOTES_TERMS_MAX): string[] {
-  const packWords = terms.filter(isPackTerm).map(spellingTermText)
-  if (packWords.length === 0) return []
-  const forms = new Set<string>()
-  for (const piece of text.toLowerCase().split(/[^\p{L}\p{M}\p{N} -]/u)) {
-    const words = wordsOf(piece)
-    for (const from of words.keys()) {
-      for (let count = 1; count <= MAX_SPAN_WORDS; count++) forms.add(words.slice(from, from + count).join(''))
-    }
-  }
-  const keys = new Set([...forms].map(vocabularySoundKey))
-  const isHeard = (norm: string) =>
-    forms.has(norm) || (norm.length >= NAME_SOUND_MATCH_MIN_LETTERS && keys.has(vocabularySoundKey(norm)))
-  return packWords.filter((word) => isHeard(letters(word))).slice(0, max)
 }
 
 function locateWords(text: string): Word[] {

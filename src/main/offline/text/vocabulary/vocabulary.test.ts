@@ -6,13 +6,13 @@ import { ADA } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
+import { applyVocabularySpellings } from './apply-spellings'
 import {
   applyConfidentSpellings,
   applyVocabularyToStagingFile,
   readAutoApplied,
   undoAutoSpellings,
 } from './auto-applied'
-import { applyVocabularySpellings, packTermsHeard } from './matches'
 import { acceptSpellingSuggestions, dismissSpellingSuggestion, findSpellingSuggestions } from './suggestions'
 import { combineSpellingTerms, readSpellingTerms, type SpellingTerm } from './terms'
 
@@ -49,14 +49,17 @@ test.each<[SpellingTerm[], string, string?]>([
   [['Christina', 'Christine'], 'ask Christine and Christina'],
   [pack('Salesforce', 'Supabase'), 'our sales force likes salesforce and superbase'],
   [pack('Salesforce', 'Supabase'), 'Sales Force and Superbase', 'Salesforce and Supabase'],
-])('with %j, corrects %j', (terms, text, corrected = text) => {
-  expect(applyVocabularySpellings(text, terms).text).toBe(corrected)
+])('with %j, corrects %j', async (terms, text, corrected = text) => {
+  expect((await applyVocabularySpellings(text, terms)).text).toBe(corrected)
 })
 
-test('hears the pack words that a text mentions', () => {
+test('hears the pack words that a text mentions', async () => {
   const text = 'We moved to Superbase. Kubernetes runs it, and salesforce is next.'
-  const heard = packTermsHeard(text, ['Kubernetes', ...pack('Terraform', 'Salesforce', 'Supabase', 'Jira')])
-  expect(heard).toEqual(['Salesforce', 'Supabase'])
+  const { relevantTerms } = await applyVocabularySpellings(text, [
+    'Kubernetes',
+    ...pack('Terraform', 'Salesforce', 'Supabase', 'Jira'),
+  ])
+  expect(relevantTerms).toEqual(['Kubernetes', 'Salesforce', 'Supabase'])
 })
 
 test('groups suggestions, and accepts one occurrence without moving the other words', () => {
