@@ -7,6 +7,7 @@ import { type AnswerLoop, AnswerLoopDetector } from './answer-loop'
 import { shortenTranscript } from './fit-prompt'
 import type { LoadedModel } from './load-model'
 import { withSequence } from './sequence'
+import { chatWrapperWithoutThinking, dropLeakedThought, resolveThoughtBudget } from './thinking'
 
 const log = createLogger('llm-worker')
 
@@ -32,15 +33,16 @@ interface Answer {
 }
 
 export function generate(loaded: LoadedModel, input: LlmPromptInput, controls: JobControls): Promise<Answer> {
-  const prompt = fitPrompt(loaded, input, controls.post)
+  const { prompt, roomTokens } = fitPrompt(loaded, input, controls.post)
+  const thoughtTokens = resolveThoughtBudget(input, roomTokens)
   return withSequence(loaded.context, async (contextSequence) => {
     const session = new LlamaChatSession({
       contextSequence,
-      chatWrapper: loaded.chatWrapper,
+      chatWrapper: thoughtTokens > 0 ? loaded.chatWrapper : chatWrapperWithoutThinking(loaded),
       systemPrompt: input.system,
     })
     try {
-      return await new Generation(input, controls).run(session, prompt)
+      return await new Generation({ ...input, thoughtTokens }, controls).run(session, prompt)
     } finally {
       session.dispose()
     }
@@ -54,12 +56,12 @@ export function buildSamplingPolicy({ maxTokens, temperature, topK, thoughtToken
     maxTokens,
     temperature,
     topK,
-    budgets: thoughtTokens === undefined ? undefined : { thoughtTokens },
+    budgets: { thoughtTokens },
   }
 }
 
-/** Reports how the prompt fits, and returns it shortened where it must be. */
-function fitPrompt({ model, context, output }: LoadedModel, input: LlmPromptInput, post: JobControls['post']): string {
+/** Reports how the prompt fits, and returns it shortened where it must be, with the usable context that it leaves. */
+function fitPrompt({ model, context, output }: LoadedModel, input: LlmPromptInput, post: JobControls['post']) {
   const { jobId } = input
   const countTokens = (text = '') => model.tokenize(text).length
   const systemTokens = countTokens(input.system)
@@ -67,19 +69,20 @@ function fitPrompt({ model, context, output }: LoadedModel, input: LlmPromptInpu
   const { effectiveBackend: backend, gpuLayers } = output
   const { totalLayers } = model.fileInsights
   post({ type: 'contextUsage', payload: { jobId, ...usage, backend, gpuLayers, totalLayers } })
-  if (!usage.truncated) return input.prompt
+  if (!usage.truncated) return { prompt: input.prompt, roomTokens: usage.usableTokens - usage.promptTokens }
 
   const { promptTokens, contextTokens, droppedTokens } = usage
   post({ type: 'contextTruncation', payload: { jobId, promptTokens, contextSize: contextTokens, droppedTokens } })
   const shortened = shortenTranscript(input, usage.usableTokens - systemTokens, countTokens)
   if (shortened === null) throw new LocalContextTooSmallError(contextTokens, promptTokens)
-  return shortened
+  return { prompt: shortened, roomTokens: 0 }
 }
 
 class Generation {
   readonly #counts = { thoughtTokens: 0, responseTokens: 0 }
   readonly #detector = new AnswerLoopDetector()
   #loop: AnswerLoop | null = null
+  #hasAnswerBegun = false
   #lastHeartbeatAt = Number.NEGATIVE_INFINITY
 
   constructor(
@@ -100,9 +103,13 @@ class Generation {
         if (!this.#loop) throw error
         return ''
       })
-    if (!this.#loop) return { text }
+    if (!this.#loop) return { text: this.#clean(text) }
     const { keptText, ...loopStopped } = this.#loop
-    return { text: keptText, loopStopped }
+    return { text: this.#clean(keptText), loopStopped }
+  }
+
+  #clean(answer: string): string {
+    return (this.#counts.thoughtTokens > 0 ? dropLeakedThought(answer) : answer).trimStart()
   }
 
   /**
@@ -122,7 +129,11 @@ class Generation {
     }
   }
 
-  #onAnswerText(text: string): void {
+  #onAnswerText(chunk: string): void {
+    // An empty line follows every thought.
+    const text = this.#hasAnswerBegun ? chunk : chunk.trimStart()
+    if (!text) return
+    this.#hasAnswerBegun = true
     const { jobId } = this.input
     this.controls.post({ type: 'chunk', jobId, text })
     if (this.#loop) return
