@@ -2,6 +2,7 @@ import type { StagingId, UserId } from '@shared/ids'
 import { localIdsOf, localStagingIdOf } from '@shared/recordings/ids'
 import { deleteMeetingSession, isMeetingOfAnotherUser, listMeetingsOfStagingId } from '../meetings/meeting-sessions'
 import { type Db, execute, transaction } from '../statements'
+import { dropTextsOfUnlinkedLlmJobs } from './llm-queue'
 
 const IS_ONE_OF_ITS_IDS = 'IN (SELECT value FROM json_each(@ids))'
 const PAYLOAD_NAMES_IT = `
@@ -40,5 +41,6 @@ export function forgetLocalRecording(db: Db, userId: UserId, stagingId: StagingI
     for (const [table, belongsToIt] of Object.entries(OWNED_ROWS)) {
       execute(db, `DELETE FROM ${table} WHERE user_id = @userId AND ${belongsToIt}`, values)
     }
+    dropTextsOfUnlinkedLlmJobs(db, userId)
   })
 }

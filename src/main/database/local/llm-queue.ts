@@ -108,20 +108,25 @@ export function recoverOrphanedLlmJobRows(db: Db): { inFlight: number; pending: 
   }))
 }
 
-/** Removes prompts, transcripts and answers from all but each user's latest jobs. Times, errors and counts stay. */
+/** Only each user's latest jobs keep their texts. */
 export function dropTextsOfOldLlmJobs(db: Db): void {
+  const ages = `SELECT id, row_number() OVER (PARTITION BY user_id ORDER BY updated_at DESC, rowid DESC) AS age
+    FROM ${TABLE} WHERE NOT ${IS_OPEN}`
+  dropTexts(db, `id IN (SELECT id FROM (${ages}) WHERE age > ?)`, RECENT_JOB_COUNT)
+}
+
+/** A job that names no recording, such as a page's question, may still quote the one that is being deleted. */
+export function dropTextsOfUnlinkedLlmJobs(db: Db, userId: UserId): void {
+  dropTexts(db, `user_id = ? AND NOT ${IS_OPEN} AND ${payloadField('clientStagingId')} IS NULL`, userId)
+}
+
+/** Removes prompts, transcripts and answers. Times, errors and counts stay. */
+function dropTexts(db: Db, where: string, ...values: unknown[]): void {
   const texts = ['prompt', 'system', 'transcript', 'question', 'transcriptLineStarts'].map((name) => `'$.${name}'`)
   const withoutTexts = `iif(json_valid(payload_json), json_remove(payload_json, ${texts.join(', ')}), '{}')`
-  execute(
-    db,
-    `UPDATE ${TABLE} SET result_text = NULL, payload_json = ${withoutTexts}
-     WHERE (result_text IS NOT NULL OR payload_json <> ${withoutTexts}) AND id IN (
-       SELECT id FROM (
-         SELECT id, row_number() OVER (PARTITION BY user_id ORDER BY updated_at DESC, rowid DESC) AS age
-         FROM ${TABLE} WHERE NOT ${IS_OPEN})
-       WHERE age > ?)`,
-    RECENT_JOB_COUNT,
-  )
+  const hasTexts = `result_text IS NOT NULL OR payload_json <> ${withoutTexts}`
+  const update = `UPDATE ${TABLE} SET result_text = NULL, payload_json = ${withoutTexts}`
+  execute(db, `${update} WHERE ${where} AND (${hasTexts})`, ...values)
 }
 
 /** Null unless the recording's latest summary job failed, and no summary was written since. */

@@ -12,6 +12,7 @@ const log = createLogger('offline:llm:cancel')
 const OUT_OF_TIME = 'The local AI took too long to answer.'
 const TEST_PROMPT = 'In one short sentence, say that you are ready to summarise meetings.'
 const TEST_MAX_TOKENS = 128
+const QUESTION_THOUGHT_TOKENS = 1024
 
 /** Only the time in which the job runs counts against its budget, and a job that was put back gets all of it again. */
 export async function runPageJob(
@@ -19,7 +20,9 @@ export async function runPageJob(
   userId: UserId,
   request: LocalLlmRunRequest,
 ): Promise<LocalLlmRunResult> {
-  const { jobId, runBudgetMs, ...payload } = request
+  const { jobId, runBudgetMs, ...fields } = request
+  // Left to itself a model thinks for minutes, which no time budget of a page allows.
+  const payload = { ...fields, thoughtTokens: fields.op === 'ask' && !runBudgetMs ? QUESTION_THOUGHT_TOKENS : 0 }
   let ownJobId = ''
   let budget: NodeJS.Timeout | undefined
   const unsubscribe = queue.on('job-update', (event) => {

@@ -1,3 +1,4 @@
+import { forgetLocalRecording } from '@main/database/local/forget-recording'
 import { dropTextsOfOldLlmJobs, latestSummaryJobFailure } from '@main/database/local/llm-queue'
 import { execute } from '@main/database/statements'
 import { AppError } from '@shared/errors'
@@ -132,9 +133,23 @@ test("a page's time budget counts only while its job runs, and anew after a requ
   await vi.advanceTimersByTimeAsync(5 * MINUTE)
   release()
   await vi.advanceTimersByTimeAsync(0.9 * MINUTE)
-  expect(queue.getStatus('page-job-1')?.state).toBe('in_flight')
+  expect(queue.getStatus('page-job-1')).toMatchObject({ state: 'in_flight', payload: { thoughtTokens: 0 } })
   await vi.advanceTimersByTimeAsync(MINUTE)
   expect(await reply).toMatchObject({ ok: false, timedOut: true })
+})
+
+test("a page's question gets a bounded thought, and its words go when a recording is deleted for good", async () => {
+  const { db, queue, nextJob } = setUp()
+  const reply = runPageJob(queue, ADA, { llmModelId: 'small', op: 'ask', transcript: 'secret', question: 'secret?' })
+  const running = await nextJob()
+  running.answer('secret!')
+  await reply
+
+  forgetLocalRecording(db, BEN, asStagingId('other'))
+  expect(queue.list(ADA)).toMatchObject([{ resultText: 'secret!', payload: { thoughtTokens: 1024 } }])
+  forgetLocalRecording(db, ADA, asStagingId('talk'))
+  expect(queue.list(ADA)).toMatchObject([{ state: 'complete' }])
+  expect(JSON.stringify(queue.list(ADA))).not.toContain('secret')
 })
 
 test("a caller's job id is replaced when it is malformed or taken", () => {
