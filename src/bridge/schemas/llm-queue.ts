@@ -14,4 +14,4 @@ export const runRequest = z.object({
   priority: z.enum(['background', 'question', 'summary']).optional(),
 })
 
-export const jobToCancel = z.union([id, z.object({ jobId: id }).transform(({ jobId }) => jobId)])
+export const jobToCancel = z.union([id, z.object({ jobId: id })])

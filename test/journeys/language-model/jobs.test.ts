@@ -86,12 +86,28 @@ test('a page gets the answer of the model, piece by piece, also after its worker
 
   expect(await run(ANSWERS, 'Hello')).toMatchObject({ ok: true, text: MODEL_ANSWER, streamed: MODEL_ANSWER })
 
+  const probes = await page.evaluate(async (llmModelId) => {
+    const { llmTest, llmQueuePaused, llmCancel } = desktopAPI.offline.transcribe
+    return [await llmTest(llmModelId), await llmTest('absent'), await llmQueuePaused(), await llmCancel('unknown-job')]
+  }, ANSWERS)
+  expect(probes).toMatchObject([
+    { ok: true, text: MODEL_ANSWER },
+    { ok: false, error: 'model_not_ready' },
+    { paused: false, reason: null, cpuRouted: false },
+    false,
+  ])
+  const cancelled = await page.evaluate(async (llmModelId) => {
+    const { llmTest, llmCancel } = desktopAPI.offline.transcribe
+    return Promise.all([llmTest(llmModelId, 'test-job'), llmCancel({ jobId: 'test-job' })])
+  }, SLOW)
+  expect(cancelled).toMatchObject([{ ok: false, error: 'cancelled' }, true])
+
   const started = generationStarts(page)
   const doomed = run(SLOW, transcript)
   await started
   const [worker = Number.NaN] = workerPids(app)
   process.kill(worker, 'SIGKILL')
-  expect(await doomed).toMatchObject({ ok: false, error: expect.any(String) })
+  expect(await doomed).toMatchObject({ ok: false, error: 'llm-worker exited with code SIGKILL' })
 
   expect(await run(SLOW, 'Hello')).toMatchObject({ ok: true, text: MODEL_ANSWER })
   expect(workerPids(app)).toEqual([expect.toSatisfy((pid) => pid !== worker)])

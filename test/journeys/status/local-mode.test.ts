@@ -36,7 +36,7 @@ test('Local Mode tells how ready it is and what it works on, and cancels exactly
     { model_id: modelId, state: modelState } as OfflineModelStateRow,
   ])
   await app.control.standIn(offlineLocalWork.snapshot, () => ({ jobs, waitingForMeeting: false }))
-  await app.control.standIn(offlineTranscribe.llmCancel, (id) => cancel('model', id))
+  await app.control.standIn(offlineTranscribe.llmCancel, (id) => cancel('model', String(id)))
   await app.control.standIn(offlineHub.cancelQueuedJob, (id) => ({ ok: cancel('transcription', id) }))
 
   const status = page.locator('[data-local-mode-status]')

@@ -45,7 +45,7 @@ export const llmRuntime = {
 export const llmQueue = {
   llmRun: request<(job: LocalLlmRunRequest) => LocalLlmRunResult>('offline:llm:run'),
   llmTest: request<(llmModelId: string, jobId?: string) => LocalLlmRunResult>('offline:llm:test'),
-  llmCancel: request<(jobId: string) => boolean>('offline:llm:cancel'),
+  llmCancel: request<(job: string | { jobId: string }) => boolean>('offline:llm:cancel'),
   llmQueuePaused: request<(model?: { llmModelId?: string }) => QueuePausedAnswer>('offline:llm:queue-paused'),
   onLlmChunk: push.disposer<[piece: { chunk: string; jobId: string }]>('offline:llm:chunk'),
   onLlmQueueEvent: push.disposer<[event: LlmJobUpdateEvent]>('offline:llm:queue-event'),

@@ -35,7 +35,7 @@ export function serveLlmQueue(queue: OfflineLLMQueue, { slot, readers }: LlmRunt
     },
     llmCancel: {
       args: [schemas.jobToCancel],
-      run: (_caller, jobId) => cancelPageJob(queue, jobId),
+      run: (_caller, job) => cancelPageJob(queue, typeof job === 'string' ? job : job.jobId),
       refuse: () => false,
     },
     llmQueuePaused: {

@@ -1,13 +1,17 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { GenerationOptions } from '@main/offline/llm/runtime/service/run-job'
+import { workerPath } from '@node/processes/worker'
 import type { LlmJobPayload } from '@shared/models/llm-job'
 import { MINUTE } from '@shared/time/durations'
 import { ADA, memoryDatabase } from '@test/fixtures/database'
 import { MODEL_ANSWER, testModels } from '@test/fixtures/engines'
 import { createHeldLlmQueue } from '@test/fixtures/llm-queue'
 import { createTestLlmRuntime } from '@test/fixtures/llm-runtime'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { detectTextLanguage } from './detect-language'
-import { GpuHandover } from './gpu-handover'
+import { CPU_ROUTE_RELEASE_RECHECK_MS, GpuHandover } from './gpu-handover'
 import type { JobService } from './model-call'
 import { answerJob, makeLlmQueueWorker } from './worker'
 
@@ -135,4 +139,34 @@ test('a meeting takes the model from a running job, which runs again afterwards'
   expect(await result).toMatchObject({ ok: true, text: MODEL_ANSWER })
   expect(queue.list(ADA)[0]?.attemptCount).toBe(2)
   expect(await run('deleted')).toMatchObject({ ok: false, error: 'model_not_ready' })
+}, 60_000)
+
+test('a model that a transcription kept off the card is released after it, but not under a running job', async () => {
+  let isTranscribing = true
+  const llm = createTestLlmRuntime(
+    { whisper_backend_active: 'cuda' },
+    { isLocalTranscriptionActive: () => isTranscribing },
+  )
+  const modelPath = join(temporaryFolder(), 'model.gguf')
+  writeFileSync(modelPath, 'echo')
+  const service = await llm.slot.getOrSwitchOfflineLLMService({ modelPath, workerPath: workerPath('scripted-llm') })
+  await service.ensureLoaded()
+  const { queue, nextJob } = createHeldLlmQueue(memoryDatabase())
+  const handover = new GpuHandover(queue, llm)
+  const result = queue.enqueueAndAwait({ userId: ADA, source: 'test', payload: { llmModelId: 'small', op: 'ask' } })
+  const running = await nextJob()
+
+  isTranscribing = false
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await handover.releaseOfflineLLMIfRoutedToCpu()).toBe(false)
+  await vi.advanceTimersByTimeAsync(CPU_ROUTE_RELEASE_RECHECK_MS)
+  expect(service.hasLoadedWorker()).toBe(true)
+
+  running.answer('Done')
+  await result
+  await vi.advanceTimersByTimeAsync(CPU_ROUTE_RELEASE_RECHECK_MS)
+  expect(llm.slot.peekGlobalOfflineLLMService()).toBeNull()
+  vi.useRealTimers()
+  await service.dispose()
 }, 60_000)
