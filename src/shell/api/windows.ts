@@ -82,6 +82,7 @@ export interface ShellWindow extends Listenable<WindowEvents> {
 export interface ShellWindows extends Listenable<{ created: [window: ShellWindow] }> {
   create(options: WindowOptions): ShellWindow
   all(): ShellWindow[]
+  /** The window whose page gets the next key. A page that has painted nothing gets none. */
   focused(): ShellWindow | null
 }
 

@@ -10,7 +10,7 @@ import type { ShellWindow } from '../api'
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 20_000 } } })
 
-const PAGE = `<!doctype html><title>Plain</title><iframe></iframe><script>
+const PAGE = `<!doctype html><title>Plain</title>Text to paint<iframe></iframe><script>
   const capture = (view) => view.navigator.mediaDevices.getDisplayMedia().then((stream) => {
     const [track] = stream.getTracks()
     const { displaySurface } = track.getSettings()

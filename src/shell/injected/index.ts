@@ -74,9 +74,14 @@ function askBeforeClosing(): void {
 }
 
 function reportWindowFacts(signal: Signal): void {
-  for (const name of ['focus', 'blur', 'load']) {
-    addEventListener(name, () => signal({ kind: 'focus', hasFocus: document.hasFocus() }))
-  }
+  // The browser drops the keys that come before a document's first paint, although the document has the focus.
+  let hasPainted = false
+  const reportFocus = () => signal({ kind: 'focus', hasFocus: hasPainted && document.hasFocus() })
+  new PerformanceObserver(() => {
+    hasPainted = true
+    reportFocus()
+  }).observe({ type: 'paint', buffered: true })
+  for (const name of ['focus', 'blur']) addEventListener(name, reportFocus)
   addEventListener('fullscreenchange', () => signal({ kind: 'html-full-screen', isOn: !!document.fullscreenElement }))
 }
 

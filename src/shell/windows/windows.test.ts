@@ -25,7 +25,11 @@ describe('on a desktop', () => {
 
   beforeAll(async () => {
     display = await startVirtualDisplay()
-    real = await startRealShell({ home, display, files: { 'pages/index.html': PAGE } })
+    real = await startRealShell({
+      home,
+      display,
+      files: { 'pages/index.html': PAGE, 'pages/blank.html': '<!doctype html>' },
+    })
   })
   afterEach(async () => {
     for (const window of real.shell.windows.all()) window.destroy()
@@ -60,13 +64,29 @@ describe('on a desktop', () => {
     const quit = vi.fn()
     real.shell.menu.set([{ accelerator: 'Control+Q', click: quit }, { role: 'toggleDevTools' }])
     onTestFinished(() => real.shell.menu.set([]))
-    const { window } = await openShown({ bridge: true })
-    // The keys to intercept are posted to the page; this round trip comes back after them.
-    await inPage(window, () => document.readyState)
+    await openShown()
     await xdotool('key ctrl+q')
     await expect.poll(() => quit).toHaveBeenCalledOnce()
     await xdotool('key ctrl+shift+i')
     await expect.poll(listed).toHaveLength(2)
+  })
+
+  test('a window counts as focused only once its page has painted, and then gets the first key', async () => {
+    const window = await real.open({ content: { file: 'pages/blank.html' } })
+    await expect.poll(() => inPage(window, () => document.hasFocus())).toBe(true)
+    await waitUntil(
+      'the input focus',
+      async () => Number(await xdotool('getwindowfocus -f')) === Number((await listed())[0]),
+    )
+    expect(real.shell.windows.focused()).toBeNull()
+
+    await inPage(window, () => {
+      document.body.innerHTML = 'Name <input>'
+      document.querySelector('input')?.focus()
+    })
+    await waitUntil('the focus', () => real.shell.windows.focused() === window)
+    await xdotool('key x')
+    await expect.poll(() => inPage(window, () => document.querySelector('input')?.value)).toBe('x')
   })
 
   test('a window opens where it was asked for, with the look that was asked for', async () => {
