@@ -41,6 +41,19 @@ function cachedRecordings(page: Page) {
   return page.evaluate(async () => JSON.stringify(await desktopAPI.cache.getTranscripts()))
 }
 
+/** A token that really lives for a second can expire on its way twice in a row, which ends the session. */
+function expireStoredToken(page: Page) {
+  return page.evaluate(async () => {
+    const resultOf = <Result>(request: IDBRequest<Result>) =>
+      new Promise<Result>((resolve) => request.addEventListener('success', () => resolve(request.result)))
+    const database = await resultOf(indexedDB.open('quorvel-session'))
+    const transaction = database.transaction('values', 'readwrite', { durability: 'strict' })
+    const values = transaction.objectStore('values')
+    values.put({ ...(await resultOf(values.get('session'))), expires_at: 0 }, 'session')
+    await new Promise((resolve) => transaction.addEventListener('complete', resolve))
+  })
+}
+
 describe('the sign-in page', () => {
   test('a wrong password is said at its field, and a link for a new one is sent', async () => {
     const { cloud, account, page } = await start()
@@ -137,9 +150,11 @@ describe('the session', () => {
   test('with an expired token, a start does not wait for a service that hangs, babbles or is away', async () => {
     const { cloud, account, launch, app, page } = await start()
     seedTranscripts(cloud, account, [{ name: 'Kept for the road' }])
-    cloud.setAccessTokenLifetime(1)
     await signIn(page, account)
     await expect.poll(() => cachedRecordings(page)).toContain('Kept for the road')
+    cloud.fail({ kind: 'status', status: 503 })
+    cloud.expireAccessTokens(account)
+    await expireStoredToken(page)
     await app.quit()
 
     for (const trouble of ['hang', 'nonsense', 'away'] as const) {
