@@ -12,6 +12,8 @@ export const cache = {
   getSessions: request<(limit?: number) => CachedObject[]>('cache:get-sessions'),
   getTranscripts: request<(limit?: number) => CachedObject[]>('cache:get-transcripts'),
   getTranscriptDetail: request<(id: string) => CachedObject | null>('cache:get-transcript-detail'),
+  /** Whether one of the ids is the transcript, media or session id of a cached recording that is kept private. */
+  namesPrivateRecording: request<(ids: string[]) => boolean>('cache:names-private-recording'),
   getLastSync: request<() => number | null>('cache:get-last-sync'),
   getUserProfile: request<(userId: string) => CachedObject | null>('cache:get-user-profile'),
   getChatSessions: request<(userId: string) => CachedObject[]>('cache:get-chat-sessions'),

@@ -104,6 +104,22 @@ describe.each([
   })
 })
 
+test('a private recording is known by each of its ids', async () => {
+  const { cache } = setUpStoredData().desktop
+  await cache.setTranscripts(
+    ['private', 'local', 'synced'].map((syncScope) => ({
+      id: `${syncScope}-t`,
+      mediaId: `${syncScope}-m`,
+      sessionId: `${syncScope}-s`,
+      syncScope,
+    })),
+  )
+  for (const id of ['private-t', 'private-m', 'private-s', 'local-t']) {
+    expect(await cache.namesPrivateRecording(['', 'synced-t', id]), id).toBe(true)
+  }
+  expect(await cache.namesPrivateRecording(['', 'synced-t', 'synced-m', 'synced-s', 'unknown'])).toBe(false)
+})
+
 test('a detail lives and dies with its list row, which no wildcard reaches', async () => {
   const { db, desktop } = setUpStoredData()
   const { cache } = desktop

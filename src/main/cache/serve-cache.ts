@@ -46,6 +46,10 @@ export function serveCache(): void {
     getLastSync: valueOr(null, forUser(getLastSyncTime)),
 
     getTranscripts: { args: [limit], run: valueOr([], forUser(transcripts.getCachedTranscripts)) },
+    namesPrivateRecording: {
+      args: [z.array(z.string())],
+      run: valueOr(false, forUser(transcripts.namesPrivateRecording)),
+    },
     setTranscripts: {
       args: [cachedList],
       run: successReply(

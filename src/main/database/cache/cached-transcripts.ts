@@ -49,6 +49,15 @@ export function findCachedTranscriptIdByMediaId(db: Db, userId: UserId, mediaId:
   return selectValue(db, 'SELECT id FROM cached_transcripts WHERE media_id = ? AND user_id = ?', mediaId, userId)
 }
 
+/** Each id may be a transcript id, a media id or a session id. */
+export function namesPrivateRecording(db: Db, userId: UserId, ids: string[]): boolean {
+  const sql = `
+    SELECT 1 FROM cached_transcripts
+    WHERE user_id = ? AND iif(json_valid(data), data ->> 'syncScope', NULL) IN ('private', 'local')
+      AND EXISTS (SELECT 1 FROM json_each(?) WHERE value IN (cached_transcripts.id, media_id, data ->> 'sessionId'))`
+  return selectValue(db, sql, userId, JSON.stringify(ids)) !== null
+}
+
 /** Returns the number of list rows removed. */
 export function deleteCachedTranscript(db: Db, userId: UserId, id: string): number {
   if (!userId) {

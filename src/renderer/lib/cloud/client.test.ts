@@ -121,12 +121,20 @@ describe('a request', () => {
 const PRIVATE = { id: 'a', mediaId: 'm', sessionId: 's', syncScope: 'private' }
 
 describe.each([
-  { from: 'the list', key: queryKeys.transcripts, data: [PRIVATE] },
-  { from: 'its detail', key: queryKeys.transcript('a'), data: { ...PRIVATE, syncScope: 'local' } },
-])('a recording that $from calls private', ({ key, data }) => {
+  { from: 'the list', tell: () => queryClient.setQueryData(queryKeys.transcripts, [PRIVATE]) },
+  {
+    from: 'its detail',
+    tell: () => queryClient.setQueryData(queryKeys.transcript('a'), { ...PRIVATE, syncScope: 'local' }),
+  },
+  {
+    from: 'only the main process',
+    tell: () =>
+      fakeDesktop.handle(cache.namesPrivateRecording, (ids) => ids.some((id) => ['a', 'm', 's'].includes(id))),
+  },
+])('a recording that $from calls private', ({ tell }) => {
   async function cloudWithPrivateRecording() {
     const cloud = await signedInCloud()
-    queryClient.setQueryData(key, data)
+    tell()
     onTestFinished(() => queryClient.clear())
     return cloud
   }

@@ -23,7 +23,7 @@ export async function fetchWithAuthRaw(
   retryOnAuthError = true,
 ): Promise<Response> {
   if (!endpoint.startsWith('/api/')) throw new AppError('BAD_INPUT', `${endpoint} is not a path of the cloud service`)
-  assertRequestMayLeave(endpoint, options)
+  await assertRequestMayLeave(endpoint, options)
   const session = await getUsableSession()
   if (!session) throw authRequired(await readStoredSession())
 

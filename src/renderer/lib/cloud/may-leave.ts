@@ -1,5 +1,6 @@
 /** The gate before every request of the pages: what is kept on this computer stays here. */
 
+import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { TranscriptListItem } from '@shared/cloud/transcripts'
@@ -27,10 +28,10 @@ export function assertCloudSafe(id: string | null, body?: unknown): void {
 }
 
 /**
- * Throws for a local id anywhere in the request. A private recording may only be read, deleted
+ * Rejects for a local id anywhere in the request. A private recording may only be read, deleted
  * or given another level.
  */
-export function assertRequestMayLeave(endpoint: string, { method = 'GET', body }: RequestInit): void {
+export async function assertRequestMayLeave(endpoint: string, { method = 'GET', body }: RequestInit): Promise<void> {
   const { pathname, searchParams } = new URL(endpoint, 'https://cloud.invalid')
   const ids = [...pathname.split('/').map(decodeURIComponent), ...idsIn(searchParams), ...idsIn(body)]
   if (ids.some(isLocalOnlyTranscriptId)) throw new LocalItemInCloudRequestError()
@@ -38,7 +39,8 @@ export function assertRequestMayLeave(endpoint: string, { method = 'GET', body }
   const verb = method.toUpperCase()
   const readsOrDeletes = ['GET', 'HEAD', 'DELETE'].includes(verb) && !body
   const changesLevel = verb === 'PATCH' && LEVEL_CHANGE_PATH.test(pathname)
-  if (!readsOrDeletes && !changesLevel && namesPrivateRecording(ids)) throw new LocalItemInCloudRequestError()
+  if (readsOrDeletes || changesLevel) return
+  if (namesPrivateRecording(ids) || (await namesStoredPrivateRecording(ids))) throw new LocalItemInCloudRequestError()
 }
 
 /** Only id fields count, at any depth: what a person typed may well begin with "local:". */
@@ -69,4 +71,14 @@ function namesPrivateRecording(ids: string[]): boolean {
     ({ id, mediaId, sessionId, syncScope }) =>
       (syncScope === 'private' || syncScope === 'local') && [id, mediaId, sessionId].some((own) => named.has(own)),
   )
+}
+
+/** Only some pages load the list, and the small windows never do. The main process has the copy that all share. */
+async function namesStoredPrivateRecording(ids: string[]): Promise<boolean> {
+  try {
+    return await desktop.cache.namesPrivateRecording(ids)
+  } catch (error) {
+    if (isUnserved(error)) return false
+    throw error
+  }
 }
