@@ -1,4 +1,6 @@
+import { isFromAnotherUser } from '@cloud/http/peer-user'
 import { Refusal } from '@cloud/http/refusal'
+import type { ServiceEnv } from '@cloud/http/router'
 import { hashToken, randomToken } from '@cloud/http/tokens'
 import { HOUR, MINUTE } from '@shared/time/durations'
 import type { Context, MiddlewareHandler } from 'hono'
@@ -33,10 +35,11 @@ export class PageAccess {
     return this.#issue(this.#tickets, TICKET_LIFETIME_MS)
   }
 
-  readonly middleware: MiddlewareHandler = async (c, next) => {
+  readonly middleware: MiddlewareHandler<ServiceEnv> = async (c, next) => {
     const { key = '', ticket = '' } = c.req.query()
     if (!this.#secret || this.#isValid(this.#keys, key)) return next()
-    if (!this.#isValid(this.#tickets, ticket)) {
+    // Whoever watches the process list can be quicker than the browser.
+    if (!this.#isValid(this.#tickets, ticket) || isFromAnotherUser(c.env.incoming.socket)) {
       const text = 'It opens only from there, so that others who use this computer cannot get into your account.'
       return renderEnding(c, { title: 'Open this page from Quorvel', text, isQuiet: true }, 403)
     }
