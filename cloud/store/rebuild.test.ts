@@ -55,3 +55,26 @@ test.each([
     expect(cloud.service.store.repair).toBeUndefined()
   },
 )
+
+test.each([
+  { table: 'users', isFoundAtStart: true },
+  { table: 'prompts', isFoundAtStart: false },
+])('in a large store, damage in $table is found at start: $isFoundAtStart', async ({ table, isFoundAtStart }) => {
+  const cloud = await startTestCloud()
+  const mara = await cloud.createAccount()
+  seedPrompts(cloud, mara, Array(20).fill({ task: 'x'.repeat(3000) }))
+  cloud.service.store.run("INSERT INTO service_values (name, value) VALUES ('filler', ?)", 'x'.repeat(17 * 1024 * 1024))
+  await cloud.stop()
+  overwriteMiddlePageOf(table)(join(cloud.dataDir, 'cloud.db'))
+
+  await cloud.start()
+  if (!isFoundAtStart) {
+    expect(cloud.service.store.repair).toBeUndefined()
+    expect(() => cloud.service.store.all('SELECT * FROM prompts')).toThrow('malformed')
+    await cloud.stop()
+    await cloud.start()
+  }
+  expect(cloud.service.store.repair).toEqual({ isComplete: false })
+  expect(cloud.service.store.all('SELECT id FROM users')).toEqual([{ id: mara.id }])
+  expect(cloud.service.store.all('SELECT * FROM prompts')).toHaveLength(isFoundAtStart ? 20 : 19)
+})
