@@ -1,6 +1,7 @@
 /** The cloud service that runs on this computer, as a child that this module alone starts, watches and restarts. */
 
 import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { createInterface } from 'node:readline'
 import { createLogger } from '@main/log'
 import { attachBoundedChildLogDrain } from '@node/processes/child-log'
@@ -28,9 +29,10 @@ const FIRST_RESTART_MS = 250
 const SLOWEST_RESTART_MS = 30 * SECOND
 /** A run this long counts as healthy: the next restart is quick again. */
 const HEALTHY_RUN_MS = MINUTE
+const STOP_GRACE_MS = 2 * SECOND
 
-/** Returns the function that stops it. */
-export function superviseLocalService(options: LocalServiceOptions): () => void {
+/** Returns the function that stops it, which resolves when the service has exited. */
+export function superviseLocalService(options: LocalServiceOptions): () => Promise<void> {
   let child: ChildProcess
   let restartTimer: NodeJS.Timeout | undefined
   let restartMs = FIRST_RESTART_MS
@@ -61,8 +63,17 @@ export function superviseLocalService(options: LocalServiceOptions): () => void 
   return () => {
     isStopped = true
     clearTimeout(restartTimer)
-    child.stdin?.destroy()
+    return endService(child)
   }
+}
+
+async function endService(child: ChildProcess): Promise<void> {
+  if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return
+  // A service that is busy, as with the rebuild of its store, does not notice that its input has closed.
+  const timer = setTimeout(() => child.kill('SIGKILL'), STOP_GRACE_MS)
+  child.stdin?.destroy()
+  await once(child, 'exit')
+  clearTimeout(timer)
 }
 
 /** The service ends when its input closes, and so with this process, however that ends. */

@@ -16,7 +16,7 @@ export interface StartedCloud {
   settled: Promise<void>
   /** Resolves with the first problem that the person has to be told of; never, if there is none. */
   problem: Promise<CloudProblem>
-  stop(): void
+  stop(): Promise<void>
 }
 
 const log = createLogger('Cloud')
@@ -46,7 +46,7 @@ export function startCloud(namedUrl = process.env.QUORVEL_API_URL): StartedCloud
 }
 
 function withoutService(problem: Promise<CloudProblem>): StartedCloud {
-  return { trustedKeyHashes: [], settled: Promise.resolve(), problem, stop: () => {} }
+  return { trustedKeyHashes: [], settled: Promise.resolve(), problem, stop: async () => {} }
 }
 
 function startLocalService(dataDir: string): StartedCloud {
