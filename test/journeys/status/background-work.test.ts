@@ -41,4 +41,7 @@ test('the sidebar tells what runs in the background, and leads back to it', asyn
   await sidebar.locator('[role=progressbar][aria-valuenow="55"]').waitFor()
   await app.control.push(update.onDownloaded, { version: '9.0.0', releaseDate: '' })
   await sidebar.getByRole('button', { name: 'Restart' }).waitFor()
+
+  await page.evaluate(() => dispatchEvent(new Event('offline')))
+  await page.locator('[data-online-status]').waitFor({ state: 'detached' })
 })

@@ -1,4 +1,5 @@
 import { cn } from '@renderer/components/ui/cn'
+import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -21,8 +22,9 @@ export function OnlineStatusBar({ className }: { className?: string }) {
     retry: false,
   })
   const libraryFailed = useLibraryFailed()
-  // The library says that the cloud did not answer, which the sync learns only at its next check.
-  if (!sync || (sync.online && libraryFailed)) return null
+  const { isOnline: hasNetwork } = useNetworkState()
+  // Other lines then say that the cloud did not answer or that there is no network; "Online" would contradict them.
+  if (!sync || (sync.online && (libraryFailed || !hasNetwork))) return null
 
   const offlineTone = sync.pendingCount > 0 ? 'warn' : 'quiet'
   return (

@@ -40,7 +40,7 @@ export const statusWords = defineWords('desktop', {
   updatePillFailed: 'Update failed',
   updatePillRetry: 'Retry',
 
-  syncIndicatorOffline: '{count, plural, =0 {Offline} one {Offline, # upload waits} other {Offline, # uploads wait}}',
+  syncIndicatorOffline: '{count, plural, one {Offline, # upload waits} other {Offline, # uploads wait}}',
   syncIndicatorFailed: '{count, plural, one {# upload failed} other {# uploads failed}}',
   syncIndicatorSyncing: 'Syncing',
   syncIndicatorSynced: 'All synced',

@@ -18,7 +18,9 @@ export function SyncIndicator() {
   const unsent = uploads.filter(({ status }) => status !== 'completed')
   const failed = unsent.filter(({ status }) => status === 'failed')
 
-  if (!isOnline) return <SidebarPill tone="warn" text={t('syncIndicatorOffline', { count: unsent.length })} />
+  // That the cloud is out of reach is for the title bar to say. The service on this computer needs no network.
+  if (!isOnline && unsent.length > 0)
+    return <SidebarPill tone="warn" text={t('syncIndicatorOffline', { count: unsent.length })} />
   if (failed.length > 0) {
     const text = t('syncIndicatorFailed', { count: failed.length })
     return <SidebarPill tone="bad" text={text} onClick={() => goTo(PLACES.upload.href)} />

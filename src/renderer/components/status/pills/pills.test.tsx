@@ -98,6 +98,7 @@ test('the strip counts only jobs of the transcribe hub, and leads to the tab of 
 
 test.each<[UploadQueueItem['status'][], 'online' | 'offline', string]>([
   [[], 'online', ''],
+  [['completed'], 'offline', 'All syncedjust now'],
   [['failed', 'pending', 'completed'], 'offline', 'Offline, 2 uploads wait'],
   [['uploading', 'failed'], 'online', '1 upload failed'],
   [['completed', 'uploading'], 'online', 'Syncing'],
