@@ -15,6 +15,7 @@ import { findProgram } from '../../../scripts/find-program.mjs'
 import { BROWSER } from '../../../scripts/system-packages.mjs'
 import { waitForSignedIn } from '../support/account-steps'
 import { launchApp, launchSignedIn, spawnApp } from '../support/launch-app'
+import { answerDialog } from '../support/message-box'
 import { type RunningApp, userDataDirOf } from '../support/running-app'
 
 const waitForSignInForm = (page: Page) => page.locator('input[type=email]').waitFor()
@@ -22,14 +23,6 @@ const waitForSignInForm = (page: Page) => page.locator('input[type=email]').wait
 const startRecording = (page: Page) => page.evaluate(() => desktopAPI.recording.setState({ kind: 'meeting' }))
 
 const recordingState = (page: Page) => page.evaluate(() => desktopAPI.recording.getState())
-
-async function answerDialog(app: RunningApp, message: string, button: string): Promise<void> {
-  const dialog = await app.findPage((url) => url.includes('message-box'))
-  await dialog.getByText(message).waitFor()
-  // The window may be gone before the driver has heard back from its click.
-  const click = dialog.getByRole('button', { name: button, exact: true }).click()
-  await Promise.all([dialog.waitForEvent('close'), click.catch(() => {})])
-}
 
 function childOf(app: RunningApp, command: string): number {
   const children = execFileSync('ps', ['--ppid', String(app.process.pid), '-ww', '-o', 'pid=,args='], {

@@ -5,20 +5,8 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
 import { signIn } from '../support/account-steps'
 import { launchApp } from '../support/launch-app'
-import { type RunningApp, userDataDirOf } from '../support/running-app'
-
-async function dismissNotice(app: RunningApp, message: string): Promise<void> {
-  const dialog = await app.findPage((url) => url.includes('message-box'))
-  await dialog.getByText(message).waitFor()
-  // The window may be gone before the driver has heard back from its click.
-  await Promise.all([
-    dialog.waitForEvent('close'),
-    dialog
-      .getByRole('button', { name: 'OK', exact: true })
-      .click()
-      .catch(() => {}),
-  ])
-}
+import { answerDialog } from '../support/message-box'
+import { userDataDirOf } from '../support/running-app'
 
 test('when the store of the service is destroyed, the person is told and signs in to the same account', async () => {
   const home = temporaryFolder()
@@ -29,7 +17,7 @@ test('when the store of the service is destroyed, the person is told and signs i
   writeFileSync(join(dataDir, 'cloud.db'), 'x'.repeat(9000))
 
   const { app, page } = await launchApp({ home })
-  await dismissNotice(app, 'Your account data was repaired')
+  await answerDialog(app, 'Your account data was repaired', 'OK')
   await signIn(page, mara)
 })
 
@@ -41,7 +29,7 @@ test('with a file in place of its folder the window opens and says so; the data 
   writeFileSync(join(userDataDir, 'cloud'), '')
 
   const { app, page } = await launchApp({ home })
-  await dismissNotice(app, 'cloud service cannot start')
+  await answerDialog(app, 'cloud service cannot start', 'OK')
   await page.locator('input[type=email]').waitFor()
   expect(statSync(userDataDir).mode & 0o777).toBe(0o700)
 })
