@@ -45,7 +45,7 @@ export function readDesktopSettings(): Promise<StoredSettings> {
   return desktop.settings.getAll()
 }
 
-/** Hears every write of one setting, by this window or another, also one that repeats its value. */
+/** Calls the listener for every write of one setting, by this window or another, also one that repeats its value. */
 export function onDesktopSettingChanged(key: SettingKey, listener: (value: string) => void): Unsubscribe {
   const onChange = (change: SettingChange) => {
     if (change.key === key) listener(change.value)

@@ -47,7 +47,7 @@ export class DevToolsSession extends Emitter<SessionEvents> {
 
   receive({ id, method, params, result, error }: Message): void {
     if (id === undefined) {
-      // A page whose process has died answers nothing that was asked before.
+      // A page whose process has died never replies to its pending commands.
       if (method === 'Inspector.targetCrashed') this.#failWaiting()
       this.emit(method as keyof ProtocolEvents, params as never)
       return

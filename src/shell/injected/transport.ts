@@ -68,7 +68,7 @@ export class SocketTransport implements PageTransport {
   }
 
   #failRequests(): void {
-    const error = new AppError('DISCONNECTED', 'The line to the main process broke before the reply came')
+    const error = new AppError('DISCONNECTED', 'The connection to the main process broke before the reply came')
     for (const { reject } of this.#requests.values()) reject(error)
     this.#requests.clear()
   }

@@ -61,7 +61,7 @@ test('a day in the tray: the icon, its menu, a notification, the shortcut, sleep
   await expect.poll(shownWindows).toHaveLength(1)
   await expect.poll(heard).toEqual(['/transcripts/abc123', 'toggle'])
 
-  // The browser hears of the sleep too and cuts every connection: the page's to the main process, and ours.
+  // The browser gets the sleep event too and cuts every connection: the page's to the main process, and ours.
   loginManager.setSleeping(true)
   await expect.poll(() => page.isClosed()).toBe(true)
   loginManager.setSleeping(false)

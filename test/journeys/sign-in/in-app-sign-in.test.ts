@@ -22,7 +22,7 @@ test('it brings the tokens of a redirect and of a form post, has no bridge, and 
   for (const provider of ['google', 'apple'] as const) {
     const { reply, window, closed } = await openSignInWindow(app, provider)
     expect(await window.evaluate(() => typeof desktopAPI)).toBe('undefined')
-    // The window may be gone before the driver has heard back from its last key.
+    // The window may close before the last key press returns.
     await submit(window, { 'Your name': 'Mara', 'E-mail': `mara@${provider}.example` }).catch(() => {})
     expect(await reply).toEqual({ success: true, accessToken: expect.any(String), refreshToken: expect.any(String) })
     await closed

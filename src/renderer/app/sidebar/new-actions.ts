@@ -20,7 +20,7 @@ export function openNewMenuIfShown(): boolean {
   return true
 }
 
-/** The hub hears of its tab first, so that it shows it also when it is on screen already. */
+/** The hub's tab is set first, so that it shows it also when it is on screen already. */
 export function openNewAction(action: NewAction, navigate: (to: string) => void): void {
   if (action === 'record') useRecordHubStore.getState().requestFocus('active', 'meeting')
   else if (action === 'screen') openScreenShortcut()
