@@ -23,7 +23,7 @@ const pageFor = (port: number) => `<!doctype html><script src="msgpackr.js"></sc
   socket.onmessage = ({ data }) => waiting.shift()(packr.unpack(new Uint8Array(data)))
   const echoes = {
     bare: (value) => new Promise((resolve) => { waiting.push(resolve); socket.send(packr.pack(value)) }),
-    ours: (value) => line.request('echo', [value]),
+    ours: (value) => bridge.request('echo', [value]),
   }
 
   async function roundTripMs(way) {
@@ -91,6 +91,6 @@ function writeApplication(folder: string, echoPort: number): void {
   for (const name of ['pages', 'preload']) mkdirSync(join(folder, name))
   cpSync(join(String(process.env.QUORVEL_BUILD_DIR), 'preload/shell.js'), join(folder, 'preload/shell.js'))
   cpSync('node_modules/msgpackr/dist/index.min.js', join(folder, 'pages/msgpackr.js'))
-  writeFileSync(join(folder, 'preload/bridge.js'), 'window.line = transport')
+  writeFileSync(join(folder, 'preload/bridge.js'), 'window.bridge = transport')
   writeFileSync(join(folder, 'pages/index.html'), pageFor(echoPort))
 }

@@ -58,9 +58,14 @@ describe('the bridge', () => {
     for (const index of [1, 2, 3]) window.page.push('count', [index])
 
     const reply = await inPage(window, async () => {
-      for (let index = 0; index < 200; index++) line.send('note', [index % 50 ? index : new Uint8Array(500_000)])
+      for (let index = 0; index < 200; index++) bridge.send('note', [index % 50 ? index : new Uint8Array(500_000)])
       const sent = [new Date(5), new Float32Array([0.5]), undefined]
-      const [id, date, samples, nothing] = (await line.request('echo', sent)) as [number, Date, Float32Array, undefined]
+      const [id, date, samples, nothing] = (await bridge.request('echo', sent)) as [
+        number,
+        Date,
+        Float32Array,
+        undefined,
+      ]
       return { id, time: date.getTime(), sample: samples[0], nothing: typeof nothing, pushes }
     })
 
@@ -76,7 +81,7 @@ describe('the bridge', () => {
     const window = await real.open()
     const failures = await inPage(window, () =>
       Promise.all(
-        ['busy', 'unknown', 'function'].map((name) => line.request(name, []).catch((e) => e.code ?? e.message)),
+        ['busy', 'unknown', 'function'].map((name) => bridge.request(name, []).catch((e) => e.code ?? e.message)),
       ),
     )
     expect(failures).toEqual(['BUSY', 'NO_HANDLER', 'A function cannot cross the bridge'])
@@ -92,13 +97,13 @@ describe('the bridge', () => {
     const window = await real.open()
     const closing = vi.fn()
     window.on('close', closing)
-    await inPage(window, () => void line.request('slow', []))
+    await inPage(window, () => void bridge.request('slow', []))
     await expect.poll(() => answers.length).toBe(1)
     real.shell.pages.setLaunchValues('second')
-    expect(await inPage(window, () => line.launchValues)).toBe('first')
+    expect(await inPage(window, () => bridge.launchValues)).toBe('first')
 
     await Promise.all([next(window, 'load-finished'), inPage(window, () => void setTimeout(() => location.reload()))])
-    const reply = inPage(window, async () => [line.launchValues, await line.request('slow', [])])
+    const reply = inPage(window, async () => [bridge.launchValues, await bridge.request('slow', [])])
     await expect.poll(() => answers.length).toBe(2)
     answers[0]?.('stale')
     answers[1]?.('fresh')
@@ -108,8 +113,9 @@ describe('the bridge', () => {
 
   test('is in no frame and in no window that did not ask for it, and the shell leaves no global and no history', async () => {
     const framed = await real.open({ content: { file: 'pages/framed.html' } })
-    const traces = 'Object.getOwnPropertyNames(it).filter((name) => /^(line|transport|setup)$|shell|packr/i.test(name))'
-    expect(await framed.page.evaluate(`[window, frames[0]].map((it) => ${traces})`)).toEqual([['line'], []])
+    const traces =
+      'Object.getOwnPropertyNames(it).filter((name) => /^(bridge|transport|setup)$|shell|packr/i.test(name))'
+    expect(await framed.page.evaluate(`[window, frames[0]].map((it) => ${traces})`)).toEqual([['bridge'], []])
     expect(await inPage(framed, () => history.length)).toBe(1)
     const plain = await real.open({ bridge: false })
     expect(await plain.page.evaluate(`[window].map((it) => ${traces})`)).toEqual([[]])
@@ -157,7 +163,7 @@ describe('navigation', () => {
       await fetch('http://app.localhost/media/a', { mode: 'no-cors', credentials: 'include' }).catch(() => {})
       const socket = new WebSocket('ws://app.localhost/_shell/bridge')
       const event = await new Promise<Event>((resolve) => Object.assign(socket, { onopen: resolve, onerror: resolve }))
-      return [typeof line, event.type]
+      return [typeof bridge, event.type]
     })
     expect(attack).toEqual(['undefined', 'error'])
     expect(reached).not.toHaveBeenCalled()
@@ -185,7 +191,7 @@ describe('navigation', () => {
 })
 
 describe('faults of a page', () => {
-  test('a crash is told, and a reload brings the page back with its line', async () => {
+  test('a crash is told, and a reload brings the page back with its bridge', async () => {
     serve('ping', () => 'pong')
     const window = await real.open()
     const pid = (await window.page.getProcessId()) ?? Number.NaN
@@ -198,7 +204,7 @@ describe('faults of a page', () => {
     expect(window.page.push('any', [])).toBe(false)
     window.page.reload()
     await next(window, 'load-finished')
-    expect(await inPage(window, () => line.request('ping', []))).toBe('pong')
+    expect(await inPage(window, () => bridge.request('ping', []))).toBe('pong')
   })
 
   test('a hang is told, spares other windows, and a reload ends it', async () => {
@@ -266,7 +272,7 @@ describe('services', () => {
 
     const [picked = '', made = ''] = await inPage(window, () =>
       [...(document.querySelector('input')?.files ?? []), new File(['x'], 'made.txt')].map((file) =>
-        line.nameFile(file),
+        bridge.nameFile(file),
       ),
     )
     const paths = [picked, picked, made].map((name) => window.page.getPathOfFile(name))
