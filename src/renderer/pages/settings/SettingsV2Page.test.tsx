@@ -25,6 +25,7 @@ let cloud: ReturnType<typeof fakeCloud>
 beforeEach(async () => {
   cloud = fakeCloud()
   cloud.answer('GET /ai/preferences', json({ appearance: { mode: 'dark', light: 'paper', dark: 'midnight' } }))
+  cloud.answer('GET /notifications/preferences', json({ summary_style: 'auto' }))
   languageStore.setState(languageStore.getInitialState())
   toast.dismiss()
   await useThemeStore.getState().setMode('light')

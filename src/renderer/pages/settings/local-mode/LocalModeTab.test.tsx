@@ -60,6 +60,22 @@ describe('Models', () => {
     await expectText('The engine has not been built.')
     await expect.poll(computer.downloads).toEqual([STANDARD, SPEAKERS[1], LLM.medium])
   })
+
+  test('the speaker model that is here stays in use until the chosen one has arrived', async () => {
+    const other = 'nemo-speakernet-en'
+    const computer = fakeLocalMode({ ready: SPEAKERS })
+    const models = MODELS.flatMap((model) => (model.id === SPEAKERS[1] ? [model, { ...model, id: other }] : model))
+    fakeDesktop.handle(offlineModels.refreshManifest, () => ({ version: '', published_at: '', models }))
+    open('models')
+    await press('More for Speakers')
+    await page.getByRole('menuitem', { name: 'Choose the speaker model' }).click()
+    await page.getByRole('radio', { name: 'Classic' }).click()
+    await expectText('Downloading, 25%')
+    const inUse = page.getByRole('radio', { name: 'In use' })
+    await expect.element(inUse).toHaveTextContent('Standard')
+    computer.end(other, 'complete')
+    await expect.element(inUse).toHaveTextContent('Classic')
+  })
 })
 
 describe('Try it', () => {

@@ -12,16 +12,18 @@ import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { formatModelSize } from '@renderer/lib/progress/sizes'
 import { errorMessage } from '@shared/errors'
-import { Ellipsis, FileAudio, Trash2 } from 'lucide-react'
+import { Ellipsis, FileAudio, Trash2, Users } from 'lucide-react'
 import { useState } from 'react'
 import { updateDesktopSetting } from '../save-setting'
 import type { LocalModelOption } from './option'
+import { SpeakerModelDialog } from './SpeakerModelDialog'
 import { modelWords } from './words'
 
 /** What can be done with a model that is on this computer. */
 export function OptionMenu({ option, name }: { option: LocalModelOption; name: string }) {
   const { t } = useT(modelWords)
   const [isAsking, setIsAsking] = useState(false)
+  const [isChoosing, setIsChoosing] = useState(false)
 
   async function remove() {
     try {
@@ -49,12 +51,22 @@ export function OptionMenu({ option, name }: { option: LocalModelOption; name: s
               <DropdownMenuSeparator />
             </>
           )}
+          {option.kind === 'diarization' && (
+            <>
+              <DropdownMenuItem onSelect={() => setIsChoosing(true)}>
+                <Users />
+                {t('localSpeakerModelChoose')}
+              </DropdownMenuItem>
+              <DropdownMenuSeparator />
+            </>
+          )}
           <DropdownMenuItem variant="destructive" onSelect={() => setIsAsking(true)}>
             <Trash2 />
             {t('localRemove')}
           </DropdownMenuItem>
         </DropdownMenuContent>
       </DropdownMenu>
+      <SpeakerModelDialog open={isChoosing} onOpenChange={setIsChoosing} />
       <ConfirmDialog
         open={isAsking}
         onOpenChange={setIsAsking}

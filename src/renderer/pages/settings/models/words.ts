@@ -66,6 +66,18 @@ export const modelWords = defineWords('desktop', {
   localRemoveConfirm: 'Remove',
   localRemoveFailed: 'The model was not removed',
 
+  localSpeakerModelChoose: 'Choose the speaker model',
+  localSpeakerModelTitle: 'Speaker model',
+  localSpeakerModelBody:
+    'If voices are mixed up, another model may tell them apart better. It holds for new transcripts.',
+  v2LocalInUse: 'In use',
+  v2LocalSpeakerModelQueued: 'Waiting for another download',
+  v2LocalSpeakerModelReady: 'On this computer',
+  v2LocalSpeakerModelDownloading: 'Downloading, {percent}%',
+  v2LocalSpeakerModelDownloadingNoPercent: 'Downloading',
+  v2LocalSpeakerModelFailed: 'The download did not work. Choose it again to retry.',
+  v2LocalSpeakerModelNotHere: 'Downloaded when you choose it',
+
   v2LocalDanishModelHint: 'Takes the place of your usual model when a recording is set to Danish.',
   v2LocalDanishModelLicence: 'By downloading it you accept the limits that its licence sets on its use.',
   v2LocalDanishModelLicenceLink: 'Read the licence',
