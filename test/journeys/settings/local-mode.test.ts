@@ -18,7 +18,7 @@ const SLOW = { timeout: 90_000 }
 
 /** Leaves one speech model, so that the picks are the same whatever memory this machine has. */
 function offerOneSpeechModel(cloud: TestCloud): void {
-  writeModelsSource(cloud.modelsSource, { transcription: null, [SPEECH_MODEL]: testModels.whisperPeople })
+  writeModelsSource(cloud.modelsSource, { transcription: null, [SPEECH_MODEL]: testModels.whisperNotes })
 }
 
 const sidebarSays = (page: Page, kind: string) => page.locator(`[data-local-mode-status=${kind}]`).waitFor(SLOW)
@@ -59,8 +59,38 @@ test('Home leads to the picks and on to a first file; an engine that no longer s
   await sidebarSays(page, 'ready')
 })
 
+test('the set-up dialog of the file panel makes an empty profile ready, and the sample is then written down', async () => {
+  const { page, cloud } = await launchSignedIn({ prepare: ({ cloud }) => offerOneSpeechModel(cloud) })
+  failOnPageErrors(page)
+  cloud.fail({ kind: 'status', status: 404, path: SPEECH_MODEL, times: 1 })
+  await page.keyboard.press('Control+4')
+  await page.locator('[data-start-tile=upload]').click()
+  await page.getByRole('radio', { name: 'Set up local transcription' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('button', { name: 'Set up' }).click()
+  await dialog.getByText('The speech model was not downloaded').waitFor(SLOW)
+  await dialog.getByRole('button', { name: 'Try again' }).click()
+  await dialog.waitFor({ state: 'detached', ...SLOW })
+  await page.getByRole('radio', { name: 'no upload', checked: true }).waitFor()
+
+  // Tests share the cores, and with more threads than free cores the engine takes minutes.
+  await page.evaluate(async () => {
+    await desktopAPI.settings.set('cpu_threads_auto', 'false')
+    await desktopAPI.settings.set('cpu_threads_manual', '1')
+  })
+  await page.locator('[data-local-mode-status=ready]').click()
+  await page.getByRole('tab', { name: 'Try it' }).click()
+  await page.getByRole('button', { name: 'Play the sample' }).click()
+  await page.getByRole('button', { name: 'Pause' }).click()
+  await page.getByRole('button', { name: 'Try a sample' }).click()
+  const result = page.locator('[data-local-try-result=ok], [data-local-try-result=error]')
+  await result.waitFor(SLOW)
+  expect(await result.textContent()).toMatch(/This computer, processor\d+ s/)
+  expect(await result.getByRole('paragraph').textContent()).toContain('Anna will send the report on Monday.')
+})
+
 test('a download that a crash cut is continued by Retry', async () => {
-  const body = readFileSync(testModels.whisperPeople)
+  const body = readFileSync(testModels.whisperNotes)
   const host = await startModelHost([{ id: SPEECH_MODEL, body }])
   host.faults.push(sendHalfAndHang)
   const { app, page, computer } = await launchSignedIn({
