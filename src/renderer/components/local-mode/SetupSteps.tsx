@@ -7,13 +7,13 @@ import { percentOf, statusOf, useModelStatesStore } from '@renderer/lib/local-mo
 import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { recommendSpeechModel } from '@renderer/lib/local-mode/speech-model'
 import { formatModelSize } from '@renderer/lib/progress/sizes'
-import { Circle, CircleCheck } from 'lucide-react'
+import { CircleCheck, CircleDashed } from 'lucide-react'
 import { localModeViewWords } from './words'
 
 /** The two things that the set-up fetches, each with how far it is. */
 export function SetupSteps() {
   return (
-    <ol className="flex flex-col gap-4 rounded-row bg-muted p-4">
+    <ol className="flex flex-col gap-4 rounded-row bg-fill p-4">
       <EngineStep />
       <ModelStep />
     </ol>
@@ -64,7 +64,11 @@ function Step({ name, note, size, isDone = false, percent }: StepProps) {
   const { t } = useT(localModeViewWords)
   return (
     <li className="flex gap-3">
-      {isDone ? <CircleCheck className="mt-px size-4.5 text-ok" /> : <Circle className="mt-px size-4.5 text-tx3" />}
+      {isDone ? (
+        <CircleCheck className="mt-px size-4.5 text-ok" />
+      ) : (
+        <CircleDashed className="mt-px size-4.5 text-tx3" />
+      )}
       <div className="min-w-0 flex-1 tabular-nums">
         <p className="flex justify-between gap-3 font-label">
           {name}

@@ -7,6 +7,7 @@ import { installSet, SMART_PICKS_ENGINE_ID } from '@renderer/lib/local-mode/inst
 import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { formatModelSize } from '@renderer/lib/progress/sizes'
 import type { HardwareProfile } from '@shared/models/hardware'
+import { Download } from 'lucide-react'
 import { CurrentDownload } from './CurrentDownload'
 import { type LocalModelCatalog, listedOptions } from './catalog'
 import { FirstFileButton } from './FirstFileButton'
@@ -47,6 +48,7 @@ export function SmartPicksCard({ catalog, hardware }: SmartPicksCardProps) {
           <FirstFileButton />
         ) : (
           <Button variant="main" loading={isUnderWay} onClick={installPicks}>
+            <Download />
             {t('localPicksUse')}
           </Button>
         )}
