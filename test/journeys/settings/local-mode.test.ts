@@ -1,5 +1,5 @@
 /** From an empty profile to a computer that transcribes, with the real engine and real model files. */
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { MODELS_PATH } from '@shared/cloud/downloads'
 import type { OfflineModelManifest } from '@shared/models/catalogue'
@@ -49,7 +49,10 @@ test('Home leads to the picks and on to a first file; an engine that no longer s
   await expectAt(page, '/upload')
 
   const { binaryPath } = await page.evaluate(() => desktopAPI.engine.status())
-  writeFileSync(binaryPath, '#!/bin/sh\nexit 1\n')
+  // A check of the status may be running the program, which can then be replaced but not written to.
+  writeFileSync(`${binaryPath}.broken`, '#!/bin/sh\nexit 1\n', { mode: 0o755 })
+  renameSync(`${binaryPath}.broken`, binaryPath)
+  await page.reload()
   await page.locator('[data-local-mode-status]').click()
   await page.getByRole('heading', { name: 'Local Mode is not set up yet' }).waitFor()
   await sidebarSays(page, 'setup')
