@@ -4,10 +4,11 @@ import type { StagingId } from '@shared/ids'
 import { insertRow, replacing } from '../rows'
 import { type Db, selectRow } from '../statements'
 import { parseList } from '../stored-json'
+import { type ContextUsageColumns, contextUsageColumns, decodeContextUsage } from './context-usage'
 
 export type { ContextUsage, LocalEnrichment }
 
-export interface LocalEnrichmentRow {
+export interface LocalEnrichmentRow extends ContextUsageColumns {
   staging_id: StagingId
   one_liner_summary: string | null
   suggested_transcript_name: string | null
@@ -21,10 +22,6 @@ export interface LocalEnrichmentRow {
   generated_at: number
   model_id: string | null
   synced_to_cloud_at: number | null
-  prompt_tokens: number | null
-  context_tokens: number | null
-  dropped_tokens: number | null
-  context_truncated: number | null
 }
 
 /** Replaces the whole of an earlier run, which makes it unsent again. */
@@ -32,7 +29,6 @@ export function saveLocalEnrichment(
   db: Db,
   input: Pick<LocalEnrichment, 'stagingId'> & Partial<LocalEnrichment>,
 ): void {
-  const usage = input.contextUsage
   const row = {
     staging_id: input.stagingId,
     one_liner_summary: input.oneLinerSummary,
@@ -47,10 +43,7 @@ export function saveLocalEnrichment(
     generated_at: input.generatedAt ?? Date.now(),
     model_id: input.modelId,
     synced_to_cloud_at: input.syncedToCloudAt,
-    prompt_tokens: usage?.promptTokens,
-    context_tokens: usage?.contextTokens,
-    dropped_tokens: usage?.droppedTokens,
-    context_truncated: usage && Number(usage.truncated),
+    ...contextUsageColumns(input.contextUsage),
   }
   insertRow(db, 'local_transcript_enrichment', row, `(staging_id) ${replacing(...Object.keys(row))}`)
 }
@@ -76,16 +69,6 @@ export function getLocalEnrichment(db: Db, stagingId: StagingId): LocalEnrichmen
     generatedAt: row.generated_at,
     modelId: row.model_id,
     syncedToCloudAt: row.synced_to_cloud_at,
-    contextUsage: decodeEnrichmentContextUsage(row),
-  }
-}
-
-function decodeEnrichmentContextUsage(row: LocalEnrichmentRow): ContextUsage | null {
-  if (row.prompt_tokens === null || row.context_tokens === null) return null
-  return {
-    promptTokens: row.prompt_tokens,
-    contextTokens: row.context_tokens,
-    droppedTokens: row.dropped_tokens ?? 0,
-    truncated: row.context_truncated === 1,
+    contextUsage: decodeContextUsage(row),
   }
 }

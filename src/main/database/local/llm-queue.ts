@@ -4,8 +4,9 @@ import type { LlmContextUsage, LlmJobOwner, LlmJobPayload, LlmJobState, LlmQueue
 import { type Columns, insertRow, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 import { parseRecord } from '../stored-json'
+import { type ContextUsageColumns, contextUsageColumns, decodeContextUsage } from './context-usage'
 
-export interface LlmJobRow {
+export interface LlmJobRow extends ContextUsageColumns {
   id: string
   user_id: LlmJobOwner
   source: string
@@ -17,10 +18,6 @@ export interface LlmJobRow {
   elapsed_ms: number | null
   created_at: number
   updated_at: number
-  prompt_tokens: number | null
-  context_tokens: number | null
-  dropped_tokens: number | null
-  context_truncated: number | null
   llm_backend: string | null
   gpu_layers: number | null
   total_layers: number | null
@@ -168,12 +165,10 @@ export function rowToView(row: LlmJobRow, position: number | null): LlmQueueJobV
 }
 
 function decodeRowContextUsage(row: LlmJobRow): LlmContextUsage | null {
-  if (row.prompt_tokens === null || row.context_tokens === null) return null
+  const usage = decodeContextUsage(row)
+  if (!usage) return null
   return {
-    promptTokens: row.prompt_tokens,
-    contextTokens: row.context_tokens,
-    droppedTokens: row.dropped_tokens ?? 0,
-    truncated: row.context_truncated === 1,
+    ...usage,
     backend: row.llm_backend ?? undefined,
     gpuLayers: row.gpu_layers ?? undefined,
     totalLayers: row.total_layers ?? undefined,
@@ -182,10 +177,7 @@ function decodeRowContextUsage(row: LlmJobRow): LlmContextUsage | null {
 
 function contextColumns(usage?: LlmContextUsage): Columns {
   return {
-    prompt_tokens: usage?.promptTokens,
-    context_tokens: usage?.contextTokens,
-    dropped_tokens: usage?.droppedTokens,
-    context_truncated: usage && Number(usage.truncated),
+    ...contextUsageColumns(usage),
     llm_backend: usage?.backend,
     gpu_layers: usage?.gpuLayers,
     total_layers: usage?.totalLayers,
