@@ -9,14 +9,19 @@ import {
 
 const log = createLogger('hub-transcribe')
 
-/** Unloads the language model unless the speech model is known to fit beside it on the graphics card. */
+/**
+ * Unloads the language model unless the speech model is known to fit beside it on the graphics card. Without a card it
+ * always goes: a loaded model would be given jobs, and both engines would fight over the same cores.
+ */
 export async function makeRoomForSpeechModel(
-  { readers }: Pick<LlmRuntime, 'readers'>,
+  { slot, readers }: Pick<LlmRuntime, 'slot' | 'readers'>,
   handover: GpuHandover,
-  hardware: Hardware,
+  hardware: Pick<Hardware, 'getFreeVramMbNow'>,
   sttModelId: string,
 ): Promise<void> {
-  if (!readers.getLoadedModelPath() || readers.getInstalledEngineBackendKind() !== 'gpu') return
+  // What a model that is still loading will leave free can't be read yet.
+  if (slot.peekGlobalOfflineLLMService()?.isLoadInFlight()) return handover.handOffLocalAiForFileTranscription()
+  if (!readers.getLoadedModelPath()) return
   const path = readers.getModelPath(sttModelId)
   const whisperVramMb = estimateWhisperVramMb(sttModelId, path ? readers.getFileBytes(path) : undefined)
   const { keep, detail } = resolveKeepLoadedLlmForFileTranscription(await hardware.getFreeVramMbNow(), whisperVramMb)
