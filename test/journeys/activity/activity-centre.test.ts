@@ -104,6 +104,7 @@ test('a recording, its save, a download and an update each show, and the panel w
   const progress = { modelId: 'm', downloadedBytes: 38 * 2 ** 20, totalBytes: 1.5 * 2 ** 30, percent: 2 }
   await app.control.push(offlineModels.onProgress, progress)
   await rowText(page, 'download:m').toContain('38 MB of 1.5 GB')
+  await app.control.standIn(offlineModels.cancelDownload, () => Promise.reject(new Error('refused')))
   await press(page, 'download:m', 'Cancel')
   await page.getByText('That did not work').waitFor()
 
