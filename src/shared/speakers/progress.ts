@@ -1,5 +1,6 @@
 /** The engine reports nothing while it works on a window, so the progress of finding speakers is an estimate. */
-import type { Milliseconds, Seconds } from '../time/durations'
+import type { StagingId } from '../ids'
+import { MINUTE, type Milliseconds, type Seconds } from '../time/durations'
 
 /** Counts windows of the recording. A short recording is one window. */
 export interface DiarizeProgress {
@@ -14,6 +15,18 @@ export const SPEAKERS_MS_PER_AUDIO_MIN_DEFAULT: Milliseconds = 6000
 const RECOGNITION_SHARE = 0.7
 const PERCENT_AT_EXPECTED_TIME = 90
 const PERCENT_BEFORE_DONE = 99
+
+/** The id under which the list of local work shows that a saved recording's speakers are being found. */
+export function speakersWorkId(stagingId: StagingId): string {
+  return `speakers:${stagingId}`
+}
+
+/** How long that takes, for the list. Never less than a minute. */
+export function speakersEstimateMs(audioSec: Seconds, msPerAudioMinute: Milliseconds = 0): Milliseconds {
+  const isKnown = (value: number) => Number.isFinite(value) && value > 0
+  const speed = isKnown(msPerAudioMinute) ? msPerAudioMinute : SPEAKERS_MS_PER_AUDIO_MIN_DEFAULT
+  return Math.max(MINUTE, isKnown(audioSec) ? Math.round((audioSec / 60) * speed) : 0)
+}
 
 /** Rises evenly until the expected time, then ever more slowly. Never reaches 100. */
 export function estimatedDiarizePercent(

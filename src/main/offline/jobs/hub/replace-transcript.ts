@@ -1,5 +1,5 @@
 import { rm } from 'node:fs/promises'
-import { clearLocalRowTrashed, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { clearLocalRowTrashed, getSyncRowByStagingId, setTranslatedTo } from '@main/database/sync/pending-sync'
 import { parkRowForRetranscribe } from '@main/database/sync/pending-sync-states'
 import { OWNER_ONLY_FILE, writeWholeFile } from '@main/files/whole-file'
 import type { EnrichedRecording } from '@main/offline/enrich/recording'
@@ -28,6 +28,7 @@ export async function replaceTranscript(
   await writeUndoBackup(await readStagingFile(stagingJsonPath, clientStagingId), Object.keys(replaced))
   await changeStagingFile(stagingJsonPath, clientStagingId, (file) => ({ ...file, ...replaced, trashedAt: undefined }))
   parkRowForRetranscribe(db, userId, clientStagingId)
+  setTranslatedTo(db, userId, clientStagingId, null)
   const row = getSyncRowByStagingId(db, userId, clientStagingId)
   if (!row?.trashed_at) return
   clearLocalRowTrashed(db, userId, clientStagingId)

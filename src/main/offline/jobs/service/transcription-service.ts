@@ -131,8 +131,9 @@ export class OfflineTranscriptionService extends Emitter<ServiceEvents> {
   }
 
   async #recognize({ request, signal, progress }: Call): Promise<WhisperTranscribeResult> {
-    signal.throwIfAborted()
     progress.setRecognition(0)
+    // The transcriber only hears a cancel once it runs.
+    signal.throwIfAborted()
     const heard = await this.transcriber.transcribe(request.audioPath, {
       language: request.language,
       beam_size: request.beamSize,
