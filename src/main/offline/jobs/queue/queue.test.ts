@@ -1,0 +1,128 @@
+import { existsSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
+import type { QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
+import { claimNextTranscribeJob, recordStagingIdOnJob } from '@main/database/local/transcribe-queue'
+import { asStagingId } from '@shared/ids'
+import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
+import { addSyncRow } from '@test/fixtures/local-recording'
+import { installFakeShell } from '@test/fixtures/shell'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { findCompletedJobForSourcePath, findJobForRecording, findSavedJobUsingDir, SAVED } from './find-jobs'
+import type { JobRequest, QueueWorker, RunningJob } from './job'
+import { createJobFile } from './job-files'
+import { OfflineTranscribeQueue } from './queue'
+
+const OWN_FILE = import.meta.filename
+const never = () => new Promise<never>(() => {})
+const newJobFile = () => createJobFile('capture.webm', (path) => writeFile(path, 'sound'))
+
+function setUp(worker: QueueWorker) {
+  installFakeShell()
+  const db = openTestDatabase()
+  const queue = new OfflineTranscribeQueue(db, worker)
+  onTestFinished(() => void queue.dispose())
+  const events: QueueJobUpdateEvent[] = []
+  queue.on('job-update', (event) => events.push(event))
+  const add = (displayName: string, job: Partial<JobRequest> = {}) =>
+    queue.enqueue({ userId: ADA, audioPath: OWN_FILE, sourcePanel: 'upload', displayName, ...job })
+  const statuses = () => Object.fromEntries(queue.list(ADA).map((job) => [job.displayName, job.status]))
+  return { db, queue, events, add, statuses }
+}
+
+test('jobs run in their order of arrival; one that fails or has lost its file does not stop the next', async () => {
+  const ran: unknown[] = []
+  const { add, statuses, events } = setUp(async ({ displayName }) => {
+    ran.push(displayName)
+    if (displayName === 'a') throw new Error('boom')
+    return { resultText: 'words' }
+  })
+  const copy = await newJobFile()
+  const queued = [add('a'), add('b', { audioPath: '/nowhere.wav' }), add('c', { audioPath: copy })]
+  expect(queued.map(({ position }) => position)).toEqual([0, 1, 2])
+
+  await expect.poll(statuses).toEqual({ a: 'failed', b: 'failed', c: 'completed' })
+  expect(ran).toEqual(['a', 'c'])
+  expect(events.filter(({ type }) => type === 'failed' || type === 'completed')).toMatchObject([
+    { errorMessage: 'boom' },
+    { errorMessage: expect.stringMatching(/^Audio file not found/) },
+    { resultText: 'words' },
+  ])
+  expect([existsSync(OWN_FILE), existsSync(copy)]).toEqual([true, false])
+})
+
+test('only its owner sees and cancels a job; the waiting ones move up, and their copies are deleted', async () => {
+  const { queue, add, statuses, events } = setUp(never)
+  const copy = await newJobFile()
+  const [running, waiting] = [add('a'), add('b', { audioPath: copy }), add('c')]
+  await expect.poll(() => statuses().a).toBe('running')
+  expect([queue.cancel(running.jobId, BEN), queue.cancel(waiting.jobId, BEN)]).toEqual([false, false])
+  expect([queue.list(BEN), queue.cancelAllQueued(BEN)]).toEqual([[], 0])
+
+  expect([queue.cancel(waiting.jobId, ADA), queue.cancel(waiting.jobId, ADA)]).toEqual([true, false])
+  expect(events.at(-1)).toMatchObject({ type: 'position-changed', displayName: 'c', position: 1 })
+  expect(queue.cancelAllQueued(ADA)).toBe(1)
+  expect(statuses()).toEqual({ a: 'running', b: 'cancelled', c: 'cancelled' })
+  await expect.poll(() => existsSync(copy)).toBe(false)
+})
+
+test('a worker that ignores a cancel is given up, and its late progress is dropped', async () => {
+  const jobs: RunningJob[] = []
+  const { queue, add, statuses, events } = setUp((job) => (jobs.push(job) === 1 ? never() : Promise.resolve({})))
+  const { jobId } = add('stuck')
+  add('next')
+  await expect.poll(() => jobs).toHaveLength(1)
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  queue.cancel(jobId, ADA)
+  vi.advanceTimersByTime(5000)
+  vi.useRealTimers()
+  await expect.poll(statuses).toEqual({ stuck: 'cancelled', next: 'completed' })
+  jobs[0]?.emitProgress(50, 'transcribing')
+  expect(events.map(({ type }) => type)).not.toContain('progress')
+})
+
+test('progress reaches pages as whole numbers in range', async () => {
+  const counts = { thoughtTokens: -4, responseTokens: 1.6, thoughtBudget: 9, elapsedMs: 9 }
+  const { add, statuses, events } = setUp(async ({ emitProgress }) => {
+    emitProgress(150, 'enriching', counts)
+    emitProgress(Number.NaN, 'enriching', { ...counts, thoughtBudget: Infinity })
+    return {}
+  })
+  add('a')
+  await expect.poll(() => statuses().a).toBe('completed')
+  expect(events.flatMap((event) => (event.type === 'progress' ? [[event.percent, event.enrich]] : []))).toEqual([
+    [100, { ...counts, thoughtTokens: 0, responseTokens: 2 }],
+    [0, undefined],
+  ])
+})
+
+test('after a crash no job stays running, waiting ones go on, and only their copies are kept', async () => {
+  const { db, queue, add, statuses } = setUp(never)
+  const [lost, kept] = [await newJobFile(), await newJobFile()]
+  await queue.dispose()
+  const [saved] = [add('saved'), add('cut', { audioPath: lost }), add('waiting', { audioPath: kept })]
+  claimNextTranscribeJob(db)
+  claimNextTranscribeJob(db)
+  addSyncRow(db, ADA, 'recording')
+  recordStagingIdOnJob(db, saved.jobId, asStagingId('recording'))
+
+  const restarted = new OfflineTranscribeQueue(db, async () => ({}))
+  expect(statuses()).toEqual({ saved: 'completed', cut: 'failed', waiting: 'queued' })
+  await expect.poll(() => [existsSync(lost), existsSync(kept)]).toEqual([false, true])
+  restarted.claimSoon()
+  await expect.poll(() => statuses().waiting).toBe('completed')
+  await restarted.dispose()
+})
+
+test('jobs are found by their files, in any spelling of the path', async () => {
+  const { db, add, statuses } = setUp(async () => ({}))
+  const { jobId } = add('done', { opts: { sourceAudioPath: 'C:\\Rec\\One\\Call.webm' } })
+  add('failed', { audioPath: 'c:/rec/two/call.webm' })
+  await expect.poll(statuses).toEqual({ done: 'completed', failed: 'failed' })
+
+  expect(findCompletedJobForSourcePath(db, ADA, 'c:/rec/one/call.webm')).toMatchObject({ jobId })
+  expect(findCompletedJobForSourcePath(db, BEN, 'c:/rec/one/call.webm')).toBeNull()
+  const inFolder = (folder: string) => findSavedJobUsingDir(db, folder)?.jobId
+  expect(['c:/rec/one/', 'c:/rec/on', 'c:/rec/two'].map(inFolder)).toEqual([jobId, undefined, undefined])
+  const underRoot = (root: string) => findJobForRecording(db, 'c:/rec/one/other.wav', root, SAVED)?.jobId
+  expect(['c:/rec', 'c:/rec/one', ''].map(underRoot)).toEqual([jobId, undefined, undefined])
+})
