@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { readLocalChaptersForReader } from '@main/database/local/chapters'
@@ -45,10 +44,7 @@ async function launchWithModels(modelIds: string[], segments: TranscriptSegment[
   return { ...launched, db, transcript: segments.map(({ text }) => text).join('\n') }
 }
 
-function workerPids({ process: { pid } }: RunningApp): number[] {
-  const children = readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8').split(' ').filter(Boolean)
-  return children.filter((child) => /llm\.worker/.test(readFileSync(`/proc/${child}/cmdline`, 'utf8'))).map(Number)
-}
+const workerPids = (app: RunningApp) => app.childPids(/llm\.worker/)
 
 /** Resolves when the model has begun to work on a job. */
 function generationStarts(page: Page): Promise<void> {

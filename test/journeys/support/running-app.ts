@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
 import type { BridgeGlobals } from '@bridge/install'
@@ -134,6 +134,14 @@ export class RunningApp {
   quit(): Promise<number | null> {
     this.process.kill('SIGTERM')
     return this.exited
+  }
+
+  /** The children of the main process whose command line matches. */
+  childPids(command: RegExp): number[] {
+    const { stdout } = spawnSync('ps', ['--ppid', `${this.process.pid}`, '-ww', '-o', 'pid=,args='], {
+      encoding: 'utf8',
+    })
+    return stdout.split('\n').flatMap((line) => (command.test(line) ? Number.parseInt(line, 10) : []))
   }
 
   /** `kill -9`. */

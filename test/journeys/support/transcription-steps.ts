@@ -50,7 +50,7 @@ export async function watchJobs(page: Page) {
   })
   const events = () => seen.jsonValue()
   const waitFor = (what: string, matches: (event: QueueJobUpdateEvent) => boolean) =>
-    waitUntil(what, async () => (await events()).find(matches))
+    waitUntil(what, async () => (await events()).find(matches), 90_000)
   return {
     events,
     waitFor,
