@@ -1,12 +1,10 @@
 import { getT } from '@renderer/lib/i18n'
 import { localModeWords } from './words'
 
-const PRE_TRANSCODE_PREFIX = /^Pre-transcode for diarization failed \([\w-]+\): /
-
 /** What to tell the person about a failed transcription. Most failures arrive as a sentence with the way out. */
 export function describeJobFailure(errorMessage: string | null): string {
   const { t } = getT(localModeWords)
-  const text = (errorMessage ?? '').replace(PRE_TRANSCODE_PREFIX, '')
+  const text = errorMessage ?? ''
   if (text.startsWith('Audio file not found')) return t('localJobFileGone')
   if (text === 'app restarted during processing') return t('localJobCutShort')
   return /^[A-Z].*\.$/.test(text) ? text : t('localJobFailed')
