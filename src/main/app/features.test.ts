@@ -12,14 +12,19 @@ import { chooseProfile } from './environment/profile'
 import { startFeatures } from './features'
 
 test.each([
-  { name: 'with', hasDatabase: true },
-  { name: 'without', hasDatabase: false },
-])('a start $name a database serves every call of the contract that is not planned', async ({ hasDatabase }) => {
+  { name: 'with', hasDatabase: true, unavailable: [] },
+  {
+    name: 'without',
+    hasDatabase: false,
+    unavailable: ['offline/llm/queue', 'offline/enrich', 'offline/jobs/local-work', 'offline/jobs', 'sync/extras'],
+  },
+])('a start $name a database serves every call of the contract that is not planned', async (start) => {
+  const { hasDatabase, unavailable } = start
   const shell = installFakeShell()
   if (!hasDatabase) mkdirSync(join(getUserDataDir(), DATABASE_FILE_NAME))
   const areas = new Areas()
-  const failures: unknown[] = []
-  areas.on('failed', (_name, error) => failures.push(error))
+  const failures: string[] = []
+  areas.on('failed', (name) => failures.push(name))
   onTestFinished(async () => {
     setQuitting(true)
     shell.app.quit()
@@ -40,6 +45,11 @@ test.each([
     .map(({ channel }) => channel)
   expect([...shell.pages.handlers.keys()].sort()).toEqual(promised.sort())
   expect(shell.pages.launchValues).toMatchObject({ systemLanguages: shell.app.getPreferredLanguages() })
-  expect(failures).toEqual([])
+  expect(failures).toEqual(unavailable)
   expect(isDatabaseUnavailable()).toBe(!hasDatabase)
+  if (hasDatabase) return
+  const explained = { ok: false, error: expect.stringMatching(/Restart Quorvel.*unable to open database file/) }
+  for (const channel of ['offline:hub:transcribe-file', 'offline:llm:run', 'offline:auto-enrich:rerun']) {
+    expect(await shell.pages.handlers.get(channel)?.(undefined as never)).toMatchObject(explained)
+  }
 })

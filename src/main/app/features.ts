@@ -16,7 +16,6 @@ import { startEditing } from '@main/offline/editing/start'
 import { startEngine } from '@main/offline/engine/start'
 import { startEnrichment } from '@main/offline/enrich/start'
 import { startHardware } from '@main/offline/hardware/hardware'
-import { registerHubTranscribeUnavailableIPC } from '@main/offline/jobs/hub/serve'
 import { startLocalWork } from '@main/offline/jobs/local-work/start'
 import { startTranscriptionJobs } from '@main/offline/jobs/start'
 import { startLlmQueue } from '@main/offline/llm/queue/start'
@@ -45,9 +44,10 @@ import { startDatabaseCheck } from './database-check'
 import { startAppHandlers } from './handlers'
 import type { LaunchFacts } from './handlers/system'
 import { publishLaunchValues, startLaunchValues } from './launch-values'
-import { markOfflineInitFailed } from './offline-failure'
+import { getOfflineInitFailure, markOfflineInitFailed } from './offline-failure'
 import { openDatabaseAtStart, stopDatabase } from './open-database'
 import { registerWithSystem } from './registration'
+import { serveUnavailableArea } from './unavailable-areas'
 import { setUpNewWindows } from './windows/every-window'
 import { openMainWindow } from './windows/open'
 
@@ -114,7 +114,9 @@ export async function startFeatures(
   if (isQuitting()) return
   areas.on('failed', (name, error) => {
     if (name.startsWith('offline/') || name === 'sync') markOfflineInitFailed(error)
-    if (name === 'offline/jobs') registerHubTranscribeUnavailableIPC(errorMessage(error))
+    // An area that fails for want of an earlier one names the first cause.
+    const stop = serveUnavailableArea(name, getOfflineInitFailure()?.message ?? errorMessage(error))
+    if (stop) areas.add(name, stop)
   })
   areas.start('diagnostics', startDiagnostics, {
     getRecording: getRecordingState,

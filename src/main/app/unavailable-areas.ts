@@ -1,0 +1,64 @@
+/** What pages hear from an area that could not start, as happens without a database. The reason is in each refusal. */
+import { offlineChapters } from '@bridge/namespaces/offline/chapters'
+import { hubCloudSummary, hubJobs, hubSpool, hubSummary } from '@bridge/namespaces/offline/hub'
+import { offlineLocalWork } from '@bridge/namespaces/offline/local-work'
+import { directTranscription, llmQueue } from '@bridge/namespaces/offline/transcribe'
+import { combineStops, type Stop } from '@main/lifecycle'
+import { registerHubTranscribeUnavailableIPC } from '@main/offline/jobs/hub/serve'
+import { EMPTY_LOCAL_WORK } from '@main/offline/jobs/local-work/snapshot'
+import { serveSample } from '@main/offline/jobs/sample'
+import { serve } from '@main/serve'
+import { refusal } from '@shared/results'
+import * as z from 'zod'
+
+const SERVE_UNAVAILABLE: Record<string, (reason: string) => Stop> = {
+  'offline/llm/queue': (reason) =>
+    serve(llmQueue, {
+      llmRun: refusing(reason),
+      llmTest: { ...refusing(reason), args: [z.any(), z.any()] },
+      llmCancel: replying(false),
+      llmQueuePaused: replying({ paused: false, reason: null, cpuRouted: false }),
+    }),
+  'offline/enrich': (reason) =>
+    combineStops(
+      serve(hubSummary, {
+        rerunAutoEnrich: { ...refusing(reason), args: [z.any(), z.any()] },
+        skipSummary: refusing(reason),
+      }),
+      serve(offlineChapters, { generate: refusing(reason), status: replying({ finishing: false, modelReady: false }) }),
+    ),
+  'offline/jobs/local-work': () => serve(offlineLocalWork, { snapshot: () => EMPTY_LOCAL_WORK }),
+  'offline/jobs': (reason) =>
+    combineStops(
+      registerHubTranscribeUnavailableIPC(reason),
+      serve(hubJobs, { cancelQueuedJob: replying({ ok: false }), savedJobForRecording: replying(null) }),
+      serve(hubSpool, {
+        cloudSpoolBegin: rejecting(reason),
+        cloudSpoolAppend: { ...rejecting(reason), args: [z.any(), z.any()] },
+        cloudSpoolAbort: replying(undefined),
+      }),
+      serve(directTranscription, { start: rejecting(reason), testFixture: refusing(reason) }),
+      serveSample(),
+    ),
+  'sync/extras': (reason) => serve(hubCloudSummary, { writeSummaryWithCloud: refusing(reason) }),
+}
+
+export function serveUnavailableArea(name: string, reason: string): Stop | undefined {
+  return SERVE_UNAVAILABLE[name]?.(reason)
+}
+
+function replying<const Reply>(reply: Reply) {
+  return { args: [z.any()] satisfies [z.ZodType], run: () => reply }
+}
+
+function refusing(reason: string) {
+  return replying(refusal('DB_NOT_AVAILABLE', describe(reason)))
+}
+
+function rejecting(reason: string) {
+  return { ...replying(null), run: () => Promise.reject(new Error(describe(reason))) }
+}
+
+function describe(reason: string): string {
+  return `Local Mode could not start on this computer. Restart Quorvel to try again. Details: ${reason}`
+}
