@@ -1,6 +1,7 @@
 import { offlineSync } from '@bridge/namespaces/offline/sync'
+import { writeSetting } from '@main/database/settings'
 import { execute } from '@main/database/statements'
-import { markLocalRowTrashed } from '@main/database/sync/pending-sync'
+import { getSyncRowByStagingId, markLocalRowTrashed } from '@main/database/sync/pending-sync'
 import { markFailed } from '@main/database/sync/pending-sync-states'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
@@ -51,4 +52,24 @@ test("a job's outcome is known only to the owner of its recording", async () => 
   expect(await getJobOutcome('%')).toEqual({ known: false })
   setCurrentUserId(BEN)
   expect(await getJobOutcome('job')).toEqual({ known: false })
+})
+
+test('only its owner is asked about a recording that the default kept here, and only they can raise its level', async () => {
+  const { db, desktop, page, recordings } = setUpStoredData()
+  writeSetting(db, 'offline_default_sync_level', 'local')
+  writeSetting(db, 'local_keep_ask_pending', 'true')
+  const [mine, theirs] = [asStagingId('mine'), asStagingId('theirs')]
+  const finished = { stagingJsonPath: '', durationSeconds: 1, language: 'en', sttModelId: 'whisper-small' }
+  recordings.ledger.recordLocalTranscription({ ...finished, userId: ADA, clientStagingId: mine })
+  recordings.ledger.recordLocalTranscription({ ...finished, userId: BEN, clientStagingId: theirs })
+  expect(page.pushed(offlineSync.onKeepTextQuestion.channel)).toEqual([[{ clientStagingId: mine }]])
+
+  const flip = { resourceType: 'transcript', resourceId: 'r', fromScope: 'local', toScope: 'text' } as const
+  execute(db, "UPDATE offline_pending_sync SET state = 'synced'")
+  expect(await desktop.syncScope.flip({ ...flip, localStagingId: theirs })).toMatchObject({ code: 'NOT_FOUND' })
+  expect(await desktop.syncScope.flip({ ...flip, localStagingId: mine })).toMatchObject({ localFlipped: true })
+  expect(getSyncRowByStagingId(db, ADA, mine)).toMatchObject({ sync_scope: 'text', state: 'pending' })
+
+  execute(db, "UPDATE offline_pending_sync SET server_transcript_id = 'copy'")
+  expect(await desktop.syncScope.flip({ ...flip, toScope: 'local', localStagingId: mine })).toMatchObject({ ok: false })
 })

@@ -13,6 +13,7 @@ import { serve } from '@main/serve'
 import { getCurrentUserId, onUserChanged } from '@main/session'
 import type { UserId } from '@shared/ids'
 import { broadcastSyncQueueState, getSyncQueueSnapshot } from './queue-snapshot'
+import { serveSyncScope } from './serve-sync-scope'
 import { serveUploadQueue } from './serve-upload-queue'
 
 export function startSync(): Stop {
@@ -25,6 +26,7 @@ export function startSync(): Stop {
     getQueueState: getSyncQueueSnapshot,
     getJobOutcome: { args: [id], run: valueOr({ known: false }, forUser(outcomeOfJob)) },
   })
+  serveSyncScope()
   serveUploadQueue()
   return combineStops(
     onReachabilityChanged(broadcastSyncQueueState),

@@ -1,4 +1,5 @@
 import { localRecordings } from '@bridge/namespaces/offline/queue'
+import { offlineSync } from '@bridge/namespaces/offline/sync'
 import { getDatabase } from '@main/database/connection'
 import { getRecordingOwnerId } from '@main/database/sync/pending-sync'
 import { combineStops, type Service } from '@main/lifecycle'
@@ -25,9 +26,10 @@ export interface LocalRecordings extends Service {
 export function startLocalRecordings(): LocalRecordings {
   const titles = new TitleIndex(getDatabase)
   const events = new Emitter<LocalRecordingEvents>()
+  const ledger = new LocalRecordingLedger(getDatabase)
   serveLocalRecordings(titles, events)
   return {
-    ledger: new LocalRecordingLedger(getDatabase),
+    ledger,
     busy: new BusyRecordings(),
     titles,
     events,
@@ -35,6 +37,7 @@ export function startLocalRecordings(): LocalRecordings {
       onStagingFileWritten((file) => titles.store(file)),
       onStagingFileWritten(({ stagingId }) => pushTranscriptChange(stagingId)),
       onLocalRecordingsChanged(() => broadcast(localRecordings.onRecordingsChanged)),
+      ledger.on('ask-about-keeping-text', pushKeepTextQuestion),
       registerLocalAudioProtocol(),
       () => titles.stop(),
     ),
@@ -42,8 +45,14 @@ export function startLocalRecordings(): LocalRecordings {
 }
 
 function pushTranscriptChange(stagingId: StagingId): void {
+  if (isOwnerSignedIn(stagingId)) broadcast(localRecordings.onTranscriptChanged, stagingId)
+}
+
+function pushKeepTextQuestion(clientStagingId: StagingId): void {
+  if (isOwnerSignedIn(clientStagingId)) broadcast(offlineSync.onKeepTextQuestion, { clientStagingId })
+}
+
+function isOwnerSignedIn(stagingId: StagingId): boolean {
   const userId = getCurrentUserId()
-  if (userId && getRecordingOwnerId(getDatabase(), stagingId) === userId) {
-    broadcast(localRecordings.onTranscriptChanged, stagingId)
-  }
+  return userId !== null && getRecordingOwnerId(getDatabase(), stagingId) === userId
 }
