@@ -231,6 +231,19 @@ describe('one flipped bit', () => {
   })
 })
 
+test('rows that a page hides without an error are reported as missing', () => {
+  const db = openTestDatabase()
+  queueMeetings(db, 100)
+  const [page = 0] = leafPagesOf(db, 'meeting_save_queue')
+  closeDatabase()
+  const cellCountOffset = (page - 1) * PAGE_BYTES + 4
+  const bytes = readFileSync(dbPath())
+  bytes.writeUInt8(bytes.readUInt8(cellCountOffset) - 1, cellCountOffset)
+  writeFileSync(dbPath(), bytes)
+  expect(savedIds(getDatabase())).toHaveLength(99)
+  expect(lostTables()).toMatchObject([{ table: 'meeting_save_queue', copied: 99 }])
+})
+
 test('a lost page of the schema costs only the tables that it defined', () => {
   const db = openTestDatabase()
   queueMeetings(db, 100)

@@ -76,6 +76,22 @@ function copyTables(
       report.rowsCopied += copied
       if (copied > 0) onCommit(report)
     }
+    const missing = countRows(source.db, table) - entry.copied
+    if (missing > 0) entry.readError ??= `${missing} of its rows were not found or not valid`
+  }
+}
+
+/** SQLite counts by an index where it can, and so also counts the rows that a damaged page hides without an error. */
+function countRows(damaged: Db, table: string): number {
+  try {
+    return (
+      damaged
+        .prepare<[], number>(`SELECT count(*) FROM ${quoteName(table)}`)
+        .pluck()
+        .get() ?? 0
+    )
+  } catch {
+    return 0
   }
 }
 
