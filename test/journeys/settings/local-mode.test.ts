@@ -92,7 +92,7 @@ test('the set-up dialog of the file panel makes an empty profile ready, and the 
   expect(await result.getByRole('paragraph').textContent()).toContain('Anna will send the report on Monday.')
 })
 
-test('a download that a crash cut is continued by Retry', async () => {
+test('a download that a crash or the network cut is continued by Retry', async () => {
   const body = readFileSync(testModels.whisperNotes)
   const host = await startModelHost([{ id: SPEECH_MODEL, body }])
   host.faults.push(sendHalfAndHang)
@@ -119,7 +119,23 @@ test('a download that a crash cut is continued by Retry', async () => {
   const { page: restarted } = await launchApp(computer)
   await restarted.getByRole('link', { name: 'Set up Local Mode' }).click()
   await speechRow(restarted).getByText('The download was interrupted').waitFor()
+  let dropConnection = () => {}
+  host.faults.push(
+    (reply, rest) => {
+      sendHalfAndHang(reply, rest)
+      dropConnection = () => reply.destroy()
+    },
+    (reply) => reply.writeHead(503).end(),
+  )
+  await speechRow(restarted).getByRole('button', { name: 'Retry' }).click()
+  await speechRow(restarted)
+    .getByText(/^7[3-5]%$/)
+    .waitFor(SLOW)
+  dropConnection()
+
+  await speechRow(restarted).getByText('download failed: 503').waitFor()
   await speechRow(restarted).getByRole('button', { name: 'Retry' }).click()
   await sidebarSays(restarted, 'ready')
-  expect(host.ranges).toEqual([undefined, expect.stringMatching(/^bytes=[1-9]\d*-$/)])
+  const quartersSkipped = host.ranges.map((range) => Math.round((4 * Number(/\d+/.exec(range ?? '0'))) / body.length))
+  expect(quartersSkipped).toEqual([0, 2, 3, 3])
 })
