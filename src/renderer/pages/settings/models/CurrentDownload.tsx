@@ -9,7 +9,7 @@ import { formatModelSize } from '@renderer/lib/progress/sizes'
 import { useNow } from '@renderer/lib/use-now'
 import { isDownloadUnderWay } from '@shared/models/model-state'
 import { SECOND } from '@shared/time/durations'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { type LocalModelCatalog, listedOptions } from './catalog'
 import { useOptionName } from './use-option-name'
 import { modelWords } from './words'
@@ -98,9 +98,11 @@ function CancelButton() {
 function useRemainder(percent: number | null): string | null {
   const now = useNow(SECOND)
   const [samples, setSamples] = useState<ProgressSample[]>([])
-  useEffect(() => {
-    if (percent !== null) setSamples((earlier) => [...earlier.slice(-MAX_SAMPLES), { at: Date.now(), percent }])
-  }, [percent])
+  const last = samples.at(-1)
+  // One sample a second, and not in an effect: React takes a burst of progress with an update each for an endless loop.
+  if (percent !== null && last?.at !== now && last?.percent !== percent) {
+    setSamples([...samples.slice(-MAX_SAMPLES), { at: now, percent }])
+  }
   const eta = estimateTranscriptionEta(samples, now)
   if (eta.kind === 'stalled') return formatNoProgress(eta.sinceMs)
   return eta.kind === 'estimate' ? formatTimeRemaining(eta.remainingMs) : null
