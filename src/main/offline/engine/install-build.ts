@@ -22,6 +22,8 @@ export interface InstallSteps {
   whenUnused(): Promise<void>
 }
 
+const PROGRESS_INTERVAL_MS = 200
+
 const log = createLogger('whisper-engine')
 
 /** The engine that is installed stays as it is unless every step succeeds. Rejects with a sentence to show. */
@@ -62,11 +64,18 @@ async function stageBuild(address: string, { signal, onProgress }: InstallSteps)
       totalBytes,
     })
 
+  let reportedAt = Date.now()
+  function reportDownload(receivedBytes: number, totalBytes: number) {
+    if (Date.now() - reportedAt < PROGRESS_INTERVAL_MS) return
+    reportedAt = Date.now()
+    report('downloading', receivedBytes, totalBytes)
+  }
+
   report('downloading', 0)
   const { sizeBytes } = await downloadFile(address, zipPath, {
     signal,
     sha256: PINNED_DIGESTS[address] ?? (await downloadDigest(address, signal)),
-    onProgress: (received, total) => report('downloading', received, total),
+    onProgress: reportDownload,
   })
   report('extracting', sizeBytes)
   await extractZip(zipPath, stagingDir)
