@@ -172,7 +172,13 @@ test('a person follows an update in the window, is not interrupted in a meeting,
   await page.evaluate(() => desktopAPI.tray.updateRecordingState(true))
   await offer.waitFor({ state: 'detached' })
   await endMeeting()
-  await offer.getByRole('button', { name: 'Restart' }).click()
+  await offer
+    .getByRole('button', { name: 'Restart' })
+    .click()
+    .catch((error: unknown) => {
+      // The window may close before the browser has confirmed the click.
+      if (!page.isClosed()) throw error
+    })
   expect(await app.exited).toBe(0)
 
   const restarted = await waitUntil('the new version', () => findProcessWith(join(installed, 'quorvel/versions/1.1.0')))
