@@ -9,7 +9,7 @@ import { startDesktopSession } from '@test/fixtures/desktop/session'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { signIn } from '../support/account-steps'
 import { launchApp, spawnApp } from '../support/launch-app'
 
@@ -63,6 +63,9 @@ function endWithTest(pid: number): void {
     await waitUntil('the end of the new version', () => !filesLoadedBy(pid))
   })
 }
+
+// Each test first packages the application several times, which takes minutes on a busy machine.
+vi.setConfig({ testTimeout: 300_000 })
 
 test('an installed copy refuses bad updates and runs on, then restarts into a sound one', async () => {
   const [older = '', installed = '', newer = ''] = await packageVersions('0.9.0', '1.0.0', '1.1.0')
