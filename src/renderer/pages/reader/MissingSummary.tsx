@@ -8,6 +8,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { CloudSummaryOffer } from './CloudSummaryOffer'
 import { Working } from './Working'
 import { readerWords } from './words'
 
@@ -38,6 +39,7 @@ export function MissingSummary({ stagingId, isEnriching }: { stagingId: StagingI
         <Button asChild>
           <Link to="/settings?section=offline">{t('readerOpenLocalMode')}</Link>
         </Button>
+        <CloudSummaryOffer stagingId={stagingId} />
       </Notice>
     )
   }
@@ -49,6 +51,7 @@ export function MissingSummary({ stagingId, isEnriching }: { stagingId: StagingI
         <Sparkles aria-hidden className="size-4" />
         {isFailed ? common.t('tryAgain') : t('readerSummaryWrite')}
       </Button>
+      {isFailed && <CloudSummaryOffer stagingId={stagingId} />}
     </Notice>
   )
 }
@@ -57,7 +60,7 @@ function Notice({ role, text, children }: { role: 'status' | 'alert'; text: stri
   return (
     <div role={role} className="flex flex-col items-start gap-3">
       <p className="max-w-140 text-pretty text-tx2">{text}</p>
-      {children}
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">{children}</div>
     </div>
   )
 }

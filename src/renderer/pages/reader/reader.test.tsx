@@ -21,10 +21,10 @@ function drawMissingSummary({ modelReady = true, isEnriching = false, error = ''
 
 test.each([
   [{ isEnriching: true }, /comes next/],
-  [{ isEnriching: true, modelReady: false }, /no language model.*Open Local Mode settings/],
-  [{ error: 'no_local_model_ready_install_one' }, /no summary yet.*Write the summary/],
+  [{ isEnriching: true, modelReady: false }, /no language model.*Open Local Mode settings.*cloud AI instead/],
+  [{ error: 'no_local_model_ready_install_one' }, /no summary yet.*Write the summary$/],
   [{ error: 'cancelled' }, /no summary yet/],
-  [{ error: 'empty_output', isEnriching: true }, /could not be written.*Try again/],
+  [{ error: 'empty_output', isEnriching: true }, /could not be written.*Try again.*cloud AI instead/],
 ])('with %j the place of the summary says %s', async (state, expected) => {
   const place = drawMissingSummary(state)
   await expect.poll(() => place.textContent).toMatch(expected)

@@ -25,6 +25,12 @@ export const readerWords = defineWords('desktop', {
   readerSummaryFailed: 'The summary could not be written. Your transcript is safe.',
   readerSummaryNone: 'This recording has no summary yet.',
   readerSummaryWrite: 'Write the summary',
+  afterStopCloudInstead: 'Write it with cloud AI instead',
+  afterStopCloudNotAllowed: 'This recording cannot be sent to cloud AI.',
+  afterStopCloudFailed: 'Cloud AI could not write the summary.',
+  readerCloudTitle: 'Write the summary with cloud AI?',
+  readerCloudBody: 'The text of the transcript is sent to the cloud. The audio stays on this computer.',
+  readerCloudConsentReason: 'To write this summary, cloud AI needs the text of the transcript.',
 
   readerChapters: 'Chapters',
   readerChaptersWriting: 'Writing the chapters',
