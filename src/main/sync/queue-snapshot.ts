@@ -6,7 +6,7 @@ import { runInBackground } from '@main/background'
 import { isCloudReachable } from '@main/cloud/reachability'
 import { getDatabase } from '@main/database/connection'
 import type { Db } from '@main/database/statements'
-import { listUnsettled } from '@main/database/sync/pending-sync'
+import { isCloudBound, listUnsettled } from '@main/database/sync/pending-sync'
 import { createLogger } from '@main/log'
 import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
@@ -36,20 +36,21 @@ export function computeSyncQueueSnapshot(db: Db, userId: UserId | null, online: 
 
 function deriveSnapshot(rows: OfflineSyncRow[], online: boolean): SyncQueueSnapshot {
   const failed = rows.filter((row) => row.state === 'failed')
-  const activeCount = rows.length - failed.length
+  const active = rows.filter((row) => row.state !== 'failed' && isCloudBound(row))
+  const uploading = active.filter((row) => row.state === 'uploading')
   return {
-    status: statusOf(failed.length, activeCount, online),
+    status: statusOf(failed.length, active.length, online && uploading.length > 0),
     online,
-    activeCount,
+    activeCount: active.length,
     failedCount: failed.length,
-    localOnlyFailedCount: failed.filter((row) => row.cloud_sync_opted_out === 1).length,
-    displayCount: failed.length || activeCount,
+    localOnlyFailedCount: failed.filter((row) => !isCloudBound(row)).length,
+    displayCount: failed.length || (online && uploading.length) || active.length,
     lastFailedAtMs: failed.length > 0 ? Math.max(...failed.map((row) => row.updated_at)) : null,
   }
 }
 
-function statusOf(failedCount: number, activeCount: number, online: boolean): SyncQueueSnapshot['status'] {
+function statusOf(failedCount: number, activeCount: number, isSending: boolean): SyncQueueSnapshot['status'] {
   if (failedCount > 0) return 'failed'
   if (activeCount === 0) return 'idle'
-  return online ? 'syncing' : 'waiting'
+  return isSending ? 'syncing' : 'waiting'
 }

@@ -2,7 +2,7 @@ import { offlineSync } from '@bridge/namespaces/offline/sync'
 import { writeSetting } from '@main/database/settings'
 import { execute } from '@main/database/statements'
 import { getSyncRowByStagingId, markLocalRowTrashed } from '@main/database/sync/pending-sync'
-import { markFailed } from '@main/database/sync/pending-sync-states'
+import { markFailed, markUploading } from '@main/database/sync/pending-sync-states'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
 import { ADA, BEN } from '@test/fixtures/database'
@@ -18,10 +18,13 @@ test('a failure goes before work, work before rest, and every window hears of an
   markLocalRowTrashed(db, ADA, asStagingId('trashed'))
   expect(await desktop.offline.sync.getQueueState()).toMatchObject({
     status: 'waiting',
-    displayCount: 3,
+    displayCount: 2,
     lastFailedAtMs: null,
   })
-  expect(computeSyncQueueSnapshot(db, ADA, true).status).toBe('syncing')
+  expect(await desktop.offline.sync.getState()).toMatchObject({ pendingCount: 2 })
+  expect(computeSyncQueueSnapshot(db, ADA, true)).toMatchObject({ status: 'waiting', displayCount: 2 })
+  markUploading(db, 'row-a')
+  expect(computeSyncQueueSnapshot(db, ADA, true)).toMatchObject({ status: 'syncing', displayCount: 1 })
 
   markFailed(db, 'row-kept', 'disk full')
   expect(await desktop.offline.sync.getQueueState()).toMatchObject({

@@ -5,7 +5,7 @@ import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
 import { getStagingIdForJob } from '@main/database/local/transcribe-queue'
 import type { Db } from '@main/database/statements'
-import { getSyncRowByStagingId, listPending } from '@main/database/sync/pending-sync'
+import { getSyncRowByStagingId, isCloudBound, listPending } from '@main/database/sync/pending-sync'
 import { combineStops, type Stop } from '@main/lifecycle'
 import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { valueOr } from '@main/replies'
@@ -21,7 +21,8 @@ export function startSync(): Stop {
     getState: valueOr({ online: false, pendingCount: 0 }, () => {
       const db = getDatabase()
       const userId = getCurrentUserId()
-      return { online: isCloudReachable(), pendingCount: userId ? listPending(db, userId).length : 0 }
+      const pending = userId ? listPending(db, userId).filter(isCloudBound) : []
+      return { online: isCloudReachable(), pendingCount: pending.length }
     }),
     getQueueState: getSyncQueueSnapshot,
     getJobOutcome: { args: [id], run: valueOr({ known: false }, forUser(outcomeOfJob)) },

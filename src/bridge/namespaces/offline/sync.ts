@@ -37,8 +37,10 @@ export interface BulkCloudSyncSnapshot {
 }
 
 export interface SyncQueueSnapshot {
+  /** `syncing` only while something is being sent. Rows that wait their turn are `waiting`, online or not. */
   status: 'idle' | 'syncing' | 'waiting' | 'failed'
   online: boolean
+  /** Recordings that are bound for the cloud and not there yet. */
   activeCount: number
   failedCount: number
   localOnlyFailedCount: number

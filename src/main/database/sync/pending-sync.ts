@@ -52,6 +52,10 @@ export function isTrashedSyncRow(row: OfflineSyncRow): boolean {
   return row.trashed_at !== null
 }
 
+export function isCloudBound(row: OfflineSyncRow): boolean {
+  return row.cloud_sync_opted_out === 0
+}
+
 /** Null also for a recording of somebody else. */
 export function getSyncRowByStagingId(db: Db, userId: UserId, stagingId: StagingId): OfflineSyncRow | null {
   const sql = 'SELECT * FROM offline_pending_sync WHERE client_staging_id = ? AND user_id = ?'

@@ -35,6 +35,7 @@ export function iconFor({ id, kind, status }: ActivityItem): LucideIcon {
   if (status === 'failed') return TriangleAlert
   if (id === 'recording:meeting') return Video
   if (id === 'recording:screen') return Monitor
-  if (status === 'waiting' && kind !== 'recording') return kind === 'sync' ? WifiOff : Clock
+  if (id === 'sync:offline') return WifiOff
+  if (status === 'waiting' && kind !== 'recording') return Clock
   return KIND_ICONS[kind]
 }

@@ -3,6 +3,8 @@ import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { useSyncQueueStore } from '@renderer/lib/sync/queue-store'
+import { useSubscription } from '@renderer/lib/use-subscription'
 import { SECOND } from '@shared/time/durations'
 import { notifyManager, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useSyncExternalStore } from 'react'
@@ -14,13 +16,14 @@ const POLL_MS = 30 * SECOND
 
 export function OnlineStatusBar({ className }: { className?: string }) {
   const { t } = useT(statusWords)
-  const { data: sync } = useQuery({
+  const { data: sync, refetch } = useQuery({
     queryKey: ['offline-sync-state'],
     queryFn: () => desktop.offline.sync.getState(),
     refetchInterval: POLL_MS,
     staleTime: 0,
     retry: false,
   })
+  useSubscription(useSyncQueueStore.subscribe, () => void refetch())
   const libraryFailed = useLibraryFailed()
   const { isOnline: hasNetwork } = useNetworkState()
   // Other lines then say that the cloud did not answer or that there is no network; "Online" would contradict them.

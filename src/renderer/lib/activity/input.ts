@@ -17,7 +17,7 @@ export interface ActivityInput {
   uploads: (UploadQueueItem & { phaseLabel: string })[]
   cloudSyncs: CloudSyncTransfer[]
   bulkCloudSync: BulkCloudSyncSnapshot | null
-  sync: Pick<SyncQueueSnapshot, 'status' | 'displayCount'> & { updatedAt: number }
+  sync: Pick<SyncQueueSnapshot, 'status' | 'online' | 'displayCount'> & { updatedAt: number }
   modelDownloads: ModelDownload[]
   update: { status: UpdateStatus; newVersion: string | null; downloadPercent: number; errorMessage: string | null }
   /** The count is null until the first scan has finished. */

@@ -38,6 +38,7 @@ export function useActivityItems(): { items: ActivityItem[]; dismissItem(id: str
     bulkCloudSync: sync.bulk,
     sync: {
       status: sync.status,
+      online: sync.online,
       displayCount: sync.displayCount,
       updatedAt: sync.lastFailedAtMs ?? sync.statusChangedAt,
     },

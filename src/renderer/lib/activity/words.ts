@@ -59,10 +59,11 @@ export const activityWords = defineWords('desktop', {
   activityEtaMinutesSeconds: '{minutes}m {seconds}s',
 
   activitySyncing: 'Syncing {count}',
+  activitySyncPending: '{count, plural, one {# recording is not synced yet} other {# recordings are not synced yet}}',
   activitySyncWaitingBody:
     '{count, plural, one {# recording goes up when you are online} other {# recordings go up when you are online}}',
   activitySyncFailed: 'Sync failed ({count})',
-  activitySyncFailedBody: '{count, plural, one {It is safe on this computer.} other {They are safe on this computer.}}',
+  activitySyncSafe: '{count, plural, one {It is safe on this computer.} other {They are safe on this computer.}}',
 
   activityTransferPhase:
     '{phase, select, media {Uploading} finishing {Finishing} compressing {Preparing the video} summary {Waiting for the summary} waiting {Waiting to sync} other {Starting the sync}}',

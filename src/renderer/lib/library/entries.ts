@@ -14,7 +14,7 @@ export interface Transcript extends TranscriptListItem {
   surface?: string | null
   /** It stays on this computer; a local entry without this is bound for the cloud. */
   isDesktopOnly?: boolean
-  syncTransient?: 'syncing' | 'waiting' | 'failed'
+  syncTransient?: 'syncing' | 'pending' | 'waiting' | 'failed'
   syncedServerTranscriptId?: string | null
   syncedServerMediaId?: string | null
 }
@@ -37,7 +37,6 @@ export function isListedLocally({ state, cloud_sync_opted_out, server_transcript
 export function localRowToTranscript(row: LocalRecordingRow, isOnline: boolean): Transcript {
   const isDesktopOnly = row.cloud_sync_opted_out === 1
   const hasFailed = row.state === 'failed'
-  const waitingSign = isOnline ? 'syncing' : 'waiting'
   return {
     ...blankLocalEntry(row.client_staging_id, row.created_at, row.updated_at),
     fileName: row.title || row.suggestedName || row.source_filename || unnamedRecording(row.created_at),
@@ -50,10 +49,16 @@ export function localRowToTranscript(row: LocalRecordingRow, isOnline: boolean):
     syncScope: row.sync_scope,
     surface: row.surface,
     isDesktopOnly,
-    syncTransient: isDesktopOnly ? undefined : hasFailed ? 'failed' : waitingSign,
+    syncTransient: isDesktopOnly ? undefined : syncTransientOf(row, isOnline),
     syncedServerTranscriptId: row.server_transcript_id,
     syncedServerMediaId: row.server_media_id,
   }
+}
+
+function syncTransientOf({ state }: LocalRecordingRow, isOnline: boolean): Transcript['syncTransient'] {
+  if (state === 'failed') return 'failed'
+  if (!isOnline) return 'waiting'
+  return state === 'uploading' ? 'syncing' : 'pending'
 }
 
 export function strandedRowToSyntheticTranscript(row: StrandedStagingRow): Transcript {

@@ -51,6 +51,7 @@ test.each<[string, Partial<LocalRecordingRow>, boolean, object]>([
     false,
     { isDesktopOnly: false, syncTransient: 'waiting', fileName: expect.stringMatching(/^Local recording .*19/) },
   ],
+  ['waiting its turn', {}, true, { syncTransient: 'pending' }],
   ['on its way', { state: 'uploading' }, true, { syncTransient: 'syncing' }],
   ['failed', { state: 'failed' }, true, { status: 'failed', syncTransient: 'failed' }],
 ])('a local recording that is %s stands before the rows of the cloud', async (_, row, online, entry) => {

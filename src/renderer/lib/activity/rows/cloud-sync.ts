@@ -6,7 +6,7 @@ import { type ActivityItem, action } from '../items'
 import { activityWords } from '../words'
 
 export function syncQueueRows({
-  sync: { status, displayCount: count, updatedAt },
+  sync: { status, online, displayCount: count, updatedAt },
   actions,
 }: ActivityInput): ActivityItem[] {
   const { t } = getT(activityWords)
@@ -17,13 +17,14 @@ export function syncQueueRows({
     case 'syncing':
       return [{ ...row, status: 'active', title: t('activitySyncing', { count }), indeterminate: true }]
     case 'waiting': {
-      const subtitle = t('activitySyncWaitingBody', { count })
-      return [{ ...row, status: 'waiting', title: t('activityWaitingForConnection'), subtitle }]
+      const title = online ? t('activitySyncPending', { count }) : t('activityWaitingForConnection')
+      const subtitle = t(online ? 'activitySyncSafe' : 'activitySyncWaitingBody', { count })
+      return [{ ...row, id: online ? 'sync' : 'sync:offline', status: 'waiting', title, subtitle }]
     }
     case 'failed': {
       // Hiding this failure does not hide the next one.
       const id = `sync:failed:${updatedAt}`
-      const words = { title: t('activitySyncFailed', { count }), subtitle: t('activitySyncFailedBody', { count }) }
+      const words = { title: t('activitySyncFailed', { count }), subtitle: t('activitySyncSafe', { count }) }
       return [{ ...row, ...words, id, status: 'failed', actions: [action('dismiss', () => actions.dismissItem(id))] }]
     }
   }
