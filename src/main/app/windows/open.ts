@@ -20,8 +20,6 @@ const log = createLogger('Main')
 const SPLASH_PAUSE_MS = 500
 const LOAD_TIMEOUT_MS = 15 * SECOND
 
-/** Narrow enough for a third of a full-HD screen. */
-
 /** Calls `onFirstReady` once, when the first main window has loaded or is no longer waited for. */
 export function openMainWindow(onFirstReady?: () => void): void {
   const shell = getShell()
