@@ -9,8 +9,13 @@ import { type AppOptions, RunningApp, userDataDirOf } from './running-app'
 /** Starts the application for the rest of this test, without waiting for anything. */
 export function spawnApp(options: Partial<AppOptions> = {}): RunningApp {
   const app = new RunningApp({ ...options, home: options.home ?? temporaryFolder() })
-  onTestFailed(() => console.log(`What the main process printed and logged:\n${app.output}${app.log}`))
-  onTestFinished(() => app.dispose())
+  let log = ''
+  onTestFinished(async () => {
+    await app.dispose()
+    // The temporary folder is removed before `onTestFailed` runs.
+    log = app.log
+  })
+  onTestFailed(() => console.log(`What the main process printed and logged:\n${app.output}${log}`))
   return app
 }
 
