@@ -15,12 +15,14 @@ import { countWords, halveAtPause, hasImpossibleTiming, sparseChunkText, uncover
 import type { DecodeCall } from './decode-call'
 import { decodeSpans } from './decode-spans'
 import type { WhisperOutput } from './json-output'
-import { progressStep, type ReportProgress } from './progress'
+import { progressStep, type ReportProgress, withEstimatedProgress } from './progress'
 import { missingOutputError } from './whisper-cli'
 
 const log = createLogger('whisper-cli')
 
 const REDECODE_MIN_WORD_SHARE = 0.9
+/** Half of what one core of a desktop computer needs. */
+const FIND_SPEECH_MS_PER_AUDIO_SEC = 2
 
 interface DecodedChunk extends TimeSpan {
   segments: WhisperSegment[]
@@ -38,7 +40,11 @@ export async function transcribeChunked(
     signal: plain.signal,
     onProgress: (seconds) => reportLevelling(seconds / plain.durationSec),
   })
-  const { regions, detected } = await findSpeech({ ...plain, wavPath }, vadModelPath)
+  const { regions, detected } = await withEstimatedProgress(
+    progressStep(report, 0.03, 0.1),
+    plain.durationSec * FIND_SPEECH_MS_PER_AUDIO_SEC,
+    () => findSpeech({ ...plain, wavPath }, vadModelPath),
+  )
   if (regions.length === 0) return null
   report(0.1)
 

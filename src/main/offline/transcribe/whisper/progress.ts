@@ -1,4 +1,7 @@
+import type { Milliseconds } from '@shared/time/durations'
+
 const MIN_INTERVAL_MS = 100
+const ESTIMATE_INTERVAL_MS = 500
 
 /** Takes the share of some work that is done, from 0 to 1. */
 export type ReportProgress = (share: number) => void
@@ -24,4 +27,22 @@ export function throttleProgress(
 /** For a step that takes the whole from `from` to `to`. */
 export function progressStep(report: ReportProgress, from: number, to: number): ReportProgress {
   return (share) => report(from + (to - from) * Math.min(1, share))
+}
+
+/** For work that says nothing until it ends: half is reported at the expected time, then ever less, and never all. */
+export async function withEstimatedProgress<Result>(
+  report: ReportProgress,
+  expectedMs: Milliseconds,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  let elapsedMs = 0
+  const timer = setInterval(() => {
+    elapsedMs += ESTIMATE_INTERVAL_MS
+    report(elapsedMs / (elapsedMs + expectedMs))
+  }, ESTIMATE_INTERVAL_MS)
+  try {
+    return await work()
+  } finally {
+    clearInterval(timer)
+  }
 }

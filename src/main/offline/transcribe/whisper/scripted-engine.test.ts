@@ -220,3 +220,9 @@ test('a run is bounded in files and in characters', () => {
     [1, 1, 1, 1, 1],
   ])
 })
+
+test('progress goes on while the engine looks for speech and says nothing', async () => {
+  // The steps before that one end at 5 percent.
+  const onProgress = (percent: number) => percent > 7 && transcriber.cancel()
+  await expect(transcribe({ inputs: { vad: 'hang' } }, { onProgress })).rejects.toThrow('cancelled')
+})
