@@ -1,4 +1,5 @@
 /** Gives lines another speaker by hand, and undoes that. The rules are those of the cloud service. */
+import { firstIndex } from '../binary-search'
 import { sameSpeakerLabel } from './labels'
 import { effectiveSegmentSpeaker, type SegmentSpeaker, withoutSpeakerOverride } from './segment-speakers'
 
@@ -80,13 +81,8 @@ export function applySegmentSpeakerChangeToNestedWords<Segment extends SegmentSp
 
 /** The window that holds `time`, ends included; of two that do, the later. `windows` are sorted by start. */
 export function findWindow<Window extends TimeWindow>(windows: readonly Window[], time: number): Window | null {
-  let [low, high] = [0, windows.length]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if ((windows[middle]?.start ?? Infinity) <= time) low = middle + 1
-    else high = middle
-  }
-  return [windows[low - 1], windows[low - 2]].find((window) => window && time <= window.end) ?? null
+  const after = firstIndex(windows, ({ start }) => start > time)
+  return [windows[after - 1], windows[after - 2]].find((window) => window && time <= window.end) ?? null
 }
 
 /** The factor that brings word times into the unit of the lines: either can be in seconds or milliseconds. */

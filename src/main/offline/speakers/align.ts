@@ -1,11 +1,11 @@
 /** Puts the lines of a transcript and the diarizer's turns together. */
 import { friendlySpeakerLabel, UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import type { Seconds } from '@shared/time/durations'
+import { middleOf, type TimeSpan } from '@shared/time/spans'
 import type { DiarizationInterval } from './diarization-provider'
-import { middleOf, type Span } from './spans'
 import { TurnIndex } from './turn-index'
 
-interface TimedWord extends Span {
+interface TimedWord extends TimeSpan {
   text: string
 }
 
@@ -39,7 +39,7 @@ export function alignSegments(
 }
 
 /** Gives each line the speaker who is heard longest in it, else the nearest, as "Speaker A", "Speaker B" and on. */
-export function mergeSegmentSpeakers<Segment extends Span>(
+export function mergeSegmentSpeakers<Segment extends TimeSpan>(
   segments: readonly Segment[],
   turns: readonly DiarizationInterval[],
 ): (Segment & { speaker: string })[] {

@@ -1,13 +1,13 @@
 /** A line of a live transcript can run for 20 s and hold two people. */
 import type { Seconds } from '@shared/time/durations'
+import { lengthOf, middleOf, roundToMillisecond, type TimeSpan } from '@shared/time/spans'
 import type { DiarizationInterval } from './diarization-provider'
-import { lengthOf, middleOf, type Span } from './spans'
 import { TurnIndex } from './turn-index'
 
 export const SPLIT_MIN_SEGMENT_SEC = 6
 export const SPLIT_MIN_TURN_SEC = 1
 
-interface Word extends Span {
+interface Word extends TimeSpan {
   text: string
 }
 
@@ -32,7 +32,7 @@ function speakerChanges(turns: DiarizationInterval[]): Seconds[] {
   let current: DiarizationInterval | undefined
   for (const turn of turns) {
     if (lengthOf(turn) < SPLIT_MIN_TURN_SEC || (current && turn.end <= current.end)) continue
-    if (current && turn.speaker !== current.speaker) changes.push(roundToMs((current.end + turn.start) / 2))
+    if (current && turn.speaker !== current.speaker) changes.push(roundToMillisecond((current.end + turn.start) / 2))
     current = turn
   }
   return changes
@@ -68,8 +68,4 @@ function pieceStarts(start: Seconds, cuts: Seconds[], wordTimes: Seconds[]): { t
     if (word > (starts.at(-1)?.word ?? 0)) starts.push({ time, word })
   }
   return starts
-}
-
-function roundToMs(time: Seconds): Seconds {
-  return Math.round(time * 1000) / 1000
 }

@@ -1,8 +1,9 @@
+import { firstIndex } from '@shared/binary-search'
 import type { Seconds } from '@shared/time/durations'
-import { byStart, clipSpans, middleOf, type Span } from './spans'
+import { byStart, clipSpans, middleOf, type TimeSpan } from '@shared/time/spans'
 
 /** Finds turns by time. Hours of talk have thousands of turns and lines: too many to compare each with each. */
-export class TurnIndex<Turn extends Span> {
+export class TurnIndex<Turn extends TimeSpan> {
   readonly #byStart: Turn[]
   readonly #byMiddle: Turn[]
   /** For each of `#byStart`, the latest end up to it. Turns overlap, so their own ends are not in order. */
@@ -16,7 +17,7 @@ export class TurnIndex<Turn extends Span> {
   }
 
   /** The turns that overlap `range`, cut to it, in order. */
-  within(range: Span): Turn[] {
+  within(range: TimeSpan): Turn[] {
     const from = firstIndex(this.#latestEnds, (end) => end > range.start)
     const to = firstIndex(this.#byStart, ({ start }) => start >= range.end)
     return clipSpans(this.#byStart.slice(from, to), range)
@@ -29,15 +30,4 @@ export class TurnIndex<Turn extends Span> {
     if (!before || !after) return before ?? after
     return time - middleOf(before) <= middleOf(after) - time ? before : after
   }
-}
-
-/** The first item that passes a test which all later ones pass too; the length when none does. */
-function firstIndex<Item>(items: readonly Item[], passes: (item: Item) => boolean): number {
-  let [low, high] = [0, items.length]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (passes(items[middle] as Item)) high = middle
-    else low = middle + 1
-  }
-  return low
 }

@@ -1,10 +1,6 @@
 /** What every speech engine offers and returns. All times are seconds from the start of the audio. */
 import type { Seconds } from '@shared/time/durations'
-
-export interface TimeSpan {
-  start: Seconds
-  end: Seconds
-}
+import type { TimeSpan } from '@shared/time/spans'
 
 export interface WhisperWord extends TimeSpan {
   text: string

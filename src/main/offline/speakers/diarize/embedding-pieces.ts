@@ -1,4 +1,4 @@
-import { byStart, clipSpans, lengthOf, middleOf, type Span, totalLength } from '../spans'
+import { byStart, clipSpans, lengthOf, middleOf, type TimeSpan, totalLength } from '@shared/time/spans'
 import type { ClusteredSegment } from './protocol'
 
 export const CENTROID_PIECE_MAX_SEC = 15
@@ -9,7 +9,7 @@ const MIN_FIRST_PIECE_SEC = 0.3
 const MIN_FURTHER_PIECE_SEC = 1
 
 /** The longest stretches in which one cluster speaks alone. Its voice is measured on these. */
-export function embeddingPieces(segments: readonly ClusteredSegment[], speaker: number): Span[] {
+export function embeddingPieces(segments: readonly ClusteredSegment[], speaker: number): TimeSpan[] {
   const others = segments.filter((segment) => segment.speaker !== speaker).sort(byStart)
   const parts = segments
     .filter((segment) => segment.speaker === speaker)
@@ -17,7 +17,7 @@ export function embeddingPieces(segments: readonly ClusteredSegment[], speaker: 
     .filter((part) => lengthOf(part) > MIN_FIRST_PIECE_SEC)
     .sort((a, b) => lengthOf(b) - lengthOf(a) || byStart(a, b))
 
-  const pieces: Span[] = []
+  const pieces: TimeSpan[] = []
   for (const part of parts.slice(0, CENTROID_MAX_PIECES)) {
     if (totalLength(pieces) >= CENTROID_MAX_SEC) break
     if (pieces.length > 0 && lengthOf(part) < MIN_FURTHER_PIECE_SEC) break
@@ -27,7 +27,7 @@ export function embeddingPieces(segments: readonly ClusteredSegment[], speaker: 
 }
 
 /** `others` are sorted by start. */
-function longestPartAlone(segment: Span, others: Span[]): Span {
+function longestPartAlone(segment: TimeSpan, others: TimeSpan[]): TimeSpan {
   let longest = { start: segment.start, end: segment.start }
   let start = segment.start
   for (const other of [...clipSpans(others, segment), { start: segment.end, end: segment.end }]) {
@@ -37,7 +37,7 @@ function longestPartAlone(segment: Span, others: Span[]): Span {
   return longest
 }
 
-function cutToMiddle(part: Span): Span {
+function cutToMiddle(part: TimeSpan): TimeSpan {
   if (lengthOf(part) <= CENTROID_PIECE_MAX_SEC) return part
   const start = middleOf(part) - CENTROID_PIECE_MAX_SEC / 2
   return { start, end: start + CENTROID_PIECE_MAX_SEC }

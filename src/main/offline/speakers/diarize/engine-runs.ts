@@ -1,7 +1,7 @@
 /** The calls into sherpa-onnx. Only the worker may import this: they block, and a bad model ends the process. */
 import { existsSync } from 'node:fs'
 import { errorMessage } from '@shared/errors'
-import { lengthOf, type Span, totalLength } from '../spans'
+import { lengthOf, type TimeSpan, totalLength } from '@shared/time/spans'
 import { unitVector, weightedCentroid } from '../vectors'
 import { embeddingPieces } from './embedding-pieces'
 import { diarizationConfig, embeddingConfig } from './engine-config'
@@ -45,7 +45,7 @@ export async function runEmbed({ audioPath, embeddingPath, speakers }: Job<'embe
 }
 
 function describeCluster(speaker: number, all: ClusteredSegment[], samples: Float32Array, embed: Embed): WindowCluster {
-  const samplesOf = ({ start, end }: Span) =>
+  const samplesOf = ({ start, end }: TimeSpan) =>
     samples.slice(Math.floor(start * SHERPA_SAMPLE_RATE), Math.floor(end * SHERPA_SAMPLE_RATE))
   const vectors = embeddingPieces(all, speaker).map((piece) => ({
     v: embed(samplesOf(piece)) ?? [],

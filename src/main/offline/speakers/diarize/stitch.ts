@@ -1,6 +1,6 @@
 /** Turns the clusters of all windows into the speakers of the recording. */
 import type { Seconds } from '@shared/time/durations'
-import { byStart, clipSpans, type Span, totalLength } from '../spans'
+import { byStart, clipSpans, type TimeSpan, totalLength } from '@shared/time/spans'
 import { type Vector, weightedCentroid } from '../vectors'
 import { type LinkOptions, linkClusters, type VoicedCluster } from './link-clusters'
 import type { ClusteredSegment, WindowResult } from './protocol'
@@ -21,7 +21,7 @@ export interface StitchedDiarization {
 interface Cluster extends Omit<VoicedCluster, 'embedding'> {
   embedding: Vector | null
   /** Only what lies in the range that its window owns. */
-  segments: Span[]
+  segments: TimeSpan[]
 }
 
 export function stitchWindowDiarizations(
@@ -53,7 +53,7 @@ function keptClusters(results: readonly WindowResult[]): Cluster[] {
   })
 }
 
-function nearestInTime<Candidate extends Span>(candidates: Candidate[], spans: Span[]): Candidate | undefined {
+function nearestInTime<Candidate extends TimeSpan>(candidates: Candidate[], spans: TimeSpan[]): Candidate | undefined {
   let nearest: Candidate | undefined
   let smallestGap = Infinity
   for (const candidate of candidates) {
@@ -79,6 +79,6 @@ function numberSpeakers(groups: Cluster[][]): StitchedDiarization {
   return stitched
 }
 
-function segmentsOf(group: Cluster[]): Span[] {
+function segmentsOf(group: Cluster[]): TimeSpan[] {
   return group.flatMap(({ segments }) => segments)
 }

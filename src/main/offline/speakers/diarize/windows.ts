@@ -1,6 +1,6 @@
 /** A long recording is diarized in overlapping windows, which bounds the engine's memory and its quadratic clustering. */
 import type { Seconds } from '@shared/time/durations'
-import type { Span } from '../spans'
+import type { TimeSpan } from '@shared/time/spans'
 import type { DiarizeWindow } from './protocol'
 
 export const CHUNKED_DIARIZE_MIN_SEC = 900
@@ -38,7 +38,7 @@ export function planDiarizeWindows(durationSec: Seconds, settings: WindowSetting
 }
 
 /** Neighbours meet in the middle of their overlap, so that every instant belongs to one window. */
-export function ownedRange(plan: readonly DiarizeWindow[], index: number): Span {
+export function ownedRange(plan: readonly DiarizeWindow[], index: number): TimeSpan {
   const boundary = (before?: DiarizeWindow, after?: DiarizeWindow) =>
     before && after && (before.endSec + after.startSec) / 2
   return {

@@ -1,6 +1,6 @@
 /** The loudness of every 100 ms of a live session's last ten minutes, in fixed memory. */
 import type { Seconds } from '@shared/time/durations'
-import { overlapOf } from '../spans'
+import { overlapOf } from '@shared/time/spans'
 import { framePeak, frameRms, reachesThreshold, type Samples } from './silence-gate'
 import { SAMPLE_RATE } from './wav-file'
 

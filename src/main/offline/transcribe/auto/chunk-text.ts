@@ -1,7 +1,7 @@
 /** For a model that returns a chunk's text without times. */
 import type { Seconds } from '@shared/time/durations'
+import { spreadTexts } from '@shared/time/spans'
 import { countRepeats, isMostlyCjk, units } from '../guards/text-units'
-import { spreadTexts } from '../spans'
 import type { WhisperSegment } from '../transcriber'
 import { keyWithMostSeconds } from './turns'
 

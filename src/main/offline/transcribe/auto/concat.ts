@@ -1,7 +1,7 @@
 /** Several ranges of a file, joined into one file for a single decode. */
 import type { Seconds } from '@shared/time/durations'
-import { clampTo, lengthOf, roundToMillisecond } from '../spans'
-import type { TimeSpan, WhisperSegment } from '../transcriber'
+import { clampTo, lengthOf, roundToMillisecond, type TimeSpan } from '@shared/time/spans'
+import type { WhisperSegment } from '../transcriber'
 
 export interface ConcatPiece {
   origStart: Seconds

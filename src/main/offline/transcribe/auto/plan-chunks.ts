@@ -1,7 +1,6 @@
 /** Divides the speech of a file into chunks that a model can read in one go, with one speaker in each. */
 import type { Seconds } from '@shared/time/durations'
-import { gapsIn, lengthOf, sortedByStart } from '../spans'
-import type { TimeSpan } from '../transcriber'
+import { clipSpans, gapsIn, lengthOf, sortedByStart, type TimeSpan } from '@shared/time/spans'
 import { type SpeakerTurn, smoothTurns, speakerChangePoints, speakerFor } from './turns'
 
 export const DEFAULT_MIN_TURN_SEC = 8
@@ -61,7 +60,7 @@ export function replanAfterTurns(
   // Each gap between kept chunks is planned by itself, so that no new chunk spans a kept one.
   const speech = normaliseRegions(regions, durationSec)
   const rest = gapsIn({ start: 0, end: durationSec }, done.filter(hasOneSpeaker)).flatMap((gap) => {
-    const leftovers = clipTo(gap, speech).filter((leftover) => lengthOf(leftover) > LEFTOVER_EPSILON_SEC)
+    const leftovers = clipSpans(speech, gap).filter((leftover) => lengthOf(leftover) > LEFTOVER_EPSILON_SEC)
     return leftovers.length > 0 ? planChunks(leftovers, turns, durationSec, options) : []
   })
   return { kept, rest }
@@ -76,12 +75,6 @@ export function normaliseRegions(regions: TimeSpan[], durationSec: Seconds): Tim
     if (end > start) result.push({ start, end })
   }
   return result
-}
-
-function clipTo(limit: TimeSpan, spans: TimeSpan[]): TimeSpan[] {
-  return spans
-    .filter(({ start, end }) => end > limit.start && start < limit.end)
-    .map(({ start, end }) => ({ start: Math.max(start, limit.start), end: Math.min(end, limit.end) }))
 }
 
 function cutAt(changes: Seconds[], region: TimeSpan, minPieceSec: Seconds): TimeSpan[] {

@@ -1,6 +1,5 @@
 import type { Seconds } from '@shared/time/durations'
-import { lengthOf, overlapOf, sortedByStart } from '../spans'
-import type { TimeSpan } from '../transcriber'
+import { lengthOf, overlapOf, sortedByStart, type TimeSpan } from '@shared/time/spans'
 
 const JOIN_GAP_SEC = 1
 

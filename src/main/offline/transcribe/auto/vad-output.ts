@@ -1,5 +1,5 @@
 /** Reads what `whisper-cli` prints while it looks for speech. */
-import type { TimeSpan } from '../transcriber'
+import type { TimeSpan } from '@shared/time/spans'
 
 export function parseVadSegments(output: string): TimeSpan[] {
   const matches = output.matchAll(/VAD segment \d+: start = ([\d.]+), end = ([\d.]+)/g)

@@ -1,7 +1,7 @@
 /** Tells a finished transcript that only looks complete from a real one, before it is stored. */
 import { AppError } from '@shared/errors'
 import type { Seconds } from '@shared/time/durations'
-import type { TimeSpan } from '../transcriber'
+import type { TimeSpan } from '@shared/time/spans'
 import { probeTailSpeech } from './tail-probe'
 
 export const UNCOVERED_TAIL_SUSPICION_SEC = 120

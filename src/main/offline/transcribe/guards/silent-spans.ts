@@ -1,5 +1,6 @@
 /** Withholds live words that lie on silence. Whatever can't be measured stays. */
 import type { Seconds } from '@shared/time/durations'
+import type { TimeSpan } from '@shared/time/spans'
 import {
   measureSpan,
   observedToSec,
@@ -8,7 +9,7 @@ import {
   type SpeechEnergyTimeline,
   secondsToNearestSpeech,
 } from '../audio/energy-timeline'
-import type { TimeSpan, WhisperWord } from '../transcriber'
+import type { WhisperWord } from '../transcriber'
 
 /** Word times are rough: a real word may be stamped on the quiet just before it. */
 export const SPEECH_GUARD_SEC = 0.5

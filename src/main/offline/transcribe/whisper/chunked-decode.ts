@@ -1,5 +1,6 @@
 /** Levels the audio, finds the speech, and decodes only that. Quiet talkers are heard, and silence invents no text. */
 import { createLogger } from '@main/log'
+import { sortedByStart, type TimeSpan } from '@shared/time/spans'
 import { transcodeToWav } from '../audio/transcode'
 import { normaliseRegions, planChunks } from '../auto/plan-chunks'
 import { parseVadSegments, parseWhisperDetectedLanguage } from '../auto/vad-output'
@@ -9,8 +10,7 @@ import {
   punctuationPromptArgs,
   punctuationPromptFor,
 } from '../guards/punctuation'
-import { sortedByStart } from '../spans'
-import type { TimeSpan, WhisperSegment } from '../transcriber'
+import type { WhisperSegment } from '../transcriber'
 import { countWords, halveAtPause, hasImpossibleTiming, sparseChunkText, uncoveredSpeech } from './chunks'
 import type { DecodeCall } from './decode-call'
 import { decodeSpans } from './decode-spans'

@@ -1,7 +1,16 @@
 /** The arithmetic of the chunked decode. Speech regions are in time order and don't overlap: see `normaliseRegions`. */
+import { firstIndex } from '@shared/binary-search'
 import type { Seconds } from '@shared/time/durations'
-import { clampTo, gapsIn, lengthOf, overlapOf, roundToMillisecond, spreadTexts } from '../spans'
-import type { TimeSpan, WhisperSegment } from '../transcriber'
+import {
+  clampTo,
+  gapsIn,
+  lengthOf,
+  overlapOf,
+  roundToMillisecond,
+  spreadTexts,
+  type TimeSpan,
+} from '@shared/time/spans'
+import type { WhisperSegment } from '../transcriber'
 
 export const LEVELLED_CHUNKS_SETTING = 'local_batch_levelled_chunks'
 
@@ -105,19 +114,7 @@ function speechIn(span: TimeSpan, regions: TimeSpan[]): Seconds {
 }
 
 function regionsIn(span: TimeSpan, regions: TimeSpan[]): TimeSpan[] {
-  const first = countWhile(regions, ({ end }) => end <= span.start)
-  const after = countWhile(regions, ({ start }) => start < span.end)
+  const first = firstIndex(regions, ({ end }) => end > span.start)
+  const after = firstIndex(regions, ({ start }) => start >= span.end)
   return regions.slice(first, after)
-}
-
-/** A binary search: hours of audio have thousands of regions. */
-function countWhile(regions: TimeSpan[], isBefore: (region: TimeSpan) => boolean): number {
-  let [low, high] = [0, regions.length]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    const region = regions[middle]
-    if (region && isBefore(region)) low = middle + 1
-    else high = middle
-  }
-  return low
 }

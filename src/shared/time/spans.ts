@@ -1,8 +1,31 @@
-import type { Seconds } from '@shared/time/durations'
-import type { TimeSpan } from './transcriber'
+import type { Seconds } from './durations'
+
+export interface TimeSpan {
+  start: Seconds
+  end: Seconds
+}
 
 export function lengthOf({ start, end }: TimeSpan): Seconds {
   return end - start
+}
+
+export function totalLength(spans: readonly TimeSpan[]): Seconds {
+  return spans.reduce((total, span) => total + lengthOf(span), 0)
+}
+
+export function middleOf({ start, end }: TimeSpan): Seconds {
+  return (start + end) / 2
+}
+
+/** The parts of `spans` that lie inside `range`. */
+export function clipSpans<Item extends TimeSpan>(spans: readonly Item[], range: TimeSpan): Item[] {
+  return spans
+    .map((span) => ({ ...span, start: Math.max(span.start, range.start), end: Math.min(span.end, range.end) }))
+    .filter((span) => lengthOf(span) > 0)
+}
+
+export function byStart(a: TimeSpan, b: TimeSpan): number {
+  return a.start - b.start
 }
 
 export function overlapOf(a: TimeSpan, b: TimeSpan): Seconds {
@@ -14,7 +37,7 @@ export function clampTo({ start, end }: TimeSpan, time: Seconds): Seconds {
 }
 
 export function sortedByStart<Span extends TimeSpan>(spans: Span[]): Span[] {
-  return spans.toSorted((a, b) => a.start - b.start)
+  return spans.toSorted(byStart)
 }
 
 export function roundToMillisecond(time: Seconds): Seconds {
