@@ -1,105 +1,162 @@
-/** The file transcriber against the programs that it runs. Takes a quarter of an hour: it transcribes over five hours. */
-import { execFile } from 'node:child_process'
+/** From a file to its stored transcript in the real application, against the programs that it runs. */
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { availableParallelism, tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
-import { promisify } from 'node:util'
-import { closeDatabase, getDatabase } from '@main/database/connection'
+import type { HubTranscribeRequest, QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
+import { DATABASE_FILE_NAME } from '@main/database/connection'
+import { openAndMigrate } from '@main/database/open'
+import { writeSetting } from '@main/database/settings'
 import { SPEECH_LEVELLING_FILTER } from '@main/offline/transcribe/audio/transcode'
 import { sliceWav } from '@main/offline/transcribe/audio/wav-file'
 import { planChunks } from '@main/offline/transcribe/auto/plan-chunks'
 import { parseVadSegments } from '@main/offline/transcribe/auto/vad-output'
-import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-cli-transcriber'
-import { getUserDataDir, installShell } from '@main/shell'
-import { createFakeShell } from '@shell/fake'
+import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
+import type { Seconds } from '@shared/time/durations'
+import { runBare, runBareFfmpeg } from '@test/fixtures/bare-engines'
+import { TestCloud } from '@test/fixtures/cloud/test-cloud'
 import { engine, speech, testModels } from '@test/fixtures/engines'
-import { installTestEngine } from '@test/fixtures/installed-engine'
+import { makeReady, READY_MODELS } from '@test/fixtures/ready-models'
 import { removeFolder } from '@test/fixtures/remove-folder'
+import { signIn } from '@test/journeys/support/account-steps'
+import { RunningApp, userDataDirOf } from '@test/journeys/support/running-app'
+import { readStoredTranscript } from '@test/journeys/support/stored-transcript'
 import { compare, type Figure, time } from './figures'
 
-/** Fewer than four, so that one `whisper-cli` runs at a time whatever the length. */
-const THREADS = Math.min(2, availableParallelism())
-const MODEL = ['-m', testModels.whisperPeople, '-t', String(THREADS)]
+const ROUNDS = 3
+const TEN_MINUTES = 600
+const HOUR = 3600
+/** In the long files the 143 s of speech come back this often, with silence between. Talk throughout takes too long. */
+const SPEECH_PERIOD = 600
+
+/** Half of the cores, which leaves room for the speakers. Ten minutes are decoded by as many programs side by side. */
+const THREADS = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)))
+const MODEL = ['-m', testModels.whisperPeople]
 const DECODE = [...MODEL, '-oj', '-bo', '1', '-bs', '1', '-mc', '0', '--temperature', '0.0']
 const TO_WAV = ['-ac', '1', '-ar', '16000', '-c:a', 'pcm_s16le']
 
-const run = (program: string, args: string[]) => promisify(execFile)(program, args, { maxBuffer: Infinity })
-const ffmpeg = (...args: string[]) => run('ffmpeg', ['-y', '-v', 'error', ...args])
 const inSeconds = (ms: number) => `${(ms / 1000).toFixed(1)} s`
 
 export default async function (): Promise<Figure[]> {
-  const folder = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
+  const home = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
+  const cloud = await TestCloud.create(join(home, 'cloud'))
+  const folder = prepareComputer(userDataDirOf(home))
+  const app = new RunningApp({ home, apiUrl: cloud.url, controlled: true })
   try {
-    installShell(createFakeShell(folder))
-    installTestEngine(getUserDataDir())
-    getDatabase()
-    const transcriber = new WhisperCliTranscriber({
-      describeMachine: async () => ({ physicalCores: THREADS, logicalCores: THREADS }),
-    })
-    await transcriber.load(testModels.whisperPeople)
-    return [...(await againstBarePrograms(transcriber, folder)), ...(await overHours(transcriber, folder))]
+    await signIn(await app.mainPage(), await cloud.createAccount())
+    return [...(await againstBarePrograms(app, folder)), ...(await overHours(app, folder))]
   } finally {
-    closeDatabase()
-    await removeFolder(folder)
+    await app.dispose()
+    await cloud.stop()
+    await removeFolder(home)
   }
 }
 
-async function againstBarePrograms(transcriber: WhisperCliTranscriber, folder: string): Promise<Figure[]> {
-  const source = await repeatSpeech(folder, 600)
+/** Returns a folder whose files a page may have transcribed without picking them. */
+function prepareComputer(userDataDir: string): string {
+  const folder = join(userDataDir, 'recordings')
+  mkdirSync(folder, { recursive: true })
+  const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
+  makeReady(db, userDataDir, { llm: null })
+  writeSetting(db, 'cpu_threads_manual', `${THREADS}`)
+  writeSetting(db, 'whisper_processors_auto', 'false')
+  writeSetting(db, 'whisper_processors_manual', `${THREADS}`)
+  writeSetting(db, 'offline_fast_mode', 'true')
+  db.close()
+  return folder
+}
+
+async function againstBarePrograms(app: RunningApp, folder: string): Promise<Figure[]> {
+  const source = await repeatSound(speech.people.path, TEN_MINUTES, folder)
   const { ours, baseline, ratio } = await compare(
-    1,
-    () => time(() => transcriber.transcribe(source)),
-    () => time(() => makeBarePasses(source, 600, join(folder, 'bare'))),
+    ROUNDS,
+    async () => (await storeTranscript(app, source, { sttModelId: READY_MODELS.sttModelId })).ms,
+    () => time(() => makeBarePasses(source, join(folder, 'bare'))),
   )
-  const plainMs = await time(() => run(engine.whisperCli, [...DECODE, '-l', 'auto', '-f', source]))
+  const plainMs = await time(() => runBare(engine.whisperCli, [...DECODE, '-t', `${THREADS}`, '-l', 'auto', source]))
   const detail = `${inSeconds(ours)} against ${inSeconds(baseline)}`
   return [
-    { name: 'ten minutes, against the same passes run bare', value: ratio, unit: '×', atMost: 1.15, detail },
-    { name: 'ten minutes, against one plain run', value: ours / plainMs, unit: '×', detail: inSeconds(plainMs) },
+    { name: 'ten minutes to stored text, against the same passes bare', value: ratio, unit: '×', atMost: 1.15, detail },
+    { name: 'the same, against one plain run', value: ours / plainMs, unit: '×', detail: inSeconds(plainMs) },
   ]
 }
 
-async function makeBarePasses(source: string, seconds: number, folder: string): Promise<void> {
+/** Only the passes that every file needs: what the application decodes a second time counts against it. */
+async function makeBarePasses(source: string, folder: string): Promise<void> {
   mkdirSync(folder)
   const [plain, levelled] = [join(folder, 'plain.wav'), join(folder, 'levelled.wav')]
-  await ffmpeg('-i', source, ...TO_WAV, plain)
-  await ffmpeg('-i', plain, '-af', SPEECH_LEVELLING_FILTER, ...TO_WAV, levelled)
-  const { stderr } = await run(engine.whisperCli, [
-    ...[...MODEL, '-f', levelled, '-dl', '-l', 'auto', '--vad', '--vad-model', engine.sileroGgml],
+  await runBareFfmpeg('-i', source, ...TO_WAV, plain)
+  await runBareFfmpeg('-i', plain, '-af', SPEECH_LEVELLING_FILTER, ...TO_WAV, levelled)
+  const { stderr } = await runBare(engine.whisperCli, [
+    ...[...MODEL, '-t', `${THREADS}`, '-f', levelled, '-dl', '-l', 'auto', '--vad', '--vad-model', engine.sileroGgml],
     ...['--vad-speech-pad-ms', '300', '--vad-max-speech-duration-s', '30'],
   ])
-  const chunks = planChunks(parseVadSegments(stderr), [], seconds).map((chunk, index) => {
+  const chunks = planChunks(parseVadSegments(stderr), [], TEN_MINUTES).map((chunk, index) => {
     return { ...chunk, path: join(folder, `c${index}.wav`) }
   })
-  for (const { start, end, path } of chunks) await sliceWav(levelled, start, end, path)
-  await run(engine.whisperCli, [...DECODE, '-l', 'en', '-p', '1', ...chunks.map(({ path }) => path)])
+  const decodeShare = async (worker: number) => {
+    const share = chunks.filter((_, index) => index % THREADS === worker)
+    for (const { start, end, path } of share) await sliceWav(levelled, start, end, path)
+    await runBare(engine.whisperCli, [...DECODE, '-t', '1', '-l', 'en', '-p', '1', ...share.map(({ path }) => path)])
+  }
+  await Promise.all(Array.from({ length: THREADS }, (_, worker) => decodeShare(worker)))
   rmSync(folder, { recursive: true })
 }
 
-async function overHours(transcriber: WhisperCliTranscriber, folder: string): Promise<Figure[]> {
-  const [hour, fourHours] = [await repeatSpeech(folder, 3600), await repeatSpeech(folder, 4 * 3600)]
-  const before = process.memoryUsage.rss()
-  let peak = before
-  const sampler = setInterval(() => {
-    peak = Math.max(peak, process.memoryUsage.rss())
-  }, 50)
-  const delays = monitorEventLoopDelay({ resolution: 5 })
-  delays.enable()
-  const hourMs = await time(() => transcriber.transcribe(hour))
-  const fourHoursMs = await time(() => transcriber.transcribe(fourHours))
-  delays.disable()
-  clearInterval(sampler)
-  const detail = `${inSeconds(fourHoursMs)} against ${inSeconds(hourMs)}`
+async function overHours(app: RunningApp, folder: string): Promise<Figure[]> {
+  const period = join(folder, 'period.wav')
+  await runBareFfmpeg('-i', speech.people.path, '-af', 'apad', '-t', `${SPEECH_PERIOD}`, period)
+  const sources = await Promise.all([repeatSound(period, HOUR, folder), repeatSound(period, 4 * HOUR, folder)])
+
+  await app.control.startLoadMeter()
+  const hour = await storeWithSpeakers(app, sources[0])
+  const fourHours = await storeWithSpeakers(app, sources[1])
+  const { growthBytes, longestStall, longestComputingMs } = await app.control.stopLoadMeter()
+
+  const { ms, computingMs, waitingForCoreMs } = longestStall
   return [
-    { name: 'four hours, against one', value: fourHoursMs / hourMs, unit: '×', atMost: 4.4, detail },
-    { name: 'growth of this process meanwhile', value: (peak - before) / 2 ** 20, unit: 'MB', atMost: 150 },
-    { name: 'longest stall of its event loop', value: delays.max / 1e6, unit: 'ms', atMost: 50 },
+    {
+      name: 'four hours with speakers, a quarter of them speech, against one hour',
+      value: fourHours.ms / hour.ms,
+      unit: '×',
+      atMost: 4.4,
+      detail: `${inSeconds(fourHours.ms)} for ${fourHours.lines} lines against ${inSeconds(hour.ms)} for ${hour.lines}`,
+    },
+    { name: 'growth of the main process meanwhile', value: growthBytes / 2 ** 20, unit: 'MB', atMost: 150 },
+    {
+      name: 'longest stall of its event loop',
+      value: ms,
+      unit: 'ms',
+      atMost: 50,
+      detail: `${computingMs.toFixed(0)} ms computing, ${waitingForCoreMs.toFixed(0)} ms waiting for a core`,
+    },
+    { name: 'longest computing without a break', value: longestComputingMs, unit: 'ms' },
   ]
 }
 
-async function repeatSpeech(folder: string, seconds: number): Promise<string> {
-  const path = join(folder, `${seconds}.flac`)
-  await ffmpeg('-stream_loop', '-1', '-i', speech.people.path, '-t', String(seconds), '-compression_level', '0', path)
+async function storeWithSpeakers(app: RunningApp, audioPath: string) {
+  const { ms, segments } = await storeTranscript(app, audioPath, READY_MODELS)
+  if (segments.some(({ speaker }) => speaker === UNKNOWN_SPEAKER)) throw new Error('No speakers were found')
+  return { ms, lines: segments.length }
+}
+
+/** The time runs from the page's request until it hears that the job has ended. */
+async function storeTranscript(app: RunningApp, audioPath: string, models: Pick<HubTranscribeRequest, 'sttModelId'>) {
+  const page = await app.mainPage()
+  const startedAt = performance.now()
+  const ending = await page.evaluate(
+    (request) =>
+      new Promise<QueueJobUpdateEvent>((resolve, reject) => {
+        const { hub } = desktopAPI.offline
+        hub.onJobUpdate((event) => ['completed', 'failed', 'cancelled'].includes(event.type) && resolve(event))
+        hub.transcribeFile(request).then((reply) => reply.ok || reject(new Error(reply.error)), reject)
+      }),
+    { ...models, audioPath, cloudSyncOptedOut: true, force: true },
+  )
+  return { ms: performance.now() - startedAt, segments: readStoredTranscript(app.userDataDir, ending).segments }
+}
+
+async function repeatSound(source: string, length: Seconds, folder: string): Promise<string> {
+  const path = join(folder, `${length}.flac`)
+  await runBareFfmpeg('-stream_loop', '-1', '-i', source, '-t', `${length}`, '-compression_level', '0', path)
   return path
 }

@@ -3,12 +3,14 @@ import { runApplication } from '@main/app/run-application'
 import { getShell } from '@main/shell'
 import { BridgeServer } from '@shell/server/bridge-server'
 import type { Order, Report } from './control-messages'
+import { type Load, startLoadMeter } from './load-meter'
 
 const report = (message: Report) => process.send?.(message)
 const servedChannels = new Set<string>()
 const standIns = new Set<string>()
 const openCalls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
 let lastCallId = 0
+let stopLoadMeter: (() => Load) | undefined
 
 function askTest(channel: string, args: unknown[]): Promise<unknown> {
   return new Promise((resolve, reject) => {
@@ -40,6 +42,12 @@ function obey(order: Order): void {
       if (order.error === undefined) openCalls.get(order.callId)?.resolve(order.value)
       else openCalls.get(order.callId)?.reject(new Error(order.error))
       openCalls.delete(order.callId)
+      break
+    case 'start-load-meter':
+      stopLoadMeter = startLoadMeter()
+      break
+    case 'stop-load-meter':
+      if (stopLoadMeter) report({ type: 'load', load: stopLoadMeter() })
       break
     case 'open-window':
       windows.create({

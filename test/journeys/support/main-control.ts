@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import type { Call, Push } from '@bridge/operations'
 import { errorMessage } from '@shared/errors'
 import type { Order, Report } from './control-messages'
+import type { Load } from './load-meter'
 
 /** Plays, inside the real main process, the features that are still to come. */
 export class MainControl {
@@ -9,6 +10,7 @@ export class MainControl {
   readonly #main: ChildProcess
   readonly #standIns = new Map<string, (...args: never[]) => unknown>()
   readonly #awaitingDone: (() => void)[] = []
+  #load: Load | undefined
 
   constructor(main: ChildProcess) {
     this.#main = main
@@ -16,6 +18,7 @@ export class MainControl {
       main.on('message', (report: Report) => {
         if (report.type === 'started') resolve()
         else if (report.type === 'done') this.#awaitingDone.shift()?.()
+        else if (report.type === 'load') this.#load = report.load
         else void this.#answer(report)
       })
     })
@@ -38,6 +41,16 @@ export class MainControl {
   /** Opens a further window on the pages, at a route such as `/transcripts`. */
   openWindow(route: string): Promise<void> {
     return this.#order({ type: 'open-window', hash: route })
+  }
+
+  startLoadMeter(): Promise<void> {
+    return this.#order({ type: 'start-load-meter' })
+  }
+
+  async stopLoadMeter(): Promise<Load> {
+    await this.#order({ type: 'stop-load-meter' })
+    if (!this.#load) throw new Error('The load meter was not running')
+    return this.#load
   }
 
   async #answer({ callId, channel, args }: Extract<Report, { type: 'call' }>): Promise<void> {
