@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Store } from '@cloud/store/store'
+import { parseTexts } from '@cloud/store/stored-json'
 import type { Collection, CollectionLabel } from '@shared/cloud/collections'
 
 /** The `CollectionLabel`s of the row named `session` in the surrounding query, as JSON text. */
@@ -32,7 +33,7 @@ export function listCollections(store: Store, userId: string, { isTrashed }: { i
       userId,
       Number(isTrashed),
     )
-    .map(({ aliases_json, ...row }) => ({ ...row, aliases: JSON.parse(aliases_json) }))
+    .map(({ aliases_json, ...row }) => ({ ...row, aliases: parseTexts(aliases_json) }))
 }
 
 export function hasCollection(store: Store, userId: string, id: string): boolean {

@@ -1,4 +1,5 @@
 import type { Store } from '@cloud/store/store'
+import { parseRecord } from '@cloud/store/stored-json'
 import type { ClientEvent } from '@shared/cloud/events'
 import { DAY } from '@shared/time/durations'
 
@@ -21,5 +22,5 @@ export function recordClientEvent(store: Store, userId: string, event: ClientEve
 export function listClientEvents(store: Store, userId: string): ClientEvent[] {
   return store
     .all<{ name: string; properties_json: string }>('SELECT * FROM client_events WHERE user_id = ? ORDER BY id', userId)
-    .map((row) => ({ name: row.name, properties: JSON.parse(row.properties_json) }))
+    .map((row) => ({ name: row.name, properties: parseRecord(row.properties_json) }))
 }

@@ -1,4 +1,5 @@
 import type { Store } from '@cloud/store/store'
+import { parseRecord } from '@cloud/store/stored-json'
 import type { AiPreferences, NotificationPreferences, UiLanguagePreference } from '@shared/cloud/preferences'
 
 interface Preferences {
@@ -53,5 +54,5 @@ function getChoices(store: Store, userId: string, subject: keyof Preferences): o
     userId,
     subject,
   )
-  return row ? JSON.parse(row.choices_json) : {}
+  return parseRecord(row?.choices_json)
 }

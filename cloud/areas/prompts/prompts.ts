@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Store } from '@cloud/store/store'
+import { parseTexts } from '@cloud/store/stored-json'
 import type { Prompt } from '@shared/cloud/prompts'
 
 export type NewPrompt = Pick<
@@ -54,7 +55,7 @@ function mentions({ name, displayName, description }: Prompt, search: string): b
 function promptOf(row: PromptRow): Prompt {
   return {
     ...row,
-    tags: JSON.parse(row.tags),
+    tags: parseTexts(row.tags),
     isFavorite: row.isFavorite === 1,
     isSystem: row.isSystem === 1,
     inputPlaceholder: '{{INPUT}}',

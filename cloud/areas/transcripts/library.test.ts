@@ -155,3 +155,11 @@ test.each([
   const { cloud, mara } = await library()
   expect(await cloud.call(mara, 'GET', path)).toMatchObject({ status: 400, body: { code: 'VALIDATION_ERROR' } })
 })
+
+test('a damaged JSON column costs its own content, not the list', async () => {
+  const { cloud, mara, read } = await library()
+  const [damaged] = seedTranscripts(cloud, mara, [{}, {}])
+  cloud.service.store.run(`UPDATE transcripts SET speakers_json = '[{"id' WHERE id = ?`, String(damaged?.id))
+  const { transcripts } = await read<TranscriptsPage>('/transcripts')
+  expect(transcripts.map(({ speakerCount }) => speakerCount).sort()).toEqual([0, 2])
+})

@@ -1,13 +1,8 @@
+import { parseTexts } from '@cloud/store/stored-json'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import type { MediaStatus } from '@shared/cloud/sessions'
-import type {
-  CloudTranscriptSegment,
-  SyncScope,
-  TranscriptDetail,
-  TranscriptListItem,
-  TranscriptSpeaker,
-  TranscriptStatus,
-} from '@shared/cloud/transcripts'
+import type { SyncScope, TranscriptDetail, TranscriptListItem, TranscriptStatus } from '@shared/cloud/transcripts'
+import { parseActionItems, parseSegments, parseSpeakers } from './stored-content'
 
 export interface TranscriptRow {
   id: string
@@ -56,7 +51,7 @@ const WITHOUT_EXTRAS = {
 } satisfies Partial<TranscriptListItem>
 
 export function listItemOf(row: TranscriptRow): TranscriptListItem {
-  const speakers: TranscriptSpeaker[] = JSON.parse(row.speakers_json)
+  const speakers = parseSpeakers(row.speakers_json)
   const projects: CollectionLabel[] = JSON.parse(row.collections_json)
   return {
     id: row.id,
@@ -79,21 +74,21 @@ export function listItemOf(row: TranscriptRow): TranscriptListItem {
     suggestedTranscriptName: row.suggested_name,
     speakerNames: speakers.flatMap(({ displayName }) => displayName ?? []),
     speakerCount: speakers.length,
-    attendeeNames: JSON.parse(row.attendees_json),
-    topicLabels: JSON.parse(row.topics_json),
+    attendeeNames: parseTexts(row.attendees_json),
+    topicLabels: parseTexts(row.topics_json),
     ...WITHOUT_EXTRAS,
   }
 }
 
 export function detailOf(row: TranscriptRow & ContentRow): TranscriptDetail {
-  const segments: CloudTranscriptSegment[] = JSON.parse(row.segments_json)
+  const segments = parseSegments(row.segments_json)
   return {
     ...listItemOf(row),
     fullText: segments.map(({ text }) => text).join(' '),
     segments,
     words: segments.flatMap(({ words }) => words ?? []),
-    speakers: JSON.parse(row.speakers_json),
-    actionItems: JSON.parse(row.action_items_json),
+    speakers: parseSpeakers(row.speakers_json),
+    actionItems: parseActionItems(row.action_items_json),
     mediaStatus: row.media_status,
     originalText: null,
     isOwner: true,

@@ -1,0 +1,23 @@
+import { storedListOf } from '@cloud/store/stored-json'
+import * as z from 'zod'
+
+const spoken = z.object({ text: z.string(), start: z.number(), end: z.number(), speaker: z.string().nullish() })
+
+export const parseSegments = storedListOf(
+  spoken.extend({ words: z.array(spoken.extend({ confidence: z.number().optional() })).optional() }),
+)
+
+export const parseSpeakers = storedListOf(
+  z.object({ id: z.string(), label: z.string(), displayName: z.string().nullable() }),
+)
+
+export const parseActionItems = storedListOf(
+  z.object({
+    key: z.string(),
+    action: z.string(),
+    owner: z.string().nullable(),
+    due: z.string().nullable(),
+    done: z.boolean(),
+    priority: z.string().nullish(),
+  }),
+)
