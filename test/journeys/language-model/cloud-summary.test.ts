@@ -42,10 +42,13 @@ test("the application's own service refuses until a model is installed, and then
   await signUp(app, { name: 'Mara Lindqvist', email: 'mara@example.com', password: 'correct horse battery' })
   const userId = (await page.locator('[data-user-menu]').getAttribute('data-user-menu')) ?? ''
   const db = openDatabase(home)
-  grantAiConsent(db, userId)
   addLocalRecording(db, userDataDirOf(home), userId, { clientStagingId: ID, segments: meetingSegments(5) })
 
-  expect(await askCloud(page)).toMatchObject({ code: 'FAILED', message: expect.stringContaining('Local Mode') })
+  await page.evaluate((id) => location.assign(`#/transcripts/local:${id}`), ID)
+  await page.getByRole('button', { name: 'Write it with cloud AI instead' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Write the summary' }).click()
+  await page.getByRole('button', { name: 'Allow', exact: true }).click()
+  await page.getByText('has no language model. Download one in Settings, Local Mode.').waitFor()
   expect(getLocalEnrichment(db, ID)).toBeNull()
 
   await page.evaluate(async (modelId) => {
