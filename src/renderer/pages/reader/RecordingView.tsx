@@ -1,18 +1,22 @@
 import { useT } from '@renderer/lib/i18n'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { Chapters } from './Chapters'
 import { toParagraphs } from './paragraphs'
 import { Summary } from './Summary'
 import { TranscriptText } from './TranscriptText'
 import { findVoices } from './voices'
 import { WhoSpoke } from './WhoSpoke'
+import { type Wording, WordingChoice } from './WordingChoice'
 import { readerWords } from './words'
 
 /** In a narrow page the side column stands between the summary and the words. */
 export function RecordingView({ detail }: { detail: RecordingDetail }) {
   const { t } = useT(readerWords)
-  const { segments, local } = detail
+  const { local } = detail
+  const [wording, setWording] = useState<Wording>('original')
+  const translation = detail.translatedSegments?.length ? detail.translatedSegments : null
+  const segments = (wording === 'translation' && translation) || detail.segments
   const paragraphs = useMemo(() => toParagraphs(segments, local?.chapters ?? []), [segments, local?.chapters])
   const voices = findVoices(detail, (label) => t('readerSpeaker', { label }))
 
@@ -29,6 +33,7 @@ export function RecordingView({ detail }: { detail: RecordingDetail }) {
           voices={voices}
           chapters={local?.chapters ?? []}
           fullText={detail.fullText}
+          controls={translation && <WordingChoice value={wording} onChange={setWording} />}
         />
       </div>
     </div>

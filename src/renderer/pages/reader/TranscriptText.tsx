@@ -3,7 +3,7 @@ import { formatDurationSec } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import type { Chapter } from '@shared/recordings/transcript'
 import { SECOND } from '@shared/time/durations'
-import { Fragment } from 'react'
+import { Fragment, type ReactNode } from 'react'
 import { ChapterHeading } from './Chapters'
 import { TRANSCRIPT_HEADING } from './go-to-heading'
 import type { Paragraph } from './paragraphs'
@@ -16,16 +16,21 @@ interface TranscriptTextProps {
   chapters: Chapter[]
   /** Shown when the words have no times. */
   fullText: string
+  /** Beside the heading. */
+  controls?: ReactNode
 }
 
 /** What was said, with the time in the margin and a name wherever the voice changes. */
-export function TranscriptText({ paragraphs, voices, chapters, fullText }: TranscriptTextProps) {
+export function TranscriptText({ paragraphs, voices, chapters, fullText, controls }: TranscriptTextProps) {
   const { t } = useT(readerWords)
   return (
     <article aria-label={t('readerTranscript')} className="col-start-1 flex flex-col gap-4.5">
-      <h2 id={TRANSCRIPT_HEADING} tabIndex={-1} className="scroll-mt-2 font-strong text-head outline-none">
-        {t('readerTranscript')}
-      </h2>
+      <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
+        <h2 id={TRANSCRIPT_HEADING} tabIndex={-1} className="scroll-mt-2 font-strong text-head outline-none">
+          {t('readerTranscript')}
+        </h2>
+        {controls}
+      </div>
       {paragraphs.length === 0 && (
         <p dir="auto" className="wrap-anywhere text-read">
           {fullText || t('readerNoWords')}

@@ -12,6 +12,9 @@ export const readerWords = defineWords('desktop', {
   readerComing: 'The player and editing come with a later version.',
   readerTranscript: 'Transcript',
   readerToTranscript: 'Go to the transcript',
+  readerWording: 'Language of the transcript',
+  readerOriginal: 'Original',
+  readerTranslation: 'Translation',
 
   readerWhoSpoke: 'Who spoke',
   readerSpeakersPending: 'Working out who speaks when',

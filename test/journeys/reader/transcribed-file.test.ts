@@ -1,0 +1,48 @@
+import { copyFileSync, existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { listAllForUser } from '@main/database/sync/pending-sync'
+import { asUserId } from '@shared/ids'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import { speech, testModels } from '@test/fixtures/engines'
+import { filesHolding } from '@test/fixtures/files-holding'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import { expect, test } from 'vitest'
+import { launchReady, transcribeFile, watchJobs } from '../support/transcription-steps'
+
+test('a transcribed file is translated, is listed as waiting to sync, and leaves nothing when it is deleted', async () => {
+  const source = join(temporaryFolder(), 'zeppelin-talk.wav')
+  copyFileSync(speech.meeting.path, source)
+  const { app, page, db, account } = await launchReady({ models: { speech: testModels.whisperNotes, embedding: null } })
+  const jobs = await watchJobs(page)
+  await page.locator('[data-nav=all]').click()
+  await transcribeFile(page, source, { cloudSyncOptedOut: false, language: 'en', translateTo: 'French' })
+  expect(await jobs.ending()).toMatchObject({ type: 'completed' })
+
+  const [row] = listAllForUser(db, asUserId(account.id))
+  expect(row).toMatchObject({ translated_to: 'fr' })
+  const file: StagingTranscript = JSON.parse(readFileSync(row?.staging_json_path ?? '', 'utf8'))
+  const [said = '', translated = ''] = [file.segments[0]?.text, file.translatedSegments?.[0]?.text]
+  expect(['', said]).not.toContain(translated)
+
+  const listed = page.locator('[data-recording-list] a')
+  await listed.getByText('Pending sync').waitFor()
+  await page.getByText('Online, 1 to sync').waitFor()
+  await page.getByText('1 waiting').waitFor()
+
+  await listed.click()
+  const transcript = page.getByRole('article', { name: 'Transcript' })
+  await transcript.getByText(said).first().waitFor()
+  await transcript.getByRole('radio', { name: 'Translation' }).click()
+  await transcript.getByText(translated).first().waitFor()
+  await page.goBack()
+
+  const traces = () => [said, translated, 'zeppelin'].flatMap((words) => filesHolding(app.userDataDir, words))
+  expect(traces()).not.toEqual([])
+  await listed.press('Delete')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await listed.waitFor({ state: 'detached' })
+  await page.getByText('Online', { exact: true }).waitFor()
+  expect(readdirSync(join(app.userDataDir, 'offline-staging'))).toEqual([])
+  expect(existsSync(source)).toBe(true)
+  expect(traces()).toEqual([])
+}, 240_000)
