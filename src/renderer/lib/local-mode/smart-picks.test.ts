@@ -1,6 +1,6 @@
 import { computerWith, DANISH, LITE, LLM, MODELS, QUALITY, SPEAKERS, STANDARD } from '@test/pages/fake-local-mode'
 import { expect, test } from 'vitest'
-import { pickLLM, smartPickModels } from './smart-picks'
+import { assessFit, pickLLM, smartPickModels } from './smart-picks'
 import { recommendSpeechModel } from './speech-model'
 
 const card = (vramGB?: number, vendor: 'nvidia' | 'unknown' = 'nvidia') => ({
@@ -24,4 +24,10 @@ test('a catalogue without the wanted size gives the nearest, but never a speech 
   expect(pickLLM(only(LLM.small, LLM.xl), computerWith(32))?.id).toBe(LLM.small)
   expect(recommendSpeechModel(only(DANISH, LITE), null)?.id).toBe(LITE)
   expect(recommendSpeechModel(only(DANISH), null)).toBeNull()
+})
+
+test('a model that needs 8 GB is offered to a computer with 8 GB, of which the system reports less', () => {
+  const model = { min_ram_gb: 8, recommended_ram_gb: 16 }
+  expect(assessFit(model, computerWith(7.6)).verdict).toBe('tight')
+  expect(assessFit(model, computerWith(5.8)).verdict).toBe('wont_fit')
 })

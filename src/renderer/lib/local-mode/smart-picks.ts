@@ -23,7 +23,8 @@ const LLM_FALLBACKS: Record<LlmClass, LlmClass[]> = {
 }
 
 export function assessFit(model: FitInput, hardware: HardwareProfile | null): FitVerdict {
-  return hardware ? canRunModel(model, hardware) : { verdict: 'tight', reason: 'hardware_unknown' }
+  if (!hardware) return { verdict: 'tight', reason: 'hardware_unknown' }
+  return canRunModel(model, { ...hardware, ramTotalGB: installedMemoryGB(hardware.ramTotalGB) })
 }
 
 export function pickLLM(models: readonly OfflineModelEntry[], hardware: HardwareProfile): OfflineModelEntry | null {
