@@ -40,7 +40,7 @@ function entry(
   tier: OfflineModelEntry['preset_tier'],
   megabytes: number,
 ): OfflineModelEntry {
-  const source = { filename: id, sha256: '', url: '', license: '', attribution: '' }
+  const source = { filename: id, sha256: '', url: '', license: 'MIT', attribution: `Makers of ${kind}` }
   return {
     ...source,
     id,
@@ -68,6 +68,7 @@ export function fakeLocalMode({ hasEngine = false, ready = [] as readonly string
   useModelStatesStore.setState(useModelStatesStore.getInitialState())
   useDesktopSettingsStore.setState({ values: {} })
   const states: Record<string, OfflineModelState> = Object.fromEntries(ready.map((id) => [id, 'ready']))
+  const errors: Record<string, string> = {}
   const computer = {
     hasEngine,
     /** The ids, in the order in which they were asked for. */
@@ -76,6 +77,11 @@ export function fakeLocalMode({ hasEngine = false, ready = [] as readonly string
       states[modelId] = outcome === 'complete' ? 'ready' : 'not_downloaded'
       if (outcome === 'cancelled') fakeDesktop.push(offlineModels.onCancelled, { modelId })
       else fakeDesktop.push(offlineModels.onComplete, { modelId, filePath: '', sha256: '' })
+    },
+    fail(modelId: string, error: string) {
+      states[modelId] = 'failed'
+      errors[modelId] = error
+      fakeDesktop.push(offlineModels.onError, { modelId, error })
     },
   }
   const files = { binaryOnDisk: true, binaryPath: '', pinnedVersion: '', updateAvailable: false }
@@ -86,7 +92,9 @@ export function fakeLocalMode({ hasEngine = false, ready = [] as readonly string
   })
   fakeDesktop.handle(offlineHardware.detect, () => computerWith(16))
   fakeDesktop.handle(offlineModels.refreshManifest, () => ({ version: '', published_at: '', models: MODELS }))
-  fakeDesktop.handle(offlineModels.listStates, () => Object.values(modelRows(states)))
+  fakeDesktop.handle(offlineModels.listStates, () =>
+    Object.values(modelRows(states)).map((row) => ({ ...row, error_text: errors[row.model_id] ?? null })),
+  )
   fakeDesktop.handle(offlineModels.startDownload, ({ modelId }) => {
     states[modelId] = 'downloading'
     fakeDesktop.push(offlineModels.onProgress, { modelId, downloadedBytes: 1, totalBytes: 4, percent: 25 })

@@ -32,3 +32,8 @@ export function modelVariant({ id, kind, preset_tier }: OfflineModelEntry): stri
   const brandWord = kind === 'transcription' ? undefined : DISPLAY_NAMES[id]?.replace(/^Quorvel (LLM )?/, '')
   return brandWord ?? TIER_WORD[preset_tier] ?? 'Standard'
 }
+
+/** Its makers and its licence, such as "OpenAI Whisper (MIT)". */
+export function getModelAttribution({ attribution, license }: OfflineModelEntry): string {
+  return `${attribution} (${license})`
+}

@@ -10,6 +10,7 @@ import { useUiLanguageSetup } from '@renderer/lib/preferences/ui-language'
 import { initUpdateListeners } from '@renderer/lib/updates/store'
 import { type CloudAnswer, fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeLocalMode, STANDARD } from '@test/pages/fake-local-mode'
 import { render } from '@test/pages/render'
 import { Toaster, toast } from 'sonner'
 import { beforeEach, describe, expect, test } from 'vitest'
@@ -190,6 +191,12 @@ test('About tells the versions and follows an update from the check to the resta
   fakeDesktop.push(update.onDownloaded, { version: '1.3.0', releaseDate: '' })
   await page.getByRole('button', { name: 'Restart to update' }).click()
   expect(fakeDesktop.callsOf(update.install)).toHaveLength(1)
+})
+
+test('About credits the models on this computer, and no others', async () => {
+  fakeLocalMode({ ready: [STANDARD] })
+  render(<SettingsV2Page />, { route: '/settings?section=about' })
+  await expect.element(page.getByText('Makers of')).toHaveTextContent('Makers of transcription (MIT)')
 })
 
 test('a summary style is copied to this computer only when the account has kept it', async () => {

@@ -37,7 +37,7 @@ export const settingsWords = defineWords('settings', {
   languageLocalOnly: 'The language is set on this computer, but your account did not get it.',
 
   summaryTitle: 'Summaries',
-  summaryNote: 'How new summaries are written, in the cloud and on this computer.',
+  summaryNote: 'How the cloud writes new summaries. This computer follows the style too.',
   summaryUnavailable: 'Your choices could not be read. You may be offline.',
   summaryStyle: 'Style',
   summaryStyleName:
@@ -80,6 +80,8 @@ export const settingsWords = defineWords('settings', {
   details: 'Details',
   copyDetails: 'Copy the details',
   detailsUnavailable: 'The details could not be read.',
+  modelCredits: 'Models on this computer',
+  modelCreditsNote: 'Who made them, and the licence under which you use them.',
   factVersion: 'Version',
   factChannel: 'Installed as',
   factShell: 'Desktop shell',

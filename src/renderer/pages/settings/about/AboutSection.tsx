@@ -4,6 +4,7 @@ import { launchValues } from '@renderer/lib/desktop'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { HelpLinks } from '../HelpLinks'
 import { settingsWords } from '../words'
+import { ModelCreditsCard } from './ModelCreditsCard'
 import { UpdateLine } from './UpdateLine'
 import { VersionFactsCard } from './VersionFactsCard'
 
@@ -23,6 +24,7 @@ export function AboutSection() {
         <UpdateLine />
       </Card>
       <VersionFactsCard />
+      <ModelCreditsCard />
       <HelpLinks />
     </>
   )

@@ -4,6 +4,7 @@ import { useT } from '@renderer/lib/i18n'
 import { useQuery } from '@tanstack/react-query'
 import { SettingsCard } from '../SettingsCard'
 import { settingsWords } from '../words'
+import { Facts } from './Facts'
 
 export function VersionFactsCard() {
   const { t } = useT(settingsWords)
@@ -28,16 +29,7 @@ export function VersionFactsCard() {
       title={t('details')}
       control={<CopyButton tooltip={t('copyDetails')} content={rows.map((row) => row.join(': ')).join('\n')} />}
     >
-      <dl className="-mt-3 -mb-2 divide-y">
-        {rows.map(([name, value]) => (
-          <div key={name} className="flex justify-between gap-6 py-2.5">
-            <dt className="text-tx2">{name}</dt>
-            <dd className="tabular-nums">
-              <bdi>{value}</bdi>
-            </dd>
-          </div>
-        ))}
-      </dl>
+      <Facts rows={rows} />
     </SettingsCard>
   )
 }
