@@ -2,7 +2,7 @@ import { cn } from '@renderer/components/ui/cn'
 import { type ReactNode, useSyncExternalStore } from 'react'
 
 const TWO_COLUMNS_FROM_PX = 1600
-const MIN_CARDS_TO_SPLIT = 3
+const MIN_CARDS_TO_SPLIT = 4
 
 /** The cards of a tab. Two columns are filled one after the other, so that the Tab key follows the list. */
 export function SettingsCards({ cards }: { cards: Record<string, ReactNode> }) {
