@@ -81,7 +81,7 @@ export function fakeLocalMode({ hasEngine = false, ready = [] as readonly string
     fail(modelId: string, error: string) {
       states[modelId] = 'failed'
       errors[modelId] = error
-      fakeDesktop.push(offlineModels.onError, { modelId, error })
+      fakeDesktop.push(offlineModels.onError, { modelId, error, code: 'network' })
     },
   }
   const files = { binaryOnDisk: true, binaryPath: '', pinnedVersion: '', updateAvailable: false }

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { MODELS_PATH } from '@shared/cloud/downloads'
 import type { OfflineModelManifest } from '@shared/models/catalogue'
 import type { TestCloud } from '@test/fixtures/cloud'
-import { testModels } from '@test/fixtures/engines'
+import { speech, testModels } from '@test/fixtures/engines'
 import { sendHalfAndHang, startModelHost } from '@test/fixtures/model-host'
 import { writeModelsSource } from '@test/fixtures/models-source'
 import type { Page } from 'playwright-core'
@@ -62,8 +62,11 @@ test('Home leads to the picks and on to a first file; an engine that no longer s
   await sidebarSays(page, 'ready')
 })
 
-test('the set-up dialog of the file panel makes an empty profile ready, and the sample is then written down', async () => {
-  const { page, cloud } = await launchSignedIn({ prepare: ({ cloud }) => offerOneSpeechModel(cloud) })
+test('the set-up dialog of the file panel makes an empty profile ready, and the sample and the microphone are then written down', async () => {
+  const { page, cloud } = await launchSignedIn({
+    args: [`--fake-microphone=${speech.meeting.path}`],
+    prepare: ({ cloud }) => offerOneSpeechModel(cloud),
+  })
   failOnPageErrors(page)
   cloud.fail({ kind: 'status', status: 404, path: SPEECH_MODEL, times: 1 })
   await page.keyboard.press('Control+4')
@@ -88,8 +91,13 @@ test('the set-up dialog of the file panel makes an empty profile ready, and the 
   await page.getByRole('button', { name: 'Try a sample' }).click()
   const result = page.locator('[data-local-try-result=ok], [data-local-try-result=error]')
   await result.waitFor(SLOW)
-  expect(await result.textContent()).toMatch(/This computer, processor\d+ s/)
+  expect(await result.textContent()).toMatch(/This computer, processorTook \d+ s/)
   expect(await result.getByRole('paragraph').textContent()).toContain('Anna will send the report on Monday.')
+
+  await page.getByRole('button', { name: 'Record yourself' }).click()
+  await page.getByRole('button', { name: /^Stop, ([4-9]|\d\d) of/ }).click()
+  await result.waitFor(SLOW)
+  expect(await result.textContent()).toMatch(/\d+ s for \d+ s.*(morning|meeting|budget)/s)
 })
 
 test('a download that a crash or the network cut is continued by Retry', async () => {

@@ -52,8 +52,11 @@ export function cancelled(): AppError {
 }
 
 export function unreachable(address: DownloadAddress, cause: unknown): DownloadError {
-  const host = URL.parse(address)?.hostname ?? 'The cloud service'
-  return new DownloadError('network', `${host} could not be reached. Check your connection, then try again.`, { cause })
+  const host = URL.parse(address)?.hostname
+  const source = host ? `The server ${host}` : 'The cloud service'
+  return new DownloadError('network', `${source} could not be reached. Check your connection, then try again.`, {
+    cause,
+  })
 }
 
 export function stalled(): DownloadError {

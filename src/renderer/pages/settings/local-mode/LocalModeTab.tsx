@@ -1,3 +1,4 @@
+import { keepFocusInside } from '@renderer/components/ui/keep-focus-inside'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
 import { useT } from '@renderer/lib/i18n'
 import { localModeHero, useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
@@ -15,7 +16,12 @@ export function LocalModeTab() {
   const [current, open] = useLocalModePage()
   const Content = CONTENTS[current]
   return (
-    <Tabs value={current} onValueChange={(page) => open(page as LocalModePage)} className="flex flex-col gap-4">
+    <Tabs
+      ref={keepFocusInside}
+      value={current}
+      onValueChange={(page) => open(page as LocalModePage)}
+      className="flex flex-col gap-4"
+    >
       <div className="-mt-1 flex flex-wrap items-center justify-between gap-x-6">
         <TabsList aria-label={t('localPages')}>
           {LOCAL_MODE_PAGES.map((page) => (

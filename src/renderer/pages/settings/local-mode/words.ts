@@ -38,5 +38,5 @@ export const localTabWords = defineWords('desktop', {
   localAiCloudBody:
     'The transcript text is sent for summaries and Ask, so they are faster. The audio stays on this computer.',
   localShow: 'Show Local Mode',
-  localShowNote: 'Its status stands in the sidebar, and new files start on this computer.',
+  localShowNote: 'Its status shows in the sidebar, and new files start on this computer.',
 })

@@ -29,7 +29,7 @@ export function ModelOptionCard({ option }: { option: LocalModelOption }) {
         </p>
         <Facts option={option} />
         {option.status === 'failed' && (
-          <p role="alert" className="wrap-anywhere text-bad first-letter:uppercase">
+          <p role="alert" className="wrap-anywhere text-bad">
             {option.error ?? t('localDownloadFailed')}
           </p>
         )}

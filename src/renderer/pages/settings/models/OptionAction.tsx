@@ -6,7 +6,7 @@ import { useEngineStore } from '@renderer/lib/local-mode/engine'
 import { installSet, SMART_PICKS_ENGINE_ID } from '@renderer/lib/local-mode/install-set'
 import { cancelDownloads, statusOf, useModelStatesStore } from '@renderer/lib/local-mode/model-states'
 import { Download, RotateCw, X } from 'lucide-react'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { OptionMenu } from './OptionMenu'
 import type { LocalModelOption } from './option'
 import { ReadyChip } from './option-parts'
@@ -19,14 +19,8 @@ interface OptionActionProps {
 
 /** The end of a model's row: its state, and what can be done in that state. */
 export function OptionAction(props: OptionActionProps) {
-  const cell = useRef<HTMLDivElement>(null)
-  // Read before the old button goes. The keyboard stays in this row when the next state brings another one.
-  const hadFocus = cell.current?.contains(document.activeElement) ?? false
-  useLayoutEffect(() => {
-    if (hadFocus && document.activeElement === document.body) cell.current?.querySelector('button')?.focus()
-  })
   return (
-    <div ref={cell} className="flex items-center justify-end gap-1.5">
+    <div className="flex items-center justify-end gap-1.5">
       <Control {...props} />
     </div>
   )

@@ -1,13 +1,13 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
-import { useT } from '@renderer/lib/i18n'
+import { commonWords, useT } from '@renderer/lib/i18n'
 import { useEngineStore } from '@renderer/lib/local-mode/engine'
 import { installedMemoryGB } from '@renderer/lib/local-mode/hardware'
 import { installSet, SMART_PICKS_ENGINE_ID } from '@renderer/lib/local-mode/install-set'
 import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { formatModelSize } from '@renderer/lib/progress/sizes'
 import type { HardwareProfile } from '@shared/models/hardware'
-import { Download } from 'lucide-react'
+import { Download, RotateCw } from 'lucide-react'
 import { CurrentDownload } from './CurrentDownload'
 import { type LocalModelCatalog, listedOptions } from './catalog'
 import { FirstFileButton } from './FirstFileButton'
@@ -22,9 +22,11 @@ interface SmartPicksCardProps {
 /** Leads the Models page: one button that fetches all that suits this computer, and how far that is. */
 export function SmartPicksCard({ catalog, hardware }: SmartPicksCardProps) {
   const { t } = useT(modelWords)
+  const common = useT(commonWords)
   const { engine, overall } = useOfflineReadiness()
   const isInstallingEngine = useEngineStore(({ installing }) => installing !== null)
   const pending = listedOptions(catalog).filter(({ pick, status }) => pick && status !== 'ready')
+  const failed = pending.find(({ status }) => status === 'failed')
   const isComplete = engine && catalog.picksReady
   const isUnderWay =
     isInstallingEngine ||
@@ -42,14 +44,21 @@ export function SmartPicksCard({ catalog, hardware }: SmartPicksCardProps) {
             {t('localPicksHardware', { card: hardware.gpu?.name ?? t('localPicksNoCard'), memory })}
           </p>
           {isComplete && <p className="mt-2 text-tx2">{t('localPicksReady')}</p>}
-          {!isComplete && !isUnderWay && <Offer pending={pending} withLlm={catalog.llm.some(({ pick }) => pick)} />}
+          {failed && !isUnderWay && (
+            <p className="wrap-anywhere mt-2 text-bad">
+              {t('localPicksFailed')} {failed.error}
+            </p>
+          )}
+          {!isComplete && !isUnderWay && !failed && (
+            <Offer pending={pending} withLlm={catalog.llm.some(({ pick }) => pick)} />
+          )}
         </div>
         {overall === 'ready' && (isComplete || isUnderWay) ? (
           <FirstFileButton />
         ) : (
           <Button variant="main" loading={isUnderWay} onClick={installPicks}>
-            <Download />
-            {t('localPicksUse')}
+            {failed ? <RotateCw /> : <Download />}
+            {failed ? common.t('tryAgain') : t('localPicksUse')}
           </Button>
         )}
       </div>
@@ -60,7 +69,6 @@ export function SmartPicksCard({ catalog, hardware }: SmartPicksCardProps) {
 
 function Offer({ pending, withLlm }: { pending: LocalModelOption[]; withLlm: boolean }) {
   const { t } = useT(modelWords)
-  if (pending.some(({ status }) => status === 'failed')) return <p className="mt-2 text-bad">{t('localPicksFailed')}</p>
   const bytes = pending.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0)
   return (
     <p className="mt-2 text-tx2">

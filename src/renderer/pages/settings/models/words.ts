@@ -12,7 +12,7 @@ export const modelWords = defineWords('desktop', {
   localPicksOffer:
     '{withLlm, select, true {All that it takes to write down what is said, tell speakers apart and summarise.} other {All that it takes to write down what is said and tell speakers apart.}}',
   localPicksSize: '{size} to download, once.',
-  localPicksFailed: 'Not all picks were downloaded. The reason stands in their rows below.',
+  localPicksFailed: 'Not all picks were downloaded.',
   localPicksUse: 'Use the picks',
   localPicksReady: 'The picks are on this computer. It can work without the cloud now.',
   localFirstFile: 'Transcribe a file',

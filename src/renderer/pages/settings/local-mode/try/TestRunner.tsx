@@ -12,7 +12,7 @@ import { TestResult } from './TestResult'
 import { MAX_RECORDING_SECONDS, useTestRecording } from './use-test-recording'
 import { tryWords } from './words'
 
-const isBusy = ({ kind }: TestStatus) => kind === 'queued' || kind === 'running' || kind === 'cancelling'
+const isBusy = ({ kind }: TestStatus) => kind !== 'idle' && kind !== 'ok' && kind !== 'err'
 
 /** The three ways to start a test, and the result of the last one. */
 export function TestRunner({ sttModelId }: { sttModelId: string }) {

@@ -2,6 +2,7 @@
 import type { EnqueueReply, OfflineQueueSourcePanel, QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import { describeJobFailure } from '@renderer/lib/local-mode/job-failure'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { errorMessage } from '@shared/errors'
@@ -13,6 +14,8 @@ export type TestSlot = 'test' | 'pickFile' | 'record'
 
 export type TestStatus =
   | { kind: 'idle' }
+  /** The file picker is open. */
+  | { kind: 'picking' }
   | { kind: 'queued'; jobId: string; position: number }
   | { kind: 'running'; jobId?: string; percent?: number }
   | { kind: 'cancelling'; jobId: string }
@@ -56,7 +59,7 @@ export function showTest(slot: TestSlot, status: TestStatus): void {
 /** Never rejects: a failure becomes the slot's status. */
 export async function startTest(slot: TestSlot, enqueue: () => Promise<EnqueueReply>): Promise<void> {
   const { t } = getT(tryWords)
-  const started: TestStatus = { kind: 'running' }
+  const started: TestStatus = { kind: slot === 'pickFile' ? 'picking' : 'running' }
   showTest(slot, started)
   const status = await enqueue().then(
     statusOfReply,
@@ -84,7 +87,7 @@ function statusOfReply(reply: EnqueueReply): TestStatus {
 function advance(status: TestStatus, event: QueueJobUpdateEvent): TestStatus {
   const { jobId } = event
   if (event.type === 'cancelled') return IDLE
-  if (event.type === 'failed') return { kind: 'err', error: event.errorMessage }
+  if (event.type === 'failed') return { kind: 'err', error: describeJobFailure(event.errorMessage) }
   if (event.type === 'completed') {
     const { resultText: text = '', elapsedMs = 0, truncatedAtSeconds } = event
     return { kind: 'ok', text, elapsedMs, truncatedAtSeconds }

@@ -10,6 +10,7 @@ export type TryView =
 export function tryViewOf(status: TestStatus, clipSeconds: number | null): TryView {
   switch (status.kind) {
     case 'idle':
+    case 'picking':
       return { kind: 'empty' }
     case 'queued':
       return { kind: 'busy', percent: null, queued: status.position }

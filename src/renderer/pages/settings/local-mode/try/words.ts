@@ -24,14 +24,15 @@ export const tryWords = defineWords('desktop', {
   localTryRunningPercent: 'Writing it down, {percent}%',
   localTryNoWords: 'No words were heard.',
   localTryTiming: '{took} s for {length} s',
-  localTryTook: '{took} s',
+  localTryTook: 'Took {took} s',
   localTryCut: 'The test writes down only the first {length} s.',
   localTryCloud: 'Cloud',
   localTryCloudAbout: 'This test never sends your clip there.',
   localTryCloudSample: 'Your own clips are never sent from this test.',
   localBridgeMissing: 'The test runs only in the Quorvel application.',
   localTabEnqueueFailed: 'The test did not start ({code}).',
-  localTabMicFailed: 'The microphone did not start: {reason}',
+  localTabMicFailed:
+    'The microphone did not start ({reason}). Check that one is connected and allowed, then try again.',
 
   localTryOptions: 'How it listens',
   localTrySpeed: 'Better or faster',
