@@ -5,7 +5,7 @@ const TIER_WORD: Partial<Record<string, string>> = { lite: 'Lite', standard: 'St
 
 const DISPLAY_NAMES: Partial<Record<string, string>> = {
   'whisper-small': 'Quorvel Small',
-  'whisper-large-v3-turbo': 'Quorvel Turbo',
+  'whisper-large-v3-turbo': 'Quorvel Standard',
   'whisper-large-v3': 'Quorvel Large',
   'whisper-large': 'Quorvel Large',
   'whisper-edda-v0.2-da': 'Quorvel Danish',
