@@ -15,6 +15,7 @@ import { useMutation } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { SetupSteps } from './SetupSteps'
 import { setUpLocalMode } from './set-up-local-mode'
+import { useSetupModel } from './use-setup-model'
 import { localModeViewWords } from './words'
 
 const CLOSE_AFTER_MS = 800
@@ -38,6 +39,10 @@ export function OfflineSetupModal({ open, onOpenChange, onComplete }: OfflineSet
       if (!isShown.current) notify('error', t('localSetupFailed'), { body: message })
     },
   })
+  const start = () => mutate(undefined, { onSuccess: () => onComplete?.() })
+  const modelStatus = useSetupModel({ enabled: open }).status
+  const wasStartedElsewhere = open && status === 'idle' && (modelStatus === 'downloading' || modelStatus === 'queued')
+  const join = useEffectEvent(start)
   const close = useEffectEvent(() => onOpenChange(false))
   const forgetOutcome = useEffectEvent(() => status !== 'pending' && reset())
 
@@ -49,6 +54,10 @@ export function OfflineSetupModal({ open, onOpenChange, onComplete }: OfflineSet
       isShown.current = false
     }
   }, [open])
+
+  useEffect(() => {
+    if (wasStartedElsewhere) join()
+  }, [wasStartedElsewhere])
 
   useEffect(() => {
     if (status !== 'success') return
@@ -82,12 +91,7 @@ export function OfflineSetupModal({ open, onOpenChange, onComplete }: OfflineSet
             </Button>
           </DialogClose>
           {status !== 'success' && (
-            <Button
-              ref={startButton}
-              variant="main"
-              loading={status === 'pending'}
-              onClick={() => mutate(undefined, { onSuccess: () => onComplete?.() })}
-            >
+            <Button ref={startButton} variant="main" loading={status === 'pending'} onClick={start}>
               {error ? common.t('tryAgain') : t('localSetupStart')}
             </Button>
           )}

@@ -1,13 +1,11 @@
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { useT } from '@renderer/lib/i18n'
 import { useEngineStore } from '@renderer/lib/local-mode/engine'
-import { useHardwareProfile } from '@renderer/lib/local-mode/hardware'
-import { useModelManifest } from '@renderer/lib/local-mode/manifest'
-import { percentOf, statusOf, useModelStatesStore } from '@renderer/lib/local-mode/model-states'
+import { percentOf, useModelStatesStore } from '@renderer/lib/local-mode/model-states'
 import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
-import { recommendSpeechModel } from '@renderer/lib/local-mode/speech-model'
 import { formatModelSize } from '@renderer/lib/progress/sizes'
 import { CircleCheck, CircleDashed } from 'lucide-react'
+import { useSetupModel } from './use-setup-model'
 import { localModeViewWords } from './words'
 
 /** The two things that the set-up fetches, each with how far it is. */
@@ -33,11 +31,8 @@ function EngineStep() {
 
 function ModelStep() {
   const { t } = useT(localModeViewWords)
-  const { manifest } = useModelManifest()
-  const hardware = useHardwareProfile()
+  const { model, status } = useSetupModel()
   const models = useModelStatesStore()
-  const model = hardware.loading ? null : recommendSpeechModel(manifest?.models ?? [], hardware.profile)
-  const status = model && statusOf(model.id, models)
   const step = { name: t('localSetupModel'), size: model ? formatModelSize(model.size_bytes) : undefined }
   if (status === 'queued') return <Step {...step} note={t('localSetupWaiting')} percent={null} />
   if (model && status === 'downloading') return <DownloadStep {...step} percent={percentOf(model.id, models)} />

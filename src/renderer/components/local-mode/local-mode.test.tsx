@@ -1,6 +1,7 @@
 import { engine } from '@bridge/namespaces/engine'
 import { offlineSync } from '@bridge/namespaces/offline/sync'
 import { syncScope } from '@bridge/namespaces/sync-scope'
+import { installSet } from '@renderer/lib/local-mode/install-set'
 import type { StagingId } from '@shared/ids'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, STANDARD } from '@test/pages/fake-local-mode'
@@ -55,6 +56,16 @@ describe('the set-up dialog', () => {
     await expect.poll(() => onOpenChange.mock.calls).toEqual([[false]])
     expect(onComplete).toHaveBeenCalledOnce()
     expect(fakeDesktop.callsOf(engine.install)).toHaveLength(1)
+  })
+
+  test('opened while Settings fetches the model, it follows that download to its end', async () => {
+    const computer = fakeLocalMode({ hasEngine: true })
+    await installSet([STANDARD])
+    const { onOpenChange } = open()
+    await expect.poll(computer.downloads).toEqual([STANDARD, STANDARD])
+    await expect.element(page.getByText('Continue in the background')).toBeVisible()
+    computer.end(STANDARD, 'complete')
+    await expect.poll(() => onOpenChange.mock.calls).toEqual([[false]])
   })
 
   test('an engine that was installed but does not start is a failure', async () => {
