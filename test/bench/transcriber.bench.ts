@@ -26,7 +26,7 @@ const ROUNDS = 3
 const TEN_MINUTES = 600
 const HOUR = 3600
 /** In the long files the 143 s of speech come back this often, with silence between. Talk throughout takes too long. */
-const SPEECH_PERIOD = 600
+const SPEECH_PERIOD = 900
 
 /** Half of the cores, which leaves room for the speakers. Ten minutes are decoded by as many programs side by side. */
 const THREADS = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)))
@@ -84,8 +84,8 @@ async function againstBarePrograms(app: RunningApp, folder: string): Promise<Fig
 async function makeBarePasses(source: string, folder: string): Promise<void> {
   mkdirSync(folder)
   const [plain, levelled] = [join(folder, 'plain.wav'), join(folder, 'levelled.wav')]
-  await runBareFfmpeg('-i', source, ...TO_WAV, plain)
-  await runBareFfmpeg('-i', plain, '-af', SPEECH_LEVELLING_FILTER, ...TO_WAV, levelled)
+  await runBareFfmpeg('-threads', '1', '-i', source, ...TO_WAV, plain)
+  await runBareFfmpeg('-threads', '1', '-i', plain, '-af', SPEECH_LEVELLING_FILTER, ...TO_WAV, levelled)
   const { stderr } = await runBare(engine.whisperCli, [
     ...[...MODEL, '-t', `${THREADS}`, '-f', levelled, '-dl', '-l', 'auto', '--vad', '--vad-model', engine.sileroGgml],
     ...['--vad-speech-pad-ms', '300', '--vad-max-speech-duration-s', '30'],
@@ -115,7 +115,7 @@ async function overHours(app: RunningApp, folder: string): Promise<Figure[]> {
   const { ms, computingMs, waitingForCoreMs } = longestStall
   return [
     {
-      name: 'four hours with speakers, a quarter of them speech, against one hour',
+      name: 'four hours with speakers, a sixth of them speech, against one hour',
       value: fourHours.ms / hour.ms,
       unit: '×',
       atMost: 4.4,

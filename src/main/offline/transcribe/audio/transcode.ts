@@ -82,7 +82,8 @@ export async function transcodeToWav(sourcePath: string, folder: string, options
   const wavPath = join(folder, `${randomUUID()}.wav`)
   const sourceSize = await sizeOf(sourcePath)
   const timeoutMs = options.ceilingMs ?? resolveTranscodeCeilingMs(sourceSize ?? 0)
-  const args = ['-y', '-i', resolve(sourcePath), ...outputArgs(options), wavPath]
+  // Handing tiny frames of sound between threads costs more than decoding them.
+  const args = ['-y', '-threads', '1', '-i', resolve(sourcePath), ...outputArgs(options), wavPath]
   try {
     // Killed at once: a wedged ffmpeg ignores a polite stop, and the file is not wanted.
     await runFfmpeg(args, { timeoutMs, stallMs, signal, onProgress, graceMs: 0 })
