@@ -21,8 +21,8 @@ import { missingOutputError } from './whisper-cli'
 const log = createLogger('whisper-cli')
 
 const REDECODE_MIN_WORD_SHARE = 0.9
-/** Half of what one core of a desktop computer needs. */
-const FIND_SPEECH_MS_PER_AUDIO_SEC = 2
+/** About half of what one core of a desktop computer needs. */
+const FIND_SPEECH_MS_PER_AUDIO_SEC = 3
 
 interface DecodedChunk extends TimeSpan {
   segments: WhisperSegment[]
