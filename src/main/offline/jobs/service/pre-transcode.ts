@@ -1,5 +1,4 @@
 import { createLogger } from '@main/log'
-import { ProbeCache } from '@main/offline/transcribe/audio/probe'
 import { AUDIO_PROBLEMS, recogniseAudioProblem } from '@main/offline/transcribe/audio/problems'
 import { TranscodeError, transcodeToWav } from '@main/offline/transcribe/audio/transcode'
 import { readWavLayout, SAMPLE_RATE } from '@main/offline/transcribe/audio/wav-file'
@@ -28,7 +27,7 @@ export async function preTranscode({ audioPath, folder, signal, maxDurationSecon
     if (maxDurationSeconds || (await isWavOfOtherFormat(audioPath))) {
       return await transcodeToWav(audioPath, folder, { signal, maxDurationSeconds })
     }
-    return await prepareWorkingAudio(audioPath, folder, { probes: new ProbeCache(), signal, report: () => {} })
+    return await prepareWorkingAudio(audioPath, folder, signal)
   } catch (cause) {
     if (signal.aborted) throw cancelledError()
     const reason = cause instanceof TranscodeError ? cause.detail.reason : 'unknown'

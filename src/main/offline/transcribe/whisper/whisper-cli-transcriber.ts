@@ -82,8 +82,8 @@ export class WhisperCliTranscriber implements WhisperTranscriber {
     opts: WhisperTranscribeOptions,
     report: ReportProgress,
   ): Promise<WhisperTranscribeResult> {
-    const preparing = { probes: this.probes, signal: base.signal, report: progressStep(report, 0, 0.03) }
-    const wavPath = await prepareWorkingAudio(audioPath, base.folder, preparing)
+    const progress = { probes: this.probes, report: progressStep(report, 0, 0.03) }
+    const wavPath = await prepareWorkingAudio(audioPath, base.folder, base.signal, progress)
     const durationSec = wavDuration(await readWavLayout(wavPath))
     const tuning = resolveDecodeTuning(await this.hardware.describeMachine(), durationSec)
     const noTimestamps = whisperModelNeedsNoTimestamps(base.modelPath)

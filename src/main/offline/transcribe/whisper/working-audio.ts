@@ -15,7 +15,8 @@ const log = createLogger('whisper-cli')
 export async function prepareWorkingAudio(
   audioPath: string,
   folder: string,
-  { probes, signal, report }: { probes: ProbeCache; signal: AbortSignal; report: ReportProgress },
+  signal: AbortSignal,
+  progress?: { probes: ProbeCache; report: ReportProgress },
 ): Promise<string> {
   if (extname(audioPath).toLowerCase() === '.wav') {
     const reason = await inspectWavHeaderForTranscode(audioPath)
@@ -24,12 +25,14 @@ export async function prepareWorkingAudio(
       `remuxing ${audioPath} before decode: ${reason}. whisper-cli's reader rejects this header shape; ffmpeg reads it fine.`,
     )
   }
+  if (!progress) return transcodeToWav(audioPath, folder, { signal })
+
   // Only the progress needs the declared length, so the conversion does not wait for it.
   let declaredSec: number | null | undefined
-  const probing = probes.probe(audioPath, signal).then((probe) => {
+  const probing = progress.probes.probe(audioPath, signal).then((probe) => {
     declaredSec = probe?.duration
   })
-  const onProgress = (seconds: number) => report(declaredSec ? seconds / declaredSec : 0)
+  const onProgress = (seconds: number) => progress.report(declaredSec ? seconds / declaredSec : 0)
   return transcodeToWav(audioPath, folder, { signal, onProgress }).finally(() => probing)
 }
 
