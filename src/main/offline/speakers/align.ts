@@ -43,12 +43,17 @@ export function mergeSegmentSpeakers<Segment extends TimeSpan>(
   segments: readonly Segment[],
   turns: readonly DiarizationInterval[],
 ): (Segment & { speaker: string })[] {
+  return segments.map(createSpeakerMerger(turns))
+}
+
+/** `mergeSegmentSpeakers` for one line at a time, in their order. */
+export function createSpeakerMerger(turns: readonly DiarizationInterval[]) {
   const index = new TurnIndex(turns)
   const friendly = createLabeller()
-  return segments.map((segment) => {
+  return <Segment extends TimeSpan>(segment: Segment): Segment & { speaker: string } => {
     const speaker = longestSpeaker(index.within(segment)) ?? index.nearest(middleOf(segment))?.speaker
     return { ...segment, speaker: speaker && speaker !== UNKNOWN_SPEAKER ? friendly(speaker) : UNKNOWN_SPEAKER }
-  })
+  }
 }
 
 export function renameSpeakersToFriendly<Segment extends { speaker?: string }>(

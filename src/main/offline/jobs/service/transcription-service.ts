@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto'
 import type { TranscriptionProgressEvent, TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { createLogger } from '@main/log'
-import { mergeSegmentSpeakers } from '@main/offline/speakers/align'
+import { mapInSlices } from '@main/map-in-slices'
+import { createSpeakerMerger } from '@main/offline/speakers/align'
 import type { DiarizationInterval, DiarizationProvider } from '@main/offline/speakers/diarization-provider'
 import { readWavLayout, wavDuration } from '@main/offline/transcribe/audio/wav-file'
 import { assertUsableTranscript } from '@main/offline/transcribe/guards/quality-gate'
@@ -161,8 +162,9 @@ export class OfflineTranscriptionService extends Emitter<ServiceEvents> {
   async #assemble(call: Call, heard: WhisperTranscribeResult, turns: DiarizationInterval[]) {
     const { jobId, request, signal, progress } = call
     progress.report('aligning', 99)
-    const segments = mergeSegmentSpeakers(heard.segments, turns).map((segment) => ({
-      ...segment,
+    const withSpeaker = createSpeakerMerger(turns)
+    const segments = await mapInSlices(heard.segments, (segment) => ({
+      ...withSpeaker(segment),
       text: collapseRepetitions(segment.text),
     }))
     await assertUsableTranscript(request.audioPath, { declaredDurationSec: heard.duration_seconds, segments }, signal)

@@ -1,4 +1,5 @@
 /** Takes known hallucinations out of a file's transcript where nobody spoke. */
+import { mapInSlices } from '@main/map-in-slices'
 import type { Seconds } from '@shared/time/durations'
 import { gapsIn, lengthOf, overlapOf, type TimeSpan } from '@shared/time/spans'
 import { framePeak, frameRms, speechThresholdRms } from '../audio/silence-gate'
@@ -38,7 +39,8 @@ export async function dropHallucinatedSegments(
   segments: WhisperSegment[],
   readSamples: SampleReader,
 ): Promise<{ kept: WhisperSegment[]; dropped: DroppedSegment[] }> {
-  const suspects = new Set(segments.filter(({ text }) => isKnownHallucinationText(text)))
+  const isKnown = await mapInSlices(segments, ({ text }) => isKnownHallucinationText(text))
+  const suspects = new Set(segments.filter((_, index) => isKnown[index]))
   // A suspect claims no audio, or two of them on one spoken "Thank you." would remove each other.
   const neighbours = segments.filter((segment) => segment.text.trim() && !suspects.has(segment))
   const dropped: DroppedSegment[] = []
