@@ -22,6 +22,11 @@ export interface DownloadError {
   message: string
 }
 
+export interface RunningDownload extends Partial<DownloadProgress> {
+  downloadId: string
+  url: string
+}
+
 const onProgress = push.additive<[progress: DownloadProgress]>('ytdlp:progress')
 const onComplete = push.additive<[result: DownloadResult]>('ytdlp:complete')
 const onError = push.additive<[failure: DownloadError]>('ytdlp:error')
@@ -30,6 +35,8 @@ export const ytdlp = {
   ensureInstalled: request<() => void>('ytdlp:ensure-installed'),
   /** Returns the download's id at once. A cancelled download ends without an event. */
   download: request<(url: string, cookies?: string) => string>('ytdlp:download'),
+  /** For a page that was loaded while they ran. */
+  listDownloads: request<() => RunningDownload[]>('ytdlp:list-downloads'),
   cancelDownload: request<(downloadId: string) => void>('ytdlp:cancel-download'),
   openFile: request<(path: string) => { size: number }>('ytdlp:open-file'),
   readRange: request<(path: string, start: number, end: number) => Uint8Array>('ytdlp:read-range'),

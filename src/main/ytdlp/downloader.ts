@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { writeFile } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
-import type { DownloadError, DownloadProgress, DownloadResult } from '@bridge/namespaces/ytdlp'
+import type { DownloadError, DownloadProgress, DownloadResult, RunningDownload } from '@bridge/namespaces/ytdlp'
 import { isSafeId } from '@main/files/own-folders'
 import { removeTemporaryFolder, withTemporaryFolder } from '@main/files/temporary'
 import { createLogger } from '@main/log'
@@ -42,7 +42,7 @@ const log = createLogger('yt-dlp')
 
 export class LinkDownloader {
   readonly events = new Emitter<DownloadEvents>()
-  private readonly running = new Map<string, AbortController>()
+  private readonly running = new Map<string, { controller: AbortController; state: RunningDownload }>()
 
   constructor(private readonly manager: Pick<YtdlpManager, 'ensureInstalled'>) {}
 
@@ -55,7 +55,7 @@ export class LinkDownloader {
     if (!isValidUrl(url)) throw new AppError('BAD_INPUT', 'A link must begin with http:// or https://')
     if (!isSafeId(downloadId) || this.running.has(downloadId)) throw new AppError('BAD_INPUT', 'Invalid download id')
     const controller = new AbortController()
-    this.running.set(downloadId, controller)
+    this.running.set(downloadId, { controller, state: { downloadId, url } })
     try {
       const result = await this.download({ ...options, downloadId, url, signal: controller.signal })
       log.info(`Download ${downloadId} complete: ${result.filePath}`)
@@ -69,8 +69,12 @@ export class LinkDownloader {
     }
   }
 
+  listDownloads(): RunningDownload[] {
+    return [...this.running.values()].filter(({ controller }) => !controller.signal.aborted).map(({ state }) => state)
+  }
+
   cancelDownload(downloadId: string): void {
-    const controller = this.running.get(downloadId)
+    const controller = this.running.get(downloadId)?.controller
     if (!controller) return
     log.info(`Cancelling download ${downloadId}`)
     controller.abort(new AppError('CANCELLED', 'The download was cancelled'))
@@ -116,12 +120,18 @@ export class LinkDownloader {
     const onOutput = byLine((line) => {
       title = parseTitleFromDestination(line, downloadId) ?? title
       const progress = parseProgressLine(line, downloadId, title)
-      if (progress && !signal.aborted) this.events.emit('progress', progress)
+      if (progress && !signal.aborted) this.report(progress)
     })
     const options = { cwd: folder, timeoutMs: null, hasChildren: true, signal, onOutput }
     const { exitCode, stderr } = await runProgram(program, args, options)
     if (exitCode !== 0) throw new AppError('YTDLP_FAILED', describeFailure(stderr, exitCode))
     return title
+  }
+
+  private report(progress: DownloadProgress): void {
+    const running = this.running.get(progress.downloadId)
+    if (running) running.state = { ...running.state, ...progress }
+    this.events.emit('progress', progress)
   }
 }
 

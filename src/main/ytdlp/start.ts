@@ -29,6 +29,7 @@ export function startYtdlp(): YtdlpService {
         args: [z.url().refine(isValidUrl), z.string().optional()],
         run: (_, url, cookies) => startDownload(downloader, url, cookies),
       },
+      listDownloads: () => downloader.listDownloads(),
       cancelDownload: { args: [z.string()], run: (_, downloadId) => downloader.cancelDownload(downloadId) },
       openFile: {
         args: [z.string()],

@@ -72,8 +72,6 @@ test('a link becomes a transcript; one without media says so, and a download can
 
   await page.locator('[data-new-menu-trigger]').click()
   await page.getByRole('menuitem', { name: 'Paste a link' }).click()
-  await main.getByRole('textbox').waitFor()
-  await page.reload()
   await main.getByRole('radio', { name: 'This computer' }).waitFor()
 
   await transcribe(site.article)
@@ -81,6 +79,8 @@ test('a link becomes a transcript; one without media says so, and a download can
 
   await transcribe(site.endless)
   await main.getByText(/Downloading from .*\d%/).waitFor(TRANSCRIBED)
+  await page.reload()
+  await main.getByText(/Downloading from .*\d%/).waitFor()
   await main.getByRole('button', { name: 'Cancel' }).click()
   await expect.poll(leftovers).toEqual([])
 

@@ -138,6 +138,17 @@ test('a link that was under way before a reload shows, and can be cancelled', as
   expect(fakeDesktop.callsOf(offlineHub.cancelQueuedJob)).toEqual([['job']])
 })
 
+test.each([
+  ['Waiting', () => pushJob({ type: 'enqueued', position: 0, sourcePanel: 'social' } as QueueJobUpdate)],
+  ['Nothing is at this link', () => fakeDesktop.push(ytdlp.onError, { downloadId: 'dl', message: 'HTTP Error 404' })],
+])('a download from before a reload shows, and can end in "%s"', async (words, end) => {
+  fakeDesktop.handle(ytdlp.listDownloads, () => [{ downloadId: 'dl', url: 'https://youtu.be/a', percentage: 41.6 }])
+  await open('social')
+  await shows('Downloading from YouTube · 42%')
+  end()
+  await shows(words)
+})
+
 test('plain words are no link; a cancel that comes as the download ends cancels its job', async () => {
   fakeDesktop.handle(offlineHub.transcribeSocialUrl, async () => {
     await new Promise<unknown>((resolve) => fakeDesktop.handle(ytdlp.cancelDownload, resolve))

@@ -1,5 +1,6 @@
 /** The one link of the link panel. Its import goes on while the person looks at other pages. */
 import type { HubTranscribeReply } from '@bridge/namespaces/offline/hub'
+import type { RunningDownload } from '@bridge/namespaces/ytdlp'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
@@ -36,6 +37,9 @@ export function clearLinkImport(): void {
 }
 
 export async function followLinkJobs(): Promise<void> {
+  // Downloads first: one that ends meanwhile is then found as a job.
+  const [download] = (await desktop.ytdlp.listDownloads().catch(logFailure('[Link] no list of downloads:'))) ?? []
+  if (download && !useLink.getState().link) resumeDownload(download)
   const [earlier] = await followPanelJobs('social')
   if (earlier) useLink.setState(({ link }) => ({ link: link ?? earlier }))
 }
@@ -61,6 +65,25 @@ export function cancelLinkDownload({ downloadId }: LinkImport): void {
   if (downloadId) void desktop.ytdlp.cancelDownload(downloadId).catch(logFailure('[Link] not cancelled:'))
 }
 
+/** The reply to its request went to the page before this one, so only events tell how it ends. */
+function resumeDownload({ downloadId, url, title, percentage }: RunningDownload): void {
+  const progress = percentage && Math.round(percentage)
+  useLink.setState({ link: { name: title ?? url, url, downloadId, status: 'starting', progress } })
+  const stopFollowing = followDownload(downloadId)
+  const stopWaiting = desktop.offline.hub.onJobUpdate(({ type, sourcePanel, jobId }) => {
+    if (type === 'enqueued' && sourcePanel === 'social') end({ status: 'queued', offlineJobId: jobId })
+  })
+  desktop.ytdlp.onError((failure) => {
+    if (failure.downloadId === downloadId) end(downloadFailure(failure.message))
+  })
+
+  function end(changes: Partial<LinkImport>) {
+    stopFollowing()
+    stopWaiting()
+    update(downloadId, changes)
+  }
+}
+
 /** The bridge can only remove all download listeners at once, so each import removes those of the one before. */
 function followDownload(downloadId: string): () => void {
   const gate = createProgressGate((progress) => update(downloadId, { progress }))
@@ -81,10 +104,14 @@ function afterReply(reply: HubTranscribeReply): Partial<LinkImport> {
     case 'YTDLP_UNAVAILABLE':
       return { status: 'error', error: getT(importWords).t('socialNoDownloader') }
     case 'YTDLP_FAILED':
-      return { status: 'error', error: describeLinkFailure(reply.error), errorDetail: reply.error }
+      return downloadFailure(reply.error)
     default:
       return { status: 'error', error: reply.error }
   }
+}
+
+function downloadFailure(message: string): Partial<LinkImport> {
+  return { status: 'error', error: describeLinkFailure(message), errorDetail: message }
 }
 
 function update(downloadId: string, changes: Partial<LinkImport>): void {
