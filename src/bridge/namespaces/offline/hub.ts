@@ -32,7 +32,8 @@ export interface QueueJobResult {
 export type QueueJobUpdate =
   | { type: 'enqueued' | 'position-changed'; position: number }
   | { type: 'started' | 'cancelled' }
-  | { type: 'progress'; percent: number; stage: string; enrich?: GenerationProgress }
+  /** `clientStagingId` is there once the transcript is stored, while the language model still works on it. */
+  | { type: 'progress'; percent: number; stage: string; enrich?: GenerationProgress; clientStagingId?: StagingId }
   | ({ type: 'completed' } & QueueJobResult)
   | { type: 'failed'; errorMessage: string }
 

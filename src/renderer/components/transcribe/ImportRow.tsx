@@ -35,7 +35,8 @@ export function ImportRow({ row, icon, children, action, onRetry, onRemove }: Im
   const nameId = useId()
   const ownAction = useRowAction(row, onRetry)
   const shownAction = action ?? ownAction
-  const { status, name, error } = row
+  const navigate = useNavigate()
+  const { status, name, error, clientStagingId } = row
   const isDone = status === 'completed'
   const Icon = isDone ? Check : error ? CircleAlert : icon
   return (
@@ -57,6 +58,11 @@ export function ImportRow({ row, icon, children, action, onRetry, onRemove }: Im
         </p>
         <div className="wrap-anywhere text-pretty text-small text-tx2">{children || <StatusLine row={row} />}</div>
       </div>
+      {status === 'queued' && clientStagingId && (
+        <Button size="sm" aria-describedby={nameId} onClick={() => openRecording(navigate, localIdOf(clientStagingId))}>
+          {t('importReadNow')}
+        </Button>
+      )}
       {/* One button for every state, so that it keeps the focus while the work goes on. */}
       {shownAction && (
         <Button size="sm" aria-describedby={nameId} onClick={shownAction.run}>

@@ -19,6 +19,7 @@ export interface Import {
   status: 'pending' | 'starting' | 'queued' | 'completed' | 'cancelled' | 'error'
   offlineJobId?: string
   error?: string
+  /** Known once the transcript is stored, which is before its summary is written. */
   clientStagingId?: StagingId
 }
 
@@ -47,7 +48,7 @@ export function withOutcome<Row extends Import>(row: Row, outcomes: Record<strin
  */
 export async function followPanelJobs(panel: TranscribeTab): Promise<Import[]> {
   stopFollowing ??= desktop.offline.hub.onJobUpdate((event) => {
-    const outcome = outcomeOf(event)
+    const outcome = outcomeOf(event, useJobOutcomes.getState()[event.jobId])
     if (outcome) useJobOutcomes.setState({ [event.jobId]: outcome })
   })
   if (openedPanels.has(panel)) return []
@@ -65,7 +66,12 @@ export async function cancelJob(jobId: string): Promise<void> {
   if (body) notify('error', t('uploadCancelFailedTitle'), { body })
 }
 
-function outcomeOf(event: QueueJobUpdateEvent): Outcome | null {
+function outcomeOf(event: QueueJobUpdateEvent, before?: Outcome): Outcome | null {
+  if (event.type === 'progress' && event.clientStagingId && !before) {
+    return { status: 'queued', clientStagingId: event.clientStagingId }
+  }
+  // Only the summary was stopped. Retry would store the transcript a second time.
+  if (event.type === 'cancelled' && before?.clientStagingId) return { ...before, status: 'completed' }
   if (event.type === 'completed') return { status: 'completed', clientStagingId: event.clientStagingId }
   if (event.type === 'failed') return { status: 'error', error: describeJobFailure(event.errorMessage) }
   return event.type === 'cancelled' ? { status: 'cancelled' } : null

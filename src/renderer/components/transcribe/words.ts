@@ -28,6 +28,7 @@ export const importWords = defineWords('desktop', {
   importCancel: 'Cancel',
   importRetry: 'Retry',
   importRemove: 'Remove from this list',
+  importReadNow: 'Read now',
   importOpen: 'Open transcript',
   importViewAll: 'View in All recordings',
   libStageLoadingModels: 'Getting ready',

@@ -8,6 +8,7 @@ import { refreshOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { leaveDroppedFiles } from '@renderer/lib/media/dropped-files'
 import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
+import { asStagingId } from '@shared/ids'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { beforeEach, expect, test } from 'vitest'
@@ -127,6 +128,16 @@ test('a job that fails before its reply arrives can be retried, and ends while t
   pushJob({ type: 'completed', jobId: 'second' } as QueueJobUpdate)
   render(<TranscribeHub />)
   await shows('1 file is transcribed')
+})
+
+test('the transcript can be read while its summary is written, and stays when that is cancelled', async () => {
+  fakeDesktop.handle(offlineHub.transcribeFile, () => QUEUED)
+  await open('upload', { files: ['talk.mp3'] })
+  await button('Transcribe 1 file').click()
+  pushJob({ type: 'progress', percent: 100, stage: 'enriching', clientStagingId: asStagingId('stored') })
+  await expect.element(button('Read now')).toBeVisible()
+  pushJob({ type: 'cancelled' })
+  await expect.element(button('Open transcript')).toBeVisible()
 })
 
 test('a link that was under way before a reload shows, and can be cancelled', async () => {

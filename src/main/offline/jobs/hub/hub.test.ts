@@ -171,8 +171,7 @@ describe('a fault', () => {
     })
     const deleted = new Promise((resolve) => {
       queue.on('job-update', (event) => {
-        const id =
-          event.type === 'progress' && event.stage === 'enriching' && storedRecordings()[0]?.row.client_staging_id
+        const id = event.type === 'progress' && event.clientStagingId
         if (id) resolve(desktop.offline.queue.deleteLocalRow(id))
       })
     })

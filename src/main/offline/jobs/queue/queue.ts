@@ -149,7 +149,9 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
       displayName: job.display_name,
       abortSignal: controller.signal,
       emitProgress: (percent, stage, enrich) => {
-        if (this.#run === run && !this.#isDisposed) this.#announce(job, progressUpdate(percent, stage, enrich))
+        if (this.#run !== run || this.#isDisposed) return
+        const clientStagingId = jobs.getStagingIdForJob(this.db, job.user_id, job.job_id)
+        this.#announce(job, { ...progressUpdate(percent, stage, enrich), ...(clientStagingId && { clientStagingId }) })
       },
     })
     return { ...result, type: 'completed' }
