@@ -19,7 +19,7 @@ export const importWords = defineWords('desktop', {
   optionsSpeakersNoModel: 'Needs the models for speaker detection.',
 
   importStarting: 'Starting',
-  importQueued: '{count, plural, =0 {Waiting} one {Waiting for # other} other {Waiting for # others}}',
+  importQueued: '{count, plural, =0 {Queued} other {Queued · # ahead}}',
   importCancelling: 'Cancelling',
   importCancelled: 'Cancelled',
   importFailed: 'Failed',
@@ -50,7 +50,7 @@ export const importWords = defineWords('desktop', {
   uploadUnsupportedBody: 'Choose audio or video, such as {formats}.',
   uploadPipeNoLongerAvailable: 'This file is no longer available. Save it on this computer and choose it again.',
   uploadCompletedSummary: '{count, plural, one {# file is transcribed} other {# files are transcribed}}',
-  uploadCompletedHint: 'Everything is saved on this computer.',
+  uploadCompletedHint: 'Transcripts are saved on this computer.',
   uploadAlready: 'Already transcribed',
   uploadAlreadyTitle: 'Transcribe this file again?',
   uploadAlreadyBody: '{name} was transcribed on {date}.',

@@ -37,7 +37,7 @@ function announce(states: State[], errorText: string | null = null, cloudSyncOpt
   return toasts
 }
 
-const PENDING = 'success: Talk is transcribed. Saved on this computer. It will sync when online.'
+const PENDING = 'success: Talk is transcribed. Saved on this computer.'
 const NOT_SYNCED = 'warning: Talk is transcribed, but not synced. It is safe on this computer.'
 
 test.each<[State[], string | null, string]>([

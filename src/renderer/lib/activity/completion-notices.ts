@@ -94,7 +94,7 @@ async function announce(announcement: CompletionAnnouncement): Promise<void> {
   if (outcome.kind === 'pending' && !announcement.skipLateFailureRecheck) await scheduleLateFailureRecheck(announcement)
 }
 
-/** A sync can fail seconds after "it will sync" was said. */
+/** A sync can fail seconds after the good news. */
 async function scheduleLateFailureRecheck(announcement: CompletionAnnouncement): Promise<void> {
   const userId = getCurrentUserId()
   for (const delay of LATE_FAILURE_RECHECK_MS) {

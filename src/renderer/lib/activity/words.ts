@@ -121,7 +121,8 @@ export const activityWords = defineWords('desktop', {
   localToastOpen: 'Open',
   localToastKeptLocal: 'Kept on this device only.',
   localToastSynced: 'Saved here and in the cloud.',
-  localToastPending: 'Saved on this computer. It will sync when online.',
+  // Promises no sync while nothing sends recordings to the cloud.
+  localToastPending: 'Saved on this computer.',
   localToastFailed: 'It is safe on this computer. {reason}',
   localToastFailedRetry: 'It is safe on this computer. {reason} Quorvel tries again by itself.',
   localToastNotTranscribed: '{name} was not transcribed',

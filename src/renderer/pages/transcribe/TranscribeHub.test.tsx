@@ -109,7 +109,7 @@ test('a file that was transcribed before is sent again only when the person says
   await shows('Already transcribed')
   await button('Transcribe 1 file').click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Transcribe again' }).click()
-  await shows('Waiting')
+  await shows('Queued')
   expect(fileRequests().map(({ force }) => force)).toEqual([false, true])
 })
 
@@ -123,7 +123,7 @@ test('a job that fails before its reply arrives can be retried, and ends while t
   await button('Transcribe 1 file').click()
   await shows('The file is no longer there.')
   await button('Retry').click()
-  await shows('Waiting')
+  await shows('Queued')
   unmount()
   pushJob({ type: 'completed', jobId: 'second' } as QueueJobUpdate)
   render(<TranscribeHub />)
@@ -150,7 +150,7 @@ test('a link that was under way before a reload shows, and can be cancelled', as
 })
 
 test.each([
-  ['Waiting', () => pushJob({ type: 'enqueued', position: 0, sourcePanel: 'social' } as QueueJobUpdate)],
+  ['Queued', () => pushJob({ type: 'enqueued', position: 0, sourcePanel: 'social' } as QueueJobUpdate)],
   ['Nothing is at this link', () => fakeDesktop.push(ytdlp.onError, { downloadId: 'dl', message: 'HTTP Error 404' })],
 ])('a download from before a reload shows, and can end in "%s"', async (words, end) => {
   fakeDesktop.handle(ytdlp.listDownloads, () => [{ downloadId: 'dl', url: 'https://youtu.be/a', percentage: 41.6 }])
