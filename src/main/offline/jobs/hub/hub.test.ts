@@ -166,7 +166,7 @@ describe('a fault', () => {
   )
 
   test('a recording that is deleted during its summary ends its job and leaves no file', async () => {
-    const { transcribe, storedRecordings, queue, desktop, userDataDir } = setUpTranscriptionJobs({
+    const { transcribe, queue, desktop, userDataDir } = setUpTranscriptionJobs({
       llm: testModels.slow,
     })
     const deleted = new Promise((resolve) => {
