@@ -24,21 +24,23 @@ export async function launchReady({ models, prepare, ...options }: SignedInOptio
   return { ...launched, db }
 }
 
-/** Picks a file, as a person would, and asks for its transcription with speakers. */
-export async function transcribeFile(page: Page, path: string, options: Partial<HubTranscribeRequest> = {}) {
+/** Picks a file as a person would, which lets the page use its path. Returns that path. */
+export async function pickFile(page: Page, path: string): Promise<string> {
   // Playwright's own `setInputFiles` would send a copy, which has no path.
   const devTools = await page.context().newCDPSession(page)
   const expression = "window.picker = Object.assign(document.createElement('input'), { type: 'file' })"
   const { result } = await devTools.send('Runtime.evaluate', { expression })
   await devTools.send('DOM.setFileInputFiles', { files: [path], objectId: result.objectId })
-  return page.evaluate(
-    async (request) => {
-      const picker: HTMLInputElement = Reflect.get(window, 'picker')
-      const audioPath = await desktopAPI.audio.getPathForFile(picker.files?.[0] ?? {})
-      return desktopAPI.offline.hub.transcribeFile({ audioPath, ...request })
-    },
-    { ...READY_MODELS, cloudSyncOptedOut: true, ...options },
-  )
+  return page.evaluate(() => {
+    const picker: HTMLInputElement = Reflect.get(window, 'picker')
+    return desktopAPI.audio.getPathForFile(picker.files?.[0] ?? {})
+  })
+}
+
+/** Picks a file and asks for its transcription with speakers. */
+export async function transcribeFile(page: Page, path: string, options: Partial<HubTranscribeRequest> = {}) {
+  const request = { audioPath: await pickFile(page, path), ...READY_MODELS, cloudSyncOptedOut: true, ...options }
+  return page.evaluate((request) => desktopAPI.offline.hub.transcribeFile(request), request)
 }
 
 /** Collects the events of the transcription queue that reach this page from now on. */

@@ -1,8 +1,7 @@
 import { copyFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { YTDLP_VERSION } from '@shared/models/engine-files'
 import { speech } from '@test/fixtures/engines'
-import { startMediaSite } from '@test/fixtures/media-site'
+import { installYtdlp, startMediaSite } from '@test/fixtures/media-site'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -18,14 +17,6 @@ async function expectTranscript(page: Page, title: string): Promise<void> {
     .getByText(new RegExp(FIRST_WORDS.join('\\W+'), 'i'))
     .first()
     .waitFor()
-}
-
-/** Makes the system's yt-dlp the installed one, so that the application asks no host for a release. */
-function installSystemYtdlp(userDataDir: string): void {
-  const now = new Date().toISOString()
-  const meta = { installedAt: now, lastUpdateCheck: now, installedVersion: YTDLP_VERSION }
-  writeFileSync(join(userDataDir, 'bin', 'yt-dlp'), '#!/bin/sh\nexec yt-dlp "$@"\n', { mode: 0o755 })
-  writeFileSync(join(userDataDir, 'bin', 'yt-dlp-meta.json'), JSON.stringify(meta))
 }
 
 test('a dropped file is started, cancelled, retried and read with the keyboard; a bad one says why', async () => {
@@ -62,7 +53,7 @@ test('a link becomes a transcript; one without media says so, and a download can
   const site = await startMediaSite('Why bridges hum')
   const { app, page } = await launchReady({ models: { llm: null, embedding: null } })
   failOnPageErrors(page)
-  installSystemYtdlp(app.userDataDir)
+  installYtdlp(app.userDataDir)
   const main = page.getByRole('main')
   const leftovers = () => readdirSync(join(app.userDataDir, 'temporary'))
   async function transcribe(link: string) {
