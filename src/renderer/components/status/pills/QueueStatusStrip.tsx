@@ -18,12 +18,14 @@ export function QueueStatusStrip() {
 
   const name = job.displayName || t('queueStripUnnamed')
   const queued = job.position === null ? t('queueStripQueued') : t('queueStripQueuedAhead', { count: job.position })
+  // Nobody knows how long the summary will be, and a full bar would say that all is done.
+  const percent = job.stage === 'enriching' ? null : job.percent
   return (
     <SidebarPill
       tone={job.status === 'queued' ? 'quiet' : 'busy'}
       text={name}
       others={jobs.length - 1}
-      below={job.status === 'queued' ? queued : <ProgressBar value={job.percent} label={name} className="my-1.5" />}
+      below={job.status === 'queued' ? queued : <ProgressBar value={percent} label={name} className="my-1.5" />}
       onClick={() => openTranscribePanel(job.sourcePanel, goTo)}
     />
   )

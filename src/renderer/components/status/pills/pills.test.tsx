@@ -96,6 +96,13 @@ test('the strip counts only jobs of the transcribe hub, and leads to the tab of 
   expect(useTranscribeHubStore.getState().activeTab).toBe('social')
 })
 
+test('the strip shows no full bar while the summary is written', async () => {
+  const job = { sourcePanel: 'upload', status: 'running', stage: 'enriching', percent: 100 } as TranscriptionJob
+  useQueueStatusStore.setState({ jobs: { job } })
+  show(<QueueStatusStrip />)
+  await expect.element(page.getByRole('progressbar')).not.toHaveAttribute('aria-valuenow')
+})
+
 test.each<[UploadQueueItem['status'][], 'online' | 'offline', string]>([
   [[], 'online', ''],
   [['completed'], 'offline', 'All syncedjust now'],
