@@ -36,7 +36,10 @@ test('kill -9 during recognition and during the summary loses no transcript and 
   await app.kill()
 
   const second = await launchApp(computer)
-  const model = await pauseEngine(second.app, /llm\.worker/)
+  const [model] = await Promise.all([
+    pauseEngine(second.app, /llm\.worker/),
+    second.page.getByText('Quorvel closed before this was finished.').waitFor({ timeout: 90_000 }),
+  ])
   await waitUntil('the end of the engines', () => !engines.some(isRunning))
   expect(statuses()).toEqual(['failed', 'running'])
   await second.app.kill()

@@ -1,9 +1,9 @@
 /** What the panels for files and links share: a file or link on its way through the queue of this computer. */
 import type { QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
 import type { QueueJobView } from '@bridge/namespaces/offline/queue'
-import { desktop, launchValues, logFailure } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
-import { describeJobFailure } from '@renderer/lib/local-mode/job-failure'
+import { describeJobFailure, failedInThisRun } from '@renderer/lib/local-mode/job-failure'
 import { cancelTranscription } from '@renderer/lib/local-mode/transcriptions'
 import type { TranscribeTab } from '@renderer/lib/navigation/hubs'
 import { notify } from '@renderer/lib/notify'
@@ -70,7 +70,7 @@ function outcomeOf(event: QueueJobUpdateEvent, before?: Outcome): Outcome | null
   if (event.type === 'progress' && event.clientStagingId && !before) {
     return { status: 'queued', clientStagingId: event.clientStagingId }
   }
-  // Only the summary was stopped. Retry would store the transcript a second time.
+  // Only the summary was stopped. The transcript is stored.
   if (event.type === 'cancelled' && before?.clientStagingId) return { ...before, status: 'completed' }
   if (event.type === 'completed') return { status: 'completed', clientStagingId: event.clientStagingId }
   if (event.type === 'failed') return { status: 'error', error: describeJobFailure(event.errorMessage) }
@@ -80,6 +80,5 @@ function outcomeOf(event: QueueJobUpdateEvent, before?: Outcome): Outcome | null
 function toImport(job: QueueJobView): Import[] {
   const names = { name: job.displayName ?? getT(importWords).t('importUnnamed'), offlineJobId: job.jobId }
   if (job.status === 'queued' || job.status === 'running') return [{ ...names, status: 'queued' }]
-  const failedInThisRun = job.status === 'failed' && (job.completedAt ?? 0) >= launchValues.startedAt
-  return failedInThisRun ? [{ ...names, status: 'error', error: describeJobFailure(job.errorMessage) }] : []
+  return failedInThisRun(job) ? [{ ...names, status: 'error', error: describeJobFailure(job.errorMessage) }] : []
 }

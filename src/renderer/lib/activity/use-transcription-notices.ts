@@ -1,6 +1,7 @@
-import { desktop } from '@renderer/lib/desktop'
-import { useT } from '@renderer/lib/i18n'
-import { describeJobFailure } from '@renderer/lib/local-mode/job-failure'
+import type { QueueJobView } from '@bridge/namespaces/offline/queue'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { getT, useT } from '@renderer/lib/i18n'
+import { describeJobFailure, wasCutShortByLastRun } from '@renderer/lib/local-mode/job-failure'
 import { useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
@@ -8,6 +9,7 @@ import { notify } from '@renderer/lib/notify'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { localIdOf } from '@shared/recordings/ids'
+import { useEffect } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { announceLocalTranscribeCompletion, isLocalModeDiagnosticJob } from './completion-notices'
 import { activityWords } from './words'
@@ -17,19 +19,42 @@ export function useTranscriptionNotices(): void {
   const { t } = useT(activityWords)
   const navigate = useNavigate()
   const { pathname } = useLocation()
+  useEffect(() => void announceCutShortJobs(), [])
   useSubscription(desktop.offline.hub.onJobUpdate, (event) => {
     if (event.userId !== getCurrentUserId() || isLocalModeDiagnosticJob(event.sourcePanel)) return
     const { jobId, displayName } = event
-    const toastId = `transcription:${jobId}`
     if (event.type === 'completed') {
       const id = event.clientStagingId && localIdOf(event.clientStagingId)
       const action = id ? { label: t('localToastOpen'), onClick: () => openRecording(navigate, id) } : undefined
-      announceLocalTranscribeCompletion({ jobId, displayName, toastId, action, cloudSyncOptedOut: false })
+      announceLocalTranscribeCompletion({
+        jobId,
+        displayName,
+        toastId: toastIdOf(jobId),
+        action,
+        cloudSyncOptedOut: false,
+      })
     } else if (event.type === 'failed' && !isPanelShown(event.sourcePanel, pathname)) {
-      const title = t('localToastNotTranscribed', { name: displayName || t('localToastDefaultName') })
-      notify('error', title, { id: toastId, body: describeJobFailure(event.errorMessage) })
+      announceFailure(event)
     }
   })
+}
+
+/** Such a job fails before any page listens, and the person would wait for a transcript that never comes. */
+async function announceCutShortJobs(): Promise<void> {
+  const jobs = await desktop.offline.queue.list().catch(logFailure('[Transcribe] the queue could not be read:'))
+  for (const job of jobs ?? []) {
+    if (wasCutShortByLastRun(job) && !isLocalModeDiagnosticJob(job.sourcePanel)) announceFailure(job)
+  }
+}
+
+function announceFailure(job: Pick<QueueJobView, 'jobId' | 'displayName' | 'errorMessage'>): void {
+  const { t } = getT(activityWords)
+  const title = t('localToastNotTranscribed', { name: job.displayName || t('localToastDefaultName') })
+  notify('error', title, { id: toastIdOf(job.jobId), body: describeJobFailure(job.errorMessage) })
+}
+
+function toastIdOf(jobId: string): string {
+  return `transcription:${jobId}`
 }
 
 /** The panel's own row tells of a failure, and a toast would cover its Retry. */

@@ -6,6 +6,6 @@ export const localModeWords = defineWords('desktop', {
   localModelsEngineFailed: 'The speech engine was not installed',
   v2SettingsSaveFailed: 'The change was not saved',
   localJobFileGone: 'The file is no longer there. Put it back or choose it again.',
-  localJobCutShort: 'Quorvel closed before this was finished. Start it again.',
+  localJobCutShort: 'Quorvel closed before this was finished. Choose the file or paste the link again.',
   localJobFailed: 'The transcription did not finish. Your file is unchanged, so you can try again.',
 })

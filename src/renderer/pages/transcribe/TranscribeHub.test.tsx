@@ -140,6 +140,15 @@ test('the transcript can be read while its summary is written, and stays when th
   await expect.element(button('Open transcript')).toBeVisible()
 })
 
+test('a file that failed before a reload is listed until it is chosen again', async () => {
+  const failed = { status: 'failed', sourcePanel: 'upload', completedAt: Date.now() } as QueueJobView
+  const names = ['talk.mp3', 'call.wav']
+  fakeDesktop.handle(offlineQueue.list, () => names.map((name) => ({ ...failed, jobId: name, displayName: name })))
+  await open('upload', { files: ['talk.mp3'] })
+  await shows('call.wav')
+  expect(page.getByText('talk.mp3').elements()).toHaveLength(1)
+})
+
 test('a link that was under way before a reload shows, and can be cancelled', async () => {
   const job = { jobId: 'job', status: 'running', sourcePanel: 'social', displayName: 'A talk' } as QueueJobView
   fakeDesktop.handle(offlineQueue.list, () => [{ ...job, jobId: 'other', sourcePanel: 'upload' as const }, job])

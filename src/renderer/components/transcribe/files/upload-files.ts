@@ -31,7 +31,7 @@ export function useUploadFiles(): UploadFile[] {
 
 export async function followUploadJobs(): Promise<void> {
   const earlier = (await followPanelJobs('upload')).map((job) => ({ ...job, id: crypto.randomUUID() }))
-  useRows.setState(({ rows }) => ({ rows: [...earlier, ...rows] }))
+  useRows.setState(({ rows }) => ({ rows: withoutReplacedRows([...earlier, ...rows]) }))
 }
 
 /** A file that is in the list and not finished is not added twice. */
@@ -41,7 +41,7 @@ export function addFiles(files: readonly File[]): void {
   const added = files
     .filter((file) => !open.some((row) => row.file && isSameFile(row.file, file)))
     .map((file) => ({ id: crypto.randomUUID(), name: file.name, status: 'pending' as const, file }))
-  useRows.setState({ rows: [...rows, ...added] })
+  useRows.setState({ rows: withoutReplacedRows([...rows, ...added]) })
   void measureDurations(added)
 }
 
@@ -79,6 +79,12 @@ async function measureDurations(rows: readonly { id: string; file: File }[]): Pr
   for (const { id, file } of rows) {
     update(id, { duration: (await tryMediaElement(file)) ?? (await tryDecodeAudioData(file)) })
   }
+}
+
+/** A failed row without its file asks for that file to be chosen again. It goes once that is done. */
+function withoutReplacedRows(rows: UploadFile[]): UploadFile[] {
+  const chosenNames = new Set(rows.map(({ file }) => file?.name))
+  return rows.filter(({ file, status, name }) => file || status !== 'error' || !chosenNames.has(name))
 }
 
 function update(id: string, changes: Partial<UploadFile>): void {
