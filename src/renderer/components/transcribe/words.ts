@@ -64,6 +64,7 @@ export const importWords = defineWords('desktop', {
   socialInvalid: 'This is not a link. Copy the address of the page that plays the video or podcast.',
   socialDownloadingFrom: 'Downloading from {platform}',
   socialConverting: 'Taking the sound out',
+  socialNotTranscribed: 'Your link was not transcribed',
   socialNoDownloader: 'The link downloader could not be installed. Check your connection and try again.',
   socialUnreachable: 'The site could not be reached. Check the link and your connection, then try again.',
   socialNoMedia: 'No video or sound was found at this link. Copy the address of the page that plays it.',

@@ -6,22 +6,13 @@ import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { type ToastT, toast } from 'sonner'
+import { watchToasts } from '@test/pages/toasts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { announceLocalTranscribeCompletion, claimCompletionAnnouncement } from './completion-notices'
 
 type State = Extract<JobSyncOutcome, { known: true }>['state']
 
 initSentryRenderer()
-
-/** Returns the toasts shown from now on. */
-function watchToasts() {
-  const earlier = toast.getHistory().length
-  return () =>
-    (toast.getHistory().slice(earlier) as ToastT[]).map(({ type, title, description }) =>
-      `${type}: ${title}. ${description ?? ''}`.trim(),
-    )
-}
 
 /** Announces a job whose sync is in these states, one for each look. */
 function announce(states: State[], errorText: string | null = null, cloudSyncOptedOut = false) {

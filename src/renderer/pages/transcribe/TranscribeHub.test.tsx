@@ -11,6 +11,7 @@ import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { asStagingId } from '@shared/ids'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
+import { watchToasts } from '@test/pages/toasts'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import TranscribeHub from './TranscribeHub'
@@ -167,6 +168,16 @@ test.each([
   await shows('Downloading from YouTube · 42%')
   end()
   await shows(words)
+})
+
+test('a download that fails while its panel is away gets a toast', async () => {
+  const toasts = watchToasts()
+  fakeDesktop.handle(ytdlp.listDownloads, () => [{ downloadId: 'dl', url: 'https://youtu.be/a' }])
+  const { unmount } = await open('social')
+  await shows('Downloading from YouTube')
+  unmount()
+  fakeDesktop.push(ytdlp.onError, { downloadId: 'dl', message: 'timed out' })
+  await expect.poll(toasts).toEqual([expect.stringMatching(/not transcribed.*could not be reached/)])
 })
 
 test('plain words are no link; a cancel that comes as the download ends cancels its job', async () => {

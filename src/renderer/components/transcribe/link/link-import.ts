@@ -4,8 +4,10 @@ import type { RunningDownload } from '@bridge/namespaces/ytdlp'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
+import { useEffect } from 'react'
 import { create } from 'zustand'
 import { cancelJob, followPanelJobs, type Import, useJobOutcomes, withOutcome } from '../imports'
 import type { JobOptions } from '../options/use-local-transcription-routing'
@@ -22,11 +24,16 @@ export interface LinkImport extends Import {
   errorDetail?: string
 }
 
-const useLink = create<{ link: LinkImport | null }>(() => ({ link: null }))
+const useLink = create<{ link: LinkImport | null; isShown: boolean }>(() => ({ link: null, isShown: false }))
 
 onSignOutCleanup(clearLinkImport)
 
+/** For the panel. While that is not shown, a toast tells of a download that fails. */
 export function useLinkImport(): LinkImport | null {
+  useEffect(() => {
+    useLink.setState({ isShown: true })
+    return () => useLink.setState({ isShown: false })
+  }, [])
   const outcomes = useJobOutcomes()
   const link = useLink((state) => state.link)
   return link && withOutcome(link, outcomes)
@@ -115,5 +122,8 @@ function downloadFailure(message: string): Partial<LinkImport> {
 }
 
 function update(downloadId: string, changes: Partial<LinkImport>): void {
-  useLink.setState(({ link }) => ({ link: link?.downloadId === downloadId ? { ...link, ...changes } : link }))
+  const { link, isShown } = useLink.getState()
+  if (link?.downloadId !== downloadId) return
+  useLink.setState({ link: { ...link, ...changes } })
+  if (changes.error && !isShown) notify('error', getT(importWords).t('socialNotTranscribed'), { body: changes.error })
 }
