@@ -96,7 +96,7 @@ describe('Models', () => {
     const models = MODELS.flatMap((model) => (model.id === SPEAKERS[1] ? [model, { ...model, id: other }] : model))
     fakeDesktop.handle(offlineModels.refreshManifest, () => ({ version: '', published_at: '', models }))
     open('models')
-    await press('More for Speakers')
+    await press('More for Speaker detection')
     await page.getByRole('menuitem', { name: 'Choose the speaker model' }).click()
     await page.getByRole('radio', { name: 'Classic' }).click()
     await expectText('Downloading, 25%')

@@ -3,7 +3,7 @@ import { defineWords } from '@renderer/lib/i18n/define'
 export const modelWords = defineWords('desktop', {
   v2SettingsLocalEngineName: 'Quorvel Local Transcription Engine, {variant}',
   v2SettingsLocalLlmName: 'Quorvel Local LLM, {variant}',
-  v2SettingsLocalSpeakers: 'Speakers',
+  v2SettingsLocalSpeakers: 'Speaker detection',
   v2SettingsLocalModelReady: 'Ready',
 
   localPicksTitle: 'Smart picks for this computer',
