@@ -1,12 +1,12 @@
 /** The main process's end of the bridge: validates the arguments of each call and runs its handler. */
 
 import { type ArgsOf, type Call, callOf, type Namespace, type ReplyOf, type ServedName } from '@bridge/operations'
+import { createLogger } from '@node/log'
 import { AppError, errorCode } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import { NO_USER } from '@shared/results'
 import type { ShellPage } from '@shell/api'
 import type * as z from 'zod'
-import { createLogger } from './log'
 import { getShell } from './shell'
 
 export type Run<Args extends unknown[], Reply> = (caller: ShellPage, ...args: Args) => Reply | Promise<Reply>

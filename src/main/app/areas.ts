@@ -1,6 +1,6 @@
 import { runInBackground } from '@main/background'
 import { isQuitting, type Service, type Stop } from '@main/lifecycle'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { Emitter } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
 

@@ -9,10 +9,10 @@ import {
 import { databaseBytes } from '@main/database/recovery/disk-space'
 import { readPendingRebuild } from '@main/database/recovery/pending-rebuild'
 import type { OnRecoveryProgress } from '@main/database/recovery/progress'
-import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
 import { countedMainText, mainText } from '@main/strings'
 import { showSplashStatus } from '@main/window/splash'
+import { createLogger } from '@node/log'
 
 const log = createLogger('Main')
 

@@ -2,8 +2,8 @@
 import { runInBackground } from '@main/background'
 import { isDatabaseUnavailable } from '@main/database/connection'
 import { getSetting } from '@main/database/settings'
-import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
+import { createLogger } from '@node/log'
 import { DEEP_LINK_SCHEME } from '@shared/deep-link'
 
 const log = createLogger('Main')

@@ -2,11 +2,11 @@
 
 import { startCloud } from '@main/cloud/start'
 import { MainLog } from '@main/diagnostics/main-log'
-import { createLogger } from '@main/log'
 import { guardQuit } from '@main/quit'
 import { getShell, installShell } from '@main/shell'
 import { printLine } from '@main/terminal'
 import { createSplashWindow } from '@main/window/splash'
+import { createLogger } from '@node/log'
 import { createShell } from '@shell/create-shell'
 import { Areas } from './areas'
 import { readHardwareAccelerationEnabled } from './environment/hardware-acceleration'

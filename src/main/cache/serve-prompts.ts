@@ -10,7 +10,6 @@ import {
 import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
 import { combineStops, type Stop } from '@main/lifecycle'
-import { createLogger } from '@main/log'
 import { valueOr } from '@main/replies'
 import { serve, withFailureReply } from '@main/serve'
 import {
@@ -20,6 +19,7 @@ import {
   onUserChanged,
   withSession,
 } from '@main/session'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { isRecord } from '@shared/json'
 

@@ -3,7 +3,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { createInterface } from 'node:readline'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { attachBoundedChildLogDrain } from '@node/processes/child-log'
 import type { StoreRepair } from '@shared/cloud/local-service'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'

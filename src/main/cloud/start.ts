@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
-import { createLogger } from '@main/log'
 import { getShell, getUserDataDir } from '@main/shell'
+import { createLogger } from '@node/log'
 import type { CloudAddresses } from '@shared/launch-values'
 import { SECOND } from '@shared/time/durations'
 import { setCloudLocation } from './addresses'

@@ -1,8 +1,8 @@
 /** The one connection of the process: opened and migrated on first use, closed last at quit. */
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
+import { createLogger } from '@node/log'
 import { AppError } from '@shared/errors'
 import { openAndMigrate } from './open'
 import { assertHeaderUndamaged } from './recovery/check'

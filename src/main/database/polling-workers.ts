@@ -1,4 +1,4 @@
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { isRecord } from '@shared/json'
 
 const log = createLogger('Database')

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
+import { createLogger } from '@node/log'
 import { SECOND } from '@shared/time/durations'
 
 const log = createLogger('GPU-DIAG')

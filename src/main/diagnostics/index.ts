@@ -1,7 +1,7 @@
 import { inspect } from 'node:util'
 import { combineStops, type Service } from '@main/lifecycle'
-import { createLogger } from '@main/log'
 import { getShell, getUserDataDir } from '@main/shell'
+import { createLogger } from '@node/log'
 import { logGpuDiagnostics } from './gpu'
 import { type MemoryLogSources, startRecordingMemoryLog } from './memory-log'
 import { logPageConsole } from './page-console'

@@ -2,8 +2,8 @@
 import { appendFile, mkdir, rename, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { OWNER_ONLY_FILE, OWNER_ONLY_FOLDER } from '@main/files/whole-file'
-import type { LogLevel } from '@main/log'
 import { printError } from '@main/terminal'
+import type { LogLevel } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { redactSecrets } from './redact'
 

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { Emitter } from '@shared/events'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'

@@ -1,4 +1,4 @@
-import { type LogLevel, setLogWriter, writeLog } from '@main/log'
+import { type LogLevel, setLogWriter, writeLog } from '@node/log'
 import { createLogFile, type LogFile } from './log-file'
 import { withSourcePositions } from './source-positions'
 

@@ -1,4 +1,4 @@
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { ShellPage } from '@shell/api'
 import type { RecordingLog } from './recording-log'
 

@@ -3,8 +3,8 @@
 import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { Service } from '@main/lifecycle'
-import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
+import { createLogger } from '@node/log'
 import { OWNER_ONLY_FOLDER } from './whole-file'
 
 const log = createLogger('Files')

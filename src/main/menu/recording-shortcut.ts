@@ -1,9 +1,9 @@
 import { hotkeyToggleRecording } from '@bridge/namespaces/tray'
 import { runInBackground } from '@main/background'
-import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
+import { createLogger } from '@node/log'
 import { RECORDING_HOTKEY } from '@shared/recordings/hotkey'
 
 const log = createLogger('Main')

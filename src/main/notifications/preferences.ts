@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { NotificationPreferences } from '@bridge/namespaces/notifications'
 import { preferenceChanges } from '@bridge/schemas/notifications'
 import { writeWholeFileSync } from '@main/files/whole-file'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorCode } from '@shared/errors'
 import { parseJsonAs } from '@shared/schemas'
 

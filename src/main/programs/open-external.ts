@@ -1,5 +1,5 @@
-import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 
 const log = createLogger('open-external')

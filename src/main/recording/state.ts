@@ -1,9 +1,9 @@
 /** What records, across all windows, and which page holds the capture. A capture dies with that page's document. */
 
 import type { InterruptedRecordingInfo, RecordingState } from '@bridge/namespaces/recording'
-import { createLogger } from '@main/log'
 import { getCurrentUserId } from '@main/session'
 import { type DocumentLoss, watchDocument } from '@main/window/document-loss'
+import { createLogger } from '@node/log'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import type { UserId } from '@shared/ids'
 import type { ShellPage } from '@shell/api'

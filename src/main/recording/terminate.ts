@@ -1,7 +1,7 @@
 import { recording } from '@bridge/namespaces/recording'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
-import { createLogger } from '@main/log'
 import { safeSend } from '@main/window/push'
+import { createLogger } from '@node/log'
 import { Emitter } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
 import type { ShellPage } from '@shell/api'

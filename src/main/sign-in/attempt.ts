@@ -5,9 +5,9 @@
  */
 import { randomBytes, timingSafeEqual } from 'node:crypto'
 import { auth, type OAuthTokens } from '@bridge/namespaces/auth'
-import { createLogger } from '@main/log'
 import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
+import { createLogger } from '@node/log'
 import { MINUTE } from '@shared/time/durations'
 
 const log = createLogger('OAuth')

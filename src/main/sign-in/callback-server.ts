@@ -2,7 +2,7 @@
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorCode } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
 import { type Attempt, belongsToOpenAttempt, handleOAuthTokens, openAttempt } from './attempt'

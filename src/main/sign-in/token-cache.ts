@@ -1,7 +1,7 @@
 /** The access token on disk, encrypted by the system. Without such a service it lives in memory only. */
 import { getSetting, setSetting } from '@main/database/settings'
-import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
+import { createLogger } from '@node/log'
 
 const log = createLogger('OfflineTokenExtender')
 

@@ -1,9 +1,9 @@
 import { mainStrings } from '@bridge/namespaces/main-strings'
 import * as schemas from '@bridge/schemas/main-strings'
 import { getSetting, setSetting } from '@main/database/settings'
-import { createLogger } from '@main/log'
 import { serve } from '@main/serve'
 import { getMainWindow } from '@main/window/main-window'
+import { createLogger } from '@node/log'
 import { parseJsonAs } from '@shared/schemas'
 import { setMainStrings } from './table'
 

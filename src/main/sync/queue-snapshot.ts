@@ -7,9 +7,9 @@ import { isCloudReachable } from '@main/cloud/reachability'
 import { getDatabase } from '@main/database/connection'
 import type { Db } from '@main/database/statements'
 import { isCloudBound, listUnsettled } from '@main/database/sync/pending-sync'
-import { createLogger } from '@main/log'
 import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
+import { createLogger } from '@node/log'
 import type { UserId } from '@shared/ids'
 
 const log = createLogger('Sync')

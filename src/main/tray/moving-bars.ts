@@ -1,4 +1,4 @@
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { ShellTray } from '@shell/api'
 import { TRAY_BAR_FRAMES, trayBarsBitmap } from './icon'
 

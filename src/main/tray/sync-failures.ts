@@ -1,8 +1,8 @@
 import { getDatabase } from '@main/database/connection'
 import type { Db } from '@main/database/statements'
 import { countTrayDotPermanentFailuresForUser } from '@main/database/sync/cloud-sync-queue'
-import { createLogger } from '@main/log'
 import { getCurrentUserId } from '@main/session'
+import { createLogger } from '@node/log'
 import { SECOND } from '@shared/time/durations'
 
 const log = createLogger('Main')

@@ -1,9 +1,9 @@
 import { update } from '@bridge/namespaces/update'
 import { runInBackground } from '@main/background'
-import { createLogger } from '@main/log'
 import { mainText } from '@main/strings'
 import { getMainWindow } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
+import { createLogger } from '@node/log'
 import { showOtherCopyDialog } from './dialogs'
 import type { BundleVerdict } from './installed-bundle'
 

@@ -3,8 +3,8 @@ import { realpath } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { parseGrantedPath } from '@main/files/granted-paths'
 import { parseOwnPath } from '@main/files/own-folders'
-import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
+import { createLogger } from '@node/log'
 import type { ShellPage } from '@shell/api'
 
 const log = createLogger('Files')

@@ -1,5 +1,5 @@
 import { getSetting } from '@main/database/settings'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { SettingKey } from '@shared/settings'
 
 const log = createLogger('Main')

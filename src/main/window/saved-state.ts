@@ -1,8 +1,8 @@
 /** Keeps the main window's size and place from one run to the next. */
 
 import { setSetting } from '@main/database/settings'
-import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
+import { createLogger } from '@node/log'
 import type { Platform } from '@shared/launch-values'
 import type { ShellWindow } from '@shell/api'
 import { firstBoundsIn, type Placement, serializeWindowState, type WindowState } from './placement'

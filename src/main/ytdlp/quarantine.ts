@@ -1,5 +1,5 @@
-import { createLogger } from '@main/log'
 import { runProgram } from '@main/programs/run'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
 

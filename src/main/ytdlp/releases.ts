@@ -1,6 +1,6 @@
 /** The published versions of yt-dlp, and which of them to install. */
 import { downloadText } from '@main/cloud/download'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { YTDLP_LATEST_PATH as LATEST_VERSION_ENDPOINT } from '@shared/cloud/downloads'
 import { AppError, errorMessage } from '@shared/errors'
 import { YTDLP_VERSION } from '@shared/models/engine-files'

@@ -3,8 +3,8 @@ import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { GpuInUse, HardwareAccelerationInfo } from '@bridge/namespaces/system'
 import { writeWholeFileSync } from '@main/files/whole-file'
-import { createLogger } from '@main/log'
 import { getShell, getUserDataDir } from '@main/shell'
+import { createLogger } from '@node/log'
 
 const log = createLogger('Main')
 

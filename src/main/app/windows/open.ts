@@ -1,7 +1,6 @@
 /** Makes the main window, lets it take over from the splash, and makes it again when it is lost. */
 
 import { isQuitting } from '@main/lifecycle'
-import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import { attachHistoryGestures } from '@main/window/input/history-gestures'
 import { attachZoomControls } from '@main/window/input/zoom'
@@ -11,6 +10,7 @@ import { readSettingOrNone } from '@main/window/read-setting'
 import { mainWindowPlacement } from '@main/window/restore-placement'
 import { restoreDisplayStateOnFirstShow, trackWindowState } from '@main/window/saved-state'
 import { closeSplash, isSplashOpen } from '@main/window/splash'
+import { createLogger } from '@node/log'
 import { SECOND } from '@shared/time/durations'
 import type { ShellWindow } from '@shell/api'
 import { hideOnClose } from './closing'

@@ -1,7 +1,7 @@
 /** The user's cloud transcripts. Deleting a list row takes its detail and its search entry along, by a trigger. */
 
 import type { CachedObject } from '@bridge/namespaces/cache'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { limitOrAll } from '../rows'

@@ -1,7 +1,7 @@
 /** Full-text search over the cached transcripts: every title, and the text of those that were opened. */
 
 import type { TranscriptSearchHit } from '@bridge/namespaces/offline/fts'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { type Db, execute, selectAll, selectRow, selectValues, transaction } from '../statements'

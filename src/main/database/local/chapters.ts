@@ -1,6 +1,6 @@
 /** Chapters of a local recording. The table has no owner: callers first find the user's pending-sync row. */
 
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import * as z from 'zod'

@@ -1,7 +1,7 @@
 /** A translation made on this computer of a cloud transcript, one for each transcript and user. */
 
 import type { TranslationOverlay } from '@bridge/namespaces/transcript'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { insertRow, replacing } from '../rows'

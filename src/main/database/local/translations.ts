@@ -1,7 +1,7 @@
 /** Translations made on this computer, one for each user, recording and language. */
 
 import type { LocalTranslation } from '@bridge/namespaces/transcript'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { UserId } from '@shared/ids'
 import { parseJson } from '@shared/json'
 import { insertRow, pickColumns, replacing } from '../rows'

@@ -1,7 +1,7 @@
 /** One row for each meeting. It has no owner of its own: a meeting belongs to the user of its save-queue row. */
 
 import type { StrandedStagingRow } from '@bridge/namespaces/offline/queue'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
 import { isLocalOnlyTranscriptId, LOCAL_STAGING_ID_PREFIX, localStagingIdOf, stagingIdOf } from '@shared/recordings/ids'

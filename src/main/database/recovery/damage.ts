@@ -4,7 +4,7 @@
  * the pages offer a restart.
  */
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorCode, errorMessage } from '@shared/errors'
 import { Emitter, type Unsubscribe } from '@shared/events'
 

@@ -1,6 +1,6 @@
 /** What a rebuild did, kept until the person has seen it. Nothing here throws, also not without a database. */
 import type { DbRecoveryNotice } from '@bridge/namespaces/app'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { parseJsonAs } from '@shared/schemas'
 import * as z from 'zod'
 import { deleteSetting, getSetting, readSetting, writeSetting } from '../settings'

@@ -1,4 +1,4 @@
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { SECOND } from '@shared/time/durations'
 
 const log = createLogger('Database')

@@ -1,7 +1,7 @@
 /** Moves a database with its side files. Nothing here deletes a file. */
 import { existsSync, renameSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 
 const log = createLogger('Database')
 

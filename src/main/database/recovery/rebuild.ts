@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import type { DbRecoveryNotice } from '@bridge/namespaces/app'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { deleteOrphanedDetails } from '../cache/cached-transcripts'
 import { refillSearchIndex } from '../cache/transcript-search'

@@ -4,7 +4,7 @@
  */
 
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
 import { deriveCloudSyncOptedOut } from '@shared/recordings/levels'
 import { dropEmptyLocalStagingSession } from '../meetings/meeting-sessions'

@@ -1,6 +1,6 @@
 import type { Service } from '@main/lifecycle'
-import { createLogger } from '@main/log'
 import { getRecordingState } from '@main/recording/state'
+import { createLogger } from '@node/log'
 import type { Unsubscribe } from '@shared/events'
 
 const log = createLogger('local-transcription-activity')

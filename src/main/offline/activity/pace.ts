@@ -1,6 +1,6 @@
 import { getSetting } from '@main/database/settings'
-import { createLogger } from '@main/log'
 import { changeSetting } from '@main/settings'
+import { createLogger } from '@node/log'
 import { addLocalPaceSample, LOCAL_PACE_SETTING_KEY, parseLocalPace } from '@shared/models/local-pace'
 
 const log = createLogger('local-pace')

@@ -1,8 +1,8 @@
 /** The back end that whisper really ran on: a build for a graphics card falls back to the processor in silence. */
 import { deleteSetting } from '@main/database/settings'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
-import { createLogger } from '@main/log'
 import { changeSetting } from '@main/settings'
+import { createLogger } from '@node/log'
 import type { SettingValue } from '@shared/settings'
 
 export type WhisperBackend = SettingValue<'whisper_backend_active'>

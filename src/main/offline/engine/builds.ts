@@ -1,7 +1,7 @@
 /** Which build of whisper.cpp fits this computer, and where it comes from. */
 import { getSetting } from '@main/database/settings'
-import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
+import { createLogger } from '@node/log'
 import { DOWNLOADS_PATH } from '@shared/cloud/downloads'
 import type { Platform } from '@shared/launch-values'
 import type { EngineVariant } from '@shared/models/engine'

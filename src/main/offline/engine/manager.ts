@@ -1,10 +1,10 @@
 /** Installs and updates the speech engine, one install at a time. */
 import { getSetting } from '@main/database/settings'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
-import { createLogger } from '@main/log'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
 import type { Hardware } from '@main/offline/hardware/hardware'
 import { getShell } from '@main/shell'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { Emitter, type Listenable } from '@shared/events'
 import type { EngineChoice, EngineProgress, EngineVariant, InstalledEngine } from '@shared/models/engine'

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, renameSync, statSync } from 'node:f
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { assertInsideBinDir, getBinDir, listFolder } from './paths'
 

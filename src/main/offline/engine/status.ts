@@ -1,7 +1,7 @@
 /** What pages ask about the installed engine. */
 import { dirname } from 'node:path'
-import { createLogger } from '@main/log'
 import { getShell, getUserDataDir } from '@main/shell'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { EngineDetails, EngineStatus, OpenEngineFolderReply } from '@shared/models/engine'
 import { getPinnedEngineVersion } from './builds'

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { CORE_PROBE_TIMEOUT_MS, classifyProbeFailure, linesOf, type ProbedSystem, powerShellCommand } from './probe'
 
 const log = createLogger('physical-core-detection')

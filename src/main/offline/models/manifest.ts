@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { DownloadError, downloadText } from '@main/cloud/download'
 import { writeWholeFile } from '@main/files/whole-file'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { MODEL_MANIFEST_NAME, MODELS_PATH } from '@shared/cloud/downloads'
 import { AppError, errorMessage } from '@shared/errors'
 import { type OfflineModelManifest, offlineModelManifestSchema } from '@shared/models/catalogue'

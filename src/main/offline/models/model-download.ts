@@ -13,7 +13,7 @@ import {
   upsertModelState,
 } from '@main/database/models/model-states'
 import { renameWithRetry } from '@main/files/rename-with-retry'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { AppError, errorMessage } from '@shared/errors'
 import type { OfflineModelEntry, OfflineModelKind } from '@shared/models/catalogue'
 import {

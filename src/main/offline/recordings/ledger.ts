@@ -3,7 +3,7 @@ import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import { enqueueSyncRow, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { setSyncScope } from '@main/database/sync/pending-sync-levels'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { Emitter } from '@shared/events'
 import type { StagingId, UserId } from '@shared/ids'
 import {

@@ -1,7 +1,7 @@
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { updateMeetingSession } from '@main/database/meetings/meeting-sessions'
 import type { Db } from '@main/database/statements'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { StagingId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import { refusal } from '@shared/results'

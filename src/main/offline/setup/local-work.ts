@@ -1,9 +1,9 @@
 /** Whether work on this computer stands in the way of moving or deleting model files. */
 import { hasRunningJob } from '@main/database/models/model-jobs'
 import type { Db } from '@main/database/statements'
-import { createLogger } from '@main/log'
 import type { LlmServiceSlot } from '@main/offline/llm/runtime/service/slot'
 import { isSamePath } from '@main/offline/models/folder'
+import { createLogger } from '@node/log'
 
 const log = createLogger('models-folder')
 

@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Db } from '@main/database/statements'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorCode, errorMessage } from '@shared/errors'
 import type { Seconds } from '@shared/time/durations'
 import { mergeSegmentSpeakers } from './align'

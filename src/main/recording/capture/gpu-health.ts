@@ -1,7 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { GpuCaptureHealth } from '@bridge/namespaces/system'
-import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
+import { createLogger } from '@node/log'
 import { SECOND } from '@shared/time/durations'
 import type { GpuInfo } from '@shell/api'
 

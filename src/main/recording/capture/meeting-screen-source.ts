@@ -1,6 +1,6 @@
-import { createLogger } from '@main/log'
 import { getShell } from '@main/shell'
 import { getMainWindow } from '@main/window/main-window'
+import { createLogger } from '@node/log'
 import type { MeetingScreenAutoSource, ScreenSourceLite } from '@shared/recordings/meeting-screen-source'
 import { meetingPlatformOfTitle } from './window-titles'
 

@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { type Db, selectAll } from '../../statements'
 import type { Migration } from '../migration'
 

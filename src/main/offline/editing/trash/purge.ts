@@ -1,7 +1,7 @@
 import type { Db } from '@main/database/statements'
 import { getSyncRow, listTrashedLocalRows } from '@main/database/sync/pending-sync'
-import { createLogger } from '@main/log'
 import type { LocalRecordings } from '@main/offline/recordings/start'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { DAY } from '@shared/time/durations'

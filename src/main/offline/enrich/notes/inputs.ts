@@ -4,7 +4,7 @@ import { getMeetingNotes, saveSummaryWriteUp } from '@main/database/meetings/mee
 import { findSaveQueueItemByTranscript } from '@main/database/meetings/save-queue'
 import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import type { SummaryBlueprint } from '@shared/summary/blueprint'

@@ -1,5 +1,5 @@
-import { createLogger } from '@main/log'
 import type { EnrichedRecording } from '@main/offline/enrich/recording'
+import { createLogger } from '@node/log'
 import type { RunningJob } from '../queue/job'
 import type { WorkerNeeds } from './needs'
 import { translateRecording } from './translate'

@@ -1,6 +1,6 @@
 import type { TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { sanitizeLiveTranscriptFallback } from '@shared/recordings/live-fallback'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'

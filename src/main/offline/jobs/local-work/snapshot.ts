@@ -5,7 +5,7 @@ import { type LlmJobOutline, listFinishedLlmJobOutlines, listOpenLlmJobOutlines 
 import { listOpenTranscribeJobs } from '@main/database/local/transcribe-queue'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
 import { LOCAL_ID_PREFIX, localIdOf } from '@shared/recordings/ids'
 import { estimateAiJobMs, type FinishedAiJob, localWorkTaskForJob } from './ai-jobs'

@@ -1,6 +1,6 @@
 import type { QueueJobUpdateEvent } from '@bridge/namespaces/offline/hub'
 import type { LocalWorkJob, LocalWorkTask } from '@bridge/namespaces/offline/local-work'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
 import type { LlmJobUpdateEvent } from '@shared/models/language-model'
 

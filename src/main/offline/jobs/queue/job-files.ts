@@ -7,8 +7,8 @@ import { existsSync, readdirSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { OWNER_ONLY_FOLDER } from '@main/files/whole-file'
-import { createLogger } from '@main/log'
 import { getUserDataDir } from '@main/shell'
+import { createLogger } from '@node/log'
 
 const log = createLogger('OfflineTranscribeQueue')
 

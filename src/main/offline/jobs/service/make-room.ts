@@ -1,4 +1,3 @@
-import { createLogger } from '@main/log'
 import type { Hardware } from '@main/offline/hardware/hardware'
 import type { GpuHandover } from '@main/offline/llm/queue/gpu-handover'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
@@ -6,6 +5,7 @@ import {
   estimateWhisperVramMb,
   resolveKeepLoadedLlmForFileTranscription,
 } from '@main/offline/llm/runtime/sharing/vram-budget'
+import { createLogger } from '@node/log'
 
 const log = createLogger('hub-transcribe')
 

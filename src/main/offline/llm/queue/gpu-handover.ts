@@ -1,7 +1,7 @@
 import { runInBackground } from '@main/background'
-import { createLogger } from '@main/log'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
 import { addLlmBreadcrumb } from '@main/offline/llm/runtime/service/breadcrumb'
+import { createLogger } from '@node/log'
 import { SECOND } from '@shared/time/durations'
 import type { OfflineLLMQueue } from './queue'
 

@@ -1,10 +1,11 @@
 /** `enhance` jobs, whose transcript may be too long for the model's context. */
-import { createLogger } from '@main/log'
+
 import { LocalContextTooSmallError } from '@node/llm/context-usage'
 import { planParts } from '@node/llm/long-input/plan-parts'
 import { runLongInputEnhance } from '@node/llm/long-input/run-long-input'
 import { stepBudget } from '@node/llm/long-input/step-budget'
 import { cutLongUnits } from '@node/llm/long-input/units'
+import { createLogger } from '@node/log'
 import { withoutThoughts } from '@shared/summary/answer-text'
 import type { LlmQueueWorkerParams } from './job'
 import type { JobService, ModelCall } from './model-call'

@@ -1,5 +1,5 @@
 /** One generation of a job, under the watchdog. */
-import { createLogger } from '@main/log'
+
 import { addLlmBreadcrumb } from '@main/offline/llm/runtime/service/breadcrumb'
 import type { OfflineLLMService } from '@main/offline/llm/runtime/service/offline-llm-service'
 import type { GenerationOptions } from '@main/offline/llm/runtime/service/run-job'
@@ -8,6 +8,7 @@ import {
   LlmGenerationTimeoutError,
   resolveGenerationWatchdog,
 } from '@main/offline/llm/runtime/watchdog'
+import { createLogger } from '@node/log'
 import type { LlmJobPayload } from '@shared/models/llm-job'
 import type { LlmQueueWorkerParams } from './job'
 

@@ -1,7 +1,7 @@
 /** The jobs that pages ask for. */
 import type { LocalLlmRunRequest, LocalLlmRunResult } from '@bridge/namespaces/offline/transcribe'
-import { createLogger } from '@main/log'
 import { getCurrentUserId } from '@main/session'
+import { createLogger } from '@node/log'
 import type { UserId } from '@shared/ids'
 import { GLOBAL_USER } from '@shared/models/llm-job'
 import type { LlmJobResult } from './job'

@@ -1,5 +1,5 @@
 /** Gets an answer that passes the job's check and is in its language. Each of the two may cost one more generation. */
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { localSummaryProblem } from '@shared/summary/check'
 import type { ModelCall } from './model-call'
 import { answerLanguageMismatch, outputLanguageRetryReminder } from './output-language'

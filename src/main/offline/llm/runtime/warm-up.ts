@@ -1,6 +1,6 @@
 /** Loads a model before it is needed. */
 import type { LlmWarmupResult } from '@bridge/namespaces/offline/transcribe'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { LlmServiceSlot } from './service/slot'
 import type { PlacementReaders } from './sharing/readers'

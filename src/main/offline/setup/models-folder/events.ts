@@ -1,7 +1,7 @@
 import type { Db } from '@main/database/statements'
 import { recordSystemEvent, type SystemEvent } from '@main/database/system-events'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 
 const SOURCE = 'models-folder'
 

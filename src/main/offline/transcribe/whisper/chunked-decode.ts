@@ -1,5 +1,5 @@
 /** Levels the audio, finds the speech, and decodes only that. Quiet talkers are heard, and silence invents no text. */
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { sortedByStart, type TimeSpan } from '@shared/time/spans'
 import { transcodeToWav } from '../audio/transcode'
 import { normaliseRegions, planChunks } from '../auto/plan-chunks'

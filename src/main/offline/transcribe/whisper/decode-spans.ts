@@ -1,7 +1,7 @@
 /** Cuts stretches of the audio into files and decodes them, many in each run of `whisper-cli`. */
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { TimeSpan } from '@shared/time/spans'
 import { sliceWav } from '../audio/wav-file'
 import type { WhisperSegment } from '../transcriber'

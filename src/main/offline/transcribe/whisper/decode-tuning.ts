@@ -1,7 +1,7 @@
 import { getSetting } from '@main/database/settings'
-import { createLogger } from '@main/log'
 import { getInstalledEngineBackendKind } from '@main/offline/engine/meta'
 import { computeFastModeDefault, whisperOnGraphicsCard } from '@main/offline/hardware/fast-mode-default'
+import { createLogger } from '@node/log'
 import { resolveFastModeSetting } from '@shared/models/fast-mode'
 import {
   type Machine,

@@ -1,6 +1,6 @@
 import { copyFile, link, realpath } from 'node:fs/promises'
 import { extname, join } from 'node:path'
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { ProbeCache } from '../audio/probe'
 import { transcodeToWav } from '../audio/transcode'
 import { inspectWavHeaderForTranscode } from '../audio/wav-file'

@@ -1,4 +1,4 @@
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { WorkerExitError } from '@node/processes/worker'
 import { errorMessage } from '@shared/errors'
 import type { LlmLoadFailure } from '@shared/models/language-model'

@@ -1,5 +1,5 @@
-import { createLogger } from '@main/log'
 import type { LlmLoadedOutput } from '@node/llm/protocol'
+import { createLogger } from '@node/log'
 import type { EffectiveBackendSnapshot } from '@shared/models/language-model'
 import { LoadBackoff } from './load-backoff'
 import { type LoadEnvironment, type LoadPlan, loadSignature, planLoad } from './load-settings'

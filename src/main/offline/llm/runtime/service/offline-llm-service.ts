@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { runInBackground } from '@main/background'
-import { createLogger } from '@main/log'
 import { collapseRepetitions } from '@main/offline/transcribe/guards/repetition'
+import { createLogger } from '@node/log'
 import { Emitter } from '@shared/events'
 import type {
   EffectiveBackendSnapshot,

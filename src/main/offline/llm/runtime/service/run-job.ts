@@ -1,8 +1,8 @@
 /** One generation on a worker that holds a model. */
 import { randomUUID } from 'node:crypto'
-import { createLogger } from '@main/log'
 import type { LlmContextFigures, LlmPromptInput, LlmSampling, LlmWorkerOutbound } from '@node/llm/protocol'
 import { resolveYieldExpiry, YIELD_DEMAND_REFRESH_MS } from '@node/llm/token-yield'
+import { createLogger } from '@node/log'
 import type { LlmContextTruncationWarning, LlmGenerationProgress } from '@shared/models/language-model'
 import { SECOND } from '@shared/time/durations'
 import type { GpuArbiter } from '../sharing/gpu-arbiter'

@@ -1,4 +1,4 @@
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { Emitter } from '@shared/events'
 import type { EffectiveBackendSnapshot } from '@shared/models/language-model'
 import { addLlmBreadcrumb } from './breadcrumb'

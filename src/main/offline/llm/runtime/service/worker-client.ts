@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { createLogger } from '@main/log'
 import {
   CudaUnavailableError,
   type LlmLoadedOutput,
@@ -9,6 +8,7 @@ import {
   type LlmWorkerOutbound,
   llmWorker,
 } from '@node/llm/protocol'
+import { createLogger } from '@node/log'
 import { startWorker, WorkerExitError, type WorkerProcess } from '@node/processes/worker'
 import { AppError, errorCode } from '@shared/errors'
 import { MINUTE, SECOND } from '@shared/time/durations'

@@ -1,4 +1,4 @@
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import type { Unsubscribe } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
 

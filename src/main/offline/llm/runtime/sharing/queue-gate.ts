@@ -1,5 +1,5 @@
 /** Whether the language model may start a job while this computer transcribes. Nothing here throws. */
-import { createLogger } from '@main/log'
+import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { QueuePausedAnswer } from '@shared/models/language-model'
 import { type LiveRecordingLlmRoute, resolveLiveRecordingLlmRoute } from './live-recording-route'
