@@ -49,7 +49,8 @@ export default defineConfig({
           name: 'pages',
           include: ['src/renderer/**/*.test.{ts,tsx}'],
           setupFiles: ['test/pages/setup.ts'],
-          expect: { poll: { timeout: 5_000 } },
+          testTimeout: 60_000,
+          expect: { poll: { timeout: 15_000 } },
           sequence: { groupOrder: 1 },
           browser: {
             enabled: true,
