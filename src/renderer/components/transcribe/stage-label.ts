@@ -2,6 +2,7 @@ import { getT, type MessageKey } from '@renderer/lib/i18n'
 import { importWords } from './words'
 
 const STAGES_WITH_PERCENT: Record<string, MessageKey<typeof importWords>> = {
+  converting: 'libStageConverting',
   diarizing: 'libStageDetectingSpeakers',
   aligning: 'libStageAligning',
 }

@@ -31,6 +31,7 @@ export const importWords = defineWords('desktop', {
   importReadNow: 'Read now',
   importOpen: 'Open transcript',
   importViewAll: 'View in All recordings',
+  libStageConverting: 'Reading the file, {percent}%',
   libStageLoadingModels: 'Getting ready',
   libStageDetectingSpeakers: 'Finding speakers, {percent}%',
   libStageAligning: 'Timing the words, {percent}%',

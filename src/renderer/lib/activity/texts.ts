@@ -8,6 +8,7 @@ import { activityWords } from './words'
 type Key = MessageKey<typeof activityWords>
 
 const STAGE_KEYS: Record<string, Key> = {
+  converting: 'activityStageConverting',
   loading_models: 'activityStageLoadingModels',
   diarizing: 'activityStageDetectingSpeakers',
   aligning: 'activityStageAligning',

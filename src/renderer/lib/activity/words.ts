@@ -37,6 +37,7 @@ export const activityWords = defineWords('desktop', {
   activitySaveFailed: 'The save did not finish.',
 
   activityLocalTranscription: 'Local transcription',
+  activityStageConverting: 'Reading the file',
   activityStageLoadingModels: 'Getting ready',
   activityStageTranscribing: 'Transcribing',
   activityStageDetectingSpeakers: 'Finding speakers',

@@ -49,7 +49,9 @@ describe('a recording', () => {
     { name: `-it's a "talk"\nof ours.MP3`, args: [] },
     { name: 'stereo.wav', args: ['-ar', '44100', '-ac', '2'] },
   ])('is made of $name, with speakers, its media and its collections', async ({ name, args }) => {
-    const { transcribe, storedRecordings, leftovers, db } = setUpTranscriptionJobs()
+    const { transcribe, storedRecordings, leftovers, db, queue } = setUpTranscriptionJobs()
+    const progress: { stage: string; percent: number }[] = []
+    queue.on('job-update', (event) => event.type === 'progress' && progress.push(event))
     const source = makeFile(name, ['-i', SAMPLE_CLIP, ...args])
     expect(await transcribe(source, { collectionIds: ['p1', 'p2', 'p1'] })).toMatchObject({ type: 'completed' })
     const [{ row, file } = expect.unreachable()] = storedRecordings()
@@ -59,6 +61,8 @@ describe('a recording', () => {
     expect(row.state).toBe('pending')
     expect(readFileSync(row.staging_audio_path ?? '').equals(readFileSync(source))).toBe(true)
     expect(listLocalCollectionMembers(db, ADA).map((member) => member.project_id)).toEqual(['p1', 'p2'])
+    expect(progress[0]?.stage).toBe('converting')
+    expect(progress).toEqual(progress.toSorted((a, b) => a.percent - b.percent))
     expect(leftovers()).toEqual([])
   })
 
@@ -148,14 +152,15 @@ describe('a fault', () => {
     expect(extname(row.staging_audio_path ?? '')).toBe('.wav')
   })
 
-  test.each(['started', 'loading_models', 'transcribing', 'aligning', 'finalizing', 'enriching'])(
+  test.each(['started', 'converting', 'loading_models', 'transcribing', 'aligning', 'finalizing', 'enriching'])(
     'a cancel at %s ends the job, keeps only a stored transcript, and lets the next job run',
     async (stage) => {
       const { transcribe, storedRecordings, leftovers, queue } = setUpTranscriptionJobs({ llm: testModels.slow })
       const stop = queue.on('job-update', (event) => {
         if ((event.type === 'progress' ? event.stage : event.type) === stage) queue.cancel(event.jobId, ADA)
       })
-      expect(await transcribe(SAMPLE_CLIP)).toMatchObject({ type: 'cancelled' })
+      const source = stage === 'converting' ? makeFile('talk.mp3', ['-i', SAMPLE_CLIP]) : SAMPLE_CLIP
+      expect(await transcribe(source)).toMatchObject({ type: 'cancelled' })
       const kept = storedRecordings().map(({ row, file }) => [row.state, file.aiSummary])
       expect(kept).toEqual(stage === 'enriching' ? [['pending', undefined]] : [])
       await expect.poll(leftovers).toEqual([])

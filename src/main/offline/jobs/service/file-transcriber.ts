@@ -1,4 +1,4 @@
-import type { TranscriptionProgressEvent, TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
+import type { TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
 import type { Db } from '@main/database/statements'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
 import { recordLocalPace } from '@main/offline/activity/pace'
@@ -6,12 +6,13 @@ import { resolveLanguageModel } from '@main/offline/engine/language-model'
 import { runTranscribeWithCancelBridge } from './cancel-bridge'
 import { type ModelChoice, requireSpeechModelPath, resolveHubDiarizationModelPath } from './models'
 import { preTranscode, type SourceAudio } from './pre-transcode'
+import { type FileProgress, shareProgressBar } from './progress-bar'
 import type { OfflineTranscriptionService } from './transcription-service'
 
 export interface FileTranscription extends ModelChoice, SourceAudio {
   language?: string | null
   beamSize?: number
-  onProgress(event: TranscriptionProgressEvent): void
+  onProgress(progress: FileProgress): void
 }
 
 interface Needs {
@@ -36,12 +37,13 @@ export class FileTranscriber {
       fallbackModelPath: ofLanguage ? generalModelPath : undefined,
       diarizationModelPath: resolveHubDiarizationModelPath(db, file),
     }
+    const bar = shareProgressBar(file.onProgress)
     activity.beginLocalTranscription()
     try {
-      const audioPath = await preTranscode(file)
+      const audioPath = await preTranscode(file, bar.onConversion)
       await this.needs.makeRoomFor(ofLanguage?.modelId ?? file.sttModelId)
       const request = { ...models, audioPath, language: file.language ?? undefined, beamSize: file.beamSize }
-      const result = await runTranscribeWithCancelBridge(service, file.signal, request, file.onProgress)
+      const result = await runTranscribeWithCancelBridge(service, file.signal, request, bar.onTranscription)
       recordLocalPace({ audioSec: result.duration_seconds, workMs: performance.now() - startedAt })
       return { result, workingAudioPath: audioPath }
     } finally {

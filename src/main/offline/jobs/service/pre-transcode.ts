@@ -1,6 +1,8 @@
+import { ProbeCache } from '@main/offline/transcribe/audio/probe'
 import { AUDIO_PROBLEMS, recogniseAudioProblem } from '@main/offline/transcribe/audio/problems'
 import { TranscodeError, transcodeToWav } from '@main/offline/transcribe/audio/transcode'
-import { readWavLayout, SAMPLE_RATE } from '@main/offline/transcribe/audio/wav-file'
+import { readWavLayout, SAMPLE_RATE, wavDuration } from '@main/offline/transcribe/audio/wav-file'
+import type { ReportProgress } from '@main/offline/transcribe/whisper/progress'
 import { prepareWorkingAudio } from '@main/offline/transcribe/whisper/working-audio'
 import { createLogger } from '@node/log'
 import { AppError, errorMessage } from '@shared/errors'
@@ -22,12 +24,14 @@ export interface SourceAudio {
  * Returns a 16 kHz mono WAV in `folder`. Both engines read this one copy, so the work no longer needs the person's file,
  * which may be removed at any time.
  */
-export async function preTranscode({ audioPath, folder, signal, maxDurationSeconds }: SourceAudio): Promise<string> {
+export async function preTranscode(source: SourceAudio, report: ReportProgress): Promise<string> {
+  const { audioPath, folder, signal, maxDurationSeconds } = source
   try {
-    if (maxDurationSeconds || (await isWavOfOtherFormat(audioPath))) {
-      return await transcodeToWav(audioPath, folder, { signal, maxDurationSeconds })
-    }
-    return await prepareWorkingAudio(audioPath, folder, signal)
+    const seconds = maxDurationSeconds ?? (await durationOfOtherWavFormat(audioPath))
+    if (seconds === null)
+      return await prepareWorkingAudio(audioPath, folder, signal, { probes: new ProbeCache(), report })
+    const onProgress = (done: Seconds) => report(seconds ? done / seconds : 0)
+    return await transcodeToWav(audioPath, folder, { signal, maxDurationSeconds, onProgress })
   } catch (cause) {
     if (signal.aborted) throw cancelledError()
     const reason = cause instanceof TranscodeError ? cause.detail.reason : 'unknown'
@@ -36,10 +40,10 @@ export async function preTranscode({ audioPath, folder, signal, maxDurationSecon
   }
 }
 
-/** Whisper reads such a file as it is, but the diarizer does not. */
-async function isWavOfOtherFormat(path: string): Promise<boolean> {
+/** Null unless it is a WAV that whisper reads as it is, but the diarizer does not. */
+async function durationOfOtherWavFormat(path: string): Promise<Seconds | null> {
   const layout = await readWavLayout(path).catch(() => null)
-  return layout !== null && (layout.sampleRate !== SAMPLE_RATE || layout.channels !== 1)
+  return layout && (layout.sampleRate !== SAMPLE_RATE || layout.channels !== 1) ? wavDuration(layout) : null
 }
 
 function explain(error: unknown): string {
