@@ -75,6 +75,30 @@ export function recordStagingIdOnJob(db: Db, jobId: string, stagingId: StagingId
   execute(db, `UPDATE ${TABLE} SET client_staging_id = ? WHERE job_id = ?`, stagingId, jobId)
 }
 
+/** Until `markJobStored`, the next start finishes storing the job's recording. `sourceVersion` identifies its file. */
+export function markJobStoring(db: Db, jobId: string, stagingId: StagingId, sourceVersion: string): void {
+  transaction(db, () => {
+    // An earlier try at the same file that wrote nothing has nothing to finish.
+    execute(db, `UPDATE ${TABLE} SET opts = json_remove(opts, '$.storing') WHERE client_staging_id = ?`, stagingId)
+    recordStagingIdOnJob(db, jobId, stagingId)
+    execute(db, `UPDATE ${TABLE} SET opts = json_set(opts, '$.storing', ?) WHERE job_id = ?`, sourceVersion, jobId)
+  })
+}
+
+export function markJobStored(db: Db, jobId: string): void {
+  execute(db, `UPDATE ${TABLE} SET opts = json_remove(opts, '$.storing') WHERE job_id = ?`, jobId)
+}
+
+export type StoringJobRow = TranscribeJobRow & { client_staging_id: StagingId; sourceVersion: string }
+
+/** Of all users, whatever their status. */
+export function listStoringJobs(db: Db): StoringJobRow[] {
+  const sql = `
+    SELECT *, iif(json_valid(opts), json_extract(opts, '$.storing'), NULL) AS sourceVersion
+    FROM ${TABLE} WHERE sourceVersion IS NOT NULL ${QUEUE_ORDER}`
+  return selectAll(db, sql)
+}
+
 /** The recording that one of the user's transcription jobs made, once it has made one. */
 export function getStagingIdForJob(db: Db, userId: UserId, jobId: string): StagingId | null {
   return selectValue(db, `SELECT client_staging_id FROM ${TABLE} WHERE job_id = ? AND user_id = ?`, jobId, userId)

@@ -6,10 +6,12 @@ import type { Enrichment } from '@main/offline/enrich/start'
 import type { Hardware } from '@main/offline/hardware/hardware'
 import type { LlmJobs } from '@main/offline/llm/queue/start'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
+import { removeLeftDrafts } from '@main/offline/recordings/staging-file'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import { SherpaOnnxDiarizer } from '@main/offline/speakers/diarize/sherpa-onnx-diarizer'
 import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-cli-transcriber'
 import type { YtdlpService } from '@main/ytdlp/start'
+import { recoverInterruptedRecordings } from './hub/interrupted'
 import { HubRequests } from './hub/requests'
 import { registerCloudImportSpoolIPC, registerHubTranscribeIPC } from './hub/serve'
 import { CloudImportSpools } from './hub/spool'
@@ -52,6 +54,7 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
     summaries: enrichment.summaries,
     llmQueue: llmJobs.queue,
   })
+  const finishInterrupted = recoverInterruptedRecordings({ db, recordings })
   const queue = new OfflineTranscribeQueue(db, worker)
   const spools = new CloudImportSpools()
 
@@ -66,7 +69,10 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
   )
   return {
     queue,
-    afterStartUp: () => queue.claimSoon(),
+    async afterStartUp() {
+      queue.claimSoon()
+      await Promise.all([removeLeftDrafts(), finishInterrupted()])
+    },
     stop() {
       stopServing()
       return queue.dispose()

@@ -3,12 +3,12 @@
  * transcript ends in `.json`: every such file there counts as a recording.
  */
 
-import { mkdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { getOwnFolder, isSafeId, type OwnPath, parseOwnPath } from '@main/files/own-folders'
 import { OWNER_ONLY_FILE, OWNER_ONLY_FOLDER, writeWholeFile } from '@main/files/whole-file'
 import { AppError, errorCode } from '@shared/errors'
-import type { StagingId } from '@shared/ids'
+import { asStagingId, type StagingId } from '@shared/ids'
 import { parseJson } from '@shared/json'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import * as z from 'zod'
@@ -78,6 +78,15 @@ export function changeStagingFile<Changed extends StagingTranscript | null>(
     if (changed) await store(requireStagingPath(path, stagingId), stagingId, changed)
     return changed
   })
+}
+
+/** Deletes the half-written files that a crash left. */
+export async function removeLeftDrafts(): Promise<void> {
+  const folder = getOwnFolder('offline-staging')
+  for (const name of await readdir(folder).catch(() => [])) {
+    const stagingId = name.match(/^(.+)\.(?:json|undo)\.draft$/)?.[1]
+    if (stagingId) await withStagingLock(asStagingId(stagingId), () => rm(join(folder, name), { force: true }))
+  }
 }
 
 async function store(path: OwnPath, stagingId: StagingId, file: StagingTranscript): Promise<void> {

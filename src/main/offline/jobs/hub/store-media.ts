@@ -1,5 +1,5 @@
 import { constants } from 'node:fs'
-import { chmod, copyFile, open, rm } from 'node:fs/promises'
+import { chmod, copyFile, open, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Db } from '@main/database/statements'
 import { backfillStagingAudioPath, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
@@ -11,6 +11,7 @@ import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { getStagingPath } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
+import type { StagingId } from '@shared/ids'
 import { DEFAULT_EXTENSION, extensionOf, isJobFile } from '../queue/job-files'
 
 const log = createLogger('hub-transcribe')
@@ -35,11 +36,7 @@ export async function storeMedia(db: Db, recording: EnrichedRecording, media: Me
   if (!row || findStagingMedia(db, row)) return
   for (const source of [media.sourcePath, media.workingAudioPath].filter((path) => path !== null)) {
     try {
-      const extension = extensionOf(source)
-      const target = getStagingPath(
-        clientStagingId,
-        RESERVED_EXTENSIONS.includes(extension) ? DEFAULT_EXTENSION : extension,
-      )
+      const target = getMediaPath(clientStagingId, source)
       await (isJobFile(source)
         ? renameWithRetry(source, target)
         : copyWhole(source, join(media.folder, 'media'), target))
@@ -49,6 +46,24 @@ export async function storeMedia(db: Db, recording: EnrichedRecording, media: Me
       log.warn(`could not keep the media of ${clientStagingId}: ${errorMessage(error)}`)
     }
   }
+}
+
+export function getMediaPath(stagingId: StagingId, sourcePath: string): string {
+  const extension = extensionOf(sourcePath)
+  return getStagingPath(stagingId, RESERVED_EXTENSIONS.includes(extension) ? DEFAULT_EXTENSION : extension)
+}
+
+export interface SourceFacts {
+  /** Null for a file that is empty or cannot be read. */
+  bytes: number | null
+  /** Differs once the file is edited or another one has taken its name. */
+  version: string
+}
+
+export async function statSource(path: string): Promise<SourceFacts> {
+  const stats = await stat(path).catch(() => null)
+  if (!stats?.isFile()) return { bytes: null, version: '' }
+  return { bytes: stats.size || null, version: `${stats.size}:${stats.mtimeMs}` }
 }
 
 /** A copy, never a link: the person may edit their file in place. */

@@ -1,36 +1,42 @@
-/** Stores a finished transcript. The words go first, so that no failure with the media can cost them. */
+/**
+ * Stores a finished transcript. The words go first, so that no failure with the media can cost them. The job is marked
+ * as storing meanwhile, so that `interrupted.ts` can do the rest after a crash.
+ */
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { TranscriptionResult } from '@bridge/namespaces/offline/transcribe'
-import { recordStagingIdOnJob } from '@main/database/local/transcribe-queue'
-import { type Db, transaction } from '@main/database/statements'
+import { markJobStored, markJobStoring } from '@main/database/local/transcribe-queue'
+import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { computeSha256 } from '@main/files/sha256'
-import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { resolveStagingIdentity } from '@main/offline/recordings/identity'
 import { getStagingPath, readStagingFile, writeStagingFile } from '@main/offline/recordings/staging-file'
+import { createLogger } from '@node/log'
 import { asStagingId, type StagingId } from '@shared/ids'
 import { isDiskFull, type RunningJob } from '../queue/job'
+import { enterRecording } from './enter-recording'
 import type { WorkerNeeds } from './needs'
 import type { JobOptions } from './options'
 import { replaceTranscript } from './replace-transcript'
-import { storeMedia } from './store-media'
+import { type SourceFacts, storeMedia } from './store-media'
+
+const log = createLogger('hub-transcribe')
 
 export interface TranscribedFile {
   job: RunningJob
   options: JobOptions
   result: TranscriptionResult
-  sourceBytes: number | null
+  source: SourceFacts
   /** The job's temporary folder, and the copy of the sound in it. */
   folder: string
   workingAudioPath: string | null
 }
 
 /** The recording's row is `enriching` afterwards. */
-export async function storeRecording(needs: WorkerNeeds, file: TranscribedFile): Promise<EnrichedRecording> {
+export async function storeRecording(needs: WorkerNeeds, file: TranscribedFile) {
   const { db, recordings } = needs
   const contentId = deriveStagingId(file)
   const earlier = getSyncRowByStagingId(db, file.job.userId, contentId)
@@ -41,18 +47,24 @@ export async function storeRecording(needs: WorkerNeeds, file: TranscribedFile):
   const release = releaseEarlier ?? recordings.busy.claim(id, 'transcribe')
   try {
     const recording = { userId: file.job.userId, clientStagingId: id, stagingJsonPath: getStagingPath(id, '.json') }
-    await retryWithoutWorkingAudio(file, () =>
-      releaseEarlier ? replaceTranscript(needs, recording, transcriptOf(file)) : writeNewTranscript(id, file),
+    const { job, options, source } = file
+    const transcript = transcriptOf(file)
+    // An earlier recording is listed already, so after a crash its job would count as completed with the old lines.
+    if (releaseEarlier) await retryWithoutWorkingAudio(file, () => replaceTranscript(needs, recording, transcript))
+    await retryWithoutWorkingAudio(file, () => markJobStoring(db, job.jobId, id, source.version))
+    if (!releaseEarlier) await retryWithoutWorkingAudio(file, () => writeNewTranscript(id, file))
+    const failedCollectionIds = await retryWithoutWorkingAudio(file, () =>
+      enterRecording(needs, recording, options, { ...transcript, initialState: 'enriching' }),
     )
-    await retryWithoutWorkingAudio(file, async () => enterRecording(needs, recording, file))
-    await storeMedia(db, recording, { ...file, sourcePath: file.job.audioPath })
-    return recording
+    await storeMedia(db, recording, { ...file, sourcePath: job.audioPath })
+    endStoring(db, job.jobId)
+    return { recording, failedCollectionIds }
   } finally {
     release?.()
   }
 }
 
-function deriveStagingId({ job, options, result, sourceBytes }: TranscribedFile): StagingId {
+function deriveStagingId({ job, options, result, source }: TranscribedFile): StagingId {
   return resolveStagingIdentity({
     userId: job.userId,
     surface: options.surface,
@@ -60,7 +72,7 @@ function deriveStagingId({ job, options, result, sourceBytes }: TranscribedFile)
     language: result.language,
     translatedTo: options.translateTo,
     durationSeconds: result.duration_seconds,
-    sourceBytes,
+    sourceBytes: source.bytes,
   }).clientStagingId
 }
 
@@ -91,24 +103,25 @@ async function writeNewTranscript(clientStagingId: StagingId, file: TranscribedF
   await writeStagingFile({ clientStagingId, userId, surface, sourceFilename, sourceUrl, ...transcriptOf(file) })
 }
 
-/** One transaction: after a crash the job counts as completed exactly when its recording is listed. */
-function enterRecording({ db, recordings }: WorkerNeeds, recording: EnrichedRecording, file: TranscribedFile): void {
-  const { surface, sourceFilename, cloudSyncOptedOut } = file.options
-  const { durationSeconds, language, sttModelId } = transcriptOf(file)
-  const facts = { durationSeconds, language, sttModelId, surface, sourceFilename, cloudSyncOptedOut }
-  transaction(db, () => {
-    recordStagingIdOnJob(db, file.job.jobId, recording.clientStagingId)
-    recordings.ledger.recordLocalTranscription({ ...recording, ...facts, initialState: 'enriching' })
-  })
+/** The recording is whole, so a mark that cannot be cleared must not fail its job. The next start clears it. */
+function endStoring(db: Db, jobId: string): void {
+  try {
+    markJobStored(db, jobId)
+  } catch (error) {
+    log.warn(`could not mark job ${jobId} as stored:`, error)
+  }
 }
 
 /** On a full disk the working copy of the sound makes room for the words. */
-async function retryWithoutWorkingAudio({ workingAudioPath }: TranscribedFile, write: () => Promise<void>) {
+async function retryWithoutWorkingAudio<Result>(
+  { workingAudioPath }: TranscribedFile,
+  write: () => Result | Promise<Result>,
+): Promise<Result> {
   try {
-    await write()
+    return await write()
   } catch (error) {
     if (!isDiskFull(error) || !workingAudioPath) throw error
     await rm(workingAudioPath, { force: true })
-    await write()
+    return write()
   }
 }

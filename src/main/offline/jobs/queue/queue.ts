@@ -45,8 +45,9 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     super()
     const recovered = jobs.recoverOrphanedRunningRows(db)
     if (recovered > 0) log.info(`ended ${recovered} jobs of an earlier run`)
-    const waitingFiles = jobs.listTranscribeJobsByStatus(db, ['queued']).map((job) => job.audio_path)
-    runInBackground('[OfflineTranscribeQueue] the sweep', () => removeJobFilesExcept(waitingFiles))
+    const unfinished = [...jobs.listTranscribeJobsByStatus(db, ['queued']), ...jobs.listStoringJobs(db)]
+    const neededFiles = unfinished.map((job) => job.audio_path)
+    runInBackground('[OfflineTranscribeQueue] the sweep', () => removeJobFilesExcept(neededFiles))
   }
 
   enqueue(request: JobRequest): { jobId: string; position: number } {
