@@ -1,10 +1,15 @@
+import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { markJobStoring } from '@main/database/local/transcribe-queue'
 import { selectValues } from '@main/database/statements'
-import { listAllForUser } from '@main/database/sync/pending-sync'
-import { asUserId } from '@shared/ids'
+import { listAllForUser, markLocalRowTrashed } from '@main/database/sync/pending-sync'
+import { statSource } from '@main/offline/jobs/hub/store-media'
+import { asStagingId, asUserId } from '@shared/ids'
 import { mediaAddress } from '@shared/recordings/media-address'
 import { speech, testModels } from '@test/fixtures/engines'
 import { filesHolding } from '@test/fixtures/files-holding'
 import { isRunning } from '@test/fixtures/is-running'
+import { addSyncRow } from '@test/fixtures/local-recording'
+import { READY_MODELS } from '@test/fixtures/ready-models'
 import { listTemporaryFiles, SAMPLE_CLIP } from '@test/fixtures/transcription-jobs'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { expect, onTestFinished, test } from 'vitest'
@@ -31,7 +36,7 @@ test('kill -9 during recognition and during the summary loses no transcript and 
   const { app, page, db, computer, account } = await launchReady({ models })
   const statuses = () => selectValues(db, 'SELECT status FROM offline_transcribe_queue ORDER BY enqueued_at')
   await transcribeFile(page, speech.longMeeting.path)
-  await transcribeFile(page, SAMPLE_CLIP)
+  const queued = await transcribeFile(page, SAMPLE_CLIP)
   const engines = [await pauseEngine(app, DECODER), ...app.childPids(/sherpa\.worker/)]
   await app.kill()
 
@@ -46,6 +51,12 @@ test('kill -9 during recognition and during the summary loses no transcript and 
   if (isRunning(model)) process.kill(model, 'SIGCONT')
   await waitUntil('the end of the language model', () => !isRunning(model))
 
+  // No test can time a kill for the short copy of the media, so what that would leave is made here.
+  const [saved = expect.unreachable()] = listAllForUser(db, asUserId(account.id))
+  const media = saved.staging_audio_path ?? ''
+  rmSync(media)
+  markJobStoring(db, queued.ok ? queued.jobId : '', saved.client_staging_id, (await statSource(SAMPLE_CLIP)).version)
+
   const third = await launchApp(computer)
   await third.page.locator('[data-user-menu]').waitFor()
   expect(statuses()).toEqual(['failed', 'completed'])
@@ -53,6 +64,7 @@ test('kill -9 during recognition and during the summary loses no transcript and 
     { state: 'pending', staging_audio_path: expect.any(String) },
   ])
   expect(filesHolding(app.userDataDir, SENTENCE)).toContainEqual(expect.stringMatching(/^offline-staging.*\.json$/))
+  await waitUntil('the media', () => existsSync(media))
   await expect.poll(() => listTemporaryFiles(app.userDataDir)).toEqual([])
 }, 240_000)
 
@@ -83,7 +95,14 @@ test("somebody who signs in during another person's summary learns nothing of th
   const other = await cloud.createAccount({ name: 'Jonas Weber' })
   const queued = await transcribeFile(page, SAMPLE_CLIP)
   const model = await pauseEngine(app, /llm\.worker/)
-  const [{ client_staging_id: id } = expect.unreachable()] = listAllForUser(db, asUserId(account.id))
+  const [row = expect.unreachable()] = listAllForUser(db, asUserId(account.id))
+  const { client_staging_id: id, user_id: owner } = row
+  const [line = expect.unreachable()] = JSON.parse(readFileSync(row.staging_json_path, 'utf8')).segments
+  const trashedId = asStagingId('trashed')
+  addSyncRow(db, owner, trashedId)
+  markLocalRowTrashed(db, owner, trashedId)
+  const waiting = await transcribeFile(page, import.meta.filename)
+  const { spoolId } = await page.evaluate(() => desktopAPI.offline.hub.cloudSpoolBegin())
   const [summaryJobId = ''] = selectValues<string>(db, 'SELECT id FROM offline_llm_queue')
   await signOut(page)
   await signIn(page, other)
@@ -95,13 +114,43 @@ test("somebody who signs in during another person's summary learns nothing of th
     for (const on of [...ofWork, chapters.onComplete, queue.onTranscriptChanged]) on((event) => heard.push(event))
     return heard
   })
-  const ids = { id, summaryJobId, jobId: queued.ok ? queued.jobId : '', path: SAMPLE_CLIP }
+  const [jobId = '', waitingJobId = ''] = [queued, waiting].map((reply) => (reply.ok ? reply.jobId : ''))
+  const ids = { id, trashedId, summaryJobId, jobId, waitingJobId, spoolId, sttModelId: READY_MODELS.sttModelId }
+  const files = { path: SAMPLE_CLIP, mediaPath: row.staging_audio_path ?? '', line }
   const replies = await page.evaluate(
-    async ({ id, summaryJobId, jobId, path, address }) => {
-      const { hub, queue, localWork, transcribe } = desktopAPI.offline
+    async ({
+      id,
+      trashedId,
+      summaryJobId,
+      jobId,
+      waitingJobId,
+      spoolId,
+      path,
+      mediaPath,
+      sttModelId,
+      line,
+      address,
+    }) => {
+      const { hub, queue, localWork, transcribe, chapters, enrichment } = desktopAPI.offline
+      const [allowed, denied] = [() => ({ ok: true }), () => ({ ok: false })]
+      const lines = { clientStagingId: id, from: 0, through: 0, check: { first: line, last: line } }
       const refused = [
         hub.cancelQueuedJob(jobId),
+        hub.cancelQueuedJob(waitingJobId),
         hub.rerunAutoEnrich(id),
+        hub.skipSummary(id),
+        hub.writeSummaryWithCloud(id),
+        hub.transcribeFile({ audioPath: mediaPath, sttModelId, cloudSyncOptedOut: true }),
+        hub.transcribeCloudSpool({ spoolId, sttModelId, cloudSyncOptedOut: true }),
+        hub.cloudSpoolAppend(spoolId, new Uint8Array(1)).then(allowed, denied),
+        transcribe.start({ audioPath: mediaPath, sttModelId }).then(allowed, denied),
+        chapters.generate(id),
+        enrichment.get(id),
+        queue.setSpeakerName(id, 'A', 'Jonas'),
+        queue.setSegmentSpeaker({ ...lines, change: { kind: 'name', name: 'Jonas' } }),
+        queue.setLocalActionItem({ clientStagingId: id, key: 'local-0', action: 'Send the budget', done: true }),
+        queue.restoreLocalRow(trashedId),
+        queue.deleteLocalRowForever(trashedId),
         queue.readStagingJson(id),
         queue.getAudioPath(id),
         queue.renameLocalRow(id, 'Mine'),
@@ -112,13 +161,26 @@ test("somebody who signs in during another person's summary learns nothing of th
       return {
         allowed: (await Promise.all(refused)).filter(({ ok }) => ok),
         cancelledSummary: await transcribe.llmCancel(summaryJobId),
+        cancelledFiles: await queue.cancelAll(),
+        isFinishing: (await chapters.status(id)).finishing,
+        outcome: await desktopAPI.offline.sync.getJobOutcome(jobId),
+        outcomeOfNoJob: await desktopAPI.offline.sync.getJobOutcome('no-such-job'),
+        lists: await Promise.all([queue.listAllForUser(), queue.listTrashedLocal(), queue.listStrandedStaging()]),
         savedJob: await hub.savedJobForRecording(path),
         listed: [...(await queue.list()), ...(await localWork.snapshot()).jobs, ...(await queue.listLocalOnly())],
       }
     },
-    { ...ids, address: mediaAddress({ kind: 'staging', stagingId: id }) },
+    { ...ids, ...files, address: mediaAddress({ kind: 'staging', stagingId: id }) },
   )
-  expect(replies).toEqual({ allowed: [], cancelledSummary: false, savedJob: null, listed: [] })
+  expect(replies).toMatchObject({
+    allowed: [],
+    cancelledSummary: false,
+    savedJob: null,
+    listed: [],
+    isFinishing: false,
+  })
+  expect(replies).toMatchObject({ cancelledFiles: { cancelled: 0 }, lists: Array(3).fill({ rows: [] }) })
+  expect(replies.outcome).toEqual(replies.outcomeOfNoJob)
 
   process.kill(model, 'SIGCONT')
   await waitUntil('the end of the job', () => listAllForUser(db, asUserId(account.id))[0]?.state === 'pending', 90_000)
