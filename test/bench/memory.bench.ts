@@ -1,10 +1,13 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync } from 'node:fs'
+import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { DATABASE_FILE_NAME } from '@main/database/connection'
+import { openAndMigrate } from '@main/database/open'
 import { SECOND } from '@shared/time/durations'
 import { TestCloud } from '@test/fixtures/cloud/test-cloud'
+import { makeReady } from '@test/fixtures/ready-models'
 import { removeFolder } from '@test/fixtures/remove-folder'
 import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
 import { signIn } from '@test/journeys/support/account-steps'
@@ -23,6 +26,7 @@ export default async function (): Promise<Figure[]> {
   const home = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
   const display = await startVirtualDisplay()
   try {
+    installModels(userDataDirOf(home))
     await signInOnce({ home, display })
     const { ours, baseline, ratio } = await compare(
       ROUNDS,
@@ -36,6 +40,14 @@ export default async function (): Promise<Figure[]> {
     await display.stop()
     await removeFolder(home)
   }
+}
+
+/** Engine and models are there, and the warm-up at start is off: nothing of them may be loaded. */
+function installModels(userDataDir: string): void {
+  mkdirSync(userDataDir)
+  const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
+  makeReady(db, userDataDir)
+  db.close()
 }
 
 /** With the application's own cloud service, whose memory counts too. */
