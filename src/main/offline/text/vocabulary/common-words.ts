@@ -63,10 +63,14 @@ const COMMON_WORDS = new Set(
   written wrong wrote yard yeah year yellow yes yesterday yet you young your zero zone zoom`.split(/\s+/),
 )
 
+/** What stands before the apostrophe of "don't" is read as a word, and may be somebody's name. */
+const NEGATED_VERBS = new Set(['don', 'won', 'haven', 'aren', 'shan'])
+
 const ENDING_RE = /(?:ing|ed|er|es|ly|s)$/
 
 /** `word` is in lower case. */
 export function isCommonWord(word: string): boolean {
+  if (NEGATED_VERBS.has(word)) return true
   const stem = word.replace(ENDING_RE, '')
   const forms = [word, stem, `${stem}e`, stem.replace(/i$/, 'y'), stem.replace(/(.)\1$/, '$1')]
   return (stem === word ? [word] : forms).some((form) => COMMON_WORDS.has(form))

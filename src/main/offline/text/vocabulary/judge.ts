@@ -71,7 +71,9 @@ function judgeSameSound(span: Span, term: PreparedTerm): Verdict {
 
   if (term.norm.length >= SOUND_MATCH_MIN_LETTERS) {
     if (edits > term.norm.length * SOUND_MATCH_MAX_EDIT_SHARE) return null
-    return { confident: !term.isPack && !isCommon && writtenAsName(span) }
+    // "Vertex" need not be "Vertex AI".
+    const addsWord = term.words.length > span.words.length
+    return { confident: !term.isPack && !isCommon && !addsWord && writtenAsName(span) }
   }
   const isDistinct =
     term.norm.length >= NAME_SOUND_MATCH_MIN_LETTERS && term.soundKey.length >= NAME_SOUND_MATCH_MIN_KEY

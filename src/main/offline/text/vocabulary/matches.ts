@@ -1,6 +1,6 @@
 /** Finds the places in a text where one of the person's terms was meant but written differently. */
 import { judge, type PreparedTerm, prepareTerms, type Span, spellingOf } from './judge'
-import { WORD_RE } from './sound'
+import { editDistance, WORD_RE } from './sound'
 import type { SpellingTerm } from './terms'
 
 export const MAX_SPAN_WORDS = 3
@@ -23,6 +23,12 @@ interface Word {
   gap: string
 }
 
+interface Candidate {
+  span: Span
+  term: PreparedTerm
+  edits: number
+}
+
 /** Prepares the terms once, and returns `findVocabularyMatches` for any number of texts. */
 export function createMatcher(terms: SpellingTerm[]): (text: string) => VocabularyMatch[] {
   const prepared = prepareTerms(terms)
@@ -38,7 +44,7 @@ export function createMatcher(terms: SpellingTerm[]): (text: string) => Vocabula
     let consumedTo = 0
     for (const [index, { start }] of words.entries()) {
       if (start < consumedTo || !firstLetters.has(text[start]?.toLowerCase()[0])) continue
-      const match = bestMatch(spansAt(text, words, index), termsFor)
+      const match = bestMatch(closestSpans(spansAt(text, words, index), termsFor), text, start)
       if (!match) continue
       consumedTo = start + match.original.length
       if (match.original !== match.term) matches.push({ start, end: consumedTo, ...match })
@@ -65,16 +71,36 @@ function spansAt(text: string, words: Word[], index: number): Span[] {
     .map(({ end }) => ({ ...spellingOf(text.slice(run[0]?.start, end)), startsSentence }))
 }
 
+/** Each term with the span that is closest to it: "Vertex" sounds like "Vertex AI" too, and would double the "AI". */
+function closestSpans(spans: Span[], termsFor: (span: Span) => PreparedTerm[]): Candidate[] {
+  const closest = new Map<PreparedTerm, Candidate>()
+  for (const span of spans) {
+    for (const term of termsFor(span)) {
+      if (Math.abs(term.words.length - span.words.length) > 1) continue
+      const edits = editDistance(span.norm, term.norm)
+      if (edits < (closest.get(term)?.edits ?? Infinity)) closest.set(term, { span, term, edits })
+    }
+  }
+  return [...closest.values()]
+}
+
 /** What is spelled as one term is not changed into another that sounds like it. Otherwise the longest term wins. */
-function bestMatch(spans: Span[], termsFor: (span: Span) => PreparedTerm[]) {
-  const matches = spans.flatMap((span) => {
-    const terms = termsFor(span).filter((term) => Math.abs(term.words.length - span.words.length) <= 1)
-    const exact = terms.find((term) => term.text === span.text)
-    return (exact ? [exact] : terms).flatMap((term) => {
-      const verdict = judge(span, term)
-      return verdict ? { span, term, verdict } : []
-    })
-  })
-  const [best] = matches.sort((a, b) => b.term.norm.length - a.term.norm.length)
-  return best && { original: best.span.text, term: best.term.text, ...best.verdict }
+function bestMatch(candidates: Candidate[], text: string, start: number) {
+  const spelled = new Set(candidates.filter(({ edits }) => edits === 0).map(({ span }) => span))
+  const isExact = ({ span, term }: Candidate) => Number(span.text === term.text)
+  const ranked = candidates
+    .filter(({ span, edits }) => edits === 0 || !spelled.has(span))
+    .sort((a, b) => b.term.norm.length - a.term.norm.length || isExact(b) - isExact(a))
+  for (const { span, term } of ranked) {
+    if (term.text.length > span.text.length && standsAt(text, start, term)) return null
+    const verdict = judge(span, term)
+    if (verdict) return { original: span.text, term: term.text, ...verdict }
+  }
+  return null
+}
+
+/** A span holds no punctuation, so it is only a part of ".NET" or "Socket.IO" where they are written in full. */
+function standsAt(text: string, firstWordStart: number, term: PreparedTerm): boolean {
+  const start = firstWordStart - term.text.search(WORD_RE)
+  return start >= 0 && text.slice(start, start + term.text.length).toLowerCase() === term.text.toLowerCase()
 }

@@ -47,6 +47,11 @@ test.each<[SpellingTerm[], string, string?]>([
   [['kubectl'], 'Kubectl works.'],
   [['Marc'], 'on your Mark'],
   [['Christina', 'Christine'], 'ask Christine and Christina'],
+  [['Christina', 'Christine'], 'ask christine', 'ask Christine'],
+  [['Vertex AI'], 'on Vertex AI or vertex ai', 'on Vertex AI or Vertex AI'],
+  [['vertex ai', 'Stability AI'], 'on Vertex AI or Stabilaty AI'],
+  [['.NET', 'Disney+', 'Socket.IO'], '.NET, Disney+ and Socket.IO'],
+  [['Disney+'], 'on disney', 'on Disney+'],
   [pack('Salesforce', 'Supabase'), 'our sales force likes salesforce and superbase'],
   [pack('Salesforce', 'Supabase'), 'Sales Force and Superbase', 'Salesforce and Supabase'],
 ])('with %j, corrects %j', async (terms, text, corrected = text) => {
@@ -97,6 +102,14 @@ test('applies only confident spellings, and undoes them except in a line that wa
   const edited = { ...fixed, segments: fixed.segments.with(0, { start: 0, end: 1, text: 'Mine.' }) }
   expect(readAutoApplied(edited)).toEqual([{ from: 'Superbase', to: 'Supabase', count: 1 }])
   expect(undoAutoSpellings(edited).staging.segments).toEqual([edited.segments[0], staging.segments[1]])
+})
+
+test.each([
+  ['Vertex AI', 'We asked Vertex.'],
+  ['Don', "I don't know."],
+  ['Haven', "We haven't met."],
+])('does not write %j into %j without asking', (term, text) => {
+  expect(applyConfidentSpellings(transcript(text), [term]).replaced).toBe(0)
 })
 
 test.each([true, false])('writes into the file only while it is ours: %s', async (isOurs) => {
