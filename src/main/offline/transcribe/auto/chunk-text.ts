@@ -11,7 +11,7 @@ const MAX_UNITS_PER_SEC = { cjk: 15, other: 8 }
 const DENSITY_MIN_SPEECH_SEC = 2
 
 /** A Latin mark ends a sentence only before a space: "3.5" is one word. */
-const SENTENCE_END = /(?<=[.?!…؟۔]["'”’»)]*)\s+|(?<=[。？！।॥])(?![。？！।॥」』”])/u
+const SENTENCE_END = /(?<=[.?!…؟۔]["'”’»)]*)\s+|(?<=[。？！।॥][」』”]*)(?![。？！।॥」』”])/u
 
 /** `truncated` means that the model ran into its token limit. */
 export function looksLikeLoop(text: string, speechSec: Seconds, truncated = false): boolean {

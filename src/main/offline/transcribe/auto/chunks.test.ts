@@ -44,6 +44,7 @@ test.each([
 
 test('text without times is spread by its length', () => {
   expect(splitSentences(' It is 3.5 m. "Really?!" 好。对।  ')).toEqual(['It is 3.5 m.', '"Really?!"', '好。', '对।'])
+  expect(splitSentences('「はい。」「いいえ。」')).toEqual(['「はい。」', '「いいえ。」'])
   expect(segmentsFromChunkText('Hi. Go on then.', 10, 24)).toMatchObject([
     { start: 10, end: 13 },
     { start: 13, end: 24, words: [{ text: 'Go', start: 13 }, { text: 'on' }, { text: 'then.', end: 24 }] },
