@@ -1,5 +1,5 @@
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
-import { bareSpeakerLabel } from '@shared/speakers/labels'
+import { bareSpeakerLabel, isPlaceholderName, speakerLabelText } from '@shared/speakers/labels'
 
 /** Written out, so that Tailwind finds them. */
 const COLOURS = [
@@ -28,16 +28,23 @@ export function findVoices(
 ): Map<string, Voice> {
   const spoken = new Map<string, number>()
   for (const { speaker, start, end } of segments) {
-    if (speaker) spoken.set(speaker, (spoken.get(speaker) ?? 0) + Math.max(0, end - start))
+    if (speaker && speakerLabelText(speaker)) spoken.set(speaker, (spoken.get(speaker) ?? 0) + Math.max(0, end - start))
   }
   const total = [...spoken.values()].reduce((sum, time) => sum + time, 0)
   return new Map(
     [...spoken].map(([label, time], index) => {
-      const name = speakers.find((speaker) => speaker.label === label)?.displayName
-      const letters = bareSpeakerLabel(label)
-      const [initial = ''] = name || letters
+      const given = speakers.find((speaker) => speaker.label === label)?.displayName
       const colour = COLOURS[index % COLOURS.length] ?? ''
-      return [label, { name: name || unnamed(letters), initial, colour, share: total > 0 ? time / total : 0 }]
+      return [label, { ...nameOf(label, given, unnamed), colour, share: total > 0 ? time / total : 0 }]
     }),
   )
+}
+
+/** A label may itself be a name, and a given name may only repeat the label. */
+function nameOf(label: string, given: string | null | undefined, unnamed: (letters: string) => string) {
+  const text = speakerLabelText(label) ?? label
+  const letters = bareSpeakerLabel(text)
+  const name = given && !isPlaceholderName(given, label) ? given : null
+  const [initial = ''] = name ?? letters
+  return { name: name ?? (letters === text ? text : unnamed(letters)), initial }
 }
