@@ -1,6 +1,7 @@
 import { existsSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { errorCode, errorMessage } from '@shared/errors'
+import { DAY } from '@shared/time/durations'
 import Database from 'better-sqlite3'
 import { readAccountsCopy } from './accounts-copy'
 
@@ -8,7 +9,11 @@ import { readAccountsCopy } from './accounts-copy'
 const FULL_CHECK_UP_TO_BYTES = 16 * 1024 * 1024
 const SIGN_IN_TABLES = ['migrations', 'service_values', 'users', 'auth_sessions']
 
+/** Above this size the check would slow every start, so it runs once a day. */
+const ALWAYS_CHECK_UP_TO_BYTES = 1024 * 1024
+
 const markerOf = (path: string) => `${path}.check`
+const lastCheckOf = (path: string) => `${path}.checked`
 
 export function isDamageError(error: unknown): boolean {
   return /^SQLITE_(CORRUPT|NOTADB)/.test(errorCode(error) ?? '') || /unsupported file format/.test(errorMessage(error))
@@ -25,11 +30,12 @@ export function isStoreDamaged(path: string): boolean {
 
   const database = new Database(path)
   try {
-    const isFull = size <= FULL_CHECK_UP_TO_BYTES || existsSync(markerOf(path))
+    const isFull = isFullCheckDue(path, size)
     const tables = database.prepare<[], string>('SELECT name FROM sqlite_schema').pluck().all()
     const scopes = isFull ? ['1'] : SIGN_IN_TABLES.filter((table) => tables.includes(table))
     if (scopes.some((scope) => database.pragma(`integrity_check(${scope})`, { simple: true }) !== 'ok')) return true
     rmSync(markerOf(path), { force: true })
+    if (isFull && size > ALWAYS_CHECK_UP_TO_BYTES) writeFileSync(lastCheckOf(path), '')
     return false
   } catch (error) {
     if (isDamageError(error)) return true
@@ -37,4 +43,10 @@ export function isStoreDamaged(path: string): boolean {
   } finally {
     database.close()
   }
+}
+
+function isFullCheckDue(path: string, size: number): boolean {
+  if (size <= ALWAYS_CHECK_UP_TO_BYTES || existsSync(markerOf(path))) return true
+  const checkedAt = statSync(lastCheckOf(path), { throwIfNoEntry: false })?.mtimeMs ?? 0
+  return size <= FULL_CHECK_UP_TO_BYTES && Date.now() - checkedAt > DAY
 }
