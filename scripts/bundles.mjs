@@ -85,6 +85,9 @@ function bundleForNode(input, folder, external = []) {
         input,
         output: {
           chunkFileNames: '[name]-[hash].js',
+          // Less to parse at each start. Names stay, for stack traces.
+          minify: { compress: true, mangle: false },
+          comments: false,
           // The log needs only names and positions, and the names must not depend on where the build folder is.
           sourcemapExcludeSources: true,
           sourcemapPathTransform: (source, mapPath) => relative(projectDir, resolve(dirname(mapPath), source)),
