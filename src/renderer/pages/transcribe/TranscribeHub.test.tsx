@@ -47,6 +47,8 @@ test('the keyboard leads into a panel and back to its tile, but Escape in a fiel
   render(<TranscribeHub />)
   await userEvent.keyboard('{Tab}{Tab}{Tab}{Enter}')
   await expect.element(page.getByRole('textbox')).toHaveFocus()
+  // Tab has passed the help button, whose tooltip takes Escape for itself until it has faded out.
+  await expect.poll(() => document.querySelector('[data-radix-popper-content-wrapper]')).toBeNull()
   await userEvent.keyboard('{Escape}{Tab}')
   await expect.element(button('Transcribe')).toHaveFocus()
   await userEvent.keyboard('{Escape}')
