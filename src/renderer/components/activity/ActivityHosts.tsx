@@ -8,10 +8,11 @@ import { Toasts } from './Toasts'
 
 /** Mounted once in the main window: the toasts, and what keeps the mirrors of running work current. */
 export function ActivityHosts() {
-  useWorkMirrors(useAuthStore((auth) => auth.user?.id ?? null))
+  const userId = useAuthStore((auth) => auth.user?.id ?? null)
+  useWorkMirrors(userId)
   useLibraryRefresh()
   useUpdateAfterMeetingOffer()
-  useTranscriptionNotices()
+  useTranscriptionNotices(userId)
   useMainProcessNotices()
   return <Toasts />
 }

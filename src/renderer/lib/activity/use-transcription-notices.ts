@@ -15,11 +15,14 @@ import { announceLocalTranscribeCompletion, isLocalModeDiagnosticJob } from './c
 import { activityWords } from './words'
 
 /** A transcription leaves the activity centre when it ends, so a toast says how it ended. */
-export function useTranscriptionNotices(): void {
+export function useTranscriptionNotices(userId: string | null): void {
   const { t } = useT(activityWords)
   const navigate = useNavigate()
   const { pathname } = useLocation()
-  useEffect(() => void announceCutShortJobs(), [])
+  useEffect(() => {
+    // Until the session is restored, the main process lists nobody's jobs.
+    if (userId) void announceCutShortJobs()
+  }, [userId])
   useSubscription(desktop.offline.hub.onJobUpdate, (event) => {
     if (event.userId !== getCurrentUserId() || isLocalModeDiagnosticJob(event.sourcePanel)) return
     const { jobId, displayName } = event
