@@ -1,6 +1,6 @@
 import { endChildren } from '@node/processes/children'
+import { runProgram } from '@node/processes/run'
 import { expect, test } from 'vitest'
-import { runProgram } from './run'
 
 test.each([
   { name: 'ends when asked', setUp: '' },

@@ -1,7 +1,7 @@
 import { isAbsolute } from 'node:path'
+import { byLine, type RunOptions, runProgram } from '@node/processes/run'
 import { AppError } from '@shared/errors'
 import { resolveFfmpegPath } from './ffmpeg-path'
-import { byLine, type RunOptions, runProgram } from './run'
 
 export interface FfmpegOptions extends Pick<RunOptions, 'timeoutMs' | 'stallMs' | 'graceMs' | 'signal'> {
   /** How much of the output is written so far. */

@@ -1,12 +1,12 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { type RunOptions, runProgram } from '@node/processes/run'
 import { isRunning } from '@test/fixtures/is-running'
 import { installFakeShell } from '@test/fixtures/shell'
 import { describe, expect, test } from 'vitest'
 import { runFfmpeg } from './ffmpeg'
 import { resolveFfmpegPath, resolveFfprobePath } from './ffmpeg-path'
 import { openExternalSafely } from './open-external'
-import { type RunOptions, runProgram } from './run'
 
 const runScript = (script: string, options?: Partial<RunOptions>) =>
   runProgram('sh', ['-c', script], { timeoutMs: 20_000, ...options })

@@ -1,6 +1,6 @@
 /** On macOS only the copy from our website may update itself, never one from the store or one signed by others. */
 import { existsSync } from 'node:fs'
-import { runProgram } from '@main/programs/run'
+import { runProgram } from '@node/processes/run'
 import { errorMessage } from '@shared/errors'
 import type { Platform } from '@shared/launch-values'
 import { SECOND } from '@shared/time/durations'

@@ -1,5 +1,5 @@
-import { runProgram } from '@main/programs/run'
 import { createLogger } from '@node/log'
+import { runProgram } from '@node/processes/run'
 import { errorMessage } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
 

@@ -1,4 +1,4 @@
-import { runProgram } from '@main/programs/run'
+import { runProgram } from '@node/processes/run'
 import { speech, testModels } from '@test/fixtures/engines'
 import { wordErrors } from '@test/fixtures/speech-scores'
 import { expect, test } from 'vitest'

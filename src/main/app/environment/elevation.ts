@@ -1,8 +1,8 @@
 /** Windows lets nothing be dropped on a program that runs as administrator, so the record page warns about it. */
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { runProgram } from '@main/programs/run'
 import { getShell } from '@main/shell'
+import { runProgram } from '@node/processes/run'
 import { errorMessage } from '@shared/errors'
 import type { Platform } from '@shared/launch-values'
 import { SECOND } from '@shared/time/durations'

@@ -1,6 +1,6 @@
+import { engineLanguage } from '@node/speech/language'
 import { expect, test } from 'vitest'
 import { parseWhisperBackendFromBanner } from './backend'
-import { engineLanguage } from './language'
 import { pickNewestSileroVadModel } from './paths'
 
 test.each([

@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { runProgram } from '@main/programs/run'
+import { runProgram } from '@node/processes/run'
 import { errorCode, errorMessage } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
 import { getPinnedEngineVersion } from './builds'

@@ -1,6 +1,6 @@
 /** The processes of this computer. Nothing here throws: what can't be read is empty. */
 import { readlink } from 'node:fs/promises'
-import { runProgram } from '@main/programs/run'
+import { runProgram } from '@node/processes/run'
 import type { Platform } from '@shared/launch-values'
 import { SECOND } from '@shared/time/durations'
 

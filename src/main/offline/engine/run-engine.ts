@@ -1,9 +1,9 @@
 /** Runs engine programs, and keeps a record of them from which the next start can tell what a crash left running. */
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { type ProgramResult, type RunOptions, runProgram } from '@main/programs/run'
 import { getUserDataDir } from '@main/shell'
 import { createLogger } from '@node/log'
+import { type ProgramResult, type RunOptions, runProgram } from '@node/processes/run'
 import { listFolder } from './paths'
 
 const log = createLogger('whisper-engine')

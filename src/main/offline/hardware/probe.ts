@@ -1,4 +1,4 @@
-import { runProgram } from '@main/programs/run'
+import { runProgram } from '@node/processes/run'
 import { AppError, errorCode } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
 

@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { DiarizationProvider } from '@main/offline/speakers/diarization-provider'
-import type { WhisperTranscriber } from '@main/offline/transcribe/transcriber'
+import type { WhisperTranscriber } from '@node/speech/transcriber'
 import { expect, test, vi } from 'vitest'
 import { resolveParallelMode } from './parallel-mode'
 import { OfflineTranscriptionService } from './transcription-service'

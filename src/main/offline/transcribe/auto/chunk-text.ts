@@ -1,8 +1,9 @@
 /** For a model that returns a chunk's text without times. */
+
+import { countRepeats, isMostlyCjk, units } from '@node/speech/text-units'
+import type { WhisperSegment } from '@node/speech/transcriber'
 import type { Seconds } from '@shared/time/durations'
 import { spreadTexts } from '@shared/time/spans'
-import { countRepeats, isMostlyCjk, units } from '../guards/text-units'
-import type { WhisperSegment } from '../transcriber'
 import { keyWithMostSeconds } from './turns'
 
 const LOOP_REPEATS = { word: 8, phrase: 5 }

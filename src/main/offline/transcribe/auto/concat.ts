@@ -1,7 +1,8 @@
 /** Several ranges of a file, joined into one file for a single decode. */
+
+import type { WhisperSegment } from '@node/speech/transcriber'
 import type { Seconds } from '@shared/time/durations'
 import { clampTo, lengthOf, roundToMillisecond, type TimeSpan } from '@shared/time/spans'
-import type { WhisperSegment } from '../transcriber'
 
 export interface ConcatPiece {
   origStart: Seconds

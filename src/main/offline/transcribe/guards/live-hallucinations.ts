@@ -1,7 +1,8 @@
 /** Takes known hallucinations out of live words where nobody spoke. */
+
+import type { WhisperWord } from '@node/speech/transcriber'
 import { measureSpan, retainedRmsPercentile, type SpeechEnergyTimeline, secondsAtLevel } from '../audio/energy-timeline'
 import { FLOOR_PRIMING_SAMPLES } from '../audio/silence-gate'
-import type { WhisperWord } from '../transcriber'
 import { MIN_SPOKEN_SEC } from './file-hallucinations'
 import { findCreditPhraseRuns, isKnownHallucinationText } from './known-hallucinations'
 import { type GuardedWords, judgeQuiet, type SilentSpanSuppression, toSuppression, withGuardBand } from './silent-spans'

@@ -1,4 +1,6 @@
 /** Withholds live words that lie on silence. Whatever can't be measured stays. */
+
+import type { WhisperWord } from '@node/speech/transcriber'
 import type { Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 import {
@@ -9,7 +11,6 @@ import {
   type SpeechEnergyTimeline,
   secondsToNearestSpeech,
 } from '../audio/energy-timeline'
-import type { WhisperWord } from '../transcriber'
 
 /** Word times are rough: a real word may be stamped on the quiet just before it. */
 export const SPEECH_GUARD_SEC = 0.5

@@ -1,6 +1,6 @@
+import { collapseRepetitions, dropRunawayRepeats } from '@node/speech/repetition'
 import { expect, test } from 'vitest'
 import { isUnpunctuatedSegment, judgePunctuationRedecode, punctuationPromptFor } from './punctuation'
-import { collapseRepetitions, dropRunawayRepeats } from './repetition'
 
 const LONG = 'We agreed to finish the contract for the website next month.'
 

@@ -1,5 +1,7 @@
 /** Levels the audio, finds the speech, and decodes only that. Quiet talkers are heard, and silence invents no text. */
 import { createLogger } from '@node/log'
+import type { WhisperOutput } from '@node/speech/json-output'
+import type { WhisperSegment } from '@node/speech/transcriber'
 import { sortedByStart, type TimeSpan } from '@shared/time/spans'
 import { transcodeToWav } from '../audio/transcode'
 import { normaliseRegions, planChunks } from '../auto/plan-chunks'
@@ -10,11 +12,9 @@ import {
   punctuationPromptArgs,
   punctuationPromptFor,
 } from '../guards/punctuation'
-import type { WhisperSegment } from '../transcriber'
 import { countWords, halveAtPause, hasImpossibleTiming, sparseChunkText, uncoveredSpeech } from './chunks'
 import type { DecodeCall } from './decode-call'
 import { decodeSpans } from './decode-spans'
-import type { WhisperOutput } from './json-output'
 import { progressStep, type ReportProgress, withEstimatedProgress } from './progress'
 import { missingOutputError } from './whisper-cli'
 

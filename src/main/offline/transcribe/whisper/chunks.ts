@@ -1,4 +1,6 @@
 /** The arithmetic of the chunked decode. Speech regions are in time order and don't overlap: see `normaliseRegions`. */
+
+import type { WhisperSegment } from '@node/speech/transcriber'
 import { firstIndex } from '@shared/binary-search'
 import type { Seconds } from '@shared/time/durations'
 import {
@@ -10,7 +12,6 @@ import {
   spreadTexts,
   type TimeSpan,
 } from '@shared/time/spans'
-import type { WhisperSegment } from '../transcriber'
 
 export const LEVELLED_CHUNKS_SETTING = 'local_batch_levelled_chunks'
 

@@ -3,10 +3,10 @@ import { join } from 'node:path'
 import { parseWhisperBackendFromBanner, recordWhisperBackendActive } from '@main/offline/engine/backend'
 import { getEngineBinaryPath, isEngineInstalled } from '@main/offline/engine/paths'
 import { runEngineProgram } from '@main/offline/engine/run-engine'
-import { byLine } from '@main/programs/run'
+import { byLine } from '@node/processes/run'
+import { parseWhisperJson, type WhisperOutput } from '@node/speech/json-output'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
-import { parseWhisperJson, type WhisperOutput } from './json-output'
 
 const WHISPER_KILL_GRACE_MS = 2 * SECOND
 const ERROR_TAIL_LENGTH = 300

@@ -1,6 +1,6 @@
+import type { WhisperOutput } from '@node/speech/json-output'
 import { chunkSegmentsToFileTime } from './chunks'
 import { type DecodeCall, decodeArgs } from './decode-call'
-import type { WhisperOutput } from './json-output'
 import type { ReportProgress } from './progress'
 import { assertDiskHasRoom, missingOutputError, readWhisperOutput } from './whisper-cli'
 

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { runInBackground } from '@main/background'
-import { collapseRepetitions } from '@main/offline/transcribe/guards/repetition'
 import { createLogger } from '@node/log'
+import { collapseRepetitions } from '@node/speech/repetition'
 import { Emitter } from '@shared/events'
 import type {
   EffectiveBackendSnapshot,

@@ -1,6 +1,7 @@
 /** Reads the JSON that `whisper-cli -oj` writes. */
+
 import * as z from 'zod'
-import type { WhisperSegment } from '../transcriber'
+import type { WhisperSegment } from './transcriber'
 
 const itemSchema = z.object({ offsets: z.object({ from: z.number(), to: z.number() }), text: z.string() })
 

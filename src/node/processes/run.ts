@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
-import { killChild, trackChild } from '@node/processes/children'
 import { AppError } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
+import { killChild, trackChild } from './children'
 
 export interface RunOptions {
   /** Null for work whose length depends on its input; such work takes a `signal`. */
