@@ -132,6 +132,8 @@ export const LAYERS = [
       'lib/ai/',
       'lib/recovery/',
       'lib/upload/',
+      'lib/audio/',
+      'lib/live/',
       'lib/screen/',
       'lib/suggestions/',
       'lib/export/',

@@ -1,0 +1,27 @@
+export interface AudioInputDevice {
+  deviceId: string
+  /** Empty while the system withholds labels. */
+  label: string
+}
+
+export const DEFAULT_DEVICE_ID = 'default'
+export const COMMUNICATIONS_DEVICE_ID = 'communications'
+
+/** False for no id and for the system's two aliases, all of which mean the default input. */
+export function isRealDeviceId(deviceId: string | null | undefined): deviceId is string {
+  return !!deviceId && deviceId !== DEFAULT_DEVICE_ID && deviceId !== COMMUNICATIONS_DEVICE_ID
+}
+
+/** The connected microphones in the system's order. Empty when they cannot be listed. */
+export async function listAudioInputs(
+  mediaDevices: Pick<MediaDevices, 'enumerateDevices'> = navigator.mediaDevices,
+): Promise<AudioInputDevice[]> {
+  try {
+    const devices = await mediaDevices.enumerateDevices()
+    return devices
+      .filter(({ kind, deviceId }) => kind === 'audioinput' && isRealDeviceId(deviceId))
+      .map(({ deviceId, label }) => ({ deviceId, label }))
+  } catch {
+    return []
+  }
+}
