@@ -172,6 +172,7 @@ export const LAYERS = [
       'areas/events/',
       'areas/downloads/',
       'areas/ai/',
+      'areas/speech/',
       'areas/updates/',
       'areas/collections/',
       'areas/sessions/',
