@@ -16,7 +16,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { renderHook } from '@test/pages/render'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { emitRecoverableCount, useRecoverableCount } from './count'
-import { markCurrentSession } from './current-sessions'
+import { registerCurrentSession } from './current-sessions'
 import { detectDisappearedRecords, partitionByAudioPresence, type RecoverableRow } from './presence'
 import { scanRecoverableCount } from './scan'
 import { markSessionStoredOnServer } from './stored-on-server'
@@ -83,7 +83,7 @@ test.each<[string, Partial<SaveQueueRow>[], Partial<OrphanWav>[], number]>([
 ])('to recover: %s', async (_, rows, wavs, count) => {
   startSave('running', ['its-wav'])
   markSessionStoredOnServer('stored')
-  markCurrentSession('current')
+  registerCurrentSession('current')
   leftBehind(rows, wavs)
   expect(await scanRecoverableCount()).toBe(count)
 })
