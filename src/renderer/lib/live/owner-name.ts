@@ -1,0 +1,38 @@
+const MAX_NAME_LENGTH = 80
+/** What an account is called that was never given a name. */
+const PLACEHOLDER_NAME = /^quorvel(\.[a-z]+)? user$/i
+
+interface OwnerProfile {
+  full_name?: string | null
+  display_name?: string | null
+  email?: string | null
+}
+
+interface OwnerAccount {
+  email?: string | null
+  user_metadata?: { full_name?: unknown; name?: unknown } | null
+}
+
+export function ownerDisplayName(profile?: OwnerProfile | null, user?: OwnerAccount | null): string | null {
+  const name = [profile?.full_name, profile?.display_name, user?.user_metadata?.full_name, user?.user_metadata?.name]
+    .map((candidate) => (typeof candidate === 'string' ? candidate.replace(/\s+/g, ' ').trim() : ''))
+    .find((candidate) => candidate && !candidate.includes('@') && !PLACEHOLDER_NAME.test(candidate))
+  const mailbox = (profile?.email || user?.email)?.split('@')[0]?.trim()
+  return (name ?? mailbox)?.slice(0, MAX_NAME_LENGTH) || null
+}
+
+interface CloudSpeakerUpdate {
+  speakers: { label: string; name: string | null; you: boolean }[]
+  /** From the label of the cloud's stream to the label of the voice here. */
+  cloud?: { byCloud: Record<string, string> }
+}
+
+/** The names that this computer knows for the voices of a cloud stream, by the stream's labels. */
+export function cloudNamesFromUpdate(update: CloudSpeakerUpdate, ownerName: string | null): Record<string, string> {
+  const names = Object.entries(update.cloud?.byCloud ?? {}).flatMap(([cloudLabel, label]) => {
+    const speaker = update.speakers.find((known) => known.label === label)
+    const name = (speaker?.you ? ownerName : speaker?.name)?.trim()
+    return name ? [[cloudLabel, name]] : []
+  })
+  return Object.fromEntries(names)
+}

@@ -1,0 +1,13 @@
+import type { Milliseconds } from '@shared/time/durations'
+
+/** Whether `work` ended, well or badly, before the limit. The work itself is not stopped. */
+export function settlesWithin(work: Promise<unknown>, limit: Milliseconds): Promise<boolean> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, limit, false)
+    const onSettled = () => {
+      clearTimeout(timer)
+      resolve(true)
+    }
+    work.then(onSettled, onSettled)
+  })
+}
