@@ -1,0 +1,78 @@
+/** The sound of one recording: sources in; PCM frames, the saved stream and levels out. `openCaptureGraph` makes one. */
+
+import type { Listenable } from '@shared/events'
+
+export const PCM_SAMPLE_RATE = 16_000
+export const PCM_FRAME_SAMPLES = 1600
+export const PCM_FRAME_MS = 100
+
+export type CaptureLeg = 'microphone' | 'system'
+
+export interface CaptureOptions {
+  source: CaptureLeg | 'both'
+  /** The system's default input without one, and when this one is gone. */
+  micDeviceId?: string
+  /** Listens to the microphone first, and rejects with `MicPreflightError` when it is dead. */
+  checkMicrophone?: boolean
+  /** Releases whatever is open so far, and rejects. */
+  signal?: AbortSignal
+}
+
+export interface PcmFrame {
+  /** Always `PCM_FRAME_SAMPLES`, in a buffer of their own that the listener may keep. */
+  samples: Int16Array<ArrayBuffer>
+  /** Where the frame begins on the recording's clock. */
+  startMs: number
+}
+
+export interface CaptureGraphEvents {
+  /** Never for sound that came during a pause. A frame from just before the pause may still arrive. */
+  frame: [frame: PcmFrame]
+  /** Every 100 ms of captured sound, also while paused: the capture is alive. Comes before the frame. */
+  tick: []
+  /** Synchronous, so that the recorder of `savedStream` pauses in the same moment as the frames. */
+  paused: [isPaused: boolean]
+  /** The device is gone. The graph goes on, with silence in its place. */
+  'source-ended': [leg: CaptureLeg]
+  /** `tracks` holds a new track for this leg. */
+  'source-replaced': [leg: CaptureLeg]
+}
+
+export type SourceSwitch = { ok: true; label: string } | { ok: false; reason: string }
+
+export interface CaptureGraph extends Listenable<CaptureGraphEvents> {
+  /** The only one, at 48 kHz: frames and saved stream can't drift apart. */
+  readonly context: AudioContext
+  /** What is recorded now; null for a leg that the graph does not have. */
+  readonly tracks: Readonly<Record<CaptureLeg, MediaStreamTrack | null>>
+  /** Each leg before echo cancellation, for further analysers. They stay when a source is replaced. */
+  readonly buses: Readonly<Record<CaptureLeg, AudioNode | null>>
+  /** The computer's sound was asked for, and the microphone is recorded alone. */
+  readonly systemFellBack: boolean
+  /** The chosen microphone could not be opened, and the default one is recorded. */
+  readonly micFellBack: boolean
+  /** `chromium` is the browser's own loopback, `native` the helper on Windows. */
+  readonly systemAudioPath: 'chromium' | 'native' | null
+  /** `failed`: the canceller died, and the graph went on as a plain mix by itself. */
+  readonly echo: 'on' | 'off' | 'failed'
+  /** Mono, with the computer's sound levelled. Silent while paused. */
+  readonly savedStream: MediaStream
+  /** The sources' own tracks; one object for the graph's life. */
+  readonly visualizationStream: MediaStream
+  /** The recording's clock: the length of all frames so far. */
+  readonly positionMs: number
+  readonly isPaused: boolean
+
+  /** A graph opens paused: start the recorder and call `setPaused(false)` without a wait between them. */
+  setPaused(isPaused: boolean): void
+  /** The RMS of the last 85 ms, from 0 to 1; 0 for a leg that the graph does not have. `mix` is 0 while paused. */
+  readLevel(of: CaptureLeg | 'mix'): number
+  /** Never rejects. Without an id, and when that device is gone, it opens the default input. */
+  switchMicDevice(deviceId?: string): Promise<SourceSwitch>
+  /** Never rejects. */
+  reacquireSystemLoopback(): Promise<SourceSwitch>
+  /** Pauses, and resolves after the last frame, which is filled up with silence. Call it first at Stop. */
+  finish(): Promise<void>
+  /** Releases the devices at once, then the context. Never rejects, and may be called again. */
+  close(): Promise<void>
+}
