@@ -7,7 +7,7 @@ import { ensureEngineBuilt } from './engine/build-engine.mjs'
 import { engineDir } from './engine/recipe.mjs'
 import { findProgram } from './find-program.mjs'
 import { projectDir } from './project.mjs'
-import { TO_BUILD_ENGINE, TO_COMPILE, TO_RUN, TO_TEST, YT_DLP } from './system-packages.mjs'
+import { PACTL, TO_BUILD_ENGINE, TO_COMPILE, TO_RUN, TO_TEST, YT_DLP } from './system-packages.mjs'
 
 const stampFile = join(projectDir, 'node_modules/.installed-from')
 const lockHash = createHash('sha256')
@@ -28,7 +28,7 @@ if (isLinux) {
     ...(isForTests ? [...TO_TEST, ...forEngine] : []),
   ])
   // Only at a first set-up: a start without a network must not wait for these every time.
-  if (!arePackagesCurrent && mayInstall()) await installSystemPackages(findMissing([...forEngine, YT_DLP]))
+  if (!arePackagesCurrent && mayInstall()) await installSystemPackages(findMissing([...forEngine, YT_DLP, PACTL]))
 }
 
 const [engineProblem] = await Promise.all([

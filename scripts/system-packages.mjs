@@ -24,6 +24,9 @@ export const TO_RUN = [BROWSER, { what: 'ffmpeg', programs: ['ffmpeg'], debian: 
 /** Fetches the sound of a link where its own release can't be reached. @type {SystemPackage} */
 export const YT_DLP = { what: 'yt-dlp', programs: ['yt-dlp'], debian: ['yt-dlp'] }
 
+/** Records the computer's sound, on PulseAudio and on PipeWire. @type {SystemPackage} */
+export const PACTL = { what: 'pactl', programs: ['pactl'], debian: ['pulseaudio-utils'] }
+
 /** @type {SystemPackage[]} */
 const COMPILER = [
   { what: 'a C++ compiler', programs: ['g++', 'clang++'], debian: ['g++'] },
@@ -51,6 +54,8 @@ export const TO_TEST = [
   { what: 'pdftotext', programs: ['pdftotext'], debian: ['poppler-utils'] },
   { what: 'ps', programs: ['ps'], debian: ['procps'] },
   YT_DLP,
+  PACTL,
+  { what: 'a sound server', programs: ['pulseaudio'], debian: ['pulseaudio'] },
   { what: 'a speech synthesiser', programs: ['flite'], debian: ['flite'] },
   {
     what: 'recorded telephone prompts',
