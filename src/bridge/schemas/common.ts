@@ -9,3 +9,5 @@ export const stagingId = id.transform(asStagingId)
 export const flag = z.literal([0, 1])
 
 export const count = z.int().nonnegative()
+
+export const bytes = z.custom<Uint8Array>((value) => value instanceof Uint8Array)

@@ -1,10 +1,8 @@
 import * as z from 'zod'
-import { id } from './common'
+import { bytes, id } from './common'
 
 /** The largest part that a page may append to a spool. */
 export const MAX_SPOOL_PART_BYTES = 16 * 1024 * 1024
-
-export const bytes = z.custom<Uint8Array>((value) => value instanceof Uint8Array)
 
 const models = {
   sttModelId: id,

@@ -1,18 +1,65 @@
+import type {
+  LiveTranscriptionEvents as Events,
+  WhisperStreamingTerminationEvent,
+} from '@shared/recordings/live-events'
+import type { IpcFailure } from '@shared/results'
+import type * as z from 'zod'
 import { planned, push } from '../../operations'
+import type * as schemas from '../../schemas/live-session'
 
+export type LiveEngineName = 'whisper' | 'kroko'
+
+export type PrewarmReply =
+  | { ok: boolean; engine: LiveEngineName }
+  | { ok: false; reason: 'no-model' | 'busy' | 'no-engine' | 'not-ready' | 'gpu-busy' | 'failed' }
+
+export type LiveStartRequest = z.infer<typeof schemas.startRequest>
+
+export type LiveStartCode = 'MODEL_NOT_SUPPORTED' | 'NO_DB' | 'MODEL_NOT_READY' | 'MODEL_MISSING' | 'START_FAILED'
+
+/** `START_FAILED` with the error "busy": another window is recording. */
+export type LiveStartReply =
+  { ok: true; accepted: true; id: string; sessionId: string; modelPath: string } | IpcFailure<LiveStartCode>
+
+export type LiveReply<Data = unknown> = ({ ok: true } & Data) | { ok: false; error: string }
+
+export type PersistRequest = z.infer<typeof schemas.persistRequest>
+
+/** The WAV backup may go only when `enqueued` and `hasAudio` are both true. */
+export interface PersistReply {
+  ok: boolean
+  /** True when this call made the recording. False without a `code`: the session was saved before. */
+  enqueued: boolean
+  hasAudio: boolean
+  /** Why nothing was kept. `WRITE_FAILED` comes with `ok` false and an `error`. */
+  code?: 'EMPTY_AUDIO' | 'NO_SEGMENTS' | 'NO_USER' | 'WRITE_FAILED'
+  error?: string
+}
+
+type Session = z.infer<typeof schemas.session>
+
+/** Live transcription on this computer. No request rejects. Events go to the page that started the session. */
 export const offlineStreaming = {
-  prewarm: planned.request('offline:streaming:prewarm'),
-  cancelPrewarm: planned.request('offline:streaming:cancel-prewarm'),
-  start: planned.request('offline:streaming:start'),
-  sendPcm: planned.request('offline:streaming:pcm'),
-  stop: planned.request('offline:streaming:stop'),
-  cancel: planned.request('offline:streaming:cancel'),
-  release: planned.request('offline:streaming:release'),
-  setPreviewLive: planned.request('offline:streaming:preview'),
-  persist: planned.request('offline:streaming:persist'),
-  onBegin: push.replace('offline:streaming:begin'),
-  onTurn: push.replace('offline:streaming:turn'),
-  onTermination: push.replace('offline:streaming:termination'),
-  onPace: push.replace('offline:streaming:pace'),
-  onError: push.replace('offline:streaming:error'),
+  prewarm:
+    planned.request<(model: z.infer<typeof schemas.prewarmRequest>) => PrewarmReply>('offline:streaming:prewarm'),
+  cancelPrewarm: planned.request<() => void>('offline:streaming:cancel-prewarm'),
+  /** `onBegin`, and `onPace` for a preview that starts stepped aside, arrive before the reply. */
+  start: planned.request<(session: LiveStartRequest) => LiveStartReply>('offline:streaming:start'),
+  sendPcm: planned.request<(frame: z.infer<typeof schemas.frame>) => { ok: boolean }>('offline:streaming:pcm'),
+  /** The last turns arrive before the reply. */
+  stop: planned.request<(session: Session) => LiveReply<WhisperStreamingTerminationEvent>>('offline:streaming:stop'),
+  /** Also abandons a start that is under way. */
+  cancel: planned.request<(session: Session) => LiveReply>('offline:streaming:cancel'),
+  /** Ends a session that this window, or a page that is gone, left behind. */
+  release: planned.request<() => LiveReply<{ released: string | null }>>('offline:streaming:release'),
+  setPreviewLive:
+    planned.request<(preview: z.infer<typeof schemas.previewRequest>) => { ok: boolean }>('offline:streaming:preview'),
+  /** Finishes the session's WAV backup itself. The check, speakers and summary follow after the reply. */
+  persist: planned.request<(recording: PersistRequest) => PersistReply>('offline:streaming:persist'),
+  onBegin: push.replace<Events['begin']>('offline:streaming:begin'),
+  onTurn: push.replace<Events['turn']>('offline:streaming:turn'),
+  onTermination: push.replace<Events['termination']>('offline:streaming:termination'),
+  onPace: push.replace<Events['pace']>('offline:streaming:pace'),
+  /** See `isFatalLiveError`. */
+  onError: push.replace<Events['error']>('offline:streaming:error'),
 }

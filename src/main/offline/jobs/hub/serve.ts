@@ -1,6 +1,6 @@
 import { hubRequests, hubSpool } from '@bridge/namespaces/offline/hub'
 import { transcriptionQueue } from '@bridge/namespaces/offline/queue'
-import { id } from '@bridge/schemas/common'
+import { bytes, id } from '@bridge/schemas/common'
 import * as schemas from '@bridge/schemas/transcription-jobs'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { combineStops } from '@main/lifecycle'
@@ -43,7 +43,7 @@ export function registerCloudImportSpoolIPC(spools: CloudImportSpools): Unsubscr
   return serve(hubSpool, {
     cloudSpoolBegin: { args: [z.string().optional()], run: (_, hint) => spools.begin(requireUserId(), hint) },
     cloudSpoolAppend: {
-      args: [id, schemas.bytes],
+      args: [id, bytes],
       run: (_, spoolId, part) => spools.append(requireUserId(), spoolId, part),
     },
     cloudSpoolAbort: { args: [id], run: (_, spoolId) => spools.abort(requireUserId(), spoolId) },
