@@ -7,6 +7,7 @@ import { defineConfig } from 'vitest/config'
 import { findProgram } from './scripts/find-program.mjs'
 import { buildDir, commonViteOptions } from './scripts/project.mjs'
 import { BROWSER } from './scripts/system-packages.mjs'
+import { webAssembly } from './scripts/wasm/plugin.mjs'
 
 const common = { ...commonViteOptions, cacheDir: join(buildDir, '.cache') }
 const env = { QUORVEL_BUILD_DIR: buildDir }
@@ -42,9 +43,9 @@ export default defineConfig({
       },
       {
         ...common,
-        plugins: [react(), tailwindcss()],
+        plugins: [react(), tailwindcss(), webAssembly],
         // Found all at once, so that the browser is not reloaded in the middle of a test for a late one.
-        optimizeDeps: { entries: ['src/renderer/**/*.{ts,tsx}', 'test/pages/*'] },
+        optimizeDeps: { entries: ['src/renderer/**/*.{ts,tsx}', '!**/*.as.ts', 'test/pages/*'] },
         test: {
           name: 'pages',
           include: ['src/renderer/**/*.test.{ts,tsx}'],

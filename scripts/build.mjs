@@ -4,12 +4,13 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statS
 import { join } from 'node:path'
 import { engineDir } from './engine/recipe.mjs'
 import { buildDir, projectDir, SOURCE_FOLDERS } from './project.mjs'
+import { mdfFile } from './wasm/modules.mjs'
 
 const stampFile = join(buildDir, '.sources')
 const hasEngine = existsSync(engineDir)
 
 function fingerprintSources() {
-  const hash = createHash('sha256').update(hasEngine ? engineDir : '')
+  const hash = createHash('sha256').update(`${hasEngine ? engineDir : ''} ${existsSync(mdfFile)}`)
   const files = SOURCE_FOLDERS.flatMap((folder) =>
     readdirSync(join(projectDir, folder), { recursive: true, encoding: 'utf8' }).map((file) => join(folder, file)),
   )

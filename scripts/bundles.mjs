@@ -5,6 +5,7 @@ import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { build } from 'vite'
 import { buildDir, commonViteOptions, projectDir } from './project.mjs'
+import { webAssembly } from './wasm/plugin.mjs'
 
 /** Loaded from `node_modules` at run time: they hold native code, or read files of their own. */
 export const EXTERNAL_PACKAGES = [
@@ -148,7 +149,7 @@ export function bundlePages() {
     ...base,
     root: join(projectDir, 'src/renderer'),
     base: '/pages/',
-    plugins: [react(), tailwindcss(), paintAfterEntry, forbidSchemas],
+    plugins: [react(), tailwindcss(), webAssembly, paintAfterEntry, forbidSchemas],
     define: { ...base.define, 'process.env.NODE_ENV': '"production"' },
     build: {
       target: 'esnext',

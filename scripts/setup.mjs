@@ -7,7 +7,8 @@ import { ensureEngineBuilt } from './engine/build-engine.mjs'
 import { engineDir } from './engine/recipe.mjs'
 import { findProgram } from './find-program.mjs'
 import { projectDir } from './project.mjs'
-import { PACTL, TO_BUILD_ENGINE, TO_COMPILE, TO_RUN, TO_TEST, YT_DLP } from './system-packages.mjs'
+import { PACTL, TO_BUILD_ENGINE, TO_BUILD_MDF, TO_COMPILE, TO_RUN, TO_TEST, YT_DLP } from './system-packages.mjs'
+import { ensureMdfBuilt, mdfFile } from './wasm/modules.mjs'
 
 const stampFile = join(projectDir, 'node_modules/.installed-from')
 const lockHash = createHash('sha256')
@@ -22,10 +23,11 @@ const isLinux = process.platform === 'linux'
 
 if (isLinux) {
   const forEngine = existsSync(engineDir) ? [] : TO_BUILD_ENGINE
+  const forMdf = existsSync(mdfFile) ? [] : TO_BUILD_MDF
   await ensureSystemPackages([
     ...TO_RUN,
     ...(arePackagesCurrent ? [] : TO_COMPILE),
-    ...(isForTests ? [...TO_TEST, ...forEngine] : []),
+    ...(isForTests ? [...TO_TEST, ...forEngine, ...forMdf] : []),
   ])
   // Only at a first set-up: a start without a network must not wait for these every time.
   if (!arePackagesCurrent && mayInstall()) await installSystemPackages(findMissing([...forEngine, YT_DLP, PACTL]))
@@ -41,6 +43,7 @@ if (engineProblem) console.warn(`Quorvel starts without its speech engine, which
 if (isLinux && isForTests) {
   const { ensureTestData } = await import('../test/data/scripts/prepare.mjs')
   await ensureTestData()
+  await ensureMdfBuilt()
 }
 
 async function ensurePackages() {

@@ -39,6 +39,17 @@ export const TO_COMPILE = [...COMPILER, { what: 'Python', programs: ['python3'],
 /** @type {SystemPackage[]} */
 export const TO_BUILD_ENGINE = [...COMPILER, { what: 'cmake', programs: ['cmake'], debian: ['cmake'] }]
 
+/** @type {SystemPackage[]} */
+export const TO_BUILD_MDF = [
+  { what: 'clang', programs: ['clang'], debian: ['clang'] },
+  { what: 'a linker for WebAssembly', programs: ['wasm-ld'], debian: ['lld'] },
+  {
+    what: 'a C library for WebAssembly',
+    programs: ['/usr/lib/wasm32-wasi'],
+    debian: ['wasi-libc', 'libclang-rt-dev-wasm32'],
+  },
+]
+
 /** A whole desktop for the tests: screen, window manager, panel, notifications, keyring; and speech. @type {SystemPackage[]} */
 export const TO_TEST = [
   { what: 'a virtual display', programs: ['Xvfb'], debian: ['xvfb', 'fonts-dejavu-core'] },

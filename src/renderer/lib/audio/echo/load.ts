@@ -1,0 +1,78 @@
+import nlmsUrl from 'wasm-url:nlms'
+import { readDesktopSettings } from '@renderer/lib/settings'
+import type { SettingKey } from '@shared/settings'
+import { startAec3ForContext } from './aec3/context-engines'
+import { isAec3Enabled } from './aec3/flag'
+import mdfWorkletUrl from './mdf/aec-mdf-worklet?worker&url'
+import { fetchAndValidateMdfWasm } from './mdf/module'
+import nlmsWorkletUrl from './nlms/aec-wasm-worklet?worker&url'
+import { AEC_SAMPLE_RATE, type AecAlgorithm } from './protocol'
+import { describeError, type LeaveBreadcrumb, reportAec3StartFallback, reportSpeexFallback } from './reports'
+
+export const SPEEX_MDF_DISABLED = true
+
+interface LoadOptions {
+  enableKey: SettingKey
+  /** AEC3 delays the sound, so a picture beside it has to be delayed too. */
+  allowAec3?: boolean
+  isMdfDisabled?: boolean
+}
+
+export interface LoadedAec {
+  aecEnabled: boolean
+  aecAlgorithm: AecAlgorithm
+}
+
+const OFF: LoadedAec = { aecEnabled: false, aecAlgorithm: 'nlms-dtd' }
+
+/** What the processor that was loaded on a context needs for its node. */
+export const loadedModules = new WeakMap<BaseAudioContext, { nlms?: WebAssembly.Module; mdf?: ArrayBuffer }>()
+
+/** Chooses an echo canceller and loads it onto the context. Never rejects: a recording can do without one. */
+export async function loadAecWorklet(
+  context: BaseAudioContext,
+  options: LoadOptions,
+  breadcrumb: LeaveBreadcrumb,
+): Promise<LoadedAec> {
+  const { enableKey } = options
+  const goWithout = (reason: string, data?: Record<string, unknown>) => {
+    breadcrumb('aec_off', { reason, enableKey, ...data })
+    return OFF
+  }
+  if (context.sampleRate !== AEC_SAMPLE_RATE) return goWithout('sample_rate', { sampleRate: context.sampleRate })
+  try {
+    const settings = await readDesktopSettings()
+    if ((settings[enableKey] || 'true') !== 'true') return goWithout('setting')
+    return { aecEnabled: true, aecAlgorithm: await loadBest(context, options, settings.aec_algorithm, breadcrumb) }
+  } catch (error) {
+    console.warn('[AEC] not loaded; recording without echo cancellation:', error)
+    return goWithout('load_failed', describeError(error))
+  }
+}
+
+async function loadBest(
+  context: BaseAudioContext,
+  { enableKey, allowAec3, isMdfDisabled = SPEEX_MDF_DISABLED }: LoadOptions,
+  chosen: string | undefined,
+  breadcrumb: LeaveBreadcrumb,
+): Promise<AecAlgorithm> {
+  if (allowAec3 && (await isAec3Enabled())) {
+    try {
+      await startAec3ForContext(context)
+      return 'webrtc-aec3'
+    } catch (error) {
+      reportAec3StartFallback(error, enableKey, breadcrumb)
+    }
+  } else if (chosen === 'speex-mdf' && !isMdfDisabled) {
+    try {
+      loadedModules.set(context, { mdf: await fetchAndValidateMdfWasm() })
+      await context.audioWorklet.addModule(mdfWorkletUrl)
+      return 'speex-mdf'
+    } catch (error) {
+      reportSpeexFallback('load_failed', error, enableKey, breadcrumb)
+    }
+  }
+  loadedModules.set(context, { nlms: await WebAssembly.compile(await (await fetch(nlmsUrl)).arrayBuffer()) })
+  await context.audioWorklet.addModule(nlmsWorkletUrl)
+  return 'nlms-dtd'
+}

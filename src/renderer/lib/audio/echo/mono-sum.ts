@@ -1,0 +1,18 @@
+/** Adds the sources into one channel. A channel merger would halve each of them when its output is mixed down. */
+export function buildMonoSumGraph(
+  context: BaseAudioContext,
+  sources: readonly AudioNode[],
+  perSourceGain = 1,
+): { sum: GainNode; gains: GainNode[] } {
+  const sum = new GainNode(context, {
+    channelCount: 1,
+    channelCountMode: 'explicit',
+    channelInterpretation: 'speakers',
+  })
+  const gains = sources.map((source) => {
+    const gain = new GainNode(context, { gain: perSourceGain })
+    source.connect(gain).connect(sum)
+    return gain
+  })
+  return { sum, gains }
+}
