@@ -1,9 +1,12 @@
-import { planned } from '../operations'
+import { request } from '../operations'
 
+/** The cloud live sessions that were discarded on this computer. Every call rejects when the list cannot be read. */
 export const liveDiscard = {
-  isDiscarded: planned.request('live-discard:is-discarded'),
-  record: planned.request('live-discard:record'),
-  cancel: planned.request('live-discard:cancel'),
-  markConfirmed: planned.request('live-discard:mark-confirmed'),
-  unconfirmed: planned.request('live-discard:unconfirmed'),
+  isDiscarded: request<(sessionId: string) => boolean>('live-discard:is-discarded'),
+  record: request<(sessionId: string) => void>('live-discard:record'),
+  /** A discard that the cloud has confirmed stays. */
+  cancel: request<(sessionId: string) => void>('live-discard:cancel'),
+  markConfirmed: request<(sessionId: string) => void>('live-discard:mark-confirmed'),
+  /** Those requested before that time, oldest first. */
+  unconfirmed: request<(beforeMs?: number) => string[]>('live-discard:unconfirmed'),
 }

@@ -1,5 +1,6 @@
-import { planned } from '../operations'
+import { request } from '../operations'
+import type { MeetingRow } from './meeting'
 
 export const meetingSessions = {
-  list: planned.request('meeting-sessions:list'),
+  list: request<(limit?: number) => MeetingRow[]>('meeting-sessions:list'),
 }

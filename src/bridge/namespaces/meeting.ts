@@ -1,6 +1,49 @@
+import type { IpcSuccessResult } from '@shared/results'
 import type * as z from 'zod'
 import { planned, push, request } from '../operations'
 import type * as schemas from '../schemas/meeting'
+import type { SaveQueueStatus } from './save-queue'
+
+export type MeetingStartOptions = z.infer<typeof schemas.startOptions>
+
+export type ProcessingScope = z.infer<typeof schemas.processingScope>
+
+export interface MeetingRow {
+  id: string
+  recording_session_id: string | null
+  calendar_event_id: string | null
+  title: string
+  /** A JSON list. */
+  attendees: string | null
+  meeting_url: string | null
+  meeting_platform: string | null
+  status: 'recording' | 'paused' | 'enhancing' | 'completed' | 'failed'
+  detection_method: z.infer<typeof schemas.detectionMethod>
+  started_at: number
+  ended_at: number | null
+  duration_sec: number | null
+  transcript_id: string | null
+  server_session_id: string | null
+  created_at: number
+  updated_at: number
+  processing_scope: ProcessingScope | null
+  cloud_ai_for_meeting: 0 | 1
+  /** Who started it. Null for a row that was made only to hold notes. */
+  user_id: string | null
+}
+
+export type MeetingStopReason = 'no-session-id' | 'row-missing' | 'already-terminal' | 'closing-open-row'
+
+/** A recent save that has not finished. */
+export interface RecoveryEntry {
+  sessionId: string
+  title: string
+  /** In seconds. */
+  duration: number
+  createdAt: number
+  status: SaveQueueStatus
+  skipEnhance: boolean
+}
 
 export interface CloudAiDecision {
   allowed: boolean
@@ -13,16 +56,20 @@ export interface CloudAiDecision {
 export type RecordingReference = z.infer<typeof schemas.recordingReference>
 
 export const meeting = {
-  start: planned.request('meeting:start'),
-  stop: planned.request('meeting:stop'),
-  pause: planned.request('meeting:pause'),
-  resume: planned.request('meeting:resume'),
-  discard: planned.request('meeting:discard'),
+  start: request<(options?: MeetingStartOptions) => MeetingRow>('meeting:start'),
+  /** Closes the row as `failed` for that outcome, as `completed` for any other, and clears the meeting's recording state. */
+  stop: request<(id?: string, outcome?: string) => { stopped: true; closed: boolean; reason: MeetingStopReason }>(
+    'meeting:stop',
+  ),
+  pause: request<(id?: string) => { paused: true; updated: boolean }>('meeting:pause'),
+  resume: request<(id?: string) => { resumed: true; updated: boolean }>('meeting:resume'),
+  /** Deletes the meeting's rows. Its backups have their own operations. */
+  discard: request<(id: string) => IpcSuccessResult>('meeting:discard'),
   setCloudAiForMeeting: request<(meetingSessionId: string, on: boolean) => { ok: boolean }>(
     'meeting:set-cloud-ai-for-meeting',
   ),
   cloudAiDecision: request<(recording: RecordingReference) => CloudAiDecision>('meeting:cloud-ai-decision'),
-  getRecoverySessions: planned.request('meeting:get-recovery-sessions'),
+  getRecoverySessions: request<() => RecoveryEntry[]>('meeting:get-recovery-sessions'),
   saveLiveState: planned.request('meeting:save-live-state'),
   finishRecover: planned.request('meeting:finish-recover'),
   checkStillActive: planned.request('meeting:check-still-active'),

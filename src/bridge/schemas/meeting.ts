@@ -1,4 +1,22 @@
+import { lenientPartial } from '@shared/schemas'
 import * as z from 'zod'
+
+export const detectionMethod = z.enum(['calendar', 'app', 'audio', 'manual'])
+
+export const processingScope = z.enum(['local', 'cloud'])
+
+/** A wrong detail must not keep a meeting from being recorded. */
+export const startOptions = lenientPartial(
+  z.object({
+    title: z.string(),
+    detectionMethod,
+    calendarEventId: z.string(),
+    attendees: z.array(z.string()),
+    meetingUrl: z.string(),
+    meetingPlatform: z.string(),
+    processingScope,
+  }),
+)
 
 export const recordingReference = z.object({
   meetingSessionId: z.string().nullish(),

@@ -1,7 +1,9 @@
+import { serveLiveDiscards } from './live-discards'
 import { serveMeeting } from './serve'
 import { serveSaveQueue } from './serve-save-queue'
 
 export function startMeeting(): void {
   serveMeeting()
   serveSaveQueue()
+  serveLiveDiscards()
 }

@@ -1,5 +1,6 @@
-/** One row for each meeting. It has no owner of its own: a meeting belongs to the user of its save-queue row. */
+/** One row for each meeting. It belongs to the user who started it, and to the user of its save-queue row. */
 
+import type { MeetingRow, ProcessingScope } from '@bridge/namespaces/meeting'
 import type { StrandedStagingRow } from '@bridge/namespaces/offline/queue'
 import { createLogger } from '@node/log'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
@@ -11,29 +12,6 @@ import { type Db, execute, selectAll, selectRow, selectValue, selectValues, tran
 
 const log = createLogger('meeting-db')
 
-export type ProcessingScope = 'local' | 'cloud'
-
-export interface MeetingRow {
-  id: string
-  recording_session_id: string | null
-  calendar_event_id: string | null
-  title: string
-  attendees: string | null
-  meeting_url: string | null
-  meeting_platform: string | null
-  status: 'recording' | 'paused' | 'enhancing' | 'completed' | 'failed'
-  detection_method: 'manual' | 'calendar' | 'app' | 'audio'
-  started_at: number
-  ended_at: number | null
-  duration_sec: number | null
-  transcript_id: string | null
-  server_session_id: string | null
-  created_at: number
-  updated_at: number
-  processing_scope: ProcessingScope | null
-  cloud_ai_for_meeting: 0 | 1
-}
-
 export interface NewMeeting {
   id: string
   title: string
@@ -44,6 +22,7 @@ export interface NewMeeting {
   meetingUrl?: string
   meetingPlatform?: string
   processingScope?: ProcessingScope
+  userId?: UserId | null
 }
 
 const CHANGEABLE = [
@@ -59,9 +38,9 @@ const CHANGEABLE = [
 const IS_LOCAL_STAGING = `id GLOB '${LOCAL_STAGING_ID_PREFIX}*'`
 const STAGING_ID = `substr(meeting_sessions.id, ${LOCAL_STAGING_ID_PREFIX.length + 1})`
 const HAS_NO_SYNC_ROW = `NOT EXISTS (SELECT 1 FROM offline_pending_sync WHERE client_staging_id = ${STAGING_ID})`
-const IS_NOBODY_ELSES = `NOT EXISTS (
+const IS_NOBODY_ELSES = `(coalesce(meeting_sessions.user_id, @userId) = @userId AND NOT EXISTS (
   SELECT 1 FROM meeting_save_queue save
-  WHERE (save.id = meeting_sessions.id OR save.transcript_id = meeting_sessions.id) AND save.user_id <> @userId)`
+  WHERE (save.id = meeting_sessions.id OR save.transcript_id = meeting_sessions.id) AND save.user_id <> @userId))`
 
 /** A recording made here has two forms of id; its meeting row and notes are stored under `local-staging:`. */
 export function meetingKeyOf(id: string): string {
@@ -90,6 +69,7 @@ export function createMeetingSession(db: Db, meeting: NewMeeting): MeetingRow {
     updated_at: now,
     processing_scope: meeting.processingScope ?? null,
     cloud_ai_for_meeting: 0,
+    user_id: meeting.userId ?? null,
   }
   insertRow(db, 'meeting_sessions', { ...row })
   return row
@@ -106,14 +86,16 @@ export function findMeetingSession(db: Db, id: string): MeetingRow | null {
   return selectRow(db, sql, { id: meetingKeyOf(id) })
 }
 
-/** Newest first, without the meetings that another account saved. */
+/** Newest first, without the meetings of another account. */
 export function listMeetingSessions(db: Db, userId: UserId, limit: number): MeetingRow[] {
   const sql = `SELECT * FROM meeting_sessions WHERE ${IS_NOBODY_ELSES} ORDER BY started_at DESC LIMIT @limit`
   return selectAll(db, sql, { userId, limit })
 }
 
 export function isMeetingOfAnotherUser(db: Db, userId: UserId, id: string): boolean {
-  const sql = `SELECT 1 FROM meeting_sessions WHERE id = @id AND NOT ${IS_NOBODY_ELSES}`
+  const sql = `
+    SELECT 1 FROM meeting_sessions WHERE id = @id AND NOT ${IS_NOBODY_ELSES}
+    UNION SELECT 1 FROM meeting_save_queue WHERE id = @id AND user_id <> @userId`
   return selectValue(db, sql, { id: meetingKeyOf(id), userId }) === 1
 }
 
@@ -166,17 +148,17 @@ export function linkRecordingSessionToLiveMeeting(db: Db, id: string, recordingS
 }
 
 /** Where the recording of a crashed meeting belongs when it is brought back. Never throws. */
-export function resolveMeetingLocalModeHint(db: Db, id: unknown): ProcessingScope | 'unknown' {
+export function resolveMeetingLocalModeHint(db: Db, userId: UserId, id: unknown): ProcessingScope | 'unknown' {
   if (!isNonEmptyText(id)) return 'unknown'
-  const meetings = 'meeting_sessions WHERE (id = @id OR recording_session_id = @id)'
+  const meetings = `meeting_sessions WHERE (id = @id OR recording_session_id = @id) AND ${IS_NOBODY_ELSES}`
   const sql = `
     SELECT coalesce(
       (SELECT processing_scope FROM ${meetings} AND processing_scope IN ('local', 'cloud') ORDER BY created_at DESC),
       (SELECT 'local' FROM ${meetings} AND ${IS_LOCAL_STAGING}),
-      (SELECT 'cloud' FROM meeting_save_queue WHERE streaming_session_id = @id)
+      (SELECT 'cloud' FROM meeting_save_queue WHERE streaming_session_id = @id AND coalesce(user_id, @userId) = @userId)
     )`
   try {
-    return selectValue<ProcessingScope>(db, sql, { id: meetingKeyOf(id) }) ?? 'unknown'
+    return selectValue<ProcessingScope>(db, sql, { id: meetingKeyOf(id), userId }) ?? 'unknown'
   } catch (error) {
     log.warn('resolveMeetingLocalModeHint failed:', error)
     return 'unknown'

@@ -70,7 +70,7 @@ test('where a crashed recording belongs is decided by its meeting, else by its s
   createMeetingSession(db, { ...CALL, id: 'local-staging:a', recordingSessionId: 'a' })
   insertSaveQueueItem(db, ADA, { id: 'm', streaming_session_id: 'wav' })
   insertSaveQueueItem(db, ADA, { id: 'n', streaming_session_id: 'stream' })
-  const hints = ['wav', 'a', 'stream', '%', null].map((id) => resolveMeetingLocalModeHint(db, id))
+  const hints = ['wav', 'a', 'stream', '%', null].map((id) => resolveMeetingLocalModeHint(db, ADA, id))
   expect(hints).toEqual(['local', 'local', 'cloud', 'unknown', 'unknown'])
 })
 

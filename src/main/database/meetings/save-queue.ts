@@ -1,11 +1,12 @@
 /** The durable queue of meeting saves. A row is written before any upload starts, and may be a meeting's only copy. */
 
+import type { RecoveryEntry } from '@bridge/namespaces/meeting'
 import type { SaveQueueRow } from '@bridge/namespaces/save-queue'
 import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { insertRow, pickColumns, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, transaction } from '../statements'
-import { updateMeetingSession } from './meeting-sessions'
+import { deleteMeetingSession, isMeetingOfAnotherUser, updateMeetingSession } from './meeting-sessions'
 
 /** A failed save is tried this often by itself; after that it waits for the person. */
 const MAX_AUTOMATIC_RETRIES = 3
@@ -47,6 +48,7 @@ export function insertSaveQueueItem(
     updated_at: now,
   }
   return transaction(db, () => {
+    if (isMeetingOfAnotherUser(db, userId, item.id)) throw new AppError('UNAUTHORIZED', 'Unauthorized')
     const isNew = insertRow(db, 'meeting_save_queue', row, '(id) DO NOTHING')
     if (isNew) linkMeetingToTranscript(db, item.id, item)
     else if (isAwaitingContent(getSaveQueueItem(db, userId, item.id))) {
@@ -93,6 +95,29 @@ export function updateSaveQueueItem(db: Db, userId: UserId, id: string, updates:
 
 export function deleteSaveQueueItem(db: Db, userId: UserId, id: string): void {
   execute(db, 'DELETE FROM meeting_save_queue WHERE id = ? AND user_id = ?', id, userId)
+}
+
+/** A meeting with its notes, its chat and its save row; all of it or nothing. The caller has checked whose it is. */
+export function deleteMeetingWithSave(db: Db, id: string): void {
+  transaction(db, () => {
+    execute(db, 'DELETE FROM meeting_save_queue WHERE id = ?', id)
+    deleteMeetingSession(db, id)
+  })
+}
+
+/** The unfinished saves that began after that time, newest first. */
+export function listRecoveryEntries(db: Db, userId: UserId, after: number): RecoveryEntry[] {
+  const sql = `
+    SELECT save.id AS sessionId, coalesce(save.title, 'Untitled Meeting') AS title,
+      coalesce(duration_sec, (nullif(ended_at, 0) - nullif(started_at, 0)) / 1000.0, 0) AS duration,
+      save.created_at AS createdAt, save.status, skip_enhance AS skipEnhance
+    FROM meeting_save_queue save LEFT JOIN meeting_sessions USING (id)
+    WHERE save.user_id = ? AND save.status <> 'complete' AND save.created_at > ?
+    ORDER BY save.created_at DESC`
+  return selectAll<RecoveryEntry>(db, sql, userId, after).map((row) => ({
+    ...row,
+    skipEnhance: Boolean(row.skipEnhance),
+  }))
 }
 
 /** The only way to `complete`. Pages delete their audio backup after it, so it insists on a finished upload. */

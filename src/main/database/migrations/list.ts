@@ -71,6 +71,7 @@ import v113 from './versions/113-meeting-save-queue-speaker-names'
 import v116 from './versions/116-aec-algorithm-back-to-nlms'
 import v117 from './versions/117-local-recording-titles'
 import v118 from './versions/118-local-ask-secure-delete'
+import v119 from './versions/119-recording-owners'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -92,4 +93,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v116,
   v117,
   v118,
+  v119,
 ]

@@ -1,0 +1,79 @@
+/** The life of a meeting's row: started, paused, closed or discarded. Another account's meeting counts as missing. */
+import { randomInt } from 'node:crypto'
+import type { MeetingRow, MeetingStartOptions, MeetingStopReason } from '@bridge/namespaces/meeting'
+import { getDatabase } from '@main/database/connection'
+import { eraseDeletedRows } from '@main/database/erase'
+import {
+  createMeetingSession,
+  getMeetingSession,
+  isMeetingOfAnotherUser,
+  updateMeetingSession,
+} from '@main/database/meetings/meeting-sessions'
+import { deleteMeetingWithSave } from '@main/database/meetings/save-queue'
+import type { Db } from '@main/database/statements'
+import { getRecordingOwner, getRecordingState, setRecordingState } from '@main/recording/state'
+import { getCurrentUserId } from '@main/session'
+import { createLogger } from '@node/log'
+import { AppError } from '@shared/errors'
+import type { UserId } from '@shared/ids'
+import type { ShellPage } from '@shell/api'
+
+const log = createLogger('Meeting')
+
+type Status = MeetingRow['status']
+
+export function startMeetingRow(db: Db, options: MeetingStartOptions = {}): MeetingRow {
+  const suffix = randomInt(36 ** 6)
+    .toString(36)
+    .padStart(6, '0')
+  return createMeetingSession(db, {
+    ...options,
+    id: `ms-${Date.now()}-${suffix}`,
+    title: options.title || 'Untitled Meeting',
+    detectionMethod: options.detectionMethod ?? 'manual',
+    userId: getCurrentUserId(),
+  })
+}
+
+export function stopMeeting(caller: ShellPage, id: string | undefined, outcome: string | undefined) {
+  // First, so that a database error cannot leave the computer marked as recording.
+  if (shouldClearRecordingStateOnStop(caller, id)) setRecordingState({ kind: 'none' })
+  const reason = id ? closeRow(getDatabase(), id, outcome === 'failed' ? 'failed' : 'completed') : 'no-session-id'
+  return { stopped: true, closed: reason === 'closing-open-row', reason } as const
+}
+
+/** Returns whether the row had the status `from`, and so was written. */
+export function changeStatus(db: Db, id: string | undefined, from: Status, to: Status): boolean {
+  if (!id || statusOf(db, id) !== from) return false
+  updateMeetingSession(db, id, { status: to })
+  return true
+}
+
+export function discardMeeting(db: Db, userId: UserId, id: string): void {
+  if (isMeetingOfAnotherUser(db, userId, id)) throw new AppError('UNAUTHORIZED', 'Unauthorized')
+  deleteMeetingWithSave(db, id)
+  eraseDeletedRows(db)
+  log.info('Discarded session:', id)
+}
+
+function closeRow(db: Db, id: string, status: Status): MeetingStopReason {
+  const present = statusOf(db, id)
+  if (!present) return 'row-missing'
+  if (present === 'completed' || present === 'failed') return 'already-terminal'
+  updateMeetingSession(db, id, { status, ended_at: Date.now() })
+  return 'closing-open-row'
+}
+
+/** A session that ran out in mid-meeting leaves nobody signed in, and the meeting must still be closed. */
+function statusOf(db: Db, id: string): Status | undefined {
+  const userId = getCurrentUserId()
+  return userId && isMeetingOfAnotherUser(db, userId, id) ? undefined : getMeetingSession(db, id)?.status
+}
+
+/** The end of one meeting, or the closing of a window without one, leaves every other capture alone. */
+function shouldClearRecordingStateOnStop(caller: ShellPage, id: string | undefined): boolean {
+  const { kind, meetingSessionId } = getRecordingState()
+  if (id) return kind === 'meeting' && (!meetingSessionId || meetingSessionId === id)
+  const owner = getRecordingOwner()
+  return !owner || owner === caller || owner.isDestroyed()
+}
