@@ -1,16 +1,46 @@
-import { planned, push } from '../operations'
+import type * as z from 'zod'
+import { push, request } from '../operations'
+import type * as schemas from '../schemas/smart-pause'
+
+export type SmartPauseSettings = z.infer<typeof schemas.settings>
+
+export type PauseRequest = z.infer<typeof schemas.pause>
+
+export type SmartPauseState =
+  | 'RECORDING'
+  | 'PAUSED'
+  | 'PAUSED_WAITING_CONFIRMATION'
+  | 'IDLE_DETECTED'
+  | 'TERMINATING'
+  | 'PAUSED_TERMINATED'
+  | 'AUTO_FINALIZED'
+  | 'RESUMING_WITH_RELABEL'
+
+export interface SmartPauseSnapshot {
+  state: SmartPauseState
+  trigger: PauseRequest['trigger'] | null
+  sessionId: string | null
+  streamingSessionId: string | null
+  pauseStartedAt: number | null
+  terminatedAt: number | null
+  preTerminateTurnCount: number
+  settings: SmartPauseSettings
+}
 
 /** What `subscribe` tells the main process by itself; served like a namespace. */
 export const smartPauseSubscribers = {
-  subscribe: planned.request('smart-pause:subscribe'),
-  unsubscribe: planned.request('smart-pause:unsubscribe'),
+  subscribe: request<() => void>('smart-pause:subscribe'),
+  unsubscribe: request<() => void>('smart-pause:unsubscribe'),
 }
 
 export const smartPause = {
-  subscribe: push.mainRegistered('smart-pause:state-changed', { registration: smartPauseSubscribers }),
-  start: planned.request('smart-pause:start'),
-  confirmStillThere: planned.request('smart-pause:confirm'),
-  resume: planned.request('smart-pause:resume'),
-  terminate: planned.request('smart-pause:terminate'),
-  getState: planned.request('smart-pause:get-state'),
+  /** Pushes changes only. Obey one only while paused, and only when it names your own streaming session. */
+  subscribe: push.mainRegistered<[snapshot: SmartPauseSnapshot]>('smart-pause:state-changed', {
+    registration: smartPauseSubscribers,
+  }),
+  start: request<(pause: PauseRequest) => SmartPauseSnapshot>('smart-pause:start'),
+  confirmStillThere: request<() => SmartPauseSnapshot>('smart-pause:confirm'),
+  resume: request<() => SmartPauseSnapshot>('smart-pause:resume'),
+  terminate: request<(reason: string, preTerminateTurnCount?: number) => SmartPauseSnapshot>('smart-pause:terminate'),
+  getState: request<() => SmartPauseSnapshot>('smart-pause:get-state'),
 }
