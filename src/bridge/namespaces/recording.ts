@@ -1,6 +1,7 @@
 import type * as z from 'zod'
 import { oneWay, planned, push, request } from '../operations'
 import type * as schemas from '../schemas/recording'
+import type { WavRecoveryReport, WavStallReport } from './wav-backups'
 
 export type RecordingKind = z.infer<typeof schemas.kind>
 
@@ -18,9 +19,10 @@ export interface MainStatePayload extends RecordingState {
   interrupted: InterruptedRecordingInfo | null
 }
 
-/** What `subscribe` tells the main process by itself; served like a namespace. */
+/** With the kind `none`, name the capture in `endedSessionId`: the state of a later one then stays. */
 export type RecordingStateChange = z.infer<typeof schemas.stateChange>
 
+/** What `subscribe` tells the main process by itself; served like a namespace. */
 export const recordingSubscribers = {
   subscribe: request<() => { ok: true; subscriberId: number } | { ok: false; error: string }>('recording:subscribe'),
   unsubscribe: request<() => { ok: true }>('recording:unsubscribe'),
@@ -44,8 +46,8 @@ export const recording = {
   reportOwnerLost: request<() => void>('recording:report-owner-lost'),
   save: planned.request('recording:save'),
   showSaved: planned.request('recording:show-saved'),
-  onWavWriterStalled: push.disposer('recording:wav-writer-stalled'),
-  onWavWriterRecovered: push.disposer('recording:wav-writer-recovered'),
+  onWavWriterStalled: push.disposer<[report: WavStallReport]>('recording:wav-writer-stalled'),
+  onWavWriterRecovered: push.disposer<[report: WavRecoveryReport]>('recording:wav-writer-recovered'),
   onTerminateForQuit: push.disposer<[reason: string]>('recording:terminate-for-quit'),
   ackTerminate: oneWay<() => void>('recording:terminate-ack'),
 }

@@ -27,7 +27,9 @@ import { startSetup } from '@main/offline/setup/start'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
 import { startOverlays } from '@main/overlays/config'
 import { startRecordingArea } from '@main/recording/serve'
+import { startSmartPause } from '@main/recording/smart-pause/start'
 import { getRecordingOwner, getRecordingState } from '@main/recording/state'
+import { startWavBackups } from '@main/recording/wav/start'
 import { startSignIn } from '@main/sign-in/serve'
 import { startStrings } from '@main/strings/published'
 import { startCloudSummary } from '@main/sync/extras/start'
@@ -72,6 +74,8 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   const recordings = areas.start('offline/recordings', startLocalRecordings)
 
   areas.start('recording', startRecordingArea)
+  areas.start('recording/smart-pause', startSmartPause)
+  areas.start('recording/wav-backups', startWavBackups)
   areas.start('audio', startAudio)
   const ytdlp = areas.start('ytdlp', startYtdlp)
 

@@ -1,6 +1,7 @@
 /** Which of the things that a failure leaves behind represent a recording that can be brought back. */
-import type { OrphanWav } from '@bridge/namespaces/audio'
+
 import type { SaveQueueRow, SaveQueueStatus } from '@bridge/namespaces/save-queue'
+import type { OrphanWav } from '@bridge/namespaces/wav-backups'
 import { isSaveRunning } from '@renderer/lib/recording/save-heartbeat'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import { isNonEmptyText } from '@shared/json'

@@ -1,5 +1,6 @@
-import { audio, type OrphanWav } from '@bridge/namespaces/audio'
+import { audio } from '@bridge/namespaces/audio'
 import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
+import type { OrphanWav } from '@bridge/namespaces/wav-backups'
 import {
   BEAT_MS,
   DONE_KEEP_MS,

@@ -1,4 +1,4 @@
-import type { OrphanWav } from '@bridge/namespaces/audio'
+import type { OrphanWav } from '@bridge/namespaces/wav-backups'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { DAY } from '@shared/time/durations'
 import { collectSaveQueueClaims, shouldCountOrphanWav, shouldCountSaveQueueRow } from './recoverable-shapes'
