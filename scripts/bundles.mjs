@@ -144,16 +144,40 @@ const paintAfterEntry = {
   },
 }
 
-export function bundlePages() {
+/**
+ * @param {string} id
+ * @returns {import('vite').Plugin}
+ */
+function addEntry(id) {
+  return {
+    name: 'add-entry',
+    buildStart() {
+      this.emitFile({ type: 'chunk', id, fileName: `${basename(id, '.ts')}.js`, preserveSignature: 'allow-extension' })
+    },
+  }
+}
+
+/**
+ * @param {string} [folder]
+ * @param {string} [extraEntry] A module that the page does not load. It becomes `<folder>/NAME.js`.
+ */
+export function bundlePages(folder = 'pages', extraEntry) {
   return build({
     ...base,
     root: join(projectDir, 'src/renderer'),
     base: '/pages/',
-    plugins: [react(), tailwindcss(), webAssembly, paintAfterEntry, forbidSchemas],
+    plugins: [
+      react(),
+      tailwindcss(),
+      webAssembly,
+      paintAfterEntry,
+      forbidSchemas,
+      extraEntry ? addEntry(extraEntry) : null,
+    ],
     define: { ...base.define, 'process.env.NODE_ENV': '"production"' },
     build: {
       target: 'esnext',
-      outDir: join(buildDir, 'pages'),
+      outDir: join(buildDir, folder),
       emptyOutDir: true,
       assetsInlineLimit: 0,
       modulePreload: { polyfill: false },

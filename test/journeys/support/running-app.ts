@@ -22,7 +22,7 @@ export interface AppOptions {
   display?: { name: string }
   /** Another cloud service than the one that the application starts itself. */
   apiUrl?: string
-  /** Runs the main process that takes orders through `control`. */
+  /** Runs the main process that takes orders through `control`, with the pages that `loadPageModules` needs. */
   controlled?: boolean
   /** The main program, for an installed copy. */
   entry?: string
@@ -50,7 +50,7 @@ export class RunningApp {
     this.userDataDir = userDataDirOf(home)
     this.#openedFile = join(home, 'opened.txt')
     this.#isInstalledCopy = entry !== undefined
-    const program = entry ?? join(buildDir, controlled ? 'controlled-main' : 'main', 'index.js')
+    const program = entry ?? join(buildDir, controlled ? 'controlled/main' : 'main', 'index.js')
     const switches = [`--user-data-dir=${this.userDataDir}`, '--inspect-pages', ...(display ? [] : ['--headless'])]
     this.process = spawn(process.execPath, [program, ...switches, ...args], {
       stdio: ['ignore', 'pipe', 'pipe', ...(controlled ? (['ipc'] as const) : [])],
