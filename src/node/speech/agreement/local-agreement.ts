@@ -1,0 +1,154 @@
+import { createLogger } from '@node/log'
+import type { Seconds } from '@shared/time/durations'
+import { dropRunawayRepeats } from '../repetition'
+import { AudioWindow } from './audio-window'
+import { addDropStats, type DropStats } from './drop-stats'
+import { HypothesisBuffer } from './hypothesis-buffer'
+import type { AgreementWord, SeamPredicateKind } from './seams'
+import { chooseTrimPoint } from './trim-point'
+
+const log = createLogger('LocalAgreement')
+
+export const PROMPT_CHAR_CAP = 200
+/** Room for a word that had only just begun. */
+export const EMPTY_DECODE_KEEP_SEC: Seconds = 2
+/** From a word's end to the end of the decoded window. */
+export const MAX_UNCOMMITTED_LAG_SEC: Seconds = 8
+
+/** Times are seconds from the start of the window. */
+export interface DecodeOutput {
+  words: AgreementWord[]
+  segmentEndTimes: Seconds[]
+}
+
+/** Gets the whole window as 16 kHz mono samples. It starts at the processor's `bufferTimeOffset`. */
+export type DecodeFn = (pcm: Int16Array, prompt: string) => Promise<DecodeOutput>
+
+export interface AgreementOptions {
+  /** The session time of the first sample, for a processor that starts part-way. */
+  startTimeOffsetSec?: Seconds
+  seamPredicate?: SeamPredicateKind
+}
+
+/**
+ * Decodes a rolling window of a session's audio and returns the words that have become final, in session time. Run one
+ * `processIter` or `finish` at a time; `appendAudio` may be called meanwhile.
+ */
+export class LocalAgreementProcessor {
+  readonly hyp: HypothesisBuffer
+  runawayDroppedTotal = 0
+  heardNothingTrimmedSec: Seconds = 0
+  readonly #window: AudioWindow
+  readonly #committed: AgreementWord[] = []
+  #ageForceCommitted = 0
+  /** Where the previous decode's window ended, if it added no word. */
+  #heardNothingUntil: Seconds | null = null
+
+  constructor(
+    private readonly decode: DecodeFn,
+    { startTimeOffsetSec = 0, seamPredicate }: AgreementOptions = {},
+  ) {
+    this.hyp = new HypothesisBuffer(seamPredicate)
+    this.#window = new AudioWindow(Number.isFinite(startTimeOffsetSec) ? Math.max(0, startTimeOffsetSec) : 0)
+  }
+
+  /** The samples of the window. */
+  get audioBuffer(): Int16Array {
+    return this.#window.samples
+  }
+
+  /** The session time of the window's first sample. */
+  get bufferTimeOffset(): Seconds {
+    return this.#window.start
+  }
+
+  get frozenFrontierSec(): Seconds {
+    return this.hyp.lastCommittedTime
+  }
+
+  appendAudio(samples: Int16Array): void {
+    this.#window.append(samples)
+  }
+
+  /** When the decode throws, so does this, and nothing has changed. */
+  async processIter(): Promise<{ committed: AgreementWord[]; tentative: AgreementWord[] }> {
+    const { segmentEnds, decodedEnd } = await this.#decodeWindow()
+    const agreed = this.hyp.flush()
+    const overdue = this.hyp.commitTailUpTo(decodedEnd - MAX_UNCOMMITTED_LAG_SEC)
+    this.#ageForceCommitted += overdue.length
+    const committed = this.#keep([...agreed, ...overdue])
+
+    // A loop that the guard withholds is no speech, and must not hold the window open.
+    const heardNothing = committed.length + this.hyp.buffer.length === 0
+    if (heardNothing && this.#heardNothingUntil !== null) this.trimHeardNothing(this.#heardNothingUntil)
+    this.#heardNothingUntil = heardNothing ? decodedEnd : null
+    const trimPoint = chooseTrimPoint({ start: this.bufferTimeOffset, end: decodedEnd }, segmentEnds, this.hyp)
+    if (trimPoint !== null) this.#trim(trimPoint)
+    return { committed, tentative: [...this.hyp.buffer] }
+  }
+
+  /** Decodes what is left and commits all of it. When that decode throws, the tail of the one before is committed. */
+  async finish(): Promise<{ committed: AgreementWord[]; finalDecodeError?: unknown }> {
+    try {
+      if (this.audioBuffer.length > 0) await this.#decodeWindow()
+      return { committed: this.#keep([...this.hyp.flush(), ...this.hyp.commitTailUnconditionally()]) }
+    } catch (finalDecodeError) {
+      return { committed: this.#keep(this.hyp.commitTailUnconditionally()), finalDecodeError }
+    }
+  }
+
+  getCommitted(): readonly AgreementWord[] {
+    return this.#committed
+  }
+
+  getDropStats(): DropStats {
+    return addDropStats(this.hyp.getDropStats(), {
+      runawayDropped: this.runawayDroppedTotal,
+      ageForceCommitted: this.#ageForceCommitted,
+    })
+  }
+
+  /** The latest committed words whose audio has left the window. */
+  buildPrompt(): string {
+    const texts: string[] = []
+    let length = 0
+    for (let index = this.#committed.length - 1; index >= 0; index--) {
+      const word = this.#committed[index]
+      if (!word || word.end > this.bufferTimeOffset) continue
+      length += word.text.length + 1
+      if (length > PROMPT_CHAR_CAP) break
+      texts.unshift(word.text)
+    }
+    return texts.join(' ')
+  }
+
+  /** The only trim that cuts audio without committed words: two decodes heard nothing up to `decodedEndAbs`. */
+  trimHeardNothing(decodedEndAbs: Seconds): void {
+    this.heardNothingTrimmedSec += this.#trim(decodedEndAbs - EMPTY_DECODE_KEEP_SEC)
+  }
+
+  async #decodeWindow(): Promise<{ segmentEnds: Seconds[]; decodedEnd: Seconds }> {
+    const { start, end, samples } = this.#window
+    const { words, segmentEndTimes } = await this.decode(samples, this.buildPrompt())
+    this.hyp.insert(words, start, end)
+    return { segmentEnds: segmentEndTimes.map((time) => start + time), decodedEnd: end }
+  }
+
+  #keep(words: AgreementWord[]): AgreementWord[] {
+    const { kept, dropped } = dropRunawayRepeats(this.#committed, words)
+    this.#committed.push(...kept)
+    if (dropped[0]) {
+      this.runawayDroppedTotal += dropped.length
+      log.warn(
+        `runaway-repeat guard dropped ${dropped.length} word(s) (session total ${this.runawayDroppedTotal}); last kept run of "${dropped[0].text}"`,
+      )
+    }
+    return kept
+  }
+
+  #trim(time: Seconds): Seconds {
+    const cutSec = this.#window.cutBefore(time)
+    if (cutSec > 0) this.hyp.popCommitted(this.bufferTimeOffset)
+    return cutSec
+  }
+}
