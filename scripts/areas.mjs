@@ -139,6 +139,8 @@ export const LAYERS = [
       'lib/export/',
       'lib/activity/',
 
+      'meeting/state/',
+
       'components/ui/',
       'components/page/',
       'components/markdown/',

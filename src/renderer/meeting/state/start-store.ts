@@ -1,0 +1,38 @@
+import { localStore } from '@renderer/lib/local-store'
+import { namespacedCacheKey, onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { create } from 'zustand'
+
+/** `both` is the microphone and the computer's sound. */
+export type MeetingSource = 'both' | 'microphone'
+
+interface MeetingStartState {
+  source: MeetingSource
+  /** For this start screen only, when the way in implies the sources. */
+  setSource(source: MeetingSource): void
+  /** The person's own pick, which is remembered. */
+  pickSource(source: MeetingSource): void
+  restoreSource(): void
+}
+
+const storageKey = () => namespacedCacheKey('start-source', 'meeting')
+
+export function loadStartSource(): MeetingSource {
+  return localStore.read(storageKey()) === 'microphone' ? 'microphone' : 'both'
+}
+
+export function saveStartSource(source: MeetingSource): void {
+  localStore.write(storageKey(), source)
+}
+
+/** The sources that this window's start screen opens with. */
+export const useMeetingStartStore = create<MeetingStartState>((set) => ({
+  source: 'both',
+  setSource: (source) => set({ source }),
+  pickSource(source) {
+    set({ source })
+    saveStartSource(source)
+  },
+  restoreSource: () => set({ source: loadStartSource() }),
+}))
+
+onSignOutCleanup(() => useMeetingStartStore.setState(useMeetingStartStore.getInitialState()))
