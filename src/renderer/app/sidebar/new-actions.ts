@@ -1,6 +1,7 @@
 import { useRecordHubStore, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { screenShortcutTarget, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useMeetingScreenStore } from '@renderer/lib/screen/meeting-screen'
+import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 
 export const OPEN_NEW_MENU_EVENT = 'quorvel:open-new-menu'
 
@@ -22,10 +23,15 @@ export function openNewMenuIfShown(): boolean {
 
 /** The hub's tab is set first, so that it shows it also when it is on screen already. */
 export function openNewAction(action: NewAction, navigate: (to: string) => void): void {
-  if (action === 'record') useRecordHubStore.getState().requestFocus('active', 'meeting')
+  if (action === 'record') openMeetingStart()
   else if (action === 'screen') openScreenShortcut()
   else useTranscribeHubStore.getState().requestFocus('active', TRANSCRIBE_TAB_OF[action])
   navigate(action === 'record' || action === 'screen' ? '/record' : '/upload')
+}
+
+function openMeetingStart(): void {
+  useMeetingStartStore.getState().restoreSource()
+  useRecordHubStore.getState().requestFocus('active', 'meeting')
 }
 
 /** There is one recorder for meetings and screens: "the screen" is a meeting with the screen on, unless one runs. */
