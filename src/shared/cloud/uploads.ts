@@ -1,0 +1,89 @@
+import type { MediaStatus } from './sessions'
+
+/** Part n holds the bytes from (n − 1) × `partSizeBytes` on. */
+export interface MultipartUpload {
+  uploadId: string
+  partSizeBytes: number
+  /** Every part of the file, with a signed address that lasts `expiresIn` seconds. */
+  parts: { partNumber: number; url: string; expiresIn: number }[]
+  /** After a resume: what storage holds already. */
+  uploadedParts?: (SentPart & { Size: number })[]
+}
+
+export interface SentPart {
+  PartNumber: number
+  ETag: string
+}
+
+/** The service chooses one of the two. `uploadUrl` is signed with the content type. */
+export interface UploadTarget {
+  uploadUrl?: string
+  multipartUpload?: MultipartUpload
+}
+
+/** `POST /upload/start`. The same `idempotencyKey` gives the same media. */
+export interface UploadStartRequest {
+  filename: string
+  contentType: string
+  sizeBytes: number
+  sourceType?: string
+  recordingName?: string
+  durationSec?: number
+  /** The work session that this media joins. */
+  sessionId?: string
+  projectIds?: string[]
+  idempotencyKey?: string
+}
+
+export interface StartedUpload extends UploadTarget {
+  mediaId: string
+  sessionId: string
+  key: string
+}
+
+/** `POST /upload/complete`. Without `multipartUpload` the parts that storage holds are taken, if they are all there. */
+export interface UploadCompleteRequest {
+  mediaId: string
+  skipAutoTranscription?: boolean
+  multipartUpload?: { uploadId: string; parts: SentPart[] }
+}
+
+export interface CompletedUpload {
+  success: true
+  mediaId?: string
+}
+
+/** The code of the refusal to complete an upload whose bytes are not all in storage. */
+export const BYTES_MISSING = 'BYTES_MISSING'
+
+/** `POST /upload/resume`, for a media that failed. */
+export interface UploadResumeRequest {
+  mediaId: string
+  sizeBytes: number
+  contentType: string
+}
+
+export interface ResumedUpload extends UploadTarget {
+  success: true
+  mediaId: string
+  key: string
+  expectedSizeBytes: number
+  resumedParts: number
+}
+
+/** The code of the refusal to resume; its body has a `reason`. */
+export const NOT_RESUMABLE = 'NOT_RESUMABLE'
+export type NotResumableReason = 'has_transcript' | 'bytes_present' | 'deleted' | 'other_file'
+
+/** `GET /media/:id`. The addresses are signed, need no token and serve ranges. */
+export interface Media {
+  id: string
+  session_id: string
+  status: MediaStatus
+  error_text: string | null
+  storage_path: string | null
+  created_at: string
+  deleted_at: string | null
+  downloadUrl?: string
+  audioDownloadUrl?: string
+}
