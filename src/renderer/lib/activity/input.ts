@@ -6,7 +6,7 @@ import type { TranscriptionJob } from '@renderer/lib/local-mode/transcriptions'
 import type { PostProcessingItem } from '@renderer/lib/post-processing/store'
 import type { SaveSnapshot } from '@renderer/lib/recovery/use-meeting-saves'
 import type { UpdateStatus } from '@renderer/lib/updates/store'
-import type { UploadQueueItem } from '@renderer/lib/upload/store'
+import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import type { ActivityCallbacks } from './callbacks'
 
 export interface ActivityInput {

@@ -2,7 +2,7 @@ import { followModelDownloads } from '@renderer/lib/local-mode/model-downloads'
 import { followTranscriptions, loadTranscriptions } from '@renderer/lib/local-mode/transcriptions'
 import { followPostProcessing, loadPostProcessing } from '@renderer/lib/post-processing/store'
 import { initSyncQueueListener } from '@renderer/lib/sync/queue-store'
-import { followUploads, loadUploads } from '@renderer/lib/upload/store'
+import { followUploads, useUploadStore } from '@renderer/lib/upload/store'
 import { useEffect } from 'react'
 import { followDismissals } from './dismissed-store'
 
@@ -18,6 +18,6 @@ export function useWorkMirrors(userId: string | null): void {
     void initSyncQueueListener()
     void loadPostProcessing(userId)
     void loadTranscriptions()
-    void loadUploads()
+    void useUploadStore.getState().loadFromDb()
   }, [userId])
 }

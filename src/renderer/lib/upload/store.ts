@@ -1,70 +1,156 @@
-import type { UploadQueueRow } from '@bridge/namespaces/upload-queue'
+/** The user's uploads. Memory changes first and is what the person sees; the table is what a restart finds. */
 import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { addBreadcrumb } from '@renderer/lib/errors/reporting'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { channelToOtherWindows } from '@renderer/lib/session/other-windows'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import type { Unsubscribe } from '@shared/events'
 import { create } from 'zustand'
+import { changesToRow, isCoordinatorUpload, itemToRow, rowToItem, type UploadQueueItem } from './queue-item'
+import { markUploadFailed } from './requests'
 
 export const CANCELLED_BY_USER = 'Cancelled by user'
 
-type SameInRow = 'id' | 'status' | 'phase' | 'progress' | 'error' | 'kind'
-
-export interface UploadQueueItem extends Pick<UploadQueueRow, SameInRow> {
-  sessionId: string
-  friendlyName: string
-  createdAt: number
-  updatedAt: number
+interface UploadStore {
+  queue: UploadQueueItem[]
+  isOnline: boolean
+  /** The first load has ended, well or badly. */
+  loaded: boolean
+  loadFromDb(): Promise<void>
+  enqueue(item: UploadQueueItem): Promise<void>
+  /** Memory only, so it may be called for every step of progress. */
+  updateItem(id: string, updates: Partial<UploadQueueItem>): void
+  /** Rejects when the table did not take them: no byte may be sent for an id that a crash would lose. */
+  syncUpdateToDb(id: string, updates: Partial<UploadQueueItem>): Promise<void>
+  removeItem(id: string): void
+  clearCompleted(): void
+  getNextPending(): UploadQueueItem | null
+  getActiveUpload(): UploadQueueItem | null
+  setOnline(isOnline: boolean): void
+  registerAbortController(id: string, controller: AbortController): void
+  clearAbortController(id: string): void
+  /** The upload stays as a failed one, to be tried again. `mediaId` is reported as failed. Never rejects. */
+  cancelItem(id: string, mediaId?: string | null): Promise<void>
 }
 
-/** The user's uploads in the queue's order: a mirror of the stored queue. */
-export const useUploadStore = create<{ queue: UploadQueueItem[] }>(() => ({ queue: [] }))
-
-onSignOutCleanup(() => useUploadStore.setState({ queue: [] }))
-
+/** Of the uploads that this window is sending. */
+const controllers = new Map<string, AbortController>()
 const otherWindows = channelToOtherWindows<'changed'>('quorvel-uploads')
 
+export const useUploadStore = create<UploadStore>((set, get) => ({
+  queue: [],
+  isOnline: navigator.onLine,
+  loaded: false,
+
+  async loadFromDb() {
+    const userId = getCurrentUserId()
+    const stored = await readStoredQueue()
+    if (getCurrentUserId() !== userId) return
+    for (const { id, error } of stored ?? []) if (error === CANCELLED_BY_USER) abortTransfer(id)
+    // The table has no progress, and lags behind for what this window is sending.
+    const ownOrStored = (item: UploadQueueItem) => (controllers.has(item.id) && findUpload(item.id)) || item
+    set({ queue: stored?.map(ownOrStored) ?? get().queue.filter(({ id }) => controllers.has(id)), loaded: true })
+  },
+
+  async enqueue(item) {
+    set({ queue: [...get().queue, item] })
+    await writeOrLog('enqueue', desktop.uploadQueue.enqueue(itemToRow(item)))
+  },
+
+  updateItem(id, updates) {
+    set({ queue: get().queue.map((item) => (item.id === id ? { ...item, ...updates, updatedAt: Date.now() } : item)) })
+  },
+
+  async syncUpdateToDb(id, updates) {
+    await desktop.uploadQueue.update(id, changesToRow(updates))
+    otherWindows.broadcast('changed')
+  },
+
+  removeItem(id) {
+    set({ queue: get().queue.filter((item) => item.id !== id) })
+    void writeOrLog('removal', desktop.uploadQueue.remove(id))
+  },
+
+  clearCompleted() {
+    set({ queue: get().queue.filter(({ status }) => status !== 'completed') })
+    void writeOrLog('clearing', desktop.uploadQueue.clearCompleted())
+  },
+
+  getNextPending: () => get().queue.find(isDue) ?? null,
+  getActiveUpload: () => get().queue.find(({ status }) => status === 'uploading') ?? null,
+  setOnline: (isOnline) => set({ isOnline }),
+  registerAbortController: (id, controller) => void controllers.set(id, controller),
+  clearAbortController: (id) => void controllers.delete(id),
+
+  async cancelItem(id, mediaId) {
+    const cancelled = { status: 'failed', error: CANCELLED_BY_USER } as const
+    abortTransfer(id)
+    get().updateItem(id, cancelled)
+    await writeOrLog('cancel', desktop.uploadQueue.update(id, cancelled))
+    await reportCancelled(mediaId)
+  },
+}))
+
+onSignOutCleanup(() => {
+  for (const id of controllers.keys()) abortTransfer(id)
+  useUploadStore.setState({ queue: [], loaded: false })
+})
+
 export function followUploads(): Unsubscribe {
-  return otherWindows.listen(loadUploads)
+  return otherWindows.listen(useUploadStore.getState().loadFromDb)
 }
 
-/** Never rejects. */
-export async function loadUploads(): Promise<void> {
-  const userId = getCurrentUserId()
+/** Only the leg in flight is reported as failed: a confirmed one stays whole in the cloud. */
+export function cancelUpload(id: string): Promise<void> {
+  const item = findUpload(id)
+  return useUploadStore.getState().cancelItem(id, item?.audioPendingMediaId ?? item?.videoPendingMediaId)
+}
+
+export async function retryUpload(id: string): Promise<void> {
+  const updates = { status: 'pending', progress: 0, error: null, retryCount: 0, nextAttemptAt: 0 } as const
+  await useUploadStore.getState().syncUpdateToDb(id, updates)
+  useUploadStore.getState().updateItem(id, updates)
+}
+
+function findUpload(id: string): UploadQueueItem | undefined {
+  return useUploadStore.getState().queue.find((item) => item.id === id)
+}
+
+function isDue(item: UploadQueueItem): boolean {
+  return item.status === 'pending' && isCoordinatorUpload(item) && (item.nextAttemptAt ?? 0) <= Date.now()
+}
+
+function abortTransfer(id: string): void {
+  controllers.get(id)?.abort()
+  controllers.delete(id)
+}
+
+async function readStoredQueue(): Promise<UploadQueueItem[] | null> {
   try {
-    const rows = await desktop.uploadQueue.getAll()
-    if (getCurrentUserId() === userId) useUploadStore.setState({ queue: rows.map(rowToItem) })
+    return (await desktop.uploadQueue.getAll()).map(rowToItem)
   } catch (error) {
     if (!isUnserved(error)) console.warn('[UploadStore] the queue could not be read:', error)
+    return null
   }
 }
 
-/** The upload stays in the queue as a failed one, so that it can be tried again. */
-export function cancelUpload(id: string): Promise<void> {
-  return changeUpload(id, { status: 'failed', error: CANCELLED_BY_USER })
+async function writeOrLog(what: string, write: Promise<void>): Promise<void> {
+  try {
+    await write
+    otherWindows.broadcast('changed')
+  } catch (error) {
+    console.error(`[UploadStore] Failed to persist ${what} to DB:`, error)
+  }
 }
 
-export function retryUpload(id: string): Promise<void> {
-  return changeUpload(id, { status: 'pending', progress: 0, error: null, retry_count: 0, next_attempt_at: 0 })
-}
-
-async function changeUpload(id: string, changes: Partial<UploadQueueRow>): Promise<void> {
-  await desktop.uploadQueue.update(id, changes)
-  otherWindows.broadcast('changed')
-  await loadUploads()
-}
-
-function rowToItem({ id, status, phase, progress, error, kind, ...row }: UploadQueueRow): UploadQueueItem {
-  return {
-    id,
-    status,
-    phase,
-    progress,
-    error,
-    kind,
-    sessionId: row.session_id,
-    friendlyName: row.friendly_name,
-    createdAt: row.created_at,
-    updatedAt: row.updated_at,
+async function reportCancelled(mediaId: string | null | undefined): Promise<void> {
+  const category = 'upload.cancel'
+  if (!mediaId) return addBreadcrumb({ category, level: 'info', message: 'Cancelled before the service had a media' })
+  try {
+    await markUploadFailed(mediaId, 'cancelled_by_user')
+    addBreadcrumb({ category, level: 'info', message: 'Cancelled', data: { mediaId } })
+  } catch (error) {
+    console.error('[UploadStore] the service was not told of the cancel:', error)
+    addBreadcrumb({ category, level: 'error', message: 'The service refused the cancel', data: { mediaId } })
   }
 }

@@ -5,9 +5,17 @@ export const uploadWords = defineWords('desktop', {
   uploadErrorOffline: 'The cloud could not be reached.',
   uploadErrorGeneric: 'The upload did not finish.',
 
-  uploadQueueFailed: 'Upload failed',
-  uploadQueueComplete: 'Upload complete',
-  uploadQueuePhase:
-    '{phase, select, extracting {Preparing the sound} audio {Uploading audio} video {Uploading video} screenshots {Uploading screenshots} transcription {Starting transcription} other {Waiting to upload}}',
-  uploadQueueSeveral: '{label} ({count})',
+  activityQueued: 'Queued',
+  activityUploadFailed: 'Upload failed',
+  statusBadgeProcessing: 'Processing',
+  uploadItemUploading: 'Waiting to upload',
+  uploadItemExtracting: 'Preparing the sound',
+  uploadItemAudio: 'Uploading audio',
+  uploadItemAudioPercent: 'Uploading audio, {percent}%',
+  uploadItemVideo: 'Uploading video',
+  uploadItemVideoPercent: 'Uploading video, {percent}%',
+  uploadItemScreenshots: 'Uploading screenshots',
+  uploadItemStartingTranscription: 'Starting transcription',
+  uploadItemComplete: 'Upload complete',
+  uploadItemSeveral: '{label} ({count})',
 })
