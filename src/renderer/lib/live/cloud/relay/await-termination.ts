@@ -1,0 +1,28 @@
+import type { ControlFrame, StreamFrame } from '@shared/cloud/relay'
+import type { Milliseconds } from '@shared/time/durations'
+import { NORMAL_CLOSE } from './close-codes'
+import { closeSilently, type RelaySocket, readFrame } from './relay-socket'
+
+/** Takes over a socket after `Terminate`, passes on its last frames and closes it. False without a `Termination`. */
+export function awaitTermination(
+  socket: RelaySocket,
+  limitMs: Milliseconds,
+  onFrame: (frame: ControlFrame | StreamFrame) => void,
+): Promise<boolean> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(() => finish(false), limitMs)
+    socket.onclose = () => finish(false)
+    socket.onmessage = (message) => {
+      const frame = readFrame(message)
+      if (!frame) return
+      onFrame(frame)
+      if ('type' in frame && frame.type === 'Termination') finish(true)
+    }
+
+    function finish(isTerminated: boolean): void {
+      clearTimeout(timer)
+      closeSilently(socket, NORMAL_CLOSE)
+      resolve(isTerminated)
+    }
+  })
+}

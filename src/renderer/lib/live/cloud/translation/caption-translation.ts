@@ -1,0 +1,72 @@
+import type { StreamingSessionReply } from '@shared/cloud/live'
+import type { TranslationFrame } from '@shared/cloud/relay'
+import type { CaptionSegment } from '../../caption-feed'
+import { type TranslationDisplay, withCaptionTranslations } from './captions'
+import { postCloudTranslationToggle } from './requests'
+import {
+  type CloudTranslationState,
+  initialCloudTranslationState,
+  readCloudTranslationAnswer,
+  type TranslationNotice,
+} from './state'
+import { CloudTranslationTracker } from './tracker'
+
+export type TranslationOutcome = { ok: true } | { ok: false; notice: TranslationNotice }
+
+/** The caption translation of one streaming session. */
+export class CaptionTranslation {
+  #state: CloudTranslationState | null
+  #hasEnded = false
+  readonly #tracker = new CloudTranslationTracker()
+
+  constructor(
+    { sessionId, translation, settings }: StreamingSessionReply,
+    private readonly onChange: (state: CloudTranslationState) => void,
+    private readonly replaceSocket: () => void,
+  ) {
+    const state = initialCloudTranslationState(sessionId, readCloudTranslationAnswer(translation))
+    this.#state = state && { ...state, language: settings.language }
+  }
+
+  get state(): CloudTranslationState | null {
+    return this.#state
+  }
+
+  async set(on: boolean, target?: string): Promise<TranslationOutcome> {
+    if (!this.#state?.available) return { ok: false, notice: 'not_available' }
+    if (this.#hasEnded) return { ok: false, notice: 'failed' }
+    this.#patch({ pending: true, notice: null })
+    const result = await postCloudTranslationToggle(this.#state.sessionId, on ? { on, target } : { on })
+    if (this.#hasEnded) return { ok: false, notice: 'failed' }
+    if (!result.ok) {
+      this.#patch({ pending: false, notice: result.notice })
+      return result
+    }
+    if (result.target !== this.#state.target) this.#tracker.reset()
+    const { translations } = this.#tracker
+    this.#patch({ pending: false, notice: null, on: result.on, target: result.target, translations })
+    if (result.reconnect) this.replaceSocket()
+    return { ok: true }
+  }
+
+  /** The lines for the captions window. */
+  apply(segments: CaptionSegment[], mode: TranslationDisplay): CaptionSegment[] {
+    return this.#state?.on ? withCaptionTranslations(segments, this.#state.translations, mode) : segments
+  }
+
+  handleTranslationFrame(frame: TranslationFrame, turnOrder: number | null): void {
+    const translations = this.#state?.available && this.#tracker.push(frame, turnOrder)
+    if (translations) this.#patch({ translations })
+  }
+
+  /** A reply that is still on its way changes nothing. */
+  end(): void {
+    this.#hasEnded = true
+  }
+
+  #patch(changes: Partial<CloudTranslationState>): void {
+    if (!this.#state) return
+    this.#state = { ...this.#state, ...changes }
+    this.onChange(this.#state)
+  }
+}

@@ -1,0 +1,39 @@
+import type { TurnWord } from '@shared/cloud/relay'
+
+/** Each message rewrites the turn from its own first word on. The map's keys are the words' starts. */
+export function mergeTurnWords(known: Map<number, TurnWord>, words: readonly TurnWord[]): void {
+  const first = Math.min(...words.map(({ start }) => start).filter(Number.isFinite))
+  for (const [key, { start, end }] of known) if (end > first || start >= first) known.delete(key)
+  for (const word of words) known.set(word.start, word)
+}
+
+/** `words` are sorted by start. A word that is both in the transcript and still moving is shown once, as moving. */
+export function splitOpenTurn(
+  transcript: string,
+  words: readonly TurnWord[],
+): { finalText: string; unfinalText: string } {
+  const finalWords = words.filter((word) => word.word_is_final)
+  const accumulated = finalWords.map(({ text }) => text).join(' ')
+  const settled = transcript.length > accumulated.length ? transcript : accumulated
+  const lastFinalStart = finalWords.at(-1)?.start ?? Number.NEGATIVE_INFINITY
+  const moving = words.filter((word) => !word.word_is_final && word.start > lastFinalStart).map(({ text }) => text)
+
+  const settledWords = settled.trim().split(/\s+/)
+  const overlap = countOverlap(settledWords.map(comparable), moving.map(comparable))
+  return {
+    finalText: overlap > 0 ? settledWords.slice(0, -overlap).join(' ') : settled,
+    unfinalText: moving.join(' '),
+  }
+}
+
+/** How many words at the end of `before` also begin `after`. */
+function countOverlap(before: string[], after: string[]): number {
+  for (let count = Math.min(before.length, after.length); count > 0; count--) {
+    if (before.slice(-count).every((word, index) => word === after[index])) return count
+  }
+  return 0
+}
+
+function comparable(word: string): string {
+  return word.toLowerCase().replaceAll(/[^\p{L}\p{N}']/gu, '')
+}

@@ -1,0 +1,187 @@
+import type { SpeakerRevisionFrame, TurnFrame, TurnWord } from '@shared/cloud/relay'
+import { isNonEmptyText, isRecord } from '@shared/json'
+import type { CloudLiveSegment } from '@shared/recordings/live-segment'
+import type { Milliseconds } from '@shared/time/durations'
+import type { LiveTranscriptState, SpeakerRelabel } from '../../capture-state'
+import type { StreamPosition } from '../relay/upstream'
+import { mergeTurnWords, splitOpenTurn } from './open-turn'
+import { isSpeakerSentinel, turnKey } from './speaker-keys'
+
+/** A shorter interjection is nearly always given to the wrong person. */
+const SHORT_UTTERANCE_MS = 500
+
+export type TranscriptChanges = Partial<LiveTranscriptState<Milliseconds>>
+
+export interface TurnListener {
+  onChange(changes: TranscriptChanges): void
+  /** A turn was committed, or a committed one changed. */
+  onFinalTurn?(segment: CloudLiveSegment): void
+  /** Whether the microphone shows that the person at this computer spoke in this stretch of the recording. */
+  isOwnerSpeaking?(startMs: Milliseconds, endMs: Milliseconds): boolean
+}
+
+interface OpenTurn {
+  key: number
+  stream: StreamPosition
+  frame: TurnFrame
+  words: Map<number, TurnWord>
+}
+
+const NO_OPEN_TEXT: TranscriptChanges = {
+  partialTranscript: '',
+  partialFinalText: '',
+  partialUnfinalText: '',
+  partialSpeaker: undefined,
+  partialLineId: undefined,
+  partialLineTurnOrder: undefined,
+  partialStartMs: undefined,
+}
+
+/** Makes the live transcript of one recording from the turns of its streams. A published list is never changed. */
+export class TurnStore {
+  #segments: CloudLiveSegment[] = []
+  #open: OpenTurn | null = null
+  readonly #revisedSpeakers = new Set<number>()
+
+  constructor(private readonly listener: TurnListener) {}
+
+  /** In the order of their keys. */
+  get segments(): CloudLiveSegment[] {
+    return this.#segments
+  }
+
+  /** Null before the first words. */
+  get currentTurnOrder(): number | null {
+    return this.#open?.key ?? this.#segments.at(-1)?.turnOrder ?? null
+  }
+
+  handleTurnMessage(frame: TurnFrame, stream: StreamPosition): void {
+    const key = turnKey(stream.epoch, frame.turn_order)
+    // The formatted re-send of a turn can come when the next one has begun, and must leave that one alone.
+    const words = this.#open?.key === key ? this.#open.words : new Map<number, TurnWord>()
+    mergeTurnWords(words, frame.words ?? [])
+    const turn = { key, stream, frame, words }
+    if (frame.end_of_turn) this.#commit(turn)
+    else if (this.#indexOf(key) < 0 && key >= (this.#open?.key ?? key)) this.#showOpenTurn(turn)
+  }
+
+  /** Keeps the words of a turn that its stream can no longer finalise. */
+  commitOpenTurn({ epoch }: StreamPosition): void {
+    if (this.#open?.stream.epoch === epoch) this.#commitUnfinished(this.#open)
+  }
+
+  applySpeakerRevision({ revisions }: SpeakerRevisionFrame, epoch: number): void {
+    if (!Array.isArray(revisions)) return
+    const speakerRelabels: SpeakerRelabel[] = []
+    for (const entry of revisions) {
+      const to = isRecord(entry) && knownLabel(entry.speaker_label)
+      if (!to || !Number.isInteger(entry.turn_order) || entry.turn_order < 0) continue
+      const turnOrder = turnKey(epoch, entry.turn_order)
+      const segment = this.#segments[this.#indexOf(turnOrder)]
+      if (!segment) continue
+      this.#revisedSpeakers.add(turnOrder)
+      if (segment.speaker === to) continue
+      speakerRelabels.push({ turnOrder, from: segment.speaker, to })
+      this.#upsert({ ...segment, speaker: to })
+    }
+    if (speakerRelabels.length > 0) this.listener.onChange({ segments: this.#segments, speakerRelabels })
+  }
+
+  #showOpenTurn(turn: OpenTurn): void {
+    if (this.#open && this.#open.key !== turn.key) this.#commitUnfinished(this.#open)
+    this.#open = turn
+    const words = sortedWords(turn)
+    const { finalText, unfinalText } = splitOpenTurn(turn.frame.transcript, words)
+    if (!finalText && !unfinalText) {
+      this.listener.onChange(NO_OPEN_TEXT)
+      return
+    }
+    this.listener.onChange({
+      partialTranscript: turn.frame.transcript,
+      partialFinalText: finalText,
+      partialUnfinalText: unfinalText,
+      partialSpeaker: knownLabel(turn.frame.speaker_label),
+      partialLineId: lineIdOf(turn.key),
+      partialLineTurnOrder: turn.key,
+      partialStartMs: this.#timesOf(turn, words).start,
+    })
+  }
+
+  #commitUnfinished(turn: OpenTurn): void {
+    const { finalText, unfinalText } = splitOpenTurn(turn.frame.transcript, sortedWords(turn))
+    this.#commit({ ...turn, frame: { ...turn.frame, transcript: `${finalText} ${unfinalText}`.trim() } })
+  }
+
+  #commit(turn: OpenTurn): void {
+    const wasOpen = this.#open?.key === turn.key
+    if (wasOpen) this.#open = null
+    if (turn.frame.transcript.trim()) this.#upsert(this.#toSegment(turn))
+    const transcript = this.#segments.map(({ text }) => text).join(' ')
+    this.listener.onChange({ segments: this.#segments, transcript, ...(wasOpen && NO_OPEN_TEXT) })
+  }
+
+  #toSegment(turn: OpenTurn): CloudLiveSegment {
+    const { key, frame } = turn
+    const words = sortedWords(turn)
+    const known = this.#segments[this.#indexOf(key)]
+    const { start, end } = known && words.length === 0 ? known : this.#timesOf(turn, words)
+    const speaker = this.#revisedSpeakers.has(key) ? known?.speaker : this.#normalizeSpeaker(turn, words)
+    return {
+      turnOrder: key,
+      lineId: lineIdOf(key),
+      start,
+      end,
+      text: frame.transcript,
+      isFormatted: frame.turn_is_formatted,
+      ...(speaker && { speaker }),
+      ...(this.listener.isOwnerSpeaking?.(start, end) && { ownerByMic: true }),
+    }
+  }
+
+  /** A turn without words lies where the one before it ended. */
+  #timesOf({ stream: { offsetMs } }: OpenTurn, words: TurnWord[]): { start: Milliseconds; end: Milliseconds } {
+    const [first, last] = [words[0], words.at(-1)]
+    if (first && last) return { start: offsetMs + first.start, end: offsetMs + last.end }
+    const time = Math.max(offsetMs, this.#segments.at(-1)?.end ?? 0)
+    return { start: time, end: time }
+  }
+
+  /** Also mends the turn before this one, when its label was a flicker between two turns of one speaker. */
+  #normalizeSpeaker({ key, frame }: OpenTurn, words: TurnWord[]): string | undefined {
+    const label = knownLabel(frame.speaker_label)
+    if (!label) return undefined
+    const lastIndex = this.#segments.findLastIndex(({ turnOrder }) => turnOrder < key)
+    const last = this.#segments[lastIndex]
+    if (!last?.speaker || last.speaker === label) return label
+
+    const [firstWord, lastWord] = [words[0], words.at(-1)]
+    if (firstWord && lastWord && lastWord.end - firstWord.start < SHORT_UTTERANCE_MS) return last.speaker
+    const isFlicker = this.#segments[lastIndex - 1]?.speaker === label && !this.#revisedSpeakers.has(last.turnOrder)
+    if (isFlicker) this.#upsert({ ...last, speaker: label })
+    return label
+  }
+
+  #upsert(segment: CloudLiveSegment): void {
+    const place = this.#segments.findLastIndex(({ turnOrder }) => turnOrder < segment.turnOrder) + 1
+    const isKnown = this.#segments[place]?.turnOrder === segment.turnOrder
+    this.#segments = this.#segments.toSpliced(place, isKnown ? 1 : 0, segment)
+    this.listener.onFinalTurn?.(segment)
+  }
+
+  #indexOf(key: number): number {
+    const index = this.#segments.findLastIndex(({ turnOrder }) => turnOrder <= key)
+    return this.#segments[index]?.turnOrder === key ? index : -1
+  }
+}
+
+function sortedWords({ words }: OpenTurn): TurnWord[] {
+  return [...words.values()].sort((a, b) => a.start - b.start)
+}
+
+function knownLabel(label: unknown): string | undefined {
+  return isNonEmptyText(label) && !isSpeakerSentinel(label) ? label : undefined
+}
+
+function lineIdOf(key: number): string {
+  return `cloud:${key}`
+}
