@@ -1,4 +1,5 @@
 /** Files are queued, transcribed and stored as recordings here. */
+
 import { getDatabase } from '@main/database/connection'
 import { combineStops, type Service } from '@main/lifecycle'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
@@ -8,9 +9,10 @@ import type { LlmJobs } from '@main/offline/llm/queue/start'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
 import { removeLeftDrafts } from '@main/offline/recordings/staging-file'
 import type { LocalRecordings } from '@main/offline/recordings/start'
-import { SherpaOnnxDiarizer } from '@main/offline/speakers/diarize/sherpa-onnx-diarizer'
+import { recordDiarizePace } from '@main/offline/speakers/pace'
 import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-cli-transcriber'
 import type { YtdlpService } from '@main/ytdlp/start'
+import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
 import { recoverInterruptedRecordings } from './hub/interrupted'
 import { HubRequests } from './hub/requests'
 import { registerCloudImportSpoolIPC, registerHubTranscribeIPC } from './hub/serve'
@@ -44,7 +46,8 @@ interface Needs {
 export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
   const { activity, hardware, recordings, ytdlp, llm, llmJobs, enrichment, localWork } = needs
   const db = getDatabase()
-  const service = new OfflineTranscriptionService(new WhisperCliTranscriber(hardware), new SherpaOnnxDiarizer())
+  const diarizer = new SherpaOnnxDiarizer({ onFinished: recordDiarizePace })
+  const service = new OfflineTranscriptionService(new WhisperCliTranscriber(hardware), diarizer)
   const makeRoomFor = (sttModelId: string) => makeRoomForSpeechModel(llm, llmJobs.handover, hardware, sttModelId)
   const transcriber = new FileTranscriber({ db, service, activity, makeRoomFor })
   const worker = makeQueueWorker({

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { upsertModelState } from '@main/database/models/model-states'
 import { writeSetting } from '@main/database/settings'
+import type { DiarizationProvider } from '@node/speakers/diarization-provider'
 import {
   DEFAULT_SPEAKER_EMBEDDING_ID as DEFAULT,
   LEGACY_SPEAKER_EMBEDDING_ID as LEGACY,
@@ -10,7 +11,6 @@ import {
 import { memoryDatabase } from '@test/fixtures/database'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test, vi } from 'vitest'
-import type { DiarizationProvider } from './diarization-provider'
 import { speakerEmbeddingRow } from './model-paths'
 import { attributeSpeakersPostHoc } from './post-hoc'
 

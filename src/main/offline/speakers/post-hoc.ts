@@ -1,14 +1,16 @@
 /** Finds the speakers of a recording that already has its text: after a live recording, or on request. */
+
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Db } from '@main/database/statements'
 import { createLogger } from '@node/log'
+import { mergeSegmentSpeakers } from '@node/speakers/align'
+import type { DiarizationModelPaths, DiarizationProvider, DiarizeOptions } from '@node/speakers/diarization-provider'
+import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
 import { errorCode, errorMessage } from '@shared/errors'
 import type { Seconds } from '@shared/time/durations'
-import { mergeSegmentSpeakers } from './align'
-import type { DiarizationModelPaths, DiarizationProvider, DiarizeOptions } from './diarization-provider'
-import { SherpaOnnxDiarizer } from './diarize/sherpa-onnx-diarizer'
 import { resolveDiarizationModelPaths } from './model-paths'
+import { recordDiarizePace } from './pace'
 import { splitSegmentsAtSpeakerTurns } from './split-lines'
 
 const log = createLogger('post-hoc-diarization')
@@ -53,7 +55,7 @@ export async function attributeSpeakersPostHoc<Segment extends DiarizableSegment
 
 async function findTurns(wavPath: string, models: string, options: PostHocOptions) {
   const { diarizerFactory, onProgress, signal, numSpeakers, maxSpeakers } = options
-  const diarizer = diarizerFactory?.() ?? new SherpaOnnxDiarizer()
+  const diarizer = diarizerFactory?.() ?? new SherpaOnnxDiarizer({ onFinished: recordDiarizePace })
   try {
     await diarizer.load(models)
     return await diarizer.diarize(wavPath, {

@@ -1,8 +1,9 @@
 /** A line of a live transcript can run for 20 s and hold two people. */
+
+import type { DiarizationInterval } from '@node/speakers/diarization-provider'
+import { TurnIndex } from '@node/speakers/turn-index'
 import type { Seconds } from '@shared/time/durations'
 import { lengthOf, middleOf, roundToMillisecond, type TimeSpan } from '@shared/time/spans'
-import type { DiarizationInterval } from './diarization-provider'
-import { TurnIndex } from './turn-index'
 
 export const SPLIT_MIN_SEGMENT_SEC = 6
 export const SPLIT_MIN_TURN_SEC = 1

@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import type { DiarizationProvider } from '@main/offline/speakers/diarization-provider'
+import type { DiarizationProvider } from '@node/speakers/diarization-provider'
 import type { WhisperTranscriber } from '@node/speech/transcriber'
 import { expect, test, vi } from 'vitest'
 import { resolveParallelMode } from './parallel-mode'

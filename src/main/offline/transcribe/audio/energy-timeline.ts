@@ -1,8 +1,9 @@
 /** The loudness of every 100 ms of a live session's last ten minutes, in fixed memory. */
+
+import { SAMPLE_RATE } from '@node/speech/wav-file'
 import type { Seconds } from '@shared/time/durations'
 import { overlapOf } from '@shared/time/spans'
 import { framePeak, frameRms, reachesThreshold, type Samples } from './silence-gate'
-import { SAMPLE_RATE } from './wav-file'
 
 export const ENERGY_BUCKET_SAMPLES = 1600
 export const ENERGY_BUCKET_SEC = ENERGY_BUCKET_SAMPLES / SAMPLE_RATE

@@ -2,6 +2,13 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { getShell, getUserDataDir } from '@main/shell'
+import {
+  inspectWavHeaderForTranscode,
+  readWavLayout,
+  readWavSamples,
+  sliceWav,
+  wavDuration,
+} from '@node/speech/wav-file'
 import { wavHeader } from '@shared/audio/wav'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
@@ -10,7 +17,6 @@ import { ProbeCache } from './probe'
 import { AUDIO_PROBLEMS } from './problems'
 import { framePeak } from './silence-gate'
 import { cleanupTranscodedWav, resolveTranscodeCeilingMs, transcodeToWav16kMono } from './transcode'
-import { inspectWavHeaderForTranscode, readWavLayout, readWavSamples, sliceWav, wavDuration } from './wav-file'
 
 const MONO = { channels: 1, sampleRate: 16_000, blockAlign: 2, bitsPerSample: 16 }
 

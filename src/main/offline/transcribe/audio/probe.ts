@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
-import { LOCAL_MEDIA_ONLY } from '@main/programs/ffmpeg'
 import { resolveFfprobePath } from '@main/programs/ffmpeg-path'
+import { LOCAL_MEDIA_ONLY } from '@node/processes/ffmpeg'
 import { runProgram } from '@node/processes/run'
 import { SECOND, type Seconds } from '@shared/time/durations'
 

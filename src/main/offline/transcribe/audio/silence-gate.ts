@@ -2,8 +2,9 @@
  * Decides whether a live decode is worth running, from a running estimate of the room's noise. It drops no audio: the
  * next decode that runs covers what was skipped. Levels are in 16-bit sample units.
  */
+
+import { SAMPLE_RATE } from '@node/speech/wav-file'
 import type { Seconds } from '@shared/time/durations'
-import { SAMPLE_RATE } from './wav-file'
 
 export const GATE_SAMPLE_RATE_HZ = SAMPLE_RATE
 export const FLOOR_PRIMING_SEC = 2

@@ -3,12 +3,13 @@ import { randomUUID } from 'node:crypto'
 import { rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { createTemporaryFolder, isTemporaryFolder, removeTemporaryFolder } from '@main/files/temporary'
-import { FfmpegError, runFfmpeg } from '@main/programs/ffmpeg'
+import { runFfmpeg } from '@main/programs/ffmpeg'
 import { createLogger } from '@node/log'
+import { FfmpegError } from '@node/processes/ffmpeg'
+import { SAMPLE_RATE } from '@node/speech/wav-file'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { HOUR, MINUTE, type Milliseconds, type Seconds } from '@shared/time/durations'
 import { AUDIO_PROBLEMS, type AudioProblem, recogniseAudioProblem } from './problems'
-import { SAMPLE_RATE } from './wav-file'
 
 const log = createLogger('transcode-to-wav')
 

@@ -1,10 +1,10 @@
 /** Takes known hallucinations out of a file's transcript where nobody spoke. */
 import { mapInSlices } from '@main/map-in-slices'
 import type { WhisperSegment } from '@node/speech/transcriber'
+import { SAMPLE_RATE } from '@node/speech/wav-file'
 import type { Seconds } from '@shared/time/durations'
 import { gapsIn, lengthOf, overlapOf, type TimeSpan } from '@shared/time/spans'
 import { framePeak, frameRms, speechThresholdRms } from '../audio/silence-gate'
-import { SAMPLE_RATE } from '../audio/wav-file'
 import { isKnownHallucinationText } from './known-hallucinations'
 
 /** Less than the shortest word, more than a click. */

@@ -1,9 +1,9 @@
 import { copyFile, link, realpath } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { createLogger } from '@node/log'
+import { inspectWavHeaderForTranscode } from '@node/speech/wav-file'
 import type { ProbeCache } from '../audio/probe'
 import { transcodeToWav } from '../audio/transcode'
-import { inspectWavHeaderForTranscode } from '../audio/wav-file'
 import type { ReportProgress } from './progress'
 
 const log = createLogger('whisper-cli')

@@ -1,4 +1,5 @@
 /** Puts the lines of a transcript and the diarizer's turns together. */
+
 import { friendlySpeakerLabel, UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import type { Seconds } from '@shared/time/durations'
 import { middleOf, type TimeSpan } from '@shared/time/spans'

@@ -1,4 +1,5 @@
 /** Turns the clusters of all windows into the speakers of the recording. */
+
 import type { Seconds } from '@shared/time/durations'
 import { byStart, clipSpans, type TimeSpan, totalLength } from '@shared/time/spans'
 import { type Vector, weightedCentroid } from '../vectors'

@@ -1,7 +1,7 @@
 /** On the real engine. The models were trained on these voices: they show that nothing is lost, not how well it hears. */
 import { copyFileSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { sliceWav } from '@main/offline/transcribe/audio/wav-file'
+import { sliceWav } from '@node/speech/wav-file'
 import { wavHeader } from '@shared/audio/wav'
 import type { DiarizeProgress } from '@shared/speakers/progress'
 import { DEFAULT_SPEAKER_EMBEDDING_ID } from '@shared/speakers/speaker-models'

@@ -1,4 +1,5 @@
 /** The engine numbers its clusters anew in each window. This groups the clusters that are one voice. */
+
 import type { Seconds } from '@shared/time/durations'
 import { cosineSimilarity, type Vector } from '../vectors'
 

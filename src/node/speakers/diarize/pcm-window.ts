@@ -1,5 +1,5 @@
 /** The engine reads 16 kHz mono 16-bit WAV files, a stretch at a time. */
-import { readWavLayout, readWavSamples, SAMPLE_RATE, wavDuration } from '@main/offline/transcribe/audio/wav-file'
+import { readWavLayout, readWavSamples, SAMPLE_RATE, wavDuration } from '@node/speech/wav-file'
 import type { WavLayout } from '@shared/audio/wav'
 import type { Seconds } from '@shared/time/durations'
 

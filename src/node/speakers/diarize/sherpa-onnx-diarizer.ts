@@ -9,7 +9,6 @@ import type {
   DiarizationProvider,
   DiarizeOptions,
 } from '../diarization-provider'
-import { recordDiarizePace } from '../pace'
 import { labelSinglePassDiarization, validSpeakerCount } from './label'
 import { readModelPair } from './model-pair'
 import { pcm16MonoDurationSec } from './pcm-window'
@@ -37,6 +36,7 @@ export interface DiarizerSettings {
   startupTimeoutMs?: Milliseconds
   workerPath?: string
   chunking?: DiarizerChunking
+  onFinished?(audioSec: Seconds, elapsedMs: Milliseconds): void
 }
 
 type DiarizeJob = Extract<SherpaWorkerJob, { type: 'diarize' }>
@@ -70,7 +70,7 @@ export class SherpaOnnxDiarizer implements DiarizationProvider {
     const segments = windows
       ? await this.#diarizeWindows(job, windows, options)
       : await this.#diarizeWhole(job, options)
-    recordDiarizePace(durationSec ?? 0, performance.now() - startedAt)
+    this.settings.onFinished?.(durationSec ?? 0, performance.now() - startedAt)
     return segments.map(({ start, end, speaker }) => ({
       start,
       end,

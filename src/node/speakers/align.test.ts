@@ -1,6 +1,6 @@
+import { splitSegmentsAtSpeakerTurns } from '@main/offline/speakers/split-lines'
 import { describe, expect, test } from 'vitest'
 import { alignSegments, mergeSegmentSpeakers, renameSpeakersToFriendly } from './align'
-import { splitSegmentsAtSpeakerTurns } from './split-lines'
 
 /** Reads "0-2:X 2-4:Y". */
 function spans(text: string) {

@@ -1,4 +1,5 @@
 /** From what the engine found to the final speaker numbers. */
+
 import { cosineSimilarity } from '../vectors'
 import type { ClusteredSegment, RunResult, WindowResult } from './protocol'
 import { type StitchedDiarization, type StitchOptions, stitchWindowDiarizations } from './stitch'

@@ -1,4 +1,5 @@
 /** A long recording is diarized in overlapping windows, which bounds the engine's memory and its quadratic clustering. */
+
 import type { Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 import type { DiarizeWindow } from './protocol'

@@ -1,0 +1,67 @@
+import { isAbsolute } from 'node:path'
+import { AppError } from '@shared/errors'
+import { byLine, type RunOptions, runProgram } from './run'
+
+export interface FfmpegOptions extends Pick<RunOptions, 'timeoutMs' | 'stallMs' | 'graceMs' | 'signal'> {
+  /** How much of the output is written so far. */
+  onProgress?(seconds: number): void
+  /** Makes ffmpeg describe its inputs and report what filters such as `silencedetect` find. */
+  onLogLine?(line: string): void
+}
+
+export class FfmpegError extends AppError {
+  constructor(
+    readonly exitCode: number | null,
+    readonly stderrTail: string,
+  ) {
+    super('FFMPEG_FAILED', `ffmpeg ended with code ${exitCode}: ${stderrTail}`)
+  }
+}
+
+const ERROR_TAIL_LENGTH = 2000
+
+/** When the disk fills up during its last write, ffmpeg 5 says so and still ends with code 0. */
+const UNFINISHED_OUTPUT = /^Error (?:writing trailer|closing file)/m
+
+/** ffmpeg goes by a file's content, not its name. Playlists, which make it read other files, are not among these. */
+const MEDIA_FORMATS =
+  'aac,ac3,aiff,amr,ape,asf,au,avi,caf,dss,dts,dv,eac3,flac,flv,g722,gif,gsm,matroska,mov,mp3,mpc,mpc8,mpeg,mpegts,' +
+  'mxf,ogg,rm,tta,voc,w64,wav,wtv,wv'
+
+/** The options to put before an input of ffmpeg or ffprobe that came from a person. */
+export const LOCAL_MEDIA_ONLY = ['-protocol_whitelist', 'file', '-format_whitelist', MEDIA_FORMATS]
+
+/**
+ * Runs ffmpeg over local files: an input can be no address and no playlist. An input whose format is named with `-f`
+ * may be of any format. Rejects with an `FfmpegError`, or as `runProgram` does.
+ */
+export async function runFfmpegAt(
+  path: string,
+  args: string[],
+  { onProgress, onLogLine, ...options }: FfmpegOptions,
+): Promise<void> {
+  const logLevel = onLogLine ? 'info' : 'error'
+  const common = ['-nostdin', '-hide_banner', '-nostats', '-loglevel', logLevel, '-progress', 'pipe:1']
+  const { exitCode, stderr } = await runProgram(path, [...common, ...withLocalInputs(args)], {
+    ...options,
+    maxOutputLength: ERROR_TAIL_LENGTH,
+    onErrorOutput: onLogLine && byLine(onLogLine),
+    onOutput: byLine((line) => {
+      const microseconds = line.match(/^out_time_us=(\d+)$/)?.[1]
+      if (microseconds) onProgress?.(Number(microseconds) / 1e6)
+    }),
+  })
+  if (exitCode !== 0 || UNFINISHED_OUTPUT.test(stderr)) throw new FfmpegError(exitCode, stderr.trim())
+}
+
+function withLocalInputs(args: string[]): string[] {
+  let hasNamedFormat = false
+  return args.flatMap((arg, index) => {
+    if (arg === '-f') hasNamedFormat = true
+    if (arg !== '-i') return arg
+    if (!isAbsolute(args[index + 1] ?? '')) throw new AppError('BAD_INPUT', 'An input of ffmpeg must be a local file')
+    const limits = hasNamedFormat ? ['-protocol_whitelist', 'file'] : LOCAL_MEDIA_ONLY
+    hasNamedFormat = false
+    return [...limits, arg]
+  })
+}
