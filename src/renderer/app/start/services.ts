@@ -14,9 +14,19 @@ export function startPageServices(): void {
   markLaunch()
   void preloadPages()
   void prefetchWhenSignedIn()
+  onEachSignIn(() =>
+    import('@renderer/lib/upload/live-discard').then((discards) => discards.flushPendingLiveDiscards()),
+  )
 }
 
 async function prefetchWhenSignedIn(): Promise<void> {
   await useAuthStore.getState().initialize()
   if (useAuthStore.getState().user) await prefetchTranscriptsList(queryClient, fetchTranscriptList)
+}
+
+/** Also for the user who is signed in when the page loads. */
+function onEachSignIn(work: () => unknown): void {
+  useAuthStore.subscribe(({ user }, before) => {
+    if (user && user.id !== before.user?.id) work()
+  })
 }

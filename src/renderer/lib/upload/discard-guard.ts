@@ -29,7 +29,7 @@ export async function isLiveSessionDiscardedOnDevice(
   store: PendingDiscardStoreApi = desktop.liveDiscard,
 ): Promise<boolean> {
   try {
-    return (await store.isDiscarded(sessionId)) === true
+    return await store.isDiscarded(sessionId)
   } catch (error) {
     if (isUnserved(error)) return false
     throw error

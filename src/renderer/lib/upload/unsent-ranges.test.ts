@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { appendLiveUnsentRanges, MAX_UNSENT_RANGES, storeLiveUnsentRanges, toUnsentRanges } from './unsent-ranges'
+
+type Pair = [startMs: number, endMs: number]
+
+function joined(pairs: Pair[]): Pair[] {
+  const ranges = toUnsentRanges(pairs.map(([start, end]) => ({ start: start * 32, end: end * 32 })))
+  return ranges.map(({ startMs, endMs }) => [startMs, endMs])
+}
+
+function sentWith(sessionId: string) {
+  const form = new FormData()
+  appendLiveUnsentRanges(form, sessionId)
+  return form.get('liveUnsentRanges')
+}
+
+// biome-ignore format: a table
+test.each<[string, Pair[], Pair[]]>([
+  ['400 ms apart', [[0, 1000], [1400, 2000]], [[0, 2000]]],
+  ['600 ms apart', [[1600, 2000], [0, 1000]], [[0, 1000], [1600, 2000]]],
+  ['one inside the other', [[0, 5000], [1000, 2000]], [[0, 5000]]],
+  ['empty', [[700, 700]], []],
+])('stretches that are %s', (_, given, expected) => {
+  expect(joined(given)).toEqual(expected)
+})
+
+test('too many stretches are joined where they are closest, so that none is left out', () => {
+  const far = Array.from({ length: MAX_UNSENT_RANGES }, (_, index): Pair => [index * 10_000, index * 10_000 + 100])
+  expect(joined([...far, [31_000, 31_100]])).toEqual(far.with(3, [30_000, 31_100]))
+})
+
+test('a report waits for its save until it is replaced or twenty newer ones have come', () => {
+  const ranges = [{ startMs: 0, endMs: 100 }]
+  for (let index = 0; index <= 20; index++) storeLiveUnsentRanges(`session-${index}`, ranges)
+  storeLiveUnsentRanges('session-2', [])
+
+  expect(['session-0', 'session-1', 'session-2'].map(sentWith)).toEqual([null, JSON.stringify(ranges), null])
+})
