@@ -4,4 +4,6 @@ import type { Flag } from './values'
 export interface RecordingSettings {
   aec_enabled: Flag
   aec_algorithm: 'nlms-dtd' | 'speex-mdf'
+  /** Minutes without speech until a cloud recording pauses itself; 0 for never. */
+  recording_idle_limit_min: `${number}`
 }

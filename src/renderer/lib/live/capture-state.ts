@@ -1,5 +1,6 @@
 import type { LiveSegment } from '@shared/recordings/live-segment'
 import type { Milliseconds, Seconds } from '@shared/time/durations'
+import type { IdleCause } from './idle-decision'
 
 export type CaptureStatus = 'idle' | 'connecting' | 'recording' | 'paused' | 'processing' | 'complete' | 'error'
 export type StartPhase = 'microphone' | 'system' | 'microphone-and-system' | 'connecting' | 'model'
@@ -54,7 +55,7 @@ export interface CaptureState<Time extends number = number> extends LiveTranscri
   silenceDurationSec: Seconds
   idleWarning: boolean
   idleAutoPaused: boolean
-  idleCause?: 'no-sound' | 'quiet'
+  idleCause?: IdleCause
 
   /** Whole seconds since the last frame of sound arrived. */
   pcmStallSec: Seconds

@@ -15,26 +15,32 @@ export interface CaptureAnnouncement {
 }
 
 /**
- * Makes a capture known to the quit question, the sign-out guard and other windows. A meeting announces itself before
- * its capture starts, and its announcement is left alone.
+ * Makes a capture known to the quit question, the sign-out guard and other windows. A meeting announces its own start
+ * and end; the capture only adds its id and its pauses.
  */
 export function announceCapture(sessionId: string): CaptureAnnouncement {
-  let isOurs = false
-  let isPaused = false
+  let role: 'alone' | 'in-meeting' | null = null
+  let paused = false
   let hasEnded = false
-  desktop.recording.getState().then(({ kind }) => {
-    isOurs = kind === 'none' && !hasEnded
-    if (isOurs) pushRecordingStateToMain({ kind: 'live', sessionId, startedAt: Date.now(), paused: isPaused })
+  desktop.recording.getState().then(({ kind, isOwner }) => {
+    if (hasEnded) return
+    if (kind === 'none') {
+      role = 'alone'
+      pushRecordingStateToMain({ kind: 'live', sessionId, startedAt: Date.now(), paused })
+    } else if (kind === 'meeting' && isOwner) {
+      role = 'in-meeting'
+      pushRecordingStateToMain({ sessionId })
+    }
   }, logFailure('[Recording] could not read the recording state:'))
 
   return {
-    setPaused(paused) {
-      isPaused = paused
-      if (isOurs) pushRecordingStateToMain({ paused })
+    setPaused(isPaused) {
+      paused = isPaused
+      if (role) pushRecordingStateToMain({ paused })
     },
     end() {
-      if (isOurs) pushRecordingStateToMain({ kind: 'none', endedSessionId: sessionId })
-      isOurs = false
+      if (role === 'alone') pushRecordingStateToMain({ kind: 'none', endedSessionId: sessionId })
+      role = null
       hasEnded = true
     },
   }

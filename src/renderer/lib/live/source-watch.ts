@@ -1,0 +1,49 @@
+import type { CaptureGraph, CaptureLeg } from '@renderer/lib/audio/capture-graph'
+import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
+import type { Unsubscribe } from '@shared/events'
+import { SECOND } from '@shared/time/durations'
+import type { CaptureState } from './capture-state'
+
+const RETRY_MS = 3 * SECOND
+
+type SourceState = Pick<CaptureState, 'micDeviceLabel' | 'audioSourceDegraded' | 'audioSourceDegradedReason'>
+
+/** Publishes which microphone records and whether a source is gone. An unplugged microphone gives way to the default. */
+export function watchSources(graph: CaptureGraph, publish: (state: SourceState) => void): Unsubscribe {
+  let retry: ReturnType<typeof setTimeout> | undefined
+  let isStopped = false
+  const hasEnded = (leg: CaptureLeg) => graph.tracks[leg]?.readyState === 'ended'
+
+  function publishSources(): void {
+    const reason = hasEnded('microphone') ? 'mic-ended' : hasEnded('system') ? 'system-ended' : undefined
+    publish({
+      micDeviceLabel: graph.tracks.microphone?.label || null,
+      audioSourceDegraded: reason !== undefined,
+      audioSourceDegradedReason: reason,
+    })
+  }
+
+  async function reopenMicrophone(): Promise<void> {
+    clearTimeout(retry)
+    if (!hasEnded('microphone')) return
+    const { ok } = await graph.switchMicDevice()
+    if (!ok && !isStopped) retry = setTimeout(reopenMicrophone, RETRY_MS)
+  }
+
+  const stops = [
+    graph.on('source-replaced', publishSources),
+    graph.on('source-ended', (leg) => {
+      recordingBreadcrumb('source_ended', { leg }, 'warning')
+      publishSources()
+      if (leg === 'microphone') void reopenMicrophone()
+    }),
+  ]
+  publishSources()
+  void reopenMicrophone()
+
+  return () => {
+    isStopped = true
+    clearTimeout(retry)
+    for (const stop of stops) stop()
+  }
+}
