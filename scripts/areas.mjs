@@ -175,6 +175,7 @@ export const LAYERS = [
       'areas/downloads/',
       'areas/ai/',
       'areas/speech/',
+      'areas/live/',
       'areas/updates/',
       'areas/collections/',
       'areas/sessions/',
