@@ -2,10 +2,10 @@ import { upsertLocalTranslation } from '@main/database/local/translations'
 import { setTranslatedTo } from '@main/database/sync/pending-sync'
 import { largestReadyLlm } from '@main/offline/enrich/model-choice'
 import { type EnrichedRecording, readRecording, storeIfUnchanged } from '@main/offline/enrich/recording'
-import { qwen3LabelToBcp47Code } from '@main/offline/text/translation/language-codes'
 import { createQwen3TranslateRunner } from '@main/offline/text/translation/queue-runner'
 import { translateSegmentsWithQwen3 } from '@main/offline/text/translation/translate-segments'
 import { createLogger } from '@node/log'
+import { qwen3LabelToBcp47Code } from '@shared/translation/language-codes'
 import type { WorkerNeeds } from './needs'
 
 const log = createLogger('hub-transcribe')

@@ -2,8 +2,8 @@ import { errorMessage } from '@shared/errors'
 import type { TranscriptSegment, TranscriptWord } from '@shared/recordings/transcript'
 import { withoutThoughts } from '@shared/summary/answer-text'
 import type { Seconds } from '@shared/time/durations'
-import { parseTranslationsResponse } from './parse-answer'
-import { buildBatchPrompt, buildSystemPrompt } from './prompt'
+import { parseTranslationsResponse } from '@shared/translation/parse-answer'
+import { buildBatchPrompt, buildSystemPrompt } from '@shared/translation/prompt'
 
 export const BATCH_SIZE = 10
 /** A model that fails this often in a row will not do better on the remaining batches. */

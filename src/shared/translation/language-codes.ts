@@ -1,4 +1,4 @@
-import { BASE_LANGUAGES, ENGLISH_VARIANTS } from '@shared/text/languages'
+import { BASE_LANGUAGES, ENGLISH_VARIANTS } from '../text/languages'
 
 const LANGUAGES = [...BASE_LANGUAGES, ...ENGLISH_VARIANTS]
 

@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from '@shared/json'
+import { isRecord, parseJson } from '../json'
 
 export interface ParsedTranslations {
   translations: { index: number; speaker: string; translated_text: string }[]

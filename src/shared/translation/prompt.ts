@@ -1,5 +1,5 @@
-import type { TranscriptSegment } from '@shared/recordings/transcript'
-import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
+import type { TranscriptSegment } from '../recordings/transcript'
+import { UNKNOWN_SPEAKER } from '../speakers/labels'
 import { englishNameOf } from './language-codes'
 
 export function buildSystemPrompt(sourceLanguage: string | null | undefined, targetLanguage: string): string {
