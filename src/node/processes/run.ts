@@ -27,6 +27,8 @@ export interface RunOptions {
 export interface ProgramResult {
   /** Null when a signal from outside ended it. */
   exitCode: number | null
+  /** That signal. */
+  signal?: NodeJS.Signals
   stdout: string
   stderr: string
 }
@@ -77,11 +79,11 @@ export function runProgram(command: string, args: string[], options: RunOptions)
     child.on('error', (error) => {
       failure ??= error
     })
-    child.on('close', (exitCode) => {
+    child.on('close', (exitCode, exitSignal) => {
       for (const timer of [...timers, stallTimer]) clearTimeout(timer)
       signal?.removeEventListener('abort', cancel)
       if (failure) reject(failure)
-      else resolve({ exitCode, ...output })
+      else resolve({ exitCode, signal: exitSignal ?? undefined, ...output })
     })
     for (const name of ['stdout', 'stderr'] as const) {
       child[name].setEncoding('utf8').on('error', stop)

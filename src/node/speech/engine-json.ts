@@ -5,7 +5,7 @@ import * as z from 'zod'
 /** Returns null for a text that does not fit. */
 export function parseEngineJson<Output>(schema: z.ZodType<Output>, json: string): Output | null {
   // `whisper-cli` does not escape control characters.
-  return parseJsonAs(schema, json.replace(/\p{Cc}/gu, ' ')) ?? null
+  return parseJsonAs(schema, json.replace(/\p{Cc}/gu, ' '))
 }
 
 /** A list without the items that do not fit; empty when there is no list. */

@@ -1,7 +1,8 @@
 /** Reads the JSON that `whisper-cli -oj` writes. */
 
 import * as z from 'zod'
-import type { WhisperSegment } from './transcriber'
+import { listOf, parseEngineJson } from './engine-json'
+import type { WhisperSegment, WhisperWord } from './transcriber'
 
 const itemSchema = z.object({ offsets: z.object({ from: z.number(), to: z.number() }), text: z.string() })
 
@@ -10,7 +11,7 @@ const outputSchema = z.object({
     .object({ language: z.string().min(1) })
     .optional()
     .catch(undefined),
-  transcription: z.array(itemSchema.nullable().catch(null)).optional().catch(undefined),
+  transcription: listOf(itemSchema),
 })
 
 export interface WhisperOutput {
@@ -20,13 +21,12 @@ export interface WhisperOutput {
 
 /** Returns null for a text that is no JSON object, such as a file that was cut short. */
 export function parseWhisperJson(jsonRaw: string): WhisperOutput | null {
-  try {
-    // The program does not escape control characters.
-    const { result, transcription = [] } = outputSchema.parse(JSON.parse(jsonRaw.replace(/\p{Cc}/gu, ' ')))
-    return { language: result?.language ?? null, segments: transcription.flatMap((item) => toSegment(item) ?? []) }
-  } catch {
-    return null
-  }
+  const output = parseEngineJson(outputSchema, jsonRaw)
+  if (!output) return null
+  const segments = output.transcription.flatMap(({ offsets, text }) =>
+    toSegments({ start: offsets.from / 1000, end: offsets.to / 1000, text }),
+  )
+  return { language: output.result?.language ?? null, segments }
 }
 
 export function parseWhisperJsonSegments(jsonRaw: string): WhisperSegment[] {
@@ -42,9 +42,8 @@ export function isSentinelText(text: string): boolean {
   return /^\[(?:BLANK_AUDIO|NO_SPEECH|[^[\]]*MUSIC[^[\]]*)\]$/i.test(text.trim())
 }
 
-function toSegment(item: z.infer<typeof itemSchema> | null): WhisperSegment | null {
-  const text = item?.text.trim()
-  if (!item || !text || isSentinelText(text)) return null
-  const word = { start: item.offsets.from / 1000, end: item.offsets.to / 1000, text }
-  return { ...word, words: [word] }
+/** One segment with one word that spans it, or none for a text that is no speech. */
+export function toSegments({ start, end, text }: WhisperWord): WhisperSegment[] {
+  const word = { start, end, text: text.trim() }
+  return !word.text || isSentinelText(word.text) ? [] : [{ ...word, words: [word] }]
 }

@@ -1,6 +1,6 @@
+import { parseWhisperBackendFromBanner } from '@node/speech/backend'
 import { engineLanguage } from '@node/speech/language'
 import { expect, test } from 'vitest'
-import { parseWhisperBackendFromBanner } from './backend'
 import { pickNewestSileroVadModel } from './paths'
 
 test.each([

@@ -4,6 +4,8 @@ import type { WhisperWord } from '../transcriber'
 
 export const DTW_SETTING_KEY = 'live_dtw_word_timestamps'
 export const MAX_DTW_ANCHOR_SHIFT_SEC: Seconds = 2
+/** With DTW, a much shorter window crashes the engine. */
+export const MIN_DTW_WINDOW_SEC: Seconds = 1
 
 /** Only models whose layers are certain: a preset with more layers than the model has crashes the engine. */
 const PRESETS = new Map([

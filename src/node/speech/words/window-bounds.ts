@@ -26,7 +26,7 @@ export function enforceWordWindowBounds(words: WhisperWord[], windowSec?: Second
     return null
   }
 
-  const fit = (stamped: WhisperWord): WhisperWord | null => {
+  const repair = (stamped: WhisperWord): WhisperWord | null => {
     const upperBound = windowSeconds + WORD_WINDOW_BOUNDS_SLACK_SEC
     let word = stamped
     if (!Number.isFinite(word.start) || !Number.isFinite(word.end)) return record(word, 'non_finite')
@@ -43,10 +43,10 @@ export function enforceWordWindowBounds(words: WhisperWord[], windowSec?: Second
   }
 
   for (const word of words) {
-    const fitted = fit(word)
-    if (fitted) result.words.push(fitted)
+    const kept = repair(word)
+    if (kept) result.words.push(kept)
     else result.rejected++
-    if (fitted && fitted !== word) result.clamped++
+    if (kept && kept !== word) result.clamped++
   }
   return result
 }

@@ -1,9 +1,10 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { parseWhisperBackendFromBanner, recordWhisperBackendActive } from '@main/offline/engine/backend'
+import { recordWhisperBackendActive } from '@main/offline/engine/backend'
 import { getEngineBinaryPath, isEngineInstalled } from '@main/offline/engine/paths'
 import { runEngineProgram } from '@main/offline/engine/run-engine'
 import { byLine } from '@node/processes/run'
+import { parseWhisperBackendFromBanner } from '@node/speech/backend'
 import { parseWhisperJson, type WhisperOutput } from '@node/speech/json-output'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
@@ -28,12 +29,15 @@ export class WhisperCli {
   private readonly path = resolveWhisperCliPath()
   private hasRecordedBackend = false
 
+  /** `source` says in the log who found out the back end. */
+  constructor(private readonly source = 'batch-cli') {}
+
   /** Resolves when the program ended with code 0. `onLine` gets its error output, where it reports what it does. */
-  async run(args: string[], signal: AbortSignal, onLine: (line: string) => void): Promise<void> {
+  async run(args: string[], signal: AbortSignal, onLine?: (line: string) => void): Promise<void> {
     let banner = ''
     const readLines = byLine((line) => {
       if (banner.length < BANNER_LENGTH) banner += `${line}\n`
-      onLine(line)
+      onLine?.(line)
     })
     const { exitCode, stderr } = await runEngineProgram(this.path, args, {
       timeoutMs: null,
@@ -50,7 +54,7 @@ export class WhisperCli {
     if (this.hasRecordedBackend) return
     const backend = parseWhisperBackendFromBanner(banner)
     this.hasRecordedBackend = backend !== 'unknown'
-    if (this.hasRecordedBackend) recordWhisperBackendActive(backend, 'batch-cli')
+    if (this.hasRecordedBackend) recordWhisperBackendActive(backend, this.source)
   }
 }
 
