@@ -1,3 +1,4 @@
+import type { Platform } from '@shared/launch-values'
 import { adapted, planned, push, removeListeners, request } from '../operations'
 import { wavFiles, wavWriter } from './wav-backups'
 
@@ -29,6 +30,27 @@ export const pickedAudio = {
   hashFile: request<(path: string) => string>('audio:hash-file'),
 }
 
+export interface SystemAudioLoopbackState {
+  attempted: boolean
+  ok: boolean
+  error: string
+  platform: Platform
+  /** The computer's sound can't be recorded at all. Without it, a failure only makes that less reliable. */
+  systemAudioAtRisk: boolean
+  at: number
+}
+
+export const systemLoopback = {
+  getLoopbackInitState: request<() => SystemAudioLoopbackState>('audio:get-loopback-init-state'),
+  /** On Linux, where the browser calls both just "Default". Null elsewhere. */
+  getDefaultDeviceNames: request<() => { input: string | null; output: string | null }>(
+    'audio:get-default-device-names',
+  ),
+  /** On Linux, adds an input with the computer's sound until it is released or the page is gone. Rejects where it can't. */
+  acquireLoopbackDevice: request<() => { leaseId: string; label: string }>('audio:acquire-loopback-device'),
+  releaseLoopbackDevice: request<(leaseId: string) => void>('audio:release-loopback-device'),
+}
+
 const onExtractProgress = push.additive<[progress: { jobId: string; percent: number }]>('audio:extract-progress')
 
 export const audio = {
@@ -38,6 +60,6 @@ export const audio = {
   onExtractProgress,
   removeExtractProgressListener: removeListeners(onExtractProgress),
   ...filePaths,
-  getLoopbackInitState: planned.request('audio:get-loopback-init-state'),
+  ...systemLoopback,
   restoreDisplayMediaHandler: planned.request('audio:restore-display-media-handler'),
 }

@@ -1,5 +1,18 @@
 import { local, type PageContext, planned, push } from '../operations'
 
+export type CaptureCandidate =
+  { kind: 'process-exclude' } | { kind: 'endpoint'; role: 'communications' | 'console'; skipIfConsole: boolean }
+
+export interface NativePlan {
+  mode: 'fallback' | 'chromium' | 'process' | 'communications' | 'auto'
+  /** Tried from first to last. */
+  candidates: CaptureCandidate[]
+  primary: 'native' | 'chromium'
+  reason: string
+  windowsBuild: number | null
+  gpuCompositing: string | null
+}
+
 export type HelperEvent =
   | {
       event: 'started'
@@ -24,9 +37,9 @@ function unsubscribe(page: PageContext, captureId: string): void {
 
 export const nativeSystemAudio = {
   releaseOwner: planned.request<() => number>('system-audio:native-release-owner'),
-  getPlan: planned.request('system-audio:native-plan'),
-  start: planned.request('system-audio:native-start'),
-  stop: planned.request('system-audio:native-stop'),
+  getPlan: planned.request<() => NativePlan>('system-audio:native-plan'),
+  start: planned.request<(candidate: CaptureCandidate) => string>('system-audio:native-start'),
+  stop: planned.request<(captureId: string) => boolean>('system-audio:native-stop'),
   subscribe: local(
     (page) => (captureId: string, onPcm: (frames: Uint8Array) => void, onEvent: (event: HelperEvent) => void) => {
       unsubscribe(page, captureId)

@@ -1,4 +1,5 @@
 /** The areas of the main process, in the order in which they start. They stop in reverse. */
+import { startLoopback } from '@main/audio/loopback/start'
 import { startAudio } from '@main/audio/start'
 import { runInBackground } from '@main/background'
 import { startCache } from '@main/cache'
@@ -77,6 +78,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('recording/smart-pause', startSmartPause)
   areas.start('recording/wav-backups', startWavBackups)
   areas.start('audio', startAudio)
+  areas.start('audio/loopback', () => startLoopback())
   const ytdlp = areas.start('ytdlp', startYtdlp)
 
   const activity = areas.start('offline/activity', startActivity)

@@ -64,6 +64,7 @@ export class RunningApp {
         // With a source, even an empty one, the service asks no publisher.
         QUORVEL_MODELS_SOURCE: join(home, 'models-source'),
         DISPLAY: display?.name,
+        PULSE_SERVER: `unix:${join(home, 'no-sound-server')}`,
         ...env,
       },
     })

@@ -1,0 +1,51 @@
+/** PulseAudio, or PipeWire's layer for it. */
+
+import { runProgram } from '@node/processes/run'
+import { SECOND } from '@shared/time/durations'
+
+export const PACTL_TIMEOUT_MS = 5 * SECOND
+
+export class SoundServer {
+  readonly env: NodeJS.ProcessEnv
+
+  constructor(env = process.env) {
+    // The output is parsed, so it must not be translated.
+    this.env = { ...env, LC_ALL: 'C.UTF-8', LANGUAGE: '' }
+  }
+
+  /** Rejects without a server, and without the program. */
+  async pactl(...args: string[]): Promise<string> {
+    const { exitCode, stdout, stderr } = await runProgram('pactl', args, { timeoutMs: PACTL_TIMEOUT_MS, env: this.env })
+    if (exitCode !== 0) throw new Error(`pactl ${args[0]}: ${stderr.trim()}`)
+    return stdout
+  }
+
+  async readDefaults(): Promise<{ sink: string; source: string }> {
+    const info = await this.pactl('info')
+    return { sink: readField(info, 'Default Sink'), source: readField(info, 'Default Source') }
+  }
+
+  /** The index of each object of a kind, with a reader of its fields. */
+  async list(kind: 'sources' | 'sinks' | 'source-outputs') {
+    const entries = (await this.pactl('list', kind)).split(/^[\w ]+ #(?=\d+$)/m).slice(1)
+    return entries.map((text) => ({
+      index: String(Number.parseInt(text, 10)),
+      field: (name: string) => readField(text, name),
+    }))
+  }
+
+  async readDefaultDeviceNames(): Promise<{ input: string | null; output: string | null }> {
+    const [defaults, sources, sinks] = await Promise.all([
+      this.readDefaults(),
+      this.list('sources'),
+      this.list('sinks'),
+    ])
+    const describe = (devices: typeof sources, name: string) =>
+      devices.find(({ field }) => field('Name') === name)?.field('Description') || null
+    return { input: describe(sources, defaults.source), output: describe(sinks, defaults.sink) }
+  }
+}
+
+function readField(text: string, name: string): string {
+  return new RegExp(`^\\s*${name}: (.*)$`, 'm').exec(text)?.[1] ?? ''
+}
