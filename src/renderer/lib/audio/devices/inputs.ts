@@ -1,3 +1,5 @@
+import { LOOPBACK_LABEL } from '@shared/audio/loopback'
+
 export interface AudioInputDevice {
   deviceId: string
   /** Empty while the system withholds labels. */
@@ -20,6 +22,7 @@ export async function listAudioInputs(
     const devices = await mediaDevices.enumerateDevices()
     return devices
       .filter(({ kind, deviceId }) => kind === 'audioinput' && isRealDeviceId(deviceId))
+      .filter(({ label }) => !label.startsWith(LOOPBACK_LABEL))
       .map(({ deviceId, label }) => ({ deviceId, label }))
   } catch {
     return []

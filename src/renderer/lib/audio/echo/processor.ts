@@ -1,6 +1,7 @@
 /** Runs on the audio thread: what the three echo cancellers have in common. Nothing here allocates per quantum. */
 
 import { errorMessage } from '@shared/errors'
+import { audioThread } from '../audio-thread'
 import { AEC_PROCESSOR, type AecDiagnostics, type FromProcessor, QUANTUM, type ToProcessor } from './protocol'
 
 export const DIAGNOSTICS_INTERVAL_SAMPLES = 240_000
@@ -97,17 +98,10 @@ export class GuardedProcessor {
   }
 }
 
-interface AudioThread {
-  AudioWorkletProcessor: new () => { port: MessagePort }
-  registerProcessor(name: string, processor: unknown): void
-  currentFrame: number
-}
-
 export function registerEchoProcessor<Options>(create: (post: Post, options: Options) => EchoProcessor): void {
-  const thread = globalThis as unknown as AudioThread
-  thread.registerProcessor(
+  audioThread.registerProcessor(
     AEC_PROCESSOR,
-    class extends thread.AudioWorkletProcessor {
+    class extends audioThread.AudioWorkletProcessor {
       readonly #guarded: GuardedProcessor
 
       constructor({ processorOptions }: { processorOptions: Options }) {
@@ -118,7 +112,7 @@ export function registerEchoProcessor<Options>(create: (post: Post, options: Opt
       }
 
       process(inputs: Float32Array[][], outputs: Float32Array[][]): boolean {
-        if (inputs[0] && outputs[0]) this.#guarded.process(inputs[0], outputs[0], thread.currentFrame)
+        if (inputs[0] && outputs[0]) this.#guarded.process(inputs[0], outputs[0], audioThread.currentFrame)
         return true
       }
     },

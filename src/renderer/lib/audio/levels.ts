@@ -1,0 +1,40 @@
+/** The RMS of the analyser's latest samples. Not a number as soon as one of them is not finite. */
+export function floatRms(
+  analyser: Pick<AnalyserNode, 'getFloatTimeDomainData'>,
+  samples: Float32Array<ArrayBuffer>,
+): number {
+  analyser.getFloatTimeDomainData(samples)
+  let squares = 0
+  for (const sample of samples) {
+    if (!Number.isFinite(sample)) return Number.NaN
+    squares += sample * sample
+  }
+  return Math.sqrt(squares / samples.length)
+}
+
+/** The RMS of the analyser's latest samples as bytes, from 0 to 1. Exactly 0 for digital silence. */
+export function readAnalyserRms(
+  analyser: Pick<AnalyserNode, 'getByteTimeDomainData'>,
+  samples: Uint8Array<ArrayBuffer>,
+): number {
+  analyser.getByteTimeDomainData(samples)
+  let squares = 0
+  for (const sample of samples) squares += (sample - 128) ** 2
+  return Math.sqrt(squares / samples.length) / 128
+}
+
+/** Listens to a node without changing what it feeds. */
+export class LevelMeter {
+  readonly analyser: AnalyserNode
+  readonly #samples: Float32Array<ArrayBuffer>
+
+  constructor(input: AudioNode, windowSamples = 4096) {
+    this.analyser = new AnalyserNode(input.context, { fftSize: windowSamples })
+    this.#samples = new Float32Array(windowSamples)
+    input.connect(this.analyser)
+  }
+
+  readRms(): number {
+    return floatRms(this.analyser, this.#samples)
+  }
+}

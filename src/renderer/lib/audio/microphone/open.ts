@@ -1,0 +1,31 @@
+import { desktop } from '@renderer/lib/desktop'
+import { isRealDeviceId } from '../devices/inputs'
+import { getUserMediaWithDeviceFallback, type OpenedMicrophone } from '../devices/open-microphone'
+
+export interface MeetingMicrophone extends OpenedMicrophone {
+  /** Empty when the system does not tell it. */
+  label: string
+}
+
+export const UNPROCESSED = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
+
+/** The chosen input as one channel, or the default input when that is gone. */
+export function openMicrophone(deviceId: string | undefined, processing = UNPROCESSED): Promise<OpenedMicrophone> {
+  const getUserMedia = (constraints: MediaStreamConstraints) => navigator.mediaDevices.getUserMedia(constraints)
+  return getUserMediaWithDeviceFallback(getUserMedia, { channelCount: 1, ...processing }, deviceId)
+}
+
+/** The microphone as a recording wants it. */
+export async function openMeetingMicrophone(
+  deviceId: string | undefined,
+  { besideSystemAudio }: { besideSystemAudio: boolean },
+): Promise<MeetingMicrophone> {
+  // Our echo canceller models a room. It can't follow a gain or a filter that changes in front of it.
+  const processing = besideSystemAudio ? UNPROCESSED : { ...UNPROCESSED, noiseSuppression: true, autoGainControl: true }
+  const [opened, defaults] = await Promise.all([
+    openMicrophone(deviceId, processing),
+    desktop.audio.getDefaultDeviceNames().catch(() => null),
+  ])
+  const isDefault = opened.fellBack || !isRealDeviceId(deviceId)
+  return { ...opened, label: (isDefault && defaults?.input) || (opened.stream.getAudioTracks()[0]?.label ?? '') }
+}

@@ -1,0 +1,18 @@
+export function stopTracks(stream: MediaStream | null | undefined): void {
+  for (const track of stream?.getTracks() ?? []) track.stop()
+}
+
+/** Never rejects, also not for a context that is closed already. */
+export function closeContext(context: AudioContext): Promise<void> {
+  return context.close().catch(() => {})
+}
+
+/** A track fires no event when its own page stops it, so whoever holds something for it has to step in here. */
+export function afterTrackStop(track: MediaStreamTrack, listener: () => void): void {
+  const stop = track.stop.bind(track)
+  track.stop = () => {
+    track.stop = stop
+    stop()
+    listener()
+  }
+}

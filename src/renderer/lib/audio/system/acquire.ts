@@ -1,0 +1,41 @@
+import { desktop } from '@renderer/lib/desktop'
+import { postEvent } from '@renderer/lib/reports/events'
+import { openLoopback } from './loopback'
+import { type NativeSystemAudioBridge, NativeSystemAudioSwitch, type ReportEvent } from './native-switch'
+import { SwitchableSystemAudio } from './switchable'
+
+export interface SystemAudio {
+  /** Stopping its track releases every source behind it. */
+  stream: MediaStream
+  getPath(): 'chromium' | 'native'
+}
+
+/** The computer's sound from the source that suits this computer, or null. Never rejects. */
+export async function acquireSystemAudio(
+  chromiumLoopback: () => Promise<MediaStream | null> = openLoopback,
+  { bridge = desktop.nativeSystemAudio, report = postEvent }: Dependencies = {},
+): Promise<SystemAudio | null> {
+  const [plan, loopback] = await Promise.all([bridge.getPlan().catch(() => null), chromiumLoopback()])
+  // The switch delays the sound a little, which costs the echo canceller reach. So it is used only with a helper.
+  if (!plan?.candidates.length || (loopback && plan.primary === 'chromium')) {
+    return loopback && { stream: loopback, getPath: () => 'chromium' }
+  }
+
+  const output = new SwitchableSystemAudio()
+  const nativeSwitch = new NativeSystemAudioSwitch(bridge, plan, output, report)
+  output.onDispose = () => nativeSwitch.stop()
+  if (loopback) output.attachChromium(loopback)
+  // A helper takes seconds to start. Meanwhile the loopback is recorded, where there is one.
+  const starting = nativeSwitch.start()
+  if (!loopback && !(await starting)) return null
+  return { stream: output.stream, getPath: () => (output.isNative ? 'native' : 'chromium') }
+}
+
+export async function acquireMeetingSystemAudio(...args: Parameters<typeof acquireSystemAudio>) {
+  return (await acquireSystemAudio(...args))?.stream ?? null
+}
+
+interface Dependencies {
+  bridge?: NativeSystemAudioBridge
+  report?: ReportEvent
+}
