@@ -19,6 +19,7 @@ export class FakeCaptureGraph extends Emitter<CaptureGraphEvents> implements Cap
   /** The device of each `switchMicDevice`. */
   readonly micSwitches: (string | undefined)[] = []
   systemFellBack = false
+  micLabel: string | null = 'Fake microphone'
   micFellBack = false
   systemAudioPath: CaptureGraph['systemAudioPath'] = null
   echo: CaptureGraph['echo'] = 'off'

@@ -1,6 +1,7 @@
 /** The sound of one recording: sources in; PCM frames, the saved stream and levels out. `openCaptureGraph` makes one. */
 
 import type { Listenable } from '@shared/events'
+import type { RecordingAudioSource } from './echo/capture-plan'
 
 export const PCM_SAMPLE_RATE = 16_000
 export const PCM_FRAME_SAMPLES = 1600
@@ -9,7 +10,7 @@ export const PCM_FRAME_MS = 100
 export type CaptureLeg = 'microphone' | 'system'
 
 export interface CaptureOptions {
-  source: CaptureLeg | 'both'
+  source: RecordingAudioSource
   /** The system's default input without one, and when this one is gone. */
   micDeviceId?: string
   /** Listens to the microphone first, and rejects with `MicPreflightError` when it is dead. */
@@ -49,6 +50,8 @@ export interface CaptureGraph extends Listenable<CaptureGraphEvents> {
   readonly buses: Readonly<Record<CaptureLeg, AudioNode | null>>
   /** The computer's sound was asked for, and the microphone is recorded alone. */
   readonly systemFellBack: boolean
+  /** The name of the microphone that is recorded now. Its track's label may be just "Default". */
+  readonly micLabel: string | null
   /** The chosen microphone could not be opened, and the default one is recorded. */
   readonly micFellBack: boolean
   /** `chromium` is the browser's own loopback, `native` the helper on Windows. */

@@ -34,6 +34,9 @@ export interface WireOptions {
 export interface WiredAec {
   output: GainNode
   aecNode: AudioWorkletNode
+  /** The two legs behind the canceller, for a second mix of them. */
+  microphoneLeg: AudioNode
+  systemLeg: AudioNode
   systemLeveler?: Leveler
 }
 
@@ -67,7 +70,7 @@ export function wireAecMonoSum(
   systemLeveler?.start()
 
   const { sum } = buildMonoSumGraph(context, [microphoneLeg, systemLeveler?.output ?? systemLeg])
-  return { output: sum, aecNode, ...(systemLeveler && { systemLeveler }) }
+  return { output: sum, aecNode, microphoneLeg, systemLeg, ...(systemLeveler && { systemLeveler }) }
 }
 
 /** How long the canceller delays the sound. */

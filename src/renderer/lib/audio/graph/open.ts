@@ -1,0 +1,98 @@
+import { getT } from '@renderer/lib/i18n'
+import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
+import { AppError } from '@shared/errors'
+import type { CaptureGraph, CaptureOptions } from '../capture-graph'
+import { captureDevicesFor, selectCaptureGraph } from '../echo/capture-plan'
+import { loadAecWorklet } from '../echo/load'
+import { openMeetingMicrophone } from '../microphone/open'
+import { MicPreflightError, runMicPreflightCheck } from '../microphone/preflight'
+import { closeContext, stopTracks } from '../release'
+import { acquireSystemAudio } from '../system/acquire'
+import { audioWords } from '../words'
+import { GRAPH_SAMPLE_RATE } from './pcm-protocol'
+import pcmWorkletUrl from './pcm-worklet?worker&url'
+import { type GraphInputs, WebAudioGraph } from './web-audio-graph'
+
+const PLAN_ERROR_WORDS = {
+  'system-audio-unavailable': 'libSystemAudioUnavailable',
+  'no-audio-source': 'libNoAudioSource',
+} as const
+
+/**
+ * Opens the devices and wires them. Rejects with `MicPreflightError`, with the code `system-audio-unavailable` or
+ * `no-audio-source` and a text for the person, or with the signal's reason; nothing is left open then.
+ */
+export function openCaptureGraph(options: CaptureOptions): Promise<CaptureGraph> {
+  return buildGraph((context, failed) => openInputs(context, options, failed), options.signal)
+}
+
+/** A graph on sound that the caller has opened, which counts as its microphone. The caller's tracks are never stopped. */
+export function openPreviewGraph(stream: MediaStream): Promise<CaptureGraph> {
+  return buildGraph(async (_context, failed) => {
+    const copy = new MediaStream(stream.getAudioTracks().map((track) => track.clone()))
+    onAbort(failed, () => stopTracks(copy))
+    const microphone = { stream: copy, fellBack: false, label: copy.getTracks()[0]?.label ?? '' }
+    return { microphone, system: null, systemFellBack: false, aecAlgorithm: null }
+  })
+}
+
+/** `failed` aborts when no graph comes of it, and only then. A device may take for ever, so nothing waits for one. */
+async function buildGraph(
+  open: (context: AudioContext, failed: AbortSignal) => Promise<GraphInputs>,
+  signal?: AbortSignal,
+): Promise<CaptureGraph> {
+  signal?.throwIfAborted()
+  const failure = new AbortController()
+  const context = new AudioContext({ sampleRate: GRAPH_SAMPLE_RATE })
+  try {
+    const opening = Promise.all([open(context, failure.signal), context.audioWorklet.addModule(pcmWorkletUrl)])
+    const aborted = new Promise<never>((_, reject) => onAbort(signal, () => reject(signal?.reason)))
+    const [inputs] = await Promise.race([opening, aborted])
+    return new WebAudioGraph(context, inputs)
+  } catch (error) {
+    failure.abort()
+    void closeContext(context)
+    throw error
+  }
+}
+
+async function openInputs(context: AudioContext, options: CaptureOptions, failed: AbortSignal): Promise<GraphInputs> {
+  const asked = captureDevicesFor(options.source)
+  const releasedOnFailure = <Opened extends { stream: MediaStream } | null>(opened: Opened): Opened => {
+    onAbort(failed, () => stopTracks(opened?.stream))
+    return opened
+  }
+  const loadingAec = asked.echoCancellation
+    ? loadAecWorklet(context, { enableKey: 'aec_enabled', allowAec3: true }, recordingBreadcrumb)
+    : null
+
+  // The microphone goes first: on a computer without one, Linux makes the loopback device the default input.
+  const microphone = releasedOnFailure(asked.microphone ? await tryMicrophone(options) : null)
+  failed.throwIfAborted()
+  const checking = asked.microphone && options.checkMicrophone ? checkMicrophone(options, failed) : null
+  if (!microphone) await checking
+  const [system] = await Promise.all([asked.system ? acquireSystemAudio().then(releasedOnFailure) : null, checking])
+
+  const plan = selectCaptureGraph(options.source, { microphone: microphone !== null, system: system !== null })
+  if ('error' in plan) throw new AppError(plan.error, getT(audioWords).t(PLAN_ERROR_WORDS[plan.error]))
+  const aec = plan.graph === 'mix' ? await loadingAec : null
+  const aecAlgorithm = aec?.aecEnabled ? aec.aecAlgorithm : null
+  return { microphone, system, systemFellBack: plan.systemFellBack, aecAlgorithm }
+}
+
+function tryMicrophone({ micDeviceId, source }: CaptureOptions) {
+  return openMeetingMicrophone(micDeviceId, { besideSystemAudio: source === 'both' }).catch((error: unknown) => {
+    console.warn('[Capture] the microphone could not be opened:', error)
+    return null
+  })
+}
+
+async function checkMicrophone({ micDeviceId }: CaptureOptions, signal: AbortSignal): Promise<void> {
+  const result = await runMicPreflightCheck({ deviceId: micDeviceId, signal })
+  if (!result.ok) throw new MicPreflightError(result)
+}
+
+function onAbort(signal: AbortSignal | undefined, listener: () => void): void {
+  if (signal?.aborted) listener()
+  else signal?.addEventListener('abort', listener, { once: true })
+}

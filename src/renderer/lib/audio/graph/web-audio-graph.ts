@@ -1,0 +1,198 @@
+import { errorMessage } from '@shared/errors'
+import { Emitter } from '@shared/events'
+import {
+  type CaptureGraph,
+  type CaptureGraphEvents,
+  type CaptureLeg,
+  PCM_FRAME_MS,
+  type SourceSwitch,
+} from '../capture-graph'
+import type { AecAlgorithm } from '../echo/protocol'
+import { LevelMeter } from '../levels'
+import { type MeetingMicrophone, openMeetingMicrophone } from '../microphone/open'
+import { MeetingMixer } from '../mix/meeting-mixer'
+import { closeContext, stopTracks } from '../release'
+import { acquireSystemAudio, type SystemAudio } from '../system/acquire'
+import { type FromPcmProcessor, PCM_PROCESSOR, type ToPcmProcessor } from './pcm-protocol'
+import { SourceBus } from './source-bus'
+
+/** A context that has stopped running never answers. */
+const FINISH_TIMEOUT_MS = 1000
+
+export interface GraphInputs {
+  microphone: MeetingMicrophone | null
+  system: SystemAudio | null
+  systemFellBack: boolean
+  /** The canceller that is loaded onto the context. */
+  aecAlgorithm: AecAlgorithm | null
+}
+
+export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements CaptureGraph {
+  readonly savedStream: MediaStream
+  readonly visualizationStream = new MediaStream()
+  readonly systemFellBack: boolean
+  positionMs = 0
+  isPaused = true
+  readonly #legs: Record<CaptureLeg, SourceBus | null>
+  readonly #pcm: AudioWorkletNode
+  readonly #savedGain: GainNode
+  readonly #savedMeter: LevelMeter
+  readonly #mixer: MeetingMixer | null = null
+  #microphone: MeetingMicrophone | null
+  #system: SystemAudio | null
+  #finished: Promise<void> | undefined
+  #onFinished = () => {}
+  #closed: Promise<void> | undefined
+
+  /** Owns the context, which has the PCM processor's module, and the streams. */
+  constructor(
+    readonly context: AudioContext,
+    { microphone, system, systemFellBack, aecAlgorithm }: GraphInputs,
+  ) {
+    super()
+    this.systemFellBack = systemFellBack
+    this.#microphone = microphone
+    this.#system = system
+    this.#legs = {
+      microphone:
+        microphone && new SourceBus(context, microphone.stream, () => this.emit('source-ended', 'microphone')),
+      system: system && new SourceBus(context, system.stream, () => this.emit('source-ended', 'system')),
+    }
+    this.#showTracks()
+
+    const mono = { channelCount: 1, channelCountMode: 'explicit' } as const
+    this.#pcm = new AudioWorkletNode(context, PCM_PROCESSOR, { ...mono, numberOfOutputs: 0 })
+    this.#pcm.port.onmessage = ({ data }) => this.#onPcmMessage(data)
+    // Also for a single source: a file of the raw track would begin with the device's first sound, not with the clock.
+    const destination = new MediaStreamAudioDestinationNode(context, mono)
+    this.savedStream = destination.stream
+    this.#savedGain = new GainNode(context, { gain: 0 })
+    this.#savedGain.connect(destination)
+    this.#savedMeter = new LevelMeter(this.#savedGain)
+
+    const { microphone: mic, system: sys } = this.buses
+    const destinations = { engineDest: this.#pcm, recorderDest: this.#savedGain }
+    if (mic && sys) this.#mixer = new MeetingMixer({ ctx: context, mic, sys, ...destinations }, aecAlgorithm)
+    else for (const each of Object.values(destinations)) (mic ?? sys)?.connect(each)
+  }
+
+  get tracks() {
+    return { microphone: this.#legs.microphone?.track ?? null, system: this.#legs.system?.track ?? null }
+  }
+
+  get buses() {
+    return { microphone: this.#legs.microphone?.node ?? null, system: this.#legs.system?.node ?? null }
+  }
+
+  get micLabel(): string | null {
+    return this.#microphone?.label || null
+  }
+
+  get micFellBack(): boolean {
+    return this.#microphone?.fellBack ?? false
+  }
+
+  get systemAudioPath(): CaptureGraph['systemAudioPath'] {
+    return this.#system?.getPath() ?? null
+  }
+
+  get echo(): CaptureGraph['echo'] {
+    return this.#mixer?.echo ?? 'off'
+  }
+
+  setPaused(isPaused: boolean): void {
+    if (isPaused === this.isPaused || this.#finished || this.#closed) return
+    this.isPaused = isPaused
+    this.#savedGain.gain.value = isPaused ? 0 : 1
+    this.#tellProcessor({ type: 'pause', isPaused })
+    this.emit('paused', isPaused)
+  }
+
+  readLevel(of: CaptureLeg | 'mix'): number {
+    if (of === 'mix' && this.isPaused) return 0
+    const meter = of === 'mix' ? this.#savedMeter : this.#legs[of]?.meter
+    return Math.min(1, meter?.readRms() || 0)
+  }
+
+  switchMicDevice(deviceId?: string): Promise<SourceSwitch> {
+    const open = () => openMeetingMicrophone(deviceId, { besideSystemAudio: this.#mixer !== null })
+    return this.#replace('microphone', open, (microphone) => {
+      this.#microphone = microphone
+      return microphone.label
+    })
+  }
+
+  reacquireSystemLoopback(): Promise<SourceSwitch> {
+    return this.#replace('system', acquireSystemAudio, (system) => {
+      this.#system = system
+      return this.tracks.system?.label ?? ''
+    })
+  }
+
+  finish(): Promise<void> {
+    this.setPaused(true)
+    this.#finished ??= new Promise((resolve) => {
+      if (this.#closed) return resolve()
+      this.#onFinished = resolve
+      this.#tellProcessor({ type: 'finish' })
+      setTimeout(resolve, FINISH_TIMEOUT_MS)
+    })
+    return this.#finished
+  }
+
+  close(): Promise<void> {
+    if (this.#closed) return this.#closed
+    for (const leg of Object.values(this.#legs)) leg?.release()
+    this.#mixer?.dispose()
+    this.#pcm.port.onmessage = null
+    this.#onFinished()
+    this.#closed = closeContext(this.context)
+    return this.#closed
+  }
+
+  /** `adopt` runs once the new source is in place, and returns its label. */
+  async #replace<Source extends { stream: MediaStream }>(
+    leg: CaptureLeg,
+    open: () => Promise<Source | null>,
+    adopt: (source: Source) => string,
+  ): Promise<SourceSwitch> {
+    const bus = this.#legs[leg]
+    if (!bus || this.#closed) return { ok: false, reason: 'not-capturing' }
+    let source: Source | null = null
+    try {
+      source = await open()
+      if (!source) return { ok: false, reason: 'unavailable' }
+      if (this.#closed) throw new Error('not-capturing')
+      bus.replace(source.stream)
+    } catch (error) {
+      stopTracks(source?.stream)
+      return { ok: false, reason: errorMessage(error) }
+    }
+    const label = adopt(source)
+    this.#showTracks()
+    this.emit('source-replaced', leg)
+    return { ok: true, label }
+  }
+
+  #showTracks(): void {
+    const stream = this.visualizationStream
+    for (const track of stream.getTracks()) stream.removeTrack(track)
+    for (const track of Object.values(this.tracks)) if (track) stream.addTrack(track)
+  }
+
+  #onPcmMessage(message: FromPcmProcessor): void {
+    if (message.type === 'finished') {
+      this.#onFinished()
+      return
+    }
+    this.emit('tick')
+    if (message.type === 'idle') return
+    const startMs = this.positionMs
+    this.positionMs += PCM_FRAME_MS
+    this.emit('frame', { samples: new Int16Array(message.buffer), startMs })
+  }
+
+  #tellProcessor(message: ToPcmProcessor): void {
+    this.#pcm.port.postMessage(message)
+  }
+}

@@ -1,0 +1,116 @@
+import type { CaptureGraph, CaptureOptions } from '@renderer/lib/audio/capture-graph'
+import { MICROPHONE_LABEL, type SoundServer, SPEAKERS_LABEL, startSoundServer } from '@test/fixtures/sound-server'
+import { measureTone, writeTone } from '@test/fixtures/tones'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { launchApp, launchSignedIn } from '../support/launch-app'
+import { loadPageModules } from '../support/load-page-modules'
+
+declare const captured: { graph: CaptureGraph; lastFrame: number[] }
+
+const VOICE_HZ = 300
+const CALL_HZ = 1100
+const OTHER_HZ = 2300
+
+async function openGraph(page: Page, options: CaptureOptions) {
+  await loadPageModules(page)
+  return page.evaluate(async (options) => {
+    const graph = await pageModules.openCaptureGraph(options)
+    Object.assign(globalThis, { captured: { graph, lastFrame: [] } })
+    graph.on('frame', ({ samples }) => {
+      captured.lastFrame = [...samples]
+    })
+    graph.setPaused(false)
+    const { echo, micLabel, micFellBack, systemFellBack } = graph
+    return { echo, micLabel, micFellBack, systemFellBack }
+  }, options)
+}
+
+async function expectToHear(page: Page, expected: number[]): Promise<void> {
+  const heard = async () => {
+    const frame = await page.evaluate(() => captured.lastFrame)
+    return [VOICE_HZ, CALL_HZ, OTHER_HZ].filter((hertz) => measureTone(frame, hertz) > 0.05)
+  }
+  await expect.poll(heard).toEqual(expected)
+}
+
+const loopbackDevices = async (sound: SoundServer) =>
+  (await sound.listInputs()).filter((name) => name.includes('loopback'))
+
+test('the microphone and the computer’s sound are recorded together, through changes of either device', async () => {
+  const sound = await startSoundServer()
+  const { page } = await launchSignedIn({ controlled: true, env: sound.env })
+  void sound.microphone.play(writeTone(VOICE_HZ))
+  void sound.speakers.play(writeTone(CALL_HZ))
+
+  expect(await openGraph(page, { source: 'both', checkMicrophone: true, micDeviceId: 'unplugged' })).toEqual({
+    echo: 'on',
+    micLabel: MICROPHONE_LABEL,
+    micFellBack: true,
+    systemFellBack: false,
+  })
+  await expectToHear(page, [VOICE_HZ, CALL_HZ])
+  expect(await page.evaluate(() => pageModules.defaultOutputDeviceName())).toBe(SPEAKERS_LABEL)
+  expect(await page.evaluate(() => pageModules.listAudioInputs())).toMatchObject([{ label: MICROPHONE_LABEL }])
+
+  const headset = await sound.addSpeakers('Headset')
+  await headset.makeDefault()
+  void headset.play(writeTone(OTHER_HZ))
+  await expectToHear(page, [VOICE_HZ, OTHER_HZ])
+
+  await sound.addMicrophone('Muted')
+  const findMuted = () => page.evaluate(async () => (await pageModules.listAudioInputs())[1]?.deviceId)
+  await expect.poll(findMuted).toBeDefined()
+  const switched = await page.evaluate((id) => captured.graph.switchMicDevice(id), await findMuted())
+  expect(switched).toEqual({ ok: true, label: 'Muted' })
+  await expectToHear(page, [OTHER_HZ])
+
+  await page.evaluate(() => captured.graph.close())
+  await expect.poll(sound.countCaptures).toBe(0)
+  await expect.poll(() => loopbackDevices(sound)).toEqual([])
+
+  await expect(openGraph(page, { source: 'both', checkMicrophone: true, micDeviceId: await findMuted() })) //
+    .rejects.toThrow('The microphone sends only silence')
+  await expect.poll(sound.countCaptures).toBe(0)
+  await expect.poll(() => loopbackDevices(sound)).toEqual([])
+})
+
+test('no device stays behind after a reload, a quit or a kill', async () => {
+  const sound = await startSoundServer()
+  let { app, page, computer } = await launchSignedIn({ controlled: true, env: sound.env })
+  const holdDevice = async () => {
+    await page.locator('[data-user-menu]').waitFor()
+    await page.evaluate(() => desktopAPI.audio.acquireLoopbackDevice())
+    expect(await loopbackDevices(sound)).toHaveLength(1)
+  }
+
+  await holdDevice()
+  await page.reload()
+  await expect.poll(() => loopbackDevices(sound)).toEqual([])
+
+  await holdDevice()
+  await app.kill()
+  await expect.poll(() => loopbackDevices(sound)).toEqual([])
+
+  // What is left when the shell that keeps the device is killed too.
+  await sound.pactl('load-module', 'module-remap-source', `source_name=quorvel_loopback_${app.process.pid}_1`)
+  ;({ app, page } = await launchApp(computer))
+  await expect.poll(() => loopbackDevices(sound), { timeout: 60_000 }).toEqual([])
+
+  await holdDevice()
+  await app.quit()
+  expect(await loopbackDevices(sound)).toEqual([])
+})
+
+test('without a sound server the microphone is recorded alone, and the page can tell why', async () => {
+  const { page } = await launchSignedIn({ controlled: true, args: [`--fake-microphone=${writeTone(VOICE_HZ)}`] })
+
+  expect(await openGraph(page, { source: 'both' })).toMatchObject({ systemFellBack: true, echo: 'off' })
+  await expectToHear(page, [VOICE_HZ])
+  await expect(openGraph(page, { source: 'system' })).rejects.toThrow('Computer audio could not be recorded')
+  expect(await page.evaluate(() => desktopAPI.audio.getLoopbackInitState())).toMatchObject({
+    attempted: true,
+    ok: false,
+    systemAudioAtRisk: true,
+  })
+})
