@@ -1,4 +1,4 @@
-import type { Listenable } from '@shared/events'
+import type { Listenable, Unsubscribe } from '@shared/events'
 import type { Size } from '@shared/geometry'
 
 /** Premultiplied BGRA, `scale` pixels to a point. */
@@ -47,6 +47,9 @@ export interface PowerEvents {
   'unlock-screen': []
 }
 
+/** `display` keeps the screen on, `system` keeps the computer from suspending. */
+export type SleepKind = 'display' | 'system'
+
 /** What the desktop around the windows offers. */
 export interface ShellDesktop {
   readonly tray: { create(image: Bitmap): ShellTray }
@@ -61,6 +64,8 @@ export interface ShellDesktop {
   readonly notifications: { show(options: NotificationOptions): Promise<void> }
   readonly secrets: ShellSecrets
   readonly power: Listenable<PowerEvents>
+  /** A blocker ends with this process at the latest. One that the desktop refuses is only logged. */
+  readonly sleep: { block(kind: SleepKind, reason: string): Unsubscribe }
   /** Hands things to other programs, unchecked: callers guard what comes from outside. */
   readonly outside: {
     openUrl(url: string): Promise<void>

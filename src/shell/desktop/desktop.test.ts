@@ -2,7 +2,12 @@ import { once } from 'node:events'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { FIRST_TRAY_ICON, findTrayIcon, startPanel } from '@test/fixtures/desktop/panel'
-import { startKeyring, startLoginManager, startNotificationServer } from '@test/fixtures/desktop/services'
+import {
+  startInhibitServices,
+  startKeyring,
+  startLoginManager,
+  startNotificationServer,
+} from '@test/fixtures/desktop/services'
 import { startDesktopSession } from '@test/fixtures/desktop/session'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
@@ -182,6 +187,30 @@ test('sleep and the lock of our own session are each reported once', async () =>
   loginManager.signal('Unlock')
   await waitUntil('the unlock', () => events.includes('unlock-screen'))
   expect(events).toEqual(['lock-screen', 'suspend', 'resume', 'unlock-screen'])
+})
+
+test.each([
+  {
+    desktop: 'GNOME',
+    services: ['org.gnome.SessionManager'],
+    held: ['org.gnome.SessionManager 4', 'org.gnome.SessionManager 8'],
+  },
+  {
+    desktop: 'KDE',
+    services: ['org.freedesktop.ScreenSaver', 'org.freedesktop.PowerManagement'],
+    held: ['org.freedesktop.PowerManagement', 'org.freedesktop.ScreenSaver'],
+  },
+])('sleep is blocked on $desktop until it is released, however soon', async ({ services, held }) => {
+  const session = await startDesktopSession()
+  const inhibitors = await startInhibitServices(session, services)
+  const { sleep } = await startDesktop(session.env)
+
+  sleep.block('system', 'A moment')()
+  const releases = [sleep.block('display', 'Recording'), sleep.block('system', 'Recording')]
+  await waitUntil('three requests', () => inhibitors.countRequests() === 3)
+  await expect.poll(inhibitors.held).toEqual(held)
+  for (const release of releases) release()
+  await expect.poll(inhibitors.held).toEqual([])
 })
 
 test('a global shortcut has one holder, and fires once for each press, held or with Num Lock', async () => {

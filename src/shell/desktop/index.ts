@@ -11,6 +11,7 @@ import { createOutside } from './outside'
 import { PowerMonitor } from './power'
 import { createRegistration } from './registration'
 import { Secrets } from './secrets/secrets'
+import { createSleepBlockers } from './sleep-blockers'
 import { TrayArea } from './tray/tray-area'
 
 export interface DesktopHost {
@@ -60,6 +61,7 @@ export function createDesktop({ app, windows, getBrowserPath, environment = proc
     secrets,
     shortcuts,
     power,
+    sleep: createSleepBlockers(app, sessionBus),
     menu: new MenuKeys(app.platform, windows),
     // The Dock icon of macOS belongs to the browser, which takes no badge from us.
     dock: { setBadge() {} },

@@ -1,5 +1,14 @@
 import { Emitter } from '@shared/events'
-import type { Bitmap, MenuItem, NotificationOptions, PowerEvents, ShellDesktop, ShellFeature, ShellTray } from '../api'
+import type {
+  Bitmap,
+  MenuItem,
+  NotificationOptions,
+  PowerEvents,
+  ShellDesktop,
+  ShellFeature,
+  ShellTray,
+  SleepKind,
+} from '../api'
 
 export class FakeMenu {
   items: MenuItem[] = []
@@ -116,7 +125,25 @@ export function createFakeDesktop(features: Set<ShellFeature>) {
     },
     setAsHandlerOf: async (scheme: string): Promise<void> => void registration.schemes.push(scheme),
   }
+  const sleep = {
+    blocked: [] as SleepKind[],
+    block(kind: SleepKind) {
+      sleep.blocked.push(kind)
+      return () => void sleep.blocked.splice(sleep.blocked.indexOf(kind), 1)
+    },
+  }
   const menu = new FakeMenu()
   const power = new Emitter<PowerEvents>()
-  return { tray, menu, dock, shortcuts, notifications, secrets, power, outside, registration } satisfies ShellDesktop
+  return {
+    tray,
+    menu,
+    dock,
+    shortcuts,
+    notifications,
+    secrets,
+    power,
+    sleep,
+    outside,
+    registration,
+  } satisfies ShellDesktop
 }
