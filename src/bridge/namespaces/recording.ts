@@ -13,8 +13,16 @@ export interface InterruptedRecordingInfo extends Omit<RecordingState, 'paused'>
   reason: 'renderer-navigated' | 'renderer-destroyed' | 'renderer-process-gone'
 }
 
+/** Both are absent until the capture is first paused. */
+export interface PausedTime {
+  /** The pauses that have ended, added up. */
+  pausedMs?: number
+  /** When the present pause began. */
+  pausedAt?: number
+}
+
 /** The recording state as one page gets it. */
-export interface MainStatePayload extends RecordingState {
+export interface MainStatePayload extends RecordingState, PausedTime {
   isOwner: boolean
   interrupted: InterruptedRecordingInfo | null
 }

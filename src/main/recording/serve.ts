@@ -7,10 +7,13 @@ import { onUserChanged } from '@main/session'
 import { bringForward } from '@main/window/overlays'
 import { safeSend } from '@main/window/push'
 import { Subscribers } from '@main/window/subscribers'
+import type { Unsubscribe } from '@shared/events'
 import type { ShellPage } from '@shell/api'
 import { resolveMeetingSource } from './capture/meeting-screen-source'
+import { keepAwakeWhileRecording } from './keep-awake'
 import {
   getInterruptedRecording,
+  getPausedTime,
   getRecordingOwner,
   getRecordingState,
   markRecordingInterrupted,
@@ -45,10 +48,10 @@ export function startRecordingArea(): Stop {
     ackTerminate: acknowledgeTerminate,
   })
   serve(recorder, { resolveMeetingSource })
-  return serveSubscriptions()
+  return combineStops(serveSubscriptions(), keepAwakeWhileRecording())
 }
 
-function serveSubscriptions(): Stop {
+function serveSubscriptions(): Unsubscribe {
   const subscribers = new Subscribers()
   const tell = (page: ShellPage) => safeSend(page, recording.subscribe, payloadFor(page))
   const tellAll = () => subscribers.pages().forEach(tell)
@@ -68,7 +71,12 @@ function serveSubscriptions(): Stop {
 }
 
 function payloadFor(page: ShellPage): MainStatePayload {
-  return { ...getRecordingState(), isOwner: page === getRecordingOwner(), interrupted: getInterruptedRecording() }
+  return {
+    ...getRecordingState(),
+    ...getPausedTime(),
+    isOwner: page === getRecordingOwner(),
+    interrupted: getInterruptedRecording(),
+  }
 }
 
 /** The late end of one recording must not clear the state of the next. */

@@ -1,21 +1,22 @@
 import { setCurrentUserId } from '@main/session'
-import type { FakePage } from '@shell/fake'
+import type { FakePage, FakeShell } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { isBusy, isRecording, setFinalizingState, setTrayRecordingFlag } from './is-recording'
 import { startRecordingArea } from './serve'
 import { getRecordingState, setRecordingState } from './state'
 
 const MEETING = { kind: 'meeting', meetingSessionId: 'm1', title: 'Planning', startedAt: 5 }
 
+let shell: FakeShell
 let owner: FakePage
 let other: FakePage
 
 beforeEach(async () => {
-  const shell = installFakeShell()
+  shell = installFakeShell()
   owner = shell.openWindow().page
   other = shell.openWindow().page
-  startRecordingArea()
+  onTestFinished(startRecordingArea())
   setRecordingState({ kind: 'none' })
   await owner.call('recording:set-state', MEETING)
 })
@@ -26,6 +27,7 @@ test('another window can pause a capture and bring its owner forward, but does n
   expect(await owner.call('recording:get-state')).toEqual({
     ...MEETING,
     paused: true,
+    pausedAt: expect.any(Number),
     isOwner: true,
     interrupted: null,
   })
@@ -52,14 +54,29 @@ test.each([
 ])('the capture is lost with its page: $reason', async ({ reason, lose }) => {
   setTrayRecordingFlag(true)
   await other.call('recording:subscribe')
+  await owner.call('recording:set-state', MEETING)
+  expect(shell.sleep.blocked).toEqual(['display', 'system'])
   lose()
-  expect(isRecording()).toBe(false)
+  expect([isRecording(), shell.sleep.blocked]).toEqual([false, []])
   expect(other.pushed('recording:state-changed').at(-1)).toMatchObject([
     { kind: 'none', interrupted: { ...MEETING, reason } },
   ])
 
   await other.call('recording:set-state', { kind: 'live' })
   expect(await other.call('recording:get-state')).toEqual({ kind: 'live', isOwner: true, interrupted: null })
+})
+
+test('pauses are added up, each once, until the next capture', async () => {
+  vi.useFakeTimers({ now: 0 })
+  onTestFinished(() => void vi.useRealTimers())
+  for (const paused of [true, true, false, false, true, false, true]) {
+    vi.advanceTimersByTime(1000)
+    setRecordingState({ paused })
+  }
+  expect(await other.call('recording:get-state')).toMatchObject({ pausedMs: 3000, pausedAt: 7000 })
+
+  await other.call('recording:set-state', { kind: 'live', startedAt: 7000, paused: false })
+  expect(await other.call('recording:get-state')).not.toHaveProperty('pausedMs')
 })
 
 test('what a lost capture was is told to its own user only', async () => {

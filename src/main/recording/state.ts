@@ -1,6 +1,6 @@
 /** What records, across all windows, and which page holds the capture. A capture dies with that page's document. */
 
-import type { InterruptedRecordingInfo, RecordingState } from '@bridge/namespaces/recording'
+import type { InterruptedRecordingInfo, PausedTime, RecordingState } from '@bridge/namespaces/recording'
 import { getCurrentUserId } from '@main/session'
 import { type DocumentLoss, watchDocument } from '@main/window/document-loss'
 import { createLogger } from '@node/log'
@@ -14,11 +14,16 @@ const IDLE: RecordingState = { kind: 'none' }
 
 const events = new Emitter<{ changed: []; interrupted: [info: InterruptedRecordingInfo] }>()
 let state = IDLE
+let pausedTime: PausedTime = {}
 let owner: { page: ShellPage; stopWatching: Unsubscribe } | null = null
 let interrupted: { info: InterruptedRecordingInfo; userId: UserId | null } | null = null
 
 export function getRecordingState(): RecordingState {
   return state
+}
+
+export function getPausedTime(): PausedTime {
+  return pausedTime
 }
 
 export function getRecordingOwner(): ShellPage | null {
@@ -43,10 +48,12 @@ export function setRecordingState(patch: Partial<RecordingState>, announcer?: Sh
   const merged = { ...state, ...patch }
   if (merged.kind === 'none') {
     setOwner(null)
+    pausedTime = {}
     state = IDLE
   } else {
     if (patch.kind && announcer && !announcer.isDestroyed()) setOwner(announcer)
     interrupted = null
+    pausedTime = addUpPauses(merged.startedAt === state.startedAt ? pausedTime : {}, merged.paused === true)
     state = merged
   }
   events.emit('changed')
@@ -65,6 +72,11 @@ export function markRecordingInterrupted(reason: DocumentLoss): boolean {
   setRecordingState(IDLE)
   events.emit('interrupted', info)
   return true
+}
+
+function addUpPauses(time: PausedTime, isPaused: boolean): PausedTime {
+  if (isPaused) return { pausedAt: Date.now(), ...time }
+  return time.pausedAt === undefined ? time : { pausedMs: (time.pausedMs ?? 0) + Date.now() - time.pausedAt }
 }
 
 function setOwner(page: ShellPage | null): void {

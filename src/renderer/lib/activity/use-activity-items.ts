@@ -19,7 +19,7 @@ import type { ActivityItem } from './items'
 
 /** The rows for all the work that runs, waits or has just ended. */
 export function useActivityItems(): { items: ActivityItem[]; dismissItem(id: string): void } {
-  const { kind, paused = false, startedAt } = useRecordingState()
+  const { kind, paused = false, startedAt, pausedAt, pausedMs = 0 } = useRecordingState()
   const transcriptionJobs = Object.values(useQueueStatusStore(({ jobs }) => jobs))
   const sync = useSyncQueueStore()
   const dismissedIds = new Set(useDismissedActivityStore(({ dismissals }) => dismissals).keys())
@@ -27,9 +27,10 @@ export function useActivityItems(): { items: ActivityItem[]; dismissItem(id: str
   // A clock moves, and a job falls silent, without any event.
   useNow(kind !== 'none' || transcriptionJobs.length > 0 ? SECOND : MINUTE)
   const now = Date.now()
+  const recordedMs = startedAt === undefined ? 0 : (pausedAt ?? now) - startedAt - pausedMs
 
   const items = deriveItems({
-    recording: kind === 'none' ? null : { kind, paused, durationSec: (now - (startedAt ?? now)) / SECOND },
+    recording: kind === 'none' ? null : { kind, paused, durationSec: recordedMs / SECOND },
     saves: useMeetingSaves(),
     transcriptionJobs,
     postProcessing: usePostProcessingStore((queue) => queue.items),
