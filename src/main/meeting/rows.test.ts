@@ -1,0 +1,91 @@
+import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
+import { getMeetingSession, updateMeetingSession } from '@main/database/meetings/meeting-sessions'
+import { getRecordingState, setRecordingState } from '@main/recording/state'
+import { setCurrentUserId } from '@main/session'
+import { DAY } from '@shared/time/durations'
+import { ADA, BEN } from '@test/fixtures/database'
+import { setUpStoredData } from '@test/fixtures/stored-data'
+import { expect, onTestFinished, test } from 'vitest'
+
+test('a meeting is started, paused, resumed and closed, and a closed one never changes again', async () => {
+  const { db, desktop, page } = setUpStoredData()
+  const { meeting } = desktop
+  expect(await page.call('meeting:start', { title: '', processingScope: 'Local', attendees: ['Ben'] })).toMatchObject({
+    id: expect.stringMatching(/^ms-\d{13}-[0-9a-z]{6}$/),
+    title: 'Untitled Meeting',
+    detection_method: 'manual',
+    processing_scope: null,
+    attendees: '["Ben"]',
+  })
+  const { id } = await meeting.start()
+  const replies = await Promise.all([
+    meeting.resume(id),
+    meeting.pause(id),
+    meeting.pause(id),
+    meeting.resume(id),
+    meeting.pause(),
+  ])
+  expect(replies.map(({ updated }) => updated)).toEqual([false, true, false, true, false])
+
+  expect(await meeting.stop(id, 'nonsense')).toEqual({ stopped: true, closed: true, reason: 'closing-open-row' })
+  expect(await meeting.stop(id, 'failed')).toMatchObject({ closed: false, reason: 'already-terminal' })
+  await meeting.pause(id)
+  expect(getMeetingSession(db, id)).toMatchObject({ status: 'completed', ended_at: expect.any(Number) })
+
+  const failed = await meeting.start()
+  await meeting.stop(failed.id, 'failed')
+  expect(getMeetingSession(db, failed.id)?.status).toBe('failed')
+  expect([(await meeting.stop('gone')).reason, (await meeting.stop()).reason]).toEqual(['row-missing', 'no-session-id'])
+})
+
+test.each([
+  { state: { kind: 'meeting', meetingSessionId: 'a' }, id: 'a', owner: 'other', after: 'none' },
+  { state: { kind: 'meeting' }, id: 'a', owner: 'other', after: 'none' },
+  { state: { kind: 'meeting', meetingSessionId: 'b' }, id: 'a', owner: 'caller', after: 'meeting' },
+  { state: { kind: 'screen' }, id: 'a', owner: 'caller', after: 'screen' },
+  { state: { kind: 'meeting', meetingSessionId: 'b' }, id: undefined, owner: 'caller', after: 'none' },
+  { state: { kind: 'meeting', meetingSessionId: 'b' }, id: undefined, owner: 'other', after: 'meeting' },
+] as const)('a stop of $id while $owner records $state leaves $after', async ({ state, id, owner, after }) => {
+  const { desktop, page, shell } = setUpStoredData()
+  setRecordingState(state, owner === 'caller' ? page : shell.openWindow().page)
+  onTestFinished(() => void setRecordingState({ kind: 'none' }))
+  await desktop.meeting.stop(id)
+  expect(getRecordingState().kind).toBe(after)
+})
+
+test("a meeting is out of another account's reach from its start, and its owner can discard all of it", async () => {
+  const { db, desktop } = setUpStoredData()
+  const { meeting, meetingSessions, saveQueue } = desktop
+  const { id } = await meeting.start({ processingScope: 'cloud' })
+  saveMeetingNotes(db, id, { rawContent: 'Hers' })
+
+  setCurrentUserId(BEN)
+  expect(await meeting.discard(id)).toEqual({ success: false, error: 'Unauthorized' })
+  expect(await saveQueue.insert({ id })).toMatchObject({ success: false })
+  expect(await meeting.stop(id)).toMatchObject({ closed: false })
+  expect([await meetingSessions.list(), await meeting.getLocalModeHint(id)]).toEqual([[], 'unknown'])
+  setCurrentUserId(null)
+  expect(await meeting.discard(id)).toEqual({ success: false, error: 'NOT_AUTHENTICATED' })
+
+  setCurrentUserId(ADA)
+  expect(await meeting.getLocalModeHint(id)).toBe('cloud')
+  expect(await saveQueue.insert({ id })).toEqual({ success: true, inserted: true })
+  expect(await meeting.discard('')).toEqual({ success: false, error: 'Invalid sessionId' })
+  expect(await meeting.discard(id)).toEqual({ success: true })
+  expect([await meetingSessions.list(), await saveQueue.get(id), getMeetingNotes(db, id)]).toEqual([[], null, null])
+})
+
+test('the unfinished saves of the last day are listed with their length', async () => {
+  const { db, desktop } = setUpStoredData()
+  const { id, started_at } = await desktop.meeting.start()
+  updateMeetingSession(db, id, { ended_at: started_at + 3500 })
+  await desktop.saveQueue.insert({ id, title: 'Call', skip_enhance: 1, created_at: Date.now() - 1000 })
+  await desktop.saveQueue.insert({ id: 'no-row' })
+  await desktop.saveQueue.insert({ id: 'old', created_at: Date.now() - DAY })
+  expect(await desktop.meeting.getRecoverySessions()).toMatchObject([
+    { sessionId: 'no-row', title: 'Untitled Meeting', duration: 0, skipEnhance: false },
+    { sessionId: id, title: 'Call', duration: 3.5, skipEnhance: true },
+  ])
+  setCurrentUserId(BEN)
+  expect(await desktop.meeting.getRecoverySessions()).toEqual([])
+})
