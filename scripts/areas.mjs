@@ -111,6 +111,7 @@ export const LAYERS = [
       'lib/errors/',
       'lib/notify/',
       'lib/recording/',
+      'lib/recovery/backups/',
       'lib/session/',
       'lib/cloud/',
       'lib/navigation/',

@@ -3,6 +3,7 @@ import { OnlineStatusBar } from '@renderer/components/status/OnlineStatusBar'
 import { PostProcessingPill } from '@renderer/components/status/pills/PostProcessingPill'
 import { QueueStatusStrip } from '@renderer/components/status/pills/QueueStatusStrip'
 import { RecordingPill } from '@renderer/components/status/pills/RecordingPill'
+import { RecoveryPill } from '@renderer/components/status/pills/RecoveryPill'
 import { SyncIndicator } from '@renderer/components/status/pills/SyncIndicator'
 import { UpdateBannerPill } from '@renderer/components/status/pills/UpdateBannerPill'
 import { useHasTitleBar } from '../title-bar/TitleBar'
@@ -15,6 +16,7 @@ export function SidebarStatus() {
       <LocalModeStatus />
       <SyncIndicator />
       <RecordingPill />
+      <RecoveryPill />
       <QueueStatusStrip />
       <PostProcessingPill />
       <UpdateBannerPill />

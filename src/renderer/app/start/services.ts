@@ -1,7 +1,8 @@
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { startSessionServices } from '@renderer/lib/account/services'
+import { logFailure } from '@renderer/lib/desktop'
 import { initSentryRenderer } from '@renderer/lib/errors/reporting'
-import { fetchTranscriptList } from '@renderer/lib/library/queries'
+import { fetchTranscriptList, onCloudListRead } from '@renderer/lib/library/queries'
 import { queryClient } from '@renderer/lib/query-client'
 import { preloadPages } from '../routes/pages'
 import { markLaunch } from './launch-marker'
@@ -13,6 +14,9 @@ export function startPageServices(): void {
   startSessionServices()
   markLaunch()
   void preloadPages()
+  // Without this the browser may delete our storage, and the backups in it, when the disk runs low.
+  navigator.storage.persist().catch(logFailure('[Backup] The storage could not be made persistent:'))
+  releaseBackupsAfterEachRead()
   void prefetchWhenSignedIn()
   onEachSignIn(() =>
     import('@renderer/lib/upload/live-discard').then((discards) => discards.flushPendingLiveDiscards()),
@@ -28,5 +32,14 @@ async function prefetchWhenSignedIn(): Promise<void> {
 function onEachSignIn(work: () => unknown): void {
   useAuthStore.subscribe(({ user }, before) => {
     if (user && user.id !== before.user?.id) work()
+  })
+}
+
+/** A backup whose recording the cloud lists has done its job. Rows from the cache prove nothing, so only a fresh list counts. */
+function releaseBackupsAfterEachRead(): void {
+  onCloudListRead((transcripts) => {
+    import('@renderer/lib/recovery/release-backups')
+      .then(({ releaseBackups }) => releaseBackups(transcripts))
+      .catch(logFailure('[Backup] The backups could not be compared with the library:'))
   })
 }

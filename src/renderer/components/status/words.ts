@@ -32,6 +32,9 @@ export const statusWords = defineWords('desktop', {
   postProcessingPillCancel: 'Cancel post-processing',
 
   recordingPill: '{kind, select, meeting {Recording a meeting} screen {Recording the screen} other {Recording}}',
+  recoveryPill: '{count} to recover',
+  recoveryPillTitle:
+    '{count, plural, one {# recording was} other {# recordings were}} cut short and kept on this computer',
   recordingPillPaused: 'Recording paused',
 
   updatePillDownloading: 'Getting an update',

@@ -3,17 +3,23 @@ import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { notify } from '@renderer/lib/notify'
+import { BACKUP_STORAGE_FULL_EVENT } from '@renderer/lib/recovery/backups/storage-full'
 import { useSubscription } from '@renderer/lib/use-subscription'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { MINUTE } from '@shared/time/durations'
 import { activityWords } from './words'
 
-/** One toast for each thing that the main process has to say and that belongs to no page. */
+/** One toast for each thing that the main process or the backups have to say and that belongs to no page. */
 export function useMainProcessNotices(): void {
   const { t, locale } = useT(activityWords)
   const goTo = useGoTo()
 
   useSubscription(desktop.reload.onBlockedWhileRecording, () => {
     notify('info', t('reloadBlockedTitle'), { id: 'reload-blocked', body: t('reloadBlockedBody') })
+  })
+
+  useWindowEvent(BACKUP_STORAGE_FULL_EVENT, () => {
+    notify('warning', t('backupStorageFullTitle'), { id: 'backup-storage-full', body: t('backupStorageFullBody') })
   })
 
   useSubscription(desktop.calendar.onReminder, ({ eventId, title, startTime }) => {

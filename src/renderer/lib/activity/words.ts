@@ -105,6 +105,8 @@ export const activityWords = defineWords('desktop', {
   activityAgeYesterday: 'yesterday',
   activityAgeDays: '{days, plural, one {# day ago} other {# days ago}}',
 
+  backupStorageFullTitle: 'No room for a backup of this recording',
+  backupStorageFullBody: 'Keep Quorvel open until it is saved, then free some disk space.',
   reloadBlockedTitle: 'Your recording goes on',
   reloadBlockedBody: 'The window reloads only when nothing is being recorded.',
 

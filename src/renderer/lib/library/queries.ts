@@ -6,6 +6,7 @@ import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { listTranscripts } from '@renderer/lib/transcript/requests'
+import { Emitter, type Unsubscribe } from '@shared/events'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import type { IpcResult } from '@shared/results'
@@ -24,6 +25,13 @@ export const TRANSCRIPTS_KEY = queryKeys.transcripts
 
 /** Enough for a first screen of the densest list, and a bound on the work before it however large the library is. */
 export const STARTUP_SEED_LIMIT = 200
+
+const cloudList = new Emitter<{ read: [rows: Transcript[]] }>()
+
+/** After each successful read, with the cloud's rows alone. */
+export function onCloudListRead(listener: (rows: Transcript[]) => void): Unsubscribe {
+  return cloudList.on('read', listener)
+}
 
 /** After a failure `data` still holds what this computer knows, if that is anything. */
 export function useTranscripts() {
@@ -59,7 +67,10 @@ export async function fetchTranscriptList(): Promise<Transcript[]> {
     if (kept.length > 0) showMeanwhile(mergeAndDedup(kept, local))
     throw cloud.error
   }
-  if (isSameUser()) void writeThrough('transcripts', desktop.cache.setTranscripts(cloud.rows))
+  if (isSameUser()) {
+    void writeThrough('transcripts', desktop.cache.setTranscripts(cloud.rows))
+    cloudList.emit('read', cloud.rows)
+  }
   return mergeAndDedup(cloud.rows, local)
 }
 

@@ -1,8 +1,8 @@
+import { desktop } from '@renderer/lib/desktop'
 import { onSavesChange } from '@renderer/lib/recording/save-heartbeat'
 import type { Unsubscribe } from '@shared/events'
 import { MINUTE } from '@shared/time/durations'
 import { useEffect, useState } from 'react'
-import { scanRecoverableCount } from './scan'
 
 const RECOVERABLE_COUNT_EVENT = 'recoverable-count'
 
@@ -27,14 +27,17 @@ export function useRecoverableCount({ pollIntervalMs = MINUTE } = {}): number | 
   useEffect(() => {
     let isMounted = true
     async function scan() {
-      const found = await scanRecoverableCount().catch(() => null)
+      const found = await import('./scan').then(({ scanRecoverableCount }) => scanRecoverableCount()).catch(() => null)
       if (isMounted && found !== null) setCount(found)
     }
     void scan()
     const poll = setInterval(scan, pollIntervalMs)
     const stopFollowingSaves = onSavesChange(scan)
+    // The page of another window may have died with a recording.
+    const stopFollowingCaptures = desktop.recording.subscribe(({ interrupted }) => interrupted && scan())
     return () => {
       isMounted = false
+      stopFollowingCaptures()
       clearInterval(poll)
       stopFollowingSaves()
     }

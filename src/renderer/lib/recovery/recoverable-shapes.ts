@@ -26,8 +26,13 @@ export const LIVE_SAVE_QUEUE_STATUSES: ReadonlySet<SaveQueueStatus> = new Set([
 
 export type SaveRow = Pick<SaveQueueRow, 'id' | 'status' | 'error_message' | 'streaming_session_id' | 'backup_id'>
 
+/** The session is being recorded or saved: its sound is not lost. */
+export function isInUse(sessionId: string): boolean {
+  return isCurrentSession(sessionId) || isSaveRunning(sessionId)
+}
+
 export function shouldCountOrphanWav({ sessionId, fileSizeBytes }: Pick<OrphanWav, 'sessionId' | 'fileSizeBytes'>) {
-  if (!sessionId || isCurrentSession(sessionId) || isSaveRunning(sessionId)) return false
+  if (!sessionId || isInUse(sessionId)) return false
   const presence = classifyAudioPresence({ exists: true, sizeBytes: fileSizeBytes, headerBytes: WAV_HEADER_BYTES })
   return presence !== 'no-audio' && !isSessionStoredOnServer(sessionId)
 }

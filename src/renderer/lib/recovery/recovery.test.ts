@@ -11,6 +11,9 @@ import {
   STALE_MS,
   STORAGE_KEY,
 } from '@renderer/lib/recording/save-heartbeat'
+import { deleteBackup, markBackupPendingDeletion } from '@renderer/lib/recovery/backups/changes'
+import { saveLocalBackup } from '@renderer/lib/recovery/backups/save'
+import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import { DAY } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -87,6 +90,20 @@ test.each<[string, Partial<SaveQueueRow>[], Partial<OrphanWav>[], number]>([
   registerCurrentSession('current')
   leftBehind(rows, wavs)
   expect(await scanRecoverableCount()).toBe(count)
+})
+
+test('a backup counts once with its WAV or its save, and only for its owner until the cloud has it', async () => {
+  await pushCurrentUserToMain('ada')
+  const backUp = async (sessionId: string, userId?: string) => {
+    const { id } = await saveLocalBackup(new Blob(['sound']), sessionId, [], userId)
+    onTestFinished(() => deleteBackup(id))
+    return id
+  }
+  await Promise.all([backUp('alone'), backUp('lost', 'ada'), backUp('his', 'ben'), backUp('being-saved')])
+  await markBackupPendingDeletion(await backUp('sent'), 'transcript', 'media')
+  startSave('being-saved')
+  leftBehind([{ backup_id: await backUp('of-a-save') }], [{ sessionId: 'lost' }])
+  expect(await scanRecoverableCount()).toBe(3)
 })
 
 test('the count follows saves and announcements, and outlives a scan that fails', async () => {

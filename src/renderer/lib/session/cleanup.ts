@@ -18,6 +18,10 @@ export async function performSignOutCleanup(queryCache?: QueryClient, currentUse
     if (!reply.success) throw new Error(reply.error)
   })
   await attempt('Cached token clear failed:', () => desktop.auth.clearCachedToken())
+  await attempt('Backup cleanup failed (preserving data):', async () => {
+    const { cleanupBackupsScoped } = await import('@renderer/lib/recovery/backups/sign-out')
+    await cleanupBackupsScoped(currentUserId)
+  })
   // Last: the views on screen fetch again when their cache goes, and would refill what was just emptied.
   forgetUserInPage(queryCache)
   console.info('[SignOutCleanup] User-data cleanup complete')

@@ -3,6 +3,12 @@ import { AppError } from '@shared/errors'
 /** Dispatched on the window when a backup found no room. */
 export const BACKUP_STORAGE_FULL_EVENT = 'backup:storage-full'
 
+declare global {
+  interface WindowEventMap {
+    [BACKUP_STORAGE_FULL_EVENT]: CustomEvent<StorageFullDetail>
+  }
+}
+
 export interface StorageFullDetail {
   currentUsageBytes: number
   incomingBytes: number

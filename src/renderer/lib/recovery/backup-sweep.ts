@@ -1,11 +1,17 @@
 /** Deletes the backups that have done their job. One that the cloud does not have is never among them. */
 import { fetchWithAuth } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
+import { deleteBackups, loadPendingUploads } from '@renderer/lib/recovery/backups/changes'
+import {
+  backupBreadcrumb,
+  isDisposable,
+  isOwnBackup,
+  type PendingUpload,
+  retiredAtOf,
+} from '@renderer/lib/recovery/backups/entry'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { errorMessage } from '@shared/errors'
 import { HOUR } from '@shared/time/durations'
-import { deleteBackups, loadPendingUploads } from './changes'
-import { backupBreadcrumb, isDisposable, isOwnBackup, type PendingUpload, retiredAtOf } from './entry'
 
 export const PENDING_DELETION_MAX_AGE_MS = 72 * HOUR
 
