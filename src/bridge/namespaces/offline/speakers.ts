@@ -1,3 +1,4 @@
+import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
 import { planned, push } from '../../operations'
 
 export const offlineSpeakers = {
@@ -20,5 +21,5 @@ export const offlineSpeakers = {
   cloudPcm: planned.oneWay('offline:speakers:cloud-pcm'),
   cloudTurns: planned.oneWay('offline:speakers:cloud-turns'),
   cloudStop: planned.request('offline:speakers:cloud-stop'),
-  onUpdate: push.disposer('offline:speakers:update'),
+  onUpdate: push.disposer<[update: LiveSpeakerUpdate]>('offline:speakers:update'),
 }

@@ -1,0 +1,81 @@
+import type { WhisperStreamingTurnEvent } from '@shared/recordings/live-events'
+import type { DeviceLiveSegment } from '@shared/recordings/live-segment'
+import type { Seconds } from '@shared/time/durations'
+
+export const UTTERANCE_GAP_SEC: Seconds = 1.5
+export const MAX_UTTERANCE_SEC: Seconds = 30
+export const MAX_UTTERANCE_WORDS = 50
+
+type Batch = WhisperStreamingTurnEvent
+
+/** The key by which a batch that is sent again is recognised. */
+export function batchKey({ turn_id, turn_order }: Batch): string {
+  return turn_id ?? `#${turn_order}`
+}
+
+/** The line that is being spoken. It keeps the identity of its first batch, so that an upsert replaces it as it grows. */
+export class Utterance {
+  speaker: string | undefined
+  /** The text of each batch, in order. */
+  readonly #pieces = new Map<string, string>()
+  #openUtteranceEnd: Seconds
+
+  constructor(
+    readonly first: Batch,
+    private readonly lineId: string,
+  ) {
+    this.#openUtteranceEnd = first.start
+    this.absorb(first)
+  }
+
+  get batchKeys(): Iterable<string> {
+    return this.#pieces.keys()
+  }
+
+  holds(batch: Batch): boolean {
+    return this.#pieces.has(batchKey(batch))
+  }
+
+  /** Whether words at this time follow the line without a silence. */
+  isContinuedAt(start: Seconds): boolean {
+    return start >= this.first.start && start - this.#openUtteranceEnd <= UTTERANCE_GAP_SEC
+  }
+
+  /** Punctuation is no boundary: the engine puts a full stop wherever it has got to, in mid-sentence too. */
+  accepts({ start, end, transcript, speaker }: Batch): boolean {
+    const isOtherVoice = Boolean(speaker && this.speaker) && speaker !== this.speaker
+    return (
+      this.isContinuedAt(start) &&
+      !isOtherVoice &&
+      end - this.first.start <= MAX_UTTERANCE_SEC &&
+      `${this.#text} ${transcript.trim()}`.split(/\s+/).length <= MAX_UTTERANCE_WORDS
+    )
+  }
+
+  /** Appends a new batch, and replaces the text of one that it holds. */
+  absorb(batch: Batch): void {
+    this.#pieces.set(batchKey(batch), batch.transcript.trim())
+    this.#openUtteranceEnd = Math.max(this.#openUtteranceEnd, batch.end)
+    this.speaker ??= batch.speaker
+  }
+
+  renderOpenUtterance(): DeviceLiveSegment {
+    const { speaker, lineId } = this
+    return { ...toSegment(this.first), end: this.#openUtteranceEnd, text: this.#text, speaker, lineId }
+  }
+
+  get #text(): string {
+    return [...this.#pieces.values()].join(' ')
+  }
+}
+
+export function toSegment({ start, end, transcript, turn_order, turn_id }: Batch): DeviceLiveSegment {
+  return {
+    start,
+    end: Math.max(start, end),
+    text: transcript,
+    turnOrder: turn_order,
+    turnId: turn_id,
+    isFormatted: true,
+  }
+}
