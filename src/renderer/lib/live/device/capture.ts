@@ -1,0 +1,119 @@
+import { type CaptureGraph, PCM_FRAME_MS } from '@renderer/lib/audio/capture-graph'
+import { CaptureHealthMonitor } from '@renderer/lib/audio/health/capture-health-monitor'
+import { reportCaptureRateLow } from '@renderer/lib/audio/health/capture-rate'
+import { meanLevel } from '@renderer/lib/audio/meters/mean-level'
+import { settlesWithin } from '@renderer/lib/time-limit'
+import type { Unsubscribe } from '@shared/events'
+import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
+import type { CaptureState } from '../capture-state'
+import { type CompressedRecorder, startCompressedRecorder } from '../compressed-recorder'
+import { RecordingClock } from '../recording-clock'
+import { watchSources } from '../source-watch'
+import { LOG_TAG } from './log-tag'
+
+export const AUDIO_ACTIVITY_THRESHOLD = 0.005
+/** A steady level must not redraw the page ten times a second. */
+const LEVEL_HYSTERESIS = 0.05
+/** A context that no longer runs never delivers its last frame. */
+const LAST_FRAME_LIMIT_MS = SECOND
+
+export const NO_LEVELS = { audioLevel: 0, micLevel: 0, systemLevel: 0 }
+
+interface CaptureOutputs {
+  sessionId: string
+  previewOnly: boolean
+  onFrame(frame: Int16Array): void
+  publish(changes: Partial<CaptureState<Seconds>>): void
+}
+
+/** The sound of one recording from the moment its devices are open: frames, saved file, clock and levels. */
+export class DeviceCapture {
+  readonly #clock = new RecordingClock()
+  readonly #recorder: CompressedRecorder | null
+  readonly #captureHealth: CaptureHealthMonitor
+  readonly #stops: Unsubscribe[]
+  #lastNonSilentMs: Milliseconds = 0
+  #audioLevel = 0
+
+  constructor(
+    readonly graph: CaptureGraph,
+    private readonly outputs: CaptureOutputs,
+  ) {
+    const { sessionId, previewOnly, publish } = outputs
+    const mode = previewOnly ? 'local_preview' : 'local'
+    this.#captureHealth = new CaptureHealthMonitor(
+      LOG_TAG,
+      () => ({ contexts: { mix48k: graph.context }, tracks: graph.tracks }),
+      { onRateLow: (report) => reportCaptureRateLow(report, { sessionId, mode, pcmContext: graph.context }) },
+    ).attach()
+
+    this.#stops = [
+      graph.on('frame', ({ samples }) => this.#handleFrame(samples)),
+      graph.on('source-replaced', () => this.#captureHealth.attach()),
+      () => this.#captureHealth.detach(),
+    ]
+    // The stream of a preview belongs to its caller, who also records it.
+    if (!previewOnly) this.#stops.push(watchSources(graph, publish))
+    this.#recorder = previewOnly ? null : startCompressedRecorder(graph.savedStream, { logTag: LOG_TAG })
+    graph.setPaused(false)
+  }
+
+  get recordedSec(): Seconds {
+    return this.#clock.recordedMs / SECOND
+  }
+
+  /** Frames and saved file stop in the same moment, so words and sound keep the same times. */
+  setPaused(isPaused: boolean): void {
+    this.graph.setPaused(isPaused)
+    if (isPaused) this.#recorder?.pause()
+    else this.#recorder?.resume()
+    this.#captureHealth.restartRateWindow()
+    this.#audioLevel = 0
+  }
+
+  /** Resolves after the last frame. */
+  async endFrames(): Promise<void> {
+    await settlesWithin(this.graph.finish(), LAST_FRAME_LIMIT_MS)
+  }
+
+  /** Releases the devices, and returns the saved file. One that `isIncomplete` lacks its end. */
+  async close(): Promise<{ blob: Blob | null; isIncomplete: boolean }> {
+    const [blob = null] = await Promise.all([this.#recorder?.finalizeRecorder(), this.#teardownCapture()])
+    return { blob, isIncomplete: this.#recorder?.isIncomplete ?? false }
+  }
+
+  async discard(): Promise<void> {
+    this.#recorder?.discardCompressedRecorder()
+    await this.#teardownCapture()
+  }
+
+  #teardownCapture(): Promise<void> {
+    for (const stop of this.#stops.splice(0)) stop()
+    return this.graph.close()
+  }
+
+  #handleFrame(samples: Int16Array): void {
+    this.#clock.addFrame(samples)
+    this.#captureHealth.onPcmFrame(samples, PCM_FRAME_MS)
+    this.outputs.onFrame(samples)
+
+    const { recordedMs, duration } = this.#clock
+    const level = meanLevel(samples)
+    if (level > AUDIO_ACTIVITY_THRESHOLD) this.#lastNonSilentMs = recordedMs
+    if (Math.abs(level - this.#audioLevel) > LEVEL_HYSTERESIS) this.#audioLevel = level
+    this.outputs.publish({
+      duration,
+      silenceDurationSec: Math.floor((recordedMs - this.#lastNonSilentMs) / SECOND),
+      ...(this.graph.isPaused ? NO_LEVELS : this.#readLevels()),
+    })
+  }
+
+  #readLevels(): typeof NO_LEVELS {
+    const inHundredths = (level: number) => Math.round(level * 100) / 100
+    return {
+      audioLevel: this.#audioLevel,
+      micLevel: inHundredths(this.graph.readLevel('microphone')),
+      systemLevel: inHundredths(this.graph.readLevel('system')),
+    }
+  }
+}

@@ -1,0 +1,36 @@
+import { desktop } from '@renderer/lib/desktop'
+import type { PreviewPaceReason, WhisperStreamingPaceEvent } from '@shared/recordings/live-events'
+import { create } from 'zustand'
+
+interface LivePreviewPace {
+  sessionId: string | null
+  /** The main process has turned the moving words off, so that the engine keeps up. */
+  steppedAside: boolean
+  reason: PreviewPaceReason | null
+}
+
+export const useLivePreviewPace = create<LivePreviewPace>(() => ({
+  sessionId: null,
+  steppedAside: false,
+  reason: null,
+}))
+
+export function resetLivePreviewPace(sessionId: string | null): void {
+  useLivePreviewPace.setState({ sessionId, steppedAside: false, reason: null })
+}
+
+export function reportLivePreviewPace({ sessionId, steppedAside, reason }: WhisperStreamingPaceEvent): void {
+  if (sessionId === useLivePreviewPace.getState().sessionId) useLivePreviewPace.setState({ steppedAside, reason })
+}
+
+/** Whether the main process agreed. The store changes only when it reports the new pace. */
+export async function tryLivePreviewAgain(): Promise<boolean> {
+  const { sessionId } = useLivePreviewPace.getState()
+  if (!sessionId) return false
+  try {
+    return (await desktop.offline.streaming.setPreviewLive({ sessionId, live: true })).ok
+  } catch (error) {
+    console.warn('[live-preview] could not show the live preview again:', error)
+    return false
+  }
+}
