@@ -1,5 +1,15 @@
 import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
+import type { Milliseconds } from '@shared/time/durations'
 import { planned, push } from '../../operations'
+
+/** A final turn of a cloud meeting, with the label that its stream gave it. */
+export interface CloudSpeakerTurn {
+  turnOrder: number
+  startMs: Milliseconds
+  endMs: Milliseconds
+  speaker: string
+  text?: string
+}
 
 export const offlineSpeakers = {
   status: planned.request('offline:speakers:status'),
@@ -17,9 +27,10 @@ export const offlineSpeakers = {
   captureProgress: planned.request('offline:speakers:capture-progress'),
   captureTake: planned.request('offline:speakers:capture-take'),
   captureCancel: planned.request('offline:speakers:capture-cancel'),
-  cloudStart: planned.request('offline:speakers:cloud-start'),
-  cloudPcm: planned.oneWay('offline:speakers:cloud-pcm'),
-  cloudTurns: planned.oneWay('offline:speakers:cloud-turns'),
-  cloudStop: planned.request('offline:speakers:cloud-stop'),
+  cloudStart:
+    planned.request<(sessionId: string, language?: string) => { ok: boolean }>('offline:speakers:cloud-start'),
+  cloudPcm: planned.oneWay<(sessionId: string, pcm: Uint8Array) => void>('offline:speakers:cloud-pcm'),
+  cloudTurns: planned.oneWay<(sessionId: string, turns: CloudSpeakerTurn[]) => void>('offline:speakers:cloud-turns'),
+  cloudStop: planned.request<(sessionId: string) => { ok: true }>('offline:speakers:cloud-stop'),
   onUpdate: push.disposer<[update: LiveSpeakerUpdate]>('offline:speakers:update'),
 }

@@ -1,3 +1,5 @@
+import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
+
 const MAX_NAME_LENGTH = 80
 /** What an account is called that was never given a name. */
 const PLACEHOLDER_NAME = /^quorvel(\.[a-z]+)? user$/i
@@ -21,14 +23,11 @@ export function ownerDisplayName(profile?: OwnerProfile | null, user?: OwnerAcco
   return (name ?? mailbox)?.slice(0, MAX_NAME_LENGTH) || null
 }
 
-interface CloudSpeakerUpdate {
-  speakers: { label: string; name: string | null; you: boolean }[]
-  /** From the label of the cloud's stream to the label of the voice here. */
-  cloud?: { byCloud: Record<string, string> }
-}
-
 /** The names that this computer knows for the voices of a cloud stream, by the stream's labels. */
-export function cloudNamesFromUpdate(update: CloudSpeakerUpdate, ownerName: string | null): Record<string, string> {
+export function cloudNamesFromUpdate(
+  update: Pick<LiveSpeakerUpdate, 'speakers' | 'cloud'>,
+  ownerName: string | null,
+): Record<string, string> {
   const names = Object.entries(update.cloud?.byCloud ?? {}).flatMap(([cloudLabel, label]) => {
     const speaker = update.speakers.find((known) => known.label === label)
     const name = (speaker?.you ? ownerName : speaker?.name)?.trim()

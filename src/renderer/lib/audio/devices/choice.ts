@@ -3,7 +3,7 @@
 import { localStore } from '@renderer/lib/local-store'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { isRecord } from '@shared/json'
-import { type AudioInputDevice, isRealDeviceId } from './inputs'
+import { type AudioInputDevice, isRealDeviceId, listAudioInputs } from './inputs'
 
 export type MeetingMicPref = AudioInputDevice
 
@@ -40,4 +40,10 @@ export function resolveMeetingMic(choice: MeetingMicPref | null, connected: read
     connected.find(({ deviceId }) => deviceId === choice.deviceId) ??
     connected.find(({ label }) => label !== '' && label === choice.label)
   return device ? { deviceId: device.deviceId, missing: false } : { missing: true }
+}
+
+/** The device to open for a recording; undefined for the system's default input. */
+export async function findChosenMicrophone(): Promise<string | undefined> {
+  const choice = loadMeetingMicPref()
+  return choice ? resolveMeetingMic(choice, await listAudioInputs()).deviceId : undefined
 }

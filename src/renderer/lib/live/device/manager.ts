@@ -1,6 +1,5 @@
 import type { CaptureGraph, CaptureOptions } from '@renderer/lib/audio/capture-graph'
-import { loadMeetingMicPref, resolveMeetingMic } from '@renderer/lib/audio/devices/choice'
-import { listAudioInputs } from '@renderer/lib/audio/devices/inputs'
+import { findChosenMicrophone } from '@renderer/lib/audio/devices/choice'
 import { openCaptureGraph, openPreviewGraph } from '@renderer/lib/audio/graph/open'
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import { errorMessage } from '@shared/errors'
@@ -162,11 +161,6 @@ export class OfflineRecordingManager implements LiveRecorder<Seconds> {
   #publishError(error: unknown): void {
     this.#publisher.update({ status: 'error', error: errorMessage(error), startPhase: undefined, ...NO_LEVELS })
   }
-}
-
-async function findChosenMicrophone(): Promise<string | undefined> {
-  const choice = loadMeetingMicPref()
-  return choice ? resolveMeetingMic(choice, await listAudioInputs()).deviceId : undefined
 }
 
 /** For Live recordings and meetings. A preview has a manager of its own. */

@@ -1,0 +1,136 @@
+import type { PcmFrame } from '@renderer/lib/audio/capture-graph'
+import { isDigitalSilence } from '@renderer/lib/audio/health/capture-health-monitor'
+import { getT } from '@renderer/lib/i18n'
+import { captureRecordingAudioError, recordingBreadcrumb } from '@renderer/lib/reports/recording'
+import type { Unsubscribe } from '@shared/events'
+import { SECOND } from '@shared/time/durations'
+import { OwnerSpeechTimeline } from '../../owner-speech-timeline'
+import type { LiveStream } from '../live-stream'
+import { cloudRecordingWords } from '../words'
+import { BackupStallWatch } from './backup-stall-watch'
+import { CaptureBanner } from './capture-banner'
+import { FreezeWatch } from './freeze-watch'
+import { HealthWatch } from './health-watch'
+import { IdleWatch } from './idle-watch'
+import { RecordedAudio } from './recorded-audio'
+import type { WatchedCapture } from './watched-capture'
+
+export const NO_LEVELS = { audioLevel: 0, micLevel: 0, systemLevel: 0 }
+
+interface CloudCaptureOptions extends WatchedCapture {
+  name: string
+  stream: LiveStream
+  /** Nobody has spoken for the idle limit. */
+  onIdle(): void
+  /** No sound arrives any more. The message can be shown. */
+  onStalled(message: string): void
+}
+
+/** The sound of a cloud recording while it runs: hands each frame to every output, and watches over them. */
+export class CloudCapture {
+  readonly audio: RecordedAudio
+  readonly banner: CaptureBanner
+  readonly idle = new IdleWatch()
+  readonly ownerSpeech = new OwnerSpeechTimeline()
+  readonly #health: HealthWatch
+  readonly #freeze: FreezeWatch
+  readonly #backupStall: BackupStallWatch
+  readonly #durationTick = setInterval(() => this.#tick(), SECOND)
+  readonly #stops: Unsubscribe[]
+
+  constructor(private readonly options: CloudCaptureOptions) {
+    const { sessionId, name, graph, stream, clock } = options
+    this.banner = new CaptureBanner(options)
+    this.#freeze = new FreezeWatch(options, this.banner)
+    this.#health = new HealthWatch(options, this.banner)
+    this.audio = new RecordedAudio({
+      sessionId,
+      name,
+      savedStream: graph.savedStream,
+      onRecorderError: (error) => this.#onRecorderError(error),
+    })
+    this.#backupStall = new BackupStallWatch(options, this.banner, { stream, audio: this.audio })
+    this.#stops = [
+      graph.on('tick', () => clock.restartStall()),
+      graph.on('frame', (frame) => this.#onFrame(frame)),
+      graph.on('paused', (isPaused) => this.#onPaused(isPaused)),
+    ]
+    graph.setPaused(false)
+    void this.audio.wav.opened.then((isOpen) => isOpen || this.#backupStall.onStalled('start-failed'))
+  }
+
+  /** Resolves after the last frame. */
+  async endFrames(): Promise<void> {
+    clearInterval(this.#durationTick)
+    this.#health.stop()
+    this.#backupStall.stop()
+    await this.options.graph.finish()
+    for (const stop of this.#stops) stop()
+  }
+
+  #onFrame({ samples, startMs }: PcmFrame): void {
+    const { graph, stream, clock, publisher } = this.options
+    clock.addFrame(samples)
+    this.audio.write(samples)
+    stream.sendPcm(samples)
+
+    const micRms = isHearing(graph.tracks.microphone) ? graph.readLevel('microphone') : 0
+    const systemRms = graph.readLevel('system')
+    const isAudible = !isDigitalSilence(samples)
+    if (graph.buses.microphone && graph.buses.system) this.ownerSpeech.record(startMs, micRms, systemRms)
+    this.idle.onFrame(samples, micRms, isAudible)
+    if (isAudible) this.#freeze.clearFrozenCaptureBanner()
+
+    const levels = {
+      audioLevel: coarse(graph.readLevel('mix')),
+      micLevel: coarse(micRms),
+      systemLevel: coarse(systemRms),
+    }
+    publisher.update({ duration: clock.duration, ...(graph.isPaused ? NO_LEVELS : levels) })
+  }
+
+  #onPaused(isPaused: boolean): void {
+    this.audio.setPaused(isPaused)
+    this.options.clock.restartStall()
+    this.idle.restart()
+  }
+
+  #tick(): void {
+    const { graph, clock, publisher, onIdle } = this.options
+    if (graph.isPaused) return
+    this.#backupStall.check()
+    this.#freeze.tick(this.idle.lastAudiblePcmAtMs)
+    const { idleSec, warning, autoPause, cause } = this.idle.decide()
+    publisher.update({
+      pcmStallSec: Math.floor(clock.stallMs / SECOND),
+      silenceDurationSec: idleSec,
+      idleWarning: warning,
+      idleCause: warning || autoPause ? cause : undefined,
+    })
+    if (this.banner.isAutoStopDue) this.#triggerAutoStopOnPcmStall()
+    else if (autoPause) onIdle()
+  }
+
+  #triggerAutoStopOnPcmStall(): void {
+    const { sessionId, clock, onStalled } = this.options
+    const details = { sessionId, stallMs: Math.round(clock.stallMs), recoveryAttempted: this.#health.wasWakeLockLost }
+    captureRecordingAudioError('Recording stopped because no sound arrived', details)
+    onStalled(getT(cloudRecordingWords).t('liveCaptureAutoStopped'))
+  }
+
+  #onRecorderError(error?: { name?: string; message?: string }): void {
+    const { name: errorName = 'unknown', message: errorMessage = 'unknown' } = error ?? {}
+    const { elapsedMs } = this.options.clock
+    recordingBreadcrumb('MediaRecorder error', { errorName, errorMessage, elapsedMs }, 'error')
+    this.banner.handleAudioCaptureStopped('recorder', 'recorder-error')
+  }
+}
+
+function isHearing(track: MediaStreamTrack | null): boolean {
+  return track?.readyState === 'live' && track.enabled && !track.muted
+}
+
+/** So that a quiet room does not redraw the page ten times a second. */
+function coarse(level: number): number {
+  return Math.round(level * 1000) / 1000
+}

@@ -1,0 +1,66 @@
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { profileQuery } from '@renderer/lib/account/profile'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { queryClient } from '@renderer/lib/query-client'
+import type { Unsubscribe } from '@shared/events'
+import type { CloudLiveSegment } from '@shared/recordings/live-segment'
+import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
+import type { LiveTranscriptState } from '../capture-state'
+import { cloudNamesFromUpdate, ownerDisplayName } from '../owner-name'
+
+type VoiceState = Pick<LiveTranscriptState, 'liveSpeakerNames' | 'liveSpeakingNow' | 'liveYouLabel' | 'liveYouLabels'>
+
+/** Lets the main process put the names of voices that it knows on the labels of the cloud's stream. */
+export class CloudLiveSpeakers {
+  /** Null while the labels stay unnamed. */
+  #unsubscribe: Unsubscribe | null = null
+
+  constructor(
+    private readonly sessionId: string,
+    private readonly publish: (voices: VoiceState) => void,
+  ) {}
+
+  /** Sound and turns follow at once, so that the main process counts time from the first frame. Never rejects. */
+  async start(language: string): Promise<void> {
+    const { speakers } = desktop.offline
+    this.#unsubscribe = speakers.onUpdate(
+      (update) => update.sessionId === this.sessionId && this.publish(voicesOf(update)),
+    )
+    const reply = await speakers.cloudStart(this.sessionId, language).catch(logFailure('[Recording] no live voices:'))
+    if (!reply?.ok) this.#stopListening()
+  }
+
+  sendPcm({ buffer, byteOffset, byteLength }: Int16Array): void {
+    if (this.#unsubscribe)
+      desktop.offline.speakers.cloudPcm(this.sessionId, new Uint8Array(buffer, byteOffset, byteLength))
+  }
+
+  sendTurn({ turnOrder, start, end, speaker, text }: CloudLiveSegment): void {
+    if (!this.#unsubscribe || !speaker) return
+    desktop.offline.speakers.cloudTurns(this.sessionId, [{ turnOrder, startMs: start, endMs: end, speaker, text }])
+  }
+
+  stop(): void {
+    if (!this.#unsubscribe) return
+    this.#stopListening()
+    desktop.offline.speakers.cloudStop(this.sessionId).catch(logFailure('[Recording] could not end the live voices:'))
+  }
+
+  #stopListening(): void {
+    this.#unsubscribe?.()
+    this.#unsubscribe = null
+  }
+}
+
+function voicesOf(update: LiveSpeakerUpdate): VoiceState {
+  const profile = queryClient.getQueryData(profileQuery.queryKey)?.profile
+  const labels = Object.entries(update.cloud?.byCloud ?? {})
+  const isYou = (voice: string) => update.speakers.some(({ label, you }) => you && label === voice)
+  const liveYouLabels = labels.filter(([, voice]) => isYou(voice)).map(([cloudLabel]) => cloudLabel)
+  return {
+    liveSpeakerNames: cloudNamesFromUpdate(update, ownerDisplayName(profile, useAuthStore.getState().user)),
+    liveSpeakingNow: labels.find(([, voice]) => voice === update.speakingNow)?.[0] ?? null,
+    liveYouLabel: liveYouLabels.at(-1),
+    liveYouLabels,
+  }
+}

@@ -1,0 +1,40 @@
+import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
+import { settlesWithin } from '@renderer/lib/time-limit'
+import { SECOND } from '@shared/time/durations'
+
+export const STOP_WAITS_FOR_START_MS = 15 * SECOND
+
+/** Lets a Stop wait for the start that is in flight, for a limited time. */
+export class StartLatch {
+  #startSettled: Promise<void> | null = null
+  #stopGaveUpOnStart = false
+
+  get startInFlight(): boolean {
+    return this.#startSettled !== null
+  }
+
+  /** `unowned`: a Stop gave up waiting, so nobody will stop what this start has produced. */
+  async run(start: () => Promise<void>): Promise<'owned' | 'unowned'> {
+    let settle = () => {}
+    this.#stopGaveUpOnStart = false
+    this.#startSettled = new Promise((resolve) => {
+      settle = resolve
+    })
+    try {
+      await start()
+    } finally {
+      this.#startSettled = null
+      settle()
+    }
+    return this.#stopGaveUpOnStart ? 'unowned' : 'owned'
+  }
+
+  /** False when the start takes too long. */
+  async waitForStart(): Promise<boolean> {
+    if (!this.#startSettled || (await settlesWithin(this.#startSettled, STOP_WAITS_FOR_START_MS))) return true
+    console.warn('[Recording] Stop gave up waiting for a start in flight')
+    recordingBreadcrumb('stop_gave_up_on_start', { waitedMs: STOP_WAITS_FOR_START_MS }, 'warning')
+    this.#stopGaveUpOnStart = true
+    return false
+  }
+}
