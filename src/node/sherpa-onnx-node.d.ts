@@ -18,7 +18,7 @@ declare module 'sherpa-onnx-node' {
     process(samples: Float32Array): { start: number; end: number; speaker: number }[]
   }
 
-  interface OnlineStream {
+  export interface OnlineStream {
     acceptWaveform(wave: { samples: Float32Array; sampleRate: number }): void
     inputFinished(): void
   }
@@ -29,7 +29,33 @@ declare module 'sherpa-onnx-node' {
     compute(stream: OnlineStream, enableExternalBuffer: boolean): Float32Array
   }
 
+  export interface OnlineRecognizerConfig {
+    featConfig: { sampleRate: number; featureDim: number }
+    modelConfig: {
+      transducer: { encoder: string; decoder: string; joiner: string }
+      tokens: string
+      numThreads: number
+      provider: 'cpu'
+    }
+    decodingMethod: 'greedy_search'
+    enableEndpoint: boolean
+    rule1MinTrailingSilence: number
+    rule2MinTrailingSilence: number
+    rule3MinUtteranceLength: number
+  }
+
+  export interface OnlineRecognizer {
+    createStream(): OnlineStream
+    isReady(stream: OnlineStream): boolean
+    decode(stream: OnlineStream): void
+    isEndpoint(stream: OnlineStream): boolean
+    reset(stream: OnlineStream): void
+    /** `timestamps` has the start of each token, in seconds after `start_time`, which is the latest reset. */
+    getResult(stream: OnlineStream): { text: string; start_time: number; timestamps: number[] }
+  }
+
   const sherpa: {
+    OnlineRecognizer: new (config: OnlineRecognizerConfig) => OnlineRecognizer
     OfflineSpeakerDiarization: new (config: DiarizationConfig) => OfflineSpeakerDiarization
     SpeakerEmbeddingExtractor: new (config: ModelConfig) => SpeakerEmbeddingExtractor
     readWave(path: string): { samples: Float32Array; sampleRate: number }
