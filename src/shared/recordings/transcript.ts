@@ -63,6 +63,8 @@ export interface StagingTranscript {
   translatedSegments?: TranscriptSegment[]
   translatedText?: string
   speakerNames?: Record<string, string>
+  /** Every name that was shown during a live recording, whichever label it ended on. */
+  liveShownNames?: string[]
   speakersPending?: boolean
   aiSummary?: { content: string; model: string; generated_at: number }
   vocabularyDismissed?: string[]

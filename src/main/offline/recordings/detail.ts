@@ -45,7 +45,8 @@ function toDetail(
     ...state,
     speakersPending: file.speakersPending === true && state.isEnriching,
     speakerNames: shownSpeakerNames(file, state.isEnriching),
-    transcriptCheck: parseTranscriptCheck(file.transcriptCheck),
+    // A crash during the check leaves its state in the file.
+    transcriptCheck: state.isEnriching ? parseTranscriptCheck(file.transcriptCheck) : null,
     suggestedName: cleanSuggestedName(enrichment?.suggestedTranscriptName),
     oneLinerSummary: enrichment?.oneLinerSummary ?? null,
     summaryMarkdown: enrichment ? enrichment.summaryMarkdown : (file.aiSummary?.content ?? null),

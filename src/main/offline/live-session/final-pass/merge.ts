@@ -1,0 +1,48 @@
+/** Puts what the final pass heard together with the live lines. */
+import type { Seconds } from '@shared/time/durations'
+import type { TimeSpan } from '@shared/time/spans'
+import {
+  clampToWindow,
+  indexLines,
+  isPlaceholder,
+  liesMostlyIn,
+  normaliseSegments,
+  type PassSegment,
+  widen,
+  withoutSpeaker,
+} from './lines'
+
+/** Live word times are rough: a word this close to a final line is taken to be in it. */
+export const KEEP_UNCOVERED_PAD_SEC = 1.5
+
+export interface DecodedWindow {
+  window: TimeSpan
+  /** Null when the decode failed. */
+  lines: PassSegment[] | null
+}
+
+/** The pass replaces the live text, except where it heard nothing at all. */
+export function mergeFullPass(live: PassSegment[], pass: PassSegment[], durationSec: Seconds): PassSegment[] {
+  const final = normaliseSegments(pass, durationSec)
+  const finalLinesAt = indexLines(final)
+  const uncovered = normaliseSegments(live, durationSec).filter(
+    (line) => finalLinesAt(widen(line, KEEP_UNCOVERED_PAD_SEC)).length === 0 && !isPlaceholder(line),
+  )
+  return normaliseSegments([...final, ...uncovered.map(withoutSpeaker)], durationSec)
+}
+
+/** Lines outside every window stay the live ones, word for word. */
+export function mergeGapFill(live: PassSegment[], results: DecodedWindow[], durationSec: Seconds): PassSegment[] {
+  const liveLines = normaliseSegments(live, durationSec)
+  const liveLinesAt = indexLines(liveLines)
+  const kept = new Set(liveLines)
+  for (const { window, lines } of results) {
+    if (!lines) continue
+    const heard = clampToWindow(lines, window)
+    for (const line of liveLinesAt(window)) {
+      if (liesMostlyIn(line, window) && (heard.length > 0 || isPlaceholder(line))) kept.delete(line)
+    }
+    for (const line of heard) kept.add(line)
+  }
+  return normaliseSegments([...kept], durationSec)
+}

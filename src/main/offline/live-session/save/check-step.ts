@@ -1,0 +1,53 @@
+import { readWavLayout, wavDuration } from '@main/offline/transcribe/audio/wav-file'
+import { createLogger } from '@node/log'
+import type { TranscriptCheck, TranscriptSegment } from '@shared/recordings/transcript'
+import { type FinalPassNeeds, runLiveFinalTranscript } from '../final-pass/final-transcript-runner'
+import { changeWhileEnriching, type SavedRecording, withSpeakerLabel } from './saved-recording'
+
+const log = createLogger('persistLiveLocalRecording')
+
+/** Each write makes an open reader load the whole transcript again. */
+const STORED_PERCENT_STEP = 10
+
+/** Runs the final pass and stores its lines. Returns the lines that the recording has afterwards. */
+export async function checkTranscript(
+  needs: FinalPassNeeds,
+  recording: SavedRecording,
+  wavPath: string,
+): Promise<TranscriptSegment[]> {
+  const { db } = needs
+  const { title: subject, clientStagingId } = recording
+  let stored: TranscriptCheck | undefined
+  let checked: TranscriptSegment[] | undefined
+  try {
+    const result = await runLiveFinalTranscript(needs, {
+      ...recording,
+      wavPath,
+      durationSec: Math.max(recording.durationSeconds, wavDuration(await readWavLayout(wavPath))),
+      liveSttModelId: recording.sttModelId,
+      subject,
+      followedBy: [
+        { task: 'speakers', subject },
+        { task: 'summary', subject },
+      ],
+      onState(transcriptCheck) {
+        if (stored && !isWorthStoring(transcriptCheck, stored)) return
+        stored = transcriptCheck
+        return changeWhileEnriching(db, recording, () => ({ transcriptCheck }))
+      },
+    })
+    if (result?.failed) log.warn(`the check of ${clientStagingId} failed, so its live text stays: ${result.failed}`)
+    else if (result) log.info(`checked ${clientStagingId}: mode=${result.mode} changed=${result.changed}`)
+    if (result?.changed) checked = result.segments.map(withSpeakerLabel)
+  } finally {
+    await changeWhileEnriching(db, recording, (file) => ({
+      segments: checked ?? file.segments,
+      transcriptCheck: undefined,
+    }))
+  }
+  return checked ?? recording.segments
+}
+
+function isWorthStoring(next: TranscriptCheck, stored: TranscriptCheck): boolean {
+  return next.state !== stored.state || (next.percent ?? 0) - (stored.percent ?? 0) >= STORED_PERCENT_STEP
+}

@@ -1,0 +1,77 @@
+/** Writes a live recording into the library. The words go first, so that no failure with the sound can cost them. */
+import { rm } from 'node:fs/promises'
+import type { PersistRequest } from '@bridge/namespaces/offline/streaming'
+import { OWNER_ONLY_FILE, writeWholeFile } from '@main/files/whole-file'
+import type { LocalRecordingLedger } from '@main/offline/recordings/ledger'
+import { getStagingPath, writeStagingFile } from '@main/offline/recordings/staging-file'
+import { createLogger } from '@node/log'
+import { errorMessage } from '@shared/errors'
+import { asStagingId, type StagingId, type UserId } from '@shared/ids'
+import { readSpeakerNames } from '@shared/speakers/names'
+import { type SavedRecording, withSpeakerLabel } from './saved-recording'
+
+const log = createLogger('persistLiveLocalRecording')
+
+const EXTENSIONS: [RegExp, string][] = [
+  [/wav/, '.wav'],
+  [/ogg/, '.ogg'],
+  [/mp4|m4a|aac/, '.m4a'],
+  [/mpeg|mp3/, '.mp3'],
+]
+
+/** What the main process remembers of the live session. */
+export interface SessionFacts {
+  sttModelId?: string
+  detectedLanguage?: string
+  liveSpeakerNames?: Record<string, string>
+}
+
+/** The recording's row is `enriching` afterwards. */
+export async function storeLiveRecording(
+  ledger: LocalRecordingLedger,
+  request: PersistRequest,
+  context: SessionFacts & { userId: UserId; speakersPending: boolean },
+): Promise<{ recording: Omit<SavedRecording, 'wavPath' | 'signal'>; hasAudio: boolean }> {
+  const speakerNames = readSpeakerNames({ ...context.liveSpeakerNames, ...request.liveSpeakerNames })
+  const title = request.title?.trim()
+  const facts = {
+    clientStagingId: asStagingId(request.sessionId),
+    userId: context.userId,
+    segments: request.segments.map(withSpeakerLabel),
+    durationSeconds: request.durationSeconds,
+    language: namesLanguage(request.language) ? request.language : (context.detectedLanguage ?? 'auto'),
+    sttModelId: request.sttModelId || context.sttModelId || 'unknown',
+    surface: request.surface ?? 'live-record',
+    attendees: request.attendees?.flatMap((name) => name.trim() || []) ?? [],
+  }
+  const stagingJsonPath = await writeStagingFile({
+    ...facts,
+    title: title || undefined,
+    speakersPending: context.speakersPending,
+    speakerNames,
+    liveShownNames: [...new Set(Object.values(speakerNames))],
+  })
+  const stagingAudioPath = await storeAudio(facts.clientStagingId, request)
+  ledger.recordLocalTranscription({ ...facts, stagingJsonPath, stagingAudioPath, initialState: 'enriching' })
+  return { recording: { ...facts, stagingJsonPath, title: title || null }, hasAudio: stagingAudioPath !== null }
+}
+
+function namesLanguage(language: string | null | undefined): language is string {
+  return Boolean(language) && language !== 'auto' && language !== 'multi'
+}
+
+/** Returns null when there is no sound or it can't be written. The page then keeps its backup. */
+async function storeAudio(id: StagingId, { audioBytes, audioMimeType }: PersistRequest): Promise<string | null> {
+  if (!audioBytes?.length) return null
+  const path = getStagingPath(id, EXTENSIONS.find(([type]) => type.test(audioMimeType ?? ''))?.[1] ?? '.webm')
+  // Named after the recording, so that a draft left by a crash is deleted with it.
+  const draft = `${path}.draft`
+  try {
+    await rm(draft, { force: true })
+    await writeWholeFile(path, audioBytes, { mode: OWNER_ONLY_FILE, draft })
+    return path
+  } catch (error) {
+    log.warn(`could not keep the sound of ${id}: ${errorMessage(error)}`)
+    return null
+  }
+}
