@@ -1,5 +1,5 @@
-import { settlesWithin } from '@renderer/lib/time-limit'
 import { SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 
 const TYPES = ['audio/webm;codecs=opus', 'audio/webm']
 const SLICE_MS = 5 * SECOND

@@ -1,4 +1,4 @@
-import type { Milliseconds } from '@shared/time/durations'
+import type { Milliseconds } from './durations'
 
 /** Whether `work` ended, well or badly, before the limit. The work itself is not stopped. */
 export function settlesWithin(work: Promise<unknown>, limit: Milliseconds): Promise<boolean> {
