@@ -13,11 +13,13 @@ import {
   withoutSpeaker,
   wordsOf,
 } from './lines'
-import { type DecodedWindow, KEEP_UNCOVERED_PAD_SEC } from './merge'
+import type { DecodedWindow } from './merge'
 import { MIN_GAP_SEC } from './windows'
 
 export const HEARD_ENOUGH_SHARE = 0.5
 
+/** How far from a live line its words are looked for. */
+const SEARCH_PAD_SEC = 1.5
 /** Below this share of a live line's words, the pass has not heard the line. */
 const KEPT_SHARE = 0.4
 /** Fewer words than this are more likely a fault of the live text. */
@@ -37,7 +39,7 @@ export function findLostStretches(live: PassSegment[], pass: PassSegment[], dura
   let open: LostStretch | null = null
   for (const line of normaliseSegments(live, durationSec)) {
     const words = normWords(line.text)
-    const heard = wordsOf(passLinesAt(widen(line, KEEP_UNCOVERED_PAD_SEC)))
+    const heard = wordsOf(passLinesAt(widen(line, SEARCH_PAD_SEC)))
     if (sharedInOrder(words, heard) >= KEPT_SHARE || isPlaceholder(line)) open = null
     else if (open && line.start - open.window.end < MIN_GAP_SEC) {
       open.window.end = Math.max(open.window.end, line.end)

@@ -1,5 +1,5 @@
-import { readWavLayout, wavDuration } from '@main/offline/transcribe/audio/wav-file'
 import { createLogger } from '@node/log'
+import { readWavLayout, wavDuration } from '@node/speech/wav-file'
 import type { TranscriptCheck, TranscriptSegment } from '@shared/recordings/transcript'
 import { type FinalPassNeeds, runLiveFinalTranscript } from '../final-pass/final-transcript-runner'
 import { changeWhileEnriching, type SavedRecording, withSpeakerLabel } from './saved-recording'

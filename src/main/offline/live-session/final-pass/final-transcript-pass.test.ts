@@ -1,0 +1,137 @@
+import { setImmediate } from 'node:timers/promises'
+import type { TranscriptCheck } from '@shared/recordings/transcript'
+import { deferred } from '@shell/deferred'
+import { expect, test, vi } from 'vitest'
+import { type PassInput, runFinalTranscriptPass } from './final-transcript-pass'
+import type { PassSegment } from './lines'
+import { planFinalPass } from './plan'
+import { segmentLooksSeamed } from './seams'
+import { findGapWindows, findSeamWindows } from './windows'
+
+const line = (start: number, end: number, text: string): PassSegment => ({ start, end, text })
+
+const CLEAN = { ...line(25, 40, 'We agreed to ship the release on Friday.'), speaker: 'A', turnOrder: 4 }
+const FAREWELL = line(41, 58, 'Thanks everyone, talk soon.')
+const LIVE = [
+  line(9, 16, 'So it has been recorded on computer. on this computer.'),
+  line(17, 24, 'There is a meeting. going on.'),
+  CLEAN,
+  { ...FAREWELL, speaker: 'B' },
+]
+const OPENING = [
+  line(0.4, 8.6, 'Good morning, let us begin.'),
+  line(9, 16, 'So it has been recorded on this computer.'),
+  line(17, 24, 'There is a meeting going on.'),
+]
+const HEARD = [...OPENING, line(25, 40, CLEAN.text)]
+
+const FAST = { audioSecPerSec: 30, overheadMs: 500 }
+const SLOW = { audioSecPerSec: 2, overheadMs: 500 }
+
+async function runPass(given: Partial<PassInput>) {
+  const states: TranscriptCheck[] = []
+  const transcribeWindow = vi.fn(given.transcribeWindow ?? (async () => HEARD))
+  const result = await runFinalTranscriptPass({
+    durationSec: 60,
+    segments: LIVE,
+    speed: FAST,
+    isMeetingRecording: () => false,
+    cancelRun: () => {},
+    sleep: () => setImmediate(),
+    onState: (state) => states.push(state),
+    ...given,
+    transcribeWindow,
+  })
+  return { ...result, states, decoded: transcribeWindow.mock.calls.map(([{ start, end }]) => [start, end]) }
+}
+
+test.each([
+  ['There is a meeting. going on.', true],
+  ['Summarize so far. far. .', true],
+  ['We ship on Friday. On Friday.', true],
+  ['We agreed to ship the release on Friday.', false],
+  ['Yes. Then we ship it. Great.', false],
+])('"%s" is seamed: %s', (text, isSeamed) => {
+  expect(segmentLooksSeamed(text)).toBe(isSeamed)
+})
+
+test('gaps include both ends and the stretches behind a marker; seams get half a second on each side', () => {
+  const withMarker = [...LIVE, line(58, 66, '[8 seconds could not be transcribed]'), line(66, 67, 'Agreed')]
+  const spans = (windows: { start: number; end: number }[]) => windows.map(({ start, end }) => `${start}-${end}`)
+  expect(spans(findGapWindows(LIVE, 59))).toEqual(['0-9'])
+  expect(spans(findGapWindows(withMarker, 70))).toEqual(['0-9', '58-66', '67-70'])
+  expect(spans(findSeamWindows([...LIVE, line(58, 59, 'talk soon')]))).toEqual(['8.5-16.5', '16.5-24.5', '40.5-59.5'])
+})
+
+test.each([
+  { name: 'a slow computer keeps the gaps over budget', audioSecPerSec: 0.1, plan: ['gaps', '0-9', '58-60'] },
+  { name: 'a seam that does not fit is skipped', audioSecPerSec: 1, plan: ['gaps', '0-16.5', '58-60'] },
+  { name: 'a redo is always full', audioSecPerSec: 0.1, forceFull: true, plan: ['full', '0-60'] },
+  { name: 'no length, no full pass', audioSecPerSec: 30, durationSec: 0, plan: ['gaps', '0-9'] },
+])('plan: $name', ({ audioSecPerSec, plan, durationSec = 60, forceFull }) => {
+  const speed = { audioSecPerSec, overheadMs: 500 }
+  const { mode, windows } = planFinalPass({ durationSec, segments: LIVE, speed, forceFull })
+  expect([mode, ...windows.map(({ start, end }) => `${start}-${end}`)]).toEqual(plan)
+})
+
+test('a full pass replaces the live text, and keeps a line where it heard nothing', async () => {
+  const result = await runPass({ transcribeWindow: async () => HEARD.toReversed() })
+  expect(result).toMatchObject({ mode: 'full', changed: true, failed: null, runs: 1, decoded: [[0, 60]] })
+  expect(result.segments).toEqual([...HEARD, FAREWELL])
+})
+
+test('a slow computer decodes only gaps and seams, and a window that fails keeps its live lines', async () => {
+  const result = await runPass({
+    speed: SLOW,
+    segments: [...LIVE, line(58.5, 60, '[2 seconds could not be transcribed]')],
+    transcribeWindow: async ({ start }) => (start === 0 ? OPENING : Promise.reject(new Error('it died'))),
+  })
+  expect(result).toMatchObject({ mode: 'gaps', changed: true, failed: null })
+  expect(result.decoded.join(' ')).toBe('0,24.5 58,60')
+  expect(result.segments).toEqual([
+    ...OPENING,
+    ...LIVE.slice(2),
+    line(58.5, 60, '[2 seconds could not be transcribed]'),
+  ])
+  expect(result.states.at(-1)?.percent).toBe(100)
+})
+
+test.each([
+  {
+    second: 'hears it',
+    again: [line(24, 40, 'We agreed to ship it on Friday.')],
+    expected: 'We agreed to ship it on Friday.',
+  },
+  { second: 'hears nothing', again: [], expected: CLEAN.text },
+])('speech that the full pass skipped is there once when a second decode $second', async ({ again, expected }) => {
+  const { segments, decoded } = await runPass({
+    transcribeWindow: async ({ start }) => (start === 0 ? [...OPENING, line(41, 64, FAREWELL.text)] : again),
+  })
+  expect(decoded.at(-1)).toEqual([25, 40])
+  expect(segments).toMatchObject([...OPENING, line(25, 40, expected), line(41, 60, FAREWELL.text)])
+})
+
+test('a failed full pass leaves the live lines as they were', async () => {
+  const result = await runPass({ transcribeWindow: () => Promise.reject(new Error('whisper-cli exited 3')) })
+  expect(result).toMatchObject({ changed: false, failed: 'whisper-cli exited 3', segments: LIVE })
+})
+
+test('it waits for a meeting to end, and starts again when another one interrupts it', async () => {
+  let pollsLeft = 3
+  const cancelled = deferred()
+  const cancelRun = vi.fn(cancelled.resolve)
+  const result = await runPass({
+    isMeetingRecording: () => pollsLeft-- > 0,
+    cancelRun,
+    async transcribeWindow() {
+      expect(pollsLeft).toBeLessThan(0)
+      if (cancelRun.mock.calls.length > 0) return HEARD
+      pollsLeft = 5
+      await cancelled.promise
+      throw new Error('cancelled')
+    },
+  })
+  expect(result).toMatchObject({ runs: 2, failed: null, changed: true })
+  expect(result.states.map(({ state }) => state)).toEqual(['waiting', 'checking', 'waiting', 'checking'])
+  expect(cancelRun).toHaveBeenCalledOnce()
+})
