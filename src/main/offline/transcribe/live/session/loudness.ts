@@ -1,0 +1,55 @@
+import { createLogger } from '@node/log'
+import type { WhisperWord } from '@node/speech/transcriber'
+import { createSpeechEnergyTimeline, observeEnergyFrame } from '../../audio/energy-timeline'
+import {
+  createSilenceGateState,
+  describeSilenceGate,
+  evaluateDecodeGate,
+  FLOOR_PRIMING_SEC,
+  observeFrame,
+  speechThresholdRms,
+} from '../../audio/silence-gate'
+import { dropKnownHallucinationsOnQuietAudio } from '../../guards/live-hallucinations'
+import { describeSuppression, dropWordsOnSilentSpans } from '../../guards/silent-spans'
+
+const log = createLogger('WhisperStreamingService')
+
+/** Follows how loud a session is, to skip decodes of silence and to withhold the words that whisper invents there. */
+export class SessionLoudness {
+  readonly #timeline = createSpeechEnergyTimeline()
+  #gate = createSilenceGateState()
+
+  /** Every frame of the session goes here or to `skip`, in order. */
+  observe(frame: Int16Array): void {
+    observeEnergyFrame(this.#timeline, this.#gate.samplesObserved, frame, speechThresholdRms(this.#gate))
+    this.#gate = observeFrame(this.#gate, frame)
+  }
+
+  /** Keeps the clock right past frames that will never be decoded. */
+  skip(frames: Int16Array[]): void {
+    const samples = frames.reduce((sum, frame) => sum + frame.length, 0)
+    this.#gate = { ...this.#gate, samplesObserved: this.#gate.samplesObserved + samples }
+  }
+
+  /** Counts as a decode when it returns true. */
+  allowsDecode({ force }: { force: boolean }): boolean {
+    const { decode, state } = evaluateDecodeGate(this.#gate, { force })
+    this.#gate = state
+    return decode
+  }
+
+  /** The words are in session time. */
+  keepSpoken(words: WhisperWord[]): WhisperWord[] {
+    const known = dropKnownHallucinationsOnQuietAudio(this.#timeline, words, {
+      gateSamplesObserved: this.#gate.samplesObserved,
+      currentThresholdRms: speechThresholdRms(this.#gate),
+    })
+    const silent = dropWordsOnSilentSpans(this.#timeline, known.kept, { suppressFromSec: FLOOR_PRIMING_SEC })
+    for (const word of [...known.suppressed, ...silent.suppressed]) log.info(`withheld ${describeSuppression(word)}`)
+    return silent.kept
+  }
+
+  describe(): string {
+    return describeSilenceGate(this.#gate)
+  }
+}

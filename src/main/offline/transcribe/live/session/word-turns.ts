@@ -1,0 +1,68 @@
+import type { AgreementWord } from '@node/speech/agreement/seams'
+import type { Seconds } from '@shared/time/durations'
+import type { TimeSpan } from '@shared/time/spans'
+import { untranscribedMarker } from '../untranscribed-marker'
+import type { PathContext } from './live-path'
+
+/** Makes turns of words. Each step takes two orders: an even one for what it committed, and the next for its partial. */
+export class WordTurns {
+  lastCommittedEndSec: Seconds = 0
+  #lastCommittedStartSec: Seconds = 0
+  #order = 0
+
+  constructor(private readonly context: Pick<PathContext, 'sessionId' | 'onTurn'>) {}
+
+  emitWords(committed: AgreementWord[], tentative: AgreementWord[]): void {
+    if (committed.length > 0) this.#commit(textOf(committed), this.#spanOf(committed))
+    this.#endStep(tentative)
+  }
+
+  /** Says that `span`, as far as it lies after the committed words, has no text. */
+  emitMarker(span: TimeSpan): void {
+    const rest = { start: Math.max(span.start, this.lastCommittedEndSec), end: span.end }
+    if (rest.end <= rest.start) return
+    this.#commit(untranscribedMarker(rest), rest)
+    this.#endStep([])
+  }
+
+  #commit(transcript: string, span: TimeSpan): void {
+    // Two decodes stamp the same audio differently, and readers sort by the start.
+    const start = Math.max(span.start, this.#lastCommittedStartSec)
+    const end = Math.max(span.end, start)
+    this.#lastCommittedStartSec = start
+    this.lastCommittedEndSec = Math.max(this.lastCommittedEndSec, end)
+    const turn_id = `${this.context.sessionId}-c${this.#order}`
+    this.context.onTurn({
+      turn_order: this.#order,
+      turn_id,
+      start,
+      end,
+      transcript,
+      end_of_turn: true,
+      is_partial: false,
+    })
+  }
+
+  #endStep(tentative: AgreementWord[]): void {
+    const transcript = textOf(tentative)
+    this.context.onTurn({
+      turn_order: this.#order + 1,
+      turn_id: `${this.context.sessionId}-partial`,
+      ...this.#spanOf(tentative),
+      transcript,
+      end_of_turn: false,
+      is_partial: true,
+      partial_final_text: '',
+      partial_unfinal_text: transcript,
+    })
+    this.#order += 2
+  }
+
+  #spanOf(words: AgreementWord[]): TimeSpan {
+    return { start: words[0]?.start ?? this.lastCommittedEndSec, end: words.at(-1)?.end ?? this.lastCommittedEndSec }
+  }
+}
+
+function textOf(words: AgreementWord[]): string {
+  return words.map(({ text }) => text).join(' ')
+}
