@@ -19,6 +19,7 @@ import { startEnrichment } from '@main/offline/enrich/start'
 import { startHardware } from '@main/offline/hardware/hardware'
 import { startLocalWork } from '@main/offline/jobs/local-work/start'
 import { startTranscriptionJobs } from '@main/offline/jobs/start'
+import { startLiveSession } from '@main/offline/live-session/start'
 import { startLlmQueue } from '@main/offline/llm/queue/start'
 import { createModelSmokeTest } from '@main/offline/llm/runtime/smoke-test/smoke-test'
 import { startLlmRuntime } from '@main/offline/llm/runtime/start'
@@ -76,7 +77,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
 
   areas.start('recording', startRecordingArea)
   areas.start('recording/smart-pause', startSmartPause)
-  areas.start('recording/wav-backups', startWavBackups)
+  const wavBackups = areas.start('recording/wav-backups', startWavBackups)
   areas.start('audio', startAudio)
   areas.start('audio/loopback', () => startLoopback())
   const ytdlp = areas.start('ytdlp', startYtdlp)
@@ -89,8 +90,9 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   const llmJobs = areas.start('offline/llm/queue', startLlmQueue, { llm, activity, recordings })
   const enrichment = areas.start('offline/enrich', startEnrichment, { llmJobs, recordings })
   const localWork = areas.start('offline/jobs/local-work', startLocalWork, { activity, llmJobs })
-  const jobNeeds = { activity, hardware, recordings, ytdlp, llm, llmJobs, enrichment, localWork } as const
-  areas.start('offline/jobs', startTranscriptionJobs, jobNeeds)
+  const localNeeds = { activity, hardware, recordings, llm, llmJobs, enrichment, localWork } as const
+  areas.start('offline/jobs', startTranscriptionJobs, { ...localNeeds, ytdlp })
+  areas.start('offline/live-session', startLiveSession, { ...localNeeds, wavBackups })
   areas.start('offline/setup', startSetup, { activity, models, llm })
   areas.start('offline/editing', startEditing, { recordings })
   areas.start('offline/transcripts', startLocalTranscripts)

@@ -2,6 +2,7 @@
 import { offlineChapters } from '@bridge/namespaces/offline/chapters'
 import { hubCloudSummary, hubJobs, hubSpool, hubSummary } from '@bridge/namespaces/offline/hub'
 import { offlineLocalWork } from '@bridge/namespaces/offline/local-work'
+import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
 import { directTranscription, llmQueue } from '@bridge/namespaces/offline/transcribe'
 import { combineStops, type Stop } from '@main/lifecycle'
 import { registerHubTranscribeUnavailableIPC } from '@main/offline/jobs/hub/serve'
@@ -40,6 +41,18 @@ const SERVE_UNAVAILABLE: Record<string, (reason: string) => Stop> = {
       serve(directTranscription, { start: rejecting(reason), testFixture: refusing(reason) }),
       serveSample(),
     ),
+  'offline/live-session': (reason) =>
+    serve(offlineStreaming, {
+      prewarm: replying({ ok: false, reason: 'no-model' }),
+      cancelPrewarm: () => {},
+      start: replying(refusal('NO_DB', describe(reason))),
+      sendPcm: replying({ ok: false }),
+      setPreviewLive: replying({ ok: false }),
+      stop: refusing(reason),
+      cancel: refusing(reason),
+      release: () => ({ ok: true, released: null }),
+      persist: replying({ ...refusal('WRITE_FAILED', describe(reason)), enqueued: false, hasAudio: false }),
+    }),
   'sync/extras': (reason) => serve(hubCloudSummary, { writeSummaryWithCloud: refusing(reason) }),
 }
 

@@ -4,7 +4,7 @@ import type {
 } from '@shared/recordings/live-events'
 import type { IpcFailure } from '@shared/results'
 import type * as z from 'zod'
-import { planned, push } from '../../operations'
+import { push, request } from '../../operations'
 import type * as schemas from '../../schemas/live-session'
 
 export type LiveEngineName = 'whisper' | 'kroko'
@@ -40,22 +40,21 @@ type Session = z.infer<typeof schemas.session>
 
 /** Live transcription on this computer. No request rejects. Events go to the page that started the session. */
 export const offlineStreaming = {
-  prewarm:
-    planned.request<(model: z.infer<typeof schemas.prewarmRequest>) => PrewarmReply>('offline:streaming:prewarm'),
-  cancelPrewarm: planned.request<() => void>('offline:streaming:cancel-prewarm'),
+  prewarm: request<(model: z.infer<typeof schemas.prewarmRequest>) => PrewarmReply>('offline:streaming:prewarm'),
+  cancelPrewarm: request<() => void>('offline:streaming:cancel-prewarm'),
   /** `onBegin`, and `onPace` for a preview that starts stepped aside, arrive before the reply. */
-  start: planned.request<(session: LiveStartRequest) => LiveStartReply>('offline:streaming:start'),
-  sendPcm: planned.request<(frame: z.infer<typeof schemas.frame>) => { ok: boolean }>('offline:streaming:pcm'),
+  start: request<(session: LiveStartRequest) => LiveStartReply>('offline:streaming:start'),
+  sendPcm: request<(frame: z.infer<typeof schemas.frame>) => { ok: boolean }>('offline:streaming:pcm'),
   /** The last turns arrive before the reply. */
-  stop: planned.request<(session: Session) => LiveReply<WhisperStreamingTerminationEvent>>('offline:streaming:stop'),
+  stop: request<(session: Session) => LiveReply<WhisperStreamingTerminationEvent>>('offline:streaming:stop'),
   /** Also abandons a start that is under way. */
-  cancel: planned.request<(session: Session) => LiveReply>('offline:streaming:cancel'),
+  cancel: request<(session: Session) => LiveReply>('offline:streaming:cancel'),
   /** Ends a session that this window, or a page that is gone, left behind. */
-  release: planned.request<() => LiveReply<{ released: string | null }>>('offline:streaming:release'),
+  release: request<() => LiveReply<{ released: string | null }>>('offline:streaming:release'),
   setPreviewLive:
-    planned.request<(preview: z.infer<typeof schemas.previewRequest>) => { ok: boolean }>('offline:streaming:preview'),
+    request<(preview: z.infer<typeof schemas.previewRequest>) => { ok: boolean }>('offline:streaming:preview'),
   /** Finishes the session's WAV backup itself. The check, speakers and summary follow after the reply. */
-  persist: planned.request<(recording: PersistRequest) => PersistReply>('offline:streaming:persist'),
+  persist: request<(recording: PersistRequest) => PersistReply>('offline:streaming:persist'),
   onBegin: push.replace<Events['begin']>('offline:streaming:begin'),
   onTurn: push.replace<Events['turn']>('offline:streaming:turn'),
   onTermination: push.replace<Events['termination']>('offline:streaming:termination'),

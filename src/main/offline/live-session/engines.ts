@@ -1,0 +1,111 @@
+import type { LiveStartReply, LiveStartRequest, PrewarmReply } from '@bridge/namespaces/offline/streaming'
+import { readSetting } from '@main/database/settings'
+import type { Db } from '@main/database/statements'
+import type { Hardware } from '@main/offline/hardware/hardware'
+import type { GpuHandover } from '@main/offline/llm/queue/gpu-handover'
+import type { WhisperStreamingService } from '@main/offline/transcribe/live/session/whisper-streaming-service'
+import { isStreamingAsrModelId } from '@shared/models/speech-models'
+import type { PreviewPaceReason, WhisperStreamingBeginEvent } from '@shared/recordings/live-events'
+import { refusal } from '@shared/results'
+import { MINUTE } from '@shared/time/durations'
+import { resolveWhisperModelPath } from './model-files'
+
+/** The language model's jobs wait for as long as whisper is held. */
+export const WHISPER_PREWARM_TTL_MS = 2 * MINUTE
+
+export interface EngineNeeds {
+  db: Db
+  whisper: WhisperStreamingService
+  hardware: Pick<Hardware, 'detectHardware'>
+  handover: Pick<GpuHandover, 'handOffLocalAiForLiveMeeting' | 'reserveGpuForLiveMeetingPrewarm'>
+}
+
+/** Picks one of the two live engines by the model. Together they hold at most one session and one prewarmed model. */
+export class LiveEngines {
+  /** Aborted when the prewarm under way is no longer wanted. */
+  #prewarming = new AbortController()
+
+  constructor(private readonly needs: EngineNeeds) {}
+
+  ownerOf(_sessionId: string): WhisperStreamingService {
+    return this.needs.whisper
+  }
+
+  async prewarm(sttModelId: string): Promise<PrewarmReply> {
+    const { db, whisper, handover } = this.needs
+    if (isStreamingAsrModelId(sttModelId)) return { ok: false, reason: 'no-engine' }
+    const file = resolveWhisperModelPath(db, sttModelId)
+    if (!file.ok) return { ok: false, reason: 'not-ready' }
+    const { signal } = this.#prewarming
+    const release = await handover.reserveGpuForLiveMeetingPrewarm().catch(() => null)
+    if (!release) return { ok: false, reason: 'gpu-busy' }
+    if (signal.aborted) release()
+    const ok = !signal.aborted && (await whisper.prewarm(file.modelPath, WHISPER_PREWARM_TTL_MS, release))
+    return { ok, engine: 'whisper' }
+  }
+
+  cancelPrewarm(): void {
+    this.#dropWhisperPrewarm('cancelled')
+  }
+
+  /** Rejects when the engine can't start, or when `signal` is aborted before it is asked to. */
+  start(request: LiveStartRequest, signal: AbortSignal): Promise<LiveStartReply> {
+    return isStreamingAsrModelId(request.sttModelId)
+      ? Promise.resolve(refusal('MODEL_NOT_SUPPORTED', `live model ${request.sttModelId} needs the streaming engine`))
+      : this.#startWhisper(request, signal)
+  }
+
+  /** Reaches a session that is still starting, too. */
+  async cancel(sessionId: string): Promise<void> {
+    await this.needs.whisper.cancel(sessionId)
+  }
+
+  /** The streaming model keeps up on any computer, and has no preview to set aside. */
+  setPreviewLive(sessionId: string, live: boolean): boolean {
+    return this.needs.whisper.setPreviewSteppedAside(sessionId, !live, 'asked')
+  }
+
+  async #startWhisper(request: LiveStartRequest, signal: AbortSignal): Promise<LiveStartReply> {
+    const { db, whisper } = this.needs
+    const { sessionId, language } = request
+    const file = resolveWhisperModelPath(db, request.sttModelId)
+    if (!file.ok) return file
+    const setting = readSetting(db, 'local_live_preview')
+    const asideReason = this.#reasonToStartAside(setting)
+    const begin = await this.#withGpu(signal, () =>
+      whisper.start({ sessionId, sttModelPath: file.modelPath, language }),
+    )
+    whisper.setPreviewStepsAsideOnItsOwn(setting !== 'on')
+    const reason = await asideReason
+    if (reason) whisper.setPreviewSteppedAside(sessionId, true, reason)
+    return accepted(begin, file.modelPath)
+  }
+
+  /** A running job of the language model goes back to waiting. Once the session counts as live, that keeps it there. */
+  async #withGpu<Result>(signal: AbortSignal, start: () => Promise<Result>): Promise<Result> {
+    const release = await this.needs.handover.handOffLocalAiForLiveMeeting().catch(() => null)
+    try {
+      signal.throwIfAborted()
+      return await start()
+    } finally {
+      release?.()
+    }
+  }
+
+  async #reasonToStartAside(setting: string | null): Promise<PreviewPaceReason | null> {
+    if (setting === 'on') return null
+    if (setting === 'off') return 'off'
+    const profile = await this.needs.hardware.detectHardware().catch(() => null)
+    return profile?.hasAccelerator === false ? 'no-gpu' : null
+  }
+
+  #dropWhisperPrewarm(reason: string): void {
+    this.#prewarming.abort()
+    this.#prewarming = new AbortController()
+    this.needs.whisper.dropPrewarm(reason)
+  }
+}
+
+function accepted({ id, sessionId }: WhisperStreamingBeginEvent, modelPath: string): LiveStartReply {
+  return { ok: true, accepted: true, id, sessionId, modelPath }
+}

@@ -1,0 +1,14 @@
+import type { WhisperStreamingTurnEvent } from '@shared/recordings/live-events'
+
+/** What a live session asks of the service that tells voices apart while they speak. */
+export interface LiveSpeakerLabels {
+  startSpeakers(sessionId: string): void
+  isActive(sessionId: string): boolean
+  pushPcm(sessionId: string, pcm: Uint8Array): void
+  /** Calls `send` for each turn, in order. A committed turn may wait a moment for its speaker. */
+  annotate(turn: WhisperStreamingTurnEvent, send: (turn: WhisperStreamingTurnEvent) => void): void
+  /** Sends the turns that wait, and returns the names that the person gave, by label. */
+  stop(sessionId: string): Promise<{ names: Record<string, string> }>
+  dropHeard(sessionId: string): void
+  cancel(sessionId?: string): void
+}

@@ -1,0 +1,83 @@
+/** Live transcription on this computer: the operations for pages, the save, and the steps after it. */
+import { getDatabase } from '@main/database/connection'
+import { combineStops, type Service } from '@main/lifecycle'
+import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
+import type { Enrichment } from '@main/offline/enrich/start'
+import type { Hardware } from '@main/offline/hardware/hardware'
+import type { LocalWork } from '@main/offline/jobs/local-work/start'
+import { makeRoomForSpeechModel } from '@main/offline/jobs/service/make-room'
+import type { LlmJobs } from '@main/offline/llm/queue/start'
+import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
+import type { LocalRecordings } from '@main/offline/recordings/start'
+import { readTimeoutSetting } from '@main/offline/transcribe/live/decoders/engine-settings'
+import { createLiveTranscriber } from '@main/offline/transcribe/live/decoders/fallback-transcriber'
+import { createLiveWordDecoder } from '@main/offline/transcribe/live/decoders/fallback-word-decoder'
+import { WhisperStreamingService } from '@main/offline/transcribe/live/session/whisper-streaming-service'
+import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-cli-transcriber'
+import type { WavBackups } from '@main/recording/wav-backups'
+import { resolveDecodeTimeoutMs } from '@node/speech/decode-timeout'
+import { LiveEngines } from './engines'
+import { LiveSessions } from './live-sessions'
+import type { MatchVoices } from './save/finish-recording'
+import { LiveRecordingSaver } from './save/saver'
+import { pushLiveEvents, registerWhisperStreamingIPC } from './serve'
+import type { LiveSpeakerLabels } from './speaker-labels'
+
+export interface LiveSession extends Service {
+  saver: LiveRecordingSaver
+  stop(): Promise<void>
+}
+
+interface Needs {
+  activity: LocalTranscriptionActivity
+  hardware: Hardware
+  recordings: LocalRecordings
+  wavBackups: WavBackups
+  llm: LlmRuntime
+  llmJobs: LlmJobs
+  enrichment: Enrichment
+  localWork: LocalWork
+  liveSpeakers?: LiveSpeakerLabels
+  matchVoices?: MatchVoices
+}
+
+export function startLiveSession(needs: Needs): LiveSession {
+  const { activity, hardware, recordings, llmJobs, liveSpeakers } = needs
+  const whisper = new WhisperStreamingService({
+    activity,
+    wordDecoderFactory: () => createLiveWordDecoder(needs),
+    createTranscriber: () => createLiveTranscriber(needs),
+    decodeLimitMs: (windowSec) => resolveDecodeTimeoutMs(windowSec, readTimeoutSetting()),
+  })
+  const engines = new LiveEngines({ db: getDatabase(), whisper, hardware, handover: llmJobs.handover })
+  const sessions = new LiveSessions(engines, liveSpeakers)
+  const saver = createSaver(needs)
+  const stopServing = combineStops(
+    registerWhisperStreamingIPC(sessions, engines, saver),
+    pushLiveEvents(whisper, sessions, liveSpeakers),
+    recordings.events.on('deleting', (row) => saver.cancelSteps(row.client_staging_id)),
+  )
+  return {
+    saver,
+    async stop() {
+      stopServing()
+      engines.cancelPrewarm()
+      await Promise.all([saver.stop(), whisper.dispose()])
+    },
+  }
+}
+
+function createSaver(needs: Needs): LiveRecordingSaver {
+  const { activity, hardware, wavBackups, llm, llmJobs, matchVoices } = needs
+  return new LiveRecordingSaver({
+    db: getDatabase(),
+    activity,
+    wavBackups,
+    matchVoices,
+    ledger: needs.recordings.ledger,
+    tracker: needs.localWork.tracker,
+    summaries: needs.enrichment.summaries,
+    makeTranscriber: () => new WhisperCliTranscriber(hardware),
+    releaseGpu: (sttModelId) => makeRoomForSpeechModel(llm, llmJobs.handover, hardware, sttModelId),
+  })
+}
