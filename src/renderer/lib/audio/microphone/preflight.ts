@@ -1,9 +1,9 @@
 /** Listens to the microphone before a recording starts, so that nobody records an hour of a muted one. */
 
 import { getT } from '@renderer/lib/i18n'
-import { settlesWithin } from '@renderer/lib/time-limit'
 import { errorMessage } from '@shared/errors'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 import { readAnalyserRms } from '../levels'
 import { closeContext, stopTracks } from '../release'
 import { audioWords } from '../words'

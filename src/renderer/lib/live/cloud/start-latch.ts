@@ -1,6 +1,6 @@
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
-import { settlesWithin } from '@renderer/lib/time-limit'
 import { SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 
 export const STOP_WAITS_FOR_START_MS = 15 * SECOND
 

@@ -1,7 +1,7 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { settlesWithin } from '@renderer/lib/time-limit'
 import { AppError } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 import { LOG_TAG } from './log-tag'
 
 /** The engine takes up to ten seconds for the sound that it has not decoded yet. */
