@@ -7,7 +7,16 @@ import { ensureEngineBuilt } from './engine/build-engine.mjs'
 import { engineDir } from './engine/recipe.mjs'
 import { findProgram } from './find-program.mjs'
 import { projectDir } from './project.mjs'
-import { PACTL, TO_BUILD_ENGINE, TO_BUILD_MDF, TO_COMPILE, TO_RUN, TO_TEST, YT_DLP } from './system-packages.mjs'
+import {
+  PACTL,
+  POCKETSPHINX,
+  TO_BUILD_ENGINE,
+  TO_BUILD_MDF,
+  TO_COMPILE,
+  TO_RUN,
+  TO_TEST,
+  YT_DLP,
+} from './system-packages.mjs'
 import { ensureMdfBuilt, mdfFile } from './wasm/modules.mjs'
 
 const stampFile = join(projectDir, 'node_modules/.installed-from')
@@ -30,7 +39,8 @@ if (isLinux) {
     ...(isForTests ? [...TO_TEST, ...forEngine, ...forMdf] : []),
   ])
   // Only at a first set-up: a start without a network must not wait for these every time.
-  if (!arePackagesCurrent && mayInstall()) await installSystemPackages(findMissing([...forEngine, YT_DLP, PACTL]))
+  if (!arePackagesCurrent && mayInstall())
+    await installSystemPackages(findMissing([...forEngine, YT_DLP, PACTL, POCKETSPHINX]))
 }
 
 const [engineProblem] = await Promise.all([

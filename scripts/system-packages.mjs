@@ -27,6 +27,13 @@ export const YT_DLP = { what: 'yt-dlp', programs: ['yt-dlp'], debian: ['yt-dlp']
 /** Records the computer's sound, on PulseAudio and on PipeWire. @type {SystemPackage} */
 export const PACTL = { what: 'pactl', programs: ['pactl'], debian: ['pulseaudio-utils'] }
 
+/** Lets the cloud service transcribe English before any model is downloaded. @type {SystemPackage} */
+export const POCKETSPHINX = {
+  what: 'a basic speech recognizer',
+  programs: ['/usr/bin/pocketsphinx_batch'],
+  debian: ['pocketsphinx', 'pocketsphinx-en-us'],
+}
+
 /** @type {SystemPackage[]} */
 const COMPILER = [
   { what: 'a C++ compiler', programs: ['g++', 'clang++'], debian: ['g++'] },
@@ -65,6 +72,7 @@ export const TO_TEST = [
   { what: 'pdftotext', programs: ['pdftotext'], debian: ['poppler-utils'] },
   { what: 'ps', programs: ['ps'], debian: ['procps'] },
   YT_DLP,
+  POCKETSPHINX,
   PACTL,
   { what: 'a sound server', programs: ['pulseaudio'], debian: ['pulseaudio'] },
   { what: 'a speech synthesiser', programs: ['flite'], debian: ['flite'] },
