@@ -1,12 +1,13 @@
 import { launchValues } from '@renderer/lib/desktop'
 
 const HELP_PAGE = /^\/help(?:$|[?#])/
+const SETTINGS_SECTION = /^\/settings\?section=[a-z-]+$/
 const KNOWLEDGE_BASE_ARTICLE = /^\/app\/knowledge-base\/([^/?#]+)\/?(?:$|[?#])/
 const SAFE_PROTOCOLS = ['http:', 'https:', 'mailto:']
 
-/** The route of a link to our own help pages; null for any other link. */
+/** The route of a link to our own help pages or settings; null for any other link. */
 export function appRouteHref(target: string): string | null {
-  if (HELP_PAGE.test(target)) return `#${target}`
+  if (HELP_PAGE.test(target) || SETTINGS_SECTION.test(target)) return `#${target}`
   const slug = target.match(KNOWLEDGE_BASE_ARTICLE)?.[1]
   return slug ? `#/help?article=${encodeOnce(slug)}` : null
 }

@@ -1,4 +1,6 @@
+import { desktop } from '@renderer/lib/desktop'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { useSubscription } from '@renderer/lib/use-subscription'
 import type { Announcement } from '@shared/cloud/announcements'
 import { isNonEmptyText } from '@shared/json'
 import { MINUTE } from '@shared/time/durations'
@@ -19,6 +21,9 @@ export function useAnnouncements() {
     queryFn: getActiveAnnouncements,
     refetchInterval: REFRESH_MS,
   })
+
+  // The service on this computer asks for a speech model until there is one.
+  useSubscription(desktop.offline.models.onComplete, () => void refetch())
 
   async function dismiss(id: string) {
     useDismissedIds.setState((ids) => [...ids, id], true)
