@@ -1,7 +1,6 @@
 import { TLSSocket } from 'node:tls'
 import { accountRoutes } from '@cloud/areas/account/routes'
 import { userRouter } from '@cloud/areas/account/user-router'
-import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { aiRoutes } from '@cloud/areas/ai/routes'
 import { announcementRoutes } from '@cloud/areas/announcements/routes'
 import { collectionRoutes } from '@cloud/areas/collections/routes'
@@ -9,7 +8,9 @@ import { downloadRoutes } from '@cloud/areas/downloads/routes'
 import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { eventRoutes } from '@cloud/areas/events/routes'
 import { feedbackRoutes } from '@cloud/areas/feedback/routes'
+import { finalizeRoutes } from '@cloud/areas/finalize/routes'
 import { mailboxPage } from '@cloud/areas/mail/mailbox-page'
+import { mediaRoutes } from '@cloud/areas/media/routes'
 import { preferenceRoutes } from '@cloud/areas/preferences/routes'
 import { promptRoutes } from '@cloud/areas/prompts/routes'
 import { publicSettingRoutes } from '@cloud/areas/public-settings/routes'
@@ -21,10 +22,14 @@ import { SIGN_UP_FORM_PATH, signUpPage } from '@cloud/areas/sign-in/pages/sign-u
 import { requireUser } from '@cloud/areas/sign-in/require-user'
 import { signInRoutes } from '@cloud/areas/sign-in/routes'
 import { statsRoutes } from '@cloud/areas/stats/routes'
+import { STORAGE_PATH } from '@cloud/areas/storage/addresses'
+import { storageRoutes } from '@cloud/areas/storage/routes'
 import { suggestionRoutes } from '@cloud/areas/suggestions/routes'
 import { supportRoutes } from '@cloud/areas/support/routes'
+import { transcriptionRoutes } from '@cloud/areas/transcription/routes'
 import { transcriptRoutes } from '@cloud/areas/transcripts/routes'
 import { updateRoutes } from '@cloud/areas/updates/routes'
+import { uploadRoutes } from '@cloud/areas/uploads/routes'
 import { onlyApplication, onlyOwnHost, onlyOwnPages } from '@cloud/http/callers'
 import { readBody, text } from '@cloud/http/input'
 import { errorResponse, invalid, notFound, Refusal } from '@cloud/http/refusal'
@@ -35,6 +40,7 @@ import { pageHeaders, renderMissingPage } from '@cloud/pages/reply'
 import { AUTH_PATH, AUTHORIZE_PATH, MAILBOX_PATH, PAGE_TICKETS_PATH } from '@shared/cloud/sign-in'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import type { MiddlewareHandler } from 'hono'
+import type { Backends } from './backends'
 
 const MAX_BODY_BYTES = 16 * 1024 * 1024
 
@@ -45,7 +51,7 @@ export function createApp(
   updateFeedFolder: string,
   downloads: DownloadSources,
   pageAccess: PageAccess,
-  languageModel: LanguageModel,
+  backends: Backends,
 ) {
   return openRouter()
     .onError(errorResponse)
@@ -59,7 +65,8 @@ export function createApp(
     .get('/api/v1', (c) => c.json({ name: 'Quorvel', status: 'ok' }))
     .route('/api/v1/updates', updateRoutes(updateFeedFolder))
     .route('/', downloadRoutes(downloads))
-    .route('/api/v1/protected', protectedRoutes(languageModel))
+    .route(STORAGE_PATH, storageRoutes(backends.storage))
+    .route('/api/v1/protected', protectedRoutes(backends))
     .post(PAGE_TICKETS_PATH, async (c) => {
       const { secret } = await readBody(c, { secret: text(256) })
       return c.json({ ticket: pageAccess.createTicket(secret) })
@@ -68,15 +75,17 @@ export function createApp(
     .route('/', pages(pageAccess))
 }
 
-function protectedRoutes(languageModel: LanguageModel) {
+function protectedRoutes({ languageModel, storage, speech, transcriptions, finalizer, cleanUpDeleted }: Backends) {
   return userRouter()
-    .use(requireUser, refuseLocalIds)
+    .use(requireUser, refuseLocalIds, afterChanges(cleanUpDeleted))
     .route('/', accountRoutes)
     .route('/', aiRoutes(languageModel))
-    .route('/', announcementRoutes)
+    .route('/', announcementRoutes(speech))
     .route('/', collectionRoutes)
     .route('/', eventRoutes)
     .route('/', feedbackRoutes)
+    .route('/', finalizeRoutes(storage, finalizer))
+    .route('/', mediaRoutes(storage))
     .route('/', preferenceRoutes)
     .route('/', promptRoutes)
     .route('/', publicSettingRoutes)
@@ -84,7 +93,9 @@ function protectedRoutes(languageModel: LanguageModel) {
     .route('/', statsRoutes)
     .route('/', suggestionRoutes)
     .route('/', supportRoutes)
+    .route('/', transcriptionRoutes(storage, speech, transcriptions))
     .route('/', transcriptRoutes)
+    .route('/', uploadRoutes(storage, transcriptions))
 }
 
 function pages(access: PageAccess) {
@@ -132,4 +143,12 @@ const refuseLocalIds: MiddlewareHandler = (c, next) => {
   const segments = c.req.path.replaceAll(/%3a/gi, ':').split('/')
   if (segments.some(isLocalOnlyTranscriptId)) throw invalid('This recording is kept on a computer, not in the cloud')
   return next()
+}
+
+/** The reply waits for `work`: when a delete is confirmed, the sound is off the disk. */
+function afterChanges(work: () => Promise<void>): MiddlewareHandler {
+  return async (c, next) => {
+    await next()
+    if (c.req.method !== 'GET') await work()
+  }
 }

@@ -1,9 +1,6 @@
 import { createServer as createHttpServer, type Server } from 'node:http'
 import { createServer as createHttpsServer } from 'node:https'
 import { join } from 'node:path'
-import { findLanguageModel } from '@cloud/areas/ai/find-model'
-import { LanguageModel, type LanguageModelOptions } from '@cloud/areas/ai/language-model'
-import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { Faults } from '@cloud/http/faults'
 import { type Listener, listenOnLoopback } from '@cloud/http/listen'
 import { observeRequests, type SeenRequest } from '@cloud/http/observe'
@@ -14,15 +11,12 @@ import { openStore, type Store } from '@cloud/store/store'
 import { getRequestListener } from '@hono/node-server'
 import type { CloudAddresses } from '@shared/launch-values'
 import { createApp, onlyPagesOverHttp } from './app'
+import { type BackendOptions, startBackends } from './backends'
 import { MIGRATIONS } from './migrations'
 
-export interface CloudServiceOptions {
-  /** Made when it is missing. Holds the store, with the signing key and the ports. */
-  dataDir: string
+export interface CloudServiceOptions extends BackendOptions {
   /** PEM texts. With them the API gets a port of its own and speaks https; without, one http port serves all. */
   certificate?: { cert: string; key: string }
-  downloads?: DownloadSources
-  languageModel?: LanguageModelOptions
   /** With it, sign-up, the providers' pages and the mailbox open only for whoever knows it. */
   secret?: string
   now?: () => number
@@ -44,17 +38,14 @@ export async function startCloudService(options: CloudServiceOptions): Promise<C
   const faults = new Faults()
   const interceptors = [...(onRequest ? [observeRequests(onRequest)] : []), faults.middleware]
   if (certificate) interceptors.unshift(onlyPagesOverHttp)
-  const languageModel = new LanguageModel(
-    () => findLanguageModel(dataDir, options.downloads?.modelsSource),
-    options.languageModel,
-  )
+  const backends = startBackends(store, options)
   const app = createApp(
     { store, tokens },
     interceptors,
     join(dataDir, 'updates'),
     options.downloads ?? {},
     new PageAccess(secret, now),
-    languageModel,
+    backends,
   )
   const handleRequest = getRequestListener(app.fetch, { overrideGlobalObjects: false })
   const listeners: Listener[] = []
@@ -68,7 +59,7 @@ export async function startCloudService(options: CloudServiceOptions): Promise<C
   }
 
   async function stop(): Promise<void> {
-    await Promise.all([...listeners.map((listener) => listener.close()), languageModel.stop()])
+    await Promise.all([...listeners.map((listener) => listener.close()), backends.stop()])
     faults.clear()
     store.close()
   }

@@ -15,7 +15,7 @@ export const onlyOwnHost: MiddlewareHandler = async (c, next) => {
 const appCors = cors({
   origin: APP_ORIGIN,
   allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
-  exposeHeaders: ['Retry-After', 'X-Supabase-Api-Version'],
+  exposeHeaders: ['ETag', 'Retry-After', 'X-Supabase-Api-Version'],
   maxAge: 7200,
 })
 

@@ -33,6 +33,17 @@ export async function readForm<Name extends string>(c: Context, ...names: Name[]
   return Object.fromEntries(names.map((name) => [name, form.get(name) ?? ''])) as Record<Name, string>
 }
 
+/** A form with files. Fields that `shape` does not name are dropped. */
+export async function readMultipartForm<Shape extends z.ZodRawShape>(c: Context, shape: Shape) {
+  const form = await c.req.formData().catch(() => Promise.reject(invalid('The body must be a form')))
+  return parse(z.object(shape), Object.fromEntries(form), 'The form')
+}
+
+/** A form's field that holds JSON. */
+export function jsonText<Value>(schema: z.ZodType<Value>) {
+  return z.string().transform(parseJson).pipe(schema)
+}
+
 function parse<Value>(schema: z.ZodType<Value>, value: unknown, name: string): Value {
   const result = schema.safeParse(value, { error: describeIssue })
   if (result.success) return result.data

@@ -10,6 +10,8 @@ export class Refusal extends Error {
     readonly status: ContentfulStatusCode,
     readonly code: string,
     message: string,
+    /** Further fields of the reply's body. */
+    readonly details: object = {},
   ) {
     super(message)
   }
@@ -21,7 +23,8 @@ export const invalid = (message: string) => new Refusal(400, 'VALIDATION_ERROR',
 export const notFound = (what: string) => new Refusal(404, 'NOT_FOUND', `${what} not found`)
 
 export function errorResponse(error: Error, c: Context): Response {
-  if (error instanceof Refusal) return c.json<ApiErrorBody>({ error: error.message, code: error.code }, error.status)
+  if (error instanceof Refusal)
+    return c.json<ApiErrorBody>({ ...error.details, error: error.message, code: error.code }, error.status)
   console.error(`[Cloud] ${c.req.method} ${c.req.path} failed:`, error)
   return c.json<ApiErrorBody>({ error: 'Internal server error', code: 'INTERNAL' }, 500)
 }

@@ -47,9 +47,7 @@ export class Tokens {
   readAccessToken(token: string): AccessClaims | undefined {
     const [, payload = ''] = token.split('.')
     const signed = `${JWT_HEADER}.${payload}`
-    const expected = Buffer.from(`${signed}.${this.#sign(signed)}`)
-    const given = Buffer.from(token)
-    if (given.length !== expected.length || !timingSafeEqual(given, expected)) return undefined
+    if (!isSameSecret(token, `${signed}.${this.#sign(signed)}`)) return undefined
 
     const claims: AccessClaims & { exp: number } = JSON.parse(Buffer.from(payload, 'base64url').toString())
     return claims.exp * SECOND > this.#store.now() ? claims : undefined
@@ -60,7 +58,21 @@ export class Tokens {
     return this.#sign(`refresh:${refreshToken}`)
   }
 
+  /** For a signed address. */
+  signatureOf(text: string): string {
+    return this.#sign(`address:${text}`)
+  }
+
+  isSignatureOf(text: string, signature: string): boolean {
+    return isSameSecret(signature, this.signatureOf(text))
+  }
+
   #sign(text: string): string {
     return createHmac('sha256', this.#key).update(text).digest('base64url')
   }
+}
+
+function isSameSecret(givenText: string, expectedText: string): boolean {
+  const [given, expected] = [Buffer.from(givenText), Buffer.from(expectedText)]
+  return given.length === expected.length && timingSafeEqual(given, expected)
 }

@@ -7,6 +7,7 @@ import { seedCollection } from '@test/fixtures/cloud/seeds/collections'
 import { seedPrompts } from '@test/fixtures/cloud/seeds/prompts'
 import { seedPublicSetting } from '@test/fixtures/cloud/seeds/public-settings'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import { writeModelsSource } from '@test/fixtures/models-source'
 import { expect, test } from 'vitest'
 
 const appearance = { mode: 'system', light: 'ocean', dark: 'midnight' }
@@ -107,6 +108,8 @@ test('a switch for the staff is on for them alone, and an unknown one for nobody
 
 test('an announcement is read by one person at a time, and ends', async () => {
   const cloud = await startTestCloud()
+  // With a speech model the service announces nothing of its own.
+  writeModelsSource(cloud.modelsSource)
   const [mara, jonas] = await cloud.createTwoAccounts()
   const [id] = seedAnnouncements(cloud, [{}, { ends_at: '2020-01-01T00:00:00.000Z' }])
   const active = async (account: TestAccount) =>

@@ -6,10 +6,10 @@ export type NewAnnouncement = Pick<Announcement, 'title' | 'content' | 'category
   ends_at: string | null
 }
 
-export function insertAnnouncement(store: Store, announcement: NewAnnouncement): string {
-  const id = randomUUID()
+/** One whose id is taken stays as it is. */
+export function insertAnnouncement(store: Store, announcement: NewAnnouncement, id: string = randomUUID()): string {
   store.run(
-    `INSERT INTO announcements (id, title, content, category, display_mode, created_at, ends_at)
+    `INSERT OR IGNORE INTO announcements (id, title, content, category, display_mode, created_at, ends_at)
      VALUES (:id, :title, :content, :category, :display_mode, now(), :ends_at)`,
     { id, ...announcement },
   )

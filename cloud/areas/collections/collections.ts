@@ -48,3 +48,10 @@ export function moveToCollection(store: Store, sessionId: string, collectionId: 
     store.run('INSERT INTO collection_members (session_id, collection_id) VALUES (?, ?)', sessionId, collectionId)
   })
 }
+
+/** Leaves out a collection that the user does not have, or no longer has. */
+export function addToCollections(store: Store, userId: string, sessionId: string, collectionIds: string[]): void {
+  for (const id of collectionIds.filter((id) => hasCollection(store, userId, id))) {
+    store.run('INSERT OR IGNORE INTO collection_members (session_id, collection_id) VALUES (?, ?)', sessionId, id)
+  }
+}

@@ -2,12 +2,13 @@ import { randomUUID } from 'node:crypto'
 import { COLLECTION_LABELS_SQL } from '@cloud/areas/collections/collections'
 import type { Store } from '@cloud/store/store'
 import type { MediaStatus, SessionsStats, WorkSession } from '@shared/cloud/sessions'
-import { DAY } from '@shared/time/durations'
+import { DAY, type Seconds } from '@shared/time/durations'
 
 export interface NewSession {
   name: string
   sourceType: string
   durationSec: number | null
+  mediaKind?: 'audio' | 'video'
   mediaStatus: MediaStatus
   streamingSessionId: string | null
   createdAt: string
@@ -24,10 +25,10 @@ const SELECT_SESSIONS = `
   LEFT JOIN media AS video ON video.session_id = session.id AND video.kind = 'video'
   LEFT JOIN transcripts ON transcripts.session_id = session.id`
 
-/** Makes a session with its audio. */
+/** Makes a session with its first media, which is its audio unless `mediaKind` says otherwise. */
 export function insertSession(store: Store, userId: string, session: NewSession) {
   const ids = { sessionId: randomUUID() as string, mediaId: randomUUID() as string }
-  const values = { ...session, ...ids, userId }
+  const values = { mediaKind: 'audio', ...session, ...ids, userId }
   store.transaction(() => {
     store.run(
       `INSERT INTO work_sessions (id, user_id, name, source_type, duration_sec, streaming_session_id, created_at, updated_at)
@@ -35,7 +36,7 @@ export function insertSession(store: Store, userId: string, session: NewSession)
       values,
     )
     store.run(
-      `INSERT INTO media (id, session_id, kind, status) VALUES (:mediaId, :sessionId, 'audio', :mediaStatus)`,
+      `INSERT INTO media (id, session_id, kind, status) VALUES (:mediaId, :sessionId, :mediaKind, :mediaStatus)`,
       values,
     )
   })
@@ -83,6 +84,10 @@ export function countTrashedSessions(store: Store, userId: string): number {
 
 export function renameSession(store: Store, userId: string, id: string, name: string): void {
   store.run('UPDATE work_sessions SET name = ?, updated_at = now() WHERE user_id = ? AND id = ?', name, userId, id)
+}
+
+export function setSessionDuration(store: Store, id: string, duration: Seconds): void {
+  store.run('UPDATE work_sessions SET duration_sec = ? WHERE id = ?', duration, id)
 }
 
 /** False when the user has no such session. */

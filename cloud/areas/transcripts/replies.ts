@@ -30,6 +30,7 @@ export interface ContentRow {
   segments_json: string
   action_items_json: string
   media_status: MediaStatus
+  speech_model: string | null
 }
 
 /** What the service cannot do to a recording, so none has it. An area that learns one takes its fields from here. */
@@ -90,6 +91,7 @@ export function detailOf(row: TranscriptRow & ContentRow): TranscriptDetail {
     speakers: parseSpeakers(row.speakers_json),
     actionItems: parseActionItems(row.action_items_json),
     mediaStatus: row.media_status,
+    speechModel: row.speech_model,
     originalText: null,
     isOwner: true,
   }

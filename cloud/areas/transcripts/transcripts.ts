@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { COLLECTION_LABELS_SQL } from '@cloud/areas/collections/collections'
 import type { Store } from '@cloud/store/store'
-import type { TranscriptDetail, TranscriptListItem } from '@shared/cloud/transcripts'
+import type { TranscriptDetail, TranscriptListItem, TranscriptStatus } from '@shared/cloud/transcripts'
 import { type ContentRow, detailOf, listItemOf, type TranscriptRow } from './replies'
 
 export type NewTranscript = Pick<
@@ -56,6 +56,36 @@ export function insertTranscript(store: Store, transcript: NewTranscript): strin
     )
   })
   return id
+}
+
+export function setTranscriptText(
+  store: Store,
+  id: string,
+  {
+    segments,
+    speakers,
+    ...facts
+  }: Pick<TranscriptDetail, 'segments' | 'speakers' | 'status' | 'language' | 'speechModel'>,
+): void {
+  store.transaction(() => {
+    store.run(
+      `UPDATE transcripts SET status = :status, language = :language, speech_model = :speechModel, speakers_json = :speakers
+       WHERE id = :id`,
+      { ...facts, id, speechModel: facts.speechModel ?? null, speakers: JSON.stringify(speakers) },
+    )
+    store.run('UPDATE transcript_contents SET segments_json = ? WHERE transcript_id = ?', JSON.stringify(segments), id)
+    store.run(
+      'UPDATE work_sessions SET updated_at = now() WHERE id = (SELECT session_id FROM transcripts WHERE id = ?)',
+      id,
+    )
+  })
+}
+
+/** False when the media has no transcript, or one with its text. */
+export function setStatusIfUnfinished(store: Store, mediaId: string, status: TranscriptStatus): boolean {
+  return (
+    store.run(`UPDATE transcripts SET status = ? WHERE media_id = ? AND status <> 'completed'`, status, mediaId) > 0
+  )
 }
 
 /** Newest first, without what is in the trash. */

@@ -34,6 +34,7 @@ import { getRecordingOwner, getRecordingState } from '@main/recording/state'
 import { startWavBackups } from '@main/recording/wav/start'
 import { startSignIn } from '@main/sign-in/serve'
 import { startStrings } from '@main/strings/published'
+import { startInstalledModels } from '@main/sync/extras/installed-models'
 import { startCloudSummary } from '@main/sync/extras/start'
 import { startSync } from '@main/sync/serve'
 import { startTray } from '@main/tray'
@@ -99,6 +100,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('overlays', startOverlays)
   areas.start('meeting', startMeeting)
   areas.start('sync', startSync)
+  areas.start('sync/extras/installed-models', startInstalledModels, { models })
   areas.start('sync/extras', startCloudSummary, { enrichment })
 
   areas.start('cache', startCache)

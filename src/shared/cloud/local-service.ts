@@ -7,7 +7,13 @@ export interface StoreRepair {
 /** In the service's data folder. The application writes it, so that no model is downloaded twice. */
 export const INSTALLED_MODELS_FILE = 'installed-models.json'
 
+/** Paths of files. The service takes one that does not exist as not installed. */
 export interface InstalledModels {
-  /** The path of a GGUF file. */
   languageModel: string | null
+  /** The best one. */
+  speechModel: string | null
+  whisperServer: string | null
+  speakerModels: { segmentation: string; embedding: string } | null
+  /** A path, or a command that the system looks up. */
+  ffmpeg: string
 }

@@ -93,6 +93,8 @@ export interface TranscriptDetail extends TranscriptListItem {
   speakers: TranscriptSpeaker[]
   actionItems: ActionItem[]
   mediaStatus: MediaStatus | null
+  /** The recognizer that the service wrote it with. */
+  speechModel?: string | null
   originalText: string | null
   translatedSegments?: CloudTranscriptSegment[] | null
   summarySkipped?: boolean

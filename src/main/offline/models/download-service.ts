@@ -37,6 +37,8 @@ interface Events {
   'queue-updated': [downloads: ModelDownloadQueue]
   manifest: [manifest: OfflineModelManifest]
   'folder-availability': [isAvailable: boolean]
+  /** The rows were compared with the files, as after a move of the folder. */
+  'files-checked': []
 }
 
 interface Wanted {
@@ -172,6 +174,7 @@ export class ModelDownloadService extends Emitter<Events> {
     }
     const changed = [...reconcileMissingModelFiles(db), ...restoreReachableModelFiles(db)]
     if (changed.length > 0) this.#emitQueue()
+    this.emit('files-checked')
     return probe.available
   }
 

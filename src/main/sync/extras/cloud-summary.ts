@@ -3,19 +3,18 @@ import { hubSummary } from '@bridge/namespaces/offline/hub'
 import { tellServiceOfModels } from '@main/cloud/installed-models'
 import { type LocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { type Db, transaction } from '@main/database/statements'
-import { pickLocalChaptersModel } from '@main/offline/enrich/model-choice'
 import { resolveSummaryInputs, storeSummaryChoice } from '@main/offline/enrich/notes/inputs'
 import { pushToOwner, readRecording, storeIfUnchanged } from '@main/offline/enrich/recording'
 import { enrichmentOfSummary } from '@main/offline/enrich/summary/enrichment'
 import { planRequestOf, type SummaryRequest } from '@main/offline/enrich/summary/local-summary'
 import { CANCELLED } from '@main/offline/llm/queue/job'
-import { getReadyModelPath } from '@main/offline/models/ready-models'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { parseQuorvelLLMOutput } from '@shared/summary/parse'
 import { type LeaveRefusal, whyMayNotGoToCloudAi } from '../may-leave'
+import { describeModels } from './installed-models'
 import { type NoSummary, requestSummary } from './request-summary'
 
 const log = createLogger('offline-auto-enrich')
@@ -44,8 +43,7 @@ export class AutoEnrichCloudFallback {
     const file = await readRecording(request)
     const { transcriptText, meetingTitle } = planRequestOf(request, file)
     const { blueprint, templateId } = resolveSummaryInputs(this.db, request)
-    const modelId = pickLocalChaptersModel(this.db)
-    await tellServiceOfModels({ languageModel: modelId && getReadyModelPath(this.db, modelId) })
+    tellServiceOfModels(describeModels(this.db))
 
     const answer = await requestSummary(
       { transcriptText, meetingTitle, blueprint },

@@ -1,0 +1,55 @@
+/** The engines and models on this computer. The application names them; run alone, `modelsSource` has them. */
+import { existsSync, readFileSync } from 'node:fs'
+import { totalmem } from 'node:os'
+import { join } from 'node:path'
+import { INSTALLED_MODELS_FILE, type InstalledModels } from '@shared/cloud/local-service'
+import { isLanguageWhisperModelId } from '@shared/models/speech-models'
+import { parseJsonAs } from '@shared/schemas'
+import { resolveSpeakerEmbeddingId, SPEAKER_SEGMENTATION_MODEL_ID } from '@shared/speakers/speaker-models'
+import * as z from 'zod'
+import type { CatalogueEntry } from './catalogue'
+import { listSourceModels } from './manifest'
+
+/** A file may have been deleted since it was named. */
+const file = z.string().refine(existsSync)
+const fileOrNull = file.nullable().catch(null)
+
+const installedModels = z.object({
+  languageModel: fileOrNull,
+  speechModel: fileOrNull,
+  whisperServer: fileOrNull,
+  speakerModels: z.object({ segmentation: file, embedding: file }).nullable().catch(null),
+  ffmpeg: z.string().catch('ffmpeg'),
+})
+
+/** `sourceWhisperServer` is where the engine that goes with `modelsSource` is, or will be once it is unpacked. */
+export function findInstalledModels(
+  dataDir: string,
+  modelsSource: string | undefined,
+  sourceWhisperServer: string | null = null,
+): InstalledModels {
+  const none = installedModels.parse({})
+  const path = join(dataDir, INSTALLED_MODELS_FILE)
+  if (existsSync(path)) return parseJsonAs(installedModels, readFileSync(path, 'utf8')) ?? none
+  return modelsSource ? { ...none, ...findInSource(modelsSource), whisperServer: sourceWhisperServer } : none
+}
+
+function findInSource(modelsSource: string) {
+  const models = listSourceModels(modelsSource)
+  const pathOf = (model?: CatalogueEntry) => (model ? join(modelsSource, model.filename) : null)
+  const pathOfId = (id: string | null) => pathOf(models.find((model) => model.id === id))
+  const speechModels = models.filter(({ kind, id }) => kind === 'transcription' && !isLanguageWhisperModelId(id))
+  const segmentation = pathOfId(SPEAKER_SEGMENTATION_MODEL_ID)
+  const embedding = pathOfId(resolveSpeakerEmbeddingId(null, (id) => pathOfId(id) !== null))
+  return {
+    languageModel: pathOf(largestThatFits(models.filter(({ kind }) => kind === 'llm'))),
+    speechModel: pathOf(largestThatFits(speechModels)),
+    speakerModels: segmentation && embedding ? { segmentation, embedding } : null,
+  }
+}
+
+/** The smallest one when the memory allows none. */
+function largestThatFits(models: CatalogueEntry[]): CatalogueEntry | undefined {
+  const sorted = models.toSorted((a, b) => a.recommended_ram_gb - b.recommended_ram_gb)
+  return sorted.findLast((entry) => entry.recommended_ram_gb * 1e9 <= totalmem()) ?? sorted[0]
+}

@@ -1,0 +1,132 @@
+import { open, stat } from 'node:fs/promises'
+import { addToCollections } from '@cloud/areas/collections/collections'
+import { requireStreamingSession } from '@cloud/areas/live/streaming-sessions'
+import { findMediaOfStreamingSession, setMediaFile } from '@cloud/areas/media/media'
+import { insertSession } from '@cloud/areas/sessions/work-sessions'
+import type { TranscriptionQueue } from '@cloud/areas/transcription/queue'
+import { storeText } from '@cloud/areas/transcription/store-text'
+import type { TranscriptionNeeds } from '@cloud/areas/transcription/transcribe-media'
+import { Refusal } from '@cloud/http/refusal'
+import { SingleFlight } from '@cloud/http/single-flight'
+import { runFfmpegAt } from '@node/processes/ffmpeg'
+import type { FinalizeResult, LiveRecordingFacts } from '@shared/cloud/finalize'
+import { errorCode } from '@shared/errors'
+import { MINUTE, SECOND } from '@shared/time/durations'
+import { deleteLiveUploads, insertLiveUpload, type LiveUpload } from './live-uploads'
+
+/** A copy loses only some of the container's overhead. One that is smaller than this share has lost sound. */
+const LEAST_COPY_SHARE = 0.8
+
+export interface LiveRecording extends LiveRecordingFacts {
+  userId: string
+  streamingSessionId: string
+  sourceType: string
+  /** Puts the sound into storage. Not called for a session that is finalized already. */
+  storeSound(): Promise<LiveUpload>
+}
+
+/** Turns a streaming session into one recording of the library, however often it is asked to. */
+export class Finalizer {
+  readonly #running = new SingleFlight<FinalizeResult>()
+
+  constructor(
+    private readonly needs: Omit<TranscriptionNeeds, 'workDir'>,
+    private readonly transcriptions: TranscriptionQueue,
+  ) {}
+
+  async finalize(recording: LiveRecording): Promise<FinalizeResult> {
+    const { store, storage } = this.needs
+    const { userId, streamingSessionId } = recording
+    requireStreamingSession(store, userId, streamingSessionId)
+    const earlier = findMediaOfStreamingSession(store, userId, streamingSessionId)
+    if (earlier?.transcriptId) {
+      deleteLiveUploads(store, streamingSessionId)
+      return { transcriptId: earlier.transcriptId, mediaId: earlier.id }
+    }
+    return this.#running.run(streamingSessionId, async () => {
+      const received = await recording.storeSound()
+      const sound = await this.#makeSeekable(streamingSessionId, received)
+      const sizeBytes = (await storage.sizeOf(sound.key)) ?? 0
+      try {
+        return store.transaction(() => this.#insertRecording(recording, sound, sizeBytes))
+      } catch (error) {
+        // A discard that came meanwhile has removed only the files that were there by then.
+        if (errorCode(error) === 'SESSION_DISCARDED')
+          await Promise.all([storage.remove(received.key), storage.remove(sound.key)])
+        throw error
+      }
+    })
+  }
+
+  /** A WebM that was written while it grew has no length and no index. When the copy fails, it stays as it is. */
+  async #makeSeekable(streamingSessionId: string, sound: LiveUpload): Promise<LiveUpload> {
+    const { store, storage, findModels } = this.needs
+    if (!sound.contentType.includes('webm')) return sound
+    const copy = insertLiveUpload(store, streamingSessionId, storage.newKey('.webm'), sound.contentType)
+    const source = storage.pathOf(sound.key)
+    try {
+      await storage.create(copy.key, async (draft) => {
+        const args = ['-xerror', '-i', source, '-c', 'copy', '-f', 'webm', draft]
+        await runFfmpegAt(findModels().ffmpeg, args, { timeoutMs: 3 * MINUTE })
+        if ((await stat(draft)).size < LEAST_COPY_SHARE * (await stat(source)).size) throw new Error('it is cut short')
+        await flush(draft)
+      })
+      return copy
+    } catch (error) {
+      console.warn('[Cloud] a recording is kept without an index:', error)
+      return sound
+    }
+  }
+
+  #insertRecording(recording: LiveRecording, { key, contentType }: LiveUpload, sizeBytes: number): FinalizeResult {
+    const { store } = this.needs
+    const { userId, streamingSessionId, duration, liveUnsentRanges = [] } = recording
+    const { language, projectIds } = requireStreamingSession(store, userId, streamingSessionId)
+    const segments = recording.segments.filter(({ text }) => text.trim())
+    if (sizeBytes === 0 && segments.length === 0) {
+      throw new Refusal(409, 'EMPTY_RECORDING', 'EMPTY_RECORDING: nothing was recorded')
+    }
+
+    const { sessionId, mediaId } = insertSession(store, userId, {
+      name: recording.recordingName.replace(/(?<=.)\.(webm|wav|m4a)$/i, ''),
+      sourceType: recording.sourceType,
+      durationSec: duration,
+      mediaStatus: 'completed',
+      streamingSessionId,
+      createdAt: store.timeIn(0),
+    })
+    addToCollections(store, userId, sessionId, projectIds)
+    const hasText = segments.length > 0
+    const transcriptId = storeText(
+      store,
+      { id: mediaId, sessionId, transcriptId: null },
+      {
+        status: hasText ? 'completed' : 'pending',
+        segments,
+        language,
+        speechModel: hasText ? this.#nameFor(language) : null,
+      },
+    )
+    if (sizeBytes > 0) {
+      setMediaFile(store, mediaId, { key, contentType, sizeBytes, uploadId: null })
+      const unheard = liveUnsentRanges.map(({ startMs, endMs }) => ({ start: startMs / SECOND, end: endMs / SECOND }))
+      this.transcriptions.add({ mediaId, language, unheard })
+    }
+    deleteLiveUploads(store, streamingSessionId)
+    return { transcriptId, mediaId }
+  }
+
+  /** A save never fails for want of a recognizer. */
+  #nameFor(language: string | null): string | null {
+    try {
+      return this.needs.speech.nameFor(language)
+    } catch {
+      return null
+    }
+  }
+}
+
+async function flush(path: string): Promise<void> {
+  const file = await open(path, 'r+')
+  await file.sync().finally(() => file.close())
+}

@@ -1,0 +1,53 @@
+import { randomUUID } from 'node:crypto'
+import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { notFound, Refusal } from '@cloud/http/refusal'
+import type { Store } from '@cloud/store/store'
+import type { LivePart, LivePartResult } from '@shared/cloud/finalize'
+
+/** One copy of a streaming session's sound. A save that starts over makes another. */
+export interface LiveUpload {
+  id: string
+  key: string
+  contentType: string
+}
+
+export function insertLiveUpload(store: Store, streamingSessionId: string, key: string, contentType: string) {
+  const upload: LiveUpload = { id: randomUUID(), key, contentType }
+  store.run(
+    `INSERT INTO live_uploads (id, streaming_session_id, storage_path, content_type)
+     VALUES (:id, :streamingSessionId, :key, :contentType)`,
+    { ...upload, streamingSessionId },
+  )
+  return upload
+}
+
+export function requireLiveUpload(store: Store, streamingSessionId: string, id: string): LiveUpload {
+  const upload = store.get<LiveUpload>(
+    'SELECT id, storage_path AS key, content_type AS contentType FROM live_uploads WHERE streaming_session_id = ? AND id = ?',
+    streamingSessionId,
+    id,
+  )
+  if (!upload) throw notFound('Upload')
+  return upload
+}
+
+export function deleteLiveUploads(store: Store, streamingSessionId: string): void {
+  store.run('DELETE FROM live_uploads WHERE streaming_session_id = ?', streamingSessionId)
+}
+
+/** Refuses unless every part from 1 to the last is named, and held with that ETag. May be repeated. */
+export async function assembleLiveUpload(
+  storage: ObjectStorage,
+  { id, key }: LiveUpload,
+  { parts, expectedParts = 0 }: { parts: LivePart[]; expectedParts?: number },
+): Promise<void> {
+  const named = new Map(parts.map(({ partNumber, ETag }) => [partNumber, ETag]))
+  const held = (await storage.listParts(id)).filter(({ partNumber, ETag }) => named.get(partNumber) === ETag)
+  if ((await storage.sizeOf(key)) !== null) return
+  const heldNumbers = new Set(held.map(({ partNumber }) => partNumber))
+  const results = Array.from({ length: Math.max(expectedParts, ...named.keys()) }, (_, index) => index + 1)
+    .filter((partNumber) => !heldNumbers.has(partNumber))
+    .map((partNumber): LivePartResult => ({ fileType: 'audio', success: false, partNumber }))
+  if (results.length > 0) throw new Refusal(409, 'PARTS_MISSING', 'Storage lacks parts of the sound', { results })
+  await storage.assemble(id, key, held)
+}

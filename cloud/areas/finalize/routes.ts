@@ -1,0 +1,96 @@
+import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
+import { requireStreamingSession } from '@cloud/areas/live/streaming-sessions'
+import { partWriteUrl } from '@cloud/areas/storage/addresses'
+import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { jsonText, readBody, readMultipartForm, text } from '@cloud/http/input'
+import type { LiveMultipartStart } from '@shared/cloud/finalize'
+import type { Context } from 'hono'
+import * as z from 'zod'
+import type { Finalizer } from './finalizer'
+import { assembleLiveUpload, insertLiveUpload, requireLiveUpload } from './live-uploads'
+
+const PART_SIZE_BYTES = 5 * 1024 * 1024
+const MAX_PARTS = 10_000
+const MAX_UNSENT_RANGES = 50
+
+const uploadId = text(200, 1)
+const partNumber = z.int().min(1).max(MAX_PARTS)
+const recordingName = text(10_000, 1)
+const spoken = z.object({ text: z.string(), start: z.number(), end: z.number(), speaker: text(200).nullish() })
+const segments = z.array(spoken.extend({ words: z.array(spoken).optional() }))
+const duration = z.number().min(0)
+const unsentRanges = z
+  .array(z.object({ startMs: z.number(), endMs: z.number() }))
+  .transform((ranges) => ranges.slice(0, MAX_UNSENT_RANGES))
+
+const uploads = z.tuple([
+  z.object({
+    uploadId,
+    parts: z.array(z.object({ partNumber, ETag: text(200) })).max(MAX_PARTS),
+    expectedParts: partNumber.optional(),
+  }),
+])
+
+export function finalizeRoutes(storage: ObjectStorage, finalizer: Finalizer) {
+  return userRouter()
+    .basePath('/streaming/session/:id')
+
+    .post('/multipart/start', async (c) => {
+      const request = await readBody(c, { contentType: text(200, 1), recordingName })
+      const key = storage.newKey(request.recordingName)
+      const { id } = insertLiveUpload(c.var.store, sessionIdOf(c), key, request.contentType)
+      await storage.startUpload(id)
+      return c.json<LiveMultipartStart>({ uploadId: id, storagePath: key, partSize: PART_SIZE_BYTES })
+    })
+
+    .post('/multipart/presign', async (c) => {
+      const request = await readBody(c, { uploadId, partNumber })
+      return c.json({ url: partWriteUrl(c, uploadOf(c, request).id, request.partNumber) })
+    })
+
+    .post('/multipart/list', async (c) => {
+      const upload = uploadOf(c, await readBody(c, { uploadId }))
+      return c.json({ parts: await storage.listParts(upload.id) })
+    })
+
+    .post('/multipart/complete', async (c) => {
+      const [completion] = (await readBody(c, { uploads })).uploads
+      const storeSound = async () => {
+        const upload = uploadOf(c, completion)
+        await assembleLiveUpload(storage, upload, completion)
+        return upload
+      }
+      if (c.req.query('skipFinalize') === 'true') return c.json({ storagePath: (await storeSound()).key })
+      const facts = await readBody(c, { segments, duration, recordingName, liveUnsentRanges: unsentRanges.optional() })
+      return c.json({ success: true, ...(await finalizer.finalize({ ...facts, ...liveRecordingOf(c), storeSound })) })
+    })
+
+    .post('/finalize', async (c) => {
+      const { audio, ...facts } = await readMultipartForm(c, {
+        audio: z.instanceof(File),
+        segments: jsonText(segments),
+        duration: jsonText(duration),
+        recordingName,
+        liveUnsentRanges: jsonText(unsentRanges).optional(),
+      })
+      const storeSound = async () => {
+        const upload = insertLiveUpload(c.var.store, sessionIdOf(c), storage.newKey(audio.name), audio.type)
+        await storage.put(upload.key, audio.stream())
+        return upload
+      }
+      return c.json({ success: true, ...(await finalizer.finalize({ ...facts, ...liveRecordingOf(c), storeSound })) })
+    })
+}
+
+/** Refuses another user's session and a discarded one. */
+function sessionIdOf(c: Context<UserEnv>): string {
+  return requireStreamingSession(c.var.store, c.var.user.id, c.req.param('id') ?? '').id
+}
+
+function uploadOf(c: Context<UserEnv>, { uploadId }: { uploadId: string }) {
+  return requireLiveUpload(c.var.store, sessionIdOf(c), uploadId)
+}
+
+function liveRecordingOf(c: Context<UserEnv>) {
+  return { userId: c.var.user.id, streamingSessionId: sessionIdOf(c), sourceType: 'live' }
+}

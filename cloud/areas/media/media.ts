@@ -1,0 +1,91 @@
+import { randomUUID } from 'node:crypto'
+import { notFound } from '@cloud/http/refusal'
+import type { Store } from '@cloud/store/store'
+import type { MediaStatus } from '@shared/cloud/sessions'
+
+export type MediaKind = 'audio' | 'video'
+
+export interface MediaFile {
+  key: string
+  contentType: string
+  sizeBytes: number
+  /** Of a file that arrives in parts. */
+  uploadId: string | null
+}
+
+/** The sound or the picture of a work session. */
+export interface StoredMedia {
+  id: string
+  userId: string
+  sessionId: string
+  kind: MediaKind
+  status: MediaStatus
+  errorText: string | null
+  transcriptId: string | null
+  createdAt: string
+  deletedAt: string | null
+  /** Null for a recording of which the cloud has only the text. */
+  file: MediaFile | null
+}
+
+type Row = Omit<StoredMedia, 'file'> & Omit<MediaFile, 'key'> & { key: string | null }
+
+const SELECT_MEDIA = `
+  SELECT media.id, user_id AS userId, media.session_id AS sessionId, kind, media.status, error_text AS errorText,
+         transcripts.id AS transcriptId, created_at AS createdAt, deleted_at AS deletedAt,
+         storage_path AS key, content_type AS contentType, size_bytes AS sizeBytes, upload_id AS uploadId
+  FROM media
+  JOIN work_sessions AS session ON session.id = media.session_id
+  LEFT JOIN transcripts ON transcripts.media_id = media.id
+  WHERE user_id = ?`
+
+export function findMedia(store: Store, userId: string, id: string): StoredMedia | undefined {
+  return mediaOf(store.get<Row>(`${SELECT_MEDIA} AND media.id = ?`, userId, id))
+}
+
+export function requireMedia(store: Store, userId: string, id: string): StoredMedia {
+  const media = findMedia(store, userId, id)
+  if (!media) throw notFound('Media')
+  return media
+}
+
+export function findMediaByIdempotencyKey(store: Store, userId: string, key: string): StoredMedia | undefined {
+  return mediaOf(store.get<Row>(`${SELECT_MEDIA} AND idempotency_key = ?`, userId, key))
+}
+
+export function findMediaOfSession(store: Store, userId: string, sessionId: string, kind: MediaKind) {
+  return mediaOf(store.get<Row>(`${SELECT_MEDIA} AND session.id = ? AND kind = ?`, userId, sessionId, kind))
+}
+
+export function findMediaOfStreamingSession(store: Store, userId: string, id: string): StoredMedia | undefined {
+  return mediaOf(store.get<Row>(`${SELECT_MEDIA} AND streaming_session_id = ? AND kind = 'audio'`, userId, id))
+}
+
+/** Takes the place of the session's media of that kind, if it has one. */
+export function replaceMedia(store: Store, sessionId: string, kind: MediaKind): string {
+  const id = randomUUID()
+  store.transaction(() => {
+    store.run('DELETE FROM media WHERE session_id = ? AND kind = ?', sessionId, kind)
+    store.run(`INSERT INTO media (id, session_id, kind, status) VALUES (?, ?, ?, 'uploading')`, id, sessionId, kind)
+  })
+  return id
+}
+
+export function setMediaFile(store: Store, id: string, file: MediaFile, idempotencyKey: string | null = null): void {
+  store.run(
+    `UPDATE media SET storage_path = :key, content_type = :contentType, size_bytes = :sizeBytes, upload_id = :uploadId,
+                      idempotency_key = :idempotencyKey
+     WHERE id = :id`,
+    { ...file, id, idempotencyKey },
+  )
+}
+
+export function setMediaStatus(store: Store, id: string, status: MediaStatus, errorText: string | null = null): void {
+  store.run('UPDATE media SET status = ?, error_text = ? WHERE id = ?', status, errorText, id)
+}
+
+function mediaOf(row: Row | undefined): StoredMedia | undefined {
+  if (!row) return undefined
+  const { key, contentType, sizeBytes, uploadId, ...media } = row
+  return { ...media, file: key ? { key, contentType, sizeBytes, uploadId } : null }
+}

@@ -1,0 +1,78 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { findInstalledModels } from '@cloud/areas/downloads/installed-models'
+import { WAV_HEADER_PROBE_BYTES } from '@shared/audio/wav'
+import type { AnnouncementsReply } from '@shared/cloud/announcements'
+import { INSTALLED_MODELS_FILE } from '@shared/cloud/local-service'
+import { startTestCloud } from '@test/fixtures/cloud'
+import { engine, speech as recordings, testModels } from '@test/fixtures/engines'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import { expect, onTestFinished, test } from 'vitest'
+import { InstalledSpeech } from './installed-speech'
+import { SourceEngine } from './source-engine'
+
+const WHISPER = { whisperServer: engine.whisperServer, speechModel: testModels.whisperPeople }
+
+/** "The conference will begin when the leader arrives.", from 0.5 s on. */
+const FIRST_SENTENCE = readFileSync(recordings.people.path).subarray(WAV_HEADER_PROBE_BYTES, 3.2 * 32_000)
+
+function speechWith(installed: object, pocketsphinxPrefix?: string) {
+  const [dataDir, workDir] = [temporaryFolder(), temporaryFolder()]
+  writeFileSync(join(dataDir, INSTALLED_MODELS_FILE), JSON.stringify(installed))
+  const findModels = () => findInstalledModels(dataDir, undefined)
+  const sourceEngine = new SourceEngine(workDir, {})
+  const speech = new InstalledSpeech({ workDir, sourceEngine, findModels, threadCount: 1, pocketsphinxPrefix })
+  onTestFinished(() => speech.stop())
+  return { speech, workDir }
+}
+
+test.each([
+  { name: 'whisper-ggml-people', installed: WHISPER, text: /^The conference will begin when the leader arrives\.$/ },
+  { name: 'pocketsphinx', installed: { ...WHISPER, speechModel: '/deleted.gguf' }, text: /^the conference will / },
+])('$name gives timed words, none for silence, and leaves no sound behind', async ({ name, installed, text }) => {
+  const { speech, workDir } = speechWith(installed)
+  const recognizer = await speech.open('en-US')
+  const [spoken, silent] = await Promise.all([
+    recognizer.decode(FIRST_SENTENCE),
+    recognizer.decode(new Uint8Array(999)),
+  ])
+  expect(recognizer.name).toBe(name)
+  expect(spoken.language).toBe('en')
+  expect(spoken.words.map((word) => word.text).join(' ')).toMatch(text)
+  expect(spoken.words.at(-1)?.end).toBeGreaterThan(2)
+  expect(spoken.words.at(-1)?.end).toBeLessThanOrEqual(3.2)
+  expect(silent.words).toEqual([])
+
+  const cutShort = expect(recognizer.decode(FIRST_SENTENCE)).rejects.toThrow()
+  await recognizer.close()
+  await cutShort
+  expect(readdirSync(workDir)).toEqual([])
+})
+
+test.each([
+  { installed: {}, prefix: '/nowhere', language: 'en', code: 'NO_SPEECH_RECOGNIZER', says: 'Local Mode' },
+  { installed: {}, prefix: undefined, language: 'nl', code: 'LANGUAGE_NOT_RECOGNIZED', says: 'Local Mode' },
+  {
+    installed: { ...WHISPER, speechModel: import.meta.filename },
+    prefix: undefined,
+    language: 'en',
+    code: 'SPEECH_ENGINE_FAILED',
+    says: 'did not start',
+  },
+])('refuses with $code', async ({ installed, prefix, language, code, says }) => {
+  const opened = speechWith(installed, prefix).speech.open(language)
+  await expect(opened).rejects.toMatchObject({ code, message: expect.stringContaining(says) })
+})
+
+test('the basic recognizer is announced for as long as it is in use', async () => {
+  const cloud = await startTestCloud()
+  const mara = await cloud.createAccount()
+  const active = async () => (await cloud.call<AnnouncementsReply>(mara, 'GET', '/announcements/active')).body
+  const [announcement] = (await active()).announcements
+  expect(announcement).toMatchObject({ is_read: false, content: expect.stringContaining('/settings?section=offline') })
+  await cloud.call(mara, 'POST', `/announcements/${announcement?.id}/read`)
+  expect((await active()).announcements).toMatchObject([{ is_read: true }])
+
+  writeFileSync(join(cloud.dataDir, INSTALLED_MODELS_FILE), JSON.stringify(WHISPER))
+  expect((await active()).announcements).toEqual([])
+})

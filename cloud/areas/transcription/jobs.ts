@@ -1,0 +1,42 @@
+import type { Store } from '@cloud/store/store'
+import { storedListOf } from '@cloud/store/stored-json'
+import type { TimeSpan } from '@shared/time/spans'
+import * as z from 'zod'
+
+export interface NewJob {
+  mediaId: string
+  /** Null: it is detected. */
+  language: string | null
+  /** The stretches that a live transcript lacks. A recording without any text is transcribed whole. */
+  unheard?: TimeSpan[]
+}
+
+export interface TranscriptionJob extends Required<NewJob> {
+  userId: string
+}
+
+const parseSpans = storedListOf(z.object({ start: z.number(), end: z.number() }))
+
+export function insertJob(store: Store, { mediaId, language, unheard = [] }: NewJob): void {
+  const sql = 'INSERT INTO transcription_jobs (media_id, language, unheard_json) VALUES (?, ?, ?)'
+  store.run(sql, mediaId, language, JSON.stringify(unheard))
+}
+
+export function getOldestJob(store: Store): TranscriptionJob | undefined {
+  const row = store.get<Omit<TranscriptionJob, 'unheard'> & { unheard: string }>(
+    `SELECT media_id AS mediaId, user_id AS userId, language, unheard_json AS unheard
+     FROM transcription_jobs AS job
+     JOIN media ON media.id = media_id
+     JOIN work_sessions AS session ON session.id = session_id
+     ORDER BY job.rowid LIMIT 1`,
+  )
+  return row && { ...row, unheard: parseSpans(row.unheard) }
+}
+
+export function hasJob(store: Store, mediaId: string): boolean {
+  return !!store.get('SELECT 1 FROM transcription_jobs WHERE media_id = ?', mediaId)
+}
+
+export function deleteJob(store: Store, mediaId: string): void {
+  store.run('DELETE FROM transcription_jobs WHERE media_id = ?', mediaId)
+}

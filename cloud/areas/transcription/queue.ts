@@ -1,0 +1,90 @@
+import { setImmediate } from 'node:timers/promises'
+import { findMedia, setMediaStatus } from '@cloud/areas/media/media'
+import { setStatusIfUnfinished } from '@cloud/areas/transcripts/transcripts'
+import type { Store } from '@cloud/store/store'
+import { errorMessage } from '@shared/errors'
+import { deleteJob, getOldestJob, hasJob, insertJob, type NewJob, type TranscriptionJob } from './jobs'
+
+/** Resolves with the function that stores its result, which runs in one transaction with the end of the job. */
+export type RunJob = (job: TranscriptionJob, signal: AbortSignal) => Promise<() => void>
+
+/** Runs one job at a time, oldest first. */
+export class TranscriptionQueue {
+  #draining: Promise<void> = Promise.resolve()
+  #current: { mediaId: string; cancelled: AbortController } | null = null
+  readonly #stopped = new AbortController()
+
+  constructor(
+    private readonly store: Store,
+    private readonly runJob: RunJob,
+  ) {}
+
+  /** May be called inside a transaction: the job starts after it. */
+  add(job: NewJob): void {
+    this.store.transaction(() => {
+      insertJob(this.store, job)
+      setMediaStatus(this.store, job.mediaId, 'queued')
+      setStatusIfUnfinished(this.store, job.mediaId, 'transcribing')
+    })
+    this.resume()
+  }
+
+  resume(): void {
+    this.#draining = this.#draining
+      .then(() => this.#drain())
+      .catch((error: unknown) => console.error('[Cloud] the transcriptions have stopped:', error))
+  }
+
+  /** Ends the running job if its recording was deleted. */
+  cancelIfDeleted(): void {
+    if (this.#current && !hasJob(this.store, this.#current.mediaId)) this.#current.cancelled.abort()
+  }
+
+  /** The running job starts over at the next start. */
+  async stop(): Promise<void> {
+    this.#stopped.abort()
+    await this.#draining
+  }
+
+  async #drain(): Promise<void> {
+    await setImmediate()
+    while (!this.#stopped.signal.aborted) {
+      const job = getOldestJob(this.store)
+      if (!job) return
+      await this.#run(job)
+    }
+  }
+
+  async #run(job: TranscriptionJob): Promise<void> {
+    const { store } = this
+    const { mediaId } = job
+    const cancelled = new AbortController()
+    const signal = AbortSignal.any([cancelled.signal, this.#stopped.signal])
+    this.#current = { mediaId, cancelled }
+    setMediaStatus(store, mediaId, 'processing')
+    try {
+      const storeResult = await this.runJob(job, signal)
+      store.transaction(() => {
+        storeResult()
+        setMediaStatus(store, mediaId, 'completed')
+        deleteJob(store, mediaId)
+      })
+    } catch (error) {
+      if (!signal.aborted) this.#fail(job, errorMessage(error))
+    } finally {
+      this.#current = null
+    }
+  }
+
+  /** The sound is kept, and so is the text of a live recording. */
+  #fail({ mediaId, userId }: TranscriptionJob, reason: string): void {
+    const { store } = this
+    console.warn(`[Cloud] the transcription of ${mediaId} failed: ${reason}`)
+    store.transaction(() => {
+      const hasText =
+        findMedia(store, userId, mediaId)?.transcriptId && !setStatusIfUnfinished(store, mediaId, 'failed')
+      setMediaStatus(store, mediaId, hasText ? 'completed' : 'failed', reason)
+      deleteJob(store, mediaId)
+    })
+  }
+}

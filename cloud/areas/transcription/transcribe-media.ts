@@ -1,0 +1,137 @@
+/** The work of one job: the words that a recording lacks, and its speakers when it has none. */
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { requireMedia } from '@cloud/areas/media/media'
+import { setSessionDuration } from '@cloud/areas/sessions/work-sessions'
+import type { Speech } from '@cloud/areas/speech/recognizer'
+import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { getTranscript } from '@cloud/areas/transcripts/transcripts'
+import type { Store } from '@cloud/store/store'
+import { FfmpegError, runFfmpegAt } from '@node/processes/ffmpeg'
+import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
+import { readWavLayout, SAMPLE_RATE, wavDuration } from '@node/speech/wav-file'
+import type { InstalledModels } from '@shared/cloud/local-service'
+import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
+import { MINUTE, type Seconds } from '@shared/time/durations'
+import { clipSpans, gapsIn, lengthOf, type TimeSpan } from '@shared/time/spans'
+import type { TranscriptionJob } from './jobs'
+import type { RunJob } from './queue'
+import { listSpeakerLabels, spanOf, toSegments, withoutKnownWords, withSpeakers } from './segments'
+import { storeText } from './store-text'
+import { transcribeSpan } from './windows'
+
+/** Live times are rough, so a shorter rest after the last line may be the end of its last word. */
+const SHORTEST_TAIL: Seconds = 1.5
+
+export interface TranscriptionNeeds {
+  store: Store
+  storage: ObjectStorage
+  speech: Speech
+  workDir: string
+  findModels(): InstalledModels
+}
+
+interface Work extends TranscriptionNeeds {
+  job: TranscriptionJob
+  wavPath: string
+  signal: AbortSignal
+}
+
+export function createJobRunner(needs: TranscriptionNeeds): RunJob {
+  return async (job, signal) => {
+    await mkdir(needs.workDir, { recursive: true })
+    const folder = await mkdtemp(join(needs.workDir, 'job-'))
+    try {
+      return await transcribeMedia({ ...needs, job, signal, wavPath: join(folder, 'sound.wav') })
+    } finally {
+      await rm(folder, { recursive: true, force: true })
+    }
+  }
+}
+
+async function transcribeMedia(work: Work): Promise<() => void> {
+  const { store, job } = work
+  const readMedia = () => requireMedia(store, job.userId, job.mediaId)
+  const readTranscript = () => getTranscript(store, job.userId, readMedia().transcriptId ?? '')
+
+  const duration = await convertToWav(work, readMedia().file?.key)
+  const live = readTranscript()?.segments ?? []
+  const heard = await transcribeSpans(work, spansToTranscribe(live, job.unheard, duration), live)
+  const lacksSpeakers = listSpeakerLabels(live).length === 0 && live.length + heard.segments.length > 0
+  const turns = lacksSpeakers ? await findSpeakers(work) : []
+
+  return () => {
+    // Read again, for what was changed in the meantime.
+    const [media, known] = [readMedia(), readTranscript()]
+    const segments = [...(known?.segments ?? []), ...heard.segments].sort((a, b) => a.start - b.start)
+    setSessionDuration(store, media.sessionId, duration)
+    storeText(store, media, {
+      status: 'completed',
+      segments: turns.length > 0 ? withSpeakers(segments, turns) : segments,
+      speakers: known?.speakers,
+      language: known?.language ?? heard.language,
+      speechModel: known?.speechModel ?? heard.speechModel,
+    })
+  }
+}
+
+/** A relay that was behind at Stop never wrote the end, so what follows the last line counts as unheard too. */
+function spansToTranscribe(live: CloudTranscriptSegment[], unheard: TimeSpan[], duration: Seconds): TimeSpan[] {
+  const whole = { start: 0, end: duration }
+  if (live.length === 0) return [whole]
+  const tail = { start: live.reduce((end, segment) => Math.max(end, spanOf(segment).end), 0), end: duration }
+  const spans = clipSpans(lengthOf(tail) >= SHORTEST_TAIL ? [...unheard, tail] : unheard, whole)
+  // The gaps between the gaps: the same stretches, with those that overlap joined.
+  return gapsIn(whole, gapsIn(whole, spans))
+}
+
+async function convertToWav({ storage, findModels, wavPath, signal }: Work, key?: string): Promise<Seconds> {
+  if (!key) throw new Error('The cloud has no sound of this recording.')
+  const args = ['-i', storage.pathOf(key), '-vn', '-ac', '1', '-ar', String(SAMPLE_RATE), '-c:a', 'pcm_s16le', wavPath]
+  await runFfmpegAt(findModels().ffmpeg, args, { timeoutMs: null, stallMs: 5 * MINUTE, signal }).catch((cause) => {
+    if (!(cause instanceof FfmpegError)) throw cause
+    console.warn('[Cloud]', cause.message)
+    throw new Error('No sound could be read from this file.', { cause })
+  })
+  return wavDuration(await readWavLayout(wavPath))
+}
+
+async function transcribeSpans(work: Work, spans: TimeSpan[], live: CloudTranscriptSegment[]) {
+  const { speech, job, wavPath, signal } = work
+  const segments: CloudTranscriptSegment[] = []
+  if (spans.length === 0) return { segments, language: null, speechModel: null }
+
+  const recognizer = await speech.open(job.language)
+  const close = () => void recognizer.close().catch(() => {})
+  signal.addEventListener('abort', close)
+  try {
+    let language: string | null = null
+    for (const span of spans) {
+      signal.throwIfAborted()
+      const heard = await transcribeSpan(recognizer, wavPath, span)
+      segments.push(...toSegments(withoutKnownWords(heard.words, span, live)))
+      language ??= heard.language
+    }
+    return { segments, language, speechModel: recognizer.name }
+  } finally {
+    signal.removeEventListener('abort', close)
+    await recognizer.close()
+  }
+}
+
+/** Without the models, or when they fail, the text stays without speakers. */
+async function findSpeakers({ findModels, wavPath, signal }: Work) {
+  const { speakerModels } = findModels()
+  if (!speakerModels) return []
+  const diarizer = new SherpaOnnxDiarizer()
+  try {
+    await diarizer.load(speakerModels)
+    return await diarizer.diarize(wavPath, { signal })
+  } catch (error) {
+    signal.throwIfAborted()
+    console.warn('[Cloud] no speakers were found:', error)
+    return []
+  } finally {
+    await diarizer.unload()
+  }
+}

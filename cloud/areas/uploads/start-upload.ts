@@ -1,0 +1,56 @@
+import { randomUUID } from 'node:crypto'
+import { addToCollections } from '@cloud/areas/collections/collections'
+import {
+  findMediaByIdempotencyKey,
+  findMediaOfSession,
+  type MediaKind,
+  replaceMedia,
+  requireMedia,
+  type StoredMedia,
+  setMediaFile,
+} from '@cloud/areas/media/media'
+import { getSession, insertSession } from '@cloud/areas/sessions/work-sessions'
+import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { Refusal } from '@cloud/http/refusal'
+import type { Store } from '@cloud/store/store'
+import type { UploadStartRequest } from '@shared/cloud/uploads'
+import { PART_SIZE_BYTES } from './target'
+
+const SCREEN_VIDEO = 'desktop-screen-recording'
+
+/** Returns the media of an earlier start with the same idempotency key, else a new one. */
+export function startUpload(store: Store, storage: ObjectStorage, userId: string, request: UploadStartRequest) {
+  const { filename, contentType, sizeBytes, idempotencyKey } = request
+  return store.transaction((): StoredMedia => {
+    const earlier = idempotencyKey && findMediaByIdempotencyKey(store, userId, idempotencyKey)
+    if (earlier) return earlier
+    const kind = request.sourceType === SCREEN_VIDEO ? 'video' : 'audio'
+    const { sessionId, mediaId } = joinSession(store, userId, request, kind) ?? newSession(store, userId, request, kind)
+    const uploadId = sizeBytes > PART_SIZE_BYTES ? randomUUID() : null
+    setMediaFile(store, mediaId, { key: storage.newKey(filename), contentType, sizeBytes, uploadId }, idempotencyKey)
+    addToCollections(store, userId, sessionId, request.projectIds ?? [])
+    return requireMedia(store, userId, mediaId)
+  })
+}
+
+/** Null when the session was deleted meanwhile: the file then gets one of its own. */
+function joinSession(store: Store, userId: string, { sessionId }: UploadStartRequest, kind: MediaKind) {
+  if (!sessionId || getSession(store, userId, sessionId)?.deleted_at !== null) return null
+  const taken = findMediaOfSession(store, userId, sessionId, kind)
+  if (taken && (taken.transcriptId || !['uploading', 'failed'].includes(taken.status))) {
+    throw new Refusal(409, 'ALREADY_UPLOADED', `This recording already has its ${kind}`)
+  }
+  return { sessionId, mediaId: replaceMedia(store, sessionId, kind) }
+}
+
+function newSession(store: Store, userId: string, request: UploadStartRequest, mediaKind: MediaKind) {
+  return insertSession(store, userId, {
+    name: request.recordingName || request.filename,
+    sourceType: request.sourceType ?? 'upload',
+    durationSec: request.durationSec ?? null,
+    mediaKind,
+    mediaStatus: 'uploading',
+    streamingSessionId: null,
+    createdAt: store.timeIn(0),
+  })
+}

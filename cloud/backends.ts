@@ -1,0 +1,54 @@
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { LanguageModel, type LanguageModelOptions } from '@cloud/areas/ai/language-model'
+import { findInstalledModels } from '@cloud/areas/downloads/installed-models'
+import type { DownloadSources } from '@cloud/areas/downloads/sources'
+import { Finalizer } from '@cloud/areas/finalize/finalizer'
+import { InstalledSpeech, type SpeechOptions } from '@cloud/areas/speech/installed-speech'
+import { SourceEngine } from '@cloud/areas/speech/source-engine'
+import { removeGarbage } from '@cloud/areas/storage/garbage'
+import { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { TranscriptionQueue } from '@cloud/areas/transcription/queue'
+import { createJobRunner } from '@cloud/areas/transcription/transcribe-media'
+import type { Store } from '@cloud/store/store'
+
+export interface BackendOptions {
+  /** Made when it is missing. Holds the store, with the signing key and the ports, and the recordings' files. */
+  dataDir: string
+  downloads?: DownloadSources
+  languageModel?: LanguageModelOptions
+  speech?: SpeechOptions
+}
+
+export type Backends = ReturnType<typeof startBackends>
+
+/** What the routes work with beside the store: files, engines and the queue. */
+export function startBackends(store: Store, { dataDir, downloads = {}, ...options }: BackendOptions) {
+  const workDir = join(dataDir, 'work')
+  rmSync(workDir, { recursive: true, force: true })
+  const sourceEngine = new SourceEngine(workDir, downloads)
+  const findModels = () => findInstalledModels(dataDir, downloads.modelsSource, sourceEngine.findProgram())
+
+  const storage = new ObjectStorage(dataDir, workDir)
+  const languageModel = new LanguageModel(() => findModels().languageModel, options.languageModel)
+  const speech = new InstalledSpeech({ ...options.speech, workDir, sourceEngine, findModels })
+  const needs = { store, storage, speech, workDir, findModels }
+  const transcriptions = new TranscriptionQueue(store, createJobRunner(needs))
+  transcriptions.resume()
+
+  return {
+    storage,
+    languageModel,
+    speech,
+    transcriptions,
+    finalizer: new Finalizer(needs, transcriptions),
+    /** Ends the work on recordings whose rows are gone, and removes their files. */
+    async cleanUpDeleted(): Promise<void> {
+      transcriptions.cancelIfDeleted()
+      await removeGarbage(store, storage)
+    },
+    async stop(): Promise<void> {
+      await Promise.all([transcriptions.stop(), speech.stop(), languageModel.stop()])
+    },
+  }
+}
