@@ -1,3 +1,4 @@
+import type { IncomingHttpHeaders } from 'node:http'
 import type { MiddlewareHandler } from 'hono'
 import { cors } from 'hono/cors'
 import { Refusal } from './refusal'
@@ -36,4 +37,9 @@ export const onlyApplication: MiddlewareHandler = (c, next) => {
 export const onlyOwnPages: MiddlewareHandler = async (c, next) => {
   refuseForeignPage(c.req.header('Origin'), new URL(c.req.url).origin)
   await next()
+}
+
+/** The same rules for the handshake of a WebSocket, which passes no middleware. */
+export function isFromApplication({ host = '', origin = APP_ORIGIN }: IncomingHttpHeaders): boolean {
+  return OWN_HOST.test(host) && origin === APP_ORIGIN
 }

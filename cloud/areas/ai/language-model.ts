@@ -35,6 +35,10 @@ export class LanguageModel {
     private readonly options: LanguageModelOptions = {},
   ) {}
 
+  get isAvailable(): boolean {
+    return this.findModel() !== null
+  }
+
   /** Rejects with a `Refusal`. */
   write(job: LanguageJob, signal: AbortSignal): Promise<string> {
     const result = this.#lastJob.then(() => this.#run(job, AbortSignal.any([signal, this.#stopped.signal])))

@@ -8,6 +8,20 @@ export const RELAY_RESUME_PROTOCOL = '1'
 /** How long the relay keeps a stream whose socket was lost. */
 export const DEFAULT_RELAY_PARK_MS: Milliseconds = 45 * SECOND
 
+export const CloseCode = {
+  normal: 1000,
+  goingAway: 1001,
+  protocolError: 1002,
+  unsupportedData: 1003,
+  /** The socket broke without a close frame. */
+  connectionLost: 1006,
+  policyViolation: 1008,
+  serverError: 1011,
+  serviceRestart: 1012,
+  tryAgainLater: 1013,
+  sessionEnded: 3005,
+} as const
+
 export type PageFrame =
   { type: 'ForceEndpoint' } | { type: 'Terminate' } | { type: 'UpdateConfiguration'; keyterms_prompt: string[] }
 

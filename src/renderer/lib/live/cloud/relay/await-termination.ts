@@ -1,6 +1,5 @@
-import type { ControlFrame, StreamFrame } from '@shared/cloud/relay'
+import { CloseCode, type ControlFrame, type StreamFrame } from '@shared/cloud/relay'
 import type { Milliseconds } from '@shared/time/durations'
-import { NORMAL_CLOSE } from './close-codes'
 import { closeSilently, type RelaySocket, readFrame } from './relay-socket'
 
 /** Takes over a socket after `Terminate`, passes on its last frames and closes it. False without a `Termination`. */
@@ -21,7 +20,7 @@ export function awaitTermination(
 
     function finish(isTerminated: boolean): void {
       clearTimeout(timer)
-      closeSilently(socket, NORMAL_CLOSE)
+      closeSilently(socket, CloseCode.normal)
       resolve(isTerminated)
     }
   })

@@ -1,9 +1,9 @@
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import type { UnsentRangeMs } from '@renderer/lib/upload/unsent-ranges'
-import { type ControlFrame, PCM_BYTES_PER_MS, type StreamFrame } from '@shared/cloud/relay'
+import { CloseCode, type ControlFrame, PCM_BYTES_PER_MS, type StreamFrame } from '@shared/cloud/relay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { awaitTermination } from './await-termination'
-import { CONNECTION_LOST, getCloseErrorMessage, NORMAL_CLOSE, RECOVERABLE_CLOSE_CODES } from './close-codes'
+import { getCloseErrorMessage, RECOVERABLE_CLOSE_CODES } from './close-codes'
 import { PcmSender } from './pcm-sender'
 import { LivePcmTimeline, type PcmChunk } from './pcm-timeline'
 import { closeSilently, type RelaySocket, readFrame, sendFrame } from './relay-socket'
@@ -94,7 +94,7 @@ export class RelayConnection {
 
   /** Treats the socket as lost, so the stream is rejoined where the relay allows it. */
   dropSocket(reason: string): void {
-    if (this.liveSocket) this.#handleClose(CONNECTION_LOST, reason)
+    if (this.liveSocket) this.#handleClose(CloseCode.connectionLost, reason)
   }
 
   /** Ends the live stream in order and opens a new one. */
@@ -117,10 +117,10 @@ export class RelayConnection {
     this.#hasEnded = true
     const token = this.#stream?.rejoin && this.#stream.resumeToken
     if (token) void retireParkedRelay(this.sessionId, token, reason)
-    this.#releaseSocket(NORMAL_CLOSE)
+    this.#releaseSocket(CloseCode.normal)
     this.#abandonStream()
     this.#setAttempt(0)
-    this.#firstConnect?.reject(new Error(getCloseErrorMessage(NORMAL_CLOSE, '')))
+    this.#firstConnect?.reject(new Error(getCloseErrorMessage(CloseCode.normal, '')))
     this.#firstConnect = null
   }
 
@@ -130,7 +130,7 @@ export class RelayConnection {
     const params = rejoin ?? { kind: 'fresh', retireToken: this.#retireTokenForNextOpen }
     const socket = this.openSocket(withRelayResumeParams(this.address, params))
     this.#socket = socket
-    this.#timer = setTimeout(() => this.#handleClose(CONNECTION_LOST, 'connect timeout'), CONNECT_LIMIT_MS)
+    this.#timer = setTimeout(() => this.#handleClose(CloseCode.connectionLost, 'connect timeout'), CONNECT_LIMIT_MS)
     socket.onopen = rejoin ? null : () => this.#beginStream(socket)
     socket.onclose = ({ code, reason }) => this.#handleClose(code, reason)
     socket.onmessage = (message) => {
@@ -167,7 +167,7 @@ export class RelayConnection {
   #endRejoin(stream: Upstream, problem: string | null): void {
     if (problem) {
       this.#fallbackFromResume(problem)
-      this.#handleClose(CONNECTION_LOST, `resume-fallback-${problem}`)
+      this.#handleClose(CloseCode.connectionLost, `resume-fallback-${problem}`)
     } else if (this.#socket) this.#goLive(this.#socket, stream)
   }
 

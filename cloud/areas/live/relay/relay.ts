@@ -1,0 +1,123 @@
+import type { IncomingMessage } from 'node:http'
+import type { Duplex } from 'node:stream'
+import type { Speech } from '@cloud/areas/speech/recognizer'
+import { isFromApplication } from '@cloud/http/callers'
+import type { Store } from '@cloud/store/store'
+import { CloseCode, DEFAULT_RELAY_PARK_MS, RELAY_RESUME_PROTOCOL } from '@shared/cloud/relay'
+import { Emitter } from '@shared/events'
+import { type WebSocket, WebSocketServer } from 'ws'
+import { getStreamingSessionByKey, type StreamingSession } from '../streaming-sessions'
+import { RelayStream, sendFrame } from './relay-stream'
+import type { Translator } from './turn-translator'
+
+export const RELAY_PATH = '/api/v1/relay'
+const MAX_FRAME_BYTES = 1024 * 1024
+const DISCARDED = 'The recording was discarded.'
+
+interface RelayEvents {
+  /** Before the handshake. */
+  upgrade: [socket: Duplex]
+  connection: [socket: WebSocket, query: URLSearchParams]
+}
+
+/** Transcribes live recordings over WebSocket. A session has one running stream, beside those that are terminating. */
+export class LiveRelay extends Emitter<RelayEvents> {
+  parkMs = DEFAULT_RELAY_PARK_MS
+  readonly #server = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES })
+  readonly #streams = new Set<RelayStream>()
+  #recognizersClosed: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    private readonly store: Store,
+    private readonly speech: Speech,
+    private readonly translator: Translator,
+  ) {
+    super()
+  }
+
+  /** For the `upgrade` event of the API's server. */
+  readonly handleUpgrade = (request: IncomingMessage, socket: Duplex, head: Buffer): void => {
+    const [path, query] = (request.url ?? '').split('?')
+    this.emit('upgrade', socket)
+    if (path !== RELAY_PATH || !isFromApplication(request.headers)) socket.destroy()
+    else this.#server.handleUpgrade(request, socket, head, (opened) => this.#accept(opened, new URLSearchParams(query)))
+  }
+
+  isStale(sessionId: string): boolean {
+    return !this.#streamsOf(sessionId).some((stream) => stream.isHealthy)
+  }
+
+  retire(sessionId: string, resumeToken: string): void {
+    this.#findStream(sessionId, resumeToken)?.end()
+  }
+
+  discard(sessionId: string): void {
+    for (const stream of this.#streamsOf(sessionId)) stream.end(CloseCode.sessionEnded, DISCARDED)
+  }
+
+  async stop(): Promise<void> {
+    this.#server.close()
+    for (const stream of this.#streams) stream.end(CloseCode.goingAway)
+    for (const socket of this.#server.clients) socket.terminate()
+    await this.#recognizersClosed
+  }
+
+  #accept(socket: WebSocket, query: URLSearchParams): void {
+    socket.on('error', (error) => console.warn('[Relay] A socket failed:', error.message))
+    this.emit('connection', socket, query)
+    try {
+      const key = query.get('key') ?? ''
+      const session = getStreamingSessionByKey(this.store, key)
+      if (!session) socket.close(CloseCode.policyViolation, 'Invalid API key')
+      else if (session.isDiscarded) socket.close(CloseCode.sessionEnded, DISCARDED)
+      else if (query.has('resume_token')) this.#rejoin(socket, session, query)
+      else this.#begin(socket, session, key)
+    } catch (error) {
+      console.error('[Relay] A connection failed:', error)
+      socket.terminate()
+    }
+  }
+
+  /** The page has given up any earlier stream, whether or not it names one to retire. */
+  #begin(socket: WebSocket, { id, language }: StreamingSession, key: string): void {
+    for (const earlier of this.#streamsOf(id)) if (!earlier.isTerminating) earlier.end()
+    const stream: RelayStream = new RelayStream(socket, {
+      sessionId: id,
+      parkMs: this.parkMs,
+      now: this.store.now,
+      openRecognizer: async () => this.speech.open(language),
+      translator: this.translator,
+      getTranslationTarget: () => {
+        const translation = getStreamingSessionByKey(this.store, key)?.translation
+        return translation?.on ? translation.target : null
+      },
+      onEnded: (closed) => {
+        this.#streams.delete(stream)
+        this.#recognizersClosed = this.#recognizersClosed.then(() => closed)
+      },
+    })
+    this.#streams.add(stream)
+  }
+
+  #rejoin(socket: WebSocket, session: StreamingSession, query: URLSearchParams): void {
+    const stream = this.#findStream(session.id, query.get('resume_token'))
+    if (query.get('resume_protocol') !== RELAY_RESUME_PROTOCOL) rejectRejoin(socket, 'protocol', 'Unknown protocol')
+    else if (!stream) rejectRejoin(socket, 'not_parked', 'The stream has ended')
+    else if (!stream.rejoin(socket, Number(query.get('resume_frames')))) {
+      rejectRejoin(socket, 'frame_count', 'The stream cannot go on from there')
+    }
+  }
+
+  #findStream(sessionId: string, resumeToken: string | null): RelayStream | undefined {
+    return this.#streamsOf(sessionId).find((stream) => stream.resumeToken === resumeToken)
+  }
+
+  #streamsOf(sessionId: string): RelayStream[] {
+    return [...this.#streams].filter(({ options }) => options.sessionId === sessionId)
+  }
+}
+
+function rejectRejoin(socket: WebSocket, code: string, reason: string): void {
+  sendFrame(socket, { event: 'resume_rejected', code, reason })
+  socket.close(CloseCode.goingAway)
+}
