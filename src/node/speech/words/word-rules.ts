@@ -20,3 +20,12 @@ export function isNonSpeechAnnotation(segmentText: string): boolean {
 export function isNonSpeechAnnotationWord(text: string): boolean {
   return /^[[(]|[\])]$/.test(text.trim())
 }
+
+/** With a space between two words, unless both are of a script that is written without. */
+export function joinWords(words: readonly { text: string }[]): string {
+  return words.reduce((joined, { text }) => {
+    const word = text.trim()
+    const isSpaceless = SPACELESS.test(joined.slice(-2)) && SPACELESS.test(word.charAt(0))
+    return joined && !isSpaceless ? `${joined} ${word}` : joined + word
+  }, '')
+}
