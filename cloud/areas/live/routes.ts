@@ -16,7 +16,12 @@ import { AUTO_LANGUAGE, findLiveLanguage, LIVE_LANGUAGES, normalizeLiveLanguageC
 import * as z from 'zod'
 import { type LiveRelay, RELAY_PATH } from './relay/relay'
 import type { Translator } from './relay/turn-translator'
-import { discardStreamingSession, insertStreamingSession, requireStreamingSession, setTranslation } from './streaming-sessions'
+import {
+  discardStreamingSession,
+  insertStreamingSession,
+  requireStreamingSession,
+  setTranslation,
+} from './streaming-sessions'
 
 const target = z.string().refine((code) => findLiveLanguage(code))
 
@@ -97,7 +102,9 @@ export function liveRoutes(relay: LiveRelay, speech: Speech, translator: Transla
 }
 
 /** They tell a service's support why a recording failed. This one has no support, and keeps nothing of them. */
-const DIAGNOSTIC_PATHS = ['state-heartbeat', 'pcm-beacon', 'pause-event'].map((name) => `/streaming/session/:id/${name}`)
+const DIAGNOSTIC_PATHS = ['state-heartbeat', 'pcm-beacon', 'pause-event'].map(
+  (name) => `/streaming/session/:id/${name}`,
+)
 
 function whyNotLive(speech: Speech, language: string | null): string | null {
   if (language && (findLiveLanguage(language)?.live ?? 'none') === 'none') {

@@ -48,7 +48,9 @@ export class RelayStream {
     readonly options: RelayStreamOptions,
   ) {
     this.#startedAt = options.now()
-    this.#translator = new TurnTranslator(options.translator, options.getTranslationTarget, (frame) => this.#publish(frame))
+    this.#translator = new TurnTranslator(options.translator, options.getTranslationTarget, (frame) =>
+      this.#publish(frame),
+    )
     this.#transcriber = new StreamTranscriber(options.openRecognizer, {
       onTurn: (turn, language) => {
         this.#publish(turn)
@@ -68,7 +70,9 @@ export class RelayStream {
 
   /** Whether it has a socket on which sound arrives, or is paused. */
   get isHealthy(): boolean {
-    return this.#socket !== null && (this.#lastHeardAt === null || this.options.now() - this.#lastHeardAt < STALE_AFTER_MS)
+    return (
+      this.#socket !== null && (this.#lastHeardAt === null || this.options.now() - this.#lastHeardAt < STALE_AFTER_MS)
+    )
   }
 
   /** Continues on this socket after the frames that the page has. False when it can't have that many. */

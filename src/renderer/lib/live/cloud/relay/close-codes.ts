@@ -1,9 +1,15 @@
-import { CloseCode } from '@shared/cloud/relay'
 import { getT, type MessageKey } from '@renderer/lib/i18n'
+import { CloseCode } from '@shared/cloud/relay'
 import { relayWords } from './words'
 
 /** A restart of the server or a gap in the network: these reconnect, and the recording goes on. */
-export const RECOVERABLE_CLOSE_CODES: ReadonlySet<number> = new Set([CloseCode.goingAway, CloseCode.connectionLost, CloseCode.serverError, CloseCode.serviceRestart, CloseCode.tryAgainLater])
+export const RECOVERABLE_CLOSE_CODES: ReadonlySet<number> = new Set([
+  CloseCode.goingAway,
+  CloseCode.connectionLost,
+  CloseCode.serverError,
+  CloseCode.serviceRestart,
+  CloseCode.tryAgainLater,
+])
 
 /** The first row that fits counts. */
 const MESSAGES: [code: number, reasonContains: string, key: MessageKey<typeof relayWords>][] = [
