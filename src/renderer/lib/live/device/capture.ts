@@ -14,8 +14,6 @@ import { LOG_TAG } from './log-tag'
 export const AUDIO_ACTIVITY_THRESHOLD = 0.005
 /** A steady level must not redraw the page ten times a second. */
 const LEVEL_HYSTERESIS = 0.05
-/** A context that no longer runs never delivers its last frame. */
-const LAST_FRAME_LIMIT_MS = SECOND
 
 export const NO_LEVELS = { audioLevel: 0, micLevel: 0, systemLevel: 0 }
 
@@ -69,11 +67,6 @@ export class DeviceCapture {
     else this.#recorder?.resume()
     this.#captureHealth.restartRateWindow()
     this.#audioLevel = 0
-  }
-
-  /** Resolves after the last frame. */
-  async endFrames(): Promise<void> {
-    await settlesWithin(this.graph.finish(), LAST_FRAME_LIMIT_MS)
   }
 
   /** Releases the devices, and returns the saved file. One that `isIncomplete` lacks its end. */

@@ -146,7 +146,7 @@ export class DeviceRecording {
   async #finish(capture: DeviceCapture): Promise<LocalStopResult> {
     // An engine that is still loading has heard nothing. The sound is kept all the same, and checked after the save.
     if (!this.#frames.isOpen) this.#engine.cancel()
-    const framesEnded = capture.endFrames()
+    const framesEnded = capture.graph.finish()
     this.#savingSound = framesEnded.then(() => this.#saveSound(capture))
     const [audioBlob, termination] = await Promise.all([this.#savingSound, framesEnded.then(() => this.#engine.stop())])
 
