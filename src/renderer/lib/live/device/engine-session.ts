@@ -5,7 +5,7 @@ import { settlesWithin } from '@shared/time/time-limit'
 import { LOG_TAG } from './log-tag'
 
 /** The engine takes up to ten seconds for the sound that it has not decoded yet. */
-export const ENGINE_STOP_LIMIT_MS = 11 * SECOND
+export const ENGINE_STOP_LIMIT_MS = 10.5 * SECOND
 
 export interface EngineOptions {
   sttModelId: string

@@ -243,9 +243,9 @@ describe('a fault in mid-recording', () => {
   })
 })
 
-test('a preview stores nothing, and gets only the events of its own session', async () => {
-  const meeting = await startRecording()
+test('a preview stores nothing, gets only its own events, and cannot take the engine from a recording', async () => {
   const preview = await startRecording({ preview: true })
+  const meeting = await startRecording()
   preview.graph.feed()
   preview.say('preview')
   meeting.say('meeting')
@@ -257,6 +257,8 @@ test('a preview stores nothing, and gets only the events of its own session', as
     'meeting',
     false,
   ])
+
+  await expect(preview.manager.startPreview(new MediaStream(), MODEL)).rejects.toMatchObject({ status: 'recording' })
 
   fakeDesktop.handle(offlineStreaming.setPreviewLive, ({ sessionId }) => ({ ok: sessionId === meeting.sessionId }))
   fakeDesktop.push(offlineStreaming.onPace, { sessionId: meeting.sessionId, steppedAside: true, reason: 'no-gpu' })

@@ -23,6 +23,8 @@ export interface LocalStartOptions extends EngineOptions {
 const BUSY_STATUSES: CaptureStatus[] = ['connecting', 'recording', 'paused', 'processing']
 
 let managerCount = 0
+/** The engine runs one session, and gives it to this page's latest start: a preview must leave this one its own. */
+let lastRecorder: OfflineRecordingManager | undefined
 
 /** Records and transcribes on this computer. It publishes the same state as the cloud's manager, in seconds. */
 export class OfflineRecordingManager implements LiveRecorder<Seconds> {
@@ -101,8 +103,11 @@ export class OfflineRecordingManager implements LiveRecorder<Seconds> {
   }
 
   async #start(options: RecordingOptions, startPhase: StartPhase): Promise<void> {
-    const { status } = this.getState()
-    if (BUSY_STATUSES.includes(status)) throw new OfflineRecorderBusyError(status)
+    for (const manager of [this, lastRecorder ?? this]) {
+      const { status } = manager.getState()
+      if (BUSY_STATUSES.includes(status)) throw new OfflineRecorderBusyError(status)
+    }
+    if (!options.previewOnly) lastRecorder = this
 
     const recording: DeviceRecording = new DeviceRecording(options, this.#publisher, {
       onEngineDied: (error) => void this.#endWithError(recording, error),

@@ -65,8 +65,7 @@ export class DeviceRecording {
       handleSpeakerUpdate: (update) => publisher.update(this.#lines.handleSpeakerUpdate(update)),
       handleStreamingError: (error) => this.#handleStreamingError(error),
     })
-    // A preview that the engine is about to refuse must not take the pace from a running meeting.
-    if (!useLivePreviewPace.getState().sessionId) resetLivePreviewPace(this.sessionId)
+    resetLivePreviewPace(this.sessionId)
     this.#safekeeping = options.previewOnly
       ? null
       : new Safekeeping(this.sessionId, {
