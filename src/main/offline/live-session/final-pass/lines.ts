@@ -1,8 +1,8 @@
 /** The lines that the final pass compares and merges. Times count from the start of the recording. */
 import { isKnownHallucinationText } from '@main/offline/transcribe/guards/known-hallucinations'
-import { isUntranscribedMarker } from '@main/offline/transcribe/live/untranscribed-marker'
 import { units } from '@node/speech/text-units'
 import { firstIndex } from '@shared/binary-search'
+import { isUntranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import type { Seconds } from '@shared/time/durations'
 import { clampTo, lengthOf, overlapOf, roundToMillisecond, sortedByStart, type TimeSpan } from '@shared/time/spans'
 

@@ -1,7 +1,7 @@
 import type { WhisperTranscriber } from '@node/speech/transcriber'
+import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import { totalLength } from '@shared/time/spans'
 import { settlesWithin } from '@shared/time/time-limit'
-import { untranscribedMarker } from '../untranscribed-marker'
 import { DECODE_DRAIN_TIMEOUT_MS, type LivePath, MAX_BACKLOG_SEC, type PathContext } from './live-path'
 import { type ChunkJob, PauseChunker } from './pause-chunker'
 import { withWavFile } from './with-wav-file'

@@ -1,7 +1,7 @@
 import type { AgreementWord } from '@node/speech/agreement/seams'
+import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import type { Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
-import { untranscribedMarker } from '../untranscribed-marker'
 import type { PathContext } from './live-path'
 
 /** Makes turns of words. Each step takes two orders: an even one for what it committed, and the next for its partial. */
