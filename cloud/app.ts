@@ -9,6 +9,7 @@ import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { eventRoutes } from '@cloud/areas/events/routes'
 import { feedbackRoutes } from '@cloud/areas/feedback/routes'
 import { finalizeRoutes } from '@cloud/areas/finalize/routes'
+import { liveRoutes } from '@cloud/areas/live/routes'
 import { mailboxPage } from '@cloud/areas/mail/mailbox-page'
 import { mediaRoutes } from '@cloud/areas/media/routes'
 import { preferenceRoutes } from '@cloud/areas/preferences/routes'
@@ -75,7 +76,15 @@ export function createApp(
     .route('/', pages(pageAccess))
 }
 
-function protectedRoutes({ languageModel, storage, speech, transcriptions, finalizer, cleanUpDeleted }: Backends) {
+function protectedRoutes({
+  languageModel,
+  storage,
+  speech,
+  relay,
+  transcriptions,
+  finalizer,
+  cleanUpDeleted,
+}: Backends) {
   return userRouter()
     .use(requireUser, refuseLocalIds, afterChanges(cleanUpDeleted))
     .route('/', accountRoutes)
@@ -85,6 +94,7 @@ function protectedRoutes({ languageModel, storage, speech, transcriptions, final
     .route('/', eventRoutes)
     .route('/', feedbackRoutes)
     .route('/', finalizeRoutes(storage, finalizer))
+    .route('/', liveRoutes(relay, speech, languageModel))
     .route('/', mediaRoutes(storage))
     .route('/', preferenceRoutes)
     .route('/', promptRoutes)

@@ -4,6 +4,7 @@ import { LanguageModel, type LanguageModelOptions } from '@cloud/areas/ai/langua
 import { findInstalledModels } from '@cloud/areas/downloads/installed-models'
 import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { Finalizer } from '@cloud/areas/finalize/finalizer'
+import { LiveRelay } from '@cloud/areas/live/relay/relay'
 import { InstalledSpeech, type SpeechOptions } from '@cloud/areas/speech/installed-speech'
 import { SourceEngine } from '@cloud/areas/speech/source-engine'
 import { removeGarbage } from '@cloud/areas/storage/garbage'
@@ -22,7 +23,7 @@ export interface BackendOptions {
 
 export type Backends = ReturnType<typeof startBackends>
 
-/** What the routes work with beside the store: files, engines and the queue. */
+/** What the routes work with beside the store: files, engines, the relay and the queue. */
 export function startBackends(store: Store, { dataDir, downloads = {}, ...options }: BackendOptions) {
   const workDir = join(dataDir, 'work')
   rmSync(workDir, { recursive: true, force: true })
@@ -32,6 +33,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
   const storage = new ObjectStorage(dataDir, workDir)
   const languageModel = new LanguageModel(() => findModels().languageModel, options.languageModel)
   const speech = new InstalledSpeech({ ...options.speech, workDir, sourceEngine, findModels })
+  const relay = new LiveRelay(store, speech, languageModel)
   const needs = { store, storage, speech, workDir, findModels }
   const transcriptions = new TranscriptionQueue(store, createJobRunner(needs))
   transcriptions.resume()
@@ -40,6 +42,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     storage,
     languageModel,
     speech,
+    relay,
     transcriptions,
     finalizer: new Finalizer(needs, transcriptions),
     /** Ends the work on recordings whose rows are gone, and removes their files. */
@@ -48,7 +51,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
       await removeGarbage(store, storage)
     },
     async stop(): Promise<void> {
-      await Promise.all([transcriptions.stop(), speech.stop(), languageModel.stop()])
+      await Promise.all([relay.stop(), transcriptions.stop(), speech.stop(), languageModel.stop()])
     },
   }
 }

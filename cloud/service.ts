@@ -1,6 +1,7 @@
 import { createServer as createHttpServer, type Server } from 'node:http'
 import { createServer as createHttpsServer } from 'node:https'
 import { join } from 'node:path'
+import type { LiveRelay } from '@cloud/areas/live/relay/relay'
 import { Faults } from '@cloud/http/faults'
 import { type Listener, listenOnLoopback } from '@cloud/http/listen'
 import { observeRequests, type SeenRequest } from '@cloud/http/observe'
@@ -28,6 +29,7 @@ export interface CloudService {
   store: Store
   tokens: Tokens
   faults: Faults
+  relay: LiveRelay
   stop(): Promise<void>
 }
 
@@ -48,6 +50,7 @@ export async function startCloudService(options: CloudServiceOptions): Promise<C
     backends,
   )
   const handleRequest = getRequestListener(app.fetch, { overrideGlobalObjects: false })
+  const withRelay = (server: Server) => server.on('upgrade', backends.relay.handleUpgrade)
   const listeners: Listener[] = []
 
   async function listen(portName: 'web_port' | 'api_port', createServer: () => Server): Promise<number> {
@@ -65,11 +68,13 @@ export async function startCloudService(options: CloudServiceOptions): Promise<C
   }
 
   try {
-    const webUrl = `http://localhost:${await listen('web_port', () => createHttpServer(handleRequest))}`
+    const createWebServer = () =>
+      certificate ? createHttpServer(handleRequest) : withRelay(createHttpServer(handleRequest))
+    const webUrl = `http://localhost:${await listen('web_port', createWebServer)}`
     const apiUrl = certificate
-      ? `https://localhost:${await listen('api_port', () => createHttpsServer(certificate, handleRequest))}`
+      ? `https://localhost:${await listen('api_port', () => withRelay(createHttpsServer(certificate, handleRequest)))}`
       : webUrl
-    return { addresses: { apiUrl, webUrl }, store, tokens, faults, stop }
+    return { addresses: { apiUrl, webUrl }, store, tokens, faults, relay: backends.relay, stop }
   } catch (error) {
     await stop()
     throw error
