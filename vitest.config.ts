@@ -59,7 +59,13 @@ export default defineConfig({
             screenshotFailures: false,
             viewport: { width: 1280, height: 800 },
             instances: [{ browser: 'chromium' }],
-            provider: playwright({ launchOptions: { executablePath: findProgram(BROWSER.programs) } }),
+            provider: playwright({
+              launchOptions: {
+                executablePath: findProgram(BROWSER.programs),
+                // As in the application. Without it an audio context runs only after some earlier test has clicked.
+                args: ['--autoplay-policy=no-user-gesture-required'],
+              },
+            }),
           },
         },
       },

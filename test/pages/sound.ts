@@ -1,0 +1,31 @@
+import { onTestFinished } from 'vitest'
+
+/** Closed when the test has ended. */
+export function createAudioContext(): AudioContext {
+  const context = new AudioContext({ sampleRate: 48_000 })
+  onTestFinished(() => context.close().catch(() => {}))
+  return context
+}
+
+/** A node whose every sample is `value`. */
+export function constantNode(context: BaseAudioContext, value: number): AudioNode {
+  const source = new ConstantSourceNode(context, { offset: value })
+  source.start()
+  return source
+}
+
+/** A live stream whose every sample is `value`, in place of a device. */
+export function constantStream(value: number): MediaStream {
+  const context = createAudioContext()
+  const destination = new MediaStreamAudioDestinationNode(context, { channelCount: 1 })
+  constantNode(context, value).connect(destination)
+  return destination.stream
+}
+
+/** As when its device is unplugged. */
+export function endStream(stream: MediaStream): void {
+  for (const track of stream.getTracks()) {
+    track.stop()
+    track.dispatchEvent(new Event('ended'))
+  }
+}
