@@ -1,5 +1,5 @@
 import type { Platform } from '@shared/launch-values'
-import { adapted, planned, push, removeListeners, request } from '../operations'
+import { adapted, push, removeListeners, request } from '../operations'
 import { wavFiles, wavWriter } from './wav-backups'
 
 export interface ExtractedAudio {
@@ -51,6 +51,10 @@ export const systemLoopback = {
   releaseLoopbackDevice: request<(leaseId: string) => void>('audio:release-loopback-device'),
 }
 
+export const displayMedia = {
+  restoreDisplayMediaHandler: request<() => void>('audio:restore-display-media-handler'),
+}
+
 const onExtractProgress = push.additive<[progress: { jobId: string; percent: number }]>('audio:extract-progress')
 
 export const audio = {
@@ -61,5 +65,5 @@ export const audio = {
   removeExtractProgressListener: removeListeners(onExtractProgress),
   ...filePaths,
   ...systemLoopback,
-  restoreDisplayMediaHandler: planned.request('audio:restore-display-media-handler'),
+  ...displayMedia,
 }

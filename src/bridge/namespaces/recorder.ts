@@ -1,9 +1,21 @@
 import type { MeetingScreenAutoSource } from '@shared/recordings/meeting-screen-source'
+import type * as z from 'zod'
 import { planned, push, request } from '../operations'
+import type * as schemas from '../schemas/capture'
+
+export type AudioHealthEvent = z.infer<typeof schemas.audioHealthEvent>
+
+export const captureSupport = {
+  /** Names the source for this page's next display capture requests. */
+  prepareCapture: request<(sourceId: string) => void>('recorder:prepare-capture'),
+  /** Returns whether it was stored. */
+  reportAudioHealthEvent: request<(event: AudioHealthEvent) => boolean>('recorder:audio-health-event'),
+  resolveMeetingSource: request<() => MeetingScreenAutoSource | null>('recorder:resolve-meeting-source'),
+}
 
 export const recorder = {
+  ...captureSupport,
   getSources: planned.request('recorder:get-sources'),
-  prepareCapture: planned.request('recorder:prepare-capture'),
   startRecording: planned.request('recorder:start'),
   sendChunk: planned.oneWay('recorder:chunk'),
   sendAudioChunk: planned.oneWay('recorder:audio-chunk'),
@@ -38,7 +50,5 @@ export const recorder = {
   showBorder: planned.request('recorder:show-border'),
   hideBorder: planned.request('recorder:hide-border'),
   onCaptureWindowState: push.disposer<[state: 'minimised' | 'visible' | 'gone']>('recorder:capture-window-state'),
-  reportAudioHealthEvent: planned.request('recorder:audio-health-event'),
-  resolveMeetingSource: request<() => MeetingScreenAutoSource | null>('recorder:resolve-meeting-source'),
   onMeetingSourceHint: push.disposer<[]>('recorder:meeting-source-hint'),
 }

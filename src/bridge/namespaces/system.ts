@@ -1,4 +1,6 @@
-import { local, planned, request } from '../operations'
+import type * as z from 'zod'
+import { local, request } from '../operations'
+import type * as schemas from '../schemas/capture'
 
 export type InstallChannel = 'mas' | 'dmg' | 'ms_store' | 'nsis' | 'appimage' | 'deb' | 'dev'
 
@@ -41,14 +43,24 @@ export interface GpuCaptureHealth {
   debugForceEncoderBlack?: true
 }
 
-export const system = {
+export type MediaKind = z.infer<typeof schemas.mediaKind>
+export type MediaAccessStatus = 'not-determined' | 'granted' | 'denied' | 'restricted' | 'unknown'
+
+export const mediaAccess = {
+  checkMediaAccess: request<(kind: MediaKind) => MediaAccessStatus>('system:checkMediaAccess'),
+  /** On macOS asks for the microphone, and returns the answer. True elsewhere. */
+  requestMediaAccess: request<() => boolean>('system:requestMediaAccess'),
+  /** False where the system has no such pane. */
+  openPrivacySettings: request<(pane: MediaKind) => boolean>('system:openPrivacySettings'),
+}
+
+export const systemFacts = {
   platform: local((page) => page.launchValues.platform),
   getProfileInfo: request<() => ProfileInfo>('system:get-profile-info'),
   getVersion: request<() => VersionFacts>('system:version'),
   getGpuCaptureHealth: request<() => GpuCaptureHealth>('system:gpu-capture-health'),
   setHardwareAcceleration: request<(enabled: boolean) => HardwareAccelerationInfo>('system:set-hardware-acceleration'),
   getHardwareAcceleration: request<() => HardwareAccelerationInfo>('system:get-hardware-acceleration'),
-  checkMediaAccess: planned.request('system:checkMediaAccess'),
-  requestMediaAccess: planned.request('system:requestMediaAccess'),
-  openPrivacySettings: planned.request('system:openPrivacySettings'),
 }
+
+export const system = { ...systemFacts, ...mediaAccess }

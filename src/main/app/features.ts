@@ -1,4 +1,5 @@
 /** The areas of the main process, in the order in which they start. They stop in reverse. */
+
 import { startLoopback } from '@main/audio/loopback/start'
 import { startAudio } from '@main/audio/start'
 import { runInBackground } from '@main/background'
@@ -28,6 +29,7 @@ import { startLocalRecordings } from '@main/offline/recordings/start'
 import { startSetup } from '@main/offline/setup/start'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
 import { startOverlays } from '@main/overlays/config'
+import { startCapture } from '@main/recording/capture/start'
 import { startRecordingArea } from '@main/recording/serve'
 import { startSmartPause } from '@main/recording/smart-pause/start'
 import { getRecordingOwner, getRecordingState } from '@main/recording/state'
@@ -79,6 +81,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('recording', startRecordingArea)
   areas.start('recording/smart-pause', startSmartPause)
   const wavBackups = areas.start('recording/wav-backups', startWavBackups)
+  areas.start('recording/capture', startCapture)
   areas.start('audio', startAudio)
   areas.start('audio/loopback', () => startLoopback())
   const ytdlp = areas.start('ytdlp', startYtdlp)

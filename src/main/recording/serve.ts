@@ -1,4 +1,3 @@
-import { recorder } from '@bridge/namespaces/recorder'
 import { type MainStatePayload, recording, recordingSubscribers } from '@bridge/namespaces/recording'
 import * as schemas from '@bridge/schemas/recording'
 import { combineStops, type Stop } from '@main/lifecycle'
@@ -9,7 +8,6 @@ import { safeSend } from '@main/window/push'
 import { Subscribers } from '@main/window/subscribers'
 import type { Unsubscribe } from '@shared/events'
 import type { ShellPage } from '@shell/api'
-import { resolveMeetingSource } from './capture/meeting-screen-source'
 import { keepAwakeWhileRecording } from './keep-awake'
 import {
   getInterruptedRecording,
@@ -47,7 +45,6 @@ export function startRecordingArea(): Stop {
     },
     ackTerminate: acknowledgeTerminate,
   })
-  serve(recorder, { resolveMeetingSource })
   return combineStops(serveSubscriptions(), keepAwakeWhileRecording())
 }
 

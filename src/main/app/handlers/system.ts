@@ -1,4 +1,4 @@
-import { type ProfileInfo, system } from '@bridge/namespaces/system'
+import { type ProfileInfo, systemFacts } from '@bridge/namespaces/system'
 import { readGpuCaptureHealth } from '@main/recording/capture/gpu-health'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
@@ -14,7 +14,7 @@ export interface LaunchFacts {
 
 export function serveSystem({ profile, hardwareAcceleration }: LaunchFacts): void {
   const { app } = getShell()
-  serve(system, {
+  serve(systemFacts, {
     getProfileInfo: () => profile,
     getVersion: () => ({
       app: app.version,

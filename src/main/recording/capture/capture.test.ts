@@ -1,0 +1,86 @@
+import { getDatabase } from '@main/database/connection'
+import { listSystemEventPayloads } from '@main/database/system-events'
+import { ADA, openTestDatabase } from '@test/fixtures/database'
+import { installFakeShell } from '@test/fixtures/shell'
+import { expect, test, vi } from 'vitest'
+import { MAX_PAYLOAD_CHARS, recordAudioHealthEvent } from './audio-health'
+import { grantDisplayMedia } from './display-grant'
+import { mediaAccessStatus, openPrivacySettings, requestMicrophoneAccess, requestScreenAccess } from './media-access'
+import { startCapture } from './start'
+
+const fail = () => Promise.reject(new Error('no answer'))
+
+function systemThatSays(status: string | null) {
+  return { getStatus: status ? async () => status : fail, askForMicrophone: fail, askForScreen: vi.fn(async () => {}) }
+}
+
+test.each([
+  ['linux', 'microphone', 'denied', 'granted'],
+  ['win32', 'screen', 'denied', 'granted'],
+  ['win32', 'microphone', 'denied', 'denied'],
+  ['darwin', 'screen', 'restricted', 'restricted'],
+  ['darwin', 'microphone', 'perhaps', 'unknown'],
+  ['darwin', 'microphone', null, 'unknown'],
+] as const)('on %s the %s permission that the system calls %s reads %s', async (platform, kind, said, status) => {
+  expect(await mediaAccessStatus(platform, kind, systemThatSays(said))).toBe(status)
+})
+
+test('only macOS is asked, and a question that fails or hangs ends all the same', async () => {
+  const system = systemThatSays('denied')
+  expect(await requestMicrophoneAccess('linux', system)).toBe(true)
+  expect(await requestMicrophoneAccess('darwin', system)).toBe(false)
+  expect(await requestScreenAccess('darwin', { ...system, askForScreen: () => new Promise(() => {}) }, 1)).toBe(
+    'timed-out',
+  )
+  expect(await requestScreenAccess('darwin', { ...system, askForScreen: fail })).toBe('failed')
+})
+
+test.each([
+  ['linux', 'microphone', 'denied', undefined, 0],
+  ['win32', 'screen', 'denied', undefined, 0],
+  ['win32', 'microphone', 'denied', 'ms-settings:privacy-microphone', 0],
+  ['darwin', 'screen', 'granted', 'Privacy_ScreenCapture', 0],
+  ['darwin', 'screen', 'denied', 'Privacy_ScreenCapture', 1],
+] as const)('the privacy settings on %s for the %s, when %s', async (platform, pane, status, link, asked) => {
+  const system = systemThatSays(status)
+  const openUrl = vi.fn(async () => {})
+  expect(await openPrivacySettings(platform, pane, system, openUrl)).toBe(link !== undefined)
+  expect(openUrl.mock.calls).toEqual(link ? [[expect.stringContaining(link)]] : [])
+  expect(system.askForScreen).toHaveBeenCalledTimes(asked)
+})
+
+test.each([
+  ['window:7:0', ['window:7:0', 'screen:0:0'], 'window:7:0'],
+  ['window:8:0', ['window:7:0', 'screen:0:0', 'screen:1:0'], 'screen:0:0'],
+  ['screen:1:0', ['screen:0:0', 'screen:1:0'], 'screen:1:0'],
+  [undefined, ['window:7:0'], undefined],
+])('with %s prepared and %j listed, the source is %s', async (preparedId, listed, grantedId) => {
+  const getSources = async () => listed.map((id) => ({ id, name: id, displayId: null }))
+  expect((await grantDisplayMedia({ getSources, getPendingSourceId: () => preparedId }))?.id).toBe(grantedId)
+})
+
+test('a display capture request is refused when the sources cannot be listed', async () => {
+  const shell = installFakeShell()
+  startCapture()
+  const { page } = shell.openWindow()
+  expect(await page.requestScreenCapture()).toBe(true)
+  vi.spyOn(shell.capture, 'listSources').mockImplementation(fail)
+  expect(await page.requestScreenCapture()).toBe(false)
+})
+
+test('reports of failing sound are stored, within a size, and only known ones', () => {
+  installFakeShell()
+  openTestDatabase()
+  const eventType = 'aec3_runtime_failed'
+  const report = (payload: Record<string, unknown>, type = eventType) =>
+    recordAudioHealthEvent({ sessionId: 's1', eventType: type, severity: 'error', payload })
+
+  expect(report({}, 'pushed')).toBe(false)
+  expect([report({ message: 'gone' }), report({ size: 1n }), report({ text: 'x'.repeat(MAX_PAYLOAD_CHARS) })]) //
+    .toEqual([true, true, true])
+  expect(listSystemEventPayloads(getDatabase(), ADA, eventType)).toEqual([
+    { sessionId: 's1', message: 'gone' },
+    { sessionId: 's1', payloadError: 'unserialisable' },
+    { sessionId: 's1', truncated: expect.stringMatching(new RegExp(`^.{${MAX_PAYLOAD_CHARS}}$`)) },
+  ])
+})

@@ -1,0 +1,60 @@
+import { displayMedia } from '@bridge/namespaces/audio'
+import { captureSupport } from '@bridge/namespaces/recorder'
+import { mediaAccess } from '@bridge/namespaces/system'
+import * as schemas from '@bridge/schemas/capture'
+import { combineStops, type Stop } from '@main/lifecycle'
+import { serve } from '@main/serve'
+import { getShell } from '@main/shell'
+import type { Unsubscribe } from '@shared/events'
+import type { ShellPage } from '@shell/api'
+import * as z from 'zod'
+import { recordAudioHealthEvent } from './audio-health'
+import { grantDisplayMedia } from './display-grant'
+import { type MediaAccessApi, mediaAccessStatus, openPrivacySettings, requestMicrophoneAccess } from './media-access'
+import { resolveMeetingSource } from './meeting-screen-source'
+import { systemMediaAccess } from './system-media-access'
+
+/** Permissions, the answer to display capture requests, and the pages' reports of failing sound. */
+export function startCapture(): Stop {
+  // One for each page: two windows that prepare at once must not get each other's source.
+  const preparedIds = new WeakMap<ShellPage, string>()
+  const handlers = new WeakMap<ShellPage, Unsubscribe>()
+  const { app, windows, capture } = getShell()
+
+  /** The shell can only let a request through or refuse it. In the browser's picker the person confirms the source. */
+  function handleDisplayMediaRequest(page: ShellPage, label?: string): void {
+    const needs = { getSources: () => capture.listSources(), getPendingSourceId: () => preparedIds.get(page) }
+    const decide = async () => page.hasBridge && (await grantDisplayMedia(needs, label)) !== null
+    handlers.get(page)?.()
+    handlers.set(page, page.handleScreenCapture(decide))
+  }
+
+  return combineStops(
+    windows.on('created', ({ page }) => handleDisplayMediaRequest(page)),
+    registerCapturePermissionIPC(systemMediaAccess(app.platform)),
+    serve(displayMedia, {
+      restoreDisplayMediaHandler: (page) => handleDisplayMediaRequest(page, 'Restored handler - granting source'),
+    }),
+    serve(captureSupport, {
+      resolveMeetingSource,
+      prepareCapture: { args: [z.string()], run: (page, sourceId) => void preparedIds.set(page, sourceId) },
+      reportAudioHealthEvent: {
+        args: [schemas.audioHealthEvent],
+        run: (_, event) => recordAudioHealthEvent(event),
+        refuse: () => false,
+      },
+    }),
+  )
+}
+
+function registerCapturePermissionIPC(api: MediaAccessApi): Unsubscribe {
+  const { app, outside } = getShell()
+  return serve(mediaAccess, {
+    checkMediaAccess: { args: [schemas.mediaKind], run: (_, kind) => mediaAccessStatus(app.platform, kind, api) },
+    requestMediaAccess: () => requestMicrophoneAccess(app.platform, api),
+    openPrivacySettings: {
+      args: [schemas.mediaKind],
+      run: (_, pane) => openPrivacySettings(app.platform, pane, api, (url) => outside.openUrl(url)),
+    },
+  })
+}
