@@ -28,6 +28,8 @@ export interface LevelerConfig {
 
 export type SystemLoudnessLeveler = Leveler
 
+const LIMITER_RATIO = 20
+
 const DEFAULTS: LevelerConfig = {
   targetDb: -20,
   minGainDb: 0,
@@ -56,9 +58,11 @@ export function createSystemLoudnessLeveler(
     attack: config.limiterAttack,
     release: config.limiterRelease,
     knee: 0,
-    ratio: 20,
+    ratio: LIMITER_RATIO,
   })
-  input.connect(makeup).connect(limiter)
+  // The browser's compressor adds 60 % of what it would take off a full-scale signal to everything. This undoes that.
+  const trim = new GainNode(context, { gain: 10 ** ((0.6 * config.limiterThresholdDb * (1 - 1 / LIMITER_RATIO)) / 20) })
+  input.connect(makeup).connect(limiter).connect(trim)
   let timer: ReturnType<typeof setInterval> | undefined
   let isDisposed = false
 
@@ -70,7 +74,7 @@ export function createSystemLoudnessLeveler(
   }
 
   return {
-    output: limiter,
+    output: trim,
     start() {
       if (!isDisposed) timer ??= setInterval(adjust, config.intervalMs)
     },
@@ -78,8 +82,7 @@ export function createSystemLoudnessLeveler(
       if (isDisposed) return
       isDisposed = true
       clearInterval(timer)
-      makeup.disconnect()
-      limiter.disconnect()
+      for (const node of [makeup, limiter, trim]) node.disconnect()
       try {
         input.disconnect(meter.analyser)
         input.disconnect(makeup)

@@ -1,0 +1,109 @@
+import { constantNode, constantStream, createAudioContext } from '@test/pages/sound'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { loadAecWorklet } from '../echo/load'
+import { LevelMeter } from '../levels'
+import { AudioMixer } from './audio-mixer'
+import { createSystemLoudnessLeveler, type LevelerConfig } from './leveler'
+import { connectRecordingMix } from './meeting-mix'
+import { MeetingMixer } from './meeting-mixer'
+
+const fromDb = (db: number) => 10 ** (db / 20)
+
+/** Renders one level for each tenth of a second, with a step of the control loop after each. Returns the last gain. */
+async function gainDbAfter(levelsDb: number[], config?: Partial<LevelerConfig>): Promise<number> {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const context = new OfflineAudioContext(1, levelsDb.length * 4800, 48_000)
+  const source = new ConstantSourceNode(context)
+  levelsDb.forEach((db, index) => {
+    source.offset.setValueAtTime(fromDb(db), index / 10)
+    void context.suspend(index / 10 + 0.095).then(() => {
+      vi.advanceTimersByTime(100)
+      return context.resume()
+    })
+  })
+  source.start()
+  const leveler = createSystemLoudnessLeveler(context, source, config)
+  leveler.output.connect(context.destination)
+  leveler.start()
+  const last = (await context.startRendering()).getChannelData(0).at(-1) ?? 0
+  leveler.dispose()
+  expect(vi.getTimerCount()).toBe(0)
+  return 20 * Math.log10(last) - (levelsDb.at(-1) ?? 0)
+}
+
+const steady = (db: number) => Array<number>(60).fill(db)
+const speechWithBreaths = Array.from({ length: 60 }, (_, index) => (index % 2 ? -22 : -45))
+
+test.each([
+  ['quiet sound is raised to the target', steady(-28), {}, 8],
+  ['but never by more than the limit', steady(-45), {}, 12],
+  ['near-silence is not chased', steady(-55), {}, 0],
+  ['loud sound is left alone', steady(-10), {}, 0],
+  ['unless cuts are allowed', steady(-10), { minGainDb: -6 }, -6],
+  [
+    'a gate keeps breaths from raising speech',
+    speechWithBreaths,
+    { speechGate: { windowMs: 3000, relativeDb: 10 } },
+    2,
+  ],
+])('%s', async (_name, levels, config, gainDb) => {
+  expect(await gainDbAfter(levels, config)).toBeCloseTo(gainDb, 0)
+})
+
+function meetingTargets() {
+  const ctx = createAudioContext()
+  const [engineDest, recorderDest] = [new GainNode(ctx), new GainNode(ctx)]
+  const targets = { ctx, mic: constantNode(ctx, 0.1), sys: constantNode(ctx, 0.2), engineDest, recorderDest }
+  return { targets, engine: new LevelMeter(engineDest), saved: new LevelMeter(recorderDest) }
+}
+
+test('when the canceller dies, transcription and the saved file go on with a plain mix, built once', async () => {
+  const { targets, engine, saved } = meetingTargets()
+  const { aecAlgorithm } = await loadAecWorklet(targets.ctx, { enableKey: 'aec_enabled' }, () => {})
+  const mixer = new MeetingMixer(targets, aecAlgorithm)
+  onTestFinished(() => mixer.dispose())
+
+  mixer.onMeetingAecFault({ reason: 'filter-reset', message: '' })
+  expect(mixer.echo).toBe('on')
+  mixer.onMeetingAecFault({ reason: 'exception', message: '' })
+  mixer.onMeetingAecFault({ reason: 'processorerror', message: '' })
+  expect(mixer.echo).toBe('failed')
+  await expect.poll(() => engine.readRms()).toBeCloseTo(0.3)
+  await expect.poll(() => saved.readRms()).toBeCloseTo(0.3, 1)
+})
+
+test('without a leveler the saved file gets the plain sum', async () => {
+  const { targets, saved } = meetingTargets()
+  const breadcrumb = vi.fn()
+  const createLeveler = () => {
+    throw new Error('no nodes left')
+  }
+  expect(connectRecordingMix(targets, { createLeveler, breadcrumb })).toBeNull()
+  expect(breadcrumb).toHaveBeenCalledWith('meeting_recording_mix_unleveled', { error: 'no nodes left' }, 'warning')
+  await expect.poll(() => saved.readRms()).toBeCloseTo(0.3)
+})
+
+test('the mixer adds streams and nodes at their volumes, each id once, until it is cleaned up', async () => {
+  const mixer = new AudioMixer()
+  onTestFinished(() => mixer.cleanup())
+  expect(() => mixer.getOutputStream()).toThrow('Not initialized')
+  mixer.initialize(48_000)
+  const context = mixer.getContext() as AudioContext
+  mixer.addStream('microphone', constantStream(0.125))
+  mixer.addStream('empty', new MediaStream())
+  mixer.addNodeSource('system', constantNode(context, 0.125), 2)
+  mixer.addNodeSource('microphone', constantNode(context, 1))
+  const recorded = new LevelMeter(createAudioContext().createMediaStreamSource(mixer.getOutputStream()))
+
+  await expect.poll(() => recorded.readRms()).toBeCloseTo(0.375)
+  await expect.poll(() => [mixer.getLevel('system'), mixer.getMasterLevel()]).toEqual([0.625, 0.9375])
+  mixer.setVolume('system', 2)
+  mixer.removeStream('microphone')
+  await expect.poll(() => mixer.getOutputRms()).toBeCloseTo(0.125)
+  expect(mixer.getContextDiagnostics()).toMatchObject({ ctxState: 'running', ctxSampleRate: 48_000 })
+
+  mixer.cleanup()
+  expect([mixer.getMasterLevel(), mixer.getLevel('system'), mixer.getOutputRms()]).toEqual([0, 0, null])
+  await expect.poll(() => context.state).toBe('closed')
+})
