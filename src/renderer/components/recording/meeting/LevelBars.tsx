@@ -1,0 +1,24 @@
+import { cn } from '@renderer/components/ui/cn'
+
+const BAR_HEIGHTS = [30, 50, 80, 45, 90, 60, 100, 55, 75, 40, 55, 30]
+/** A quiet room lights no bar, and speech about two thirds of them. */
+const [FLOOR_DB, FULL_DB] = [-55, -10]
+
+/** `level` is an RMS from 0 to 1. */
+export function LevelBars({ level, label }: { level: number; label: string }) {
+  const share = Math.min(1, Math.max(0, (20 * Math.log10(level) - FLOOR_DB) / (FULL_DB - FLOOR_DB)))
+  const litCount = Math.round(share * BAR_HEIGHTS.length)
+  return (
+    <span className="inline-flex h-5 shrink-0 items-center gap-0.5">
+      <meter className="sr-only" aria-label={label} max={BAR_HEIGHTS.length} value={litCount} />
+      {BAR_HEIGHTS.map((height, index) => (
+        <span
+          // biome-ignore lint/suspicious/noArrayIndexKey: the bars never change places
+          key={index}
+          className={cn('w-0.75 rounded-round', index < litCount ? 'bg-acc' : 'bg-line2')}
+          style={{ height: `${height}%` }}
+        />
+      ))}
+    </span>
+  )
+}

@@ -1,0 +1,24 @@
+import { loadMeetingMicPref, MEETING_MIC_CHANGED_EVENT, resolveMeetingMic } from '@renderer/lib/audio/devices/choice'
+import { type AudioInputDevice, listAudioInputs } from '@renderer/lib/audio/devices/inputs'
+import { useEffect, useState } from 'react'
+
+/** The connected microphones and the person's choice among them, followed while mounted. */
+export function useMicChoice() {
+  const [choice, setChoice] = useState(loadMeetingMicPref)
+  const [devices, setDevices] = useState<AudioInputDevice[]>([])
+
+  useEffect(() => {
+    const mounted = new AbortController()
+    const { signal } = mounted
+    const refresh = async () => {
+      const listed = await listAudioInputs()
+      if (!signal.aborted) setDevices(listed)
+    }
+    void refresh()
+    navigator.mediaDevices.addEventListener('devicechange', refresh, { signal })
+    window.addEventListener(MEETING_MIC_CHANGED_EVENT, () => setChoice(loadMeetingMicPref()), { signal })
+    return () => mounted.abort()
+  }, [])
+
+  return { choice, devices, ...resolveMeetingMic(choice, devices) }
+}
