@@ -8,12 +8,15 @@ import { useDesktopSettingsStore } from '@renderer/lib/settings'
 import type { OfflineModelEntry } from '@shared/models/catalogue'
 import type { HardwareProfile } from '@shared/models/hardware'
 import type { OfflineModelState, OfflineModelStateRow } from '@shared/models/model-state'
+import { STREAMING_ASR_PARTS, streamingAsrPartId } from '@shared/models/speech-models'
 import { fakeDesktop } from './fake-desktop'
 
 export const LITE = 'whisper-small'
 export const STANDARD = 'whisper-large-v3-turbo'
 export const QUALITY = 'whisper-large-v3'
 export const DANISH = 'whisper-edda-v0.2-da'
+export const STREAMING = 'kroko-fr-community-64-l-001'
+export const STREAMING_FILES = STREAMING_ASR_PARTS.map((part) => streamingAsrPartId(STREAMING, part))
 export const SPEAKERS = ['pyannote-segmentation-3.0', 'nemo-titanet-small-en'] as const
 export const LLM = {
   small: 'qwen3.5-2b-ud-q2-k-xl',
@@ -32,6 +35,11 @@ export const MODELS = [
   entry(LLM.medium, 'llm', 'lite', 2800),
   entry(LLM.large, 'llm', 'standard', 5700),
   { ...entry(LLM.xl, 'llm', 'quality', 17_000), min_ram_gb: 48 },
+  ...STREAMING_ASR_PARTS.map((part) => ({
+    ...entry(streamingAsrPartId(STREAMING, part), 'streaming-asr', 'lite', 18),
+    bundle_part: part,
+    bundle_id: part === 'encoder' ? undefined : STREAMING,
+  })),
 ]
 
 function entry(

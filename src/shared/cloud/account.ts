@@ -5,6 +5,10 @@ export const AI_CONSENT_VERSION = 1
 
 export type AiConsentDecision = 'granted' | 'denied'
 
+export function isStaffRole(role: string | null | undefined): boolean {
+  return role === 'admin' || role === 'superuser'
+}
+
 export interface UserProfile {
   id: string
   email: string

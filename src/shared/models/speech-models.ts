@@ -8,6 +8,9 @@ export const LANGUAGE_WHISPER_MODELS: Readonly<Record<string, string>> = { da: D
 export const STREAMING_ASR_PARTS = ['encoder', 'decoder', 'joiner', 'tokens'] as const
 export type StreamingAsrPart = (typeof STREAMING_ASR_PARTS)[number]
 
+/** The switch with which staff turn the streaming models on. */
+export const KROKO_LIVE_SETTING_KEY = 'kroko_live_enabled'
+
 const STREAMING_ID = /^kroko-([a-z]{2})-[a-z0-9.-]+$/
 
 /** Returns null for every setting that means "detect". */
@@ -32,6 +35,10 @@ export function whisperModelNeedsNoTimestamps(modelPath: string | null | undefin
 
 export function isStreamingAsrModelId(value: unknown): boolean {
   return typeof value === 'string' && STREAMING_ID.test(value)
+}
+
+export function krokoLiveEnabled(setting: string | null | undefined): boolean {
+  return setting === 'true'
 }
 
 /** The catalogue id of one of a streaming model's four files. */

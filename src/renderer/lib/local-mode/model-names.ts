@@ -1,5 +1,6 @@
 /** The names under which people see the models. They are the same in every language. */
 import type { OfflineModelEntry } from '@shared/models/catalogue'
+import { streamingAsrLanguage } from '@shared/models/speech-models'
 
 const TIER_WORD: Partial<Record<string, string>> = { lite: 'Lite', standard: 'Standard', quality: 'Quality' }
 
@@ -24,6 +25,8 @@ const DISPLAY_NAMES: Partial<Record<string, string>> = {
 
 /** Also takes a value of the AI model setting. An unknown id is returned as it is. */
 export function formatModelDisplayName(modelId: string): string {
+  const streamingLanguage = streamingAsrLanguage(modelId)
+  if (streamingLanguage) return `Quorvel Live Captions ${streamingLanguage.toUpperCase()}`
   return DISPLAY_NAMES[modelId.replace(/^local-/, '')] ?? modelId
 }
 

@@ -17,6 +17,8 @@ const AI_CHOICES = [
   { value: 'cloud', title: 'localAiCloud', body: 'localAiCloudBody' },
 ] as const
 
+const LIVE_PREVIEW_MODES = ['auto', 'on', 'off'] as const
+
 export function Overview() {
   const { t } = useT(localTabWords)
   const { showLocalMode } = useShowLocalMode()
@@ -28,6 +30,9 @@ export function Overview() {
           <KeepRow />
           <DefaultAiRow />
         </SettingsRows>
+      </SettingsCard>
+      <SettingsCard title={t('localMeetingsTitle')}>
+        <LivePreviewRow />
       </SettingsCard>
       <AiChoiceCard />
       <Card as="div" className="px-6 py-4">
@@ -81,6 +86,22 @@ function DefaultAiRow() {
         { value: LOCAL_AI_MODEL_AUTO, label: t('localThisComputer') },
       ]}
       onChange={(model) => updateDesktopSetting('offline_default_ai_model', model)}
+    />
+  )
+}
+
+function LivePreviewRow() {
+  const { t } = useT(localTabWords)
+  const stored = useDesktopSetting('local_live_preview')
+  const mode = LIVE_PREVIEW_MODES.find((value) => value === stored) ?? 'auto'
+  return (
+    <DesktopSegments
+      id="live-preview"
+      label={t('localLivePreview')}
+      description={t('localLivePreviewNote', { mode })}
+      value={mode}
+      options={LIVE_PREVIEW_MODES.map((value) => ({ value, label: t('localLivePreviewName', { mode: value }) }))}
+      onChange={(chosen) => updateDesktopSetting('local_live_preview', chosen)}
     />
   )
 }

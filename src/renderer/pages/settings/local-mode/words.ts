@@ -31,6 +31,11 @@ export const localTabWords = defineWords('desktop', {
   localDefaultAiMissing: 'No language model is on this computer yet. Get one under Models.',
   localCloud: 'Cloud',
   localThisComputer: 'This computer',
+  localMeetingsTitle: 'During meetings',
+  localLivePreview: 'Live preview',
+  localLivePreviewName: '{mode, select, on {On} off {Off} other {Automatic}}',
+  localLivePreviewNote:
+    '{mode, select, on {Words show as they are spoken, also when this computer falls behind.} off {No words show while you record. You still get the whole transcript.} other {Words show as they are spoken if this computer keeps up. You always get the whole transcript.}}',
   localAiTitle: 'AI for recordings kept on this computer',
   localAiHere: 'Only this computer',
   localAiHereBody: 'Nothing is sent to the cloud for AI. Summaries and Ask take longer, and need a language model.',

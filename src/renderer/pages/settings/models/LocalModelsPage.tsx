@@ -12,6 +12,7 @@ import { ModelOptionCard } from './ModelOptionCard'
 import type { LocalModelOption } from './option'
 import { OPTION_COLUMNS, STAT_COLUMNS } from './option-parts'
 import { SmartPicksCard } from './SmartPicksCard'
+import { StreamingModelsSection } from './StreamingModelsSection'
 import { useLocalModelCatalog } from './use-catalog'
 import { useOptionName } from './use-option-name'
 import { modelWords } from './words'
@@ -48,6 +49,7 @@ export function LocalModelsPage() {
       />
       <Section title={t('localSectionLlm')} options={catalog.llm} notes={hiddenNotes('llm')} />
       <Section title={t('localSectionLanguages')} options={catalog.languageModels} notes={[]} />
+      <StreamingModelsSection options={catalog.streaming} />
     </>
   )
 }

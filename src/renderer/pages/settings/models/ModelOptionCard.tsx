@@ -6,6 +6,7 @@ import { installSet } from '@renderer/lib/local-mode/install-set'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { formatModelSize } from '@renderer/lib/progress/sizes'
 import { DanishModelNote } from './DanishModelNote'
+import { chooseLiveModel } from './live-model'
 import { OptionAction } from './OptionAction'
 import type { LocalModelOption } from './option'
 import { AccuracyDots, OPTION_COLUMNS, STAT_COLUMNS, Stat } from './option-parts'
@@ -16,6 +17,7 @@ export function ModelOptionCard({ option }: { option: LocalModelOption }) {
   const { t } = useT(modelWords)
   const name = useOptionName()(option)
   const { speed, accuracy, update } = option
+  const canCaption = option.purpose !== null || option.kind === 'streaming-asr'
   return (
     <li
       data-model-option={option.id}
@@ -32,6 +34,11 @@ export function ModelOptionCard({ option }: { option: LocalModelOption }) {
           <p role="alert" className="wrap-anywhere text-bad">
             {option.error ?? t('localDownloadFailed')}
           </p>
+        )}
+        {canCaption && option.status === 'ready' && !option.liveInUse && (
+          <Button variant="link" size="sm" onClick={() => chooseLiveModel(option.id)}>
+            {t('localUseForLive')}
+          </Button>
         )}
         {update && (
           <Button variant="link" size="sm" onClick={() => installSet([update.modelId])}>
@@ -51,7 +58,7 @@ export function ModelOptionCard({ option }: { option: LocalModelOption }) {
 
 function Purpose({ option: { kind, purpose, speed, language } }: { option: LocalModelOption }) {
   const { t } = useT(modelWords)
-  if (language === 'da') return <DanishModelNote />
+  if (kind === 'transcription' && language === 'da') return <DanishModelNote />
   if (kind === 'diarization') return t('localSpeakersNote')
   if (kind === 'llm') return t('localLlmNote', { speed: speed ?? '' })
   if (!purpose) return null
@@ -62,7 +69,7 @@ function Purpose({ option: { kind, purpose, speed, language } }: { option: Local
   )
 }
 
-function Facts({ option: { pick, inUse, kind, languages, memoryGb } }: { option: LocalModelOption }) {
+function Facts({ option: { pick, inUse, liveInUse, kind, languages, memoryGb } }: { option: LocalModelOption }) {
   const { t } = useT(modelWords)
   const use = inUse && kind !== 'diarization' && t(kind === 'llm' ? 'localUsedForAi' : 'localUsedForFiles')
   const isMultilingual = languages !== null && languages > 1
@@ -71,6 +78,7 @@ function Facts({ option: { pick, inUse, kind, languages, memoryGb } }: { option:
       {pick && <Badge variant="outline">{t('localPick')}</Badge>}
       {joinLine(isMultilingual && t('localLanguages', { count: languages }), t('localMemory', { memory: memoryGb }))}
       {use && <Badge variant="secondary">{use}</Badge>}
+      {liveInUse && <Badge variant="secondary">{t('localUsedForLive')}</Badge>}
     </p>
   )
 }

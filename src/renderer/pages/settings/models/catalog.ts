@@ -2,11 +2,11 @@
 import { resolveLocalLlmId } from '@renderer/lib/local-mode/default-ai-model'
 import { type ModelStates, readyModelIds, statusOf } from '@renderer/lib/local-mode/model-states'
 import { smartPickModels } from '@renderer/lib/local-mode/smart-picks'
-import { generalSpeechModels, resolveFileSttModel } from '@renderer/lib/local-mode/speech-model'
+import { generalSpeechModels, resolveFileSttModel, resolveLiveSttModel } from '@renderer/lib/local-mode/speech-model'
 import type { OfflineModelEntry } from '@shared/models/catalogue'
 import type { HardwareProfile } from '@shared/models/hardware'
 import { pendingLlmUpgrade, withoutReplacedLlms } from '@shared/models/llm-upgrades'
-import { LANGUAGE_WHISPER_MODELS } from '@shared/models/speech-models'
+import { LANGUAGE_WHISPER_MODELS, streamingAsrLanguage } from '@shared/models/speech-models'
 import { speakerBundleIds } from '@shared/speakers/speaker-models'
 import { accuracyFor, type LocalModelOption, optionOf, PURPOSE_BY_TIER, speedFor } from './option'
 
@@ -28,6 +28,8 @@ export interface LocalModelCatalog {
   diarization: LocalModelOption[]
   /** Speech models for one language. */
   languageModels: LocalModelOption[]
+  /** Streaming models for live captions, one language each. */
+  streaming: LocalModelOption[]
   /** What is left out because this computer has too little memory for it. */
   hidden: LocalModelOption[]
   /** The ids of the picks that are not ready, in the order of installation. */
@@ -39,7 +41,10 @@ export function localModelCatalog(input: CatalogInput): LocalModelCatalog {
   const models = withoutReplacedLlms(input.models, (id) => input.states[id]?.state)
   const picks = input.hardware ? smartPickModels(models, input.hardware).map(({ id }) => id) : []
   const pendingPicks = picks.filter((id) => statusOf(id, input) !== 'ready')
-  const speech = speechOptions(input, picks)
+  const streaming = streamingOptions(input)
+  const liveId = liveModelId(input, streaming)
+  const markLive = (option: LocalModelOption) => ({ ...option, liveInUse: option.id === liveId })
+  const speech = speechOptions(input, picks).map(markLive)
   const llm = llmOptions(models, input, picks)
   const isListed = ({ fit, status }: LocalModelOption) => fit.verdict !== 'wont_fit' || status !== 'available'
   return {
@@ -47,6 +52,7 @@ export function localModelCatalog(input: CatalogInput): LocalModelCatalog {
     llm: llm.filter(isListed),
     diarization: speakerOptions(input, picks),
     languageModels: languageOptions(input),
+    streaming: streaming.map(markLive),
     hidden: [...speech, ...llm].filter((option) => !isListed(option)),
     pendingPicks,
     picksReady: picks.length > 0 && pendingPicks.length === 0,
@@ -59,7 +65,8 @@ export function testModelOption({ transcription }: LocalModelCatalog): LocalMode
 }
 
 export function listedOptions(catalog: LocalModelCatalog): LocalModelOption[] {
-  return [...catalog.transcription, ...catalog.diarization, ...catalog.llm, ...catalog.languageModels]
+  const { transcription, diarization, llm, languageModels, streaming } = catalog
+  return [...transcription, ...diarization, ...llm, ...languageModels, ...streaming]
 }
 
 function speechOptions(input: CatalogInput, picks: string[]): LocalModelOption[] {
@@ -121,6 +128,21 @@ function languageOptions(input: CatalogInput): LocalModelOption[] {
     const entry = findEntry(input, modelId)
     return entry ? { ...optionOf(entry, input), language } : []
   })
+}
+
+/** The entry of a model's encoder has the model's id, and its three other files name that as their bundle. */
+function streamingOptions(input: CatalogInput): LocalModelOption[] {
+  const encoders = input.models.filter(({ kind, bundle_part }) => kind === 'streaming-asr' && bundle_part === 'encoder')
+  return bySize(encoders).map((entry) => {
+    const otherParts = input.models.filter(({ id, bundle_id }) => bundle_id === entry.id && id !== entry.id)
+    return { ...optionOf(entry, input, otherParts), language: streamingAsrLanguage(entry.id) ?? undefined }
+  })
+}
+
+function liveModelId(input: CatalogInput, streaming: LocalModelOption[]): string | null {
+  const lacksAFile = (modelId: string) => streaming.some(({ id, status }) => id === modelId && status !== 'ready')
+  const readyIds = readyModelIds(input.states).filter((id) => !lacksAFile(id))
+  return resolveLiveSttModel({ liveSttModelId: input.liveStt, batchSttModelId: input.defaultStt, readyIds }).modelId
 }
 
 function rank(position: number, count: number) {

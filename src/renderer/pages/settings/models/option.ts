@@ -19,7 +19,7 @@ interface OptionStatus {
   error: string | null
 }
 
-/** One row of the Models page: a model, or the two that tell speakers apart. */
+/** One row of the Models page: a model, or the files that only work together. */
 export interface LocalModelOption extends OptionStatus {
   id: string
   modelIds: string[]
@@ -39,7 +39,9 @@ export interface LocalModelOption extends OptionStatus {
   fit: FitVerdict
   pick: boolean
   purpose: (typeof PURPOSE_BY_TIER)[keyof typeof PURPOSE_BY_TIER] | null
+  /** For a speech model: for files and full transcripts. */
   inUse: boolean
+  liveInUse: boolean
   /** The newer model that replaces it. */
   update: { modelId: string; sizeBytes: number } | null
 }
@@ -68,6 +70,7 @@ export function optionOf(
     pick: false,
     purpose: null,
     inUse: false,
+    liveInUse: false,
     update: null,
   }
 }

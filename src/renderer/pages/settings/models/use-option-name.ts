@@ -10,6 +10,7 @@ export function useOptionName(): (option: LocalModelOption) => string {
     if (kind === 'diarization') return t('v2SettingsLocalSpeakers')
     if (kind === 'llm') return t('v2SettingsLocalLlmName', { variant })
     const name = language && languageName(language, ENGLISH_NAMES.of(language) ?? language)
+    if (kind === 'streaming-asr') return t('v2LocalStreamingName', { language: name ?? '' })
     return t('v2SettingsLocalEngineName', { variant: name ?? variant })
   }
 }

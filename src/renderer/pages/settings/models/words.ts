@@ -3,6 +3,7 @@ import { defineWords } from '@renderer/lib/i18n/define'
 export const modelWords = defineWords('desktop', {
   v2SettingsLocalEngineName: 'Quorvel Local Transcription Engine, {variant}',
   v2SettingsLocalLlmName: 'Quorvel Local LLM, {variant}',
+  v2LocalStreamingName: 'Quorvel Live Captions, {language}',
   v2SettingsLocalSpeakers: 'Speaker detection',
   v2SettingsLocalModelReady: 'Ready',
 
@@ -48,6 +49,8 @@ export const modelWords = defineWords('desktop', {
   localUsedForFiles: 'Used for files and full transcripts',
   localUsedForAi: 'Used for summaries',
   localUseForFiles: 'Use for files',
+  localUsedForLive: 'Used for live captions',
+  localUseForLive: 'Use for live captions',
   v2LocalHiddenModel: '{name} needs {needs, number} GB of memory. This computer has {has, number} GB.',
 
   localDownload: 'Download',
@@ -77,6 +80,12 @@ export const modelWords = defineWords('desktop', {
   v2LocalSpeakerModelDownloadingNoPercent: 'Downloading',
   v2LocalSpeakerModelFailed: 'The download did not work. Choose it again to retry.',
   v2LocalSpeakerModelNotHere: 'Downloaded when you choose it',
+
+  localStreamingTitle: 'Streaming models',
+  localStreamingNote:
+    'Fast models for live captions, one language each. They keep up on any computer. Files and full transcripts keep their model.',
+  localStreamingCredit: 'Made by Banafo, under the licence CC BY-SA 4.0.',
+  localStreamingLink: 'About these models',
 
   v2LocalDanishModelHint: 'Takes the place of your usual model when a recording is set to Danish.',
   v2LocalDanishModelLicence: 'By downloading it you accept the limits that its licence sets on its use.',
