@@ -2,10 +2,11 @@ import { createLogger } from '@node/log'
 import type { Seconds } from '@shared/time/durations'
 import { dropRunawayRepeats } from '../repetition'
 import { AudioWindow } from './audio-window'
+import { skipCommittedTail } from './committed-tail'
 import { addDropStats, type DropStats } from './drop-stats'
 import { HypothesisBuffer } from './hypothesis-buffer'
 import type { AgreementWord, SeamPredicateKind } from './seams'
-import { chooseTrimPoint } from './trim-point'
+import { chooseTrimPoint, type DecodedWindow } from './trim-point'
 
 const log = createLogger('LocalAgreement')
 
@@ -72,17 +73,17 @@ export class LocalAgreementProcessor {
 
   /** When the decode throws, so does this, and nothing has changed. */
   async processIter(): Promise<{ committed: AgreementWord[]; tentative: AgreementWord[] }> {
-    const { segmentEnds, decodedEnd } = await this.#decodeWindow()
+    const decoded = await this.#decodeWindow()
     const agreed = this.hyp.flush()
-    const overdue = this.hyp.commitTailUpTo(decodedEnd - MAX_UNCOMMITTED_LAG_SEC)
+    const overdue = this.hyp.commitTailUpTo(decoded.end - MAX_UNCOMMITTED_LAG_SEC)
     this.#ageForceCommitted += overdue.length
     const committed = this.#keep([...agreed, ...overdue])
 
     // A loop that the guard withholds is no speech, and must not hold the window open.
     const heardNothing = committed.length + this.hyp.buffer.length === 0
     if (heardNothing && this.#heardNothingUntil !== null) this.trimHeardNothing(this.#heardNothingUntil)
-    this.#heardNothingUntil = heardNothing ? decodedEnd : null
-    const trimPoint = chooseTrimPoint({ start: this.bufferTimeOffset, end: decodedEnd }, segmentEnds, this.hyp)
+    this.#heardNothingUntil = heardNothing ? decoded.end : null
+    const trimPoint = chooseTrimPoint({ ...decoded, start: this.bufferTimeOffset }, this.hyp)
     if (trimPoint !== null) this.#trim(trimPoint)
     return { committed, tentative: [...this.hyp.buffer] }
   }
@@ -127,11 +128,12 @@ export class LocalAgreementProcessor {
     this.heardNothingTrimmedSec += this.#trim(decodedEndAbs - EMPTY_DECODE_KEEP_SEC)
   }
 
-  async #decodeWindow(): Promise<{ segmentEnds: Seconds[]; decodedEnd: Seconds }> {
+  async #decodeWindow(): Promise<DecodedWindow> {
     const { start, end, samples } = this.#window
     const { words, segmentEndTimes } = await this.decode(samples, this.buildPrompt())
-    this.hyp.insert(words, start, end)
-    return { segmentEnds: segmentEndTimes.map((time) => start + time), decodedEnd: end }
+    const heard = words.map((word) => ({ text: word.text, start: start + word.start, end: start + word.end }))
+    this.hyp.insert(skipCommittedTail(this.hyp.committedInBuffer, heard), 0, end)
+    return { start, end, words: heard, segmentEnds: segmentEndTimes.map((time) => start + time) }
   }
 
   #keep(words: AgreementWord[]): AgreementWord[] {

@@ -7,16 +7,23 @@ const SEGMENT_TRIM_WINDOW_SEC: Seconds = 10
 /** Whisper reads 30 s at a time, so a longer window costs twice as much. */
 const WORD_TRIM_WINDOW_SEC: Seconds = 22
 
+/** One decode, on the session's timeline. */
+export interface DecodedWindow extends TimeSpan {
+  words: TimeSpan[]
+  segmentEnds: Seconds[]
+}
+
 /** Where the window can start from now on without losing audio whose words are not committed. Null to leave it. */
 export function chooseTrimPoint(
-  window: TimeSpan,
-  segmentEnds: Seconds[],
+  window: DecodedWindow,
   { lastCommittedTime, committedInBuffer, buffer }: HypothesisBuffer,
 ): Seconds | null {
   if (lengthOf(window) <= SEGMENT_TRIM_WINDOW_SEC) return null
-  const limit = Math.min(lastCommittedTime, buffer[0]?.start ?? Infinity)
+  // As this decode stamped it, like the segment ends.
+  const firstTentative = window.words[window.words.length - buffer.length]
+  const limit = Math.min(lastCommittedTime, firstTentative?.start ?? Infinity)
   const latestOf = (times: Seconds[]) => times.findLast((time) => time > window.start && time <= limit) ?? null
-  const segmentEnd = latestOf(segmentEnds)
+  const segmentEnd = latestOf(window.segmentEnds)
   if (segmentEnd !== null || lengthOf(window) <= WORD_TRIM_WINDOW_SEC) return segmentEnd
   // Speech without a break can come as one endless segment.
   return latestOf(committedInBuffer.map(({ end }) => end))

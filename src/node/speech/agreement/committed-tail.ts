@@ -1,0 +1,39 @@
+/**
+ * Whisper's word times move by half a second from one decode to the next, which is more than a short word lasts. Judged
+ * by time alone, the word after the seam ("not") would be taken for committed audio and lost. The text is the better
+ * witness where a decode repeats the committed words.
+ */
+import { type AgreementWord, countEqualWords, MAX_REDECODE_DRIFT_SEC } from './seams'
+
+/** One equal word may be chance. */
+const MIN_MATCHED_WORDS = 2
+/** Both decodes may be off, in opposite directions. */
+const MAX_DISTANCE_SEC = 2 * MAX_REDECODE_DRIFT_SEC
+
+/**
+ * When `decoded` renders the last committed words again, returns only what follows them, stamped no earlier than they
+ * end. Otherwise returns all of it, for the time-based rules to judge. All times are on one timeline.
+ */
+export function skipCommittedTail(committed: readonly AgreementWord[], decoded: AgreementWord[]): AgreementWord[] {
+  const seam = findSeam(committed, decoded)
+  if (seam === null) return decoded
+  const committedEnd = Math.max(...committed.map(({ end }) => end))
+  return decoded.slice(seam).map(({ text, start, end }) => ({
+    text,
+    start: Math.max(start, committedEnd),
+    end: Math.max(end, committedEnd),
+  }))
+}
+
+/** The index after the longest match, and of equal ones the nearest: a phrase may be said twice. */
+function findSeam(committed: readonly AgreementWord[], decoded: AgreementWord[]): number | null {
+  const newestFirst = committed.toReversed()
+  const last = newestFirst[0]
+  if (!last) return null
+  const [best] = decoded
+    .map((word, index) => ({ seam: index + 1, distance: Math.abs(word.start - last.start) }))
+    .filter(({ distance }) => distance <= MAX_DISTANCE_SEC)
+    .map((place) => ({ ...place, matched: countEqualWords(newestFirst, decoded.slice(0, place.seam).reverse()) }))
+    .sort((a, b) => b.matched - a.matched || a.distance - b.distance)
+  return best && best.matched >= MIN_MATCHED_WORDS ? best.seam : null
+}

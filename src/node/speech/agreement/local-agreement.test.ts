@@ -1,0 +1,120 @@
+import { textOf, timedWords } from '@test/fixtures/timed-words'
+import { expect, test } from 'vitest'
+import { SAMPLING_RATE } from '../window-wav'
+import { type DecodeOutput, LocalAgreementProcessor, MAX_UNCOMMITTED_LAG_SEC } from './local-agreement'
+import type { AgreementWord } from './seams'
+
+const secondsOfAudio = (seconds: number) => new Int16Array(seconds * SAMPLING_RATE)
+
+/** Runs one iteration for each decode but the last, which is the final one. */
+async function runDecodes(decodes: (string | Error)[], { windowSec = 8, startTimeOffsetSec = 0 } = {}) {
+  const left = [...decodes]
+  const decode = async () => {
+    const next = left.shift() ?? ''
+    if (next instanceof Error) throw next
+    return { words: timedWords(next), segmentEndTimes: [] }
+  }
+  const processor = new LocalAgreementProcessor(decode, { startTimeOffsetSec })
+  processor.appendAudio(secondsOfAudio(windowSec))
+  while (left.length > 1) await processor.processIter()
+  return { processor, ...(await processor.finish()) }
+}
+
+/** Feeds `seconds` of audio, a second at a time. `hear` gets the window in session time. */
+async function listen(seconds: number, hear: (start: number, end: number) => DecodeOutput) {
+  let longestWindow = 0
+  const processor: LocalAgreementProcessor = new LocalAgreementProcessor(async (pcm) => {
+    const [offset, length] = [processor.bufferTimeOffset, pcm.length / SAMPLING_RATE]
+    longestWindow = Math.max(longestWindow, length)
+    const { words, segmentEndTimes } = hear(offset, offset + length)
+    return {
+      words: words.map(({ text, start, end }) => ({ text, start: start - offset, end: end - offset })),
+      segmentEndTimes: segmentEndTimes.map((time) => time - offset),
+    }
+  })
+  for (let second = 0; second < seconds; second++) {
+    processor.appendAudio(secondsOfAudio(1))
+    await processor.processIter()
+  }
+  return { processor, longestWindow }
+}
+
+function wordEachSecond(from: number, to: number, label = 'w'): AgreementWord[] {
+  const first = Math.ceil(from)
+  const starts = Array.from({ length: Math.max(0, Math.floor(to) - first) }, (_, index) => first + index)
+  return starts.map((start) => ({ text: `${label}${start}`, start, end: start + 1 }))
+}
+
+test.each([
+  ['a break every five seconds', (time: number) => time % 5 === 0, 12],
+  ['no break at all', () => false, 23],
+])('speech with %s is committed whole, from a window that stays short', async (_, isBreak, limit) => {
+  const { processor, longestWindow } = await listen(300, (start, end) => {
+    const words = wordEachSecond(start, end)
+    return { words, segmentEndTimes: words.map((word) => word.end).filter(isBreak) }
+  })
+  expect(processor.getCommitted()).toEqual(wordEachSecond(0, 299))
+  expect(longestWindow).toBeLessThanOrEqual(limit)
+  expect(processor.getDropStats()).toMatchObject({ ageForceCommitted: 0, freezeDroppedSuspicious: 0 })
+  expect(processor.buildPrompt()).toMatch(new RegExp(`^[\\w ]{150,200} w${processor.bufferTimeOffset - 1}$`))
+})
+
+test('silence is trimmed away, and the speech after it keeps its times', async () => {
+  const { processor, longestWindow } = await listen(63, (start, end) => ({
+    words: wordEachSecond(Math.max(60, start), end),
+    segmentEndTimes: [],
+  }))
+  expect(processor.getCommitted()).toEqual(wordEachSecond(60, 62))
+  expect(longestWindow).toBeLessThan(8)
+})
+
+test('words on which no two decodes agree are committed for their age', async () => {
+  const { processor, longestWindow } = await listen(60, (start, end) => ({
+    words: wordEachSecond(start, end, `take${end}-`),
+    segmentEndTimes: [],
+  }))
+  const due = 60 - MAX_UNCOMMITTED_LAG_SEC
+  expect([processor.getCommitted().length, processor.getDropStats().ageForceCommitted]).toEqual([due, due])
+  expect(longestWindow).toBeLessThan(30)
+})
+
+// biome-ignore format: a table
+test.each([
+  ['earlier, over the next words', 'That 1-1.6 is 1.6-2', 'That 0.5-0.8 is 0.8-1 not 1-1.4 a 1.4-1.6 number 2-3', 'That is not a number'],
+  ['later, past the frontier', 'That 1-1.2 is 1.2-1.4', 'That 2-2.2 is 2.2-2.4 it 2.4-3', 'That is it'],
+  ['in place, and said again', 'so 0-1 I 1-1.2 think 1.2-1.5', 'so 0-1 I 1-1.2 think 1.2-1.5 I 1.7-1.9 think 1.9-2.2', 'so I think I think'],
+  ['earlier, and said again', 'so 1-2 no 2-2.2 no 2.2-2.4', 'so 1-1.5 no 1.5-1.7 no 1.7-2 no 2.2-2.4', 'so no no no'],
+])('committed words that a later decode stamps %s', async (_, first, later, transcript) => {
+  const { processor } = await runDecodes([first, first, later, later])
+  const words = processor.getCommitted()
+  expect(textOf(words)).toBe(transcript)
+  expect(words).toEqual(words.toSorted((a, b) => a.start - b.start))
+})
+
+test('the final decode commits all that it hears, except punctuation and a runaway repeat', async () => {
+  const loop = 'no 1-2 no 2-3 no 3-4 no 4-5 no 5-6 no 6-7'
+  const { committed, processor } = await runDecodes([`well 0-1 ${loop}`, `so 0-1 ${loop} done 7-8 . 8-8`])
+  expect([textOf(committed), processor.getDropStats().runawayDropped]).toEqual(['so no no no no done', 2])
+})
+
+test('when the final decode fails, the tentative words are committed, on the timeline of the session', async () => {
+  const failure = new Error('the engine died')
+  const result = await runDecodes(['drone 5-25', failure], { windowSec: 30, startTimeOffsetSec: 42 })
+  expect(result).toMatchObject({ committed: timedWords('drone 47-67'), finalDecodeError: failure })
+  expect(result.processor.frozenFrontierSec).toBe(49.5)
+})
+
+test('audio that arrives during a decode is neither part of it nor trimmed', async () => {
+  const lengths: number[] = []
+  const processor: LocalAgreementProcessor = new LocalAgreementProcessor(async (pcm) => {
+    processor.appendAudio(secondsOfAudio(10).fill(lengths.length + 1))
+    lengths.push(pcm.length / SAMPLING_RATE)
+    return { words: [], segmentEndTimes: [] }
+  })
+  processor.appendAudio(secondsOfAudio(10))
+  await processor.processIter()
+  await processor.processIter()
+  expect(lengths).toEqual([10, 20])
+  expect(processor.audioBuffer.filter((sample) => sample > 0)).toHaveLength(20 * SAMPLING_RATE)
+  expect(processor.heardNothingTrimmedSec).toBeGreaterThan(0)
+})
