@@ -3,19 +3,21 @@ import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import type { Hardware } from '@main/offline/hardware/hardware'
 import type { GpuHandover } from '@main/offline/llm/queue/gpu-handover'
+import type { KrokoStreamingService } from '@main/offline/transcribe/live/kroko/service'
 import type { WhisperStreamingService } from '@main/offline/transcribe/live/session/whisper-streaming-service'
-import { isStreamingAsrModelId } from '@shared/models/speech-models'
+import { isStreamingAsrModelId, streamingAsrLanguage } from '@shared/models/speech-models'
 import type { PreviewPaceReason, WhisperStreamingBeginEvent } from '@shared/recordings/live-events'
-import { refusal } from '@shared/results'
 import { MINUTE } from '@shared/time/durations'
-import { resolveWhisperModelPath } from './model-files'
+import { resolveStreamingModelPaths, resolveWhisperModelPath } from './model-files'
 
 /** The language model's jobs wait for as long as whisper is held. */
 export const WHISPER_PREWARM_TTL_MS = 2 * MINUTE
+export const KROKO_PREWARM_TTL_MS = 5 * MINUTE
 
 export interface EngineNeeds {
   db: Db
   whisper: WhisperStreamingService
+  kroko: KrokoStreamingService
   hardware: Pick<Hardware, 'detectHardware'>
   handover: Pick<GpuHandover, 'handOffLocalAiForLiveMeeting' | 'reserveGpuForLiveMeetingPrewarm'>
 }
@@ -27,15 +29,21 @@ export class LiveEngines {
 
   constructor(private readonly needs: EngineNeeds) {}
 
-  ownerOf(_sessionId: string): WhisperStreamingService {
-    return this.needs.whisper
+  ownerOf(sessionId: string): WhisperStreamingService | KrokoStreamingService {
+    return this.needs.kroko.isActive(sessionId) ? this.needs.kroko : this.needs.whisper
   }
 
   async prewarm(sttModelId: string): Promise<PrewarmReply> {
-    const { db, whisper, handover } = this.needs
-    if (isStreamingAsrModelId(sttModelId)) return { ok: false, reason: 'no-engine' }
+    const { db, whisper, kroko, handover } = this.needs
+    if (isStreamingAsrModelId(sttModelId)) {
+      const files = resolveStreamingModelPaths(db, sttModelId)
+      if (!files.ok) return { ok: false, reason: 'not-ready' }
+      this.#dropWhisperPrewarm('Kroko picked')
+      return { ok: await kroko.prewarm(files.modelPaths, KROKO_PREWARM_TTL_MS), engine: 'kroko' }
+    }
     const file = resolveWhisperModelPath(db, sttModelId)
     if (!file.ok) return { ok: false, reason: 'not-ready' }
+    kroko.dropPrewarm('whisper picked')
     const { signal } = this.#prewarming
     const release = await handover.reserveGpuForLiveMeetingPrewarm().catch(() => null)
     if (!release) return { ok: false, reason: 'gpu-busy' }
@@ -46,18 +54,19 @@ export class LiveEngines {
 
   cancelPrewarm(): void {
     this.#dropWhisperPrewarm('cancelled')
+    this.needs.kroko.dropPrewarm('cancelled')
   }
 
   /** Rejects when the engine can't start, or when `signal` is aborted before it is asked to. */
   start(request: LiveStartRequest, signal: AbortSignal): Promise<LiveStartReply> {
     return isStreamingAsrModelId(request.sttModelId)
-      ? Promise.resolve(refusal('MODEL_NOT_SUPPORTED', `live model ${request.sttModelId} needs the streaming engine`))
+      ? this.#startKroko(request, signal)
       : this.#startWhisper(request, signal)
   }
 
   /** Reaches a session that is still starting, too. */
   async cancel(sessionId: string): Promise<void> {
-    await this.needs.whisper.cancel(sessionId)
+    await Promise.all([this.needs.whisper.cancel(sessionId), this.needs.kroko.cancel(sessionId)])
   }
 
   /** The streaming model keeps up on any computer, and has no preview to set aside. */
@@ -66,12 +75,14 @@ export class LiveEngines {
   }
 
   async #startWhisper(request: LiveStartRequest, signal: AbortSignal): Promise<LiveStartReply> {
-    const { db, whisper } = this.needs
+    const { db, whisper, kroko } = this.needs
     const { sessionId, language } = request
     const file = resolveWhisperModelPath(db, request.sttModelId)
     if (!file.ok) return file
     const setting = readSetting(db, 'local_live_preview')
     const asideReason = this.#reasonToStartAside(setting)
+    kroko.dropPrewarm('whisper picked')
+    await kroko.releaseActive()
     const begin = await this.#withGpu(signal, () =>
       whisper.start({ sessionId, sttModelPath: file.modelPath, language }),
     )
@@ -79,6 +90,20 @@ export class LiveEngines {
     const reason = await asideReason
     if (reason) whisper.setPreviewSteppedAside(sessionId, true, reason)
     return accepted(begin, file.modelPath)
+  }
+
+  async #startKroko({ sessionId, sttModelId }: LiveStartRequest, signal: AbortSignal): Promise<LiveStartReply> {
+    const { db, whisper, kroko } = this.needs
+    const files = resolveStreamingModelPaths(db, sttModelId)
+    if (!files.ok) return files
+    const { modelPaths } = files
+    const language = streamingAsrLanguage(sttModelId) ?? undefined
+    this.#dropWhisperPrewarm('Kroko picked')
+    await whisper.releaseActive()
+    const begin = await this.#withGpu(signal, () =>
+      kroko.start({ sessionId, modelId: sttModelId, modelPaths, language }),
+    )
+    return accepted(begin, modelPaths.encoder)
   }
 
   /** A running job of the language model goes back to waiting. Once the session counts as live, that keeps it there. */

@@ -12,6 +12,7 @@ import type { LocalRecordings } from '@main/offline/recordings/start'
 import { readTimeoutSetting } from '@main/offline/transcribe/live/decoders/engine-settings'
 import { createLiveTranscriber } from '@main/offline/transcribe/live/decoders/fallback-transcriber'
 import { createLiveWordDecoder } from '@main/offline/transcribe/live/decoders/fallback-word-decoder'
+import { KrokoStreamingService } from '@main/offline/transcribe/live/kroko/service'
 import { WhisperStreamingService } from '@main/offline/transcribe/live/session/whisper-streaming-service'
 import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-cli-transcriber'
 import type { WavBackups } from '@main/recording/wav-backups'
@@ -49,12 +50,14 @@ export function startLiveSession(needs: Needs): LiveSession {
     createTranscriber: () => createLiveTranscriber(needs),
     decodeLimitMs: (windowSec) => resolveDecodeTimeoutMs(windowSec, readTimeoutSetting()),
   })
-  const engines = new LiveEngines({ db: getDatabase(), whisper, hardware, handover: llmJobs.handover })
+  const kroko = new KrokoStreamingService({ activity })
+  const engines = new LiveEngines({ db: getDatabase(), whisper, kroko, hardware, handover: llmJobs.handover })
   const sessions = new LiveSessions(engines, liveSpeakers)
   const saver = createSaver(needs)
   const stopServing = combineStops(
     registerWhisperStreamingIPC(sessions, engines, saver),
     pushLiveEvents(whisper, sessions, liveSpeakers),
+    pushLiveEvents(kroko, sessions, liveSpeakers),
     recordings.events.on('deleting', (row) => saver.cancelSteps(row.client_staging_id)),
   )
   return {
@@ -62,7 +65,7 @@ export function startLiveSession(needs: Needs): LiveSession {
     async stop() {
       stopServing()
       engines.cancelPrewarm()
-      await Promise.all([saver.stop(), whisper.dispose()])
+      await Promise.all([saver.stop(), whisper.dispose(), kroko.dispose()])
     },
   }
 }
