@@ -150,6 +150,7 @@ export const LAYERS = [
       'components/consent/',
       'components/session/',
       'components/local-mode/',
+      'components/meeting/',
       'components/recording/',
       'components/transcribe/',
       'components/activity/',
