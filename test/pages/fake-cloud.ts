@@ -26,6 +26,26 @@ export async function storeSession({ userId = 'mara', secondsLeft = 3600 } = {})
   return session
 }
 
+/** As much of `XMLHttpRequest` as an upload to storage uses, so that it gets its answer like any other request. */
+class UploadOverFetch {
+  status = 0
+  upload = { onprogress(_progress: { loaded: number }) {} }
+  onloadend = () => {}
+  #target = { method: '', url: '' }
+  #headers = new Headers()
+
+  open = (method: string, url: string) => Object.assign(this.#target, { method, url })
+  abort = () => this.onloadend()
+  getResponseHeader = (name: string) => this.#headers.get(name)
+  send = async (body: Blob) => {
+    const reply = await fetch(this.#target.url, { method: this.#target.method, body }).catch(() => Response.error())
+    if (reply.status) this.upload.onprogress({ loaded: body.size })
+    this.status = reply.status
+    this.#headers = reply.headers
+    this.onloadend()
+  }
+}
+
 /**
  * The network of one page test. A route is a method and the beginning of a path, `/api/v1/protected` left out:
  * `GET /transcripts`. What has no answer gets a 418. The stored session ends with the test.
@@ -43,9 +63,11 @@ export function fakeCloud() {
     const answer = (queue.length > 1 ? queue.shift() : queue[0]) ?? json({ error: 'No answer' }, 418)
     return answer(request)
   })
+  const uploads = vi.spyOn(globalThis, 'XMLHttpRequest').mockImplementation(UploadOverFetch as never)
   onTestFinished(async () => {
     await removeSession('signed-out')
     network.mockRestore()
+    uploads.mockRestore()
   })
 
   return {

@@ -8,7 +8,7 @@ import { completeR2Multipart, DEFAULT_PART_SIZE, startR2Multipart, uploadR2Part 
 export const INCREMENTAL_START_THRESHOLD_BYTES = 25 * 1024 * 1024
 export const INCREMENTAL_PART_SIZE_BYTES = DEFAULT_PART_SIZE
 /** Together long enough to outlast a line that is cut for a minute and a half. */
-export const PART_RETRY_BACKOFF_MS = [SECOND, 4 * SECOND, 15 * SECOND, 30 * SECOND, 60 * SECOND]
+export const PART_RETRY_BACKOFF_MS = [SECOND, 4 * SECOND, 15 * SECOND, 30 * SECOND, 45 * SECOND]
 export const MAX_PART_RETRIES = PART_RETRY_BACKOFF_MS.length + 1
 
 const TAG = '[IncrementalUploader]'

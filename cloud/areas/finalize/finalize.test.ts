@@ -1,0 +1,138 @@
+import { execFileSync } from 'node:child_process'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { discardStreamingSession, insertStreamingSession } from '@cloud/areas/live/streaming-sessions'
+import type { FinalizeResult, LiveMultipartStart, LivePart } from '@shared/cloud/finalize'
+import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
+import type { Media } from '@shared/cloud/uploads'
+import { startTestCloud } from '@test/fixtures/cloud'
+import { putBytes, storedFiles } from '@test/fixtures/cloud/stored-files'
+import { speech } from '@test/fixtures/engines'
+import { writeModelsSource } from '@test/fixtures/models-source'
+import { wordErrors } from '@test/fixtures/speech-scores'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import { expect, test } from 'vitest'
+
+const TRUTH = speech.people.truth.segments.slice(0, 4)
+const SECONDS = (TRUTH.at(-1)?.end ?? 0) + 0.2
+const LINES = TRUTH.map(({ start, end, text }) => ({ start: start * 1000, end: end * 1000, text, speaker: 'A' }))
+/** Written to a pipe, so without a length, as a page writes it. */
+const WEBM = execFileSync('ffmpeg', ['-v', 'error', '-i', speech.people.path, '-t', `${SECONDS}`, '-f', 'webm', '-'])
+
+async function setUp() {
+  const cloud = await startTestCloud()
+  const [mara, jonas] = await cloud.createTwoAccounts()
+  const grant = cloud.signIn(mara)
+  const { id } = insertStreamingSession(cloud.service.store, mara.id, {
+    authSessionId: cloud.service.tokens.readAccessToken(grant.access_token)?.session_id ?? '',
+    language: 'en',
+    projectIds: ['a collection that is gone'],
+    calendarEventId: null,
+    calendarSeriesId: null,
+    translationTarget: 'en',
+  })
+  const path = `/streaming/session/${id}`
+  const post = <Reply>(step: string, body: object) => cloud.call<Reply>(mara, 'POST', `${path}/multipart/${step}`, body)
+  const get = async <Reply>(what: string) => (await cloud.call<Reply>(mara, 'GET', what)).body
+
+  async function sendParts(...pieces: Uint8Array[]) {
+    const { uploadId } = (
+      await post<LiveMultipartStart>('start', { contentType: 'audio/webm', recordingName: 'a.webm' })
+    ).body
+    const parts: LivePart[] = []
+    for (const [index, piece] of pieces.entries()) {
+      const { url } = (await post<{ url: string }>('presign', { uploadId, partNumber: index + 1 })).body
+      parts.push({ partNumber: index + 1, ETag: (await putBytes(url, piece)).headers.get('ETag') ?? '' })
+    }
+    return { uploadId, parts }
+  }
+
+  async function finalizeForm(audio: Uint8Array, facts: object) {
+    const body = new FormData()
+    body.append('audio', new Blob([Uint8Array.from(audio)], { type: 'audio/webm' }), 'Call.webm')
+    body.append('recordingName', 'Call.webm')
+    for (const [name, value] of Object.entries({ duration: SECONDS, ...facts }))
+      body.append(name, JSON.stringify(value))
+    const headers = { Authorization: `Bearer ${grant.access_token}` }
+    const reply = await fetch(`${cloud.url}/api/v1/protected${path}/finalize`, { method: 'POST', headers, body })
+    return { status: reply.status, body: (await reply.json()) as FinalizeResult }
+  }
+
+  async function finished({ mediaId, transcriptId }: FinalizeResult) {
+    const status = async () => (await get<Media>(`/media/${mediaId}`)).status
+    await expect.poll(status, { timeout: 110_000 }).toMatch(/completed|failed/)
+    return (await get<TranscriptReply>(`/transcripts/${transcriptId}`)).transcript
+  }
+
+  return { cloud, mara, jonas, id, path, post, get, sendParts, finalizeForm, finished }
+}
+
+test('a finalize that is repeated makes one recording, whose sound has a length', async () => {
+  const { cloud, jonas, path, post, get, sendParts, finished } = await setUp()
+  await sendParts(WEBM.subarray(0, 10))
+  const upload = await sendParts(WEBM.subarray(0, 5000), WEBM.subarray(5000))
+  const request = { uploads: [upload], segments: LINES, duration: SECONDS, recordingName: 'Call.webm' }
+  expect((await cloud.call(jonas, 'POST', `${path}/multipart/complete`, request)).status).toBe(404)
+
+  const finalize = async () => (await post<FinalizeResult>('complete', request)).body
+  const [ids, meanwhile] = await Promise.all([finalize(), finalize()])
+  expect([meanwhile, await finalize()]).toEqual([ids, ids])
+  expect(await finished(ids)).toMatchObject({
+    segments: LINES,
+    speakers: [{ label: 'A' }],
+    speechModel: 'pocketsphinx',
+  })
+  expect((await get<TranscriptsPage>('/transcripts')).transcripts).toMatchObject([
+    { id: ids.transcriptId, fileName: 'Call', sourceType: 'live', status: 'completed' },
+  ])
+  expect(storedFiles(cloud)).toHaveLength(1)
+
+  const file = join(temporaryFolder(), 'sound')
+  const { audioDownloadUrl = '' } = await get<Media>(`/media/${ids.mediaId}`)
+  writeFileSync(file, Buffer.from(await (await fetch(audioDownloadUrl)).arrayBuffer()))
+  const length = execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', file])
+  expect(Number(length)).toBeCloseTo(SECONDS, 1)
+})
+
+test('a completion names the parts that are missing, and a discard removes what was sent', async () => {
+  const { cloud, mara, id, post, sendParts, finalizeForm } = await setUp()
+  const { uploadId, parts } = await sendParts(Buffer.from('a'), Buffer.from('b'), Buffer.from('c'))
+  const complete = (changes: object) =>
+    post('complete?skipFinalize=true', { uploads: [{ uploadId, parts, ...changes }] })
+  expect(await complete({ parts: [{ partNumber: 1, ETag: '' }, parts[2]], expectedParts: 4 })).toMatchObject({
+    status: 409,
+    body: { results: [1, 2, 4].map((partNumber) => ({ partNumber, success: false })) },
+  })
+  expect((await post('list', { uploadId })).body).toMatchObject({ parts })
+  const stored = await complete({})
+  expect(stored.body).toEqual({ storagePath: expect.stringMatching(/\.webm$/) })
+  expect(await complete({})).toEqual(stored)
+
+  await sendParts(Buffer.from('d'))
+  discardStreamingSession(cloud.service.store, mara.id, id)
+  const refused = { status: 410, body: { code: 'SESSION_DISCARDED' } }
+  expect([await complete({}), await finalizeForm(WEBM, { segments: LINES })]).toMatchObject([refused, refused])
+  expect(storedFiles(cloud)).toEqual([])
+})
+
+test.each([
+  { lacks: 'an unsent stretch and its end', segments: [LINES[0], LINES[2]], unsent: [{ startMs: 3000, endMs: 7000 }] },
+  { lacks: 'every word', segments: [], unsent: [] },
+])('a live transcript that lacks $lacks is completed', { timeout: 120_000 }, async ({ segments, unsent }) => {
+  const { cloud, finalizeForm, finished } = await setUp()
+  writeModelsSource(cloud.modelsSource, { diarization: null })
+  const transcript = await finished((await finalizeForm(WEBM, { segments, liveUnsentRanges: unsent })).body)
+  expect(transcript.status).toBe('completed')
+  expect(wordErrors(TRUTH, transcript.segments).errors).toBeLessThanOrEqual(1)
+})
+
+test.each([
+  { segments: LINES, status: 'completed' },
+  { segments: [], status: 'failed' },
+])('sound that cannot be read is kept as it came, and the transcript is $status', async ({ segments, status }) => {
+  const { get, finalizeForm, finished } = await setUp()
+  expect((await finalizeForm(Buffer.alloc(0), { segments: [] })).body).toMatchObject({ code: 'EMPTY_RECORDING' })
+  const ids = (await finalizeForm(Buffer.from('damaged'), { segments })).body
+  expect(await finished(ids)).toMatchObject({ status, segments })
+  expect(await (await fetch((await get<Media>(`/media/${ids.mediaId}`)).downloadUrl ?? '')).text()).toBe('damaged')
+})
