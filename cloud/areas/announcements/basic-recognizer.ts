@@ -6,7 +6,7 @@ export const BASIC_RECOGNIZER_ID = 'basic-recognizer'
 export const BASIC_RECOGNIZER: NewAnnouncement = {
   title: 'Cloud transcription is using a basic recognizer',
   content:
-    'It knows only English and gets many words wrong. [Set up Local Mode](/settings?section=offline) for better transcripts.',
+    'It knows only English and gets many words wrong. [Download a speech model](/settings?section=offline) for better transcripts.',
   category: 'update',
   display_mode: 'persistent',
   ends_at: null,

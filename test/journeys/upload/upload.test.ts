@@ -52,7 +52,7 @@ test("the application's own service transcribes at once, and with whisper when t
 
   const announcement = page.getByText('Cloud transcription is using a basic recognizer')
   await announcement.waitFor()
-  await page.getByRole('link', { name: 'Set up Local Mode' }).first().click()
+  await page.getByRole('link', { name: 'Download a speech model' }).click()
   await expectAt(page, '/settings?section=offline')
   await page.evaluate(async () => {
     await desktopAPI.engine.install()
