@@ -147,6 +147,7 @@ export const LAYERS = [
       'components/page/',
       'components/markdown/',
       'components/language/',
+      'components/notes/',
       'components/consent/',
       'components/session/',
       'components/local-mode/',

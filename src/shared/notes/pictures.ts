@@ -1,0 +1,59 @@
+/** A pasted picture travels inside the notes' Markdown, as a data URL that may be many megabytes long. */
+import type { Seconds } from '../time/durations'
+import { isSameHeading, readHeadingLine } from './headings'
+
+export const PICTURE_DATA = /data:image\/[\w.+-]+;base64,[A-Za-z0-9+/=]+/g
+const PICTURE = /!\[[^\]\n]*\]\(((?:data:image\/|local-media:)[^)\s]+)(?: "[^"\n]*")?\)/g
+const PLACEHOLDER = '[screenshot]'
+
+/** Loading any other picture would send its address, and any words that a model put into it, to a stranger. */
+export function isOwnPicture(source: string): boolean {
+  return source.startsWith('data:image/') || source.startsWith('local-media:')
+}
+
+/** By this title a reader finds the moment at which a screenshot was taken. */
+export function screenshotTitle(time: Seconds): string {
+  return `screenshot-${Math.max(0, Math.floor(time))}s`
+}
+
+/** Notes as a language model gets them: "[screenshot]" in place of each embedded picture. */
+export function stripBase64ImagesForLLM(text: string): string {
+  if (!text.includes('data:image')) return text
+  return text
+    .replace(PICTURE_DATA, PLACEHOLDER)
+    .replace(/!\[[^\]\n]*\]\(\[screenshot\](?: "[^"\n]*")?\)/g, PLACEHOLDER)
+    .replace(/<img\b[^>]*\bsrc=["']?\[screenshot\][^>]*>/gi, PLACEHOLDER)
+}
+
+/** Puts the pictures that a rewrite lost back: at the end of the section with the same heading, else at the end. */
+export function reinjectImages(currentNotes: string, newNotes: string): string {
+  const kept = new Set(picturesOf(newNotes).map(({ source }) => source))
+  const lost = picturesOf(currentNotes).filter(({ source }) => !kept.has(source))
+  if (lost.length === 0) return newNotes
+
+  // A line that only repeats the placeholder has done its job.
+  const sections = splitAtHeadings(newNotes.replace(/^[ \t]*(?:[-*] )?\[screenshot\][ \t]*(?:\n+|$)/gm, ''))
+  for (const { heading, markdown } of lost) {
+    const home = sections.find((section) => heading && section.heading && isSameHeading(section.heading, heading))
+    const section = home ?? sections.at(-1)
+    if (section) section.text = `${section.text.trimEnd()}\n\n${markdown}\n\n`
+  }
+  return sections
+    .map(({ text }) => text)
+    .join('')
+    .trim()
+}
+
+function picturesOf(notes: string) {
+  return splitAtHeadings(notes).flatMap(({ heading, text }) =>
+    Array.from(text.matchAll(PICTURE), ([markdown, source]) => ({ heading, markdown, source })),
+  )
+}
+
+/** A block's start marker stays with the heading that it stands above, so that no picture lands inside the block. */
+function splitAtHeadings(notes: string): { heading: string | undefined; text: string }[] {
+  return notes.split(/^(?=<!--ai-start-->\n#{1,6}\s)|^(?<!<!--ai-start-->\n)(?=#{1,6}\s)/m).map((text) => {
+    const [first = '', second = ''] = text.split('\n', 2)
+    return { heading: readHeadingLine(first.startsWith('#') ? first : second)?.heading, text }
+  })
+}

@@ -1,0 +1,17 @@
+import { type Milliseconds, SECOND, type Seconds } from './durations'
+
+/** "1:05", and from one hour on "1:02:05". A negative or invalid time counts as 0. */
+export function clockText(time: Seconds): string {
+  const whole = Number.isFinite(time) ? Math.max(0, Math.floor(time)) : 0
+  const [hours, minutes, seconds] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60]
+  return hours > 0 ? `${hours}:${twoDigits(minutes)}:${twoDigits(seconds)}` : `${minutes}:${twoDigits(seconds)}`
+}
+
+/** How notes refer to a moment of the recording: "[~01:05]", "[~1:02:05]". */
+export function momentStamp(time: Milliseconds): string {
+  return `[~${clockText(time / SECOND).padStart('00:00'.length, '0')}]`
+}
+
+function twoDigits(value: number): string {
+  return String(value).padStart(2, '0')
+}
