@@ -2,13 +2,13 @@ import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import type { UnsentRangeMs } from '@renderer/lib/upload/unsent-ranges'
 import { CloseCode, type ControlFrame, PCM_BYTES_PER_MS, type StreamFrame } from '@shared/cloud/relay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
-import { awaitTermination } from './await-termination'
 import { getCloseErrorMessage, RECOVERABLE_CLOSE_CODES } from './close-codes'
 import { PcmSender } from './pcm-sender'
 import { LivePcmTimeline, type PcmChunk } from './pcm-timeline'
 import { closeSilently, type RelaySocket, readFrame, sendFrame } from './relay-socket'
 import { retireParkedRelay } from './requests'
 import { withRelayResumeParams } from './resume'
+import { retireSocketAfterTerminate } from './retire-socket'
 import { type StreamPosition, Upstream } from './upstream'
 
 const CONNECT_LIMIT_MS = 10 * SECOND
@@ -88,7 +88,7 @@ export class RelayConnection {
 
   /** Ends the stream of a paused recording. */
   sendTerminate(): void {
-    if (this.liveSocket) this.#terminate(RETIRE_REVISION_WAIT_MS)
+    if (this.liveSocket) this.#sendTerminateOnce(RETIRE_REVISION_WAIT_MS)
     else console.info('[Recording] sendTerminate: websocket not open, nothing to do')
   }
 
@@ -100,13 +100,13 @@ export class RelayConnection {
   /** Ends the live stream in order and opens a new one. */
   replaceStream(): void {
     if (!this.liveSocket) return
-    this.#terminate(RETIRE_REVISION_WAIT_MS)
+    this.#sendTerminateOnce(RETIRE_REVISION_WAIT_MS)
     this.#scheduleReconnect(RECONNECT_DELAY_MS)
   }
 
   /** Sends the held sound and waits for the last turns. Resolves with the stretches that have no words. */
   async finish(): Promise<UnsentRangeMs[]> {
-    if (this.liveSocket) this.#terminate(STOP_GRACE_MS)
+    if (this.liveSocket) this.#sendTerminateOnce(STOP_GRACE_MS)
     this.close('stop')
     await this.#terminations
     return this.#timeline.unsentAtStop()
@@ -115,7 +115,7 @@ export class RelayConnection {
   /** Ends at once, and sends no more sound. */
   close(reason: 'stop' | 'discard'): void {
     this.#hasEnded = true
-    const token = this.#stream?.rejoin && this.#stream.resumeToken
+    const token = this.#stream?.resumeState && this.#stream.relayResumeToken
     if (token) void retireParkedRelay(this.sessionId, token, reason)
     this.#releaseSocket(CloseCode.normal)
     this.#abandonStream()
@@ -157,8 +157,8 @@ export class RelayConnection {
   #handleFrame(frame: ControlFrame | StreamFrame, stream: Upstream): void {
     stream.note(frame)
     if (!('event' in frame)) this.listener.onFrame(frame, stream)
-    else if (stream.rejoin && frame.event === 'resumed') this.#endRejoin(stream, stream.resume(frame))
-    else if (stream.rejoin && frame.event === 'resume_rejected') {
+    else if (stream.resumeState && frame.event === 'resumed') this.#endRejoin(stream, stream.resume(frame))
+    else if (stream.resumeState && frame.event === 'resume_rejected') {
       console.warn('[Recording] Relay refused the rejoin:', frame.reason, frame.code)
       this.#endRejoin(stream, 'rejected')
     }
@@ -204,7 +204,7 @@ export class RelayConnection {
   }
 
   #fallbackFromResume(reason: string): void {
-    const rejoin = this.#stream?.rejoin
+    const rejoin = this.#stream?.resumeState
     const details = { attempts: rejoin?.attempts ?? 0, detachedMs: rejoin ? Date.now() - rejoin.detachedAt : null }
     console.warn(`[Recording] Could not rejoin the relay session (${reason}); opening a new stream`)
     recordingBreadcrumb('relay_resume_fallback', { sessionId: this.sessionId, reason, ...details }, 'warning')
@@ -215,12 +215,12 @@ export class RelayConnection {
     const stream = this.#stream
     if (!stream) return
     this.#stream = null
-    this.#retireTokenForNextOpen = stream.resumeToken
+    this.#retireTokenForNextOpen = stream.relayResumeToken
     stream.noteLostTail()
     this.listener.onStreamEnded(stream)
   }
 
-  #terminate(graceMs: Milliseconds): void {
+  #sendTerminateOnce(graceMs: Milliseconds): void {
     const [socket, stream] = [this.#socket, this.#stream]
     if (!socket || !stream) return
     stream.undeliveredBytes = this.#sender.flushHeldPcmNow()
@@ -232,10 +232,12 @@ export class RelayConnection {
     sendFrame(socket, { type: 'Terminate' })
 
     const limitMs = graceMs + stream.undeliveredBytes / PCM_BYTES_PER_MS / 2
-    const ended = awaitTermination(socket, limitMs, (frame) => this.#handleFrame(frame, stream)).then((isComplete) => {
-      if (!isComplete) stream.noteLostTail()
-      this.listener.onStreamEnded(stream)
-    })
+    const ended = retireSocketAfterTerminate(socket, limitMs, (frame) => this.#handleFrame(frame, stream)).then(
+      (isComplete) => {
+        if (!isComplete) stream.noteLostTail()
+        this.listener.onStreamEnded(stream)
+      },
+    )
     this.#terminations = Promise.all([this.#terminations, ended])
   }
 

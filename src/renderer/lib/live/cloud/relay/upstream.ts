@@ -20,13 +20,13 @@ export interface StreamPosition {
 /** What the page knows of one stream at the relay. A stream can outlive several sockets. */
 export class Upstream implements StreamPosition {
   readonly offsetMs: Milliseconds
-  resumeToken: string | null = null
+  relayResumeToken: string | null = null
   /** Set from the loss of a socket until the relay has resumed. `detachedAt` is on the wall clock. */
-  rejoin: { attempts: number; detachedAt: number } | null = null
+  resumeState: { attempts: number; detachedAt: number } | null = null
   /** The end of the sent sound that may not have arrived. It counts where the relay reports no progress. */
   undeliveredBytes = 0
   readonly #carried: Readonly<ByteRange>
-  #parkMs = DEFAULT_RELAY_PARK_MS
+  #relayParkMs = DEFAULT_RELAY_PARK_MS
   #framesReceived = 0
   #transcribedBytes: number | null = null
 
@@ -39,28 +39,28 @@ export class Upstream implements StreamPosition {
   }
 
   get hasParkExpired(): boolean {
-    return this.rejoin !== null && Date.now() - this.rejoin.detachedAt >= this.#parkMs
+    return this.resumeState !== null && Date.now() - this.resumeState.detachedAt >= this.#relayParkMs
   }
 
   note(frame: ControlFrame | StreamFrame): void {
     if (!('event' in frame)) this.#framesReceived++
     else if (frame.event === 'progress') this.#transcribedBytes = frame.transcribedBytes
     else if (frame.event === 'resumable' && isRelayResumeToken(frame.resumeToken)) {
-      this.resumeToken = frame.resumeToken
+      this.relayResumeToken = frame.resumeToken
       this.#setParkMs(frame.parkMs)
     }
   }
 
   /** Its socket was lost. Returns whether the stream can be rejoined. */
   detach(): boolean {
-    if (this.resumeToken) this.rejoin ??= { attempts: 0, detachedAt: Date.now() }
-    return this.rejoin !== null
+    if (this.relayResumeToken) this.resumeState ??= { attempts: 0, detachedAt: Date.now() }
+    return this.resumeState !== null
   }
 
   nextRejoin(): RelayResumeParams | null {
-    if (!this.rejoin || !this.resumeToken) return null
+    if (!this.resumeState || !this.relayResumeToken) return null
     const counts = { frames: this.#framesReceived, sentBytes: this.timeline.streamBytes }
-    return { kind: 'rejoin', token: this.resumeToken, attempt: ++this.rejoin.attempts, ...counts }
+    return { kind: 'rejoin', token: this.relayResumeToken, attempt: ++this.resumeState.attempts, ...counts }
   }
 
   /** Returns null when the stream goes on, else why it can't. */
@@ -78,7 +78,7 @@ export class Upstream implements StreamPosition {
     }
     this.#framesReceived = keptFrames
     this.#setParkMs(frame.parkMs)
-    this.rejoin = null
+    this.resumeState = null
     return null
   }
 
@@ -89,6 +89,6 @@ export class Upstream implements StreamPosition {
   }
 
   #setParkMs(parkMs: unknown): void {
-    if (typeof parkMs === 'number' && parkMs > 0) this.#parkMs = parkMs
+    if (typeof parkMs === 'number' && parkMs > 0) this.#relayParkMs = parkMs
   }
 }

@@ -3,7 +3,7 @@ import type { Milliseconds } from '@shared/time/durations'
 import { closeSilently, type RelaySocket, readFrame } from './relay-socket'
 
 /** Takes over a socket after `Terminate`, passes on its last frames and closes it. False without a `Termination`. */
-export function awaitTermination(
+export function retireSocketAfterTerminate(
   socket: RelaySocket,
   limitMs: Milliseconds,
   onFrame: (frame: ControlFrame | StreamFrame) => void,
