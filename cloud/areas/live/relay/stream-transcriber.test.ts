@@ -56,6 +56,15 @@ test('a growing turn settles the words that two decodes agree on, and is taken b
   expect(turns[2]).toMatchObject({ turn_order: 0, end_of_turn: true, transcript: '' })
 })
 
+test('utterances that waited are decoded at once, and still get a turn each', async () => {
+  const decode = vi.fn(async () => heard('one two three four'))
+  const { transcriber, turns } = transcribe(decode)
+  transcriber.push(sound([0.1, 0], [0.75, 3000], [0.6, 0], [1, 3000]))
+  await transcriber.endTurn()
+  expect(turns.map(({ transcript }) => transcript)).toEqual(['one two', 'three four'])
+  expect(decode).toHaveBeenCalledOnce()
+})
+
 test('a recognizer that crashes is started again, and one that crashes twice ends the stream', async () => {
   const decode = vi.fn<Recognizer['decode']>().mockRejectedValue(new Error('crashed'))
   decode.mockRejectedValueOnce(new Error('crashed')).mockResolvedValueOnce(heard('still here'))

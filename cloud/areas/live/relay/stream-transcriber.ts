@@ -4,6 +4,7 @@ import { joinWords } from '@node/speech/words/word-rules'
 import { PCM_BYTES_PER_MS, type TurnFrame } from '@shared/cloud/relay'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import { MINUTE, SECOND, toMilliseconds } from '@shared/time/durations'
+import { middleOf } from '@shared/time/spans'
 import { type Utterance, UtteranceSplitter } from './utterances'
 
 /** An unfinished utterance is decoded again when it has grown by this much and the recognizer is free. */
@@ -71,43 +72,43 @@ export class StreamTranscriber {
   async #transcribeAll(): Promise<void> {
     const { canDecodeRepeatedly } = await this.#recognizer
     while (!this.#isClosed) {
-      const complete = this.#takeWaiting()
+      const [complete, ...others] = this.#takeWaiting()
       const isPreviewDue = canDecodeRepeatedly && this.receivedBytes - this.#previewedAtByte >= PREVIEW_STEP_BYTES
       const unfinished = !complete && isPreviewDue && this.#splitter.peekSpeech()
-      if (complete) await this.#finalize(complete)
+      if (complete) await this.#finalize(complete, others)
       else if (unfinished) await this.#preview(unfinished)
       else return
     }
   }
 
-  /** A recognizer that is behind catches up with fewer, longer decodes. */
-  #takeWaiting(): Utterance | undefined {
-    const first = this.#waiting.shift()
-    if (!first || first.isSilent) return first
-    let { pcm } = first
-    for (let next = this.#waiting[0]; next && !next.isSilent; next = this.#waiting[0]) {
-      if (pcm.length + next.pcm.length > MAX_DECODE_BYTES) break
-      pcm = Buffer.concat([pcm, next.pcm])
-      this.#waiting.shift()
-    }
-    return { ...first, pcm }
+  /** A recognizer that is behind catches up by decoding several utterances at once. */
+  #takeWaiting(): Utterance[] {
+    const start = this.#waiting[0]?.startByte ?? 0
+    const end = this.#waiting.findIndex((next) => next.isSilent || endByteOf(next) - start > MAX_DECODE_BYTES)
+    return this.#waiting.splice(0, end < 0 ? this.#waiting.length : Math.max(1, end))
   }
 
-  async #finalize(utterance: Utterance): Promise<void> {
-    const { words, language } = utterance.isSilent ? { words: [], language: null } : await this.#decode(utterance)
-    // An empty final turn takes back the words of its preview.
-    if (words.length > 0 || this.#previewWords.length > 0) {
-      this.listener.onTurn(toTurn(this.#turnOrder++, utterance, words, 'all'), language)
+  async #finalize(first: Utterance, others: Utterance[]): Promise<void> {
+    const all = [first, ...others]
+    const pcm = Buffer.concat(all.map((utterance) => utterance.pcm))
+    const { words, language } = first.isSilent ? { words: [], language: null } : await this.#decode(pcm)
+    const middleByteOf = (word: RecognizedWord) => first.startByte + toMilliseconds(middleOf(word)) * PCM_BYTES_PER_MS
+    for (const utterance of all) {
+      const own = words.filter((word) => all.findLast(({ startByte }) => startByte <= middleByteOf(word)) === utterance)
+      // An empty final turn takes back the words of its preview.
+      if (own.length > 0 || this.#previewWords.length > 0) {
+        this.listener.onTurn(toTurn(this.#turnOrder++, first, own, 'all'), language)
+      }
+      this.#previewWords = []
     }
-    this.#previewWords = []
-    this.#previewedAtByte = utterance.startByte + utterance.pcm.length
+    this.#previewedAtByte = first.startByte + pcm.length
     this.listener.onProgress(this.#previewedAtByte)
   }
 
   /** The words on which two decodes in a row agree count as settled. */
   async #preview(utterance: Utterance): Promise<void> {
     this.#previewedAtByte = this.receivedBytes
-    const { words, language } = await this.#decode(utterance)
+    const { words, language } = await this.#decode(utterance.pcm)
     const last = words.at(-1)
     if (!last) return
     const settledCount = countEqualWords(words, this.#previewWords)
@@ -117,7 +118,7 @@ export class StreamTranscriber {
   }
 
   /** An engine that crashed is started again, once for each decode. */
-  async #decode({ pcm }: Utterance) {
+  async #decode(pcm: Buffer) {
     try {
       return await (await this.#recognizer).decode(pcm)
     } catch (error) {
@@ -138,6 +139,10 @@ export class StreamTranscriber {
     this.#isClosed = true
     this.listener.onFailure(error)
   }
+}
+
+function endByteOf({ startByte, pcm }: Utterance): number {
+  return startByte + pcm.length
 }
 
 function toTurn(order: number, { startByte }: Utterance, words: RecognizedWord[], settled: number | 'all'): TurnFrame {
