@@ -13,6 +13,12 @@ import { GRAPH_SAMPLE_RATE } from './pcm-protocol'
 import pcmWorkletUrl from './pcm-worklet?worker&url'
 import { type GraphInputs, WebAudioGraph } from './web-audio-graph'
 
+/**
+ * Nobody listens to this context, so it can afford a large buffer. With the default of 10 ms a busy computer drops
+ * sound from each source separately, and every drop makes the echo canceller learn the room again.
+ */
+const BUFFER_SECONDS = 0.085
+
 const PLAN_ERROR_WORDS = {
   'system-audio-unavailable': 'libSystemAudioUnavailable',
   'no-audio-source': 'libNoAudioSource',
@@ -43,7 +49,7 @@ async function buildGraph(
 ): Promise<CaptureGraph> {
   signal?.throwIfAborted()
   const failure = new AbortController()
-  const context = new AudioContext({ sampleRate: GRAPH_SAMPLE_RATE })
+  const context = new AudioContext({ sampleRate: GRAPH_SAMPLE_RATE, latencyHint: BUFFER_SECONDS })
   try {
     const opening = Promise.all([open(context, failure.signal), context.audioWorklet.addModule(pcmWorkletUrl)])
     const aborted = new Promise<never>((_, reject) => onAbort(signal, () => reject(signal?.reason)))
