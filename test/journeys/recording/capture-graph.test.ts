@@ -56,14 +56,15 @@ test('the microphone and the computer’s sound are recorded together, through c
   const headset = await sound.addSpeakers('Headset')
   await headset.makeDefault()
   void headset.play(writeTone(OTHER_HZ))
-  await expectToHear(page, [VOICE_HZ, OTHER_HZ])
+  // The server moves the call to the new default output too.
+  await expectToHear(page, [VOICE_HZ, CALL_HZ, OTHER_HZ])
 
   await sound.addMicrophone('Muted')
   const findMuted = () => page.evaluate(async () => (await pageModules.listAudioInputs())[1]?.deviceId)
   await expect.poll(findMuted).toBeDefined()
   const switched = await page.evaluate((id) => captured.graph.switchMicDevice(id), await findMuted())
   expect(switched).toEqual({ ok: true, label: 'Muted' })
-  await expectToHear(page, [OTHER_HZ])
+  await expectToHear(page, [CALL_HZ, OTHER_HZ])
 
   await page.evaluate(() => captured.graph.close())
   await expect.poll(sound.countCaptures).toBe(0)
