@@ -142,6 +142,7 @@ export const LAYERS = [
       'lib/activity/',
 
       'meeting/state/',
+      'meeting/save/',
 
       'components/ui/',
       'components/page/',

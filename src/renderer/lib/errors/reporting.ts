@@ -11,6 +11,8 @@ const MAX_REPORTS = 20
 interface ReportDetails {
   level: 'info' | 'warning' | 'error'
   tags?: Record<string, string>
+  /** Reports with the same fingerprint are grouped. */
+  fingerprint?: string[]
   extra?: Record<string, unknown>
 }
 

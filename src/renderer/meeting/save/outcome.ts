@@ -1,0 +1,30 @@
+/** What the error of a failed save means. */
+import { captureMessage } from '@renderer/lib/errors/reporting'
+import { USER_DISCARDED_SAVE_ERROR } from '@renderer/lib/recovery/recoverable-shapes'
+
+export const EMPTY_SHELL_ERROR = 'EMPTY_RECORDING: nothing was recorded for this meeting'
+export const AUDIO_DEMOTED_DISCARD = USER_DISCARDED_SAVE_ERROR
+export const AUDIO_DEMOTED_TIMEOUT = 'audio_demoted_timeout'
+
+const NOTHING_RECORDED = [
+  /no audio captured for this recording/i,
+  /no (audio or )?words were (captured|transcribed) for this recording/i,
+  /\bEMPTY_RECORDING\b/,
+]
+
+/** Only `failed` is told to the person as a failure. */
+export type SaveOutcome = 'user-discarded' | 'nothing-recorded' | 'failed'
+
+export function classifyUploadFailed(error: string): SaveOutcome {
+  if (error === AUDIO_DEMOTED_DISCARD) return 'user-discarded'
+  return NOTHING_RECORDED.some((pattern) => pattern.test(error)) ? 'nothing-recorded' : 'failed'
+}
+
+export function reportNoAudioOutcome(kind: SaveOutcome, sessionId: string, retryCount?: number): void {
+  captureMessage('Meeting ended with no audio captured', {
+    level: 'warning',
+    tags: { 'quorvel.path': 'meeting-no-audio', 'quorvel.outcome': kind },
+    fingerprint: ['meeting-no-audio', kind],
+    extra: { sessionId, retryCount: retryCount ?? null },
+  })
+}
