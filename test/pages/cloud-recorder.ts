@@ -3,49 +3,37 @@ import { recording } from '@bridge/namespaces/recording'
 import type { CaptureLeg } from '@renderer/lib/audio/capture-graph'
 import { type CloudStartOptions, RecordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { deleteBackupsForSession } from '@renderer/lib/recovery/backups/changes'
-import type { PageFrame, StreamFrame } from '@shared/cloud/relay'
 import type { Seconds } from '@shared/time/durations'
 import { onTestFinished, vi } from 'vitest'
 import { FakeCaptureGraph } from './fake-capture-graph'
 import { fakeCloud, json, storeSession } from './fake-cloud'
 import { fakeDesktop } from './fake-desktop'
+import { FakeRelaySocket } from './fake-relay-socket'
 
-/** Opens at once and answers `Terminate`, unless a test says otherwise. */
-class AnsweringSocket {
-  readyState: WebSocket['readyState'] = WebSocket.OPEN
-  readonly bufferedAmount = 0
-  onopen: WebSocket['onopen'] = null
-  onmessage: WebSocket['onmessage'] = null
-  onclose: WebSocket['onclose'] = null
-  pcmBytes = 0
-  readonly frames: PageFrame['type'][] = []
-  /** What comes between `Terminate` and `Termination`; null for a relay that never answers. */
-  lastFrames: StreamFrame[] | null = []
+/** Opens at once, and answers `Terminate`. */
+class AnsweringSocket extends FakeRelaySocket {
+  /** What comes before `Termination`; null for a relay that never answers. */
+  lastFrames: object[] | null = []
 
-  constructor() {
-    queueMicrotask(() => this.onopen?.call(this as never, new Event('open')))
+  constructor(url: string) {
+    super(url)
+    queueMicrotask(() => this.open())
   }
 
-  send(data: unknown): void {
-    if (ArrayBuffer.isView(data)) this.pcmBytes += data.byteLength
-    else if (data instanceof ArrayBuffer) this.pcmBytes += data.byteLength
-    else this.frames.push(JSON.parse(String(data)).type)
-    if (this.frames.at(-1) !== 'Terminate' || !this.lastFrames) return
-    const end = { type: 'Termination', audio_duration_seconds: 0, session_duration_seconds: 0 } as const
-    for (const frame of [...this.lastFrames, end]) queueMicrotask(() => this.receive(frame))
+  get texts(): string[] {
+    return this.sent.filter((each) => typeof each === 'string')
   }
 
-  receive(frame: StreamFrame): void {
-    this.onmessage?.call(this as never, new MessageEvent('message', { data: JSON.stringify(frame) }))
+  get frameCount(): number {
+    return this.sent.length - this.texts.length
   }
 
-  drop(code: number): void {
-    this.close()
-    this.onclose?.call(this as never, new CloseEvent('close', { code }))
-  }
-
-  close(): void {
-    this.readyState = WebSocket.CLOSED
+  override send(data: unknown): void {
+    super.send(data)
+    const { lastFrames } = this
+    if (this.sent.at(-1) === 'Terminate' && lastFrames) {
+      queueMicrotask(() => this.receive(...lastFrames, { type: 'Termination' }))
+    }
   }
 }
 
@@ -67,7 +55,11 @@ export async function cloudRecorder(legs: CaptureLeg[] = ['microphone']) {
   const openGraph = vi.fn(async () => graph)
   const manager = new RecordingManager(openGraph)
   const sockets: AnsweringSocket[] = []
-  const openSocket = () => sockets[sockets.push(new AnsweringSocket()) - 1] as AnsweringSocket
+  const openSocket = (url: string) => {
+    const socket = new AnsweringSocket(url)
+    sockets.push(socket)
+    return socket
+  }
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'performance'] })
   onTestFinished(async () => {

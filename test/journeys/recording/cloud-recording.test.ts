@@ -19,7 +19,17 @@ const SLOWLY = { timeout: 60_000 }
 function sentence(keyword: string): string {
   const { start, end } = speech.people.truth.segments.find(({ text }) => text.includes(keyword)) ?? { start: 0, end: 0 }
   const file = join(temporaryFolder(), 'sentence.wav')
-  execFileSync('ffmpeg', ['-v', 'error', '-ss', `${start - 0.2}`, '-to', `${end + 0.2}`, '-i', speech.people.path, file])
+  execFileSync('ffmpeg', [
+    '-v',
+    'error',
+    '-ss',
+    `${start - 0.2}`,
+    '-to',
+    `${end + 0.2}`,
+    '-i',
+    speech.people.path,
+    file,
+  ])
   return file
 }
 
@@ -32,7 +42,9 @@ async function startRecording(source: 'microphone' | 'both') {
   const line = await startNetworkLine(cloud.url)
   const relay = { pcm: [] as Buffer[], texts: [] as string[] }
   page.on('websocket', (socket) => {
-    socket.on('framesent', ({ payload }) => (typeof payload === 'string' ? relay.texts.push(payload) : relay.pcm.push(payload)))
+    socket.on('framesent', ({ payload }) =>
+      typeof payload === 'string' ? relay.texts.push(payload) : relay.pcm.push(payload),
+    )
     socket.on('framereceived', ({ payload }) => relay.texts.push(String(payload)))
   })
 
@@ -41,7 +53,10 @@ async function startRecording(source: 'microphone' | 'both') {
     async ({ source, port }) => {
       const openSocket = (url: string) => new WebSocket(Object.assign(new URL(url), { port }))
       await pageModules.recordingManager.start(source, { language: 'en', openSocket })
-      return { sessionId: pageModules.recordingManager.getSessionId(), backup: await desktopAPI.audio.getBackupStatus() }
+      return {
+        sessionId: pageModules.recordingManager.getSessionId(),
+        backup: await desktopAPI.audio.getBackupStatus(),
+      }
     },
     { source, port: line.port },
   )
@@ -101,20 +116,25 @@ test('a recording with a pause is transcribed live and saved, and all copies of 
   const theirs = state.segments.find(({ text }) => /folder/i.test(text))
   expect([mine?.ownerByMic, theirs?.ownerByMic]).toEqual([true, undefined])
   expect(theirs?.start).toBeGreaterThan(pausedAtMs - TOLERANCE_MS)
-  expect(await page.evaluate(() => pageModules.loadPendingUploads())).toMatchObject([{ status: 'pending-deletion', ...ids }])
+  expect(await page.evaluate(() => pageModules.loadPendingUploads())).toMatchObject([
+    { status: 'pending-deletion', ...ids },
+  ])
   const transcript = await cloud.call(account, 'GET', `/transcripts/${ids?.transcriptId}`)
   expect(JSON.stringify(transcript.body)).toMatch(/leader.*folder/i)
 })
 
 test('words spoken while the line is cut arrive after it, and a quit keeps the recording', async () => {
-  const { app, computer, sound, line, sessionId, readState, readWavPcm, framesOfType } = await startRecording('microphone')
+  const { app, computer, sound, line, sessionId, readState, readWavPcm, framesOfType } =
+    await startRecording('microphone')
   await expect.poll(() => framesOfType('Begin')).toHaveLength(1)
 
   line.cut()
   await expect.poll(readState).toMatchObject({ status: 'recording', isReconnecting: true })
   await sound.microphone.play(sentence('folder'))
   line.mend()
-  await expect.poll(readState, SLOWLY).toMatchObject({ isReconnecting: false, transcript: expect.stringMatching(/folder/i) })
+  await expect
+    .poll(readState, SLOWLY)
+    .toMatchObject({ isReconnecting: false, transcript: expect.stringMatching(/folder/i) })
   expect(framesOfType('Begin')).toHaveLength(1)
 
   expect(await app.quit()).toBe(0)
@@ -122,7 +142,9 @@ test('words spoken while the line is cut arrive after it, and a quit keeps the r
   const { page } = await launchApp(computer)
   await page.locator('[data-user-menu]').waitFor()
   await loadPageModules(page)
-  expect(await page.evaluate(() => pageModules.loadPendingUploads())).toMatchObject([{ sessionId, status: 'pending-upload' }])
+  expect(await page.evaluate(() => pageModules.loadPendingUploads())).toMatchObject([
+    { sessionId, status: 'pending-upload' },
+  ])
   expect(await page.evaluate(() => desktopAPI.audio.scanOrphans())).toMatchObject([
     { sessionId, state: 'completed', fileSizeBytes: WAV_HEADER_BYTES + readWavPcm().length },
   ])

@@ -4,19 +4,14 @@ import { smartPause } from '@bridge/namespaces/smart-pause'
 import { loadPendingUploads } from '@renderer/lib/recovery/backups/changes'
 import { isCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import { isSessionStoredOnServer } from '@renderer/lib/recovery/stored-on-server'
-import type { TurnFrame } from '@shared/cloud/relay'
 import { cloudRecorder } from '@test/pages/cloud-recorder'
 import { json, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
+import { turnFrame } from '@test/pages/fake-relay-socket'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { STOP_WAITS_FOR_START_MS } from './start-latch'
 
 const BYTES_PER_SECOND = 32_000
-
-function turn(order: number, text: string, start: number, end: number): TurnFrame {
-  const words = [{ text, start, end, word_is_final: true }]
-  return { type: 'Turn', turn_order: order, end_of_turn: true, turn_is_formatted: true, transcript: text, words }
-}
 
 const wavBytes = () => fakeDesktop.callsOf(audio.writeChunk).reduce((sum, [pcm]) => sum + pcm.length, 0)
 const backupsOf = async (id: string) => (await loadPendingUploads()).filter(({ sessionId }) => sessionId === id)
@@ -35,14 +30,12 @@ test('a pause closes every output together, and Stop saves with the last words',
   expect(manager.getState()).toMatchObject({ status: 'paused', duration: 60, audioLevel: 0 })
   manager.resume()
   await rig.pass(30)
-  rig.socket.lastFrames = [turn(0, 'Goodbye.', 89_000, 90_000)]
+  rig.socket.lastFrames = [turnFrame(0, 'Goodbye.', { at: 89_000 })]
   const [ids, again] = await Promise.all([manager.stop(), manager.stop()])
 
   expect([ids, again]).toEqual(Array(2).fill({ transcriptId: 'transcript', mediaId: 'media' }))
   expect([...steps]).toEqual(['microphone', 'connecting', 'recording', 'paused', 'processing', 'complete'])
-  expect(rig.sockets).toMatchObject([
-    { pcmBytes: 90 * BYTES_PER_SECOND, frames: ['ForceEndpoint', 'ForceEndpoint', 'Terminate'] },
-  ])
+  expect(rig.sockets).toMatchObject([{ frameCount: 900, texts: ['ForceEndpoint', 'ForceEndpoint', 'Terminate'] }])
   expect(wavBytes()).toBe(90 * BYTES_PER_SECOND)
   expect(manager.getState()).toMatchObject({ duration: 90, transcript: 'Goodbye.', audioCaptureStopped: false })
   expect(await backupsOf(sessionId)).toMatchObject([{ status: 'pending-deletion', segments: [{ text: 'Goodbye.' }] }])
@@ -157,10 +150,10 @@ test('a long pause ends its stream and later saves the recording, but not on the
   push('PAUSED_TERMINATED')
   rig.manager.pause()
   push('PAUSED_TERMINATED', 'another')
-  expect(rig.socket.frames).not.toContain('Terminate')
+  expect(rig.socket.texts).not.toContain('Terminate')
 
   push('PAUSED_TERMINATED')
-  expect([rig.socket.frames.at(-1), rig.manager.getState().status]).toEqual(['Terminate', 'paused'])
+  expect([rig.socket.texts.at(-1), rig.manager.getState().status]).toEqual(['Terminate', 'paused'])
   push('AUTO_FINALIZED')
   await vi.waitFor(() => expect(rig.manager.getState().status).toBe('complete'), { timeout: 30_000, interval: 1 })
   expect(fakeDesktop.callsOf(smartPause.resume)).toHaveLength(1)
@@ -190,7 +183,7 @@ test('a discard sends none of the held sound and keeps no backup', async () => {
   await rig.manager.discard()
   await rig.pass(5)
 
-  expect(rig.sockets).toMatchObject([{ pcmBytes: 0, frames: [] }])
+  expect(rig.sockets).toMatchObject([{ sent: [] }])
   expect([await backupsOf(rig.sessionId), rig.manager.getState().status]).toEqual([[], 'idle'])
 })
 
@@ -201,8 +194,8 @@ test("turns that the microphone alone heard are marked as the owner's", async ()
   await rig.pass(2)
   rig.graph.levels.system = 0.1
   await rig.pass(2)
-  rig.socket.receive(turn(0, 'Mine.', 0, 2000))
-  rig.socket.receive(turn(1, 'Theirs.', 2000, 4000))
+  rig.socket.receive(turnFrame(0, 'This is mine.'))
+  rig.socket.receive(turnFrame(1, 'That is theirs.', { at: 2000 }))
 
   expect(rig.manager.getState().segments.map(({ ownerByMic }) => ownerByMic === true)).toEqual([true, false])
 })
