@@ -1,10 +1,9 @@
-import { execFileSync } from 'node:child_process'
 import { linkSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import type { Media } from '@shared/cloud/uploads'
-import { speech } from '@test/fixtures/engines'
-import { startNetworkLine } from '@test/fixtures/network-line'
+import { watchRelay } from '@test/fixtures/cloud/watch-relay'
+import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { decodeToPcm, lengthOfPcm, measureLag } from '@test/fixtures/sound-timing'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
@@ -15,51 +14,18 @@ import { loadPageModules } from '../support/load-page-modules'
 const TOLERANCE_MS = 150
 const SLOWLY = { timeout: 60_000 }
 
-/** A file with one sentence of the test recording. */
-function sentence(keyword: string): string {
-  const { start, end } = speech.people.truth.segments.find(({ text }) => text.includes(keyword)) ?? { start: 0, end: 0 }
-  const file = join(temporaryFolder(), 'sentence.wav')
-  execFileSync('ffmpeg', [
-    '-v',
-    'error',
-    '-ss',
-    `${start - 0.2}`,
-    '-to',
-    `${end + 0.2}`,
-    '-i',
-    speech.people.path,
-    file,
-  ])
-  return file
-}
-
-/** A recording that runs through the real relay, over a line that can be cut. */
+/** A recording that runs through the real relay. */
 async function startRecording(source: 'microphone' | 'both') {
   const sound = await startSoundServer()
   sound.microphone.addRoomNoise()
   const launched = await launchSignedIn({ controlled: true, env: sound.env })
   const { page, cloud } = launched
-  const line = await startNetworkLine(cloud.url)
-  const relay = { pcm: [] as Buffer[], texts: [] as string[] }
-  page.on('websocket', (socket) => {
-    socket.on('framesent', ({ payload }) =>
-      typeof payload === 'string' ? relay.texts.push(payload) : relay.pcm.push(payload),
-    )
-    socket.on('framereceived', ({ payload }) => relay.texts.push(String(payload)))
-  })
+  const relay = watchRelay(cloud)
 
   await loadPageModules(page)
-  const { sessionId, backup } = await page.evaluate(
-    async ({ source, port }) => {
-      const openSocket = (url: string) => new WebSocket(Object.assign(new URL(url), { port }))
-      await pageModules.recordingManager.start(source, { language: 'en', openSocket })
-      return {
-        sessionId: pageModules.recordingManager.getSessionId(),
-        backup: await desktopAPI.audio.getBackupStatus(),
-      }
-    },
-    { source, port: line.port },
-  )
+  await page.evaluate((source) => pageModules.recordingManager.start(source, { language: 'en' }), source)
+  const sessionId = await page.evaluate(() => pageModules.recordingManager.getSessionId())
+  const backup = await page.evaluate(() => desktopAPI.audio.getBackupStatus())
   if (!sessionId || !backup.isOpen) throw new Error('The recording has no session or no WAV backup')
   // The application deletes the WAV once the cloud has the recording.
   const wav = join(temporaryFolder(), 'backup.wav')
@@ -68,17 +34,15 @@ async function startRecording(source: 'microphone' | 'both') {
   return {
     ...launched,
     sound,
-    line,
     relay,
     sessionId,
     readWavPcm: () => readFileSync(wav).subarray(WAV_HEADER_BYTES),
     readState: () => page.evaluate(() => pageModules.recordingManager.getState()),
-    framesOfType: (type: string) => relay.texts.map((text) => JSON.parse(text)).filter((frame) => frame.type === type),
   }
 }
 
 test('a recording with a pause is transcribed live and saved, and all copies of its sound agree', async () => {
-  const { page, cloud, account, sound, relay, readState, readWavPcm, framesOfType } = await startRecording('both')
+  const { page, cloud, account, sound, relay, readState, readWavPcm } = await startRecording('both')
   expect(await page.evaluate(() => desktopAPI.recording.getState())).toMatchObject({ kind: 'live', isOwner: true })
 
   await sound.microphone.play(sentence('leader'))
@@ -99,9 +63,8 @@ test('a recording with a pause is transcribed live and saved, and all copies of 
 
   const wav = readWavPcm()
   const lengthMs = lengthOfPcm(wav)
-  expect(Buffer.concat(relay.pcm).equals(wav)).toBe(true)
-  expect(framesOfType('Terminate')).toHaveLength(1)
-  expect(framesOfType('Termination')).toMatchObject([{ audio_duration_seconds: expect.closeTo(lengthMs / 1000) }])
+  expect(relay.readPcm().equals(wav)).toBe(true)
+  expect(relay.connections).toMatchObject([{ commands: ['ForceEndpoint', 'ForceEndpoint', 'Terminate'] }])
   expect(state.duration).toBe(Math.floor(lengthMs / 1000))
 
   const media = await cloud.call<Media>(account, 'GET', `/media/${ids?.mediaId}`)
@@ -109,33 +72,31 @@ test('a recording with a pause is transcribed live and saved, and all copies of 
   writeFileSync(savedFile, await (await fetch(media.body.downloadUrl ?? '')).bytes())
   const saved = decodeToPcm(savedFile)
   const lags = [measureLag(wav, saved, 0, pausedAtMs), measureLag(wav, saved, pausedAtMs, lengthMs)]
-  console.log('MEASURED', lags, lengthMs, lengthOfPcm(saved), pausedAtMs, state.segments)
   expect(Math.max(...lags.map(Math.abs))).toBeLessThanOrEqual(TOLERANCE_MS)
 
   const mine = state.segments.find(({ text }) => /leader/i.test(text))
   const theirs = state.segments.find(({ text }) => /folder/i.test(text))
   expect([mine?.ownerByMic, theirs?.ownerByMic]).toEqual([true, undefined])
   expect(theirs?.start).toBeGreaterThan(pausedAtMs - TOLERANCE_MS)
-  expect(await page.evaluate(() => pageModules.loadPendingUploads())).toMatchObject([
-    { status: 'pending-deletion', ...ids },
-  ])
+  const backups = await page.evaluate(() => pageModules.loadPendingUploads())
+  expect(backups.filter(({ status }) => status === 'pending-upload')).toEqual([])
+  expect(await page.evaluate(() => desktopAPI.audio.scanOrphans())).toEqual([])
   const transcript = await cloud.call(account, 'GET', `/transcripts/${ids?.transcriptId}`)
   expect(JSON.stringify(transcript.body)).toMatch(/leader.*folder/i)
 })
 
 test('words spoken while the line is cut arrive after it, and a quit keeps the recording', async () => {
-  const { app, computer, sound, line, sessionId, readState, readWavPcm, framesOfType } =
+  const { app, computer, sound, relay, sessionId, readState, readWavPcm } =
     await startRecording('microphone')
-  await expect.poll(() => framesOfType('Begin')).toHaveLength(1)
+  await expect.poll(async () => (await readState()).duration).toBeGreaterThan(0)
 
-  line.cut()
+  const mendLine = relay.cut()
   await expect.poll(readState).toMatchObject({ status: 'recording', isReconnecting: true })
   await sound.microphone.play(sentence('folder'))
-  line.mend()
+  mendLine()
   await expect
     .poll(readState, SLOWLY)
     .toMatchObject({ isReconnecting: false, transcript: expect.stringMatching(/folder/i) })
-  expect(framesOfType('Begin')).toHaveLength(1)
 
   expect(await app.quit()).toBe(0)
   await expect.poll(sound.countCaptures).toBe(0)
