@@ -41,7 +41,13 @@ export class WindowBrowser {
   ) {
     const { devtools } = process
     this.#hasCookie = devtools.send('Storage.setCookies', { cookies: [server.cookie] }).catch(() => {})
-    const permissions = ['audioCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite', 'durableStorage', 'wakeLockScreen']
+    const permissions = [
+      'audioCapture',
+      'clipboardReadWrite',
+      'clipboardSanitizedWrite',
+      'durableStorage',
+      'wakeLockScreen',
+    ]
     devtools.post('Browser.grantPermissions', { origin: PAGE_ORIGIN, permissions })
     devtools.on('attached', (session, target) => this.#receive(session, target))
   }

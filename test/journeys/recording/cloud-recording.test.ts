@@ -86,8 +86,7 @@ test('a recording with a pause is transcribed live and saved, and all copies of 
 })
 
 test('words spoken while the line is cut arrive after it, and a quit keeps the recording', async () => {
-  const { app, computer, sound, relay, sessionId, readState, readWavPcm } =
-    await startRecording('microphone')
+  const { app, computer, sound, relay, sessionId, readState, readWavPcm } = await startRecording('microphone')
   await expect.poll(async () => (await readState()).duration).toBeGreaterThan(0)
 
   const mendLine = relay.cut()

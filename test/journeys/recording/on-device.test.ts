@@ -1,36 +1,21 @@
-import { execFileSync } from 'node:child_process'
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { writeSetting } from '@main/database/settings'
 import { selectRow } from '@main/database/statements'
 import type { StagingTranscript } from '@shared/recordings/transcript'
-import { engine, speech } from '@test/fixtures/engines'
+import { engine } from '@test/fixtures/engines'
 import { READY_MODELS } from '@test/fixtures/ready-models'
+import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
+import { decodeToPcm, lengthOfPcm } from '@test/fixtures/sound-timing'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { expect, test } from 'vitest'
 import { loadPageModules } from '../support/load-page-modules'
 import { launchReady } from '../support/transcription-steps'
 
-const BYTES_PER_SECOND = 32_000
-
-/** One sentence of a real voice, with the silence after it. */
-function sentence(index: number): string {
-  const { start = 0, end = 0 } = speech.people.truth.segments[index] ?? {}
-  const file = join(temporaryFolder(), 'sentence.wav')
-  const cut = ['-ss', `${start - 0.2}`, '-to', `${end + 0.2}`]
-  execFileSync('ffmpeg', ['-v', 'error', ...cut, '-i', speech.people.path, '-af', 'apad=pad_dur=1', file])
-  return file
-}
-
-function secondsOfSound(file: string): number {
-  return (
-    execFileSync('ffmpeg', ['-v', 'error', '-i', file, '-ar', '16000', '-f', 's16le', '-'], { maxBuffer: 1e8 }).length /
-    BYTES_PER_SECOND
-  )
-}
+const secondsOfSound = (file: string) => lengthOfPcm(decodeToPcm(file)) / 1000
 
 /** The real engine, which does not get through its loading before `finishLoading`. */
 async function launchWithSlowEngine() {
@@ -64,16 +49,16 @@ test('speech is written down while it is spoken, without the pause, and stays on
   const { app, page, db, cloud, sound, until, start, finishLoading } = await launchWithSlowEngine()
   const started = start()
   await until('the capture', ({ startPhase, duration }) => startPhase === 'model' && duration > 0)
-  await sound.microphone.play(sentence(0))
+  await sound.microphone.play(sentence('leader'))
   finishLoading()
   expect(await started).toBeUndefined()
   await until('the words from before the engine ran', ({ transcript }) => /conference will begin/i.test(transcript))
 
   await page.evaluate(() => pageModules.offlineRecordingManager.pause())
   expect(await page.evaluate(() => desktopAPI.recording.getState())).toMatchObject({ kind: 'live', paused: true })
-  await sound.microphone.play(sentence(7))
+  await sound.microphone.play(sentence('queen of clubs'))
   await page.evaluate(() => pageModules.offlineRecordingManager.resume())
-  await sound.microphone.play(sentence(5))
+  await sound.microphone.play(sentence('folder'))
   await until('the words after the pause', ({ transcript }) => /which folder/i.test(transcript))
 
   const id = await page.evaluate(() => pageModules.stopLocalLive('Spoken memo'))
@@ -124,7 +109,7 @@ test('a refused start, a Stop during the load and an engine that hangs free the 
   const servers = app.childPids(/whisper-server/)
   expect(servers).not.toEqual([])
   for (const pid of servers) process.kill(pid, 'SIGSTOP')
-  await sound.microphone.play(sentence(7))
+  await sound.microphone.play(sentence('queen of clubs'))
   const stopping = stop()
   await expect.poll(sound.countCaptures).toBe(0)
   const hung = await stopping
