@@ -1,0 +1,22 @@
+import { getT } from '@renderer/lib/i18n'
+import { defineWords } from '@renderer/lib/i18n/define'
+import { clockText } from '@shared/time/clock'
+import type { Seconds } from '@shared/time/durations'
+
+const speakerWords = defineWords('desktop', { txDetailSpeakerLabel: 'Speaker {letter}' })
+
+const NO_SPEAKER_MARK = '?'
+/** `A`, and `A#2` on a further connection. */
+const LIVE_LABEL = /^[A-Z](#\d+)?$/
+
+/** "Speaker A" for the label `A`. A name stays as it is. */
+export function formatSpeakerLabel(label: string | null | undefined): string {
+  const text = label?.trim() ?? ''
+  if (text && !LIVE_LABEL.test(text)) return text
+  return getT(speakerWords).t('txDetailSpeakerLabel', { letter: text || NO_SPEAKER_MARK })
+}
+
+/** The meeting's timer: "01:15", and from one hour on "1:02:03". */
+export function formatDuration(time: Seconds): string {
+  return clockText(time).padStart('00:00'.length, '0')
+}
