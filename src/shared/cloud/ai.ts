@@ -14,3 +14,16 @@ export interface InlineSummaryReply {
 
 /** The code of the refusal by a service that has no language model. */
 export const NO_LANGUAGE_MODEL = 'NO_LANGUAGE_MODEL'
+
+export interface AiProvider {
+  providerId?: string
+  id?: string
+  availableModels?: string[]
+  defaultModel?: string
+}
+
+/** `GET /ai/providers` */
+export interface AiProvidersReply {
+  providers?: AiProvider[]
+  chatTierModels?: { fast?: string; thorough?: string }
+}

@@ -1,11 +1,6 @@
 import { readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
-
-export interface AiProvider {
-  providerId: string
-  availableModels: string[]
-  defaultModel: string
-}
+import type { AiProvidersReply } from '@shared/cloud/ai'
 
 export interface TranscriptChatMessage {
   role: 'user' | 'assistant'
@@ -13,7 +8,7 @@ export interface TranscriptChatMessage {
   createdAt: string
 }
 
-export function getAiProviders(): Promise<{ providers: AiProvider[] }> {
+export function getAiProviders(): Promise<AiProvidersReply> {
   return readJsonWithLimit(apiPath`/ai/providers`)
 }
 

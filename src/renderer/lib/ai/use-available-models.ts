@@ -1,0 +1,52 @@
+import { APIError } from '@renderer/lib/cloud/api-error'
+import { logFailure } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { readReadyLlmIds } from '@renderer/lib/local-mode/language-models'
+import { useQuery } from '@tanstack/react-query'
+import { getAiProviders } from './chat-requests'
+import {
+  buildModelList,
+  FALLBACK_MODELS,
+  type ModelOption,
+  mergeWithLocal,
+  ON_DEVICE_ROW,
+  readServerModelDefaults,
+  type ServerModelDefaults,
+} from './model-list'
+import { modelWords } from './words'
+
+/** The service is asked once for each page and user. This computer is asked by each new picker: a download may have ended. */
+export function useAvailableModels(): ModelOption[] {
+  const { t } = useT(modelWords)
+  const cloud = useQuery({
+    queryKey: ['ai-models', 'cloud'],
+    queryFn: fetchCloudModels,
+    staleTime: Infinity,
+    gcTime: Infinity,
+  })
+  const local = useQuery({ queryKey: ['ai-models', 'local'], queryFn: probeLocalLlmOptions, staleTime: 0 })
+  return mergeWithLocal(cloud.data?.models ?? FALLBACK_MODELS, local.data ?? []).map((row) => ({
+    ...row,
+    label: row.labelKey ? t(row.labelKey) : row.label,
+    description: row.descriptionKey ? t(row.descriptionKey) : row.description,
+    group: row.groupKey ? t(row.groupKey) : row.group,
+  }))
+}
+
+export async function probeLocalLlmOptions(): Promise<ModelOption[]> {
+  const readyIds = await readReadyLlmIds().catch(logFailure('[useAvailableModels] probeLocalLlmOptions failed:'))
+  return readyIds?.length ? [ON_DEVICE_ROW] : []
+}
+
+async function fetchCloudModels(): Promise<{ models: ModelOption[]; defaults: ServerModelDefaults | null }> {
+  try {
+    const reply = await getAiProviders()
+    const models = buildModelList(reply)
+    if (models.length === 1) console.info('[useAvailableModels] No gateway models found, using fallback')
+    return { models, defaults: readServerModelDefaults(reply) }
+  } catch (error) {
+    if (error instanceof APIError && error.status) console.warn('[useAvailableModels] API returned', error.status)
+    else console.warn('[useAvailableModels] Failed to fetch providers:', error)
+    return { models: FALLBACK_MODELS, defaults: null }
+  }
+}

@@ -1,0 +1,28 @@
+/** Which language model of this computer a request runs on, and whether it can run now. */
+
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import type { QueuePausedAnswer } from '@shared/models/language-model'
+import { isLocalAiModel, resolveLocalLlmId } from './default-ai-model'
+
+export const LOCAL_LLM_BLOCKED_BY_RECORDING_REASON = 'On-device AI is paused while recording locally on this machine'
+
+/** Smallest first. Rejects when the states cannot be read. */
+export async function readReadyLlmIds(): Promise<string[]> {
+  const rows = await desktop.offline.models.listStates()
+  return rows.filter(({ state, model_id }) => state === 'ready' && /^qwen3/i.test(model_id)).map((row) => row.model_id)
+}
+
+/** The model that a picker's value names. Null for a cloud value, and when no model is ready. Never rejects. */
+export async function findLocalLlmId(pickerValue: string | undefined): Promise<string | null> {
+  if (!isLocalAiModel(pickerValue)) return null
+  const readyIds = await readReadyLlmIds().catch(logFailure('[Models] states not read:'))
+  return readyIds?.length ? resolveLocalLlmId(pickerValue, readyIds) : null
+}
+
+/** A job would wait (`paused`), or be slow (`cpuRouted`), while a recording needs this computer. Never rejects. */
+export async function probeLocalLlmQueue(llmModelId: string): Promise<Pick<QueuePausedAnswer, 'paused' | 'cpuRouted'>> {
+  const answer = await desktop.offline.transcribe
+    .llmQueuePaused({ llmModelId })
+    .catch(logFailure('[local-llm-readiness] queue not probed; a job may wait until the recording ends:'))
+  return answer ?? { paused: false, cpuRouted: false }
+}
