@@ -142,6 +142,7 @@ export const LAYERS = [
       'lib/activity/',
 
       'meeting/state/',
+      'meeting/ai/',
       'meeting/save/',
 
       'components/ui/',

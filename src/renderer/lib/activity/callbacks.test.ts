@@ -1,5 +1,6 @@
+import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { expect, test, vi } from 'vitest'
-import { createActivityCallbacks, LOCAL_MODE_SETTINGS } from './callbacks'
+import { createActivityCallbacks } from './callbacks'
 
 test.each([
   [undefined, '/upload'],

@@ -7,6 +7,7 @@ import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { cancelTranscription } from '@renderer/lib/local-mode/transcriptions'
 import { openTranscribePanel, TRANSCRIBE_TABS } from '@renderer/lib/navigation/hubs'
+import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
 import { cancelPostProcessing, retryPostProcessing } from '@renderer/lib/post-processing/queue'
@@ -19,8 +20,6 @@ import { isRecord } from '@shared/json'
 import { derivePostProcessingNavTarget } from './post-processing-target'
 import { resolveRecordingReopen } from './recording-reopen'
 import { activityWords } from './words'
-
-export const LOCAL_MODE_SETTINGS = '/settings?section=offline'
 
 export type ActivityCallbacks = ReturnType<typeof createActivityCallbacks>
 

@@ -1,6 +1,6 @@
 import { getT } from '@renderer/lib/i18n'
+import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { formatTransferBytes } from '@renderer/lib/sync/transfers'
-import { LOCAL_MODE_SETTINGS } from '../callbacks'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
 import { activityWords } from '../words'
