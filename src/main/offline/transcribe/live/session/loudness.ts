@@ -1,6 +1,12 @@
 import { createLogger } from '@node/log'
 import type { WhisperWord } from '@node/speech/transcriber'
-import { createSpeechEnergyTimeline, observeEnergyFrame } from '../../audio/energy-timeline'
+import type { TimeSpan } from '@shared/time/spans'
+import {
+  bucketIsSpeechBearing,
+  createSpeechEnergyTimeline,
+  ENERGY_BUCKET_SEC,
+  observeEnergyFrame,
+} from '../../audio/energy-timeline'
 import {
   createSilenceGateState,
   describeSilenceGate,
@@ -13,6 +19,9 @@ import { dropKnownHallucinationsOnQuietAudio } from '../../guards/live-hallucina
 import { describeSuppression, dropWordsOnSilentSpans } from '../../guards/silent-spans'
 
 const log = createLogger('WhisperStreamingService')
+
+/** Enough for a soft first or last syllable. */
+const KEPT_SILENCE_SEC = 1
 
 /** Follows how loud a session is, to skip decodes of silence and to withhold the words that whisper invents there. */
 export class SessionLoudness {
@@ -36,6 +45,22 @@ export class SessionLoudness {
     const { decode, state } = evaluateDecodeGate(this.#gate, { force })
     this.#gate = state
     return decode
+  }
+
+  /**
+   * Whisper invents words for a long silence beside speech, and `keepSpoken` would let them through with the real ones.
+   * A window without any speech stays whole.
+   */
+  withoutSilentEnds(window: TimeSpan): TimeSpan {
+    let first = Math.floor(window.start / ENERGY_BUCKET_SEC)
+    let last = Math.round(window.end / ENERGY_BUCKET_SEC) - 1
+    while (first <= last && !bucketIsSpeechBearing(this.#timeline, first)) first++
+    while (first <= last && !bucketIsSpeechBearing(this.#timeline, last)) last--
+    if (first > last) return window
+    return {
+      start: Math.max(window.start, first * ENERGY_BUCKET_SEC - KEPT_SILENCE_SEC),
+      end: Math.min(window.end, (last + 1) * ENERGY_BUCKET_SEC + KEPT_SILENCE_SEC),
+    }
   }
 
   /** The words are in session time. */

@@ -3,6 +3,7 @@ import { createLogger } from '@node/log'
 import { type DecodeOutput, LocalAgreementProcessor } from '@node/speech/agreement/local-agreement'
 import { holdBackWindowEdgeWords } from '@node/speech/agreement/seams'
 import type { WhisperWord } from '@node/speech/transcriber'
+import { SAMPLING_RATE } from '@node/speech/window-wav'
 import type { WordDecoder } from '@node/speech/words/word-decoder'
 import { errorMessage } from '@shared/errors'
 import type { Milliseconds, Seconds } from '@shared/time/durations'
@@ -158,14 +159,19 @@ export class WordPath implements LivePath {
   }
 
   async #decode(pcm: Int16Array, prompt: string): Promise<DecodeOutput> {
-    const result = await this.#decoder.decode(pcm, prompt, this.#pin.language ?? 'auto')
-    this.#heardUntilSec = this.#waiting.takenSec
+    const window = { start: this.#agreement.bufferTimeOffset, end: this.#waiting.takenSec }
+    const spoken = this.#loudness.withoutSilentEnds(window)
+    const [from, to] = [spoken.start, spoken.end].map((time) => Math.round((time - window.start) * SAMPLING_RATE))
+    const result = await this.#decoder.decode(pcm.subarray(from, to), prompt, this.#pin.language ?? 'auto')
+    this.#heardUntilSec = window.end
     const { wordsOutOfWindow: outOfWindowRejected, wordsEndClamped: outOfWindowClamped, outOfWindowSamples } = result
     this.#drops.carry({ outOfWindowRejected, outOfWindowClamped, outOfWindowSamples })
-    const offset = this.#agreement.bufferTimeOffset
-    const words = shift(this.#loudness.keepSpoken(shift(result.words, offset)), -offset)
+    const words = this.#loudness.keepSpoken(shift(result.words, spoken.start))
     this.#pin.note({ words, language: result.language })
-    return { words, segmentEndTimes: result.segmentEndTimes }
+    return {
+      words: shift(words, -window.start),
+      segmentEndTimes: result.segmentEndTimes.map((time) => time + spoken.start - window.start),
+    }
   }
 
   #notePace(arrivedSec: Seconds): void {
