@@ -55,12 +55,16 @@ test.each([
   expect(segmentLooksSeamed(text)).toBe(isSeamed)
 })
 
-test('gaps include both ends and the stretches behind a marker; seams get half a second on each side', () => {
+test('gaps include both ends and the stretches behind a marker; seams get half a second on each side', async () => {
   const withMarker = [...LIVE, line(58, 66, '[8 seconds could not be transcribed]'), line(66, 67, 'Agreed')]
   const spans = (windows: { start: number; end: number }[]) => windows.map(({ start, end }) => `${start}-${end}`)
   expect(spans(findGapWindows(LIVE, 59))).toEqual(['0-9'])
   expect(spans(findGapWindows(withMarker, 70))).toEqual(['0-9', '58-66', '67-70'])
-  expect(spans(findSeamWindows([...LIVE, line(58, 59, 'talk soon')]))).toEqual(['8.5-16.5', '16.5-24.5', '40.5-59.5'])
+  expect(spans(await findSeamWindows([...LIVE, line(58, 59, 'talk soon')]))).toEqual([
+    '8.5-16.5',
+    '16.5-24.5',
+    '40.5-59.5',
+  ])
 })
 
 test.each([
@@ -68,9 +72,9 @@ test.each([
   { name: 'a seam that does not fit is skipped', audioSecPerSec: 1, plan: ['gaps', '0-16.5', '58-60'] },
   { name: 'a redo is always full', audioSecPerSec: 0.1, forceFull: true, plan: ['full', '0-60'] },
   { name: 'no length, no full pass', audioSecPerSec: 30, durationSec: 0, plan: ['gaps', '0-9'] },
-])('plan: $name', ({ audioSecPerSec, plan, durationSec = 60, forceFull }) => {
+])('plan: $name', async ({ audioSecPerSec, plan, durationSec = 60, forceFull }) => {
   const speed = { audioSecPerSec, overheadMs: 500 }
-  const { mode, windows } = planFinalPass({ durationSec, segments: LIVE, speed, forceFull })
+  const { mode, windows } = await planFinalPass({ durationSec, segments: LIVE, speed, forceFull })
   expect([mode, ...windows.map(({ start, end }) => `${start}-${end}`)]).toEqual(plan)
 })
 

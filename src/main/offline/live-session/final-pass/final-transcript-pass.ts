@@ -37,20 +37,20 @@ export interface PassResult {
 }
 
 /** Never rejects. */
-export function runFinalTranscriptPass(input: PassInput): Promise<PassResult> {
-  return new FinalPass(input).run()
+export async function runFinalTranscriptPass(input: PassInput): Promise<PassResult> {
+  return new FinalPass(input, await planFinalPass(input)).run()
 }
 
 class FinalPass {
-  readonly #plan: PassPlan
   #runs = 0
 
-  constructor(private readonly input: PassInput) {
-    this.#plan = planFinalPass(input)
-  }
+  constructor(
+    private readonly input: PassInput,
+    private readonly plan: PassPlan,
+  ) {}
 
   async run(): Promise<PassResult> {
-    const { mode } = this.#plan
+    const { mode } = this.plan
     const live = this.input.segments
     try {
       const checked = await this.#checkBetweenMeetings()
@@ -67,7 +67,7 @@ class FinalPass {
       await this.#waitForMeeting()
       this.#runs++
       try {
-        return await (this.#plan.mode === 'full' ? this.#checkWhole() : this.#checkGaps())
+        return await (this.plan.mode === 'full' ? this.#checkWhole() : this.#checkGaps())
       } catch (error) {
         if (errorCode(error) !== INTERRUPTED) throw error
       }
@@ -85,7 +85,7 @@ class FinalPass {
     const { segments: live, durationSec } = this.input
     const heard = await this.#decode({ start: 0, end: durationSec, reason: 'gap' }, this.#beginChecking())
     const runs = []
-    for (const lost of findLostStretches(live, heard, durationSec)) {
+    for (const lost of await findLostStretches(live, heard, durationSec)) {
       runs.push({ ...lost, lines: await this.#decodeOrNull({ ...lost.window, reason: 'gap' }) })
     }
     return repairLostSpeech(mergeFullPass(live, heard, durationSec), runs, durationSec).segments
@@ -96,8 +96,8 @@ class FinalPass {
     const reportPercent = this.#beginChecking()
     const results: DecodedWindow[] = []
     let percentDone = 0
-    for (const window of this.#plan.windows) {
-      const share = predictMs([window], speed) / this.#plan.predictedMs
+    for (const window of this.plan.windows) {
+      const share = predictMs([window], speed) / this.plan.predictedMs
       const lines = await this.#decodeOrNull(window, (percent) => reportPercent(percentDone + percent * share))
       results.push({ window, lines })
       percentDone += 100 * share
@@ -144,7 +144,7 @@ class FinalPass {
   }
 
   #report(state: TranscriptCheck['state'], startedAt: number | null, percent: number | null): void {
-    const { mode, predictedMs: estimateMs } = this.#plan
+    const { mode, predictedMs: estimateMs } = this.plan
     this.input.onState?.({ state, mode, estimateMs, percent, startedAt })
   }
 }

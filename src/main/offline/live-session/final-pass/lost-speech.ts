@@ -1,4 +1,5 @@
 /** A full pass sometimes skips speech that the live decodes heard. Such stretches get a second decode. */
+import { mapInSlices } from '@main/map-in-slices'
 import type { Seconds } from '@shared/time/durations'
 import { lengthOf, overlapOf, type TimeSpan } from '@shared/time/spans'
 import {
@@ -33,14 +34,21 @@ export interface LostStretch {
   live: PassSegment[]
 }
 
-export function findLostStretches(live: PassSegment[], pass: PassSegment[], durationSec: Seconds): LostStretch[] {
+export async function findLostStretches(
+  live: PassSegment[],
+  pass: PassSegment[],
+  durationSec: Seconds,
+): Promise<LostStretch[]> {
   const passLinesAt = indexLines(normaliseSegments(pass, durationSec))
-  const stretches: LostStretch[] = []
-  let open: LostStretch | null = null
-  for (const line of normaliseSegments(live, durationSec)) {
+  const judged = await mapInSlices(normaliseSegments(live, durationSec), (line) => {
     const words = normWords(line.text)
     const heard = wordsOf(passLinesAt(widen(line, SEARCH_PAD_SEC)))
-    if (sharedInOrder(words, heard) >= KEPT_SHARE || isPlaceholder(line)) open = null
+    return { line, words, isLost: sharedInOrder(words, heard) < KEPT_SHARE && !isPlaceholder(line) }
+  })
+  const stretches: LostStretch[] = []
+  let open: LostStretch | null = null
+  for (const { line, words, isLost } of judged) {
+    if (!isLost) open = null
     else if (open && line.start - open.window.end < MIN_GAP_SEC) {
       open.window.end = Math.max(open.window.end, line.end)
       open.words.push(...words)

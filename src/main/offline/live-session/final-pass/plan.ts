@@ -24,7 +24,7 @@ export interface PassPlan {
 }
 
 /** The whole recording if that fits the budget. Else every gap, and as many seams as fit. */
-export function planFinalPass({ durationSec, segments, speed, forceFull }: PlanInput): PassPlan {
+export async function planFinalPass({ durationSec, segments, speed, forceFull }: PlanInput): Promise<PassPlan> {
   const duration = Math.max(0, durationSec)
   const full: PassWindow[] = duration > 0 ? [{ start: 0, end: duration, reason: 'gap' }] : []
   const fullPassMs = predictMs(full, speed)
@@ -35,7 +35,7 @@ export function planFinalPass({ durationSec, segments, speed, forceFull }: PlanI
 
   const windows = mergeWindows(findGapWindows(segments, duration))
   let predictedMs = predictMs(windows, speed)
-  for (const seam of findSeamWindows(segments)) {
+  for (const seam of await findSeamWindows(segments)) {
     const from = firstIndex(windows, ({ end }) => end + WINDOW_JOIN_SEC >= seam.start)
     const to = firstIndex(windows, ({ start }) => start > seam.end + WINDOW_JOIN_SEC)
     const touched = windows.slice(from, to)

@@ -1,4 +1,5 @@
 /** Finds the stretches of a live transcript that are worth decoding again. */
+import { mapInSlices } from '@main/map-in-slices'
 import { splitSentences } from '@main/offline/transcribe/auto/chunk-text'
 import type { Seconds } from '@shared/time/durations'
 import { sortedByStart, type TimeSpan } from '@shared/time/spans'
@@ -25,14 +26,14 @@ export function findGapWindows(segments: PassSegment[], durationSec: Seconds): P
   return gaps
 }
 
-export function findSeamWindows(segments: PassSegment[]): PassWindow[] {
+export async function findSeamWindows(segments: PassSegment[]): Promise<PassWindow[]> {
   const lines = sortedByStart(segments).filter(({ text }) => text.trim())
   const seams: TimeSpan[] = []
-  for (const [index, line] of lines.entries()) {
+  await mapInSlices([...lines.entries()], ([index, line]) => {
     const next = lines[index + 1]
     if (segmentLooksSeamed(line.text)) seams.push(line)
     if (next && repeatsAcrossLines(line, next)) seams.push({ start: line.start, end: next.end })
-  }
+  })
   return seams.map((seam) => ({ ...widen(seam, SEAM_PAD_SEC), reason: 'seam' }))
 }
 
