@@ -1,0 +1,229 @@
+/** The operations for pages, with the real engines behind them. */
+import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { offlineStreaming, type PersistRequest } from '@bridge/namespaces/offline/streaming'
+import { getModelState, upsertModelState } from '@main/database/models/model-states'
+import { writeSetting } from '@main/database/settings'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { getOwnFolder } from '@main/files/own-folders'
+import { WavBackups } from '@main/recording/wav-backups'
+import { setCurrentUserId } from '@main/session'
+import { WAV_HEADER_BYTES } from '@shared/audio/wav'
+import { asStagingId } from '@shared/ids'
+import { STREAMING_ASR_PARTS, streamingAsrPartId } from '@shared/models/speech-models'
+import { ADA } from '@test/fixtures/database'
+import { speech, testModels } from '@test/fixtures/engines'
+import { READY_MODELS, type ReadyFiles } from '@test/fixtures/ready-models'
+import { setUpTranscriptionJobs } from '@test/fixtures/transcription-jobs'
+import { waitUntil } from '@test/fixtures/wait-until'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { readLearnedSpeeds } from './final-pass/speed'
+import { startLiveSession } from './start'
+
+const { sttModelId } = READY_MODELS
+const KROKO_ID = 'kroko-en-community-64-l-001'
+const BYTES_PER_SECOND = 32_000
+
+const SAVE: PersistRequest = {
+  sessionId: 'a',
+  audioBytes: new Uint8Array([1, 2, 3]),
+  segments: [{ start: 0, end: 2, text: 'Good morning everyone.' }],
+  durationSeconds: 2,
+  language: 'en',
+  sttModelId,
+  surface: 'meeting-live',
+}
+
+function setUp(files: ReadyFiles = {}) {
+  const stored = setUpTranscriptionJobs(files)
+  const { db, page, areas } = stored
+  const wavBackups = new WavBackups(getOwnFolder('recordings'))
+  const live = startLiveSession({ ...areas, wavBackups })
+  onTestFinished(live.stop)
+  for (const part of STREAMING_ASR_PARTS) {
+    const file_path = testModels.transducer[part]
+    upsertModelState(db, { model_id: streamingAsrPartId(KROKO_ID, part), state: 'ready', file_path })
+  }
+  const row = () => getSyncRowByStagingId(db, ADA, asStagingId('a'))
+  return {
+    ...stored,
+    live,
+    row,
+    streaming: stored.desktop.offline.streaming,
+    file: () => JSON.parse(readFileSync(row()?.staging_json_path ?? '', 'utf8')),
+    handedOver: () => waitUntil('the hand-over', () => row()?.state === 'pending', 100_000),
+    /** Leaves the backup open, as a page does that has not waited for its end. */
+    record(seconds: number): void {
+      const pcm = readFileSync(speech.meeting.path)
+        .subarray(WAV_HEADER_BYTES)
+        .subarray(0, seconds * BYTES_PER_SECOND)
+      wavBackups.start(page, 'a', 16_000)
+      wavBackups.append(page, pcm)
+    },
+  }
+}
+
+describe('sessions', () => {
+  test('a model that is not ready, or whose file is gone, is refused', async () => {
+    const { db, streaming } = setUp()
+    const decoder = streamingAsrPartId(KROKO_ID, 'decoder')
+    upsertModelState(db, { model_id: decoder, state: 'ready', file_path: '/nowhere/decoder.onnx' })
+    const start = (sttModelId: string) => streaming.start({ sessionId: 'a', sttModelId })
+
+    expect(await start('whisper-large-v3')).toMatchObject({ ok: false, code: 'MODEL_NOT_READY' })
+    expect(await start(KROKO_ID)).toMatchObject({ code: 'MODEL_MISSING', error: expect.stringContaining('(decoder)') })
+    expect(getModelState(db, decoder)?.state).toBe('failed')
+    expect(await start(KROKO_ID)).toMatchObject({ code: 'MODEL_NOT_READY' })
+    expect(await streaming.prewarm({ sttModelId: KROKO_ID })).toEqual({ ok: false, reason: 'not-ready' })
+    expect(await streaming.start({ sessionId: '../a', sttModelId })).toMatchObject({ code: 'START_FAILED' })
+    expect(await streaming.release()).toEqual({ ok: true, released: null })
+  })
+
+  test('the two engines share one prewarm and one session', async () => {
+    const { streaming, areas } = setUp()
+    vi.spyOn(areas.llm.readers, 'isLocalTranscriptionActive').mockReturnValueOnce(true)
+    expect(await streaming.prewarm({ sttModelId })).toEqual({ ok: false, reason: 'gpu-busy' })
+    expect(await streaming.prewarm({ sttModelId })).toEqual({ ok: true, engine: 'whisper' })
+    expect(await streaming.start({ sessionId: 'a', sttModelId })).toMatchObject({ ok: true })
+    expect(await streaming.prewarm({ sttModelId: KROKO_ID })).toEqual({ ok: false, reason: 'busy' })
+
+    expect(await streaming.start({ sessionId: 'b', sttModelId: KROKO_ID })).toMatchObject({ ok: true })
+    await streaming.sendPcm({ sessionId: 'b', pcm: new Uint8Array(BYTES_PER_SECOND) })
+    expect(await streaming.setPreviewLive({ sessionId: 'b', live: false })).toEqual({ ok: false })
+    expect(await streaming.stop({ sessionId: 'a' })).toMatchObject({ ok: false })
+    expect(await streaming.stop({ sessionId: 'b' })).toMatchObject({ audio_duration_seconds: 1, language: 'en' })
+    expect(areas.activity.isLocalTranscriptionActive()).toBe(false)
+  })
+
+  test('another window can neither release nor take a session, which ends with its own page', async () => {
+    const { streaming, areas, page, shell } = setUp()
+    const other = shell.openWindow().page
+    await streaming.start({ sessionId: 'a', sttModelId })
+
+    expect(await other.call(offlineStreaming.start.channel, { sessionId: 'b', sttModelId })).toMatchObject({
+      code: 'START_FAILED',
+      error: 'busy',
+    })
+    expect(await other.call(offlineStreaming.release.channel)).toEqual({ ok: true, released: null })
+    expect(other.pushed(offlineStreaming.onBegin.channel)).toEqual([])
+    expect(areas.activity.isLiveLocalTranscriptionActive()).toBe(true)
+
+    page.navigate('http://app.localhost/')
+    await expect.poll(() => areas.activity.isLiveLocalTranscriptionActive()).toBe(false)
+  })
+
+  test.each([sttModelId, KROKO_ID])('Stop while %s loads leaves nothing running', async (sttModelId) => {
+    const { streaming, areas } = setUp()
+    const started = streaming.start({ sessionId: 'a', sttModelId })
+    expect(await streaming.stop({ sessionId: 'a' })).toMatchObject({ ok: false })
+    expect(await started).toMatchObject({ ok: false, code: 'START_FAILED' })
+    expect(areas.activity.isLocalTranscriptionActive()).toBe(false)
+  })
+
+  test.each([
+    { setting: 'on', hasAccelerator: false, reasons: [] },
+    { setting: 'off', hasAccelerator: true, reasons: ['off'] },
+    { setting: 'auto', hasAccelerator: false, reasons: ['no-gpu'] },
+    { setting: 'auto', hasAccelerator: true, reasons: [] },
+  ] as const)('preview $setting, graphics card $hasAccelerator', async ({ setting, hasAccelerator, reasons }) => {
+    const { db, streaming, areas, page } = setUp()
+    const profile = await areas.hardware.detectHardware()
+    vi.spyOn(areas.hardware, 'detectHardware').mockResolvedValue({ ...profile, hasAccelerator })
+    writeSetting(db, 'local_live_preview', setting)
+    await streaming.start({ sessionId: 'a', sttModelId })
+    expect(page.pushed(offlineStreaming.onPace.channel)).toEqual(
+      reasons.map((reason) => [{ sessionId: 'a', steppedAside: true, reason }]),
+    )
+  })
+})
+
+describe('the save', () => {
+  test.each([
+    { code: 'EMPTY_AUDIO', request: { durationSeconds: 0 } },
+    { code: 'NO_SEGMENTS', request: { segments: [] } },
+    { code: 'NO_USER', request: {} },
+  ])('keeps nothing with $code', async ({ code, request }) => {
+    const { streaming, row } = setUp()
+    if (code === 'NO_USER') setCurrentUserId(null)
+    expect(await streaming.persist({ ...SAVE, ...request })).toEqual({
+      ok: true,
+      enqueued: false,
+      hasAudio: false,
+      code,
+    })
+    expect(row()).toBeNull()
+  })
+
+  test('without a backup the live text stays; sound that cannot be written is not reported as kept', async () => {
+    const { streaming, row, file, handedOver, userDataDir, leftovers } = setUp()
+    mkdirSync(join(userDataDir, 'offline-staging', 'a.webm', 'in-the-way'), { recursive: true })
+    const request = { ...SAVE, title: ' Weekly review ', attendees: ['Ann', ' ', 'Bob'] }
+
+    const replies = await Promise.all([streaming.persist(request), streaming.persist({ ...request, title: 'Again' })])
+
+    expect(replies).toEqual([true, false].map((enqueued) => ({ ok: true, enqueued, hasAudio: false })))
+    await handedOver()
+    expect(row()).toMatchObject({ staging_audio_path: null, surface: 'meeting-live', duration_seconds: 2 })
+    expect(file()).toMatchObject({
+      title: 'Weekly review',
+      attendees: ['Ann', 'Bob'],
+      speakersPending: false,
+      segments: [{ text: 'Good morning everyone.', speaker: 'UNKNOWN' }],
+    })
+    expect(leftovers()).toEqual([])
+  })
+
+  test('the check waits for the next meeting, and a title and names given meanwhile survive it', async () => {
+    const { desktop, streaming, areas, record, file, handedOver, userDataDir } = setUp({
+      embedding: testModels.embeddingNotes,
+    })
+    const spoken = speech.meeting.truth.segments.filter(({ end }) => end < 20)
+    const [first] = spoken
+    const segments = spoken.map(({ start, end, speaker }) => ({
+      ...{ start, end, text: 'misheard' },
+      speaker: speaker === first?.speaker ? 'B' : 'A',
+    }))
+    record(20)
+    areas.activity.beginLocalTranscription({ live: true })
+
+    await streaming.persist({ ...SAVE, segments, durationSeconds: 20, liveSpeakerNames: { B: 'Host' } })
+    rmSync(join(userDataDir, 'recordings', 'completed-a.wav'))
+    await expect.poll(() => file().transcriptCheck).toMatchObject({ state: 'waiting', mode: 'full' })
+    expect((await desktop.offline.localWork.snapshot()).jobs[0]).toMatchObject({ task: 'check', state: 'waiting' })
+    await desktop.offline.queue.renameLocalRow(asStagingId('a'), 'Renamed')
+    areas.activity.endLocalTranscription({ live: true })
+    await handedOver()
+
+    expect(file()).toMatchObject({ title: 'Renamed', speakersPending: false, speakerNames: { A: 'Host' } })
+    expect(file()).not.toHaveProperty('transcriptCheck')
+    expect(file().segments[0]).toMatchObject({ speaker: 'Speaker A', text: expect.stringContaining(first?.text ?? '') })
+    expect(Object.keys(readLearnedSpeeds())).toEqual([`cpu:${sttModelId}`])
+    expect(areas.activity.isLocalTranscriptionActive()).toBe(false)
+  }, 120_000)
+
+  test('a quit during the check keeps the live text and leaves nothing behind', async () => {
+    const { streaming, live, areas, record, row, file, leftovers } = setUp()
+    record(20)
+    await streaming.persist({ ...SAVE, durationSeconds: 20 })
+    await waitUntil('the check', () => areas.activity.isLocalTranscriptionActive())
+    await live.stop()
+    expect(file()).toMatchObject({ speakersPending: false })
+    expect(file()).not.toHaveProperty('transcriptCheck')
+    expect([row()?.state, leftovers(), areas.activity.isLocalTranscriptionActive()]).toEqual(['pending', [], false])
+  })
+
+  test('a meeting that is to be checked in the cloud is planned at once, and started after the hand-over', async () => {
+    const { db, streaming, live, row } = setUp()
+    writeSetting(db, 'local_cloud_check_after_meeting', 'true')
+    const states: unknown[] = []
+    live.saver.setCloudImproveRunner({
+      async plan() {
+        states.push(row()?.state)
+        return { ok: true }
+      },
+      startPlanned: () => states.push(row()?.state),
+    })
+    await streaming.persist(SAVE)
+    await expect.poll(() => states).toEqual(['enriching', 'pending'])
+  })
+})
