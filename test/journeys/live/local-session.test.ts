@@ -32,7 +32,7 @@ const SECOND_VOICE = [
 /** Makes the meeting long enough for a summary. */
 const PAUSE_SEC = 40
 
-const MODELS = { speech: testModels.whisperNotes, embedding: testModels.embeddingNotes }
+const MODELS = { speech: testModels.whisperNotes }
 const ENGINES = /whisper-(server|cli)/
 
 async function recordMeeting(pauseSec: number): Promise<Speech & { secondVoiceSec: number }> {

@@ -84,11 +84,12 @@ class FinalPass {
   async #checkWhole(): Promise<PassSegment[]> {
     const { segments: live, durationSec } = this.input
     const heard = await this.#decode({ start: 0, end: durationSec, reason: 'gap' }, this.#beginChecking())
+    const merged = mergeFullPass(live, heard, durationSec)
     const runs = []
     for (const lost of await findLostStretches(live, heard, durationSec)) {
       runs.push({ ...lost, lines: await this.#decodeOrNull({ ...lost.window, reason: 'gap' }) })
     }
-    return repairLostSpeech(mergeFullPass(live, heard, durationSec), runs, durationSec).segments
+    return runs.length > 0 ? repairLostSpeech(merged, runs, durationSec).segments : merged
   }
 
   async #checkGaps(): Promise<PassSegment[]> {
