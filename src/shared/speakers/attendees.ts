@@ -1,0 +1,16 @@
+/** A calendar event lists its rooms among the attendees. They are never offered as speakers. */
+
+const HEADER_PREFIX = /^(?:to|cc|bcc|from)\s*:/i
+const RESOURCE_ADDRESS = /@resource\.calendar\.google\.com\b/i
+/** Whole words only: Ms Broom is a person. */
+const ENDS_IN_ROOM_WORD =
+  /(?:^|[^\p{L}])(?:(?:board|meeting|conference|conf)?room|(?:besprechungs|konferenz)?raum|mødelokale|møterom|mötesrum|vergaderruimte)$/iu
+
+export function isRoomAttendee(attendee: string): boolean {
+  const text = attendee.trim().replace(HEADER_PREFIX, '').trim()
+  return RESOURCE_ADDRESS.test(text) || ENDS_IN_ROOM_WORD.test(text.split('@')[0] ?? '')
+}
+
+export function peopleAttendees(attendees: readonly string[]): string[] {
+  return attendees.filter((attendee) => !isRoomAttendee(attendee))
+}
