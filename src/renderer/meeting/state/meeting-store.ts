@@ -34,7 +34,9 @@ interface MeetingActions {
   reset(): void
 
   /** Takes what the recording manager published. A new `startPhase` sets `startPhaseSinceMs`. */
-  updateCapture(changes: Partial<Omit<MeetingCapture, 'startPhaseSinceMs'>>): void
+  updateCapture(
+    changes: Partial<Omit<MeetingCapture, 'startPhaseSinceMs'> & Pick<MeetingDetails, 'awaitingCapture'>>,
+  ): void
   setAudioSourceDegraded(isDegraded: boolean, reason?: MeetingCapture['audioSourceDegradedReason']): void
   setIsReconnecting(isReconnecting: boolean, attempt?: number): void
 
