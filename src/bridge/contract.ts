@@ -22,6 +22,7 @@ import { nativeSystemAudio } from './namespaces/native-system-audio'
 import { nav } from './namespaces/nav'
 import { network } from './namespaces/network'
 import { notes } from './namespaces/notes'
+import { panelClose, panelFocus } from './namespaces/notes-panel'
 import { notifications } from './namespaces/notifications'
 import { offline } from './namespaces/offline'
 import { postProcessing } from './namespaces/post-processing'
@@ -64,13 +65,13 @@ export const contract = {
   localChat,
   localCollections,
   mainStrings,
-  meeting,
+  meeting: { ...meeting, ...panelClose },
   meetingChat,
   meetingSessions,
   nativeSystemAudio,
   nav,
   network,
-  notes,
+  notes: { ...notes, ...panelFocus },
   notifications,
   offline,
   postProcessing,

@@ -54,6 +54,8 @@ export const DEFAULT_MAIN_STRINGS = {
   quitAnyway: 'Quit anyway',
   closeRecordingMessage: 'Close the window while recording?',
   closeRecordingDetail: 'The recording goes on while the window is away.',
+  closePanelDetail: 'Closing ends the recording. What was recorded so far stays on this computer.',
+  closeAnyway: 'Close anyway',
   minimizeToTray: 'Minimise to tray',
   minimizeWindow: 'Minimise',
 

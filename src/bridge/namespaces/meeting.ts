@@ -1,6 +1,6 @@
 import type { IpcSuccessResult } from '@shared/results'
 import type * as z from 'zod'
-import { planned, push, request } from '../operations'
+import { planned, request } from '../operations'
 import type * as schemas from '../schemas/meeting'
 import type { SaveQueueStatus } from './save-queue'
 
@@ -72,12 +72,9 @@ export const meeting = {
   getRecoverySessions: request<() => RecoveryEntry[]>('meeting:get-recovery-sessions'),
   saveLiveState: planned.request('meeting:save-live-state'),
   finishRecover: planned.request('meeting:finish-recover'),
-  checkStillActive: planned.request('meeting:check-still-active'),
+  checkStillActive: planned.request<() => boolean>('meeting:check-still-active'),
   getLocalModeHint: request<(sessionId: string) => 'local' | 'cloud' | 'unknown'>('meeting:get-local-mode-hint'),
   captureScreen: planned.request('meeting:capture-screen'),
   saveScreenshot: planned.request('meeting:save-screenshot'),
   setCaptureDisplay: planned.request('meeting:set-capture-display'),
-  setRecording: planned.request('meeting:set-recording'),
-  panelCloseConfirmed: planned.request('meeting:panel-close-confirmed'),
-  onPanelCloseRequested: push.disposer<[]>('meeting:panel-close-requested'),
 }

@@ -7,6 +7,4 @@ export const notes = {
   saveEnhanced: planned.request('notes:save-enhanced'),
   listSessionsWithContent: planned.request<(keys: string[]) => string[]>('notes:list-sessions-with-content'),
   delete: planned.request('notes:delete'),
-  focusPanel: planned.request<() => { focused: boolean }>('notes:focus-panel'),
-  reopenPanel: planned.request('notes:reopen-panel'),
 }

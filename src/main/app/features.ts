@@ -29,6 +29,7 @@ import { startLocalRecordings } from '@main/offline/recordings/start'
 import { startSetup } from '@main/offline/setup/start'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
 import { startOverlays } from '@main/overlays/config'
+import { startNotesPanel } from '@main/overlays/notes-panel'
 import { startCapture } from '@main/recording/capture/start'
 import { startRecordingArea } from '@main/recording/serve'
 import { startSmartPause } from '@main/recording/smart-pause/start'
@@ -101,6 +102,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('offline/editing', startEditing, { recordings })
   areas.start('offline/transcripts', startLocalTranscripts)
   areas.start('overlays', startOverlays)
+  areas.start('overlays/notes-panel', startNotesPanel)
   areas.start('meeting', startMeeting)
   areas.start('sync', startSync)
   areas.start('sync/extras/installed-models', startInstalledModels, { models })

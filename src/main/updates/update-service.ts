@@ -6,8 +6,7 @@ import { getFinalizingState, isBusy, onRecordingActivityChanged } from '@main/re
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
-import { getMainWindow } from '@main/window/main-window'
-import { safeSend } from '@main/window/push'
+import { broadcast, safeSend } from '@main/window/push'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { HOUR, SECOND } from '@shared/time/durations'
@@ -15,6 +14,7 @@ import * as z from 'zod'
 import { createUpdateAfterMeeting } from './after-meeting'
 import { announceUpdates } from './announce'
 import { showUpdateWaitsDialog } from './dialogs'
+import { updateOfferWindow } from './offer-window'
 import type { OtherCopyGuard } from './other-copy'
 import type { Updater } from './updater'
 
@@ -30,8 +30,8 @@ export class UpdateService {
     getLastCheckAt: () => this.updater.lastCheckAt,
     checkForUpdates: () => void this.#checkInBackground(),
     install: () => this.installAndRestart(),
-    offer: (version) => safeSend(getMainWindow(), update.onOfferAfterMeeting, { version }),
-    withdraw: () => safeSend(getMainWindow(), update.onOfferAfterMeetingWithdrawn),
+    offer: (version) => safeSend(updateOfferWindow(), update.onOfferAfterMeeting, { version }),
+    withdraw: () => broadcast(update.onOfferAfterMeetingWithdrawn),
     isBusy,
     now: Date.now,
   })
