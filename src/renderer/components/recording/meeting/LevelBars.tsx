@@ -1,13 +1,11 @@
 import { cn } from '@renderer/components/ui/cn'
+import { scaleLevelForDisplay } from '@renderer/lib/audio/level-scale'
 
 const BAR_HEIGHTS = [30, 50, 80, 45, 90, 60, 100, 55, 75, 40, 55, 30]
-/** A quiet room lights no bar, and speech about two thirds of them. */
-const [FLOOR_DB, FULL_DB] = [-55, -10]
 
 /** `level` is an RMS from 0 to 1. */
 export function LevelBars({ level, label }: { level: number; label: string }) {
-  const share = Math.min(1, Math.max(0, (20 * Math.log10(level) - FLOOR_DB) / (FULL_DB - FLOOR_DB)))
-  const litCount = Math.round(share * BAR_HEIGHTS.length)
+  const litCount = Math.round(scaleLevelForDisplay(level) * BAR_HEIGHTS.length)
   return (
     <span className="inline-flex h-5 shrink-0 items-center gap-0.5">
       <meter className="sr-only" aria-label={label} max={BAR_HEIGHTS.length} value={litCount} />
