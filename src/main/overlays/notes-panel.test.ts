@@ -58,7 +58,7 @@ test('a panel that records closes only when its own page confirms', async () => 
 test('a panel whose page has reloaded, or gives no answer, can still be closed', async () => {
   const { shell } = setUp()
   const reloaded = await openRecordingPanel()
-  reloaded.page.reload()
+  reloaded.page.emit('navigated', 'pages/index.html')
   reloaded.panel.close()
   expect(getNotesPanelWindow()).toBeNull()
 

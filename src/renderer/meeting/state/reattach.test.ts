@@ -27,12 +27,12 @@ test.each([
   const taken: string[] = []
   useMeetingStore.setState({ status: here ? 'recording' : 'idle' })
   onTestFinished(useMeetingStore.getState().reset)
-  fakeDesktop.handle(recording.getState, () => ({ ...IDLE, kind: 'meeting' }))
-  if (owner) fakeDesktop.handle(recording.focusOwner, () => ({ focused: true }))
+  fakeDesktop.handle(recording.getState, () => ({ ...IDLE, kind: 'meeting' as const }))
+  if (owner) fakeDesktop.handle(recording.focusOwner, () => ({ focused: true as const }))
   fakeDesktop.handle(panelFocus.focusPanel, () => ({ focused: panel }))
   fakeDesktop.handle(panelFocus.reopenPanel, () => {
     taken.push('reopen')
-    return reopens ? { opened: true } : { opened: false, reason: 'owner-window-alive' }
+    return reopens ? ({ opened: true } as const) : ({ opened: false, reason: 'owner-window-alive' } as const)
   })
   await reattachToActiveMeeting((route) => taken.push(route))
   expect(taken).toEqual(steps)
@@ -52,7 +52,7 @@ test.each([
 
 test('an owner that has lost its capture tells the person and the main process', async () => {
   const reportOwnerLost = vi.fn()
-  fakeDesktop.handle(recording.getState, () => ({ ...IDLE, kind: 'meeting', isOwner: true, title: 'Review' }))
+  fakeDesktop.handle(recording.getState, () => ({ ...IDLE, kind: 'meeting' as const, isOwner: true, title: 'Review' }))
   fakeDesktop.handle(recording.reportOwnerLost, reportOwnerLost)
   const { result } = renderHook(useMountReattach)
   await expect.poll(() => result.current).toMatchObject({ title: 'Review', reason: 'owner-store-empty' })

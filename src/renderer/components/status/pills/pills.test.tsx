@@ -1,4 +1,4 @@
-import { notes } from '@bridge/namespaces/notes'
+import { panelFocus } from '@bridge/namespaces/notes-panel'
 import { postProcessing } from '@bridge/namespaces/post-processing'
 import { recording } from '@bridge/namespaces/recording'
 import { transcript } from '@bridge/namespaces/transcript'
@@ -69,7 +69,7 @@ test('finished jobs come newest first and open their recording where it is now, 
 })
 
 test('the recording pill prefers the notes panel, which a screen recording does not have', async () => {
-  fakeDesktop.handle(notes.focusPanel, () => ({ focused: true }))
+  fakeDesktop.handle(panelFocus.focusPanel, () => ({ focused: true }))
   const pill = show(<RecordingPill />)
   fakeDesktop.push(recording.subscribe, { kind: 'live', isOwner: false, interrupted: null })
   await page.getByRole('button', { name: 'Recording' }).click()
@@ -78,7 +78,7 @@ test('the recording pill prefers the notes panel, which a screen recording does 
   fakeDesktop.push(recording.subscribe, { kind: 'screen', isOwner: true, interrupted: null })
   await page.getByRole('button', { name: 'Recording the screen' }).click()
   await pill.address().toBe('/record?tab=screen')
-  expect(fakeDesktop.callsOf(notes.focusPanel)).toHaveLength(1)
+  expect(fakeDesktop.callsOf(panelFocus.focusPanel)).toHaveLength(1)
 })
 
 test('the strip counts only jobs of the transcribe hub, and leads to the tab of the freshest', async () => {
