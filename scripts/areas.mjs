@@ -142,6 +142,7 @@ export const LAYERS = [
       'lib/activity/',
 
       'meeting/state/',
+      'meeting/capture/',
       'meeting/ai/',
       'meeting/save/',
 
