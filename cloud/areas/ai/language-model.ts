@@ -1,11 +1,13 @@
 import { availableParallelism } from 'node:os'
+import { basename } from 'node:path'
 import { Refusal } from '@cloud/http/refusal'
 import { LocalContextTooSmallError } from '@node/llm/context-usage'
-import { runLongInputEnhance } from '@node/llm/long-input/run-long-input'
+import { type LongInputCall, runLongInputEnhance } from '@node/llm/long-input/run-long-input'
 import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import { errorMessage } from '@shared/errors'
 import { withoutThoughts } from '@shared/summary/answer-text'
 import { MINUTE } from '@shared/time/durations'
+import { forwardAnswer } from './answer-pieces'
 import { LoadedModel } from './loaded-model'
 
 /** Above 0, so that a request which is repeated after a useless answer gets another one. */
@@ -21,6 +23,9 @@ export interface LanguageJob {
   prompt: string
   /** As it stands in `prompt`. When it is too long for the model, it is read in parts. */
   transcript: string
+  system?: string
+  /** Gets the answer in pieces while it is written. Notes on the parts of a long transcript are left out. */
+  onChunk?(piece: string): void
 }
 
 /** The service's language model. It runs one job at a time, and is loaded only while there is work. */
@@ -37,6 +42,11 @@ export class LanguageModel {
 
   get isAvailable(): boolean {
     return this.findModel() !== null
+  }
+
+  /** The name of the model's file. Throws the `Refusal` of a service without a model. */
+  requireName(): string {
+    return basename(this.#requirePath(), '.gguf')
   }
 
   /** Rejects with a `Refusal`. */
@@ -66,12 +76,15 @@ export class LanguageModel {
     }
   }
 
-  async #load(signal: AbortSignal): Promise<LoadedModel> {
+  #requirePath(): string {
     const modelPath = this.findModel()
-    if (!modelPath) {
-      const sentence = 'Cloud AI runs on this computer and has no language model. Download one in Settings, Local Mode.'
-      throw new Refusal(409, NO_LANGUAGE_MODEL, sentence)
-    }
+    if (modelPath) return modelPath
+    const sentence = 'Cloud AI runs on this computer and has no language model. Download one in Settings, Local Mode.'
+    throw new Refusal(409, NO_LANGUAGE_MODEL, sentence)
+  }
+
+  async #load(signal: AbortSignal): Promise<LoadedModel> {
+    const modelPath = this.#requirePath()
     if (this.#loaded?.isRunning && this.#loaded.modelPath === modelPath) return this.#loaded
     await this.#unload()
     const model = new LoadedModel(modelPath)
@@ -90,8 +103,13 @@ export class LanguageModel {
 }
 
 async function generate(model: LoadedModel, job: LanguageJob, signal: AbortSignal): Promise<string> {
-  const run = async ({ prompt, maxTokens }: { prompt: string; maxTokens?: number }) =>
-    withoutThoughts(await model.complete({ prompt, maxTokens, thoughtTokens: 0, temperature: TEMPERATURE }, signal))
+  const run = async ({ prompt, maxTokens, kind = 'final' }: Partial<LongInputCall> & { prompt: string }) => {
+    const pieces = kind === 'final' && job.onChunk ? forwardAnswer(job.onChunk) : null
+    const input = { prompt, system: job.system, maxTokens, thoughtTokens: 0, temperature: TEMPERATURE }
+    const answer = withoutThoughts(await model.complete(input, signal, pieces?.add))
+    pieces?.end()
+    return answer
+  }
   const measure = (texts: string[]) => model.measure(texts, signal)
   const result = await runLongInputEnhance({ ...job, thoughtTokens: 0 }, { measure, run })
   return result?.text ?? run(job)

@@ -36,9 +36,17 @@ export class LoadedModel {
   }
 
   /** Has no time limit: `signal` fires when nobody waits any more. */
-  async complete(input: Omit<LlmPromptInput, 'jobId'>, signal: AbortSignal): Promise<string> {
+  async complete(
+    input: Omit<LlmPromptInput, 'jobId'>,
+    signal: AbortSignal,
+    onChunk?: (piece: string) => void,
+  ): Promise<string> {
     const request = { type: 'prompt', payload: { ...input, jobId: randomUUID() } } as const
-    return (await this.#worker.ask(request, replyOf('done'), { timeoutMs: null, signal })).text
+    const untilDone = (reply: LlmWorkerOutbound) => {
+      if (reply.type === 'chunk') onChunk?.(reply.text)
+      return replyOf('done')(reply)
+    }
+    return (await this.#worker.ask(request, untilDone, { timeoutMs: null, signal })).text
   }
 
   unload(): Promise<void> {
