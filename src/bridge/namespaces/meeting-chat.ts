@@ -1,8 +1,21 @@
-import { planned } from '../operations'
+import { request } from '../operations'
 
+export interface MeetingChatMessageRow {
+  id: string
+  role: string
+  content: string
+  created_at: number
+}
+
+/** The questions and answers beside a meeting, under the same key as its notes. */
 export const meetingChat = {
-  loadMessages: planned.request('meeting-chat:load-messages'),
-  saveMessage: planned.request('meeting-chat:save-message'),
-  deleteMessage: planned.request('meeting-chat:delete-message'),
-  clearMessages: planned.request('meeting-chat:clear-messages'),
+  /** Oldest first. */
+  loadMessages: request<(key: string) => MeetingChatMessageRow[]>('meeting-chat:load-messages'),
+  /** Replaces a message with the same id. */
+  saveMessage:
+    request<(key: string, messageId: string, role: string, content: string) => { saved: true }>(
+      'meeting-chat:save-message',
+    ),
+  deleteMessage: request<(key: string, messageId: string) => void>('meeting-chat:delete-message'),
+  clearMessages: request<(key: string) => void>('meeting-chat:clear-messages'),
 }

@@ -1,10 +1,26 @@
-import { planned } from '../operations'
+import { request } from '../operations'
 
+export interface NotesRow {
+  id: string
+  meeting_session_id: string
+  raw_content: string
+  enhanced_content: string | null
+  sections_json: string | null
+  version: number
+  notes_kind: 'meeting' | 'upload-summary'
+  created_at: number
+  updated_at: number
+  template_id: string | null
+  line_times_json: string | null
+}
+
+/** A key is a meeting's id, or that of a recording. What a save does not name stays as it is stored. */
 export const notes = {
-  save: planned.request('notes:save'),
-  load: planned.request('notes:load'),
-  lineTimes: planned.request('notes:line-times'),
-  saveEnhanced: planned.request('notes:save-enhanced'),
-  listSessionsWithContent: planned.request<(keys: string[]) => string[]>('notes:list-sessions-with-content'),
-  delete: planned.request('notes:delete'),
+  save: request<(key: string, markdown: string, lineTimesJson?: string) => { saved: true }>('notes:save'),
+  load: request<(key: string) => NotesRow | null>('notes:load'),
+  lineTimes: request<(transcriptId: string) => string | null>('notes:line-times'),
+  saveEnhanced:
+    request<(key: string, markdown: string, sectionsJson: string) => { saved: true }>('notes:save-enhanced'),
+  listSessionsWithContent: request<(keys: string[]) => string[]>('notes:list-sessions-with-content'),
+  delete: request<(key: string) => { deleted: boolean }>('notes:delete'),
 }

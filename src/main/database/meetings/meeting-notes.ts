@@ -1,23 +1,10 @@
 import { randomUUID } from 'node:crypto'
+import type { NotesRow } from '@bridge/namespaces/notes'
 import type { UserId } from '@shared/ids'
 import { insertRow, replacing } from '../rows'
-import { type Db, execute, selectRow, transaction } from '../statements'
+import { type Db, execute, selectRow, selectValues, transaction } from '../statements'
 import { ensureMeetingSessionExists, meetingKeyOf } from './meeting-sessions'
 import { findSaveQueueItemByTranscript } from './save-queue'
-
-export interface NotesRow {
-  id: string
-  meeting_session_id: string
-  raw_content: string
-  enhanced_content: string | null
-  sections_json: string | null
-  version: number
-  notes_kind: 'meeting' | 'upload-summary'
-  created_at: number
-  updated_at: number
-  template_id: string | null
-  line_times_json: string | null
-}
 
 /** What is left out stays as it is stored. */
 export interface NotesToSave {
@@ -53,6 +40,18 @@ export function saveMeetingNotes(db: Db, meetingId: string, notes: NotesToSave):
 
 export function getMeetingNotes(db: Db, meetingId: string): NotesRow | null {
   return selectRow(db, 'SELECT * FROM meeting_notes WHERE meeting_session_id = ?', meetingKeyOf(meetingId))
+}
+
+export function deleteMeetingNotes(db: Db, meetingId: string): boolean {
+  return execute(db, 'DELETE FROM meeting_notes WHERE meeting_session_id = ?', meetingKeyOf(meetingId)) > 0
+}
+
+/** Those of the meetings in which the person typed something. Enhanced notes alone do not count. */
+export function listMeetingsWithNotes(db: Db, meetingIds: string[]): string[] {
+  const sql = `
+    SELECT meeting_session_id FROM meeting_notes
+    WHERE meeting_session_id IN (SELECT value FROM json_each(?)) AND trim(raw_content) <> ''`
+  return selectValues(db, sql, JSON.stringify(meetingIds))
 }
 
 /** Never changes what the person typed. */

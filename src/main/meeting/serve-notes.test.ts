@@ -1,0 +1,63 @@
+import { getMeetingSession } from '@main/database/meetings/meeting-sessions'
+import { setCurrentUserId } from '@main/session'
+import { ADA, BEN } from '@test/fixtures/database'
+import { setUpStoredData } from '@test/fixtures/stored-data'
+import { expect, test } from 'vitest'
+
+test('each save keeps what the other kind stored, and reading creates nothing', async () => {
+  const { db, desktop } = setUpStoredData()
+  const { notes } = desktop
+  expect(await notes.load('key')).toBeNull()
+  expect(getMeetingSession(db, 'key')).toBeNull()
+
+  await notes.save('key', 'mine', '{"v":1}')
+  await notes.saveEnhanced('key', 'enhanced', '[]')
+  expect(await notes.load('key')).toMatchObject({ raw_content: 'mine' })
+  await notes.save('key', '')
+  expect(await notes.load('key')).toMatchObject({
+    raw_content: '',
+    enhanced_content: 'enhanced',
+    sections_json: '[]',
+    line_times_json: '{"v":1}',
+    version: 3,
+  })
+  expect([await notes.delete('key'), await notes.delete('key')]).toEqual([{ deleted: true }, { deleted: false }])
+})
+
+test('lists the meetings with typed notes among the first 500 plain keys', async () => {
+  const { notes } = setUpStoredData().desktop
+  const stored = { typed: 'x', breaks: '\n', spaces: '  ', 'local-staging:a': 'x', late: 'x' }
+  for (const [key, text] of Object.entries(stored)) await notes.save(key, text)
+  await notes.saveEnhanced('enhanced', 'x', '[]')
+  const keys = ['typed', 'breaks', 'spaces', 'local-staging:a', 'enhanced', 7, ...Array(500).fill('none'), 'late']
+  expect((await notes.listSessionsWithContent(keys)).toSorted()).toEqual(['breaks', 'typed'])
+  expect(await notes.listSessionsWithContent('typed' as never)).toEqual([])
+})
+
+test('the chat keeps its order, replaces a message by its id, and deletes only in its own meeting', async () => {
+  const { meetingChat } = setUpStoredData().desktop
+  const contents = async (key: string) => (await meetingChat.loadMessages(key)).map(({ content }) => content)
+  await meetingChat.saveMessage('one', 'z', 'user', 'Why?')
+  await meetingChat.saveMessage('one', 'a', 'assistant', 'Bec')
+  await meetingChat.saveMessage('one', 'a', 'assistant', 'Because')
+  await meetingChat.saveMessage('two', 'b', 'user', 'When?')
+  await meetingChat.deleteMessage('two', 'z')
+  expect(await contents('one')).toEqual(['Why?', 'Because'])
+  await meetingChat.deleteMessage('one', 'z')
+  await meetingChat.clearMessages('two')
+  expect([await contents('one'), await contents('two')]).toEqual([['Because'], []])
+})
+
+test("notes are still saved when the session has run out, and are out of another account's reach", async () => {
+  const { meeting, notes, meetingChat } = setUpStoredData().desktop
+  const { id } = await meeting.start({ title: 'Hers' })
+  setCurrentUserId(null)
+  await notes.save(id, 'secret')
+
+  setCurrentUserId(BEN)
+  const attempts = [notes.load(id), notes.save(id, ''), notes.delete(id), meetingChat.loadMessages(id)]
+  expect((await Promise.allSettled(attempts)).filter(({ status }) => status === 'fulfilled')).toEqual([])
+  expect(await notes.listSessionsWithContent([id])).toEqual([])
+  setCurrentUserId(ADA)
+  expect(await notes.load(id)).toMatchObject({ raw_content: 'secret' })
+})
