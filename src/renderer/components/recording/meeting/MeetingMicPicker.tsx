@@ -1,3 +1,4 @@
+import { LevelBars } from '@renderer/components/meeting/live/LevelBars'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
@@ -7,7 +8,6 @@ import { cleanDeviceLabel, distinctDeviceNames } from '@renderer/lib/audio/devic
 import { useT } from '@renderer/lib/i18n'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { useState } from 'react'
-import { LevelBars } from './LevelBars'
 import { StatusLine } from './StatusLine'
 import { useMicChoice } from './use-mic-choice'
 import { MIC_TEST_STARTED_EVENT } from './use-mic-record-test'
