@@ -145,6 +145,7 @@ export const LAYERS = [
       'meeting/capture/',
       'meeting/ai/',
       'meeting/save/',
+      'meeting/start/',
 
       'components/ui/',
       'components/page/',

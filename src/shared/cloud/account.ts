@@ -19,6 +19,9 @@ export interface UserProfile {
   voicePurpose: VoicePurpose
   voicePurposeChosen: boolean
   ai_consent: AiConsentDecision | null
+  /** Where the service knows them, they suggest the language of a recording. */
+  preferred_language?: string | null
+  usual_language?: string | null
   created_at: string
 }
 

@@ -1,7 +1,7 @@
 import { useRecordHubStore, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { screenShortcutTarget, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useMeetingScreenStore } from '@renderer/lib/screen/meeting-screen'
-import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
+import { openMeetingStart } from '@renderer/meeting/state/start-store'
 
 export const OPEN_NEW_MENU_EVENT = 'quorvel:open-new-menu'
 
@@ -27,11 +27,6 @@ export function openNewAction(action: NewAction, navigate: (to: string) => void)
   else if (action === 'screen') openScreenShortcut()
   else useTranscribeHubStore.getState().requestFocus('active', TRANSCRIBE_TAB_OF[action])
   navigate(action === 'record' || action === 'screen' ? '/record' : '/upload')
-}
-
-function openMeetingStart(): void {
-  useMeetingStartStore.getState().restoreSource()
-  useRecordHubStore.getState().requestFocus('active', 'meeting')
 }
 
 /** There is one recorder for meetings and screens: "the screen" is a meeting with the screen on, unless one runs. */

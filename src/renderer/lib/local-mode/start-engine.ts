@@ -2,7 +2,9 @@
 import { localStore } from '@renderer/lib/local-store'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
-import { getDesktopSetting, loadDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
+import { getDesktopSetting, loadDesktopSettings, setDesktopSetting, useDesktopSetting } from '@renderer/lib/settings'
+import { useReducer } from 'react'
+import { useShowLocalMode } from './show-local-mode'
 
 export type StartEngine = 'local' | 'cloud'
 
@@ -21,8 +23,35 @@ export async function saveStartEngine(engine: StartEngine): Promise<void> {
 }
 
 export async function loadRememberedEngine(): Promise<StartEngine> {
-  const remembered = localStore.read(userKey())
-  if (remembered === 'local' || remembered === 'cloud') return remembered
   await loadDesktopSettings()
-  return getDesktopSetting(DEVICE_ENGINE_SETTING) === 'true' ? 'local' : 'cloud'
+  return rememberedEngine(getDesktopSetting(DEVICE_ENGINE_SETTING))
+}
+
+/** The remembered pick, or the cloud while Local Mode is hidden. */
+export async function loadStartEngine(): Promise<StartEngine> {
+  const remembered = await loadRememberedEngine()
+  return getDesktopSetting('show_local_mode') === 'true' ? remembered : 'cloud'
+}
+
+/** The engine that `loadStartEngine` would return. It follows the picks of other windows. */
+export function useStartEngine() {
+  const { showLocalMode, loaded } = useShowLocalMode()
+  const remembered = rememberedEngine(useDesktopSetting(DEVICE_ENGINE_SETTING))
+  // The user's pick can change while the device setting stays the same.
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  return {
+    engine: showLocalMode ? remembered : 'cloud',
+    localOffered: showLocalMode,
+    loaded,
+    pick(engine: StartEngine) {
+      void saveStartEngine(engine)
+      redraw()
+    },
+  }
+}
+
+function rememberedEngine(deviceSetting: string | undefined): StartEngine {
+  const own = localStore.read(userKey())
+  if (own === 'local' || own === 'cloud') return own
+  return deviceSetting === 'true' ? 'local' : 'cloud'
 }

@@ -1,4 +1,5 @@
 import { localStore } from '@renderer/lib/local-store'
+import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { namespacedCacheKey, onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { create } from 'zustand'
 
@@ -7,6 +8,8 @@ export type MeetingSource = 'both' | 'microphone'
 
 interface MeetingStartState {
   source: MeetingSource
+  /** The start screen shows in place of a meeting that has stopped. */
+  isNextMeetingWanted: boolean
   /** For this start screen only, when the way in implies the sources. */
   setSource(source: MeetingSource): void
   /** The person's own pick, which is remembered. */
@@ -27,6 +30,7 @@ export function saveStartSource(source: MeetingSource): void {
 /** The sources that this window's start screen opens with. */
 export const useMeetingStartStore = create<MeetingStartState>((set) => ({
   source: 'both',
+  isNextMeetingWanted: false,
   setSource: (source) => set({ source }),
   pickSource(source) {
     set({ source })
@@ -34,5 +38,11 @@ export const useMeetingStartStore = create<MeetingStartState>((set) => ({
   },
   restoreSource: () => set({ source: loadStartSource() }),
 }))
+
+/** Call it before going to the Record page. Without a source the start screen has the remembered one. */
+export function openMeetingStart(source: MeetingSource = loadStartSource()): void {
+  useMeetingStartStore.setState({ source, isNextMeetingWanted: true })
+  useRecordHubStore.getState().requestFocus('active', 'meeting')
+}
 
 onSignOutCleanup(() => useMeetingStartStore.setState(useMeetingStartStore.getInitialState()))

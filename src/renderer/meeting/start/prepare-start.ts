@@ -1,0 +1,96 @@
+/** Everything that can refuse a start before a device is opened. A refusal is left on the start screen. */
+
+import { getT } from '@renderer/lib/i18n'
+import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
+import { deviceRecordingWords } from '@renderer/lib/live/device/words'
+import { liveLanguageView } from '@renderer/lib/live/languages/picker'
+import { getLiveLanguages } from '@renderer/lib/live/languages/queries'
+import { decideLiveEngineNow } from '@renderer/lib/local-mode/live-engine'
+import { loadStartEngine, type StartEngine } from '@renderer/lib/local-mode/start-engine'
+import {
+  effectiveLocalCaptureMode,
+  getActiveMeetingSnapshot,
+  readLocalCaptureKind,
+  reattachToActiveMeeting,
+} from '@renderer/meeting/state/active-meeting'
+import { isCapturingStatus } from '@renderer/meeting/state/live-managers'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { settleLiveLanguage } from './live-language'
+import { resolveMeetingStartGuard } from './start-guard'
+import { type StartProblem, useStartScreenStore } from './start-screen-store'
+import { startWords } from './words'
+
+export interface StartRequest {
+  navigate(route: string): unknown
+  /** For this start only. By default the remembered one. */
+  engine?: StartEngine
+}
+
+export type StartPlan = { language: string } & ({ engine: 'cloud' } | { engine: 'local'; sttModelId: string })
+
+/** Runs `start` unless another start is under way or this one is refused. */
+export async function runGuardedStart(request: StartRequest, start: (plan: StartPlan) => Promise<void>): Promise<void> {
+  if (useStartScreenStore.getState().isStarting) return
+  useStartScreenStore.setState({ isStarting: true, problem: null, notReady: null })
+  try {
+    const plan = (await mayCapture(request)) && (await pickStartEngine(request))
+    if (plan) await start(plan)
+  } finally {
+    useStartScreenStore.setState({ isStarting: false })
+  }
+}
+
+async function mayCapture({ navigate }: StartRequest): Promise<boolean> {
+  const snapshot = await getActiveMeetingSnapshot()
+  const decision = resolveMeetingStartGuard({
+    meetingActive: snapshot.active,
+    meetingSessionId: snapshot.meetingSessionId,
+    meetingTitle: snapshot.title,
+    mainKind: snapshot.mainKind,
+    localMode: effectiveLocalCaptureMode(readLocalCaptureKind(), useMeetingStore.getState().status),
+  })
+  const { t } = getT(startWords)
+  if (decision.action === 'reattach') {
+    await reattachToActiveMeeting(navigate, snapshot)
+  } else if (decision.action === 'blocked') {
+    const body = t(decision.scope === 'this-window' ? 'startBlockedHere' : 'startBlockedElsewhere')
+    refuse({ title: t('startBlocked'), body })
+  } else if (isLastRecorderStopping()) {
+    refuse({ title: getT(deviceRecordingWords).t('recordLocalBusySaving') })
+  } else {
+    return true
+  }
+  return false
+}
+
+/** Its last words are still on their way into the meeting store, which a new meeting would empty. */
+function isLastRecorderStopping(): boolean {
+  return [recordingManager, offlineRecordingManager].some((recorder) => {
+    const { status } = recorder.getState()
+    return status === 'processing' || isCapturingStatus(status)
+  })
+}
+
+/** A start that is set to this computer never becomes a cloud start by itself. */
+async function pickStartEngine(request: StartRequest): Promise<StartPlan | null> {
+  const [engine, language] = await Promise.all([request.engine ?? loadStartEngine(), settleLiveLanguage()])
+  if (engine === 'cloud') return confirmLiveLanguage(language) ? { engine, language } : null
+
+  const decision = await decideLiveEngineNow(language)
+  if (decision.engine === 'local') return { ...decision, language }
+  useStartScreenStore.setState({ notReady: decision })
+  return null
+}
+
+function confirmLiveLanguage(code: string): boolean {
+  const { t } = getT(startWords)
+  const { canStartLive, name: language } = liveLanguageView(code, getLiveLanguages())
+  if (!canStartLive)
+    refuse({ title: t('liveNotLiveYetTitle', { language }), body: t('liveNotLiveYetBody'), offer: 'local' })
+  return canStartLive
+}
+
+function refuse(problem: StartProblem): void {
+  useStartScreenStore.setState({ problem })
+}

@@ -1,0 +1,90 @@
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
+import { START_STOPPED } from '@renderer/lib/live/device/recording'
+import { saveLastLiveLanguage } from '@renderer/lib/live/languages/suggestion'
+import { ownerDisplayName } from '@renderer/lib/live/owner-name'
+import { refreshModelStates } from '@renderer/lib/local-mode/model-states'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
+import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
+import { installMeetingStateHandler } from '@renderer/meeting/state/state-handler'
+import { errorCode } from '@shared/errors'
+import { toLocalEngineLanguage } from '@shared/text/live-languages'
+import { runGuardedStart, type StartPlan, type StartRequest } from './prepare-start'
+import { describeStartFailure } from './start-problem'
+import { useStartScreenStore } from './start-screen-store'
+
+/** Starts the meeting that the start screen describes. Never rejects: the start screen says what went wrong. */
+export function handleStartMeeting(request: StartRequest): Promise<void> {
+  return runGuardedStart(request, startMeeting)
+}
+
+async function startMeeting(plan: StartPlan): Promise<void> {
+  let meetingSessionId: string | undefined
+  try {
+    meetingSessionId = await openMeeting(plan)
+    await startCapture(plan)
+    saveLastLiveLanguage(plan.language)
+  } catch (error) {
+    if (errorCode(error) !== START_STOPPED) return failStart(error, plan, meetingSessionId)
+  }
+  useStartScreenStore.setState({ title: '', keptNotes: '' })
+}
+
+/** The meeting is on screen before its devices are open, so that the person can begin to type. */
+async function openMeeting({ engine }: StartPlan): Promise<string> {
+  const { title, keptNotes } = useStartScreenStore.getState()
+  const { user, userProfile } = useAuthStore.getState()
+  const row = await desktop.meeting.start({ title: title.trim(), detectionMethod: 'manual', processingScope: engine })
+  const meeting = useMeetingStore.getState()
+  meeting.startMeeting({
+    meetingSessionId: row.id,
+    title: row.title,
+    detectionMethod: 'manual',
+    isOfflineMode: engine === 'local',
+    awaitingCapture: true,
+  })
+  meeting.setOwnerSpeechName(ownerDisplayName(userProfile, user))
+  setMeetingNotes(keptNotes)
+  installMeetingStateHandler({ onUnexpectedEnd: stopAndSave })
+  desktop.tray.updateRecordingState(true)
+  return row.id
+}
+
+function startCapture(plan: StartPlan): Promise<void> {
+  const { source } = useMeetingStartStore.getState()
+  if (plan.engine === 'local') {
+    const language = toLocalEngineLanguage(plan.language)
+    return offlineRecordingManager.start({ audioSource: source, sttModelId: plan.sttModelId, language })
+  }
+  return recordingManager.start(source, {
+    language: plan.language,
+    speakerLabels: true,
+    highAccuracyDiarization: false,
+    onAutoFinalize: stopAndSave,
+  })
+}
+
+function stopAndSave(): void {
+  useMeetingStore.getState().stopMeeting()
+}
+
+function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: string | undefined): void {
+  console.error('[Meeting] The start failed:', error)
+  desktop.tray.updateRecordingState(false)
+  if (engine === 'local') void refreshModelStates()
+  const meeting = useMeetingStore.getState()
+  // A Stop that came first has taken over the meeting.
+  if (meetingSessionId && !isLiveMeetingStatus(meeting.status)) return
+
+  useStartScreenStore.setState({ problem: describeStartFailure(error, engine) })
+  if (!meetingSessionId) return
+  useStartScreenStore.setState({ keptNotes: getMeetingNotes() })
+  meeting.reset()
+  useScreenRecordingStore.getState().setGlobalRecordingMode('none')
+  desktop.meeting.discard(meetingSessionId).catch(logFailure('[Meeting] The row of a failed start stays:'))
+}

@@ -1,0 +1,22 @@
+import { MicPreflightError } from '@renderer/lib/audio/microphone/preflight'
+import { getT } from '@renderer/lib/i18n'
+import { localRecorderBusyReason } from '@renderer/lib/live/device/local-start-error'
+import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
+import { errorCode, errorMessage } from '@shared/errors'
+import type { StartProblem } from './start-screen-store'
+import { startWords } from './words'
+
+const DEVICE_CODES: unknown[] = ['no-audio-source', 'system-audio-unavailable']
+
+/** The engine on this computer fails with codes and paths, which are for the log. The cloud's messages can be shown. */
+export function describeStartFailure(error: unknown, engine: StartEngine): StartProblem {
+  const { t } = getT(startWords)
+  const busyReason = localRecorderBusyReason(error)
+  if (busyReason) return { title: busyReason }
+  // The other engine would hear no more.
+  if (error instanceof MicPreflightError || DEVICE_CODES.includes(errorCode(error))) {
+    return { title: t('startFailed'), body: errorMessage(error) }
+  }
+  if (engine === 'local') return { title: t('startFailedLocal'), offer: 'cloud' }
+  return { title: t('startFailed'), body: errorMessage(error), offer: 'local' }
+}

@@ -1,0 +1,11 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const startWords = defineWords('desktop', {
+  startBlocked: 'Another recording is running.',
+  startBlockedHere: 'Stop it first, then start again.',
+  startBlockedElsewhere: 'It runs in another window. Stop it there, then start again.',
+  startFailed: 'The recording could not start, so nothing was recorded.',
+  startFailedLocal: 'This computer could not start transcribing, so nothing was recorded.',
+  liveNotLiveYetTitle: 'The cloud can’t transcribe {language} live yet.',
+  liveNotLiveYetBody: 'Choose another language, or let this computer transcribe it.',
+})
