@@ -1,8 +1,11 @@
 /** Dates and lengths of time as people read them. What cannot be read gives an empty text, never an error. */
 
+import { DAY } from '@shared/time/durations'
+
 const DATE_STYLES = {
   time: { timeStyle: 'short' },
   day: { day: 'numeric', month: 'short' },
+  weekday: { weekday: 'short', day: 'numeric', month: 'short' },
   month: { month: 'long', year: 'numeric' },
   full: { dateStyle: 'medium', timeStyle: 'short' },
 } satisfies Record<string, Intl.DateTimeFormatOptions>
@@ -25,6 +28,16 @@ export function formatDate(value: unknown, style: DateStyle, locale: string): st
   const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(locale, DATE_STYLES[style])
   formatters.set(key, formatter)
   return formatter.format(date)
+}
+
+/** "yesterday", "today" or "tomorrow", and otherwise the weekday and the date. */
+export function dayWord(value: unknown, now: number, locale: string): string {
+  const date = parseDate(value)
+  if (!date) return ''
+  // Rounded, because a day on which the clocks change is an hour shorter or longer.
+  const days = Math.round((new Date(date).setHours(0, 0, 0, 0) - new Date(now).setHours(0, 0, 0, 0)) / DAY)
+  if (Math.abs(days) > 1) return formatDate(date, 'weekday', locale)
+  return new Intl.RelativeTimeFormat(locale, { numeric: 'auto' }).format(days, 'day')
 }
 
 /** "m:ss", or "h:mm:ss" from one hour on. */

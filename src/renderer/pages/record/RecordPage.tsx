@@ -1,38 +1,64 @@
-import { ComingHub } from '@renderer/components/page/ComingHub'
-import { Coming } from '@renderer/components/page/ComingPage'
+import { useOwnWidth } from '@renderer/components/notes/split/use-own-width'
+import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { useT } from '@renderer/lib/i18n'
-import { RECORD_TABS, useRecordHubStore } from '@renderer/lib/navigation/hubs'
-import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
-import { useMeetingScreenStore } from '@renderer/lib/screen/meeting-screen'
-import { useLayoutEffect } from 'react'
+import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
+import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { openMeetingStart, useMeetingStartStore } from '@renderer/meeting/state/start-store'
+import { flushSync } from 'react-dom'
+import { ActiveView } from './ActiveView'
+import { RecordCards } from './RecordCards'
+import { RECORD_HUB_SIDE_FROM, RecordHubSide } from './RecordHubSide'
+import { RecordNotices } from './RecordNotices'
+import { useRecordEntry } from './use-record-entry'
 import { recordWords } from './words'
 
-const WORDS = { meeting: 'comingRecordMeeting', live: 'comingRecordLive', screen: 'comingRecordScreen' } as const
-
 export default function RecordPage() {
-  const { t } = useT(recordWords)
-  const { view, activeTab, requestFocus, hydrateFromSessionStorage } = useRecordHubStore()
-  const isWithScreen = useMeetingScreenStore((screen) => screen.enabled)
-  const tab = view === 'active' ? activeTab : 'meeting'
+  useRecordEntry()
+  const meetingSessionId = useShownMeetingId()
+  return meetingSessionId ? (
+    <PageTemplate key={meetingSessionId} title={useMeetingStore.getState().title ?? ''} />
+  ) : (
+    <RecordingModes />
+  )
+}
 
-  useLayoutEffect(hydrateFromSessionStorage, [hydrateFromSessionStorage])
-  useOneTimeParams({ query: ['tab', 'reattach', 'quicknote'] }, (params) => {
-    const askedTab = RECORD_TABS.find((each) => each === params.tab)
-    if (askedTab) requestFocus('active', askedTab)
-  })
+/** A running meeting has the page to itself. One that has stopped keeps it until the next is asked for. */
+function useShownMeetingId(): string | null {
+  const isNextMeetingWanted = useMeetingStartStore((start) => start.isNextMeetingWanted)
+  return useMeetingStore(({ status, meetingSessionId }) =>
+    isLiveMeetingStatus(status) || !isNextMeetingWanted ? meetingSessionId : null,
+  )
+}
+
+function RecordingModes() {
+  const { t } = useT(recordWords)
+  const { view, setView } = useRecordHubStore()
+  const { width, ref } = useOwnWidth()
+  const hasSide = view === 'hub' && width >= RECORD_HUB_SIDE_FROM
+
+  function showTiles() {
+    flushSync(() => setView('hub'))
+    document.querySelector<HTMLElement>('[data-start-tile]')?.focus()
+  }
 
   return (
-    <ComingHub
-      title={t('sidebarRecord')}
-      tabs={RECORD_TABS}
-      labelOf={(each) => t(`${WORDS[each]}Tab`)}
-      activeTab={tab}
-      onTabChange={(next) => requestFocus('active', next)}
-    >
-      <Coming
-        heading={t(`${WORDS[tab]}Title`)}
-        description={t(tab === 'meeting' && isWithScreen ? 'comingRecordMeetingScreenBody' : `${WORDS[tab]}Body`)}
-      />
-    </ComingHub>
+    <div ref={ref} className="relative flex min-h-0 flex-1 flex-col">
+      <AuroraLights />
+      <PageTemplate title={t('sidebarRecord')} subtitle={t('recordSubtitle')} maxWidth={hasSide ? 'wide' : 'narrow'}>
+        <RecordNotices />
+        {view === 'active' ? (
+          <ActiveView onBack={showTiles} />
+        ) : (
+          <div className="flex items-start gap-8">
+            <div className="min-w-0 flex-1">
+              <RecordCards onPick={(tile) => openMeetingStart(tile === 'live' ? 'microphone' : undefined)} />
+            </div>
+            {hasSide && <RecordHubSide />}
+          </div>
+        )}
+      </PageTemplate>
+    </div>
   )
 }

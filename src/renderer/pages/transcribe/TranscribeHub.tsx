@@ -6,11 +6,9 @@ import { SocialMediaPanel } from '@renderer/components/transcribe/link/SocialMed
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Tabs, TabsContent } from '@renderer/components/ui/Tabs'
 import { useT } from '@renderer/lib/i18n'
-import { isTyping } from '@renderer/lib/keys'
 import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
-import { isFocusInOverlay } from '@renderer/lib/navigation/page-focus'
-import { useWindowEvent } from '@renderer/lib/use-window-event'
+import { useEscapeToGoBack } from '@renderer/lib/navigation/use-escape-to-go-back'
 import { CircleHelp } from 'lucide-react'
 import { useLayoutEffect } from 'react'
 import { flushSync } from 'react-dom'
@@ -52,11 +50,7 @@ export default function TranscribeHub() {
 function ActiveView({ onBack }: { onBack(): void }) {
   const { t } = useT(transcribeWords)
   const { activeTab, setActiveTab } = useTranscribeHubStore()
-  useWindowEvent('keydown', (event) => {
-    // A dialog, menu or tooltip that closes on Escape prevents the default.
-    if (event.key !== 'Escape' || event.defaultPrevented || isTyping(event) || isFocusInOverlay()) return
-    if (!document.activeElement?.matches('[role=combobox]')) onBack()
-  })
+  useEscapeToGoBack(onBack)
 
   const tabs = [
     { id: 'upload', label: t('transcribeTabUpload') },

@@ -1,0 +1,74 @@
+import { cn } from '@renderer/components/ui/cn'
+import { RadioCard, RadioGroup } from '@renderer/components/ui/RadioGroup'
+import { useT } from '@renderer/lib/i18n'
+import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
+import { Cloud, Laptop, type LucideIcon } from 'lucide-react'
+import { engineWords } from './engine-words'
+
+const TONES = { ok: 'text-ok', warn: 'text-warn', accent: 'text-acctx' }
+
+export interface EngineSide {
+  description: string
+  status?: { text: string; tone: keyof typeof TONES }
+}
+
+interface EngineCardsProps {
+  value: StartEngine
+  /** Also called for a click on the card that is picked already. */
+  onChange(engine: StartEngine): void
+  legend: string
+  cloud: EngineSide
+  local: EngineSide
+  localOffered: boolean
+  size?: 'large' | 'compact'
+  testId?: string
+}
+
+/** Where a recording is transcribed while it is spoken. */
+export function EngineCards(props: EngineCardsProps) {
+  const { value, onChange, legend, localOffered, size = 'large', testId = 'engine-cards' } = props
+  const { t } = useT(engineWords)
+  const card = (engine: StartEngine, icon: LucideIcon, name: string) => (
+    <RadioCard
+      value={engine}
+      data-testid={`${testId}-${engine}`}
+      onClick={() => engine === value && onChange(engine)}
+      className={cn(size === 'large' && 'px-4.5 py-4')}
+    >
+      <CardText icon={icon} name={name} isLarge={size === 'large'} {...props[engine]} />
+    </RadioCard>
+  )
+  return (
+    <div data-testid={testId} data-engine={value} className="@container">
+      <p id={`${testId}-legend`} className="mb-2 font-label text-small">
+        {legend}
+      </p>
+      <RadioGroup
+        aria-labelledby={`${testId}-legend`}
+        value={value}
+        onValueChange={onChange}
+        className="grid auto-cols-fr gap-3 @md:grid-flow-col"
+      >
+        {card('cloud', Cloud, t('v2StartCloud'))}
+        {localOffered && card('local', Laptop, t('v2MeetingEngineLocal'))}
+      </RadioGroup>
+    </div>
+  )
+}
+
+type CardTextProps = EngineSide & { icon: LucideIcon; name: string; isLarge: boolean }
+
+function CardText({ icon: Icon, name, isLarge, description, status }: CardTextProps) {
+  return (
+    <>
+      <span className={cn('flex items-center gap-2', isLarge ? 'font-strong text-head' : 'font-label')}>
+        <Icon className={cn('text-tx2', isLarge && 'size-4.5')} />
+        {name}
+      </span>
+      <span className="mt-1 text-pretty text-small text-tx2">{description}</span>
+      <span className={cn('mt-auto min-h-lh box-content pt-2 font-label text-small', status && TONES[status.tone])}>
+        {status?.text}
+      </span>
+    </>
+  )
+}

@@ -1,0 +1,52 @@
+import { Button } from '@renderer/components/ui/Button'
+import {
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@renderer/components/ui/Dialog'
+import { commonWords, useT } from '@renderer/lib/i18n'
+import { useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { startScreenWords } from './start-words'
+
+const REASONS = {
+  'no-engine': 'startNotReadySetUp',
+  'no-model': 'startNotReadySetUp',
+  downloading: 'startNotReadyDownloading',
+  redownload: 'startRedownload',
+} as const
+
+/** Asked when a start is set to this computer, which can't transcribe yet. */
+export function NotReadyDialog({ onStartOnCloud, onSetUp }: { onStartOnCloud(): void; onSetUp(): void }) {
+  const { t } = useT(startScreenWords)
+  const common = useT(commonWords)
+  const reason = useStartScreenStore((screen) => screen.notReady?.reason)
+  if (!reason) return null
+
+  return (
+    <Dialog open onOpenChange={() => useStartScreenStore.setState({ notReady: null })}>
+      <DialogContent role="alertdialog" hideClose>
+        <DialogHeader>
+          <DialogTitle>{t('startNotReadyTitle')}</DialogTitle>
+          <DialogDescription>
+            {t(REASONS[reason])} {t('startNotReadyCloud')}
+          </DialogDescription>
+        </DialogHeader>
+        <DialogFooter>
+          <DialogClose asChild>
+            <Button variant="ghost">{common.t('cancel')}</Button>
+          </DialogClose>
+          <Button onClick={onStartOnCloud}>{t('startNotReadyCloudAction')}</Button>
+          <DialogClose asChild>
+            <Button variant="main" onClick={onSetUp}>
+              {t('startNotReadySetUpAction')}
+            </Button>
+          </DialogClose>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}

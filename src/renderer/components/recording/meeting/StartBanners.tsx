@@ -1,0 +1,74 @@
+import { Button } from '@renderer/components/ui/Button'
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { useT } from '@renderer/lib/i18n'
+import { downloadModel } from '@renderer/lib/local-mode/model-states'
+import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
+import { notify } from '@renderer/lib/notify'
+import { useMeetingScreenStore } from '@renderer/lib/screen/meeting-screen'
+import { useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { startScreenWords } from './start-words'
+
+interface StartProblemBannerProps {
+  canUseLocal: boolean
+  onStart(engine: StartEngine): void
+}
+
+export function StartProblemBanner({ canUseLocal, onStart }: StartProblemBannerProps) {
+  const { t } = useT(startScreenWords)
+  const problem = useStartScreenStore((screen) => screen.problem)
+  if (!problem) return null
+
+  const offer = problem.offer === 'local' && !canUseLocal ? undefined : problem.offer
+  const label = t(offer === 'cloud' ? 'startOnceCloud' : 'startOnceLocal')
+  return (
+    <NotificationBanner
+      intent="error"
+      title={problem.title}
+      body={problem.body}
+      action={offer && { label, onClick: () => onStart(offer) }}
+      onDismiss={() => useStartScreenStore.setState({ problem: null })}
+    />
+  )
+}
+
+export function RedownloadBanner({ modelId, onStartOnCloud }: { modelId: string; onStartOnCloud(): void }) {
+  const { t } = useT(startScreenWords)
+
+  async function download() {
+    const result = await downloadModel(modelId)
+    if (result.outcome === 'error') notify('error', t('startRedownloadFailed', { reason: result.error }))
+  }
+
+  return (
+    <NotificationBanner
+      intent="warning"
+      data-reason="redownload"
+      title={t('startRedownload')}
+      body={
+        <span className="mt-2 flex flex-wrap gap-2">
+          <Button size="sm" onClick={download}>
+            {t('startRedownloadAction')}
+          </Button>
+          <Button size="sm" onClick={onStartOnCloud}>
+            {t('startOnceCloud')}
+          </Button>
+        </span>
+      }
+    />
+  )
+}
+
+/** Whoever came here to record the screen must not believe that it is recorded. */
+export function ScreenComingBanner() {
+  const { t } = useT(startScreenWords)
+  const { enabled, setEnabled } = useMeetingScreenStore()
+  if (!enabled) return null
+  return (
+    <NotificationBanner
+      intent="info"
+      title={t('startScreenComing')}
+      body={t('startScreenComingBody')}
+      onDismiss={() => setEnabled(false)}
+    />
+  )
+}

@@ -1,0 +1,54 @@
+import { MacPermissionsCard } from '@renderer/components/recording/meeting/MacPermissionsCard'
+import { useDismissedForRun } from '@renderer/components/session/use-dismissed-for-run'
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { desktop, launchValues, logFailure } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { useQuery } from '@tanstack/react-query'
+import { recordWords } from './words'
+
+/** These facts are settled when the application starts. A failed read is tried again by the next visit. */
+const ONCE_PER_RUN = { staleTime: Number.POSITIVE_INFINITY, retry: false, networkMode: 'always' } as const
+
+/** What the person should know before a recording starts. */
+export function RecordNotices() {
+  return (
+    <div className="mb-5 flex flex-col gap-3 empty:hidden">
+      <SystemAudioUnavailableBanner />
+      <ElevatedCaptureBanner />
+      <MacPermissionsCard />
+    </div>
+  )
+}
+
+function SystemAudioUnavailableBanner() {
+  const { t } = useT(recordWords)
+  const { data: loopback } = useQuery({
+    ...ONCE_PER_RUN,
+    queryKey: ['audio', 'loopback-init-state'],
+    queryFn: () =>
+      desktop.audio.getLoopbackInitState().catch((error: unknown) => {
+        logFailure('[useSystemAudioLoopbackState] IPC unavailable:')(error)
+        throw error
+      }),
+  })
+  if (!loopback?.attempted || loopback.ok) return null
+  return loopback.systemAudioAtRisk ? (
+    <NotificationBanner intent="error" title={t('systemAudioAtRisk')} body={t('systemAudioAtRiskBody')} />
+  ) : (
+    <NotificationBanner intent="warning" title={t('systemAudioDegraded')} body={t('systemAudioDegradedBody')} />
+  )
+}
+
+function ElevatedCaptureBanner() {
+  const { t } = useT(recordWords)
+  const [isDismissed, dismiss] = useDismissedForRun('elevated-capture-dismissed')
+  const { data: isElevated } = useQuery({
+    ...ONCE_PER_RUN,
+    queryKey: ['app', 'is-elevated'],
+    queryFn: () => desktop.app.isElevated(),
+    enabled: launchValues.platform === 'win32',
+  })
+  if (!isElevated || isDismissed) return null
+  const action = { label: t('elevatedCaptureDismiss'), onClick: dismiss }
+  return <NotificationBanner intent="warning" title={t('elevatedCaptureWarning')} action={action} />
+}
