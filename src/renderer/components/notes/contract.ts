@@ -69,5 +69,5 @@ export interface EnhancedNotesEditorProps extends NotesEditorProps {
   content: string
   readOnly?: boolean
   /** Reject when the notes were not saved: the editor says so and tries again. */
-  onSave?: (markdownWithMarkers: string, claimedIds: string[]) => Promise<unknown> | void
+  onSave?: (markdownWithMarkers: string, claimedIds: string[]) => unknown
 }

@@ -38,15 +38,18 @@ export function useGlobalDragDrop(): boolean {
     notify('warning', title, { id: 'unusable-drop', body: t('dropUnusableBody') })
   }
 
-  useFileDrag('dragenter', () => setDepth(depth.current + 1))
+  useFileDrag('dragenter', (transfer) => {
+    if (!isPictureForNotes(transfer)) setDepth(depth.current + 1)
+  })
   useFileDrag('dragleave', () => setDepth(depth.current - 1))
   useFileDrag('dragover', (transfer) => {
     transfer.dropEffect = 'copy'
   })
-  useFileDrag('drop', (transfer) => {
+  useFileDrag('drop', (transfer, isTaken) => {
     setDepth(0)
     // On Windows a stray enter can follow the drop in the same turn.
     setTimeout(() => setDepth(0))
+    if (isTaken) return
     reportUnusable([...transfer.files].filter((file) => !isSupported(file)))
     const files = [...transfer.files].filter(isSupported)
     if (files.length > 0) openUploadPage(files)
@@ -55,14 +58,21 @@ export function useGlobalDragDrop(): boolean {
   return isDraggingOver
 }
 
+/** The notes take pictures themselves, so they must stay in sight. */
+function isPictureForNotes({ items }: DataTransfer): boolean {
+  const hasPicture = [...items].some(({ type }) => type.startsWith('image/'))
+  return hasPicture && document.querySelector('[data-notes-editor] [contenteditable="true"]') !== null
+}
+
 /** Dragged text and links are left to the page. */
 function useFileDrag(
   name: 'dragenter' | 'dragleave' | 'dragover' | 'drop',
-  listener: (transfer: DataTransfer) => void,
+  listener: (transfer: DataTransfer, isTaken: boolean) => void,
 ) {
   useWindowEvent(name, (event) => {
     if (!event.dataTransfer?.types.includes('Files')) return
+    const isTaken = event.defaultPrevented
     event.preventDefault()
-    listener(event.dataTransfer)
+    listener(event.dataTransfer, isTaken)
   })
 }

@@ -1,0 +1,59 @@
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { parseNoteLineTimes, serializeNoteLineTimes } from '@shared/notes/line-times'
+import { type Milliseconds, toMilliseconds } from '@shared/time/durations'
+import { useEffect, useRef } from 'react'
+import { type MeetingNotesEditorProps, NOTES_SAVED_EVENT } from '../contract'
+import { notesWords } from '../words'
+import { EditorFrame } from './EditorFrame'
+import { Autocorrect } from './extensions/autocorrect'
+import { NoteLineTimes, type NoteLineTimesMeta, noteLineTimesKey } from './extensions/line-times'
+import type { NotesEditor } from './notes-editor'
+import { useNotesEditor } from './use-notes-editor'
+
+/** The person's own notes beside a running meeting. It saves them on this computer by itself. */
+export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
+  const { initialContent, meetingSessionId, lineTimesOn = false, autoFocus = false } = props
+  const { t } = useT(notesWords)
+  // Until the stored times are in, a save carries none, and so keeps them.
+  const hasStoredTimes = useRef(false)
+
+  async function save(editor: NotesEditor) {
+    const times = hasStoredTimes.current && noteLineTimesKey.getState(editor.tiptap.state)
+    if (times) await desktop.notes.save(meetingSessionId, editor.getMarkdown(), serializeNoteLineTimes(times.entries))
+    else await desktop.notes.save(meetingSessionId, editor.getMarkdown())
+    window.dispatchEvent(new Event(NOTES_SAVED_EVENT))
+  }
+
+  const editor = useNotesEditor(props, {
+    markdown: initialContent,
+    label: t('notesOwn'),
+    extensions: [Autocorrect, ...(lineTimesOn ? [NoteLineTimes.configure({ getNowMs: meetingClock })] : [])],
+    save,
+  })
+  const { notes } = editor
+
+  useEffect(() => {
+    if (!notes || !lineTimesOn) return
+    hasStoredTimes.current = false
+    desktop.notes.load(meetingSessionId).then((row) => {
+      if (notes.isDestroyed) return
+      const meta: NoteLineTimesMeta = { stored: parseNoteLineTimes(row?.line_times_json) }
+      notes.tiptap.commands.setMeta(noteLineTimesKey, meta)
+      hasStoredTimes.current = true
+    }, logFailure('[MeetingNotesEditor] Loading the line times failed:'))
+  }, [notes, lineTimesOn, meetingSessionId])
+
+  useEffect(() => {
+    if (autoFocus) notes?.focus()
+  }, [notes, autoFocus])
+
+  return <EditorFrame {...props} {...editor} kind="own" hasTimeMargin={lineTimesOn} />
+}
+
+function meetingClock(): Milliseconds | null {
+  const { status, duration } = useMeetingStore.getState()
+  return isLiveMeetingStatus(status) ? toMilliseconds(duration) : null
+}

@@ -1,0 +1,73 @@
+import { SECOND } from '@shared/time/durations'
+
+export type SaveStatus = 'idle' | 'saving' | 'saved' | 'failed'
+
+const PAUSE = 2 * SECOND
+/** Somebody who types without a pause would else have nothing saved. */
+const LONGEST_WAIT = 10 * SECOND
+const RETRY_AFTER = 5 * SECOND
+const SAVED_SHOWN_FOR = 2 * SECOND
+
+/** Saves after a pause in the changes, one save at a time, and again when one failed. */
+export class Autosave {
+  private status: SaveStatus = 'idle'
+  private unsavedSince: number | null = null
+  private running: Promise<void> | null = null
+  private timer: ReturnType<typeof setTimeout> | undefined
+  private isClosed = false
+
+  /** `save` reads what there is to save when it is called. */
+  constructor(
+    private readonly save: () => unknown,
+    private readonly onStatus: (status: SaveStatus) => void,
+  ) {}
+
+  changed(): void {
+    this.unsavedSince ??= Date.now()
+    if (this.status !== 'failed') this.setStatus('saving')
+    this.after(Math.min(PAUSE, this.unsavedSince + LONGEST_WAIT - Date.now()), () => this.flush())
+  }
+
+  async flush(): Promise<void> {
+    while (this.running) await this.running
+    if (this.unsavedSince === null) return
+    this.running = this.attempt()
+    await this.running
+    this.running = null
+  }
+
+  /** Saves once more, and resolves to whether all is saved. No retry follows: it could overwrite a newer editor's notes. */
+  async close(): Promise<boolean> {
+    this.isClosed = true
+    clearTimeout(this.timer)
+    await this.flush()
+    return this.unsavedSince === null
+  }
+
+  private async attempt(): Promise<void> {
+    clearTimeout(this.timer)
+    this.unsavedSince = null
+    try {
+      await this.save()
+    } catch (error) {
+      console.error('[Editor] Save failed:', error)
+      this.unsavedSince = Date.now()
+      this.setStatus('failed')
+      return this.after(RETRY_AFTER, () => this.flush())
+    }
+    if (this.unsavedSince !== null) return this.setStatus('saving')
+    this.setStatus('saved')
+    this.after(SAVED_SHOWN_FOR, () => this.setStatus('idle'))
+  }
+
+  private after(delay: number, run: () => unknown): void {
+    clearTimeout(this.timer)
+    if (!this.isClosed) this.timer = setTimeout(run, delay)
+  }
+
+  private setStatus(status: SaveStatus): void {
+    if (status === this.status || this.isClosed) return
+    this.status = status
+    this.onStatus(status)
+  }
+}

@@ -1,0 +1,39 @@
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@renderer/components/ui/DropdownMenu'
+import { useState } from 'react'
+import { createPortal } from 'react-dom'
+import { type ContextMenuItem, useMenuItems } from './menu-items'
+
+interface ContextMenuProps {
+  x: number
+  y: number
+  /** For screen readers. */
+  label: string
+  items: ContextMenuItem[]
+  /** Called before the chosen item's action. It says where the focus goes. */
+  onClose: () => void
+}
+
+/** A menu at the place of a right-click. */
+export function ContextMenu({ x, y, label, items, onClose }: ContextMenuProps) {
+  const [isOpen, setOpen] = useState(true)
+  const { drawItems, onCloseAutoFocus } = useMenuItems()
+  return (
+    <DropdownMenu open={isOpen} onOpenChange={setOpen}>
+      {createPortal(
+        <DropdownMenuTrigger aria-label={label} tabIndex={-1} className="fixed size-0" style={{ left: x, top: y }} />,
+        document.body,
+      )}
+      <DropdownMenuContent
+        align="start"
+        onCloseAutoFocus={(event) => {
+          event.preventDefault()
+          if (isOpen) return
+          onClose()
+          onCloseAutoFocus(event)
+        }}
+      >
+        {drawItems(items)}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}

@@ -1,0 +1,63 @@
+import { getT } from '@renderer/lib/i18n'
+import { isSafeLink } from '@shared/notes/markdown/read-inline'
+import { isOwnPicture } from '@shared/notes/pictures'
+import { Extension, type Extensions } from '@tiptap/core'
+import { Image } from '@tiptap/extension-image'
+import { TaskItem, TaskList } from '@tiptap/extension-list'
+import { Placeholder } from '@tiptap/extensions'
+import { Plugin } from '@tiptap/pm/state'
+import { StarterKit } from '@tiptap/starter-kit'
+import { notesWords } from '../../words'
+
+/** Bullets and bars stand on the side where the words begin. */
+const followingItsWords = { HTMLAttributes: { dir: 'auto' } }
+
+/** Pasted HTML and typed Markdown can name any address, and none of those is loaded. */
+const OwnImage = Image.extend({
+  parseHTML: () => [{ tag: 'img[src]', getAttrs: (image) => isOwnPicture(image.getAttribute('src') ?? '') && null }],
+  addInputRules: () => [],
+})
+
+/** A plain click puts the cursor into a link. */
+const OpenLinks = Extension.create({
+  name: 'openLinks',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleClick(view, _position, { target, ctrlKey, metaKey }) {
+          const address = target instanceof Element && target.closest('a')?.href
+          if (!address || !view.editable || !(ctrlKey || metaKey)) return false
+          window.open(address, '_blank', 'noopener')
+          return true
+        },
+      },
+    }),
+  ],
+})
+
+/** The nodes and marks of `shared/notes/document.ts`, and no others: what has no Markdown would be lost at a save. */
+export function baseExtensions(): Extensions {
+  const { t } = getT(notesWords)
+  return [
+    StarterKit.configure({
+      underline: false,
+      listItem: followingItsWords,
+      dropcursor: { color: 'var(--qv-acctx)' },
+      link: {
+        openOnClick: false,
+        defaultProtocol: 'https',
+        isAllowedUri: isSafeLink,
+        shouldAutoLink: isSafeLink,
+      },
+    }),
+    TaskList,
+    TaskItem.configure({
+      ...followingItsWords,
+      nested: true,
+      a11y: { checkboxLabel: (node) => t('notesTaskDone', { task: node.textContent }) },
+    }),
+    OwnImage,
+    OpenLinks,
+    Placeholder.configure({ placeholder: t('notesPlaceholder') }),
+  ]
+}

@@ -1,0 +1,175 @@
+import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { type NotesNode, paragraph } from '@shared/notes/document'
+import { isSameHeading } from '@shared/notes/headings'
+import { readNotesMarkdown } from '@shared/notes/markdown'
+import { Editor, type Extensions } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
+import { Fragment } from '@tiptap/pm/model'
+import { Selection, type Transaction } from '@tiptap/pm/state'
+import type { NotesContent, NotesEditorHandle } from '../contract'
+import { notesWords } from '../words'
+import { Autosave, type SaveStatus } from './autosave'
+import { pasteAndDropProps } from './clipboard'
+import { getEditorMarkdown, readForEditing } from './editor-markdown'
+import {
+  aiDecorationKey,
+  createAiDecoration,
+  getAiDecorationState,
+  reinsertAiMarkers,
+} from './extensions/ai-decoration'
+import { baseExtensions } from './extensions/base'
+import { Find } from './extensions/find'
+import { textBlocksOf } from './text-blocks'
+
+export interface NotesEditorOptions {
+  markdown: string
+  /** For screen readers. */
+  label: string
+  readOnly?: boolean
+  extensions?: Extensions
+  save: (notes: NotesEditor) => unknown
+  onChange: (markdown: string) => void
+  onSaveStatus: (status: SaveStatus) => void
+}
+
+/** What both editors are made of, apart from React: the document, its autosave, and the handle for the host. */
+export class NotesEditor implements NotesEditorHandle {
+  readonly tiptap: Editor
+  private readonly autosave: Autosave
+  private readonly read: (markdown: string) => NotesNode
+
+  constructor(element: HTMLElement, options: NotesEditorOptions) {
+    const { markdown, label, readOnly = false, extensions = [], save, onChange, onSaveStatus } = options
+    this.read = readOnly ? readNotesMarkdown : readForEditing
+    this.autosave = new Autosave(() => save(this), onSaveStatus)
+    const content = this.read(markdown)
+    this.tiptap = new Editor({
+      element,
+      content,
+      editable: !readOnly,
+      injectCSS: false,
+      extensions: [...baseExtensions(), createAiDecoration(content), Find, ...extensions],
+      editorProps: {
+        ...pasteAndDropProps(this),
+        attributes: { role: readOnly ? 'document' : 'textbox', 'aria-label': label, 'aria-multiline': 'true' },
+        scrollMargin: 32,
+        scrollThreshold: 32,
+      },
+      onUpdate: ({ editor }) => {
+        if (readOnly) return
+        this.autosave.changed()
+        onChange(getEditorMarkdown(editor.state.doc))
+      },
+    })
+    if (!readOnly) this.tiptap.commands.setTextSelection(Selection.atEnd(this.tiptap.state.doc).from)
+  }
+
+  get isDestroyed(): boolean {
+    return this.tiptap.isDestroyed
+  }
+
+  getMarkdown(): string {
+    const { doc } = this.tiptap.state
+    const ranges = getAiDecorationState(this.tiptap)?.ranges ?? []
+    try {
+      return reinsertAiMarkers(doc, ranges)
+    } catch (error) {
+      console.error('[EnhancedNotesEditor] Save error:', error)
+      return getEditorMarkdown(doc)
+    }
+  }
+
+  /** `isFromHost`: the host has this text already, so it is neither reported nor saved. */
+  setMarkdown(markdown: string, { isFromHost = false } = {}): void {
+    const loaded = this.read(markdown)
+    this.change((tr) => {
+      const cursor = tr.selection.from
+      tr.replaceWith(0, tr.doc.content.size, this.tiptap.schema.nodeFromJSON(loaded).content)
+      tr.setMeta(aiDecorationKey, loaded).setMeta('preventUpdate', isFromHost)
+      // In a template's bare headings, the writing begins under the first one.
+      const lines = textBlocksOf(tr.doc)
+      const isScaffold = lines.every(({ text, heading }) => heading || !text)
+      const place = isScaffold ? lines.find(({ heading }) => !heading)?.start : undefined
+      tr.setSelection(Selection.near(tr.doc.resolve(place ?? Math.min(cursor, tr.doc.content.size))))
+    })
+  }
+
+  insertAtCursor(content: NotesContent): void {
+    const blocks = blocksOf(content)
+    if (this.isDestroyed || blocks.length === 0) return
+    const last = blocks.at(-1)?.type === 'heading' ? [paragraph()] : []
+    this.tiptap
+      .chain()
+      .command(({ tr }) => Boolean(closeHistory(tr)))
+      .insertContent([...blocks, ...last])
+      .scrollIntoView()
+      .run()
+    this.focus()
+  }
+
+  insertAtEnd(content: NotesContent): void {
+    const blocks = blocksOf(content)
+    if (blocks.length === 0) return
+    this.change((tr) => {
+      const end = tr.doc.content.size
+      const last = tr.doc.lastChild
+      const endsInEmptyLine = last?.type.name === 'paragraph' && last.content.size === 0
+      tr.insert(endsInEmptyLine ? end - last.nodeSize : end, Fragment.fromJSON(this.tiptap.schema, blocks))
+    })
+  }
+
+  insertImage(image: { src: string; title?: string }): void {
+    this.insertAtCursor([{ type: 'image', attrs: image }, paragraph()])
+  }
+
+  getHeadings(): string[] {
+    return textBlocksOf(this.tiptap.state.doc).flatMap(({ text, heading }) => (heading && text.trim()) || [])
+  }
+
+  goToHeading(wanted: string): boolean {
+    const line = textBlocksOf(this.tiptap.state.doc).find(({ text, heading }) => heading && isSameHeading(text, wanted))
+    if (!line || this.isDestroyed) return false
+    this.focus()
+    return this.tiptap
+      .chain()
+      .setTextSelection(line.start + line.text.length)
+      .scrollIntoView()
+      .run()
+  }
+
+  focus(): void {
+    if (!this.isDestroyed) this.tiptap.view.focus()
+  }
+
+  flush(): Promise<void> {
+    return this.autosave.flush()
+  }
+
+  /** What is not saved yet is saved now. */
+  async destroy(): Promise<void> {
+    const closing = this.autosave.close()
+    this.tiptap.destroy()
+    if (!(await closing)) notify('error', getT(notesWords).t('notesLastSaveFailed'))
+  }
+
+  /** One step of Undo, apart from the typing before and after it. */
+  private change(edit: (tr: Transaction) => void): void {
+    if (this.isDestroyed) return
+    const { view } = this.tiptap
+    const tr = closeHistory(view.state.tr)
+    edit(tr)
+    view.dispatch(tr)
+    view.dispatch(closeHistory(view.state.tr))
+    // When blocks appear above the empty line that holds the caret, Chromium types into the first of them.
+    if (view.hasFocus() && !view.composing) {
+      getSelection()?.removeAllRanges()
+      view.focus()
+    }
+  }
+}
+
+function blocksOf(content: NotesContent): NotesNode[] {
+  if (typeof content !== 'string') return content
+  return content.trim() ? (readNotesMarkdown(content).content ?? []) : []
+}

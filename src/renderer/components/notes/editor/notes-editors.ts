@@ -1,0 +1,2 @@
+export { EnhancedNotesEditor } from './EnhancedNotesEditor'
+export { MeetingNotesEditor } from './MeetingNotesEditor'

@@ -1,0 +1,65 @@
+import type { Node } from '@tiptap/pm/model'
+
+export interface Range {
+  from: number
+  to: number
+}
+
+/** One line of the notes. Each character of `text` is one position of the document, counted from `start`. */
+export interface TextBlock {
+  start: number
+  text: string
+  heading: boolean
+}
+
+const texts = new WeakMap<Node, string>()
+
+export function textBlocksOf(doc: Node): TextBlock[] {
+  const blocks: TextBlock[] = []
+  doc.descendants((node, position) => {
+    if (!node.isTextblock) return true
+    const text = texts.get(node) ?? node.textBetween(0, node.content.size, '', '\n')
+    texts.set(node, text)
+    blocks.push({ start: position + 1, text, heading: node.type.name === 'heading' })
+    return false
+  })
+  return blocks
+}
+
+/** With a line break between two blocks. */
+export function textIn(doc: Node, { from, to }: Range): string {
+  return textBlocksOf(doc)
+    .filter(({ start, text }) => start <= to && start + text.length >= from)
+    .map(({ start, text }) => text.slice(Math.max(0, from - start), to - start))
+    .join('\n')
+}
+
+/** The last place at which `textIn` gives this text. */
+export function findLastRange(doc: Node, wanted: string): Range | null {
+  const blocks = textBlocksOf(doc)
+  const offset = blocks
+    .map(({ text }) => text)
+    .join('\n')
+    .lastIndexOf(wanted)
+  return offset < 0 ? null : { from: positionAt(blocks, offset), to: positionAt(blocks, offset + wanted.length) }
+}
+
+function positionAt(blocks: TextBlock[], offset: number): number {
+  let rest = offset
+  for (const { start, text } of blocks) {
+    if (rest <= text.length) return start + rest
+    rest -= text.length + 1
+  }
+  throw new RangeError(`The notes have no character ${offset}`)
+}
+
+/** Matches of a global pattern. None reaches over two blocks. */
+export function findMatches(doc: Node, pattern: RegExp): (Range & { match: RegExpMatchArray })[] {
+  return textBlocksOf(doc).flatMap(({ start, text }) =>
+    Array.from(text.matchAll(pattern), (match) => ({
+      from: start + match.index,
+      to: start + match.index + match[0].length,
+      match,
+    })),
+  )
+}

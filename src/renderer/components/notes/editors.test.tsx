@@ -1,0 +1,239 @@
+import { notes as notesBridge } from '@bridge/namespaces/notes'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { parseNoteLineTimes } from '@shared/notes/line-times'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { render } from '@test/pages/render'
+import { describe, expect, type Mock, onTestFinished, test, vi } from 'vitest'
+import { cdp, page, userEvent } from 'vitest/browser'
+import type { EnhancedNotesEditorProps, MeetingNotesEditorProps, NotesEditorHandle } from './contract'
+import { EnhancedNotesEditor, MeetingNotesEditor } from './editors'
+
+const PNG = 'data:image/png;base64,iVBORw0KGgo='
+const ai = (text: string) => `<!--ai-start-->\n${text}\n<!--ai-end-->`
+
+const textbox = () => page.getByRole('textbox', { name: /^(My|Enhanced) notes$/ })
+const textsOf = (selector: string) => [...document.querySelectorAll(selector)].map(({ textContent }) => textContent)
+const lineTimes = () => [...document.querySelectorAll<HTMLElement>('.note-line-time')].map((line) => line.dataset.label)
+const setClock = (duration: number) => useMeetingStore.setState({ status: 'recording', duration })
+
+function handleOf(onReady: Mock): Promise<NotesEditorHandle> {
+  return vi.waitUntil(() => onReady.mock.lastCall?.[0], { timeout: 50_000 })
+}
+
+async function openOwnNotes(props: Partial<MeetingNotesEditorProps> = {}, storedTimes: string | null = null) {
+  onTestFinished(() => useMeetingStore.setState(useMeetingStore.getInitialState()))
+  fakeDesktop.handle(notesBridge.save, () => ({ saved: true as const }))
+  fakeDesktop.handle(notesBridge.load, () => ({ line_times_json: storedTimes }) as never)
+  const onReady = vi.fn()
+  const { unmount } = render(
+    <MeetingNotesEditor initialContent="" meetingSessionId="m1" lineTimesOn autoFocus onReady={onReady} {...props} />,
+  )
+  const notes = await handleOf(onReady)
+  await expect.element(textbox()).toHaveFocus()
+  return { notes, unmount }
+}
+
+async function openEnhancedNotes(props: EnhancedNotesEditorProps) {
+  const onReady = vi.fn()
+  const editor = (content: string) => <EnhancedNotesEditor onReady={onReady} {...props} content={content} />
+  const { rerender } = render(editor(props.content))
+  return { notes: await handleOf(onReady), setContent: (content: string) => rerender(editor(content)) }
+}
+
+/** Selects the first occurrence of a word, or puts the cursor after its first letter. */
+function select(word: string, { isCursor = false } = {}) {
+  const editor = textbox().element() as HTMLElement
+  const texts = document.createTreeWalker(editor, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode() && !texts.currentNode.textContent?.includes(word));
+  const node = texts.currentNode
+  const start = node.textContent?.indexOf(word) ?? 0
+  editor.focus()
+  getSelection()?.setBaseAndExtent(node, isCursor ? start + 1 : start, node, start + (isCursor ? 1 : word.length))
+  document.dispatchEvent(new Event('selectionchange'))
+}
+
+function transferOf(...files: File[]) {
+  const transfer = new DataTransfer()
+  for (const file of files) transfer.items.add(file)
+  return transfer
+}
+
+describe('own notes', () => {
+  test('each line keeps the time at which it was started, and closing saves it all', async () => {
+    const { unmount } = await openOwnNotes()
+    setClock(60)
+    await userEvent.keyboard('##agenda {Enter}- Deck')
+    setClock(1300)
+    await userEvent.keyboard(' done {Enter}teh paint{Home}{Enter}{ArrowUp}')
+    setClock(3725)
+    await userEvent.keyboard('Budget')
+    expect(lineTimes()).toEqual(['1:00', '1:02:05', '21:40'])
+
+    unmount()
+    await expect.poll(() => fakeDesktop.callsOf(notesBridge.save).at(-1)?.[1]).toContain('Budget')
+    const [key, markdown, times] = fakeDesktop.callsOf(notesBridge.save).at(-1) ?? []
+    expect([key, markdown]).toEqual(['m1', '## Agenda\n\n- Deck done\n- Budget\n- the paint'])
+    expect(parseNoteLineTimes(times).map(({ t }) => t)).toEqual([60_000, 3_725_000, 1_300_000])
+  })
+
+  test('stored times come back, also for a line that was deleted and restored', async () => {
+    await openOwnNotes({ initialContent: 'one\n\ntwo' }, '{"v":1,"lines":[{"text":"two ","t":5000}]}')
+    await expect.poll(() => lineTimes()).toEqual(['0:05'])
+    setClock(90)
+    await userEvent.keyboard('{Control>}a{/Control}{Backspace}{Control>}z{/Control}')
+    expect(lineTimes().at(-1)).toBe('0:05')
+  })
+
+  test('a word composed on an empty line is written once, although its time appears meanwhile', async () => {
+    const { notes } = await openOwnNotes()
+    setClock(7)
+    for (const text of ['y', 'よ', 'よs', 'よさん']) {
+      await cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+    }
+    await cdp().send('Input.insertText', { text: '予算' })
+    await expect.poll(() => notes.getMarkdown()).toBe('予算')
+    expect(lineTimes()).toEqual(['0:07'])
+  })
+
+  test('a failed save is shown until a later one succeeds', async () => {
+    const { notes } = await openOwnNotes()
+    fakeDesktop.handle(notesBridge.save, () => Promise.reject(new Error('disk full')))
+    await userEvent.keyboard('a')
+    await notes.flush()
+    await expect.element(page.getByRole('alert')).toHaveTextContent('not saved yet')
+    fakeDesktop.handle(notesBridge.save, () => ({ saved: true as const }))
+    await notes.flush()
+    await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  })
+
+  test('a pasted picture and the first picture of a drop go in at the cursor', async () => {
+    const { notes } = await openOwnNotes({ initialContent: 'a' })
+    const picture = new File([await (await fetch(PNG)).blob()], 'a.png', { type: 'image/png' })
+    const editor = textbox().element()
+    editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData: transferOf(picture), cancelable: true }))
+    await expect.poll(() => notes.getMarkdown()).toBe(`a\n\n![](${PNG})`)
+
+    await userEvent.keyboard('b')
+    const { x, y } = editor.getBoundingClientRect()
+    const dataTransfer = transferOf(new File(['%PDF'], 'a.pdf', { type: 'application/pdf' }), picture)
+    editor.dispatchEvent(new DragEvent('drop', { dataTransfer, clientX: x + 90, clientY: y + 9, cancelable: true }))
+    await expect.poll(() => notes.getMarkdown()).toBe(`a\n\n![](${PNG})\n\nb\n\n![](${PNG})`)
+  })
+
+  test('pasted HTML brings no picture from outside', async () => {
+    const { notes } = await openOwnNotes()
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', '<p><b>a</b></p><img src="https://example.com/a.png">')
+    textbox().element().dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
+    expect(notes.getMarkdown()).toBe('**a**')
+  })
+
+  test("the host's changes: a scaffold reads back as it was set, and a moment leaves the cursor alone", async () => {
+    const { notes } = await openOwnNotes()
+    notes.setMarkdown('# Q&A\n\n# 議題')
+    expect(notes.getMarkdown()).toBe('# Q&A\n\n# 議題')
+    await userEvent.keyboard('a')
+    notes.insertAtEnd('[~01:05] You: hi')
+    await userEvent.keyboard('b')
+    expect(notes.goToHeading('予算')).toBe(false)
+    expect(notes.goToHeading('議題')).toBe(true)
+    await userEvent.keyboard('{Enter}c')
+    notes.insertAtCursor('# Hiring')
+    await userEvent.keyboard('d')
+    expect(notes.getMarkdown()).toBe('# Q&A\n\nab\n\n# 議題\n\nc\n\n# Hiring\n\nd\n\n[~01:05] You: hi')
+  })
+
+  test.each([
+    { meanwhile: 'nothing else', selected: 'oak', expected: `**Oak** or larch\n\n![](${PNG})` },
+    { meanwhile: 'another word', selected: 'larch', expected: `**Oak** or larch\n\n![](${PNG})` },
+  ])('an enhanced passage replaces itself when $meanwhile was selected meanwhile', async ({ selected, expected }) => {
+    const onEnhanceSelection = vi.fn()
+    const { notes } = await openOwnNotes({ initialContent: `oak or larch\n\n![](${PNG})`, onEnhanceSelection })
+    select('oak')
+    const button = page.getByRole('button', { name: 'Enhance the selection' })
+    await button.click()
+    await expect.element(button).toBeDisabled()
+    select(selected)
+    onEnhanceSelection.mock.calls[0]?.[1]('**Oak**')
+    expect(notes.getMarkdown()).toBe(expected)
+  })
+
+  test('a failed enhancement changes nothing and can be asked for again', async () => {
+    const onEnhanceSelection = vi.fn(() => Promise.reject(new Error('no model')))
+    const { notes } = await openOwnNotes({ initialContent: 'oak', onEnhanceSelection })
+    select('oak')
+    await page.getByRole('button', { name: 'Enhance the selection' }).click()
+    await page.getByRole('button', { name: 'Enhance the selection' }).click()
+    expect(onEnhanceSelection).toHaveBeenCalledTimes(2)
+    expect(notes.getMarkdown()).toBe('oak')
+  })
+
+  test('find steps through the words, and replaces one or all, but never inside a picture', async () => {
+    const { notes } = await openOwnNotes({ initialContent: `Go go\n\n![](${PNG})\n\n- **go**` })
+    await userEvent.keyboard('{Control>}h{/Control}go{Enter}')
+    await expect.element(page.getByRole('status')).toHaveTextContent('2 of 3')
+    await page.getByLabelText('Replace with').fill('$&o')
+    await userEvent.keyboard('{Enter}')
+    expect(notes.getMarkdown()).toBe(`Go $&o\n\n![](${PNG})\n\n- **go**`)
+    await page.getByRole('button', { name: 'Replace all' }).click()
+    expect(notes.getMarkdown()).toBe(`$&o $&o\n\n![](${PNG})\n\n- **$&o**`)
+    await userEvent.keyboard('{Escape}')
+    await expect.element(textbox()).toHaveFocus()
+  })
+})
+
+describe('enhanced notes', () => {
+  const content = `# Deck\n\n- mine\n${ai('- first [~12:30]')}\n\n${ai('second [~1:02:03]')}`
+
+  test('editing AI text makes it the person’s, and editing elsewhere does not', async () => {
+    const onSave = vi.fn()
+    const { notes } = await openEnhancedNotes({ content, onSave })
+    select('mine', { isCursor: true })
+    await userEvent.keyboard('x')
+    expect(textsOf('.ai-generated-text')).toHaveLength(2)
+    select('first', { isCursor: true })
+    await userEvent.keyboard('x')
+    expect(textsOf('.ai-generated-text')).toEqual(['second [~1:02:03]'])
+    await notes.flush()
+    expect(onSave).toHaveBeenLastCalledWith(`# Deck\n\n- mxine\n- fxirst [~12:30]\n\n${ai('second [~1:02:03]')}`, [
+      'ai-1',
+    ])
+  })
+
+  test('new notes from the host replace the text, and one Undo brings back text and marks', async () => {
+    const { notes, setContent } = await openEnhancedNotes({ content })
+    setContent(ai('polished'))
+    await expect.poll(() => notes.getMarkdown()).toBe(ai('polished'))
+    notes.focus()
+    await userEvent.keyboard('{Control>}z{/Control}')
+    expect(notes.getMarkdown()).toBe(content)
+  })
+
+  test('a save that the host hands back does not undo what was typed since', async () => {
+    const onSave = vi.fn()
+    const { notes, setContent } = await openEnhancedNotes({ content: 'ab', onSave })
+    select('ab', { isCursor: true })
+    await userEvent.keyboard('1')
+    await notes.flush()
+    await userEvent.keyboard('2')
+    setContent('a1b')
+    expect(notes.getMarkdown()).toBe('a12b')
+  })
+
+  test('Paste as Markdown appends a list and keeps the marks', async () => {
+    const clipboard = vi.spyOn(navigator.clipboard, 'readText').mockResolvedValue('• a\n◦ b')
+    onTestFinished(() => clipboard.mockRestore())
+    const { notes } = await openEnhancedNotes({ content })
+    await page.getByText('Deck').click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Paste as Markdown' }).click()
+    await expect.poll(() => notes.getMarkdown()).toBe(`${content}\n\n- a\n- b`)
+  })
+
+  test('in notes that are only read, a time is followed by click and by key', async () => {
+    const onTimestampClick = vi.fn()
+    await openEnhancedNotes({ content, readOnly: true, onTimestampClick })
+    await page.getByTitle('Go to 12:30 in the transcript').click()
+    await userEvent.keyboard('{Tab}{Enter}')
+    expect(onTimestampClick.mock.calls).toEqual([[750], [3723]])
+  })
+})
