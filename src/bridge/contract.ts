@@ -15,7 +15,7 @@ import { liveDiscard } from './namespaces/live-discard'
 import { localChat } from './namespaces/local-chat'
 import { localCollections } from './namespaces/local-collections'
 import { mainStrings } from './namespaces/main-strings'
-import { meeting } from './namespaces/meeting'
+import { meeting, meetingRecovery } from './namespaces/meeting'
 import { meetingChat } from './namespaces/meeting-chat'
 import { meetingSessions } from './namespaces/meeting-sessions'
 import { nativeSystemAudio } from './namespaces/native-system-audio'
@@ -37,7 +37,7 @@ import { settings } from './namespaces/settings'
 import { smartPause } from './namespaces/smart-pause'
 import { syncScope } from './namespaces/sync-scope'
 import { system } from './namespaces/system'
-import { transcript } from './namespaces/transcript'
+import { transcript, turnsBackup } from './namespaces/transcript'
 import { tray } from './namespaces/tray'
 import { update } from './namespaces/update'
 import { uploadQueue } from './namespaces/upload-queue'
@@ -65,7 +65,7 @@ export const contract = {
   localChat,
   localCollections,
   mainStrings,
-  meeting: { ...meeting, ...panelClose },
+  meeting: { ...meeting, ...meetingRecovery, ...panelClose },
   meetingChat,
   meetingSessions,
   nativeSystemAudio,
@@ -86,7 +86,7 @@ export const contract = {
   smartPause,
   syncScope,
   system,
-  transcript,
+  transcript: { ...transcript, ...turnsBackup },
   tray,
   update,
   uploadQueue,

@@ -8,6 +8,9 @@ export const DEFAULT_MAIN_STRINGS = {
   timeInHours: 'in {count} h',
   timeInHoursMinutes: 'in {hours} h {minutes} min',
 
+  recoverableMeetingTitle: 'A meeting was interrupted',
+  recoverableMeetingBody: 'Its sound and your notes are safe on this computer. Click to recover it.',
+
   trayTooltipRecording: 'Recording',
   trayTooltipFinalizing: 'Saving your meeting',
   trayTooltipFinalizingPercent: 'Saving your meeting ({percent}%)',

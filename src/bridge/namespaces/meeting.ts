@@ -1,4 +1,5 @@
-import type { IpcSuccessResult } from '@shared/results'
+import type { StagingId } from '@shared/ids'
+import type { IpcFailure, IpcSuccessResult } from '@shared/results'
 import type * as z from 'zod'
 import { planned, request } from '../operations'
 import type * as schemas from '../schemas/meeting'
@@ -55,6 +56,45 @@ export interface CloudAiDecision {
 
 export type RecordingReference = z.infer<typeof schemas.recordingReference>
 
+export interface LiveStatePatch {
+  /** Null or blank removes the stored title. */
+  title?: string | null
+  speakerNames?: Record<string, string>
+  autoNamedSpeakerLabels?: Record<string, true>
+  screenSessionId?: string
+}
+
+export type LiveStateSaved = { saved: true } | { saved: false; error: string }
+
+/** The meeting in which a WAV backup was recorded, as it was last shown. */
+export interface RecoverMeetingContext {
+  meetingSessionId: string
+  title: string | null
+  speakerNames: Record<string, string>
+}
+
+export type FinishRecoverResult =
+  | {
+      ok: true
+      clientStagingId: StagingId
+      /** Null for a WAV that belongs to no meeting. */
+      meetingSessionId: string | null
+      screenSessionId: string | null
+      namesApplied: number
+      /** Why the names were not carried over. */
+      namesError?: string
+    }
+  | IpcFailure<'NO_USER' | 'INVALID_INPUT' | 'NOT_FOUND' | 'NOT_READY'>
+
+/** The share of the namespace `meeting` that brings a meeting back after a crash. */
+export const meetingRecovery = {
+  saveLiveState:
+    request<(meetingSessionId: string, patch: LiveStatePatch) => LiveStateSaved>('meeting:save-live-state'),
+  getRecoverContext: request<(wavSessionId: string) => RecoverMeetingContext | null>('meeting:get-recover-context'),
+  /** Gives the recording that this job made of an orphaned WAV its meeting's title, names and notes. */
+  finishRecover: request<(jobId: string) => FinishRecoverResult>('meeting:finish-recover'),
+}
+
 export const meeting = {
   start: request<(options?: MeetingStartOptions) => MeetingRow>('meeting:start'),
   /** Closes the row as `failed` for that outcome, as `completed` for any other, and clears the meeting's recording state. */
@@ -70,8 +110,6 @@ export const meeting = {
   ),
   cloudAiDecision: request<(recording: RecordingReference) => CloudAiDecision>('meeting:cloud-ai-decision'),
   getRecoverySessions: request<() => RecoveryEntry[]>('meeting:get-recovery-sessions'),
-  saveLiveState: planned.request('meeting:save-live-state'),
-  finishRecover: planned.request('meeting:finish-recover'),
   checkStillActive: planned.request<() => boolean>('meeting:check-still-active'),
   getLocalModeHint: request<(sessionId: string) => 'local' | 'cloud' | 'unknown'>('meeting:get-local-mode-hint'),
   captureScreen: planned.request('meeting:capture-screen'),

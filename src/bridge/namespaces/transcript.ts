@@ -41,6 +41,22 @@ export interface ResolvedTranscriptId {
   stagingId: StagingId | null
 }
 
+export type TurnsSaved = { saved: true; path: string } | { saved: false; error?: string }
+
+export interface TurnsDiscarded {
+  deleted: boolean
+  error?: string
+}
+
+/** The share of the namespace `transcript` that keeps a live meeting's turns on disk until the meeting is saved. */
+export const turnsBackup = {
+  saveTurns: request<(meetingSessionId: string, turnsJson: string) => TurnsSaved>('transcript:save-turns'),
+  /** By the id of the meeting or of its WAV backup. */
+  loadTurns: request<(sessionId: string) => string | null>('transcript:load-turns'),
+  /** By the id of the meeting or of its WAV backup. The meeting's live state goes too. */
+  discardTurns: request<(sessionId: string) => TurnsDiscarded>('transcript:discard-turns'),
+}
+
 export const transcript = {
   hasLocalAudio:
     request<(serverTranscriptId: string) => IpcResult<{ hasLocal: boolean; mimeType?: string; sizeBytes?: number }>>(
@@ -56,9 +72,6 @@ export const transcript = {
     'transcript:get-local-fallback-summary',
   ),
   resolveTranscriptId: request<(id: string) => ResolvedTranscriptId>('transcript:resolve-id'),
-  saveTurns: planned.request('transcript:save-turns'),
-  loadTurns: planned.request('transcript:load-turns'),
-  discardTurns: planned.request('transcript:discard-turns'),
   applyQwen3TogglesMulti: planned.request('transcript:apply-qwen3-toggles-multi'),
   restoreLocalIfCloudGone: planned.request('offline:queue:restore-local-if-cloud-gone'),
 }

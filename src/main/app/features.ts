@@ -10,6 +10,7 @@ import type { StartedCloud } from '@main/cloud/start'
 import { startDiagnostics } from '@main/diagnostics'
 import { startTemporaryFolders } from '@main/files/temporary'
 import { isQuitting } from '@main/lifecycle'
+import { startMeetingRecovery } from '@main/meeting/recovery/start'
 import { startMeeting } from '@main/meeting/start'
 import { startMenu } from '@main/menu'
 import { startNotifications } from '@main/notifications'
@@ -104,6 +105,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('overlays', startOverlays)
   areas.start('overlays/notes-panel', startNotesPanel)
   areas.start('meeting', startMeeting)
+  areas.start('meeting/recovery', startMeetingRecovery)
   areas.start('sync', startSync)
   areas.start('sync/extras/installed-models', startInstalledModels, { models })
   areas.start('sync/extras', startCloudSummary, { enrichment })

@@ -1,4 +1,4 @@
-import { saveQueue } from '@bridge/namespaces/save-queue'
+import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
 import { id } from '@bridge/schemas/common'
 import * as schemas from '@bridge/schemas/save-queue'
 import { forUser } from '@main/database/for-user'
@@ -13,9 +13,13 @@ import {
   SaveQueueCompletionInvariantError,
   updateSaveQueueItem,
 } from '@main/database/meetings/save-queue'
+import type { Db } from '@main/database/statements'
+import { getOwnFolder } from '@main/files/own-folders'
 import { getRecordingState } from '@main/recording/state'
 import { isNoUser, successReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
+import type { UserId } from '@shared/ids'
+import { discardTurnsBackup } from './recovery/turns-backup'
 
 /** The owner is always the signed-in user, so that a recovered save can never be driven under another account. */
 export function serveSaveQueue(): void {
@@ -30,7 +34,7 @@ export function serveSaveQueue(): void {
         describeFailure,
       ),
     },
-    update: { args: [id, schemas.changes], run: successReply(forUser(updateSaveQueueItem), describeFailure) },
+    update: { args: [id, schemas.changes], run: successReply(forUser(updateSave), describeFailure) },
     delete: { args: [id], run: successReply(forUser(deleteSaveQueueItem), describeFailure) },
     markCompleted: {
       args: [id, schemas.completion.optional()],
@@ -54,6 +58,12 @@ export function serveSaveQueue(): void {
       ),
     },
   })
+}
+
+/** Once the meeting is a recording, the backup of its live words has done its job. */
+function updateSave(db: Db, userId: UserId, id: string, changes: Partial<SaveQueueRow>): void {
+  updateSaveQueueItem(db, userId, id, changes)
+  if (changes.transcript_id) discardTurnsBackup(getOwnFolder('recordings'), id)
 }
 
 function describeFailure(error: unknown): { error?: string; code?: string; details?: unknown } {

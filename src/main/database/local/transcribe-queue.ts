@@ -38,6 +38,12 @@ export function getTranscribeJob(db: Db, userId: UserId, jobId: string): Transcr
   return selectRow(db, `SELECT * FROM ${TABLE} WHERE job_id = ? AND user_id = ?`, jobId, userId)
 }
 
+/** The newest, should several jobs have made this recording. */
+export function findTranscribeJobOfRecording(db: Db, userId: UserId, stagingId: StagingId): TranscribeJobRow | null {
+  const sql = `SELECT * FROM ${TABLE} WHERE client_staging_id = ? AND user_id = ? ORDER BY enqueued_at DESC`
+  return selectRow(db, sql, stagingId, userId)
+}
+
 /** Marks the oldest waiting job of any user as running, and returns it. */
 export function claimNextTranscribeJob(db: Db): TranscribeJobRow | null {
   const oldest = `SELECT job_id FROM ${TABLE} WHERE status = 'queued' ${QUEUE_ORDER} LIMIT 1`

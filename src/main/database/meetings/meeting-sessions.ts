@@ -92,6 +92,14 @@ export function listMeetingSessions(db: Db, userId: UserId, limit: number): Meet
   return selectAll(db, sql, { userId, limit })
 }
 
+/** The user's meetings from before that time that were never closed. */
+export function listOpenMeetings(db: Db, userId: UserId, before: number): MeetingRow[] {
+  const sql = `
+    SELECT * FROM meeting_sessions
+    WHERE status IN ('recording', 'paused', 'enhancing') AND created_at < @before AND ${IS_NOBODY_ELSES}`
+  return selectAll(db, sql, { userId, before })
+}
+
 export function isMeetingOfAnotherUser(db: Db, userId: UserId, id: string): boolean {
   const sql = `
     SELECT 1 FROM meeting_sessions WHERE id = @id AND NOT ${IS_NOBODY_ELSES}

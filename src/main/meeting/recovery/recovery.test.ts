@@ -1,0 +1,206 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { insertTranscribeJob, recordStagingIdOnJob, setJobStatus } from '@main/database/local/transcribe-queue'
+import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
+import { createMeetingSession, getMeetingSession, updateMeetingSession } from '@main/database/meetings/meeting-sessions'
+import { startNotifications } from '@main/notifications'
+import { setRecordingState } from '@main/recording/state'
+import { setCurrentUserId } from '@main/session'
+import { asStagingId } from '@shared/ids'
+import type { TranscriptSegment } from '@shared/recordings/transcript'
+import { speakerDisplayName } from '@shared/speakers/segment-speakers'
+import { ADA, BEN } from '@test/fixtures/database'
+import { addLocalRecording } from '@test/fixtures/local-recording'
+import { setUpStoredData } from '@test/fixtures/stored-data'
+import { describe, expect, onTestFinished, test } from 'vitest'
+import { readRecordingAudioTiming, recordingSessionIdFromWavPath } from './find-meeting'
+import { closeMeetingsOfEarlierRuns } from './interrupted'
+import { readMeetingLiveState } from './live-state'
+import { startMeetingRecovery } from './start'
+import { readLiveTurnsBackup } from './turns-backup'
+
+const RECORDING = asStagingId('made')
+
+/** Ada's meeting `m1`, whose WAV backup is `active-wav1.wav`. */
+function setUp(title = 'Untitled Meeting') {
+  const data = setUpStoredData()
+  const recovery = startMeetingRecovery()
+  onTestFinished(recovery.stop)
+  const folder = join(data.userDataDir, 'recordings')
+  const meeting = { id: 'm1', title, detectionMethod: 'manual', recordingSessionId: 'wav1', userId: ADA } as const
+  return { ...data, recovery, folder, meeting: createMeetingSession(data.db, meeting) }
+}
+
+test('the live state is merged, cleaned, and invisible to another user', async () => {
+  const { desktop, page, folder } = setUp('Weekly sync')
+  const save = (patch: unknown) => page.call('meeting:save-live-state', 'm1', patch)
+  const read = () => readMeetingLiveState(folder, 'm1', ADA)
+  const title = async () => (await desktop.meeting.getRecoverContext('wav1'))?.title
+
+  await save({
+    title: ' Weekly  sync, week 12 ',
+    speakerNames: { A: ' Robin ', B: ' ', C: 7, '': 'Nobody', D: 'x'.repeat(500) },
+    autoNamedSpeakerLabels: { A: true, B: 'true' },
+    screenSessionId: 'screen-1',
+  })
+  await save({ screenSessionId: '../x', userId: BEN })
+  await save('nonsense')
+  expect(read()).toEqual({
+    v: 1,
+    userId: ADA,
+    title: 'Weekly sync, week 12',
+    speakerNames: { A: 'Robin', D: 'x'.repeat(120) },
+    autoNamedSpeakerLabels: { A: true },
+    screenSessionId: 'screen-1',
+    updatedAt: expect.any(Number),
+  })
+  expect(await title()).toBe('Weekly sync, week 12')
+
+  await save({ title: ' ', speakerNames: {} })
+  expect([await title(), read()?.speakerNames]).toEqual(['Weekly sync', {}])
+
+  expect(readMeetingLiveState(folder, 'm1', BEN)).toBeNull()
+  setCurrentUserId(BEN)
+  expect(await title()).toBeUndefined()
+  setCurrentUserId(null)
+  expect(await save({})).toEqual({ saved: false, error: 'No user signed in' })
+})
+
+test('the turns are found by the id of the WAV too, only by their owner, and take the live state with them', async () => {
+  const { desktop, folder } = setUp()
+  const { transcript, meeting } = desktop
+  const turns = JSON.stringify([{ startMs: 0, endMs: 9, text: 7, speaker: 1 }, { startMs: '10', endMs: 20 }, null])
+  await transcript.saveTurns('m1', turns)
+  await meeting.saveLiveState('m1', {})
+  expect(await transcript.loadTurns('wav1')).toBe(turns)
+  expect(readLiveTurnsBackup(folder, 'm1')).toEqual([{ startMs: 0, endMs: 9, text: '' }])
+
+  setCurrentUserId(BEN)
+  expect([await transcript.loadTurns('m1'), (await transcript.discardTurns('m1')).deleted]).toEqual([null, false])
+  setCurrentUserId(ADA)
+
+  for (const damaged of ['{}', '[{"te']) {
+    await transcript.saveTurns('m1', damaged)
+    expect(readLiveTurnsBackup(folder, 'm1')).toEqual([])
+  }
+  expect(await transcript.discardTurns('wav1')).toEqual({ deleted: true })
+  expect(await transcript.saveTurns('../m1', '[]')).toEqual({ saved: false, error: 'Invalid session ID' })
+  expect(readdirSync(folder)).toEqual([])
+})
+
+test('the backups of a saved or discarded meeting go, at the save or at the next start', async () => {
+  const { db, desktop, folder, recovery } = setUp()
+  const [saved, savedBeforeCrash] = [await desktop.meeting.start(), await desktop.meeting.start()]
+  for (const id of ['m1', saved.id, savedBeforeCrash.id, 'discarded']) {
+    await desktop.transcript.saveTurns(id, '[]')
+    await desktop.meeting.saveLiveState(id, {})
+  }
+  await desktop.saveQueue.insert({ id: saved.id })
+  await desktop.saveQueue.update(saved.id, { transcript_id: 't1' })
+  expect(await desktop.transcript.loadTurns(saved.id)).toBeNull()
+
+  updateMeetingSession(db, savedBeforeCrash.id, { transcript_id: 't2' })
+  await recovery.afterStartUp()
+  expect(readdirSync(folder).sort()).toEqual(['live-state-m1.json', 'transcript-m1.json'])
+})
+
+test.each([
+  ['C:\\Users\\ada\\recordings\\active-oc1-0f6a2b.wav', 'oc1-0f6a2b'],
+  ['/data/completed-abc.wav', 'abc'],
+  ['/data/recording.webm', null],
+])('%s belongs to the session %s', (path, id) => {
+  expect(recordingSessionIdFromWavPath(path)).toBe(id)
+})
+
+describe('a meeting that ended without a Stop', () => {
+  function setUpWithSound() {
+    const data = setUp()
+    startNotifications()
+    mkdirSync(data.folder, { recursive: true })
+    writeFileSync(join(data.folder, 'active-wav1.wav'), new Uint8Array(1000))
+    return data
+  }
+
+  test('in an earlier run is closed and announced once, to its owner', async () => {
+    const { db, folder, shell, meeting } = setUpWithSound()
+    closeMeetingsOfEarlierRuns(db, folder, ADA, meeting.created_at)
+    closeMeetingsOfEarlierRuns(db, folder, BEN, Number.MAX_SAFE_INTEGER)
+    expect(getMeetingSession(db, 'm1')?.status).toBe('recording')
+    closeMeetingsOfEarlierRuns(db, folder, ADA, Number.MAX_SAFE_INTEGER)
+    closeMeetingsOfEarlierRuns(db, folder, ADA, Number.MAX_SAFE_INTEGER)
+    await expect.poll(() => shell.notifications.shown).toMatchObject([{ title: 'A meeting was interrupted' }])
+    expect(getMeetingSession(db, 'm1')?.status).toBe('failed')
+  })
+
+  test('with its window is announced at once', async () => {
+    const { shell } = setUpWithSound()
+    const window = shell.openWindow()
+    setRecordingState({ kind: 'meeting', meetingSessionId: 'm1' }, window.page)
+    window.destroy()
+    await expect.poll(() => shell.notifications.shown).toHaveLength(1)
+  })
+})
+
+describe('finishing a recovered meeting', () => {
+  const line = (start: number, speaker: string): TranscriptSegment => ({ start, end: start + 4, speaker, text: 'Hi.' })
+  const turn = (start: number, more: object) => ({ startMs: start * 1000, endMs: start * 1000 + 4500, ...more })
+
+  function setUpJob(segments: TranscriptSegment[] = [line(0, 'UNKNOWN')]) {
+    const data = setUp()
+    const { db, folder, userDataDir } = data
+    const { jsonPath } = addLocalRecording(db, userDataDir, ADA, { clientStagingId: RECORDING, segments })
+    const job = { job_id: 'j1', user_id: ADA, opts: '{}', source_panel: 'screen-recording', display_name: '' } as const
+    insertTranscribeJob(db, { ...job, audio_path: join(folder, 'active-wav1.wav') })
+    recordStagingIdOnJob(db, 'j1', RECORDING)
+    return { ...data, jsonPath, complete: () => setJobStatus(db, 'j1', 'completed') }
+  }
+
+  test.each([
+    { found: ['Speaker B', 'Speaker A', 'Speaker A'], shown: ['Robin', 'Speaker A', 'Kim'] },
+    { found: ['UNKNOWN', 'UNKNOWN', 'UNKNOWN'], shown: ['Robin', null, 'Kim'] },
+  ])('carries title, names and notes to a recording with the speakers $found', async ({ found, shown }) => {
+    const { db, desktop, folder, jsonPath, complete, meeting } = setUpJob(found.map((each, at) => line(at * 5, each)))
+    const turns = [turn(0, { speaker: 'A' }), turn(5, { speaker: 'B' }), turn(10, { speakerOverride: 'Kim' })]
+    await desktop.transcript.saveTurns('m1', JSON.stringify(turns))
+    await desktop.meeting.saveLiveState('m1', { title: 'Budget', speakerNames: { A: 'Robin' }, screenSessionId: 's1' })
+    saveMeetingNotes(db, 'm1', { rawContent: 'Ask Robin', lineTimesJson: '[1]' })
+    complete()
+
+    expect(await desktop.meeting.finishRecover('j1')).toEqual({
+      ok: true,
+      clientStagingId: RECORDING,
+      meetingSessionId: 'm1',
+      screenSessionId: 's1',
+      namesApplied: 2,
+    })
+    expect(getMeetingNotes(db, 'local:made')).toMatchObject({ raw_content: 'Ask Robin', line_times_json: '[1]' })
+    saveMeetingNotes(db, 'local:made', { rawContent: 'Typed later' })
+    await desktop.meeting.finishRecover('j1')
+
+    const file = JSON.parse(readFileSync(jsonPath, 'utf8'))
+    expect(file.title).toBe('Budget')
+    expect(file.segments.map((each: TranscriptSegment) => speakerDisplayName(each, file.speakerNames))).toEqual(shown)
+    expect(getMeetingNotes(db, 'local:made')?.raw_content).toBe('Typed later')
+    expect(getMeetingSession(db, 'm1')).toMatchObject({ status: 'completed', transcript_id: 'local-staging:made' })
+    expect(readdirSync(folder)).toEqual([])
+    expect([ADA, BEN].map((user) => readRecordingAudioTiming(db, user, RECORDING))).toEqual([
+      { audioStartedAtMs: meeting.started_at, audioCutByCrash: true },
+      { audioStartedAtMs: null, audioCutByCrash: false },
+    ])
+  })
+
+  test('says why it cannot, and still copies the notes when the transcript is damaged', async () => {
+    const { db, desktop, jsonPath, complete } = setUpJob()
+    const finish = desktop.meeting.finishRecover
+    expect([await finish(''), await finish('j1')]).toMatchObject([{ code: 'INVALID_INPUT' }, { code: 'NOT_READY' }])
+    complete()
+    setCurrentUserId(BEN)
+    expect(await finish('j1')).toMatchObject({ code: 'NOT_FOUND' })
+
+    setCurrentUserId(ADA)
+    saveMeetingNotes(db, 'm1', { rawContent: 'Ask Robin' })
+    writeFileSync(jsonPath, '{')
+    expect(await finish('j1')).toMatchObject({ ok: true, namesApplied: 0, namesError: expect.any(String) })
+    expect(getMeetingNotes(db, 'local:made')?.raw_content).toBe('Ask Robin')
+  })
+})
