@@ -35,6 +35,8 @@ export function resolveOutputLanguage(
   appLocale: string,
 ): string | null {
   if (op !== 'enhance' && op !== 'ask') return null
+  // Such a question brings its own text, like the notes to polish, which must keep their language.
+  if (op === 'ask' && transcript === '' && !outputLanguage) return null
   const [appLanguage = ''] = appLocale.toLowerCase().split(/[-_]/)
   return (
     outputLanguage || detectTranscriptLanguage(transcript) || (OUTPUT_LANGUAGE_NAMES[appLanguage] ? appLanguage : null)
