@@ -1,6 +1,7 @@
 import { TLSSocket } from 'node:tls'
 import { accountRoutes } from '@cloud/areas/account/routes'
 import { userRouter } from '@cloud/areas/account/user-router'
+import { helperRoutes } from '@cloud/areas/ai/helper-routes'
 import { aiRoutes } from '@cloud/areas/ai/routes'
 import { announcementRoutes } from '@cloud/areas/announcements/routes'
 import { collectionRoutes } from '@cloud/areas/collections/routes'
@@ -89,6 +90,7 @@ function protectedRoutes({
     .use(requireUser, refuseLocalIds, afterChanges(cleanUpDeleted))
     .route('/', accountRoutes)
     .route('/', aiRoutes(languageModel))
+    .route('/', helperRoutes(languageModel))
     .route('/', announcementRoutes(speech))
     .route('/', collectionRoutes)
     .route('/', eventRoutes)

@@ -32,6 +32,7 @@ export interface LanguageJob {
 export class LanguageModel {
   #loaded: LoadedModel | null = null
   #lastJob: Promise<unknown> = Promise.resolve()
+  #openJobs = 0
   #idleTimer: NodeJS.Timeout | undefined
   readonly #stopped = new AbortController()
 
@@ -49,9 +50,17 @@ export class LanguageModel {
     return basename(this.#requirePath(), '.gguf')
   }
 
+  /** A new job would have to wait. */
+  get isBusy(): boolean {
+    return this.#openJobs > 0
+  }
+
   /** Rejects with a `Refusal`. */
   write(job: LanguageJob, signal: AbortSignal): Promise<string> {
-    const result = this.#lastJob.then(() => this.#run(job, AbortSignal.any([signal, this.#stopped.signal])))
+    this.#openJobs++
+    const result = this.#lastJob
+      .then(() => this.#run(job, AbortSignal.any([signal, this.#stopped.signal])))
+      .finally(() => this.#openJobs--)
     this.#lastJob = result.catch(() => {})
     return result
   }

@@ -27,3 +27,11 @@ export interface AiProvidersReply {
   providers?: AiProvider[]
   chatTierModels?: { fast?: string; thorough?: string }
 }
+
+/** What `POST /meetings/coverage-map` replies in place of an answer when the model has more urgent work. */
+export interface SkippedScanReply {
+  /** The reason. */
+  skipped: string
+  /** In seconds. */
+  retryAfter?: number
+}

@@ -9,13 +9,13 @@ import type {
   LlmLoadFailure,
 } from '@shared/models/language-model'
 import { readTuningSettings, resolveQwen3EnrichDeterministic } from '@shared/models/tuning'
+import { askPrompt } from '@shared/summary/ask-prompt'
 import { DAY, MINUTE } from '@shared/time/durations'
 import type { GpuArbiter } from '../sharing/gpu-arbiter'
 import { addLlmBreadcrumb } from './breadcrumb'
 import type { LoadEnvironment } from './load-settings'
 import { ModelLoader, type ServiceDeps } from './model-loader'
 import {
-  askPrompt,
   DEFAULT_ASK_SYSTEM_PROMPT,
   ENHANCE_SYSTEM_PROMPT,
   enhancePrompt,

@@ -21,10 +21,6 @@ Be brief, without preamble or filler.
 ${transcript}`
 }
 
-export function askPrompt(transcript: string, question: string): string {
-  return `--- TRANSCRIPT ---\n${transcript}\n\n--- QUESTION ---\n${question}\n\n--- ANSWER ---\n`
-}
-
 export function refinePrompt(rawText: string): string {
   return `Fix the punctuation and capitalisation of this text. Output only the corrected text.\n\n${rawText}`
 }
