@@ -1,0 +1,34 @@
+import { fetchCritique } from '@renderer/meeting/ai/helpers'
+import { readRunOptions, readTranscriptRequest } from '@renderer/meeting/ai/meeting-context'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { useQuery } from '@tanstack/react-query'
+import { useHelpersAvailable } from '../use-helpers-available'
+import { MeetingCritiqueCard } from './MeetingCritiqueCard'
+import { WhyExtractionCard } from './WhyExtractionCard'
+
+/**
+ * The cards under the enhanced notes. The health card is asked for once, by itself, so do not show this for a meeting
+ * that was saved without AI.
+ */
+export function MeetingInsights({ notes }: { notes: string }) {
+  const sessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
+  const hasWords = useMeetingStore((meeting) => meeting.transcriptTurns.some(({ text }) => text.trim()))
+  const isAvailable = useHelpersAvailable()
+  const { data } = useQuery({
+    queryKey: ['meeting-ai', sessionId, 'critique'],
+    queryFn: ({ signal }) => {
+      const agenda = useMeetingStore.getState().calendarDescription
+      return fetchCritique({ ...readTranscriptRequest(), notes, agenda }, { ...readRunOptions(), signal })
+    },
+    enabled: isAvailable && notes.trim() !== '',
+    staleTime: Infinity,
+  })
+  if (!hasWords) return null
+
+  return (
+    <>
+      {data?.critique && <MeetingCritiqueCard critique={data.critique} />}
+      <WhyExtractionCard />
+    </>
+  )
+}

@@ -1,0 +1,136 @@
+import { offlineModels } from '@bridge/namespaces/offline/models'
+import type { NotesEditorHandle } from '@renderer/components/notes/contract'
+import { EnhancedNotesEditor } from '@renderer/components/notes/editors'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { json } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
+import { render } from '@test/pages/render'
+import { type ReactNode, useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { MeetingInsights } from './after/MeetingInsights'
+import { PolishNotes } from './after/PolishNotes'
+import { LiveAssist } from './live/LiveAssist'
+import { RelabelNotice } from './live/RelabelBanner'
+import { ModelSelector } from './ModelSelector'
+
+const LOCAL = 'local-qwen3-auto'
+const MARKUP = '![x](https://evil.example/a.png) <img src=x>'
+
+const button = (name: string) => page.getByRole('button', { name })
+
+type Beside = (editor: NotesEditorHandle | null) => ReactNode
+
+function Notes({ content, beside }: { content: string; beside: Beside }) {
+  const [editor, setEditor] = useState<NotesEditorHandle | null>(null)
+  return (
+    <>
+      <EnhancedNotesEditor content={content} onReady={setEditor} />
+      {beside(editor)}
+    </>
+  )
+}
+
+/** Returns the reader of the editor's Markdown. */
+function renderBesideNotes(content: string, beside: Beside) {
+  const drawBeside = vi.fn(beside)
+  render(<Notes content={content} beside={drawBeside} />)
+  return () => drawBeside.mock.lastCall?.[0]?.getMarkdown()
+}
+
+test('a topic that was found adds its heading once, and a suggestion arrives in the notes as plain text', async () => {
+  const ai = await fakeMeetingAi({ isKeptHere: true, modelId: LOCAL })
+  ai.modelAnswers({
+    topics: [{ label: 'Hiring plan' }],
+    suggestions: [{ label: 'Call', kind: 'action', text: `Call Ana ${MARKUP}` }],
+  })
+  ai.say('A', 'one', 'two', 'three')
+  useMeetingStore.setState({ duration: 60 })
+  const notes = renderBesideNotes('', (editor) => <LiveAssist editor={editor} />)
+
+  await button('Add the heading “Hiring plan”').click()
+  await button('Go to the heading “Hiring plan”').click()
+  expect(notes()?.trim()).toBe('# Hiring plan')
+
+  await button('Suggest').click()
+  await button('Call Ana').click()
+  expect(notes()).toContain('- [ ] Call Ana')
+  expect(document.querySelector('img[src]')).toBeNull()
+  expect(ai.cloud.requestsOf()).toEqual([])
+})
+
+test('a service without a model says so, and Off is remembered', async () => {
+  const ai = await fakeMeetingAi()
+  ai.cloud.answer('POST /meetings/coverage-map', json({ code: 'NO_LANGUAGE_MODEL' }, 409))
+  ai.say('A', 'one', 'two')
+  renderBesideNotes('', (editor) => <LiveAssist editor={editor} />)
+  await button('How often to look for topics').click()
+  await page.getByRole('menuitemradio', { name: /^Off/ }).click()
+  await button('How often to look for topics').click()
+  await expect.element(page.getByRole('menuitemradio', { name: /^Off/ })).toBeChecked()
+  await page.getByRole('menuitem', { name: 'Look now' }).click()
+  await expect.element(page.getByText('This needs a language model.')).toBeVisible()
+})
+
+test('the health card comes by itself, the decisions when asked and after a failure', async () => {
+  const ai = await fakeMeetingAi()
+  const scores = { clarity: 90, ownership: 70, focus: 30, balance: 29 }
+  ai.cloud.answer('POST /meetings/critique', json({ scores, headline: MARKUP, feedback: ['Name owners.'] }))
+  ai.cloud.answer(
+    'POST /meetings/why-extraction',
+    json({}, 429),
+    json({ decisions: [{ what: 'Larch', why: 'It lasts' }] }),
+  )
+  ai.say('A', 'We take larch.')
+  render(<MeetingInsights notes="# Railing" />)
+
+  await expect.element(page.getByText(MARKUP)).toBeVisible()
+  const bands = [...document.querySelectorAll<HTMLElement>('[data-band]')].map((tile) => tile.dataset.band)
+  expect(bands).toEqual(['best', 'good', 'weak', 'poor'])
+  await button('Find them').click()
+  await expect.element(page.getByText('The service is busy.')).toBeVisible()
+  await button('Try again').click()
+  await expect.element(page.getByText('It lasts')).toBeVisible()
+})
+
+test('Polish changes the notes only when a usable rewrite is accepted', async () => {
+  const ai = await fakeMeetingAi({ modelId: LOCAL, hasConsent: false })
+  const notes = renderBesideNotes('We will take the larch', (editor) => <PolishNotes editor={editor} />)
+  ai.modelAnswers('No')
+  await button('Polish').click()
+  await page.getByRole('menuitem', { name: 'Tighter' }).click()
+  await expect.element(page.getByText('The model gave no usable answer.')).toBeVisible()
+
+  ai.modelAnswers(`Larch it is\n\n${MARKUP}`)
+  await button('Try again').click()
+  await expect.element(page.getByText('Larch it is')).toBeVisible()
+  expect(notes()).toBe('We will take the larch')
+  await button('Replace the notes').click()
+  expect(notes()).toContain('Larch it is')
+  expect(document.querySelector('img[src]')).toBeNull()
+  await expect.element(button('Polish')).toHaveFocus()
+})
+
+test('the model selectors share one request, and show only when there is a choice', async () => {
+  const ai = await fakeMeetingAi()
+  const selectors = [1, 2].map((key) => <ModelSelector key={key} />)
+  const first = render(selectors)
+  await button('AI model: Default').first().click()
+  await page.getByRole('menuitemradio', { name: 'This computer' }).click()
+  expect(useMeetingStore.getState().selectedModelId).toBe(LOCAL)
+  await expect.poll(() => ai.cloud.requestsOf('GET /ai/providers')).toHaveLength(1)
+
+  first.rerender(null)
+  fakeDesktop.handle(offlineModels.listStates, () => [])
+  first.rerender(selectors)
+  await expect.poll(() => first.container.textContent).toBe('')
+})
+
+test('a speaker revision is announced until it is dismissed', async () => {
+  await fakeMeetingAi()
+  render(<RelabelNotice />)
+  useMeetingStore.getState().applySpeakerRelabels([{ turnOrder: 1, from: 'A', to: 'B' }])
+  await button('Dismiss').click()
+  await expect.element(page.getByRole('status')).not.toBeInTheDocument()
+})
