@@ -15,12 +15,11 @@ type Resolved<Files> = ({ ok: true } & Files) | IpcFailure<LiveStartCode>
 export function resolveWhisperModelPath(db: Db, modelId: string): Resolved<{ modelPath: string }> {
   const modelPath = readyFileOf(db, modelId)
   if (!modelPath) return refusal('MODEL_NOT_READY', `model ${modelId} is not ready on disk`)
-  return existsSync(modelPath)
-    ? { ok: true, modelPath }
-    : refusal('MODEL_MISSING', `model ${modelId} is missing on disk`)
+  if (existsSync(modelPath)) return { ok: true, modelPath }
+  markMissing(db, modelId, modelPath)
+  return refusal('MODEL_MISSING', `model ${modelId} is missing on disk`)
 }
 
-/** A part whose file is gone is marked as failed, so that Settings offers its download again. */
 export function resolveStreamingModelPaths(
   db: Db,
   modelId: string,
@@ -44,6 +43,7 @@ function readyFileOf(db: Db, modelId: string): string | null {
   return row?.state === 'ready' ? row.file_path : null
 }
 
+/** So that the start screen and Settings offer the download again. */
 function markMissing(db: Db, partId: string, path: string): void {
   log.warn(`${partId} is ready in the database but missing on disk: ${path}`)
   try {
