@@ -141,7 +141,7 @@ test('by keyboard: the focus is always somewhere sensible', async () => {
   await page.getByRole('button', { name: 'Skip to the page' }).press('Enter')
   await expectFocused(page).toBe('Welcome, Mara')
   await press('Tab')
-  await expectFocused(page).toBe('Set up Local Mode')
+  await expectFocused(page).toBe('Record')
 
   await page.locator('[data-nav=home]').press('ArrowDown')
   await press('Enter')

@@ -5,6 +5,7 @@ import { useMyName } from '@renderer/lib/account/use-my-name'
 import { useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { Lead } from './Lead'
+import { LocalModeStep } from './LocalModeStep'
 import { OnItsWay } from './OnItsWay'
 import { Voices } from './Voices'
 import { Ways } from './Ways'
@@ -34,6 +35,7 @@ export default function HomeBoard() {
             <Lead />
           </Card>
           <Ways />
+          <LocalModeStep />
           <OnItsWay />
         </div>
       </PageTemplate>

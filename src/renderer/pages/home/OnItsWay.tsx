@@ -5,7 +5,6 @@ import { Link } from 'react-router'
 import { homeWords } from './words'
 
 const COMING = [
-  { ...PLACES.record, href: '/record?tab=meeting', line: 'homeComingRecord' },
   { ...PLACES.ask, line: 'comingAskTitle' },
   { ...PLACES.calendar, line: 'comingCalendarTitle' },
   { ...PLACES.people, line: 'comingPeopleTitle' },
@@ -18,7 +17,7 @@ export function OnItsWay() {
   return (
     <Card className="col-span-full">
       <h2 className="mb-2 font-strong text-head">{t('homeComing')}</h2>
-      <ul className="-mx-2 -mb-1.5 grid @xl/page:grid-cols-2 gap-x-4 @4xl/page:grid-cols-3">
+      <ul className="-mx-2 -mb-1.5 grid @xl/page:grid-cols-2 gap-x-4 @4xl/page:grid-cols-4">
         {COMING.map(({ href, label, line, icon: Icon }) => (
           <li key={href}>
             <Link

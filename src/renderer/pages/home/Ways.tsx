@@ -1,7 +1,7 @@
-import { shortcutLabel } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
-import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
-import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
+import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { openMeetingStart } from '@renderer/meeting/state/start-store'
 import { ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
@@ -13,30 +13,36 @@ const WAY_CLASSES =
 /** Three things that a newcomer can do at once. */
 export function Ways() {
   const { t } = useT(homeWords)
-  const open = useFramePanels((panels) => panels.open)
+  const toRecord = { to: PLACES.record.href, onClick: () => openMeetingStart('microphone') }
+  const toHub = (tab: TranscribeTab) => ({
+    to: PLACES.upload.href,
+    onClick: () => useTranscribeHubStore.getState().requestFocus('active', tab),
+  })
   return (
     <div className="flex flex-col gap-3">
-      <Link to="/settings?section=appearance" draggable={false} className={WAY_CLASSES}>
-        <Way title={t('homeLookTitle')} body={t('homeLookBody')}>
-          <path d="M36 3H9a8 8 0 0 0-8 8v22a8 8 0 0 0 8 8h27z" className="fill-line2" />
-          <rect x="1" y="3" width="70" height="38" rx="8" className="fill-none stroke-2 stroke-line2" />
-          <path d="M12 19v6M19 14v16M26 17v10" className="stroke-tx2" />
-          <path d="M46 17v10M53 14v16M60 19v6" className="stroke-acc2" />
+      <Link {...toRecord} draggable={false} className={WAY_CLASSES}>
+        <Way title={t('v2HomeJobCaptionsTitle')} body={t('v2HomeJobCaptionsBody')}>
+          <path d="M2 8v9" className="stroke-voice-1" />
+          <path d="M2 28v9" className="stroke-voice-2" />
+          <path d="M13 8h48M13 17h30M13 28h38M13 37h54" className="stroke-line2" />
         </Way>
       </Link>
-      <button type="button" aria-haspopup="dialog" onClick={() => open('search')} className={WAY_CLASSES}>
-        <Way title={t('homeSearchTitle')} body={t('homeSearchBody', { keys: shortcutLabel(SHORTCUTS.search) })}>
+      <Link {...toHub('upload')} draggable={false} className={WAY_CLASSES}>
+        <Way title={t('v2HomeJobFileTitle')} body={t('v2HomeJobFileBody')}>
+          <path
+            d="M8 1h22l13 13v22a7 7 0 0 1-7 7H8a7 7 0 0 1-7-7V8a7 7 0 0 1 7-7z"
+            className="fill-none stroke-2 stroke-line2"
+          />
+          <path d="M9 24v4M15.5 19v14M22 15v21M28.5 20v12M35 24v4" className="stroke-tx2" />
+        </Way>
+      </Link>
+      <Link {...toHub('social')} draggable={false} className={WAY_CLASSES}>
+        <Way title={t('v2HomeJobLinkTitle')} body={t('v2HomeJobLinkBody')}>
           <rect x="1" y="11" width="70" height="22" rx="11" className="fill-none stroke-2 stroke-line2" />
           <path d="M13 21v2M20 18.5v7M27 20v4" className="stroke-tx2" />
           <path d="M36 22h23" className="stroke-line2" />
         </Way>
-      </button>
-      <button type="button" aria-haspopup="dialog" onClick={() => open('help')} className={WAY_CLASSES}>
-        <Way title={t('homeHelpTitle')} body={t('homeHelpBody')}>
-          <path d="M2 8v9M2 28v9" className="stroke-tx2" />
-          <path d="M13 8h48M13 17h30M13 28h38M13 37h54" className="stroke-line2" />
-        </Way>
-      </button>
+      </Link>
     </div>
   )
 }
