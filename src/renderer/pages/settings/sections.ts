@@ -6,6 +6,7 @@ import { GeneralSection } from './general/GeneralSection'
 import { LocalModeTab } from './local-mode/LocalModeTab'
 import { LOCAL_MODE_SECTIONS } from './local-mode/pages'
 import { NotificationsCard } from './notifications/NotificationsCard'
+import { RecordingSection } from './recording/RecordingSection'
 import type { settingsWords } from './words'
 
 export type SettingsSection = {
@@ -20,7 +21,7 @@ const GENERAL: SettingsSection = { id: 'general', name: 'general', Content: Gene
 
 export const SETTINGS_SECTIONS: SettingsSection[] = [
   GENERAL,
-  { id: 'recording', aliases: ['dictionary'], name: 'recording', coming: 'recordingComing' },
+  { id: 'recording', aliases: ['dictionary'], name: 'recording', Content: RecordingSection },
   { id: 'appearance', name: 'appearance', Content: AppearanceCard },
   {
     id: 'local',
