@@ -4,6 +4,7 @@ import { type RecordingKind, recording } from '@bridge/namespaces/recording'
 import { hotkeyToggleRecording } from '@bridge/namespaces/tray'
 import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
 import { queryClient } from '@renderer/lib/query-client'
+import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { asStagingId } from '@shared/ids'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { renderHook } from '@test/pages/render'
@@ -14,11 +15,13 @@ import { useMainProcessCommands } from './use-main-process-commands'
 
 const STAGING_ID = asStagingId('a')
 
-test.each<{ kind: RecordingKind; isOwner: boolean; address: string; focusRequests: number }>([
+test.each<{ kind: RecordingKind; isOwner: boolean; userId?: null; address: string; focusRequests: number }>([
+  { kind: 'none', isOwner: false, userId: null, address: '/record?tab=meeting', focusRequests: 0 },
   { kind: 'none', isOwner: false, address: '/record?tab=meeting&quicknote=true', focusRequests: 0 },
   { kind: 'meeting', isOwner: true, address: '/record?tab=meeting&reattach=1', focusRequests: 0 },
   { kind: 'live', isOwner: false, address: '/', focusRequests: 1 },
-])('the recording shortcut during $kind, here: $isOwner', async ({ kind, isOwner, ...expected }) => {
+])('the recording shortcut during $kind, here: $isOwner', async ({ kind, isOwner, userId = 'mara', ...expected }) => {
+  await pushCurrentUserToMain(userId)
   fakeDesktop.handle(recording.getState, () => ({ kind, isOwner, interrupted: null }))
   fakeDesktop.handle(recording.focusOwner, () => ({ focused: true as const }))
   const { result } = renderHook(() => {

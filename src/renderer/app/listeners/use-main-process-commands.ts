@@ -1,6 +1,9 @@
+import { resolveRecordingReopen } from '@renderer/lib/activity/recording-reopen'
 import { desktop } from '@renderer/lib/desktop'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useSubscription } from '@renderer/lib/use-subscription'
+import { runLiveCommand } from '@renderer/meeting/state/live-commands'
 import { useEffect, useEffectEvent } from 'react'
 
 /** What the tray, the menus, the global shortcut, notifications and links ask of this window. */
@@ -9,8 +12,10 @@ export function useMainProcessCommands(): void {
 
   const toggleRecording = useEffectEvent(async () => {
     const { kind, isOwner } = await desktop.recording.getState()
-    if (kind === 'none') goTo('/record?tab=meeting&quicknote=true')
-    else if (isOwner) goTo(kind === 'meeting' ? '/record?tab=meeting&reattach=1' : `/record?tab=${kind}`)
+    const openMeetingPage = () => goTo(resolveRecordingReopen(kind).navTarget)
+    // The sign-in page returns to the address that was asked for, and minutes later nobody expects a recording.
+    if (kind === 'none') goTo(getCurrentUserId() ? '/record?tab=meeting&quicknote=true' : '/record?tab=meeting')
+    else if (isOwner) runLiveCommand('stop', { openMeetingPage, addBookmark() {} })
     else await desktop.recording.focusOwner()
   })
 

@@ -1,4 +1,3 @@
-import { desktop } from '@renderer/lib/desktop'
 import { type BlockingActivity, captureBlockingSignOut } from '@renderer/lib/recording/blocking-activity'
 import { type ReactNode, useState } from 'react'
 import { SignOutBlockedDialog } from './SignOutBlockedDialog'
@@ -46,6 +45,6 @@ async function goTo({ kind, state }: BlockingActivity, navigate: Navigate): Prom
     navigate(GO_TO[kind])
     return
   }
-  const owner = await desktop.recording.focusOwner().catch(() => null)
-  if (!owner?.focused) navigate(`${GO_TO.meeting}&reattach=1`)
+  const { reattachToActiveMeeting } = await import('@renderer/meeting/state/active-meeting')
+  await reattachToActiveMeeting(navigate)
 }

@@ -20,6 +20,8 @@ export async function captureBlockingSignOut(): Promise<BlockingActivity | null>
 function screenRecorderActivity(): BlockingActivity | null {
   const { globalRecordingMode: mode, phase } = useScreenRecordingStore.getState()
   if (mode === 'live' || mode === 'screen') return { kind: mode, state: phase === 'paused' ? 'paused' : 'recording' }
+  // After Stop the main process is told first: the capture runs on for a moment, and the save begins after that.
+  if (mode === 'meeting') return { kind: mode, state: 'saving' }
   if (phase === 'idle') return null
   return { kind: 'screen', state: phase === 'processing' ? 'saving' : phase }
 }
