@@ -6,7 +6,9 @@ import { START_STOPPED } from '@renderer/lib/live/device/recording'
 import { saveLastLiveLanguage } from '@renderer/lib/live/languages/suggestion'
 import { ownerDisplayName } from '@renderer/lib/live/owner-name'
 import { refreshModelStates } from '@renderer/lib/local-mode/model-states'
+import { notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { isMeetingPageMounted } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
@@ -33,6 +35,7 @@ async function startMeeting(plan: StartPlan): Promise<void> {
     if (errorCode(error) !== START_STOPPED) return failStart(error, plan, meetingSessionId)
   }
   useStartScreenStore.setState({ title: '', keptNotes: '' })
+  useMeetingStartStore.getState().restoreSource()
 }
 
 /** The meeting is on screen before its devices are open, so that the person can begin to type. */
@@ -81,8 +84,12 @@ function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: stri
   // A Stop that came first has taken over the meeting.
   if (meetingSessionId && !isLiveMeetingStatus(meeting.status)) return
 
-  useStartScreenStore.setState({ problem: describeStartFailure(error, engine) })
+  const problem = describeStartFailure(error, engine)
+  useStartScreenStore.setState({ problem })
   if (!meetingSessionId) return
+  // Whoever has gone to another page believes that the meeting is being recorded.
+  if (!isMeetingPageMounted())
+    notify('error', problem.title, { body: problem.body, duration: Number.POSITIVE_INFINITY })
   useStartScreenStore.setState({ keptNotes: getMeetingNotes() })
   meeting.reset()
   useScreenRecordingStore.getState().setGlobalRecordingMode('none')

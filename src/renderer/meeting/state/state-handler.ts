@@ -16,6 +16,11 @@ export function getMeetingRecorder(): LiveRecorder {
   return useMeetingStore.getState().isOfflineMode ? offlineRecordingManager : recordingManager
 }
 
+/** A handler works until its meeting leaves the store: the last words arrive after Stop. */
+export function isMeetingHandlerInstalled(): boolean {
+  return useMeetingStore.getState().status !== 'idle'
+}
+
 /** Call it after `startMeeting` and before the manager's start. The next meeting's handler replaces it. */
 export function installMeetingStateHandler({ onUnexpectedEnd }: { onUnexpectedEnd(): void }): void {
   const recorder = getMeetingRecorder()

@@ -6,6 +6,7 @@ import { useT } from '@renderer/lib/i18n'
 import { RECORD_TABS, type RecordTab, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useEscapeToGoBack } from '@renderer/lib/navigation/use-escape-to-go-back'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { LiveView } from './LiveView'
 import { recordWords } from './words'
 
 const TAB_NAMES = { meeting: 'recordTabMeeting', live: 'recordTabLive', screen: 'recordTabScreen' } as const
@@ -27,10 +28,10 @@ export function ActiveView({ onBack }: { onBack(): void }) {
     <Tabs value={activeTab} onValueChange={(tab) => setActiveTab(tab as RecordTab)}>
       <CompactTabBar label={t('sidebarRecord')} tabs={tabs} backLabel={t('recordBack')} onBack={onBack} />
       <TabsContent value={activeTab} tabIndex={-1} className="pt-5 outline-none">
-        {activeTab === 'screen' ? (
+        {activeTab === 'meeting' && <MeetingStart />}
+        {activeTab === 'live' && <LiveView />}
+        {activeTab === 'screen' && (
           <Coming heading={t('recordCardScreenTitle')} description={t('recordCardScreenComing')} />
-        ) : (
-          <MeetingStart />
         )}
       </TabsContent>
     </Tabs>

@@ -27,8 +27,9 @@ export default function RecordPage() {
 /** A running meeting has the page to itself. One that has stopped keeps it until the next is asked for. */
 function useShownMeetingId(): string | null {
   const isNextMeetingWanted = useMeetingStartStore((start) => start.isNextMeetingWanted)
+  const isOnMeetingTab = useRecordHubStore((hub) => hub.activeTab === 'meeting')
   return useMeetingStore(({ status, meetingSessionId }) =>
-    isLiveMeetingStatus(status) || !isNextMeetingWanted ? meetingSessionId : null,
+    isLiveMeetingStatus(status) || (isOnMeetingTab && !isNextMeetingWanted) ? meetingSessionId : null,
   )
 }
 

@@ -4,6 +4,7 @@ import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { suggestInitialLiveLanguage } from '@renderer/meeting/start/live-language'
+import { applyLiveHandlerInstall } from '@renderer/meeting/start/live-recording'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
 import { useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { shouldStartMeetingFromLink } from '@renderer/meeting/state/active-meeting'
@@ -23,6 +24,7 @@ export function useRecordEntry(): void {
   useOneTimeParams({ query: ['tab', 'reattach', 'quicknote'] }, async ({ tab, reattach, quicknote }) => {
     const askedTab = RECORD_TABS.find((each) => each === tab)
     if (askedTab) useRecordHubStore.getState().requestFocus('active', askedTab)
+    if (askedTab === 'meeting' && !reattach) useMeetingStartStore.getState().restoreSource()
     if (reattach) useMeetingStartStore.setState({ isNextMeetingWanted: false })
     if (quicknote !== 'true' || !shouldStartMeetingFromLink(useMeetingStore.getState().status, !!reattach)) return
 
@@ -35,9 +37,10 @@ export function useRecordEntry(): void {
 function openPage(): void {
   const hub = useRecordHubStore.getState()
   hub.hydrateFromSessionStorage()
+  applyLiveHandlerInstall()
   const mode = useScreenRecordingStore.getState().globalRecordingMode
-  if (useMeetingStore.getState().status !== 'idle') hub.requestFocus('active', 'meeting')
-  else if (mode !== 'none') hub.requestFocus('active', mode)
+  if (mode !== 'none') hub.requestFocus('active', mode)
+  else if (useMeetingStore.getState().status !== 'idle') hub.requestFocus('active', 'meeting')
 
   const start = useMeetingStartStore.getState()
   if (!start.isNextMeetingWanted) start.restoreSource()
@@ -52,7 +55,10 @@ function forgetRefusal(): void {
 function useRunningMeetingWins(): void {
   const isLive = useMeetingStore(({ status }) => isLiveMeetingStatus(status))
   const isNextMeetingWanted = useMeetingStartStore((start) => start.isNextMeetingWanted)
+  const isOnMeetingTab = useRecordHubStore((hub) => hub.activeTab === 'meeting')
   useEffect(() => {
-    if (isLive && isNextMeetingWanted) useMeetingStartStore.setState({ isNextMeetingWanted: false })
-  }, [isLive, isNextMeetingWanted])
+    if (!isLive) return
+    if (isNextMeetingWanted) useMeetingStartStore.setState({ isNextMeetingWanted: false })
+    if (!isOnMeetingTab) useRecordHubStore.getState().setActiveTab('meeting')
+  }, [isLive, isNextMeetingWanted, isOnMeetingTab])
 }

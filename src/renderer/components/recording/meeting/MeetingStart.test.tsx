@@ -1,0 +1,135 @@
+import { type MeetingRow, meeting } from '@bridge/namespaces/meeting'
+import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
+import { type RecordingKind, recording } from '@bridge/namespaces/recording'
+import { tray } from '@bridge/namespaces/tray'
+import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { resetUserStores } from '@renderer/lib/session/user-keys'
+import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/settings'
+import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
+import { AppError } from '@shared/errors'
+import { LIVE_LANGUAGES } from '@shared/text/live-languages'
+import { fakeCloud } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeLocalMode, LITE } from '@test/pages/fake-local-mode'
+import { render } from '@test/pages/render'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { MeetingStart } from './MeetingStart'
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const startButton = button('Start recording')
+const rows = () => fakeDesktop.callsOf(meeting.start).flat()
+
+async function open({ isLocal = false, isReady = true, mainKind = 'none' as RecordingKind, language = 'de' } = {}) {
+  fakeCloud()
+  resetUserStores()
+  await loadDesktopSettings()
+  const computer = fakeLocalMode({ hasEngine: isReady, ready: isReady ? [LITE] : [] })
+  fakeDesktop.settings = {
+    show_local_mode: 'true',
+    live_local_mode_default: `${isLocal}`,
+    offline_meeting_stt_model: LITE,
+  }
+  useDesktopSettingsStore.setState({ values: { ...fakeDesktop.settings } })
+  fakeDesktop.handle(recording.getState, () => ({ kind: mainKind, isOwner: false, interrupted: null }))
+  fakeDesktop.handle(recording.focusOwner, () => ({ focused: true as const }))
+  fakeDesktop.handle(meeting.start, (options) => ({ id: `m${rows().length}`, title: options?.title }) as MeetingRow)
+  pickLiveLanguage(language)
+
+  const inCloud = vi.spyOn(recordingManager, 'start').mockResolvedValue()
+  const here = vi.spyOn(offlineRecordingManager, 'start').mockResolvedValue()
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    useMeetingStore.getState().reset()
+    useScreenRecordingStore.setState({ globalRecordingMode: 'none' })
+  })
+  return { computer, inCloud, here, ...render(<MeetingStart />) }
+}
+
+test('Start pressed twice starts one meeting, with what the screen says', async () => {
+  const { inCloud, here } = await open()
+  await page.getByLabelText('Title').fill(' Harbour bridge ')
+  await page.getByRole('radio', { name: 'Microphone only' }).click()
+  const form = startButton.element().closest('form')
+  form?.requestSubmit()
+  form?.requestSubmit()
+
+  await expect.poll(() => inCloud.mock.calls).toMatchObject([['microphone', { language: 'de', speakerLabels: true }]])
+  expect(rows()).toEqual([{ title: 'Harbour bridge', detectionMethod: 'manual', processingScope: 'cloud' }])
+  expect(here).not.toHaveBeenCalled()
+})
+
+test('this computer is remembered, warmed up, and used without the cloud', async () => {
+  const { inCloud, here } = await open({ language: 'multi' })
+  await page.getByRole('radio', { name: /This computer/ }).click()
+  await expect.poll(() => fakeDesktop.callsOf(offlineStreaming.prewarm).flat()).toContainEqual({ sttModelId: LITE })
+  await startButton.click()
+
+  await expect.poll(() => here.mock.calls).toEqual([[{ audioSource: 'both', sttModelId: LITE, language: 'auto' }]])
+  expect(rows()).toMatchObject([{ processingScope: 'local' }])
+  expect(useMeetingStore.getState()).toMatchObject({ status: 'recording', isOfflineMode: true })
+  expect(fakeDesktop.settings.live_local_mode_default).toBe('true')
+  expect(inCloud).not.toHaveBeenCalled()
+})
+
+test.each([
+  { given: { mainKind: 'live' }, says: 'It runs in another window' },
+  { given: { mainKind: 'screen' }, says: 'It runs in another window' },
+  { given: { language: LIVE_LANGUAGES.find(({ live }) => live === 'none')?.code }, says: 'Choose another language' },
+] as const)('no meeting is made with $given', async ({ given, says }) => {
+  await open(given)
+  await startButton.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent(says)
+  expect(rows()).toEqual([])
+})
+
+test('Start brings forward the meeting of another window', async () => {
+  await open({ mainKind: 'meeting' })
+  await startButton.click()
+  await expect.poll(() => fakeDesktop.callsOf(recording.focusOwner)).toHaveLength(1)
+  expect(rows()).toEqual([])
+})
+
+test('a computer that is not ready asks, and goes to the cloud only when told to', async () => {
+  const { inCloud } = await open({ isLocal: true, isReady: false })
+  await startButton.click()
+  await button('Cancel').click()
+  await startButton.click()
+  await button('Set up').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  expect(rows()).toEqual([])
+
+  await startButton.click()
+  await button('Record on Cloud').click()
+  await expect.poll(() => inCloud.mock.calls).toHaveLength(1)
+  expect(fakeDesktop.settings.live_local_mode_default).toBe('true')
+})
+
+test('a failed start leaves no meeting, keeps title and notes, and offers a download and the cloud', async () => {
+  const { computer, inCloud, here } = await open({ isLocal: true })
+  here.mockImplementation(async () => {
+    setMeetingNotes('Ask about the budget')
+    computer.fail(LITE, 'missing')
+    throw new AppError('MODEL_MISSING', 'MODEL_MISSING: /home/mara/model.bin')
+  })
+  await page.getByLabelText('Title').fill('Budget')
+  await startButton.click()
+
+  const alert = page.getByRole('alert')
+  await expect.element(alert).toHaveTextContent('This computer could not start transcribing, so nothing was recorded.')
+  await expect.element(alert).not.toHaveTextContent(/MODEL|mara/)
+  await expect.element(startButton).toBeDisabled()
+  expect(fakeDesktop.callsOf(meeting.discard)).toEqual([['m1']])
+  expect(fakeDesktop.callsOf(tray.updateRecordingState).at(-1)).toEqual([false])
+  expect(useMeetingStore.getState().status).toBe('idle')
+
+  await button('Download').click()
+  expect(computer.downloads()).toEqual([LITE])
+  await alert.getByRole('button', { name: 'Record on Cloud this time' }).click()
+  await expect.poll(() => inCloud.mock.calls).toHaveLength(1)
+  expect([useMeetingStore.getState().title, getMeetingNotes()]).toEqual(['Budget', 'Ask about the budget'])
+})
