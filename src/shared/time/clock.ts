@@ -12,6 +12,11 @@ export function momentStamp(time: Milliseconds): string {
   return `[~${clockText(time / SECOND).padStart('00:00'.length, '0')}]`
 }
 
+/** "00:01:05", for text that is copied elsewhere. */
+export function longClock(time: Seconds): string {
+  return clockText(time).padStart('00:00:00'.length, '00:00:00')
+}
+
 function twoDigits(value: number): string {
   return String(value).padStart(2, '0')
 }

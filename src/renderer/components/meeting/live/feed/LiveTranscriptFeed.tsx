@@ -1,0 +1,110 @@
+import { ContextMenu } from '@renderer/components/notes/editor/controls/ContextMenu'
+import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { logFailure } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
+import { ArrowDown, Copy, NotebookPen, Pencil, UserRound } from 'lucide-react'
+import { memo, useState } from 'react'
+import { TranslationBar } from './TranslationBar'
+import { TurnBlocks } from './TurnBlocks'
+import type { TentativeText } from './tentative'
+import { turnClipboardText } from './turn-text'
+import type { CaptionTranslationControl } from './use-cloud-caption-translation'
+import { useFollowLatest } from './use-follow-latest'
+import { findTurnElement, type TurnEditInput, useTurnEditor } from './use-turn-editor'
+import { useTurnEvents } from './use-turn-events'
+import { feedWords } from './words'
+
+export interface LiveTranscriptFeedProps extends TentativeText, TurnEditInput {
+  translation?: CaptionTranslationControl | null
+  /** The person wants this turn in the notes. */
+  onTurnClick(turn: TranscriptTurn): void
+}
+
+/** The running transcript. It fills a flex column, and a new word redraws only its own block. */
+export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTranscriptFeedProps) {
+  const { turns, speakerNames, translation, onTurnClick } = props
+  const { t } = useT(feedWords)
+  const [menu, setMenu] = useState<{ index: number; x: number; y: number } | null>(null)
+  const { scroller, ...follow } = useFollowLatest(menu !== null)
+  const { edit, editor } = useTurnEditor(props, scroller)
+  const events = useTurnEvents({
+    onPick: (index) => turns[index] && onTurnClick(turns[index]),
+    onEdit: (index) => editor.begin('text', index),
+    onMenu: setMenu,
+  })
+  const isEmpty = turns.length === 0 && props.partialText.trim() === ''
+
+  function menuItems(turn: TranscriptTurn, index: number) {
+    const copy = () =>
+      navigator.clipboard.writeText(turnClipboardText(turn, speakerNames)).catch(logFailure('[Meeting] copy failed:'))
+    return [
+      { label: t('liveFeedAddToNotes'), icon: NotebookPen, shortcut: 'Enter', onClick: () => onTurnClick(turn) },
+      { label: t('liveFeedEditText'), icon: Pencil, shortcut: 'F2', onClick: () => editor.begin('text', index) },
+      {
+        label: t('liveFeedEditSpeaker'),
+        icon: UserRound,
+        disabled: turn.turnOrder === undefined,
+        onClick: () => editor.begin('override', index),
+      },
+      { label: t('liveFeedCopy'), icon: Copy, onClick: copy },
+    ]
+  }
+
+  const menuTurn = menu && turns[menu.index]
+  return (
+    <div className="relative flex min-h-0 flex-1 flex-col [--time-width:3.25rem]">
+      <div className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-1 ps-[calc(var(--time-width)+--spacing(4.5))]">
+        <span className="me-auto text-note text-tx3 tabular-nums">
+          {turns.length > 0 && t('liveFeedCount', { count: turns.length })}
+        </span>
+        {translation && <TranslationBar control={translation} />}
+      </div>
+      <section
+        ref={scroller}
+        aria-label={t('liveFeedLabel')}
+        className="mask-t-from-[calc(100%-16px)] relative min-h-0 flex-1 overflow-y-auto pe-2 [scrollbar-gutter:stable]"
+        onScroll={follow.onScroll}
+        {...events}
+      >
+        <div className={cn('pt-1.5', isEmpty && 'grid h-full place-items-center pt-0')}>
+          {isEmpty ? (
+            <EmptyState
+              role="status"
+              accent
+              className="py-0"
+              title={t('liveFeedListening')}
+              description={t('liveFeedListeningHint')}
+            />
+          ) : (
+            <TurnBlocks {...props} edit={edit} editor={editor} />
+          )}
+        </div>
+      </section>
+      {!follow.isFollowing && (
+        <Button
+          size="sm"
+          className="absolute bottom-2 self-center rounded-round bg-pop shadow-pop hover:bg-pop"
+          onClick={follow.scrollToLatest}
+        >
+          <ArrowDown className="size-3.5" />
+          {t('liveFeedLatest')}
+        </Button>
+      )}
+      {menu && menuTurn && (
+        <ContextMenu
+          x={menu.x}
+          y={menu.y}
+          label={t('liveFeedTurnMenu')}
+          items={menuItems(menuTurn, menu.index)}
+          onClose={() => {
+            setMenu(null)
+            findTurnElement(scroller.current, menu.index)?.focus({ preventScroll: true })
+          }}
+        />
+      )}
+    </div>
+  )
+})

@@ -1,0 +1,41 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+
+const NEAR_END_PX = 32
+
+/** Keeps the newest words in sight, until the person scrolls up. The list stays still while `isHeld`, and under an edit. */
+export function useFollowLatest(isHeld: boolean) {
+  const scroller = useRef<HTMLElement>(null)
+  const position = useRef({ top: 0, follows: true })
+  const [isFollowing, setIsFollowing] = useState(true)
+
+  function scrollToLatest() {
+    const element = scroller.current
+    element?.scrollTo({ top: element.scrollHeight })
+  }
+
+  /** The list also grows without a scroll, so only a move upwards ends the following. */
+  function onScroll() {
+    if (!scroller.current) return
+    const { scrollTop, scrollHeight, clientHeight } = scroller.current
+    const isAtEnd = scrollHeight - scrollTop - clientHeight <= NEAR_END_PX
+    const follows = isAtEnd || (position.current.follows && scrollTop >= position.current.top)
+    position.current = { top: scrollTop, follows }
+    setIsFollowing(follows)
+  }
+
+  const onResize = useEffectEvent(() => {
+    onScroll()
+    const isEditing = scroller.current?.querySelector('input, textarea')
+    if (position.current.follows && !isHeld && !isEditing) scrollToLatest()
+  })
+
+  useEffect(() => {
+    const element = scroller.current
+    if (!element) return
+    const observer = new ResizeObserver(() => onResize())
+    for (const watched of [element, ...element.children]) observer.observe(watched)
+    return () => observer.disconnect()
+  }, [])
+
+  return { scroller, onScroll, isFollowing, scrollToLatest }
+}

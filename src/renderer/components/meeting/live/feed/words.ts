@@ -1,0 +1,25 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const feedWords = defineWords('desktop', {
+  liveFeedLabel: 'Live transcript',
+  liveFeedListening: 'Listening...',
+  liveFeedListeningHint: 'What is said appears here.',
+  liveFeedCount: '{count, plural, one {# utterance} other {# utterances}}',
+  liveFeedLatest: 'Back to the latest',
+  liveFeedTurnMenu: 'Actions for this turn',
+  liveFeedAddToNotes: 'Add to Notes',
+  liveFeedEditText: 'Correct the text',
+  liveFeedEditSpeaker: "Edit this one turn's speaker",
+  liveFeedCopy: 'Copy',
+  liveFeedTurnOnly: 'This turn only',
+  liveFeedName: 'Name',
+  liveFeedRename: 'Rename {name}',
+  liveFeedRevert: 'Remove the name from this turn',
+
+  liveTranslate: 'Translate',
+  liveTranslateTarget: 'Translate into',
+  liveTranslateReplace: 'Hide the spoken text',
+  liveTranslateFailed: 'The translation could not be changed. Try again.',
+  liveTranslateOff: 'Translation is switched off for this account.',
+  liveTranslateNotAvailable: 'Translation is not available for this meeting.',
+})
