@@ -6,4 +6,6 @@ export interface RecordingSettings {
   aec_algorithm: 'nlms-dtd' | 'speex-mdf'
   /** Minutes without speech until a cloud recording pauses itself; 0 for never. */
   recording_idle_limit_min: `${number}`
+  /** In pixels, by user id. */
+  [key: `ask_text_size:${string}`]: `${number}`
 }

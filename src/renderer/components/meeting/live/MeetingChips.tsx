@@ -1,10 +1,9 @@
-import { Badge } from '@renderer/components/ui/Badge'
-import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { cleanDeviceLabel } from '@renderer/lib/audio/devices/labels'
 import { classifyHearingInput } from '@renderer/lib/audio/microphone/hearing-input'
 import { useT } from '@renderer/lib/i18n'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { Cloud, Ear, Laptop, type LucideIcon, Mic } from 'lucide-react'
+import { Cloud, Ear, Laptop, Mic } from 'lucide-react'
+import { Chip } from './Chip'
 import { meetingChipWords } from './chip-words'
 
 /** Which microphone the meeting records. */
@@ -17,6 +16,7 @@ export function MeetingMicChip() {
       icon={classifyHearingInput(label) ? Ear : Mic}
       text={t('meetingMicChip', { name: cleanDeviceLabel(label) })}
       tooltip={`${label}\n${t('meetingMicChipHint')}`}
+      className="max-w-56"
     />
   )
 }
@@ -25,29 +25,13 @@ export function MeetingMicChip() {
 export function MeetingEngineChip() {
   const { t } = useT(meetingChipWords)
   return useMeetingStore((meeting) => meeting.isOfflineMode) ? (
-    <Chip icon={Laptop} text={t('txChatModelLocal')} tooltip={t('meetingEngineLocalTooltip')} variant="success" />
+    <Chip icon={Laptop} text={t('txChatModelLocal')} tooltip={t('meetingEngineLocalTooltip')} className="shrink-0" />
   ) : (
-    <Chip icon={Cloud} text={t('meetingControlsEngineCloud')} tooltip={t('meetingEngineCloudTooltip')} />
-  )
-}
-
-interface ChipProps {
-  icon: LucideIcon
-  text: string
-  tooltip: string
-  variant?: 'secondary' | 'success'
-}
-
-function Chip({ icon: Icon, text, tooltip, variant = 'secondary' }: ChipProps) {
-  return (
-    <Tooltip>
-      <TooltipTrigger asChild>
-        <Badge variant={variant} tabIndex={0} className="max-w-56">
-          <Icon aria-hidden className="size-3.5 shrink-0" />
-          <span className="truncate">{text}</span>
-        </Badge>
-      </TooltipTrigger>
-      <TooltipContent className="whitespace-pre-line">{tooltip}</TooltipContent>
-    </Tooltip>
+    <Chip
+      icon={Cloud}
+      text={t('meetingControlsEngineCloud')}
+      tooltip={t('meetingEngineCloudTooltip')}
+      className="shrink-0"
+    />
   )
 }

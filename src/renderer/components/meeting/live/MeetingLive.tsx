@@ -1,0 +1,51 @@
+import { useLivePreviewPace } from '@renderer/lib/live/device/preview-pace'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { setLiveLocalMeetingQuiet } from '@renderer/meeting/state/quiet-meeting'
+import { type ReactNode, useEffect } from 'react'
+import { CaptureBanners, CaptureStoppedStrip } from './banners/CaptureBanners'
+import { LiveHeader } from './header/LiveHeader'
+import { SpeakerStrip } from './header/SpeakerStrip'
+import { PreviewNotice } from './PreviewNotice'
+import { LivePanelRow } from './panel/LivePanelRow'
+import { WarningRow } from './warnings/WarningRow'
+
+export interface MeetingLiveProps {
+  title: ReactNode
+  /** Pause and Stop. */
+  controls: ReactNode
+  /** Further banners, plain or in a `LiveWarningGroup`. */
+  warnings?: ReactNode
+  transcript: ReactNode
+  notes: ReactNode
+  /** Stands at the end of the row above the notes. */
+  notesTools?: ReactNode
+  ask: ReactNode
+  /** Each new value shows Ask and puts the cursor there. */
+  askRequest?: number
+}
+
+/** The page of a running meeting. It fills a flex column, and takes all that is not a slot from the stores. */
+export function MeetingLive({ title, controls, warnings, transcript, ...panel }: MeetingLiveProps) {
+  const isLocal = useMeetingStore((meeting) => meeting.isOfflineMode)
+  const isPreviewAside = useLivePreviewPace((pace) => pace.steppedAside) && isLocal
+
+  useEffect(() => {
+    setLiveLocalMeetingQuiet(isLocal)
+    return () => setLiveLocalMeetingQuiet(false)
+  }, [isLocal])
+
+  return (
+    <div className="@container flex min-h-0 flex-1 flex-col">
+      <CaptureStoppedStrip />
+      <div className="mx-auto flex min-h-0 w-full max-w-736 flex-1 flex-col @4xl:gap-3.5 gap-2.5 px-gutter @4xl:py-5 py-3.5">
+        <LiveHeader title={title} controls={controls} />
+        <WarningRow>
+          <CaptureBanners />
+          {warnings}
+        </WarningRow>
+        <SpeakerStrip />
+        <LivePanelRow transcript={isPreviewAside ? <PreviewNotice /> : transcript} {...panel} />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,67 @@
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { useT } from '@renderer/lib/i18n'
+import type { CaptureState } from '@renderer/lib/live/capture-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { RefreshCw } from 'lucide-react'
+import { LiveWarningGroup } from '../warnings/LiveWarningGroup'
+import { AudioCaptureStoppedBanner } from './AudioCaptureStoppedBanner'
+import { captureWords } from './words'
+
+const DEGRADED_KEYS = { 'mic-ended': 'degradedSourceMic', 'system-ended': 'degradedSourceSystem' } as const
+
+/** For the top of the window. */
+export function CaptureStoppedStrip() {
+  const visible = useMeetingStore((meeting) => meeting.audioCaptureStopped)
+  const reason = useMeetingStore((meeting) => meeting.audioCaptureStoppedReason)
+  return <AudioCaptureStoppedBanner visible={visible} reason={reason} />
+}
+
+/** What is wrong with the running meeting's capture, the most serious first. */
+export function CaptureBanners() {
+  const isDegraded = useMeetingStore((meeting) => meeting.audioSourceDegraded)
+  const degradedReason = useMeetingStore((meeting) => meeting.audioSourceDegradedReason)
+  const isStalled = useMeetingStore((meeting) => meeting.localBackupStalled)
+  const isReconnecting = useMeetingStore((meeting) => meeting.isReconnecting)
+  const attempt = useMeetingStore((meeting) => meeting.reconnectAttempt)
+  return (
+    <>
+      <LiveWarningGroup kind="sound" urgent>
+        <DegradedSourceBanner visible={isDegraded} reason={degradedReason} />
+      </LiveWarningGroup>
+      <LiveWarningGroup kind="alert">
+        <LocalBackupStalledBanner visible={isStalled} />
+        <ReconnectingBanner visible={isReconnecting} attempt={attempt} />
+      </LiveWarningGroup>
+    </>
+  )
+}
+
+interface DegradedSourceProps {
+  visible: boolean
+  reason?: CaptureState['audioSourceDegradedReason']
+}
+
+export function DegradedSourceBanner({ visible, reason }: DegradedSourceProps) {
+  const { t } = useT(captureWords)
+  const title = t(reason ? DEGRADED_KEYS[reason] : 'degradedSourceUnknown')
+  return visible && <NotificationBanner intent="warning" title={title} />
+}
+
+export function LocalBackupStalledBanner({ visible }: { visible: boolean }) {
+  const { t } = useT(captureWords)
+  return visible && <NotificationBanner intent="warning" title={t('localBackupStalled')} />
+}
+
+export function ReconnectingBanner({ visible, attempt = 0 }: { visible: boolean; attempt?: number }) {
+  const { t } = useT(captureWords)
+  if (!visible) return null
+  return (
+    <NotificationBanner
+      intent="info"
+      icon={RefreshCw}
+      className="motion-safe:[&>svg]:animate-spin"
+      title={attempt > 0 ? t('reconnectingTitleAttempt', { attempt }) : t('reconnectingTitle')}
+      body={t('reconnectingBody')}
+    />
+  )
+}

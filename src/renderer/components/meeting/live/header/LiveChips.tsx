@@ -1,0 +1,80 @@
+import { cn } from '@renderer/components/ui/cn'
+import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
+import { useT } from '@renderer/lib/i18n'
+import type { StartCollectionChip } from '@renderer/meeting/state/meeting-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import type { CollectionColor } from '@shared/cloud/collections'
+import { Info, Plus } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { CHIP_CLASSES, Chip } from '../Chip'
+import { MeetingEngineChip, MeetingMicChip } from '../MeetingChips'
+import { liveWords } from '../words'
+
+/** Where the meeting is filed, and how it is recorded. `children` stand between the two. */
+export function LiveChips({ children }: { children: ReactNode }) {
+  const collections = useMeetingStore((meeting) => meeting.startCollections)
+  return (
+    <div className="flex flex-wrap items-center gap-2">
+      <LiveCollectionChips collections={collections} />
+      <MeetingEngineChip />
+      <MeetingMicChip />
+      <LiveSpeakersLaterChip />
+      {children}
+    </div>
+  )
+}
+
+interface LiveCollectionChipsProps {
+  collections: readonly StartCollectionChip[]
+  /** Opens the dialog that picks collections. */
+  onAdd?: () => void
+  addOpen?: boolean
+}
+
+export function LiveCollectionChips({ collections, onAdd, addOpen = false }: LiveCollectionChipsProps) {
+  const { t } = useT(liveWords)
+  return (
+    <>
+      {collections.map(({ id, name, color }) => (
+        <span key={id} title={name} className={cn(CHIP_CLASSES, 'max-w-48 bg-fill')}>
+          <span
+            className={cn(
+              'size-2 shrink-0 rounded-[2.5px]',
+              SWATCH_CLASS[collectionSwatch({ color: color as CollectionColor })],
+            )}
+          />
+          <bdi className="truncate">{name}</bdi>
+        </span>
+      ))}
+      {onAdd && (
+        <button
+          type="button"
+          aria-haspopup="dialog"
+          aria-expanded={addOpen}
+          className={cn(CHIP_CLASSES, 'border border-line2 border-dashed text-tx2 hover:bg-hover')}
+          onClick={onAdd}
+        >
+          <Plus className="size-3.5" />
+          {t('v2MeetingAddCollection')}
+        </button>
+      )}
+    </>
+  )
+}
+
+/** Shown once there are words, as long as none of them has a speaker. */
+export function LiveSpeakersLaterChip() {
+  const { t } = useT(liveWords)
+  const isUnlabelled = useMeetingStore(
+    ({ transcriptTurns }) => transcriptTurns.length > 0 && !transcriptTurns.some(({ speaker }) => speaker),
+  )
+  if (!isUnlabelled) return null
+  return (
+    <Chip
+      icon={Info}
+      text={t('v2LiveSpeakersAfter')}
+      tooltip={t('liveSpeakersAfterTooltip')}
+      className="bg-transparent px-1 text-tx3"
+    />
+  )
+}

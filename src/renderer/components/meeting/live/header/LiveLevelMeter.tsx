@@ -1,0 +1,18 @@
+import type { LucideIcon } from 'lucide-react'
+import { LevelBars } from '../LevelBars'
+
+interface LiveLevelMeterProps {
+  /** An RMS from 0 to 1. */
+  level: number
+  label: string
+  icon: LucideIcon
+}
+
+export function LiveLevelMeter({ level, label, icon: Icon }: LiveLevelMeterProps) {
+  return (
+    <span title={label} className="relative flex items-center gap-2 text-tx3">
+      <Icon aria-hidden />
+      <LevelBars level={level} label={label} />
+    </span>
+  )
+}

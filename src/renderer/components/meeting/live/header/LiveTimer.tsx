@@ -1,0 +1,29 @@
+import { cn } from '@renderer/components/ui/cn'
+import { useT } from '@renderer/lib/i18n'
+import { clockText } from '@shared/time/clock'
+import type { Seconds } from '@shared/time/durations'
+import { liveWords } from '../words'
+
+export function formatLiveTimer(seconds: Seconds): string[] {
+  return clockText(seconds).split(':')
+}
+
+export function LiveTimer({ seconds, paused, className }: { seconds: Seconds; paused: boolean; className?: string }) {
+  const { t } = useT(liveWords)
+  return (
+    <span
+      role="timer"
+      dir="ltr"
+      aria-label={t('liveTimerLabel')}
+      className={cn('font-label tabular-nums tracking-[-0.035em]', paused && 'text-tx2', className)}
+    >
+      {formatLiveTimer(seconds).map((part, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the parts never change places
+        <span key={index}>
+          {index > 0 && <span className="mx-[0.02em] text-tx3">:</span>}
+          {part}
+        </span>
+      ))}
+    </span>
+  )
+}
