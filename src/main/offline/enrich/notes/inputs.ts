@@ -9,17 +9,9 @@ import type { StagingId, UserId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import type { SummaryBlueprint } from '@shared/summary/blueprint'
 import { type SummaryStyle, summaryStyleOf } from '@shared/summary/styles'
+import { ownNotesForSummary } from '@shared/summary/write-up'
 
 const log = createLogger('offline-auto-enrich')
-
-const NOT_THE_PERSONS_WORDS = [
-  /<!--\s*ai-start\s*-->[\s\S]*?<!--\s*ai-end\s*-->/g,
-  /<!--\s*ai-(?:start|end)\s*-->/g,
-  /!\[[^\]]*\]\(data:image\/[^)]*\)/gi,
-  /<img\b[^>]*>/gi,
-  /data:image\/[\w.+-]+;base64,[\w+/=]+/gi,
-  /^[ \t*_(]*no (?:manual )?notes(?: (?:were )?(?:taken|provided))?[ \t*_).]*$\n?/gim,
-]
 
 export interface SummaryInputs {
   /** Empty when the person typed none. */
@@ -46,12 +38,6 @@ export function resolveSummaryInputs(
   const chosen = request.templateId === undefined ? edited?.template_id || saved?.template_id : request.templateId
   const templateId = chosen || null
   return { notes, templateId, blueprint: blueprintFromCache(db, templateId) }
-}
-
-export function ownNotesForSummary(raw: string | null | undefined): string {
-  return NOT_THE_PERSONS_WORDS.reduce((text, pattern) => text.replace(pattern, ''), raw ?? '')
-    .replace(/\n{3,}/g, '\n\n')
-    .trim()
 }
 
 export function blueprintFromCache(db: Db, templateId: string | null): SummaryBlueprint | null {

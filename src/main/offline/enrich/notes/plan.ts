@@ -2,8 +2,8 @@ import type { Db } from '@main/database/statements'
 import { applyVocabularySpellings } from '@main/offline/text/vocabulary/apply-spellings'
 import { readSpellingTerms } from '@main/offline/text/vocabulary/terms'
 import type { StagingId, UserId } from '@shared/ids'
+import { type BuiltSummaryPrompt, buildSummaryPrompt } from '@shared/summary/build-prompt'
 import { readLocalSummaryStyle, resolveSummaryInputs } from './inputs'
-import { type BuiltSummaryPrompt, buildSummaryPrompt } from './prompt'
 
 export interface SummaryPlanRequest {
   userId: UserId

@@ -2,7 +2,7 @@
 import type { LocalEnrichment } from '@main/database/local/enrichment'
 import { polishActionItems } from '@shared/summary/action-items'
 import { parseQuorvelLLMOutput } from '@shared/summary/parse'
-import { actionItemsFromWriteUp, actionItemsMarkdownOf } from '../notes/write-up'
+import { actionItemsFromWriteUp, actionItemsMarkdownOf } from '@shared/summary/write-up'
 
 const AI_MARKER_RE = /<!--\s*ai-(?:start|end)\s*-->\n?/g
 

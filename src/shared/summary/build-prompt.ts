@@ -1,8 +1,8 @@
-import { collapseSpaces } from '@shared/summary/answer-text'
-import { applyBlueprintToPrompt, insertBefore, NOTES_LABEL, type SummaryBlueprint } from '@shared/summary/blueprint'
-import { combinedPromptTemplate } from '@shared/summary/combined-template'
-import { fillSummaryPrompt } from '@shared/summary/prompt'
-import type { SummaryStyle } from '@shared/summary/styles'
+import { collapseSpaces } from './answer-text'
+import { applyBlueprintToPrompt, insertBefore, NOTES_LABEL, type SummaryBlueprint } from './blueprint'
+import { combinedPromptTemplate } from './combined-template'
+import { fillSummaryPrompt } from './prompt'
+import type { SummaryStyle } from './styles'
 
 export const PROMPT_KEY_OFFLINE_FROM_NOTES = 'offline-from-notes'
 export const PROMPT_KEY_OFFLINE_SUMMARY = 'offline-summary'

@@ -1,9 +1,24 @@
 /** A write-up is the person's notes with the model's additions between markers. */
-import type { ParsedActionItem } from '@shared/summary/action-items'
-import { withoutCodeFence } from '@shared/summary/answer-text'
+import type { ParsedActionItem } from './action-items'
+import { withoutCodeFence } from './answer-text'
 
 const NEEDLESS_LINE_RE = /^\s*(?:\*\*(?:meeting title|attendees|date)\s*:\*\*.*|[-*]\s*)$/i
 const TASK_RE = /^\s*[-*]\s*\[[ xX]?\]\s+(.*?)(?:\(([^()]*)\))?\s*$/
+
+const NOT_THE_PERSONS_WORDS = [
+  /<!--\s*ai-start\s*-->[\s\S]*?<!--\s*ai-end\s*-->/g,
+  /<!--\s*ai-(?:start|end)\s*-->/g,
+  /!\[[^\]]*\]\(data:image\/[^)]*\)/gi,
+  /<img\b[^>]*>/gi,
+  /data:image\/[\w.+-]+;base64,[\w+/=]+/gi,
+  /^[ \t*_(]*no (?:manual )?notes(?: (?:were )?(?:taken|provided))?[ \t*_).]*$\n?/gim,
+]
+
+export function ownNotesForSummary(raw: string | null | undefined): string {
+  return NOT_THE_PERSONS_WORDS.reduce((text, pattern) => text.replace(pattern, ''), raw ?? '')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}
 
 /** Never drops or changes a line that stands in the person's notes. */
 export function tidyWriteUp(answer: string, ownNotes = ''): string {
