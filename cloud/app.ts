@@ -13,6 +13,8 @@ import { finalizeRoutes } from '@cloud/areas/finalize/routes'
 import { liveRoutes } from '@cloud/areas/live/routes'
 import { mailboxPage } from '@cloud/areas/mail/mailbox-page'
 import { mediaRoutes } from '@cloud/areas/media/routes'
+import { finalizeMeetingRoutes } from '@cloud/areas/meetings/finalize-routes'
+import { meetingNotesRoutes } from '@cloud/areas/meetings/notes-routes'
 import { preferenceRoutes } from '@cloud/areas/preferences/routes'
 import { promptRoutes } from '@cloud/areas/prompts/routes'
 import { publicSettingRoutes } from '@cloud/areas/public-settings/routes'
@@ -98,6 +100,8 @@ function protectedRoutes({
     .route('/', finalizeRoutes(storage, finalizer))
     .route('/', liveRoutes(relay, speech, languageModel))
     .route('/', mediaRoutes(storage))
+    .route('/', finalizeMeetingRoutes(storage, finalizer))
+    .route('/', meetingNotesRoutes(languageModel))
     .route('/', preferenceRoutes)
     .route('/', promptRoutes)
     .route('/', publicSettingRoutes)

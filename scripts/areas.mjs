@@ -193,6 +193,7 @@ export const LAYERS = [
       'areas/transcription/',
       'areas/uploads/',
       'areas/finalize/',
+      'areas/meetings/',
       'areas/prompts/',
       'areas/suggestions/',
       'areas/stats/',

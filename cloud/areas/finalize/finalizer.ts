@@ -21,8 +21,12 @@ export interface LiveRecording extends LiveRecordingFacts {
   userId: string
   streamingSessionId: string
   sourceType: string
-  /** Puts the sound into storage. Not called for a session that is finalized already. */
-  storeSound(): Promise<LiveUpload>
+  /** A meeting with notes is kept even without sound and words. */
+  hasNotes?: boolean
+  /** Puts the sound into storage; null when there is none. Not called for a session that is finalized already. */
+  storeSound(): Promise<LiveUpload | null>
+  /** Runs in the transaction that makes the recording. */
+  storeExtras?(ids: FinalizeResult): void
 }
 
 /** Turns a streaming session into one recording of the library, however often it is asked to. */
@@ -45,6 +49,7 @@ export class Finalizer {
     }
     return this.#running.run(streamingSessionId, async () => {
       const received = await recording.storeSound()
+      if (!received) return store.transaction(() => this.#insertRecording(recording, null, 0))
       const sound = await this.#makeSeekable(streamingSessionId, received)
       const sizeBytes = (await storage.sizeOf(sound.key)) ?? 0
       try {
@@ -78,12 +83,12 @@ export class Finalizer {
     }
   }
 
-  #insertRecording(recording: LiveRecording, { key, contentType }: LiveUpload, sizeBytes: number): FinalizeResult {
+  #insertRecording(recording: LiveRecording, sound: LiveUpload | null, sizeBytes: number): FinalizeResult {
     const { store } = this.needs
     const { userId, streamingSessionId, duration, liveUnsentRanges = [] } = recording
     const { language, projectIds } = requireStreamingSession(store, userId, streamingSessionId)
     const segments = recording.segments.filter(({ text }) => text.trim())
-    if (sizeBytes === 0 && segments.length === 0) {
+    if (sizeBytes === 0 && segments.length === 0 && !recording.hasNotes) {
       throw new Refusal(409, 'EMPTY_RECORDING', 'EMPTY_RECORDING: nothing was recorded')
     }
 
@@ -101,17 +106,18 @@ export class Finalizer {
       store,
       { id: mediaId, sessionId, transcriptId: null },
       {
-        status: hasText ? 'completed' : 'pending',
+        status: hasText || sizeBytes === 0 ? 'completed' : 'pending',
         segments,
         language,
         speechModel: hasText ? this.#nameFor(language) : null,
       },
     )
-    if (sizeBytes > 0) {
-      setMediaFile(store, mediaId, { key, contentType, sizeBytes, uploadId: null })
+    if (sound && sizeBytes > 0) {
+      setMediaFile(store, mediaId, { key: sound.key, contentType: sound.contentType, sizeBytes, uploadId: null })
       const unheard = liveUnsentRanges.map(({ startMs, endMs }) => ({ start: startMs / SECOND, end: endMs / SECOND }))
       this.transcriptions.add({ mediaId, language, unheard })
     }
+    recording.storeExtras?.({ transcriptId, mediaId })
     deleteLiveUploads(store, streamingSessionId)
     return { transcriptId, mediaId }
   }

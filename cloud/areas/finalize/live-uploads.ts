@@ -22,11 +22,18 @@ export function insertLiveUpload(store: Store, streamingSessionId: string, key: 
 }
 
 export function requireLiveUpload(store: Store, streamingSessionId: string, id: string): LiveUpload {
-  const upload = store.get<LiveUpload>(
-    'SELECT id, storage_path AS key, content_type AS contentType FROM live_uploads WHERE streaming_session_id = ? AND id = ?',
-    streamingSessionId,
-    id,
-  )
+  return requireUploadBy('id', store, streamingSessionId, id)
+}
+
+export function requireLiveUploadAt(store: Store, streamingSessionId: string, storagePath: string): LiveUpload {
+  return requireUploadBy('storage_path', store, streamingSessionId, storagePath)
+}
+
+function requireUploadBy(column: 'id' | 'storage_path', store: Store, streamingSessionId: string, value: string) {
+  const sql = `
+    SELECT id, storage_path AS key, content_type AS contentType FROM live_uploads
+    WHERE streaming_session_id = ? AND ${column} = ?`
+  const upload = store.get<LiveUpload>(sql, streamingSessionId, value)
   if (!upload) throw notFound('Upload')
   return upload
 }

@@ -8,20 +8,15 @@ import type { Context } from 'hono'
 import * as z from 'zod'
 import type { Finalizer } from './finalizer'
 import { assembleLiveUpload, insertLiveUpload, requireLiveUpload } from './live-uploads'
+import { segments, unsentRanges } from './schemas'
 
 const PART_SIZE_BYTES = 5 * 1024 * 1024
 const MAX_PARTS = 10_000
-const MAX_UNSENT_RANGES = 50
 
 const uploadId = text(200, 1)
 const partNumber = z.int().min(1).max(MAX_PARTS)
 const recordingName = text(10_000, 1)
-const spoken = z.object({ text: z.string(), start: z.number(), end: z.number(), speaker: text(200).nullish() })
-const segments = z.array(spoken.extend({ words: z.array(spoken).optional() }))
 const duration = z.number().min(0)
-const unsentRanges = z
-  .array(z.object({ startMs: z.number(), endMs: z.number() }))
-  .transform((ranges) => ranges.slice(0, MAX_UNSENT_RANGES))
 
 const uploads = z.tuple([
   z.object({

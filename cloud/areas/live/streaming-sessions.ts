@@ -45,6 +45,19 @@ export function insertStreamingSession(store: Store, userId: string, { projectId
   return { id, relayKey }
 }
 
+/** For a meeting that is saved without ever having streamed. The same meeting always gets the same session. */
+export function ensureSessionOfMeeting(store: Store, userId: string, meetingSessionId: string): string {
+  const id = hashToken(`${userId} ${meetingSessionId}`)
+  store.run(
+    `INSERT OR IGNORE INTO streaming_sessions (id, user_id, relay_key_hash, project_ids_json, translation_target, created_at)
+     VALUES (?, ?, ?, '[]', 'en', now())`,
+    id,
+    userId,
+    hashToken(randomToken()),
+  )
+  return id
+}
+
 /** Refuses with 404, and with 410 for a discarded session. */
 export function requireStreamingSession(store: Store, userId: string, id: string): StreamingSession {
   const row = store.get<Row>('SELECT * FROM streaming_sessions WHERE id = ? AND user_id = ?', id, userId)

@@ -22,6 +22,7 @@ export interface TranscriptRow {
   attendees_json: string
   topics_json: string
   collections_json: string
+  has_notes: number
   created_at: string
   updated_at: string
 }
@@ -43,7 +44,6 @@ const WITHOUT_EXTRAS = {
   screenshotCount: 0,
   hasScreenshots: false,
   hasActiveChat: false,
-  hasNotes: false,
   translatedTo: null,
   tags: [],
   sentiment: null,
@@ -77,6 +77,7 @@ export function listItemOf(row: TranscriptRow): TranscriptListItem {
     speakerCount: speakers.length,
     attendeeNames: parseTexts(row.attendees_json),
     topicLabels: parseTexts(row.topics_json),
+    hasNotes: row.has_notes === 1,
     ...WITHOUT_EXTRAS,
   }
 }

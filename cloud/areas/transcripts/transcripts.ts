@@ -2,7 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { COLLECTION_LABELS_SQL } from '@cloud/areas/collections/collections'
 import type { Store } from '@cloud/store/store'
 import type { TranscriptDetail, TranscriptListItem, TranscriptStatus } from '@shared/cloud/transcripts'
+import { cleanSpeakerName } from '@shared/speakers/names'
 import { type ContentRow, detailOf, listItemOf, type TranscriptRow } from './replies'
+import { parseSpeakers } from './stored-content'
 
 export type NewTranscript = Pick<
   TranscriptDetail,
@@ -29,7 +31,11 @@ export type ListPosition = Pick<TranscriptListItem, 'createdAt' | 'sessionId'>
 const TOP_OF_LIST: ListPosition = { createdAt: '~', sessionId: '' }
 
 const COLUMNS = `
-  transcripts.*, name, source_type, duration_sec, created_at, updated_at, ${COLLECTION_LABELS_SQL} AS collections_json`
+  transcripts.*, name, source_type, duration_sec, created_at, updated_at, ${COLLECTION_LABELS_SQL} AS collections_json,
+  EXISTS (
+    SELECT 1 FROM transcript_notes AS notes
+    WHERE notes.transcript_id = transcripts.id AND (content_markdown <> '' OR enhanced_content IS NOT NULL)
+  ) AS has_notes`
 const TABLES = 'work_sessions AS session JOIN transcripts ON transcripts.session_id = session.id'
 
 export function insertTranscript(store: Store, transcript: NewTranscript): string {
@@ -79,6 +85,29 @@ export function setTranscriptText(
       id,
     )
   })
+}
+
+/** `speakerNames` go by label. */
+export function setTranscriptPeople(
+  store: Store,
+  id: string,
+  { attendeeNames, speakerNames }: { attendeeNames: string[]; speakerNames: Record<string, string> },
+): void {
+  const names = new Map(Object.entries(speakerNames))
+  const { speakers_json } = store.one<{ speakers_json: string }>(
+    'SELECT speakers_json FROM transcripts WHERE id = ?',
+    id,
+  )
+  const speakers = parseSpeakers(speakers_json).map((speaker) => ({
+    ...speaker,
+    displayName: cleanSpeakerName(names.get(speaker.label)) || speaker.displayName,
+  }))
+  const sql = 'UPDATE transcripts SET attendees_json = ?, speakers_json = ? WHERE id = ?'
+  store.run(sql, JSON.stringify(attendeeNames), JSON.stringify(speakers), id)
+}
+
+export function setSummaryIfMissing(store: Store, id: string, markdown: string): void {
+  store.run('UPDATE transcripts SET summary_markdown = coalesce(summary_markdown, ?) WHERE id = ?', markdown, id)
 }
 
 /** False when the media has no transcript, or one with its text. */

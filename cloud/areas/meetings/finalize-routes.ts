@@ -1,0 +1,91 @@
+import { userRouter } from '@cloud/areas/account/user-router'
+import { addToCollections } from '@cloud/areas/collections/collections'
+import type { Finalizer } from '@cloud/areas/finalize/finalizer'
+import { insertLiveUpload, requireLiveUploadAt } from '@cloud/areas/finalize/live-uploads'
+import { segments, unsentRanges } from '@cloud/areas/finalize/schemas'
+import { ensureSessionOfMeeting } from '@cloud/areas/live/streaming-sessions'
+import { requireMedia } from '@cloud/areas/media/media'
+import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { setTranscriptPeople } from '@cloud/areas/transcripts/transcripts'
+import { jsonText, readMultipartForm, text } from '@cloud/http/input'
+import { notFound } from '@cloud/http/refusal'
+import type { Store } from '@cloud/store/store'
+import type { FinalizeResult } from '@shared/cloud/finalize'
+import type { MeetingSavedReply } from '@shared/cloud/meetings'
+import { SECOND } from '@shared/time/durations'
+import * as z from 'zod'
+import { saveNotes } from './notes'
+
+const id = text(200, 1)
+
+/** Nothing that the person typed has a limit of its own: a refusal would cost them the meeting. */
+const meeting = z.object({
+  meetingSessionId: id,
+  title: z.string(),
+  attendees: z.array(z.string()),
+  notes: z.string(),
+  segments,
+  speakerMap: z.record(z.string(), z.string()),
+  templateId: id.nullable(),
+  projectId: id.nullable(),
+})
+
+const form = {
+  meeting: jsonText(meeting),
+  sessionId: id.optional(),
+  liveUnsentRanges: jsonText(unsentRanges).optional(),
+  storagePath: text(1000, 1).optional(),
+  audio: z.instanceof(File).optional(),
+}
+
+export function finalizeMeetingRoutes(storage: ObjectStorage, finalizer: Finalizer) {
+  return userRouter().post('/meetings/finalizeMeetingNotes', async (c) => {
+    const { store, user } = c.var
+    const { meeting, sessionId, liveUnsentRanges, storagePath, audio } = await readMultipartForm(c, form)
+    const streamingSessionId = sessionId ?? ensureSessionOfMeeting(store, user.id, meeting.meetingSessionId)
+
+    async function storeSound() {
+      if (storagePath) {
+        const upload = requireLiveUploadAt(store, streamingSessionId, storagePath)
+        if ((await storage.sizeOf(upload.key)) === null) throw notFound('Sound')
+        return upload
+      }
+      if (!audio) return null
+      const upload = insertLiveUpload(store, streamingSessionId, storage.newKey(audio.name), audio.type)
+      await storage.put(upload.key, audio.stream())
+      return upload
+    }
+
+    const ids = await finalizer.finalize({
+      userId: user.id,
+      streamingSessionId,
+      sourceType: 'meeting',
+      recordingName: meeting.title.trim() || 'Untitled Meeting',
+      segments: meeting.segments,
+      // The transcription measures the sound's real length.
+      duration: meeting.segments.reduce((latest, { end }) => Math.max(latest, end), 0) / SECOND,
+      liveUnsentRanges,
+      hasNotes: meeting.notes.trim() !== '',
+      storeSound,
+      storeExtras: (ids) => storeMeeting(store, user.id, ids, meeting),
+    })
+    const media = requireMedia(store, user.id, ids.mediaId)
+    return c.json<MeetingSavedReply>({
+      success: true,
+      ...ids,
+      workSessionId: media.sessionId,
+      hasAudio: media.file !== null,
+    })
+  })
+}
+
+function storeMeeting(
+  store: Store,
+  userId: string,
+  { transcriptId, mediaId }: FinalizeResult,
+  { attendees, speakerMap, notes, templateId, projectId }: z.infer<typeof meeting>,
+): void {
+  setTranscriptPeople(store, transcriptId, { attendeeNames: attendees, speakerNames: speakerMap })
+  saveNotes(store, transcriptId, { contentMarkdown: notes, templateId })
+  if (projectId) addToCollections(store, userId, requireMedia(store, userId, mediaId).sessionId, [projectId])
+}

@@ -1,0 +1,31 @@
+/** The notes of a recording. The caller has checked whose it is. */
+import type { Store } from '@cloud/store/store'
+import type { NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
+
+export function getNotes(store: Store, transcriptId: string): TranscriptNotes | null {
+  const sql = `
+    SELECT content_markdown AS contentMarkdown, enhanced_content AS enhancedContent, enhanced_at AS enhancedAt,
+           template_id AS templateId
+    FROM transcript_notes WHERE transcript_id = ?`
+  return store.get<TranscriptNotes>(sql, transcriptId) ?? null
+}
+
+export function saveNotes(
+  store: Store,
+  transcriptId: string,
+  change: NotesChange & { templateId?: string | null },
+): TranscriptNotes {
+  const stored = getNotes(store, transcriptId)
+  const notes = {
+    contentMarkdown: change.contentMarkdown ?? stored?.contentMarkdown ?? '',
+    enhancedContent: change.enhancedContent ?? stored?.enhancedContent ?? null,
+    enhancedAt: change.enhancedContent === undefined ? (stored?.enhancedAt ?? null) : store.timeIn(0),
+    templateId: change.templateId === undefined ? (stored?.templateId ?? null) : change.templateId,
+  }
+  store.run(
+    `INSERT OR REPLACE INTO transcript_notes (transcript_id, content_markdown, enhanced_content, enhanced_at, template_id)
+     VALUES (:transcriptId, :contentMarkdown, :enhancedContent, :enhancedAt, :templateId)`,
+    { ...notes, transcriptId },
+  )
+  return notes
+}

@@ -1,0 +1,74 @@
+/** A meeting's enhanced notes: the person's own lines as they typed them, with a model's additions between them. */
+import { AI_END, AI_START } from '../notes/ai-markers'
+import { fold } from '../text/fold'
+import { withoutThoughts } from './answer-text'
+import type { SummaryBlueprint } from './blueprint'
+import { type BuiltSummaryPrompt, buildSummaryPrompt } from './build-prompt'
+import { localSummaryProblem } from './check'
+import { parseQuorvelLLMOutput } from './parse'
+import { polishLocalSummaryOutput } from './polish'
+import { ownNotesForSummary, tidyWriteUp } from './write-up'
+
+const MARKER = /<!--\s*ai-(?:start|end)\s*-->\n?/g
+const LIST_MARKER = /^\s*(?:[-*+]|\d+[.)])\s+(?:\[[ xX]\]\s+)?/
+const HEADING = /^#{1,6}\s/
+const PICTURE = /!\[[^\]\n]*\]\([^)\s]*(?: "[^"\n]*")?\)/g
+const TIME_STAMP = /\[~[\d:]+\]/g
+
+export interface NotesRequest {
+  title: string
+  notes: string
+  transcriptText: string
+  blueprint: SummaryBlueprint | null
+}
+
+export function buildNotesPrompt({ title, notes, transcriptText, blueprint }: NotesRequest): BuiltSummaryPrompt {
+  return buildSummaryPrompt({ meetingTitle: title, notes: ownNotesForSummary(notes), transcriptText, blueprint })
+}
+
+/** The Markdown in a model's answer to `buildNotesPrompt`. Throws, with the reason, when the answer is of no use. */
+export function readNotesAnswer(answer: string): string {
+  const problem = localSummaryProblem(answer, 'write-up')
+  if (problem) throw new Error(problem)
+  const text = withoutThoughts(answer)
+  // Without notes of the person's the answer is a whole summary, whose name, topics and sentiment are no notes.
+  const { oneLinerSummary, summaryMarkdown, actionItems } = parseQuorvelLLMOutput(polishLocalSummaryOutput(text))
+  if (!oneLinerSummary || !summaryMarkdown) return text.trim()
+  const tasks = actionItems.map(({ action, owner }) => `- [ ] ${action}${owner && ` (${owner})`}`)
+  return [summaryMarkdown, ...(tasks.length > 0 ? ['## Action items', tasks.join('\n')] : [])].join('\n\n')
+}
+
+/**
+ * A model drops and rewords lines, and forgets markers. So only its additions are taken from `writeUp`: each goes under
+ * the line of `notes` that it follows there.
+ */
+export function mergeWriteUp(notes: string, writeUp: string): string {
+  const ownLines = notes.trim().split('\n')
+  const shownKeys = new Set(ownNotesForSummary(notes).split('\n').map(keyOf))
+  const keys = ownLines.map(keyOf).map((key) => (shownKeys.has(key) ? key : ''))
+  const additions = new Map<number, string[]>()
+  let place = -1
+  for (const line of tidyWriteUp(writeUp.replace(MARKER, '').replace(PICTURE, ''), notes).split('\n')) {
+    const key = keyOf(line)
+    if (!key || !keys.includes(key)) additions.set(place, [...(additions.get(place) ?? []), line])
+    else place = Math.max(place, keys.indexOf(key, place + 1))
+  }
+  // The last addition may open new sections, which must not take in the lines that the model left out.
+  const closing = blockOf(additions.get(place))
+  additions.delete(place)
+  const body = ownLines.flatMap((line, index) => [line, ...blockOf(additions.get(index))])
+  return [...blockOf(additions.get(-1)), ...body, ...closing].join('\n').trim()
+}
+
+function blockOf(lines: string[] = []): string[] {
+  const text = lines
+    .join('\n')
+    .replace(/^\s*\n/, '')
+    .trimEnd()
+  if (!text) return []
+  return [...(HEADING.test(text) ? [''] : []), AI_START, text, AI_END]
+}
+
+function keyOf(line: string): string {
+  return fold(line.replace(PICTURE, '').replace(TIME_STAMP, '').replace(LIST_MARKER, ''))
+}
