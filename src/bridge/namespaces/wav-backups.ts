@@ -19,7 +19,11 @@ export type WavRepair =
 
 export type WavCleanup =
   | { deleted: true }
-  | { deleted: false; reason: 'invalid_session_id' | 'path_escape' | 'not_found' | 'unlink_failed'; error?: string }
+  | {
+      deleted: false
+      reason: 'invalid_session_id' | 'path_escape' | 'not_found' | 'only_copy' | 'unlink_failed'
+      error?: string
+    }
 
 /** No append has completed for 15 s outside a pause. Ages and durations are -1 where there is none yet. */
 export interface WavStallReport {

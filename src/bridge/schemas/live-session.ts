@@ -29,6 +29,8 @@ export const persistRequest = z.object({
   sessionId,
   audioBytes: bytes.nullish(),
   audioMimeType: z.string().nullish(),
+  /** In place of `audioBytes`: the session's WAV backup, which may be far too large for a message. */
+  useWavBackup: z.boolean().optional(),
   segments: z.array(segment),
   durationSeconds: z.number(),
   language: z.string().nullish(),

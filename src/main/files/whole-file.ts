@@ -14,7 +14,7 @@ interface WholeFileOptions {
 /** The old file stays whole until the new one is. Name the `draft` where one that a crash left must be found again. */
 export async function writeWholeFile(
   path: string,
-  content: string | Uint8Array,
+  content: string | Uint8Array | AsyncIterable<Uint8Array>,
   { mode, draft = draftPathBeside(path) }: WholeFileOptions & { draft?: string } = {},
 ): Promise<void> {
   try {

@@ -1,5 +1,6 @@
 import { serveLiveDiscards } from './live-discards'
 import { serveMeeting } from './serve'
+import { serveLocalCollections } from './serve-local-collections'
 import { serveNotes } from './serve-notes'
 import { serveSaveQueue } from './serve-save-queue'
 
@@ -7,5 +8,6 @@ export function startMeeting(): void {
   serveMeeting()
   serveNotes()
   serveSaveQueue()
+  serveLocalCollections()
   serveLiveDiscards()
 }

@@ -25,7 +25,7 @@ export type LiveReply<Data = unknown> = ({ ok: true } & Data) | { ok: false; err
 
 export type PersistRequest = z.infer<typeof schemas.persistRequest>
 
-/** The WAV backup may go only when `enqueued` and `hasAudio` are both true. */
+/** The WAV backup may go only when `hasAudio` is true. */
 export interface PersistReply {
   ok: boolean
   /** True when this call made the recording. False without a `code`: the session was saved before. */

@@ -68,6 +68,13 @@ export function findSaveQueueItemByTranscript(db: Db, userId: UserId, transcript
   return selectRow(db, sql, transcriptId, userId)
 }
 
+/** A saved meeting's `audio_path` is set only when its recording has the sound. */
+export function isSavedWithoutAudio(db: Db, streamingSessionId: string): boolean {
+  const sql =
+    'SELECT id FROM meeting_save_queue WHERE streaming_session_id = ? AND media_id NOT NULL AND audio_path IS NULL'
+  return selectRow(db, sql, streamingSessionId) !== null
+}
+
 /** Oldest first. */
 export function getAllNonCompleteSaveQueueItems(db: Db, userId: UserId): SaveQueueRow[] {
   const sql = "SELECT * FROM meeting_save_queue WHERE user_id = ? AND status <> 'complete' ORDER BY created_at"

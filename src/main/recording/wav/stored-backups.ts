@@ -1,4 +1,6 @@
 import type { OrphanWav, WavCleanup, WavPart, WavRepair } from '@bridge/namespaces/wav-backups'
+import { getDatabase } from '@main/database/connection'
+import { isSavedWithoutAudio } from '@main/database/meetings/save-queue'
 import { isSafeId, parseOwnPath } from '@main/files/own-folders'
 import { createLogger } from '@node/log'
 import { AppError, errorMessage } from '@shared/errors'
@@ -79,6 +81,7 @@ export class StoredBackups {
     if (!isSafeId(sessionId)) return { deleted: false, reason: 'path_escape' }
     const { folder } = this.#backups
     try {
+      if (isSavedWithoutAudio(getDatabase(), sessionId)) return { deleted: false, reason: 'only_copy' }
       const deleted =
         isOwnBackup(sessionId) && (await discardOrphanedRecording(wavPathOf(folder, sessionId, 'completed')))
       if (!deleted) return { deleted, reason: 'not_found' }

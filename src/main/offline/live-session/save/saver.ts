@@ -2,7 +2,7 @@ import { dirname, join } from 'node:path'
 import type { PersistReply, PersistRequest } from '@bridge/namespaces/offline/streaming'
 import { listSyncedStagingIds } from '@main/database/local/audio-paths'
 import { readSetting } from '@main/database/settings'
-import { getRecordingOwnerId } from '@main/database/sync/pending-sync'
+import { getRecordingOwnerId, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { createTemporaryFolder, removeTemporaryFolder } from '@main/files/temporary'
 import type { LocalRecordingLedger } from '@main/offline/recordings/ledger'
 import type { WavBackups } from '@main/recording/wav-backups'
@@ -45,7 +45,12 @@ export class LiveRecordingSaver {
     if (!userId) return { ...NOTHING_KEPT, code: 'NO_USER' }
 
     while (this.#saving.has(id)) await Promise.allSettled([this.#saving.get(id)])
-    if (this.#isSaved(id)) return NOTHING_KEPT
+    if (this.#isSaved(id)) {
+      return {
+        ...NOTHING_KEPT,
+        hasAudio: Boolean(getSyncRowByStagingId(this.needs.db, userId, id)?.staging_audio_path),
+      }
+    }
     const saving = this.#save(id, userId, request, session).finally(() => this.#saving.delete(id))
     this.#saving.set(id, saving)
     return saving
@@ -70,7 +75,7 @@ export class LiveRecordingSaver {
   async #save(id: StagingId, userId: UserId, request: PersistRequest, session: SessionFacts): Promise<PersistReply> {
     const { db, ledger } = this.needs
     const wavPath = await this.#snapshotWav(id)
-    const context = { ...session, userId, speakersPending: wavPath !== null }
+    const context = { ...session, userId, wavPath }
     const { recording, hasAudio } = await storeLiveRecording(ledger, request, context).catch(async (error: unknown) => {
       await removeSnapshot(wavPath)
       throw error

@@ -1,4 +1,5 @@
 /** Writes a live recording into the library. The words go first, so that no failure with the sound can cost them. */
+import { createReadStream } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import type { PersistRequest } from '@bridge/namespaces/offline/streaming'
 import { OWNER_ONLY_FILE, writeWholeFile } from '@main/files/whole-file'
@@ -30,7 +31,7 @@ export interface SessionFacts {
 export async function storeLiveRecording(
   ledger: LocalRecordingLedger,
   request: PersistRequest,
-  context: SessionFacts & { userId: UserId; speakersPending: boolean },
+  context: SessionFacts & { userId: UserId; wavPath: string | null },
 ): Promise<{ recording: Omit<SavedRecording, 'wavPath' | 'signal'>; hasAudio: boolean }> {
   const speakerNames = readSpeakerNames({ ...context.liveSpeakerNames, ...request.liveSpeakerNames })
   const title = request.title?.trim()
@@ -47,11 +48,11 @@ export async function storeLiveRecording(
   const stagingJsonPath = await writeStagingFile({
     ...facts,
     title: title || undefined,
-    speakersPending: context.speakersPending,
+    speakersPending: context.wavPath !== null,
     speakerNames,
     liveShownNames: [...new Set(Object.values(speakerNames))],
   })
-  const stagingAudioPath = await storeAudio(facts.clientStagingId, request)
+  const stagingAudioPath = await storeAudio(facts.clientStagingId, request, context.wavPath)
   ledger.recordLocalTranscription({ ...facts, stagingJsonPath, stagingAudioPath, initialState: 'enriching' })
   return { recording: { ...facts, stagingJsonPath, title: title || null }, hasAudio: stagingAudioPath !== null }
 }
@@ -61,14 +62,19 @@ function namesLanguage(language: string | null | undefined): language is string 
 }
 
 /** Returns null when there is no sound or it can't be written. The page then keeps its backup. */
-async function storeAudio(id: StagingId, { audioBytes, audioMimeType }: PersistRequest): Promise<string | null> {
-  if (!audioBytes?.length) return null
+async function storeAudio(id: StagingId, request: PersistRequest, wavPath: string | null): Promise<string | null> {
+  const backup = request.useWavBackup ? wavPath : null
+  if (!backup && !request.audioBytes?.length) return null
+  const audioMimeType = backup ? 'audio/wav' : request.audioMimeType
   const path = getStagingPath(id, EXTENSIONS.find(([type]) => type.test(audioMimeType ?? ''))?.[1] ?? '.webm')
   // Named after the recording, so that a draft left by a crash is deleted with it.
   const draft = `${path}.draft`
   try {
     await rm(draft, { force: true })
-    await writeWholeFile(path, audioBytes, { mode: OWNER_ONLY_FILE, draft })
+    await writeWholeFile(path, backup ? createReadStream(backup) : (request.audioBytes ?? ''), {
+      mode: OWNER_ONLY_FILE,
+      draft,
+    })
     return path
   } catch (error) {
     log.warn(`could not keep the sound of ${id}: ${errorMessage(error)}`)
