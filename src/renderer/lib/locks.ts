@@ -5,3 +5,8 @@
 export async function withLock<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
   return await navigator.locks.request(`quorvel:${name}`, work)
 }
+
+export async function isLockHeld(name: string): Promise<boolean> {
+  const { held = [] } = await navigator.locks.query()
+  return held.some((lock) => lock.name === `quorvel:${name}`)
+}

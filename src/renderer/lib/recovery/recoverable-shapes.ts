@@ -13,6 +13,10 @@ import { isSessionStoredOnServer } from './stored-on-server'
 export const USER_DISCARDED_SAVE_ERROR = 'audio_demoted_discard'
 /** Another save of the same recording came first, and failed. */
 export const FINALIZE_WINNER_FAILED_ERROR = 'finalize_winner_failed'
+/** The cloud has the sound, and made no transcript. */
+export const STORED_ONLY_ERROR = 'stored_not_transcribed'
+
+const GIVEN_UP_ERRORS = [USER_DISCARDED_SAVE_ERROR, FINALIZE_WINNER_FAILED_ERROR, STORED_ONLY_ERROR]
 
 /** The recording of such a row is not yet safe in the cloud. */
 export const LIVE_SAVE_QUEUE_STATUSES: ReadonlySet<SaveQueueStatus> = new Set([
@@ -38,8 +42,7 @@ export function shouldCountOrphanWav({ sessionId, fileSizeBytes }: Pick<OrphanWa
 }
 
 export function shouldCountSaveQueueRow({ id, status, error_message: error }: SaveRow): boolean {
-  const isGivenUp =
-    status === 'failed' && (error === USER_DISCARDED_SAVE_ERROR || error === FINALIZE_WINNER_FAILED_ERROR)
+  const isGivenUp = status === 'failed' && GIVEN_UP_ERRORS.includes(error ?? '')
   return LIVE_SAVE_QUEUE_STATUSES.has(status) && !isGivenUp && !isSaveRunning(id)
 }
 

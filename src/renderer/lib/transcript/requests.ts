@@ -2,6 +2,7 @@ import { badReply, fetchWithAuth, readJsonWithLimit, sendJson } from '@renderer/
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
+import type { NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
 import type { SummaryDetail } from '@shared/cloud/preferences'
 import {
   TRANSCRIPTS_PAGE_SIZE,
@@ -51,13 +52,13 @@ export async function regenerateLlmAnalysis(
   return summaryStyle ? { summaryStyle } : {}
 }
 
-export async function getTranscriptNotes(id: string): Promise<{ notes: unknown }> {
+export async function getTranscriptNotes(id: string): Promise<{ notes: TranscriptNotes | null }> {
   return readJsonWithLimit(apiPath`/transcripts/${id}/notes`)
 }
 
-export async function saveTranscriptNotes(id: string, notes: string): Promise<{ notes: unknown }> {
+export async function saveTranscriptNotes(id: string, change: NotesChange): Promise<{ notes: TranscriptNotes }> {
   const endpoint = apiPath`/transcripts/${id}/notes`
-  return confirmed(await sendJson<{ notes: unknown }>('PUT', endpoint, { contentMarkdown: notes }), { success: true })
+  return confirmed(await sendJson<{ notes: TranscriptNotes }>('PUT', endpoint, change), { success: true })
 }
 
 export function reEnhanceMeetingNotes(

@@ -5,6 +5,8 @@ import { USER_DISCARDED_SAVE_ERROR } from '@renderer/lib/recovery/recoverable-sh
 export const EMPTY_SHELL_ERROR = 'EMPTY_RECORDING: nothing was recorded for this meeting'
 export const AUDIO_DEMOTED_DISCARD = USER_DISCARDED_SAVE_ERROR
 export const AUDIO_DEMOTED_TIMEOUT = 'audio_demoted_timeout'
+/** Begins the error of a save whose recording is in the library, and whose notes failed again. */
+export const RECOVERY_ENHANCE_ERROR = 'Recovery enhance failed'
 
 const NOTHING_RECORDED = [
   /no audio captured for this recording/i,

@@ -15,6 +15,7 @@ export const saveWords = defineWords('desktop', {
   meetingSaveCollectionsFailedBody: 'The meeting is saved. Add it to the missing collections from its page.',
   meetingSaveNothingToEnhance: 'There are no words to write notes from.',
   meetingSaveCloudAiOff: 'Cloud AI is off for this meeting.',
+  meetingSaveConsentReason: 'To write the notes of this meeting, its transcript and your notes go to cloud AI.',
   meetingSaveNoModel: 'No language model is installed. Download one in Settings, Local Mode.',
   meetingSaveOnDeviceFailed: 'The AI on this computer could not write the notes: {reason}.',
 })

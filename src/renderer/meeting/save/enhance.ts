@@ -1,0 +1,119 @@
+/** Has a language model write a meeting's enhanced notes: the one on this computer, or the cloud's where that is allowed. */
+import { cloudAiDecision } from '@renderer/lib/ai/cloud-ai-gate'
+import { parseRateLimitResponse } from '@renderer/lib/ai/rate-limit'
+import { APIError } from '@renderer/lib/cloud/client'
+import { postForText } from '@renderer/lib/cloud/event-stream'
+import { apiPath } from '@renderer/lib/cloud/path'
+import { ensureAIConsent } from '@renderer/lib/consent'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { getT } from '@renderer/lib/i18n'
+import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
+import { findLocalLlmId } from '@renderer/lib/local-mode/language-models'
+import { runLocalLlmWithBudget } from '@renderer/lib/local-mode/on-device-ai'
+import { resolveLocalAiFailureReason } from '@renderer/meeting/ai/failure-reason'
+import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
+import type { EnhanceRequest } from '@shared/cloud/meetings'
+import { errorMessage } from '@shared/errors'
+import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import type { SummaryBlueprint } from '@shared/summary/blueprint'
+import { buildNotesPrompt, mergeWriteUp, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
+import { ownNotesForSummary } from '@shared/summary/write-up'
+import { HOUR } from '@shared/time/durations'
+import type { EnhanceFailure } from './events'
+import type { SavePipelineInput } from './input'
+import { LOG_TAG } from './log'
+import { namedTranscriptOf } from './speakers'
+import { saveWords } from './words'
+
+/** Hours of talk are read in parts, on a processor. The queue ends a job that makes no progress by itself. */
+const ON_DEVICE_BUDGET_MS = 2 * HOUR
+
+export type EnhanceResult = { markdown: string } | { failure: EnhanceFailure }
+
+/** Never rejects, and stores nothing. */
+export async function enhanceNotes(
+  input: SavePipelineInput,
+  transcriptId: string,
+  signal: AbortSignal,
+): Promise<EnhanceResult> {
+  const { t } = getT(saveWords)
+  const transcriptText = namedTranscriptOf(input) || input.transcriptText
+  if (!transcriptText.trim()) return { failure: { error: t('meetingSaveNothingToEnhance'), isFinal: true } }
+  const blueprint = await findBlueprint(input.templateId)
+  const request = { title: input.title, notes: ownNotesForSummary(input.notes), transcriptText, blueprint }
+  const localModel = localModelOf(input)
+  const result = localModel
+    ? await writeOnDevice(request, localModel, signal)
+    : await writeInCloud(request, input, transcriptId, signal)
+  return 'failure' in result ? result : { markdown: mergeWriteUp(input.notes, result.markdown) }
+}
+
+/** Loads the model while the recording is being saved. Never rejects. */
+export async function prefetchLocalLlmWarmup(input: SavePipelineInput): Promise<void> {
+  const llmModelId = input.skipEnhance ? null : await findLocalLlmId(localModelOf(input))
+  if (!llmModelId) return
+  const reply = await desktop.offline.transcribe
+    .llmWarmup({ llmModelId })
+    .catch(logFailure(`${LOG_TAG} warmup prefetch failed (non-fatal):`))
+  console.info(`${LOG_TAG} warm-up of ${llmModelId}:`, reply?.ok ? 'ready' : 'failed', reply?.elapsedMs)
+}
+
+function localModelOf({ offlineLlmModelId, modelId }: SavePipelineInput): string | undefined {
+  return [offlineLlmModelId, modelId ?? undefined].find(isLocalAiModel)
+}
+
+async function writeOnDevice(request: NotesRequest, pickerValue: string, signal: AbortSignal): Promise<EnhanceResult> {
+  const { t } = getT(saveWords)
+  const llmModelId = await findLocalLlmId(pickerValue)
+  if (!llmModelId) return { failure: { error: t('meetingSaveNoModel'), isFinal: true } }
+  try {
+    const { prompt, transcript } = buildNotesPrompt(request)
+    const job = { llmModelId, op: 'enhance', prompt, transcript, priority: 'summary' } as const
+    const reply = await runLocalLlmWithBudget(desktop.offline.transcribe, job, ON_DEVICE_BUDGET_MS, { signal })
+    if (!reply.ok) throw new Error(reply.error)
+    return { markdown: readNotesAnswer(reply.text) }
+  } catch (error) {
+    console.warn(`${LOG_TAG} the on-device model wrote no notes:`, error)
+    const reason = await resolveLocalAiFailureReason(errorMessage(error))
+    return { failure: { error: t('meetingSaveOnDeviceFailed', { reason }) } }
+  }
+}
+
+async function writeInCloud(
+  request: NotesRequest,
+  { meetingSessionId, modelId }: SavePipelineInput,
+  transcriptId: string,
+  signal: AbortSignal,
+): Promise<EnhanceResult> {
+  const { t } = getT(saveWords)
+  try {
+    const { allowed } = await cloudAiDecision({ meetingSessionId, transcriptId }, 'enhance')
+    if (!allowed || !(await ensureAIConsent(t('meetingSaveConsentReason')))) {
+      return { failure: { error: t('meetingSaveCloudAiOff'), skippedByChoice: true } }
+    }
+    const cloudId = isLocalOnlyTranscriptId(transcriptId) ? undefined : transcriptId
+    const body: EnhanceRequest = { ...request, model: modelId || undefined, transcriptId: cloudId }
+    const { text } = await postForText(apiPath`/meetings/enhance-stream`, body, { signal })
+    return { markdown: readNotesAnswer(text) }
+  } catch (error) {
+    console.warn(`${LOG_TAG} the cloud wrote no notes:`, error)
+    return { failure: await describeCloudFailure(error) }
+  }
+}
+
+async function describeCloudFailure(error: unknown): Promise<EnhanceFailure> {
+  if (!(error instanceof APIError)) return { error: friendlyErrorMessage(error) }
+  if (error.code === NO_LANGUAGE_MODEL) return { error: error.message, isFinal: true }
+  const { status, body = {} } = error
+  const rateLimit = status === 429 && (await parseRateLimitResponse(Response.json(body, { status })))
+  return rateLimit ? { error: rateLimit.message, rateLimit } : { error: friendlyErrorMessage(error, 'cloud') }
+}
+
+async function findBlueprint(templateId: string | null): Promise<SummaryBlueprint | null> {
+  if (!templateId) return null
+  const templates = await desktop.blueprints.getCached().catch(logFailure(`${LOG_TAG} templates not read:`))
+  const template = templates?.find(({ id }) => id === templateId)
+  if (!template) return null
+  return { name: template.name, meetingContext: template.meeting_context, sections: template.sections_json }
+}

@@ -1,0 +1,66 @@
+/** The first phase of the save of a meeting that stays on this computer. Nothing here makes a request to the cloud. */
+import { desktop } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import type { FinalizeResult } from '@shared/cloud/finalize'
+import { AppError } from '@shared/errors'
+import { asStagingId } from '@shared/ids'
+import { localIdOf, localStagingIdOf } from '@shared/recordings/ids'
+import { SECOND } from '@shared/time/durations'
+import { fileLocalMeetingIntoCollections } from './collections'
+import type { NothingSavedReason } from './events'
+import { holdsSound } from './find-audio'
+import { recoveryKeyOf, type SavePipelineInput } from './input'
+import { keepOwnNotes } from './notes-storage'
+import { updateRow } from './rows'
+import type { SavedRecording } from './saved-recording'
+import { liveSpeakerMapForSave } from './speakers'
+import { saveWords } from './words'
+
+/** May be repeated: the main process keeps a live session once. */
+export async function saveLocally(
+  input: SavePipelineInput,
+): Promise<SavedRecording | (FinalizeResult & { nothingSaved: NothingSavedReason })> {
+  const stagingId = asStagingId(recoveryKeyOf(input))
+  const ids = { transcriptId: localStagingIdOf(stagingId), mediaId: localIdOf(stagingId) }
+  const blob = holdsSound(input.audioBlob) ? input.audioBlob : null
+  // The summary, which starts by itself, finds the notes and the template through this id.
+  await updateRow(input.meetingSessionId, { transcript_id: ids.transcriptId })
+  const { code, error, hasAudio } = await persist(input, stagingId, blob)
+  if (code === 'WRITE_FAILED') throw new AppError(code, error ?? code)
+  if (code) return { ...ids, nothingSaved: code }
+
+  await keepOwnNotes(ids.transcriptId, input.notes)
+  const collectionIds = [...(input.offlineCollectionIds ?? []), input.projectId ?? '']
+  const notFiled = await fileLocalMeetingIntoCollections(desktop.localCollections, collectionIds, stagingId)
+  if (notFiled.length > 0) {
+    const { t } = getT(saveWords)
+    notify('warning', t('meetingSaveCollectionsFailedTitle'), { body: t('meetingSaveCollectionsFailedBody') })
+  }
+  return { ...ids, hasAudio, isFromWav: !blob }
+}
+
+async function persist(input: SavePipelineInput, sessionId: string, blob: Blob | null) {
+  const { turns, speakerMap } = liveSpeakerMapForSave(input)
+  const segments = turns.map(({ startMs, endMs, text, speaker, turnOrder }) => ({
+    start: startMs / SECOND,
+    end: endMs / SECOND,
+    text,
+    speaker,
+    turnOrder,
+  }))
+  return desktop.offline.streaming.persist({
+    sessionId,
+    segments,
+    ...(blob
+      ? { audioBytes: new Uint8Array(await blob.arrayBuffer()), audioMimeType: blob.type }
+      : { useWavBackup: true }),
+    durationSeconds: input.offlineDurationSec || (segments.at(-1)?.end ?? 0),
+    language: input.offlineLanguage,
+    sttModelId: input.offlineSttModelId,
+    surface: 'meeting-live',
+    title: input.title,
+    attendees: input.attendees,
+    liveSpeakerNames: speakerMap,
+  })
+}

@@ -1,0 +1,106 @@
+/** The first phase of a cloud meeting's save: find its sound, store it, and finalize. */
+import type { IncrementalUploadState, SaveQueueRow } from '@bridge/namespaces/save-queue'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import { markSessionTranscriptOnly } from '@renderer/lib/recovery/transcript-only'
+import { captureAudioRecoveryFault } from '@renderer/lib/reports/recording'
+import { assertLiveSessionNotDiscarded } from '@renderer/lib/upload/discard-guard'
+import { IncrementalUploader } from '@renderer/lib/upload/incremental-uploader'
+import { multipartUploadToR2 } from '@renderer/lib/upload/live-upload'
+import type { MeetingStoredReply } from '@shared/cloud/meetings'
+import { SECOND } from '@shared/time/durations'
+import { withRetries } from '@shared/upload/retry'
+import { askAboutAudio } from './audio-questions'
+import { audioFileNameOf, type FinalizeSound, finalizeMeeting, isRetryableError } from './finalize'
+import { type FoundAudio, findAudio } from './find-audio'
+import { isEmptyMeetingShell, recoveryKeyOf, type SavePipelineInput } from './input'
+import { LOG_TAG } from './log'
+import { AUDIO_DEMOTED_DISCARD, AUDIO_DEMOTED_TIMEOUT, EMPTY_SHELL_ERROR } from './outcome'
+import { updateRow } from './rows'
+import type { SaveContext, SavedRecording } from './saved-recording'
+
+const FINALIZE_BACKOFF_MS = [2 * SECOND, 8 * SECOND]
+
+/** `upload` is what went up while the meeting was recorded. Null when the person chose the transcript alone. */
+type Sound = FoundAudio | { layer: 'uploaded_parts'; upload: IncrementalUploadState } | null
+
+export async function saveToCloud(
+  context: SaveContext,
+  row: SaveQueueRow,
+): Promise<SavedRecording | MeetingStoredReply> {
+  const { input, emit, signal } = context
+  await assertLiveSessionNotDiscarded(input.streamingSessionId, 'meeting save')
+  const sound = await findSoundOrAsk(context, row)
+  if (!sound) markSessionTranscriptOnly(recoveryKeyOf(input))
+
+  let stored: FinalizeSound = null
+  const attempt = async () => {
+    stored ??= await storeSound(input, sound)
+    signal.throwIfAborted()
+    return finalizeMeeting(input, stored)
+  }
+  const reply = await withRetries(attempt, {
+    signal,
+    delaysMs: FINALIZE_BACKOFF_MS,
+    isFinal: (error) => !isRetryableError(error).retryable,
+    onRetry(error, attempt, delayMs) {
+      void updateRow(row.id, { retry_count: attempt }).catch(logFailure(`${LOG_TAG} could not count the attempt:`))
+      const { statusCode } = isRetryableError(error)
+      emit({ type: 'upload-retry', attempt, nextAttemptAt: Date.now() + delayMs, statusCode })
+    },
+  })
+  return 'storedOnly' in reply ? reply : { ...reply, isFromWav: sound?.layer === 'disk_wav_probe' }
+}
+
+/** Throws the row's error text when the save ends here. */
+async function findSoundOrAsk({ input, emit, signal }: SaveContext, row: SaveQueueRow): Promise<Sound> {
+  for (let isRepeated = false; ; isRepeated = true) {
+    const { audio, hasFault } = await findAudio(input, row.backup_id)
+    if (audio) return audio
+    // The parts lack the meeting's end, so they serve only when it is certain that no whole copy is left.
+    const upload = !hasFault && (await readUploadedParts(row))
+    if (upload) return { layer: 'uploaded_parts', upload }
+    if (isEmptyMeetingShell(input)) throw new Error(EMPTY_SHELL_ERROR)
+
+    const reason = hasFault ? 'lookup_failed' : 'no_blob'
+    if (hasFault) {
+      captureAudioRecoveryFault('demotion offered on an INCOMPLETE backup scan', 'backup-lookup', { sessionId: row.id })
+    }
+    signal.throwIfAborted()
+    const answer = askAboutAudio({ sessionId: row.id, title: input.title, reason, isRepeated }, signal)
+    emit({ type: 'audio-demoted', reason })
+    const decision = await answer
+    if (!decision) throw new Error(AUDIO_DEMOTED_TIMEOUT)
+    if (decision.choice === 'discard') throw new Error(AUDIO_DEMOTED_DISCARD)
+    emit({ type: 'upload-start' })
+    if (decision.choice === 'transcript_only') return null
+  }
+}
+
+async function readUploadedParts({ id }: SaveQueueRow): Promise<IncrementalUploadState | null> {
+  const reply = await desktop.saveQueue.getIncrementalState(id)
+  return reply.success && reply.state?.parts.length ? reply.state : null
+}
+
+async function storeSound({ streamingSessionId }: SavePipelineInput, sound: Sound): Promise<FinalizeSound> {
+  if (!sound) return null
+  if (sound.layer === 'uploaded_parts') {
+    const uploader = new IncrementalUploader(streamingSessionId ?? '', 'meeting.webm')
+    uploader.resumeFromPersistedState(sound.upload)
+    return { storagePath: await uploader.finish() }
+  }
+  if (!streamingSessionId) return { blob: sound.blob }
+  const storagePath = await finishRunningUpload(streamingSessionId)
+  return storagePath
+    ? { storagePath }
+    : multipartUploadToR2(streamingSessionId, sound.blob, audioFileNameOf(sound.blob))
+}
+
+/** Null when no upload ran beside the recording, as for a short one, or when it broke. */
+async function finishRunningUpload(streamingSessionId: string): Promise<string | null> {
+  const uploader = recordingManager.getIncrementalUploader(streamingSessionId)
+  if (!uploader || uploader.getState() === 'failed') return null
+  if (uploader.getState() !== 'idle') return uploader.finish().catch(logFailure(`${LOG_TAG} sending it all again:`))
+  uploader.abort('the recording is uploaded in one go')
+  return null
+}
