@@ -4,7 +4,7 @@ import { SessionHosts } from '@renderer/components/session/SessionHosts'
 import { useAuthStore, useInitializeAuth } from '@renderer/lib/account/auth-store'
 import { usePublishMainStrings, useUiLanguageSetup } from '@renderer/lib/preferences/ui-language'
 import { initUpdateListeners } from '@renderer/lib/updates/store'
-import { useEffect } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
 import { DbDamagedBanner } from './database/DbDamagedBanner'
 import { DbRecoveryDialog } from './database/DbRecoveryDialog'
 import { Frame } from './frame/Frame'
@@ -13,10 +13,13 @@ import { useMainProcessCommands } from './listeners/use-main-process-commands'
 import { AppRoutes } from './routes/AppRoutes'
 import { useCachedDataLoader } from './start/cache-seed'
 
+const SaveHosts = lazy(() => import('@renderer/components/meeting/banners/SaveHosts'))
+
 /** Everything inside the router: what listens for the whole window, the frame, and the page in it. */
 export function AppContent() {
   useInitializeAuth()
-  useUiLanguageSetup(useAuthStore((auth) => auth.user?.id))
+  const userId = useAuthStore((auth) => auth.user?.id)
+  useUiLanguageSetup(userId)
   usePublishMainStrings()
   useCachedDataLoader()
   useLocalRunRefresh()
@@ -30,6 +33,7 @@ export function AppContent() {
           <>
             <DbDamagedBanner />
             <SessionHosts />
+            <Suspense>{userId && <SaveHosts key={userId} />}</Suspense>
           </>
         }
       >

@@ -18,3 +18,5 @@ export { multipartUploadAudio, saveLiveRecording } from '@renderer/lib/upload/li
 export { putWithRetries } from '@renderer/lib/upload/put'
 export { getMedia, startUpload } from '@renderer/lib/upload/requests'
 export { useUploadStore } from '@renderer/lib/upload/store'
+export { saveEvents } from '@renderer/meeting/save/events'
+export { meetingSaveService } from '@renderer/meeting/save/service'

@@ -1,0 +1,14 @@
+import { useSaveRecovery } from '@renderer/meeting/save/use-save-recovery'
+import { AudioDemotionHost } from './AudioDemotionHost'
+import { SaveProgressBanner } from './SaveProgressBanner'
+
+/** Mounted once for each signed-in user, above the routed page. */
+export default function SaveHosts() {
+  useSaveRecovery()
+  return (
+    <>
+      <SaveProgressBanner />
+      <AudioDemotionHost />
+    </>
+  )
+}
