@@ -30,6 +30,7 @@ import { STORAGE_PATH } from '@cloud/areas/storage/addresses'
 import { storageRoutes } from '@cloud/areas/storage/routes'
 import { suggestionRoutes } from '@cloud/areas/suggestions/routes'
 import { supportRoutes } from '@cloud/areas/support/routes'
+import { templateRoutes } from '@cloud/areas/templates/routes'
 import { transcriptionRoutes } from '@cloud/areas/transcription/routes'
 import { transcriptRoutes } from '@cloud/areas/transcripts/routes'
 import { updateRoutes } from '@cloud/areas/updates/routes'
@@ -109,6 +110,7 @@ function protectedRoutes({
     .route('/', statsRoutes)
     .route('/', suggestionRoutes)
     .route('/', supportRoutes)
+    .route('/', templateRoutes)
     .route('/', transcriptionRoutes(storage, speech, transcriptions))
     .route('/', transcriptRoutes)
     .route('/', uploadRoutes(storage, transcriptions))

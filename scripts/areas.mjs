@@ -182,6 +182,7 @@ export const LAYERS = [
       'areas/events/',
       'areas/storage/',
       'areas/downloads/',
+      'areas/templates/',
       'areas/ai/',
       'areas/speech/',
       'areas/live/',
