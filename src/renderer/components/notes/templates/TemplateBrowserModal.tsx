@@ -1,0 +1,119 @@
+import { Alert } from '@renderer/components/ui/Alert'
+import { Button } from '@renderer/components/ui/Button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@renderer/components/ui/Dialog'
+import { useT } from '@renderer/lib/i18n'
+import type { MeetingTemplate, TemplateFields } from '@shared/cloud/templates'
+import { useMutation } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { cloneTemplate, createTemplate, updateTemplate } from './requests'
+import { EMPTY_DRAFT, type TemplateDraft, TemplateForm } from './TemplateForm'
+import { TemplateIcon } from './TemplateIcon'
+import { TemplateList, TemplateRow } from './TemplateList'
+import { useBlueprints } from './use-blueprints'
+import { templateWords } from './words'
+
+interface TemplateBrowserModalProps {
+  isShownFirst: (template: MeetingTemplate) => boolean
+  onSelect: (template: MeetingTemplate) => void
+  onClose: () => void
+}
+
+/** Shows what each template holds, and creates, copies and edits the person's own. */
+export function TemplateBrowserModal({ isShownFirst, onSelect, onClose }: TemplateBrowserModalProps) {
+  const { t } = useT(templateWords)
+  const { blueprints, refresh } = useBlueprints()
+  const [shownId, setShownId] = useState<string>()
+  const [editDraft, setEditDraft] = useState<TemplateDraft | null>(null)
+  const shown = blueprints.find(({ id }) => id === shownId) ?? blueprints.find(isShownFirst) ?? blueprints[0]
+
+  const clone = useMutation({
+    async mutationFn(id: string) {
+      const copy = await cloneTemplate(id)
+      await refresh()
+      setShownId(copy.id)
+      setEditDraft(copy)
+    },
+    onError: (error) => console.error('[TemplateBrowser] Clone failed:', error),
+  })
+
+  async function save(fields: TemplateFields) {
+    if (editDraft?.id) await updateTemplate(editDraft.id, fields)
+    else setShownId((await createTemplate(fields)).id)
+    await refresh()
+    setEditDraft(null)
+  }
+
+  return (
+    <Dialog open onOpenChange={() => (editDraft ? setEditDraft(null) : onClose())}>
+      <DialogContent
+        className="h-150 max-w-180 overflow-hidden"
+        // A click beside the dialog must not throw away what was typed.
+        onInteractOutside={(event) => editDraft && event.preventDefault()}
+      >
+        <DialogHeader>
+          <DialogTitle>{t(editDraft && !editDraft.id ? 'mtgTemplateNew' : 'mtgTemplates')}</DialogTitle>
+          <DialogDescription>{t('mtgTemplatesAbout')}</DialogDescription>
+        </DialogHeader>
+        {editDraft && <TemplateForm initial={editDraft} onSave={save} onCancel={() => setEditDraft(null)} />}
+        {!editDraft && (
+          <>
+            <div className="grid min-h-0 flex-1 grid-cols-[minmax(0,2fr)_minmax(0,3fr)] gap-4">
+              <div className="-ms-1.5 overflow-y-auto">
+                <TemplateList isSelected={({ id }) => id === shown?.id} onSelect={({ id }) => setShownId(id)} />
+                <TemplateRow onClick={() => setEditDraft(EMPTY_DRAFT)}>
+                  <Plus className="mx-1.25 size-3.75 text-tx2" />
+                  {t('mtgTemplateNew')}
+                </TemplateRow>
+              </div>
+              {shown && <TemplateOutline template={shown} />}
+            </div>
+            {clone.isError && <Alert variant="destructive">{t('mtgTemplateCloneFailed')}</Alert>}
+            {shown && (
+              <DialogFooter>
+                <Button variant="ghost" loading={clone.isPending} onClick={() => clone.mutate(shown.id)}>
+                  {t('mtgTemplateClone')}
+                </Button>
+                {!shown.is_builtin && <Button onClick={() => setEditDraft(shown)}>{t('mtgTemplateEdit')}</Button>}
+                <Button variant="main" onClick={() => onSelect(shown)}>
+                  {t('mtgTemplateUse')}
+                </Button>
+              </DialogFooter>
+            )}
+          </>
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function TemplateOutline({ template }: { template: MeetingTemplate }) {
+  return (
+    <section
+      aria-label={template.name}
+      className="wrap-anywhere flex flex-col gap-3 overflow-y-auto rounded-row bg-muted p-4"
+    >
+      <h3 className="flex items-center gap-2.5 font-strong text-head">
+        <TemplateIcon {...template} />
+        <bdi>{template.name}</bdi>
+      </h3>
+      <p dir="auto" className="text-tx2 empty:hidden">
+        {template.meeting_context}
+      </p>
+      {template.sections_json.map(({ heading, description }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: headings may repeat, and the list only shows them
+        <div key={index} dir="auto">
+          <h4 className="font-strong">{heading}</h4>
+          <p className="text-small text-tx2">{description}</p>
+        </div>
+      ))}
+    </section>
+  )
+}
