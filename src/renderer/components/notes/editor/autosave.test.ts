@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Autosave, type SaveStatus } from './autosave'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+function start() {
+  const save = vi.fn(async () => {})
+  const statuses: SaveStatus[] = []
+  const autosave = new Autosave(save, (status) => statuses.push(status))
+  async function type(keys: number, everyMs: number) {
+    for (let key = 0; key < keys; key++) {
+      autosave.changed()
+      await vi.advanceTimersByTimeAsync(everyMs)
+    }
+  }
+  return { autosave, save, statuses, type }
+}
+
+test('a burst is saved once, two seconds after its last key', async () => {
+  const { save, statuses, type } = start()
+  await type(10, 100)
+  await vi.advanceTimersByTimeAsync(1899)
+  expect(save).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(save).toHaveBeenCalledOnce()
+  expect(statuses).toEqual(['saving', 'saved', 'idle'])
+})
+
+test('typing without a pause is saved every ten seconds', async () => {
+  const { save, type } = start()
+  await type(25, 1000)
+  expect(save).toHaveBeenCalledTimes(2)
+})
+
+test('a failed save is tried again, but not after the last try at closing', async () => {
+  const { autosave, save, statuses, type } = start()
+  save.mockRejectedValueOnce(new Error('locked'))
+  await type(1, 7000)
+  expect(statuses).toEqual(['saving', 'failed', 'saved'])
+
+  save.mockClear().mockRejectedValue(new Error('disk full'))
+  await type(1, 0)
+  expect(await autosave.close()).toBe(false)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(save).toHaveBeenCalledOnce()
+})
+
+test('what is typed during a slow save is saved after it', async () => {
+  const { autosave, save, type } = start()
+  save.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 9000)))
+  await type(2, 2500)
+  const closing = autosave.close()
+  expect(save).toHaveBeenCalledOnce()
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(await closing).toBe(true)
+  expect(save).toHaveBeenCalledTimes(2)
+})
