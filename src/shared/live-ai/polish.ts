@@ -3,7 +3,7 @@ import { isRecord } from '../json'
 import type { AiHelper } from './helper'
 import { textOf } from './json-answer'
 
-export const POLISH_STYLES = ['tighter', 'formal', 'friendly', 'my-voice'] as const
+export const POLISH_STYLES = ['tighter', 'clearer', 'formal', 'friendly', 'my-voice'] as const
 export type PolishStyle = (typeof POLISH_STYLES)[number]
 
 export interface PolishRequest {
@@ -15,6 +15,7 @@ export interface PolishRequest {
 
 export const LOCAL_POLISH_STYLE_INSTRUCTIONS: Record<PolishStyle, string> = {
   tighter: 'Make these notes SHARPER and TIGHTER: cut filler and repetition, and use short, direct sentences.',
+  clearer: 'Turn these rough notes into clear, complete sentences, and mend their spelling.',
   formal: 'Rewrite these notes in a formal, professional tone, fit to be sent to a client.',
   friendly: 'Rewrite these notes in a warm, plain tone, as for a close colleague.',
   'my-voice': 'Rewrite these notes in the voice of the style sample. Take its tone and wording, never its content.',

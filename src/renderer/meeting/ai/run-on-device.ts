@@ -17,7 +17,9 @@ import type { LocalTimeoutBreaker } from './timeout-breaker'
 export interface DeviceOptions {
   modelId?: string
   signal?: AbortSignal
-  /** Given by the scans of a running meeting. They do not wait for a paused queue either: the answer would be stale. */
+  /** Fail at once while a recording pauses the queue: by its end the answer would be stale. */
+  cannotWait?: boolean
+  /** Given by the scans, which are repeated. */
   breaker?: LocalTimeoutBreaker
 }
 
@@ -28,12 +30,12 @@ export type DeviceOutcome<Answer> = { answer: Answer; error?: undefined } | { an
 export async function runOnDevice<Request, Answer>(
   helper: AiHelper<Request, Answer>,
   request: Request,
-  { modelId, signal, breaker }: DeviceOptions,
+  { modelId, signal, cannotWait, breaker }: DeviceOptions,
 ): Promise<DeviceOutcome<Answer>> {
   const llmModelId = await findLocalLlmId(modelId)
   if (!llmModelId) return { answer: null, error: NO_MODEL_INSTALLED }
   const { paused, cpuRouted } = await probeLocalLlmQueue(llmModelId)
-  if (breaker && paused) return { answer: null, error: LOCAL_LLM_BLOCKED_BY_RECORDING_REASON }
+  if (paused && cannotWait) return { answer: null, error: LOCAL_LLM_BLOCKED_BY_RECORDING_REASON }
   if (breaker?.breakerOpen(llmModelId)) return { answer: null, error: 'Earlier scans timed out' }
 
   const prompt = helper.prompt(request)

@@ -33,6 +33,7 @@ export class SuggestionsService {
         recording: { meetingSessionId },
         modelId: this.getModelId(),
         signal: this.#inFlight.signal,
+        cannotWait: true,
         breaker: this.#breaker,
         onFailure,
       },

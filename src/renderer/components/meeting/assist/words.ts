@@ -62,6 +62,7 @@ export const assistWords = defineWords('desktop', {
 
   meetingPolish: 'Polish',
   meetingPolishTighter: 'Tighter',
+  meetingPolishClearer: 'In full sentences',
   meetingPolishFormal: 'More formal',
   meetingPolishFriendly: 'Friendlier',
   meetingPolishMyVoice: 'In my own voice',
@@ -69,4 +70,5 @@ export const assistWords = defineWords('desktop', {
   meetingPolishIntro: 'Your notes stay as they are until you replace them.',
   meetingPolishWorking: 'Rewriting your notes',
   meetingPolishReplace: 'Replace the notes',
+  meetingEnhanceSelectionFailed: 'Your text stays as it is',
 })

@@ -69,6 +69,7 @@ export class CoverageMapService {
         recording: { meetingSessionId },
         modelId: this.getModelId(),
         signal: this.#aborter.signal,
+        cannotWait: true,
         breaker: this.#breaker,
       },
     )

@@ -15,6 +15,7 @@ import { PolishDialog } from './PolishDialog'
 
 const STYLE_LABELS = {
   tighter: 'meetingPolishTighter',
+  clearer: 'meetingPolishClearer',
   formal: 'meetingPolishFormal',
   friendly: 'meetingPolishFriendly',
   'my-voice': 'meetingPolishMyVoice',

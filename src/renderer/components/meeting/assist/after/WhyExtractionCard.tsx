@@ -8,6 +8,7 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { type WhyExtractionResponse, whyItemCount } from '@shared/live-ai/why-extraction'
 import { useQuery } from '@tanstack/react-query'
 import { Sparkles } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { HelperProblemText } from '../HelperProblemText'
 import { assistWords } from '../words'
 
@@ -27,11 +28,17 @@ export function WhyExtractionCard() {
     enabled: false,
   })
   const { found, problem } = (!search.isFetching && search.data) || {}
+  const title = useRef<HTMLHeadingElement>(null)
+
+  // The button goes with the answer, and would take the focus with it.
+  useEffect(() => {
+    if (found && search.isFetchedAfterMount && document.activeElement === document.body) title.current?.focus()
+  }, [found, search.isFetchedAfterMount])
 
   return (
     <Card aria-label={t('meetingWhyTitle')} className="flex items-start gap-4">
       <div className="min-w-0 flex-1">
-        <h2 className="flex items-center gap-2 font-strong text-head">
+        <h2 ref={title} tabIndex={-1} className="outline-none flex items-center gap-2 font-strong text-head">
           <Sparkles className="text-ai" />
           {t('meetingWhyTitle')}
         </h2>
