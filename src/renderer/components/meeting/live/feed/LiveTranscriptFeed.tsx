@@ -1,5 +1,5 @@
-import { ContextMenu } from '@renderer/components/notes/editor/controls/ContextMenu'
 import { Button } from '@renderer/components/ui/Button'
+import { ContextMenu } from '@renderer/components/ui/ContextMenu'
 import { cn } from '@renderer/components/ui/cn'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { logFailure } from '@renderer/lib/desktop'

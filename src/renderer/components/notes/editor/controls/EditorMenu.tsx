@@ -1,3 +1,5 @@
+import { ContextMenu } from '@renderer/components/ui/ContextMenu'
+import type { ContextMenuItem } from '@renderer/components/ui/menu-items'
 import { shortcutLabel } from '@renderer/lib/appearance/shortcut-labels'
 import { useT } from '@renderer/lib/i18n'
 import { ClipboardList, ClipboardPaste, Copy, Scissors, Sparkles } from 'lucide-react'
@@ -6,8 +8,6 @@ import { notesWords } from '../../words'
 import { pasteAsMarkdown, pasteText } from '../clipboard'
 import type { SelectionEnhancer } from '../enhance-selection'
 import type { NotesEditor } from '../notes-editor'
-import { ContextMenu } from './ContextMenu'
-import type { ContextMenuItem } from './menu-items'
 
 /** Opens on a right-click in the text, and on the menu key. */
 export function EditorMenu({ notes, enhancer }: { notes: NotesEditor; enhancer: SelectionEnhancer }) {

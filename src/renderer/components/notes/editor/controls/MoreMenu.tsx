@@ -5,6 +5,7 @@ import {
   DropdownMenuTrigger,
 } from '@renderer/components/ui/DropdownMenu'
 import { IconButton } from '@renderer/components/ui/IconButton'
+import { useMenuItems } from '@renderer/components/ui/menu-items'
 import { shortcutLabel } from '@renderer/lib/appearance/shortcut-labels'
 import { useT } from '@renderer/lib/i18n'
 import type { Editor } from '@tiptap/core'
@@ -13,7 +14,6 @@ import { Ellipsis, Minus, Redo2, Replace, Search, TextQuote, Undo2 } from 'lucid
 import { Toolbar } from 'radix-ui'
 import { notesWords } from '../../words'
 import { useEditorValue } from '../use-editor-value'
-import { useMenuItems } from './menu-items'
 
 export interface MoreMenuProps {
   editor: Editor

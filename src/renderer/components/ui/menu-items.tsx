@@ -1,6 +1,6 @@
-import { DropdownMenuItem, DropdownMenuShortcut } from '@renderer/components/ui/DropdownMenu'
 import type { LucideIcon } from 'lucide-react'
 import { useRef } from 'react'
+import { DropdownMenuItem, DropdownMenuShortcut } from './DropdownMenu'
 
 export interface ContextMenuItem {
   label: string

@@ -1,6 +1,6 @@
-import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@renderer/components/ui/DropdownMenu'
 import { useState } from 'react'
 import { createPortal } from 'react-dom'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from './DropdownMenu'
 import { type ContextMenuItem, useMenuItems } from './menu-items'
 
 interface ContextMenuProps {
