@@ -33,7 +33,7 @@ export function EngineCards(props: EngineCardsProps) {
       value={engine}
       data-testid={`${testId}-${engine}`}
       onClick={() => engine === value && onChange(engine)}
-      className={cn(size === 'large' && 'px-4.5 py-4')}
+      className={cn(size === 'large' && '@md:px-4.5 @md:py-4')}
     >
       <CardText icon={icon} name={name} isLarge={size === 'large'} {...props[engine]} />
     </RadioCard>
@@ -47,7 +47,7 @@ export function EngineCards(props: EngineCardsProps) {
         aria-labelledby={`${testId}-legend`}
         value={value}
         onValueChange={onChange}
-        className="grid auto-cols-fr gap-3 @md:grid-flow-col"
+        className="grid auto-cols-fr gap-3 @xs:grid-flow-col"
       >
         {card('cloud', Cloud, t('v2StartCloud'))}
         {localOffered && card('local', Laptop, t('v2MeetingEngineLocal'))}
@@ -61,7 +61,7 @@ type CardTextProps = EngineSide & { icon: LucideIcon; name: string; isLarge: boo
 function CardText({ icon: Icon, name, isLarge, description, status }: CardTextProps) {
   return (
     <>
-      <span className={cn('flex items-center gap-2', isLarge ? 'font-strong text-head' : 'font-label')}>
+      <span className={cn('flex items-center gap-2', isLarge ? 'font-strong @md:text-head' : 'font-label')}>
         <Icon className={cn('text-tx2', isLarge && 'size-4.5')} />
         {name}
       </span>

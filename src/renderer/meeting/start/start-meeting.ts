@@ -6,7 +6,7 @@ import { START_STOPPED } from '@renderer/lib/live/device/recording'
 import { saveLastLiveLanguage } from '@renderer/lib/live/languages/suggestion'
 import { ownerDisplayName } from '@renderer/lib/live/owner-name'
 import { refreshModelStates } from '@renderer/lib/local-mode/model-states'
-import { notify } from '@renderer/lib/notify'
+import { dismissNotify, notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { isMeetingPageMounted } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
@@ -20,12 +20,15 @@ import { runGuardedStart, type StartPlan, type StartRequest } from './prepare-st
 import { describeStartFailure } from './start-problem'
 import { useStartScreenStore } from './start-screen-store'
 
+const FAILURE_TOAST = 'meeting-start-failed'
+
 /** Starts the meeting that the start screen describes. Never rejects: the start screen says what went wrong. */
 export function handleStartMeeting(request: StartRequest): Promise<void> {
   return runGuardedStart(request, startMeeting)
 }
 
 async function startMeeting(plan: StartPlan): Promise<void> {
+  dismissNotify(FAILURE_TOAST)
   let meetingSessionId: string | undefined
   try {
     meetingSessionId = await openMeeting(plan)
@@ -89,7 +92,7 @@ function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: stri
   if (!meetingSessionId) return
   // Whoever has gone to another page believes that the meeting is being recorded.
   if (!isMeetingPageMounted())
-    notify('error', problem.title, { body: problem.body, duration: Number.POSITIVE_INFINITY })
+    notify('error', problem.title, { id: FAILURE_TOAST, body: problem.body, duration: Number.POSITIVE_INFINITY })
   useStartScreenStore.setState({ keptNotes: getMeetingNotes() })
   meeting.reset()
   useScreenRecordingStore.getState().setGlobalRecordingMode('none')

@@ -22,6 +22,7 @@ export function StartProblemBanner({ canUseLocal, onStart }: StartProblemBannerP
   const label = t(offer === 'cloud' ? 'startOnceCloud' : 'startOnceLocal')
   return (
     <NotificationBanner
+      ref={reveal}
       intent="error"
       title={problem.title}
       body={problem.body}
@@ -29,6 +30,11 @@ export function StartProblemBanner({ canUseLocal, onStart }: StartProblemBannerP
       onDismiss={() => useStartScreenStore.setState({ problem: null })}
     />
   )
+}
+
+/** In a small window the person has scrolled down to Start. */
+function reveal(banner: HTMLElement | null): void {
+  banner?.scrollIntoView({ block: 'nearest' })
 }
 
 export function RedownloadBanner({ modelId, onStartOnCloud }: { modelId: string; onStartOnCloud(): void }) {
