@@ -63,7 +63,7 @@ export function serveSaveQueue(): void {
 /** Once the meeting is a recording, the backup of its live words has done its job. */
 function updateSave(db: Db, userId: UserId, id: string, changes: Partial<SaveQueueRow>): void {
   updateSaveQueueItem(db, userId, id, changes)
-  if (changes.transcript_id) discardTurnsBackup(getOwnFolder('recordings'), id)
+  if (changes.media_id) discardTurnsBackup(getOwnFolder('recordings'), id)
 }
 
 function describeFailure(error: unknown): { error?: string; code?: string; details?: unknown } {

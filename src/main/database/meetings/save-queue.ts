@@ -5,7 +5,7 @@ import type { SaveQueueRow } from '@bridge/namespaces/save-queue'
 import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { insertRow, pickColumns, updateRows } from '../rows'
-import { type Db, execute, selectAll, selectRow, transaction } from '../statements'
+import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '../statements'
 import { deleteMeetingSession, isMeetingOfAnotherUser, updateMeetingSession } from './meeting-sessions'
 
 /** A failed save is tried this often by itself; after that it waits for the person. */
@@ -73,6 +73,11 @@ export function isSavedWithoutAudio(db: Db, streamingSessionId: string): boolean
   const sql =
     'SELECT id FROM meeting_save_queue WHERE streaming_session_id = ? AND media_id NOT NULL AND audio_path IS NULL'
   return selectRow(db, sql, streamingSessionId) !== null
+}
+
+/** Whether the meeting's recording is in a library, whoever's it is. The media id is the last thing that a save learns. */
+export function isMeetingSaved(db: Db, id: string): boolean {
+  return selectValue(db, 'SELECT 1 FROM meeting_save_queue WHERE id = ? AND media_id IS NOT NULL', id) === 1
 }
 
 /** Oldest first. */

@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { insertTranscribeJob, recordStagingIdOnJob, setJobStatus } from '@main/database/local/transcribe-queue'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
-import { createMeetingSession, getMeetingSession, updateMeetingSession } from '@main/database/meetings/meeting-sessions'
+import { createMeetingSession, getMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { startNotifications } from '@main/notifications'
 import { setRecordingState } from '@main/recording/state'
 import { setCurrentUserId } from '@main/session'
@@ -89,17 +89,18 @@ test('the turns are found by the id of the WAV too, only by their owner, and tak
 })
 
 test('the backups of a saved or discarded meeting go, at the save or at the next start', async () => {
-  const { db, desktop, folder, recovery } = setUp()
+  const { desktop, folder, recovery } = setUp()
   const [saved, savedBeforeCrash] = [await desktop.meeting.start(), await desktop.meeting.start()]
   for (const id of ['m1', saved.id, savedBeforeCrash.id, 'discarded']) {
     await desktop.transcript.saveTurns(id, '[]')
     await desktop.meeting.saveLiveState(id, {})
   }
   await desktop.saveQueue.insert({ id: saved.id })
-  await desktop.saveQueue.update(saved.id, { transcript_id: 't1' })
+  await desktop.saveQueue.update(saved.id, { transcript_id: 't1', media_id: 'a1' })
+  await desktop.saveQueue.insert({ id: 'm1', transcript_id: 'local-staging:not-written-yet' })
   expect(await desktop.transcript.loadTurns(saved.id)).toBeNull()
 
-  updateMeetingSession(db, savedBeforeCrash.id, { transcript_id: 't2' })
+  await desktop.saveQueue.insert({ id: savedBeforeCrash.id, transcript_id: 't2', media_id: 'a2' })
   await recovery.afterStartUp()
   expect(readdirSync(folder).sort()).toEqual(['live-state-m1.json', 'transcript-m1.json'])
 })

@@ -1,5 +1,6 @@
 import { readdir } from 'node:fs/promises'
 import { getMeetingSession } from '@main/database/meetings/meeting-sessions'
+import { isMeetingSaved } from '@main/database/meetings/save-queue'
 import type { Db } from '@main/database/statements'
 import { errorCode } from '@shared/errors'
 import { meetingIdOfFile } from './files'
@@ -9,7 +10,6 @@ import { discardTurnsBackup } from './turns-backup'
 export async function sweepFinishedMeetings(db: Db, folder: string): Promise<void> {
   const names = await readdir(folder).catch((error) => (errorCode(error) === 'ENOENT' ? [] : Promise.reject(error)))
   for (const id of new Set(names.flatMap((name) => meetingIdOfFile(name) ?? []))) {
-    const meeting = getMeetingSession(db, id)
-    if (!meeting || meeting.transcript_id) discardTurnsBackup(folder, id)
+    if (!getMeetingSession(db, id) || isMeetingSaved(db, id)) discardTurnsBackup(folder, id)
   }
 }
