@@ -145,6 +145,8 @@ export const LAYERS = [
       'meeting/capture/',
       'meeting/ai/',
       'meeting/save/',
+      'meeting/after-stop/',
+      'meeting/recovery/',
       'meeting/start/',
 
       'components/ui/',

@@ -8,6 +8,7 @@ import { ownerDisplayName } from '@renderer/lib/live/owner-name'
 import { refreshModelStates } from '@renderer/lib/local-mode/model-states'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { startLiveStateBackup } from '@renderer/meeting/recovery/live-state-backup'
 import { isMeetingPageMounted } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -56,6 +57,7 @@ async function openMeeting({ engine }: StartPlan): Promise<string> {
   })
   meeting.setOwnerSpeechName(ownerDisplayName(userProfile, user))
   setMeetingNotes(keptNotes)
+  startLiveStateBackup(row.id)
   installMeetingStateHandler({ onUnexpectedEnd: stopAndSave })
   desktop.tray.updateRecordingState(true)
   return row.id
