@@ -1,0 +1,47 @@
+/** What a screenshot or a marked moment writes into the notes: its time, and what was being said. */
+import { type NotesNode, paragraph } from '@shared/notes/document'
+import { collapseSpaces } from '@shared/summary/answer-text'
+import { momentStamp } from '@shared/time/clock'
+import { type Milliseconds, MINUTE, SECOND } from '@shared/time/durations'
+import type { TranscriptTurn } from './meeting-state'
+
+export const QUOTE_LOOKBACK_MS = 20 * SECOND
+export const QUOTE_FALLBACK_MS = MINUTE
+
+/** People press the key as a sentence begins. */
+const QUOTE_LEAD_MS = 500
+const QUOTE_LENGTH = 240
+
+/** Null when nothing was said around then. `speakerOf` may return an empty name. */
+export function quoteForMoment<Turn extends Pick<TranscriptTurn, 'text' | 'startMs'>>(
+  turns: readonly Turn[],
+  atMs: Milliseconds,
+  speakerOf: (turn: Turn) => string | null | undefined,
+): string | null {
+  const said = turns.filter(({ text, startMs }) => text.trim() && startMs <= atMs + QUOTE_LEAD_MS)
+  const within = (span: Milliseconds) => said.filter(({ startMs }) => atMs - startMs <= span)
+  const recent = within(QUOTE_LOOKBACK_MS).slice(-2)
+  const quoted = recent.length > 0 ? recent : within(QUOTE_FALLBACK_MS).slice(-1)
+  return clip(quoted.map((turn) => quoteLine(speakerOf(turn), turn.text)).join(' ')) || null
+}
+
+/** Ends with an empty paragraph, so that typing goes on below the moment. */
+export function momentNodes(
+  atMs: Milliseconds,
+  quote: string | null,
+  image?: { src: string; title?: string },
+): NotesNode[] {
+  const stamp = momentStamp(atMs)
+  const pictures: NotesNode[] = image ? [{ type: 'image', attrs: image }] : []
+  return [paragraph(quote ? `${stamp} ${quote}` : stamp), ...pictures, paragraph()]
+}
+
+function quoteLine(speaker: string | null | undefined, text: string): string {
+  const words = `“${collapseSpaces(text)}”`
+  return speaker ? `${speaker}: ${words}` : words
+}
+
+function clip(text: string): string {
+  const letters = [...text]
+  return letters.length > QUOTE_LENGTH ? `${letters.slice(0, QUOTE_LENGTH).join('').trimEnd()}…”` : text
+}
