@@ -25,6 +25,7 @@ import { startLiveSession } from '@main/offline/live-session/start'
 import { startLlmQueue } from '@main/offline/llm/queue/start'
 import { createModelSmokeTest } from '@main/offline/llm/runtime/smoke-test/smoke-test'
 import { startLlmRuntime } from '@main/offline/llm/runtime/start'
+import { startLocalChats } from '@main/offline/local-ask/serve-chats'
 import { startModels } from '@main/offline/models/start'
 import { startLocalRecordings } from '@main/offline/recordings/start'
 import { startSetup } from '@main/offline/setup/start'
@@ -102,6 +103,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('offline/setup', startSetup, { activity, models, llm })
   areas.start('offline/editing', startEditing, { recordings })
   areas.start('offline/transcripts', startLocalTranscripts)
+  areas.start('offline/local-ask', startLocalChats)
   areas.start('overlays', startOverlays)
   areas.start('overlays/notes-panel', startNotesPanel)
   areas.start('meeting', startMeeting)

@@ -1,0 +1,74 @@
+/** Conversations with the on-device model. */
+import { randomUUID } from 'node:crypto'
+import type {
+  LocalChatMessageRow,
+  LocalChatSessionRow,
+  NewLocalChatMessage,
+  NewLocalChatSession,
+} from '@bridge/namespaces/local-chat'
+import { AppError } from '@shared/errors'
+import type { UserId } from '@shared/ids'
+import { insertRow, updateRows } from '../rows'
+import { type Db, execute, selectAll, selectRow, transaction } from '../statements'
+
+type SessionFacts = Omit<NewLocalChatSession, 'userId'>
+
+export function createSession(db: Db, userId: UserId, session: SessionFacts): { sessionId: string } {
+  const sessionId = `local:${randomUUID()}`
+  ensureSession(db, userId, sessionId, session)
+  return { sessionId }
+}
+
+/** A session that exists keeps its owner and its values. */
+export function ensureSession(db: Db, userId: UserId, id: string, session: SessionFacts): void {
+  const now = Date.now()
+  const row = {
+    id,
+    user_id: userId,
+    title: session.title ?? null,
+    source_transcript_id: session.sourceTranscriptId ?? null,
+    model_used: session.modelUsed,
+    created_at: now,
+    updated_at: now,
+  }
+  insertRow(db, 'local_chat_sessions', row, '(id) DO NOTHING')
+}
+
+/** Throws `NOT_FOUND` when the user has no such session. */
+export function appendMessage(db: Db, userId: UserId, message: NewLocalChatMessage): { messageId: string } {
+  const { sessionId } = message
+  const row: LocalChatMessageRow = {
+    id: randomUUID(),
+    session_id: sessionId,
+    role: message.role,
+    content: message.content,
+    tokens_in: message.tokensIn ?? null,
+    tokens_out: message.tokensOut ?? null,
+    created_at: Date.now(),
+  }
+  transaction(db, () => {
+    if (message.ensureSession) ensureSession(db, userId, sessionId, message.ensureSession)
+    if (!getSession(db, userId, sessionId)) throw new AppError('NOT_FOUND', 'Chat not found')
+    insertRow(db, 'local_chat_messages', { ...row })
+    updateRows(db, 'local_chat_sessions', { updated_at: row.created_at }, 'id = ?', sessionId)
+  })
+  return { messageId: row.id }
+}
+
+export function getSession(db: Db, userId: UserId, id: string): LocalChatSessionRow | null {
+  return selectRow(db, 'SELECT * FROM local_chat_sessions WHERE id = ? AND user_id = ?', id, userId)
+}
+
+export function listSessionsForUser(db: Db, userId: UserId): LocalChatSessionRow[] {
+  return selectAll(db, 'SELECT * FROM local_chat_sessions WHERE user_id = ? ORDER BY updated_at DESC', userId)
+}
+
+export function listMessages(db: Db, userId: UserId, sessionId: string): LocalChatMessageRow[] {
+  if (!getSession(db, userId, sessionId)) return []
+  return selectAll(db, 'SELECT * FROM local_chat_messages WHERE session_id = ? ORDER BY created_at, rowid', sessionId)
+}
+
+/** With its messages. */
+export function deleteSession(db: Db, userId: UserId, id: string): void {
+  execute(db, 'DELETE FROM local_chat_sessions WHERE id = ? AND user_id = ?', id, userId)
+}
