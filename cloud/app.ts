@@ -4,6 +4,7 @@ import { userRouter } from '@cloud/areas/account/user-router'
 import { helperRoutes } from '@cloud/areas/ai/helper-routes'
 import { aiRoutes } from '@cloud/areas/ai/routes'
 import { announcementRoutes } from '@cloud/areas/announcements/routes'
+import { chatRoutes } from '@cloud/areas/chat/routes'
 import { collectionRoutes } from '@cloud/areas/collections/routes'
 import { downloadRoutes } from '@cloud/areas/downloads/routes'
 import type { DownloadSources } from '@cloud/areas/downloads/sources'
@@ -95,6 +96,7 @@ function protectedRoutes({
     .route('/', aiRoutes(languageModel))
     .route('/', helperRoutes(languageModel))
     .route('/', announcementRoutes(speech))
+    .route('/', chatRoutes(languageModel))
     .route('/', collectionRoutes)
     .route('/', eventRoutes)
     .route('/', feedbackRoutes)

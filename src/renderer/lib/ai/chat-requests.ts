@@ -1,12 +1,7 @@
 import { readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
 import type { AiProvidersReply } from '@shared/cloud/ai'
-
-export interface TranscriptChatMessage {
-  role: 'user' | 'assistant'
-  content: string
-  createdAt: string
-}
+import type { TranscriptChatMessage } from '@shared/cloud/meeting-chat'
 
 export function getAiProviders(): Promise<AiProvidersReply> {
   return readJsonWithLimit(apiPath`/ai/providers`)

@@ -1,0 +1,48 @@
+import { userRouter } from '@cloud/areas/account/user-router'
+import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import { requireStreamingSession } from '@cloud/areas/live/streaming-sessions'
+import { requireMedia } from '@cloud/areas/media/media'
+import { streamText } from '@cloud/http/event-stream'
+import { readBody, text } from '@cloud/http/input'
+import { Refusal } from '@cloud/http/refusal'
+import { meetingQuestionPrompt } from '@shared/live-ai/ask'
+import { askPrompt } from '@shared/summary/ask-prompt'
+import * as z from 'zod'
+import { insertChatMessage, listChatOfRecording } from './meeting-chat'
+
+const role = z.enum(['user', 'assistant'])
+const words = text(1_000_000, 1).regex(/\S/)
+const charCount = z.int().nonnegative().optional()
+
+/** The service has one model, so it reads neither `model` nor `modelProfile`. */
+const meetingQuestion = {
+  question: words,
+  transcriptText: text(4_000_000),
+  chatHistory: z.array(z.object({ role, text: z.string() })).optional(),
+  language: text(35).optional(),
+  purpose: z.string().optional(),
+}
+
+const chatMessage = { role, content: words, model: text(200).optional(), inputChars: charCount, outputChars: charCount }
+
+export function chatRoutes(model: LanguageModel) {
+  return userRouter()
+    .post('/meetings/ask-stream', async (c) => {
+      const { system, transcript, question } = meetingQuestionPrompt(await readBody(c, meetingQuestion))
+      const name = model.requireName()
+      return streamText(c, async (onChunk, signal) => {
+        const answer = await model.write({ system, transcript, prompt: askPrompt(transcript, question), onChunk }, signal)
+        if (!answer.trim()) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'The language model gave no answer.')
+        return { model: name }
+      })
+    })
+    .post('/meetings/:id/chat', async (c) => {
+      const message = await readBody(c, chatMessage)
+      const { id } = requireStreamingSession(c.var.store, c.var.user.id, c.req.param('id'))
+      return c.json(insertChatMessage(c.var.store, id, message))
+    })
+    .get('/transcribe/:mediaId/chat', (c) => {
+      const { sessionId } = requireMedia(c.var.store, c.var.user.id, c.req.param('mediaId'))
+      return c.json({ session: null, messages: listChatOfRecording(c.var.store, sessionId) })
+    })
+}
