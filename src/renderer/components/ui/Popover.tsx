@@ -5,6 +5,7 @@ import { FLOATING_PANEL_CLASSES, WINDOW_MARGIN } from './floating'
 
 export const Popover = Primitive.Root
 export const PopoverTrigger = Primitive.Trigger
+export const PopoverAnchor = Primitive.Anchor
 export const PopoverClose = Primitive.Close
 
 export function PopoverContent({ className, ...props }: ComponentProps<typeof Primitive.Content>) {

@@ -8,6 +8,7 @@ export class APIError extends Error {
     /** The service's own code, or `AUTH_REQUIRED`, `NETWORK_ERROR`, `TIMEOUT`, `BAD_REPLY`, `NOT_CONFIRMED`. */
     readonly code?: string,
     readonly body?: Record<string, unknown>,
+    readonly headers?: Headers,
   ) {
     super(message)
   }

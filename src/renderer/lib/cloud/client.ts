@@ -141,5 +141,5 @@ async function errorOfReply(reply: Response): Promise<APIError> {
   const body = isRecord(parsed) ? parsed : { error: reply.statusText }
   console.warn('[API] Error response:', reply.status, JSON.stringify(body))
   const message = [body.error, body.message].find(isNonEmptyText) ?? `API request failed: ${reply.statusText}`
-  return new APIError(message, reply.status, isNonEmptyText(body.code) ? body.code : undefined, body)
+  return new APIError(message, reply.status, isNonEmptyText(body.code) ? body.code : undefined, body, reply.headers)
 }

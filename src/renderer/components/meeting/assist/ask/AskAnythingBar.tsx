@@ -1,0 +1,125 @@
+import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
+import { onPaletteAsk } from '@renderer/lib/ai/palette-ask'
+import { useT } from '@renderer/lib/i18n'
+import { CATCH_UP_CHIP, type Chip, getSuggestions } from '@renderer/meeting/ai/ask/chips'
+import { transcriptLengthOf } from '@renderer/meeting/ai/ask/transcript'
+import type { AskPhase } from '@renderer/meeting/ai/ask/types'
+import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { AnswerActions } from './Answer'
+import { CloudAiChoice } from './CloudAiChoice'
+import { Messages } from './Messages'
+import { QuestionBox } from './QuestionBox'
+import { type ConversationOptions, useConversation } from './use-conversation'
+import { askBarWords } from './words'
+
+export interface AskAnythingBarProps extends ConversationOptions, AnswerActions {
+  /** `live` fills a flex column. Without it the bar is as high as its conversation, up to a limit. */
+  variant?: 'live'
+  /** Each change puts the focus into the question box. */
+  focusTrigger?: number
+  /** The key that does so, such as "Ctrl J". */
+  shortcutHint?: string
+  /** Stands under the question box, such as the model picker. */
+  footer?: ReactNode
+}
+
+/** The chat with the AI about this window's meeting. */
+export function AskAnythingBar(props: AskAnythingBarProps) {
+  const { variant, focusTrigger, shortcutHint, footer, onTimestampClick, onInsertToNotes } = props
+  const { t } = useT(askBarWords)
+  const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
+  const isOfflineMode = useMeetingStore((meeting) => meeting.isOfflineMode)
+  const phase: AskPhase = useMeetingStore(({ status }) => (isLiveMeetingStatus(status) ? 'during' : 'after'))
+  const { conversation, isAnswering, isEmpty, canEdit, ask, runCommand } = useConversation(meetingSessionId, phase, props)
+  const [draft, setDraft] = useState('')
+  const box = useRef<HTMLTextAreaElement>(null)
+  const focusBox = () => box.current?.focus()
+
+  const seenTrigger = useRef(focusTrigger)
+  useEffect(() => {
+    if (seenTrigger.current !== focusTrigger) box.current?.focus()
+    seenTrigger.current = focusTrigger
+  }, [focusTrigger])
+
+  const takePaletteQuestion = useEffectEvent((text: string) => (conversation.isAnswering ? setDraft(text) : ask(text)))
+  useEffect(() => onPaletteAsk(takePaletteQuestion), [])
+
+  function sendDraft() {
+    focusBox()
+    if (isAnswering || !draft.trim()) return
+    ask(draft.trim())
+    setDraft('')
+  }
+
+  function askChip(chip: Chip) {
+    ask(t(chip.labelKey, chip.labelValues), { catchUp: chip === CATCH_UP_CHIP, isEdit: chip.edit ?? false })
+    focusBox()
+  }
+
+  return (
+    <div className={cn('relative flex min-w-0 flex-col', variant === 'live' && 'min-h-0 flex-1')}>
+      <Messages
+        conversation={conversation}
+        className={variant === 'live' ? 'flex-1 px-5 py-2' : 'max-h-96 px-1 pb-3'}
+        onTimestampClick={onTimestampClick}
+        onInsertToNotes={onInsertToNotes}
+        onFocusLost={focusBox}
+      />
+      <div className={cn('flex flex-col gap-2', variant === 'live' && 'px-3 pt-1 pb-3')}>
+        <Chips phase={phase} canEdit={canEdit} isShort={!isEmpty} disabled={isAnswering} onAsk={askChip} />
+        <QuestionBox
+          ref={box}
+          value={draft}
+          placeholder={t(canEdit ? 'meetingAskPlaceholderAfter' : 'meetingAskPlaceholder')}
+          phase={phase}
+          isAnswering={isAnswering}
+          shortcutHint={shortcutHint}
+          onChange={setDraft}
+          onSend={sendDraft}
+          onStop={() => conversation.stop()}
+          onCommand={(command) => {
+            runCommand(command)
+            setDraft('')
+          }}
+        />
+        {isOfflineMode && phase === 'during' && meetingSessionId ? (
+          <CloudAiChoice key={meetingSessionId} meetingSessionId={meetingSessionId} />
+        ) : (
+          footer
+        )}
+      </div>
+    </div>
+  )
+}
+
+interface ChipsProps {
+  phase: AskPhase
+  canEdit: boolean
+  /** Only as many as fit into one row, so that the answers have the room. */
+  isShort: boolean
+  disabled: boolean
+  onAsk(chip: Chip): void
+}
+
+function Chips({ phase, canEdit, isShort, disabled, onAsk }: ChipsProps) {
+  const { t } = useT(askBarWords)
+  const chips = useMeetingStore(({ transcriptTurns }) => getSuggestions(phase, transcriptLengthOf(transcriptTurns)))
+  return (
+    <fieldset
+      aria-label={t('meetingAskChips')}
+      disabled={disabled}
+      className={cn('-m-1 flex min-w-0 gap-1.5 p-1', isShort ? 'overflow-x-auto [scrollbar-width:none]' : 'flex-wrap')}
+    >
+      {chips
+        .filter(({ edit }) => canEdit || !edit)
+        .map((chip) => (
+          <Button key={chip.id} size="sm" variant={chip === CATCH_UP_CHIP ? 'ai' : 'outline'} onClick={() => onAsk(chip)}>
+            {t(chip.labelKey, chip.labelValues)}
+          </Button>
+        ))}
+    </fieldset>
+  )
+}

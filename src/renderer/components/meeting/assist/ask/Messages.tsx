@@ -1,0 +1,112 @@
+import { cn } from '@renderer/components/ui/cn'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { useT } from '@renderer/lib/i18n'
+import type { ChatMessage, Conversation } from '@renderer/meeting/ai/ask/conversation'
+import { Trash2 } from 'lucide-react'
+import { useLayoutEffect, useRef } from 'react'
+import { useStore } from 'zustand'
+import { Answer, type AnswerActions } from './Answer'
+import { askBarWords } from './words'
+
+/** Somebody who is this near the end is still following the answer. */
+const FOLLOW_MARGIN_PX = 40
+
+interface MessagesProps extends AnswerActions {
+  conversation: Conversation
+  /** Called when the button that had the focus goes away. */
+  onFocusLost(): void
+  className?: string
+}
+
+export function Messages({ conversation, onFocusLost, className, ...actions }: MessagesProps) {
+  const { t } = useT(askBarWords)
+  const messages = useStore(conversation.store, (state) => state.messages)
+  const last = messages.at(-1)
+  const scroller = useFollowEnd(last)
+  const remove = (id: string) => {
+    conversation.remove(id)
+    onFocusLost()
+  }
+
+  return (
+    <>
+      <div {...scroller} className={cn('min-h-0 overflow-y-auto', className, !last && 'py-0')}>
+        <ol aria-label={t('meetingAskConversation')} className="flex flex-col gap-1">
+          {messages.map((message) => (
+            <li key={message.id} className={cn(message.role === 'user' && 'not-first:mt-3')}>
+              {message.role === 'user' ? (
+                <AskedQuestion text={message.text} onDelete={() => remove(message.id)} />
+              ) : (
+                <Answer
+                  {...actions}
+                  message={message}
+                  onDelete={() => remove(message.id)}
+                  onRetry={message === last ? () => {
+                    conversation.retry(message)
+                    onFocusLost()
+                  } : undefined}
+                />
+              )}
+            </li>
+          ))}
+        </ol>
+      </div>
+      <Announcement message={last} />
+    </>
+  )
+}
+
+function AskedQuestion({ text, onDelete }: { text: string; onDelete(): void }) {
+  const { t } = useT(askBarWords)
+  return (
+    <div className="group flex items-start gap-2">
+      <p dir="auto" className="wrap-anywhere min-w-0 flex-1 whitespace-pre-wrap py-1 font-strong text-ui">
+        {text}
+      </p>
+      <IconButton
+        size="sm"
+        label={t('meetingAskDeleteQuestion')}
+        className="opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+        onClick={onDelete}
+      >
+        <Trash2 className="size-3.5" />
+      </IconButton>
+    </div>
+  )
+}
+
+/** A screen reader hears how the answer stands, not each word of it. A failure has its own alert. */
+function Announcement({ message }: { message: ChatMessage | undefined }) {
+  const { t } = useT(askBarWords)
+  const answer = message?.role === 'assistant' && message.question ? message : null
+  const texts = {
+    running: t('meetingAskThinking'),
+    answered: t('meetingAskAnswered'),
+    stopped: t('meetingAskStopped'),
+    notice: answer?.text,
+    failed: '',
+  }
+  return (
+    <p role="status" className="sr-only">
+      {answer && texts[answer.outcome]}
+    </p>
+  )
+}
+
+/** Keeps the end in sight while an answer grows, unless the person has scrolled up. A new question always shows. */
+function useFollowEnd(last: ChatMessage | undefined) {
+  const ref = useRef<HTMLDivElement>(null)
+  const followed = useRef({ id: '', isFollowing: true })
+
+  useLayoutEffect(() => {
+    if (!last || !ref.current) return
+    if (followed.current.id !== last.id) followed.current = { id: last.id, isFollowing: true }
+    if (followed.current.isFollowing) ref.current.scrollTop = ref.current.scrollHeight
+  }, [last])
+
+  const onScroll = () => {
+    const { scrollHeight = 0, scrollTop = 0, clientHeight = 0 } = ref.current ?? {}
+    followed.current.isFollowing = scrollHeight - scrollTop - clientHeight < FOLLOW_MARGIN_PX
+  }
+  return { ref, onScroll }
+}

@@ -1,0 +1,76 @@
+/** Answers a question about this window's meeting, with the model that may read it. */
+import { getEffectiveUiLanguage, getT } from '@renderer/lib/i18n'
+import { isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
+import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { CATCH_UP_PURPOSE, type ChatTurn, type MeetingQuestion } from '@shared/cloud/meeting-chat'
+import { askInCloud } from './ask-in-cloud'
+import { askOnDevice } from './ask-on-device'
+import { persistLocalChatRoundTrip, resolveCloudChatSessionId, saveMeetingChatMessage } from './save-chat'
+import { askTierForStatus, cloudModelOrNone, mayAskCloud } from './stream-answer'
+import { recentTurnsForCatchUp, timedTranscript } from './transcript'
+import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
+import { askWords } from './words'
+
+export const askAboutMeeting: AskQuestionHandler = async (question, history, options) => {
+  const { t } = getT(askWords)
+  const meeting: MeetingState = useMeetingStore.getState()
+  const isChat = options.mode !== 'edit'
+  // An edit brings the notes and nothing else: with the transcript or a language a model writes them anew.
+  const request = isChat ? chatRequest(meeting, question, history, options) : { question, transcriptText: '' }
+
+  const route = await chooseRoute(meeting, options)
+  if (route === 'wait') return { outcome: 'notice', text: t('v2LiveLocalAskWhenItEnds') }
+  if (isChat && !request.transcriptText) return { outcome: 'notice', text: t('meetingAskNoTranscript') }
+  if (route === 'cloud') return answerInCloud(meeting, request, options)
+
+  const model = isLocalAiModel(meeting.selectedModelId) ? meeting.selectedModelId : LOCAL_AI_MODEL_AUTO
+  const answer = await askOnDevice(model, request, options)
+  if (isChat && answer.outcome === 'answered') void persistLocalChatRoundTrip(meeting, model, question, answer.text)
+  return answer
+}
+
+/** `wait`: the on-device model does not run while this computer transcribes the meeting, and the cloud may not read it. */
+async function chooseRoute(meeting: MeetingState, { localOnly }: AskOptions): Promise<'cloud' | 'device' | 'wait'> {
+  if (meeting.isOfflineMode && isLiveMeetingStatus(meeting.status)) {
+    return (await mayAskCloud(meeting, localOnly, 'live-ask')) ? 'cloud' : 'wait'
+  }
+  if (isLocalAiModel(meeting.selectedModelId)) return 'device'
+  return (await mayAskCloud(meeting, localOnly, 'ask')) ? 'cloud' : 'device'
+}
+
+function chatRequest(meeting: MeetingState, question: string, history: ChatTurn[], { catchUp }: AskOptions): MeetingQuestion {
+  const turns = catchUp ? recentTurnsForCatchUp(meeting.transcriptTurns) : meeting.transcriptTurns
+  return {
+    question,
+    transcriptText: timedTranscript(turns, meeting.speakerNames),
+    chatHistory: history.length > 0 ? history : undefined,
+    language: getEffectiveUiLanguage(),
+    purpose: catchUp ? CATCH_UP_PURPOSE : undefined,
+  }
+}
+
+async function answerInCloud(meeting: MeetingState, request: MeetingQuestion, options: AskOptions): Promise<AskAnswer> {
+  const { meetingSessionId, transcriptId } = meeting
+  const { model, ...answer } = await askInCloud(
+    {
+      ...request,
+      model: cloudModelOrNone(meeting.selectedModelId),
+      modelProfile: askTierForStatus(meeting.status),
+      recording: { meetingSessionId, transcriptId },
+      localOnly: options.localOnly,
+      signal: options.signal,
+    },
+    options.onChunk,
+  )
+  if (options.mode !== 'edit' && answer.outcome === 'answered') {
+    void saveRoundTrip(resolveCloudChatSessionId(meeting), request, answer.text, model)
+  }
+  return answer
+}
+
+async function saveRoundTrip(sessionId: string | null, request: MeetingQuestion, answer: string, model?: string) {
+  const inputChars = request.question.length + request.transcriptText.length
+  await saveMeetingChatMessage(sessionId, { role: 'user', content: request.question })
+  await saveMeetingChatMessage(sessionId, { role: 'assistant', content: answer, model, inputChars, outputChars: answer.length })
+}

@@ -1,0 +1,46 @@
+import { desktop } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { findLocalLlmId, probeLocalLlmQueue } from '@renderer/lib/local-mode/language-models'
+import { computeLocalLlmTimeoutMs, newLocalLlmJobId, runLocalLlmWithBudget } from '@renderer/lib/local-mode/on-device-ai'
+import type { MeetingQuestion } from '@shared/cloud/meeting-chat'
+import { errorMessage } from '@shared/errors'
+import { meetingQuestionPrompt } from '@shared/live-ai/ask'
+import { withoutThoughts } from '@shared/summary/answer-text'
+import { resolveLocalAiFailureReason } from '../failure-reason'
+import type { AskAnswer, AskOptions } from './types'
+import { askWords } from './words'
+
+/** `pickerValue` is an on-device row of the model picker. Never rejects. */
+export async function askOnDevice(
+  pickerValue: string,
+  request: MeetingQuestion,
+  { signal, onChunk }: AskOptions,
+): Promise<AskAnswer> {
+  const { t } = getT(askWords)
+  const llmModelId = await findLocalLlmId(pickerValue)
+  if (!llmModelId) return { outcome: 'notice', text: t('meetingAskNoModel'), needsModel: true }
+  const queue = await probeLocalLlmQueue(llmModelId)
+  if (queue.paused) return { outcome: 'notice', text: t('meetingAskDevicePaused') }
+
+  const prompt = meetingQuestionPrompt(request)
+  const budgetMs = computeLocalLlmTimeoutMs(prompt.transcript.length + prompt.question.length, queue)
+  const jobId = newLocalLlmJobId()
+  let written = ''
+  const stopListening = desktop.offline.transcribe.onLlmChunk((piece) => {
+    if (piece.jobId !== jobId) return
+    written += piece.chunk
+    onChunk?.(withoutThoughts(written))
+  })
+  const job = { ...prompt, op: 'ask', llmModelId, jobId, priority: 'question' } as const
+  const reply = await runLocalLlmWithBudget(desktop.offline.transcribe, job, budgetMs, { signal })
+    .catch((error: unknown) => ({ ok: false, error: errorMessage(error) }) as const)
+    .finally(stopListening)
+
+  const text = withoutThoughts(reply.ok ? reply.text : written).trim()
+  if (signal?.aborted) return { outcome: 'stopped', text }
+  if (!reply.ok) {
+    const reason = await resolveLocalAiFailureReason(reply.error)
+    return { outcome: 'failed', text, error: t('meetingAskDeviceFailed', { reason }) }
+  }
+  return text ? { outcome: 'answered', text, source: 'device' } : { outcome: 'failed', text, error: t('meetingAskEmpty') }
+}

@@ -1,0 +1,152 @@
+/** The questions and answers of one Ask bar. Those that were answered are stored with the meeting. */
+import type { MeetingChatMessageRow } from '@bridge/namespaces/meeting-chat'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import type { ChatTurn } from '@shared/cloud/meeting-chat'
+import { createStore } from 'zustand'
+import { type EditableNotes, editNotes } from './edit-notes'
+import type { AskAnswer, AskQuestionHandler } from './types'
+import { askWords } from './words'
+
+export interface Question {
+  /** As the conversation shows it. */
+  text: string
+  /** What is asked in place of `text`. */
+  prompt?: string
+  catchUp?: boolean
+  /** The question is an instruction to change these. */
+  notesToEdit?: EditableNotes
+}
+
+export interface QuestionMessage {
+  id: string
+  role: 'user'
+  text: string
+}
+
+export interface AnswerMessage extends Omit<AskAnswer, 'outcome'> {
+  id: string
+  role: 'assistant'
+  outcome: AskAnswer['outcome'] | 'running'
+  /** Absent on an answer that was loaded. */
+  question?: Question
+}
+
+export type ChatMessage = QuestionMessage | AnswerMessage
+
+export class Conversation {
+  readonly store = createStore<{ messages: ChatMessage[] }>(() => ({ messages: [] }))
+  #running: { answerId: string; controller: AbortController } | null = null
+
+  constructor(
+    private readonly meetingSessionId: string | null,
+    private readonly handler: AskQuestionHandler,
+  ) {}
+
+  get isAnswering(): boolean {
+    return this.#running !== null
+  }
+
+  async load(): Promise<void> {
+    if (!this.meetingSessionId) return
+    const rows = await desktop.meetingChat.loadMessages(this.meetingSessionId).catch(logFailure('[MeetingChat] not loaded:'))
+    const shown = new Set(this.#messages.map(({ id }) => id))
+    this.#messages = [...(rows ?? []).filter(({ id }) => !shown.has(id)).map(messageOfRow), ...this.#messages]
+  }
+
+  /** Does nothing while an answer is running. */
+  async ask(question: Question): Promise<void> {
+    if (this.#running) return
+    const history = question.catchUp ? [] : historyOf(this.#messages)
+    const asked: QuestionMessage = { id: crypto.randomUUID(), role: 'user', text: question.text }
+    const answerId = crypto.randomUUID()
+    const controller = new AbortController()
+    this.#running = { answerId, controller }
+    this.#messages = [...this.#messages, asked, { id: answerId, role: 'assistant', outcome: 'running', text: '', question }]
+
+    const answer = await this.#request(question, history, controller.signal, (text) => {
+      if (!controller.signal.aborted) this.#change(answerId, { text })
+    })
+    if (controller.signal.aborted) return
+    this.#running = null
+    this.#change(answerId, answer)
+    if (answer.outcome !== 'answered' || question.notesToEdit) return
+    this.#save(asked.id)
+    this.#save(answerId)
+  }
+
+  /** Asks again in place of an answer that did not come. */
+  retry({ id, question }: AnswerMessage): void {
+    if (this.#running || !question) return
+    const before = this.#messages[this.#messages.findIndex((message) => message.id === id) - 1]
+    const askedId = before?.role === 'user' && before.text === question.text ? before.id : null
+    this.#messages = this.#messages.filter((message) => message.id !== id && message.id !== askedId)
+    void this.ask(question)
+  }
+
+  /** Takes effect at once: the handler may take a while to notice. */
+  stop(): void {
+    if (!this.#running) return
+    const { answerId, controller } = this.#running
+    this.#running = null
+    controller.abort()
+    this.#change(answerId, { outcome: 'stopped' })
+  }
+
+  remove(id: string): void {
+    this.#messages = this.#messages.filter((message) => message.id !== id)
+    if (!this.meetingSessionId) return
+    desktop.meetingChat.deleteMessage(this.meetingSessionId, id).catch(logFailure('[MeetingChat] not deleted:'))
+  }
+
+  async #request(
+    { text, prompt = text, catchUp, notesToEdit }: Question,
+    history: ChatTurn[],
+    signal: AbortSignal,
+    onChunk: (text: string) => void,
+  ): Promise<AskAnswer> {
+    try {
+      if (notesToEdit) return await editNotes(this.handler, text, notesToEdit, signal)
+      return await this.handler(prompt, history, { mode: 'chat', signal, onChunk, catchUp })
+    } catch (error) {
+      console.error('[MeetingAsk] the question failed:', error)
+      return { outcome: 'failed', text: '', error: getT(askWords).t('meetingAskFailed') }
+    }
+  }
+
+  #save(id: string): void {
+    const message = this.#messages.find((each) => each.id === id)
+    if (!message || !this.meetingSessionId) return
+    desktop.meetingChat
+      .saveMessage(this.meetingSessionId, id, message.role, message.text)
+      .catch(logFailure('[MeetingChat] not saved:'))
+  }
+
+  #change(id: string, changes: Partial<AnswerMessage>): void {
+    this.#messages = this.#messages.map((message) =>
+      message.id === id && message.role === 'assistant' ? { ...message, ...changes } : message,
+    )
+  }
+
+  get #messages(): ChatMessage[] {
+    return this.store.getState().messages
+  }
+
+  set #messages(messages: ChatMessage[]) {
+    this.store.setState({ messages })
+  }
+}
+
+/** False for a question, a failure, and what the application says itself. */
+export function isModelText(message: ChatMessage): boolean {
+  if (message.role === 'user' || message.question?.notesToEdit) return false
+  return (message.outcome === 'answered' || message.outcome === 'stopped') && message.text !== ''
+}
+
+function historyOf(messages: ChatMessage[]): ChatTurn[] {
+  return messages.filter((message) => message.role === 'user' || isModelText(message)).map(({ role, text }) => ({ role, text }))
+}
+
+function messageOfRow({ id, role, content }: MeetingChatMessageRow): ChatMessage {
+  return role === 'user' ? { id, role, text: content } : { id, role: 'assistant', outcome: 'answered', text: content }
+}

@@ -1,0 +1,35 @@
+/** Rewrites the notes on request. Only a whole answer replaces them, and never what was typed while it was written. */
+import { getT } from '@renderer/lib/i18n'
+import { reinjectImages, stripBase64ImagesForLLM } from '@shared/notes/pictures'
+import { withoutCodeFence } from '@shared/summary/answer-text'
+import { buildEditPrompt } from './edit-prompt'
+import type { AskAnswer, AskQuestionHandler } from './types'
+import { askWords } from './words'
+
+export interface EditableNotes {
+  read(): string
+  replace(markdown: string): void
+}
+
+/** Returns what the conversation shows of it. */
+export async function editNotes(
+  ask: AskQuestionHandler,
+  instruction: string,
+  notes: EditableNotes,
+  signal: AbortSignal,
+): Promise<AskAnswer> {
+  const { t } = getT(askWords)
+  const before = notes.read()
+  if (!before.trim()) return { outcome: 'notice', text: t('meetingAskNoNotes') }
+
+  const answer = await ask(buildEditPrompt(instruction, stripBase64ImagesForLLM(before)), [], { mode: 'edit', signal })
+  if (signal.aborted) return { outcome: 'stopped', text: '' }
+  if (answer.outcome === 'notice') return answer
+  if (answer.outcome !== 'answered') return { ...answer, text: '' }
+
+  const rewritten = withoutCodeFence(answer.text)
+  if (!rewritten.trim()) return { outcome: 'failed', text: '', error: t('meetingAskEmpty') }
+  if (notes.read() !== before) return { outcome: 'notice', text: t('meetingAskNotesChangedMeanwhile') }
+  notes.replace(reinjectImages(before, rewritten))
+  return { outcome: 'answered', text: t('meetingAskNotesUpdated'), source: answer.source }
+}

@@ -1,0 +1,40 @@
+/** The part of the transcript that goes with a question. */
+import { buildTranscriptForLLM } from '@renderer/meeting/state/llm-transcript'
+import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
+import { clockText } from '@shared/time/clock'
+import { type Milliseconds, MINUTE, SECOND } from '@shared/time/durations'
+
+export const CATCH_UP_WINDOW_MS = 5 * MINUTE
+
+const MAX_CATCH_UP_TURNS = 60
+const UNTIMED_CATCH_UP_TURNS = 12
+
+interface Turn {
+  text: string
+  startMs?: Milliseconds
+}
+
+export function recentTurnsForCatchUp<Own extends Turn>(turns: readonly Own[], windowMs = CATCH_UP_WINDOW_MS): Own[] {
+  const spoken = turns.filter(({ text }) => text.trim())
+  const newestStart = spoken.reduce((latest, turn) => Math.max(latest, startOf(turn)), 0)
+  if (newestStart === 0) return spoken.slice(-UNTIMED_CATCH_UP_TURNS)
+  // A turn without a time, or with an earlier one, stays with the turn before it.
+  const first = spoken.findIndex((turn) => newestStart - startOf(turn) <= windowMs)
+  return spoken.slice(first).slice(-MAX_CATCH_UP_TURNS)
+}
+
+/** Each turn begins with its time, so that an answer can cite it. */
+export function timedTranscript(turns: readonly TranscriptTurn[], speakerNames: Record<string, string>): string {
+  return turns
+    .filter(({ text }) => text.trim())
+    .map((turn) => `[${clockText(turn.startMs / SECOND)}] ${buildTranscriptForLLM([turn], speakerNames)}`)
+    .join('\n')
+}
+
+export function transcriptLengthOf(turns: readonly Turn[]): number {
+  return turns.reduce((length, { text }) => length + text.length, 0)
+}
+
+function startOf({ startMs = 0 }: Turn): Milliseconds {
+  return Number.isFinite(startMs) ? startMs : 0
+}

@@ -1,0 +1,29 @@
+import type { ChatTurn } from '@shared/cloud/meeting-chat'
+
+export interface AskOptions {
+  /** `edit`: the question holds the notes, and the answer is their new text. */
+  mode?: 'chat' | 'edit'
+  signal?: AbortSignal
+  /** Gets the whole answer so far. */
+  onChunk?(text: string): void
+  /** For a meeting kept on this computer: do not use cloud AI, even when it is allowed. */
+  localOnly?: boolean
+  /** "What did I miss?": only the last minutes are read. */
+  catchUp?: boolean
+}
+
+export interface AskAnswer {
+  /** After a stop or a failure, the part that had arrived. */
+  text: string
+  /** `notice`: the text is the application's and not a model's. */
+  outcome: 'answered' | 'notice' | 'failed' | 'stopped'
+  /** A sentence for the person. */
+  error?: string
+  source?: 'cloud' | 'device'
+  /** No language model is installed: the way out lies in the settings. */
+  needsModel?: boolean
+}
+
+export type AskQuestionHandler = (question: string, history: ChatTurn[], options: AskOptions) => Promise<AskAnswer>
+
+export type AskPhase = 'during' | 'after'

@@ -1,0 +1,48 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const askWords = defineWords('desktop', {
+  meetingAskChipCatchUp: 'What did I miss? (last {minutes} min)',
+  meetingAskChipAgenda: 'Suggest an agenda',
+  meetingAskChipSetUpSections: 'Suggest sections for my notes',
+  meetingAskChipKeyPoints: 'List the key points',
+  meetingAskChipSummarizeSoFar: 'Summarise so far',
+  meetingAskChipSummarizeMinutes: 'Summarise the last {minutes} minutes',
+  meetingAskChipActionsSoFar: 'List the action items so far',
+  meetingAskChipSuggestQuestions: 'Suggest questions to ask',
+  meetingAskChipConcise: 'Make this more concise',
+
+  meetingAskCmdSummaryLabel: 'Summarise the meeting',
+  meetingAskCmdSummaryHelp: 'The main points in a few lines',
+  meetingAskCmdActionsLabel: 'List the action items',
+  meetingAskCmdActionsHelp: 'Who does what, and by when',
+  meetingAskCmdDecisionsLabel: 'List the decisions',
+  meetingAskCmdDecisionsHelp: 'What was agreed, and why',
+  meetingAskCmdRecentHelp: 'What was said just now',
+  meetingAskCmdQuestionsHelp: 'What is still unclear',
+  meetingAskCmdGapsLabel: 'Check my notes',
+  meetingAskCmdGapsHelp: 'What was said and is not in them',
+  meetingAskCmdEmailLabel: 'Write a follow-up e-mail',
+  meetingAskCmdEmailHelp: 'For the people who were there',
+  meetingAskCmdSlackLabel: 'Write a Slack update',
+  meetingAskCmdSlackHelp: 'For the people who were not',
+
+  meetingAskConsentReason: 'To answer your question, the words of this meeting are sent to cloud AI.',
+  meetingAskNoConsent: 'Nothing was sent. Cloud AI answers only when you allow it.',
+  meetingAskNoTranscript: 'There are no words to ask about yet.',
+  meetingAskNoNotes: 'There are no notes to change yet.',
+  v2LiveLocalAskWhenItEnds:
+    'This meeting stays on this computer, and on-device AI answers when the recording ends. To ask now, turn on cloud AI for this meeting.',
+  meetingAskStaysHere: 'This meeting stays on this computer, so the question was not sent.',
+  meetingAskNoModel: 'This computer has no language model yet. Download one in Local Mode, then ask again.',
+  meetingAskDevicePaused: 'On-device AI is paused while this computer transcribes. Ask again when that ends.',
+  meetingAskDeviceFailed: 'No answer came: {reason}.',
+  meetingAskRateLimit:
+    'Too many questions at once. Ask again in {seconds, plural, one {# second} other {# seconds}}.',
+  meetingAskUnreachable: 'The service cannot be reached. You may be offline.',
+  meetingAskSilent: 'The service stopped answering.',
+  meetingAskCut: 'The connection broke before the answer was complete.',
+  meetingAskEmpty: 'The language model gave no answer.',
+  meetingAskFailed: 'The question could not be answered.',
+  meetingAskNotesUpdated: 'The notes are changed. Undo in the notes brings them back.',
+  meetingAskNotesChangedMeanwhile: 'You changed the notes meanwhile, so they stay as they are.',
+})
