@@ -31,7 +31,10 @@ export function chatRoutes(model: LanguageModel) {
       const { system, transcript, question } = meetingQuestionPrompt(await readBody(c, meetingQuestion))
       const name = model.requireName()
       return streamText(c, async (onChunk, signal) => {
-        const answer = await model.write({ system, transcript, prompt: askPrompt(transcript, question), onChunk }, signal)
+        const answer = await model.write(
+          { system, transcript, prompt: askPrompt(transcript, question), onChunk },
+          signal,
+        )
         if (!answer.trim()) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'The language model gave no answer.')
         return { model: name }
       })

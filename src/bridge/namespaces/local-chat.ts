@@ -30,7 +30,8 @@ export interface LocalChatMessageRow {
 
 /** Conversations with the on-device model. Another account's session counts as missing. */
 export const localChat = {
-  createSession: request<(session: NewLocalChatSession) => IpcResult<{ sessionId: string }>>('local-chat:create-session'),
+  createSession:
+    request<(session: NewLocalChatSession) => IpcResult<{ sessionId: string }>>('local-chat:create-session'),
   appendMessage:
     request<(message: NewLocalChatMessage) => { messageId: string } | { error: string }>('local-chat:append-message'),
   getSession: request<(sessionId: string) => LocalChatSessionRow | null>('local-chat:get-session'),

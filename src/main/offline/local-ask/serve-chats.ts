@@ -29,7 +29,9 @@ export function startLocalChats(): Unsubscribe {
     appendMessage: {
       args: [schemas.newMessage],
       run: withFailureReply(
-        forUser((db, userId, message) => appendMessage(db, requireSame(userId, message.ensureSession?.userId), message)),
+        forUser((db, userId, message) =>
+          appendMessage(db, requireSame(userId, message.ensureSession?.userId), message),
+        ),
         (error) => ({ error: errorMessage(error) }),
       ),
     },

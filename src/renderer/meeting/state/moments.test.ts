@@ -5,7 +5,11 @@ const AT = 600_000
 const turnAt = (offsetMs: number, text: string, speaker = '') => ({ startMs: AT + offsetMs, text, speaker })
 
 test.each([
-  { name: 'a turn that begins just after it', turns: [turnAt(400, 'Look', 'Ana'), turnAt(600, 'No')], quote: 'Ana: “Look”' },
+  {
+    name: 'a turn that begins just after it',
+    turns: [turnAt(400, 'Look', 'Ana'), turnAt(600, 'No')],
+    quote: 'Ana: “Look”',
+  },
   {
     name: 'the last two with words',
     turns: [turnAt(-9000, 'a'), turnAt(-6000, 'b'), turnAt(-3000, 'c'), turnAt(-1, ' ')],

@@ -2,7 +2,7 @@
 import { type NotesNode, paragraph } from '@shared/notes/document'
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { momentStamp } from '@shared/time/clock'
-import { type Milliseconds, MINUTE, SECOND } from '@shared/time/durations'
+import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 import type { TranscriptTurn } from './meeting-state'
 
 export const QUOTE_LOOKBACK_MS = 20 * SECOND

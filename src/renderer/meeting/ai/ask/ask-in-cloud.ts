@@ -11,7 +11,8 @@ export async function askInCloud(
   onChunk: AskOptions['onChunk'],
 ): Promise<AskAnswer & { model?: string }> {
   const { t } = getT(askWords)
-  if (!(await ensureAIConsent(t('meetingAskConsentReason')))) return { outcome: 'notice', text: t('meetingAskNoConsent') }
+  if (!(await ensureAIConsent(t('meetingAskConsentReason'))))
+    return { outcome: 'notice', text: t('meetingAskNoConsent') }
 
   let text = ''
   return new Promise((resolve, reject) => {

@@ -39,7 +39,12 @@ async function chooseRoute(meeting: MeetingState, { localOnly }: AskOptions): Pr
   return (await mayAskCloud(meeting, localOnly, 'ask')) ? 'cloud' : 'device'
 }
 
-function chatRequest(meeting: MeetingState, question: string, history: ChatTurn[], { catchUp }: AskOptions): MeetingQuestion {
+function chatRequest(
+  meeting: MeetingState,
+  question: string,
+  history: ChatTurn[],
+  { catchUp }: AskOptions,
+): MeetingQuestion {
   const turns = catchUp ? recentTurnsForCatchUp(meeting.transcriptTurns) : meeting.transcriptTurns
   return {
     question,
@@ -72,5 +77,11 @@ async function answerInCloud(meeting: MeetingState, request: MeetingQuestion, op
 async function saveRoundTrip(sessionId: string | null, request: MeetingQuestion, answer: string, model?: string) {
   const inputChars = request.question.length + request.transcriptText.length
   await saveMeetingChatMessage(sessionId, { role: 'user', content: request.question })
-  await saveMeetingChatMessage(sessionId, { role: 'assistant', content: answer, model, inputChars, outputChars: answer.length })
+  await saveMeetingChatMessage(sessionId, {
+    role: 'assistant',
+    content: answer,
+    model,
+    inputChars,
+    outputChars: answer.length,
+  })
 }

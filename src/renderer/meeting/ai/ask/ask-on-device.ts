@@ -1,7 +1,11 @@
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { findLocalLlmId, probeLocalLlmQueue } from '@renderer/lib/local-mode/language-models'
-import { computeLocalLlmTimeoutMs, newLocalLlmJobId, runLocalLlmWithBudget } from '@renderer/lib/local-mode/on-device-ai'
+import {
+  computeLocalLlmTimeoutMs,
+  newLocalLlmJobId,
+  runLocalLlmWithBudget,
+} from '@renderer/lib/local-mode/on-device-ai'
 import type { MeetingQuestion } from '@shared/cloud/meeting-chat'
 import { errorMessage } from '@shared/errors'
 import { meetingQuestionPrompt } from '@shared/live-ai/ask'
@@ -42,5 +46,7 @@ export async function askOnDevice(
     const reason = await resolveLocalAiFailureReason(reply.error)
     return { outcome: 'failed', text, error: t('meetingAskDeviceFailed', { reason }) }
   }
-  return text ? { outcome: 'answered', text, source: 'device' } : { outcome: 'failed', text, error: t('meetingAskEmpty') }
+  return text
+    ? { outcome: 'answered', text, source: 'device' }
+    : { outcome: 'failed', text, error: t('meetingAskEmpty') }
 }

@@ -49,7 +49,9 @@ export class Conversation {
 
   async load(): Promise<void> {
     if (!this.meetingSessionId) return
-    const rows = await desktop.meetingChat.loadMessages(this.meetingSessionId).catch(logFailure('[MeetingChat] not loaded:'))
+    const rows = await desktop.meetingChat
+      .loadMessages(this.meetingSessionId)
+      .catch(logFailure('[MeetingChat] not loaded:'))
     const shown = new Set(this.#messages.map(({ id }) => id))
     this.#messages = [...(rows ?? []).filter(({ id }) => !shown.has(id)).map(messageOfRow), ...this.#messages]
   }
@@ -62,7 +64,11 @@ export class Conversation {
     const answerId = crypto.randomUUID()
     const controller = new AbortController()
     this.#running = { answerId, controller }
-    this.#messages = [...this.#messages, asked, { id: answerId, role: 'assistant', outcome: 'running', text: '', question }]
+    this.#messages = [
+      ...this.#messages,
+      asked,
+      { id: answerId, role: 'assistant', outcome: 'running', text: '', question },
+    ]
 
     const answer = await this.#request(question, history, controller.signal, (text) => {
       if (!controller.signal.aborted) this.#change(answerId, { text })
@@ -144,7 +150,9 @@ export function isModelText(message: ChatMessage): boolean {
 }
 
 function historyOf(messages: ChatMessage[]): ChatTurn[] {
-  return messages.filter((message) => message.role === 'user' || isModelText(message)).map(({ role, text }) => ({ role, text }))
+  return messages
+    .filter((message) => message.role === 'user' || isModelText(message))
+    .map(({ role, text }) => ({ role, text }))
 }
 
 function messageOfRow({ id, role, content }: MeetingChatMessageRow): ChatMessage {

@@ -1,6 +1,7 @@
 const EDIT_VERB =
   /^(please,? )?(make|rewrite|rephrase|reword|shorten|condense|tighten|simplify|expand|reformat|reorder|translate|fix|remove|delete|rename|replace)\b/i
-const NAMES_THE_NOTES = /^(please,? )?\w+ (this|these|it|them)\b(?! (meeting|call|conversation))|\b(the|my|these) notes\b|\b(section|heading)s?\b/i
+const NAMES_THE_NOTES =
+  /^(please,? )?\w+ (this|these|it|them)\b(?! (meeting|call|conversation))|\b(the|my|these) notes\b|\b(section|heading)s?\b/i
 /** "Make a list from my notes" wants something new. */
 const MAKES_SOMETHING_NEW = /^(please,? )?make (me |us )?(an?|some) /i
 

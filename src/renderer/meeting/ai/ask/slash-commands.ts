@@ -105,7 +105,10 @@ export function searchCommands(query: string, phase: AskPhase): SlashCommand[] {
     command.name.includes(typed) ||
     commandLabel(command).toLowerCase().includes(typed) ||
     command.shortcut?.startsWith(typed)
-  return BUILTIN_COMMANDS.filter((command) => [phase, 'both'].includes(command.phase) && matches(command)).slice(0, MAX_MATCHES)
+  return BUILTIN_COMMANDS.filter((command) => [phase, 'both'].includes(command.phase) && matches(command)).slice(
+    0,
+    MAX_MATCHES,
+  )
 }
 
 export function commandLabel({ labelKey, labelValues }: SlashCommand): string {

@@ -48,7 +48,11 @@ export async function streamMeetingAnswer(
   )
 }
 
-export async function mayAskCloud(recording: CloudAiRecordingRef, localOnly = false, feature: string): Promise<boolean> {
+export async function mayAskCloud(
+  recording: CloudAiRecordingRef,
+  localOnly = false,
+  feature: string,
+): Promise<boolean> {
   const { allowed, keptOnThisComputer } = await cloudAiDecision(recording, feature)
   return allowed && !(localOnly && keptOnThisComputer)
 }

@@ -2,7 +2,7 @@
 import { buildTranscriptForLLM } from '@renderer/meeting/state/llm-transcript'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { clockText } from '@shared/time/clock'
-import { type Milliseconds, MINUTE, SECOND } from '@shared/time/durations'
+import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 
 export const CATCH_UP_WINDOW_MS = 5 * MINUTE
 

@@ -36,8 +36,7 @@ export const askWords = defineWords('desktop', {
   meetingAskNoModel: 'This computer has no language model yet. Download one in Local Mode, then ask again.',
   meetingAskDevicePaused: 'On-device AI is paused while this computer transcribes. Ask again when that ends.',
   meetingAskDeviceFailed: 'No answer came: {reason}.',
-  meetingAskRateLimit:
-    'Too many questions at once. Ask again in {seconds, plural, one {# second} other {# seconds}}.',
+  meetingAskRateLimit: 'Too many questions at once. Ask again in {seconds, plural, one {# second} other {# seconds}}.',
   meetingAskUnreachable: 'The service cannot be reached. You may be offline.',
   meetingAskSilent: 'The service stopped answering.',
   meetingAskCut: 'The connection broke before the answer was complete.',

@@ -49,7 +49,9 @@ export function Answer({ message, onRetry, onDelete, onTimestampClick, onInsertT
       {outcome === 'failed' && <Alert variant="destructive">{message.error}</Alert>}
       {outcome !== 'running' && (
         <div className="flex flex-wrap items-center gap-x-2 gap-y-1 text-note text-tx3">
-          {(outcome === 'failed' || outcome === 'notice') && <WaysOut needsModel={message.needsModel} onRetry={onRetry} />}
+          {(outcome === 'failed' || outcome === 'notice') && (
+            <WaysOut needsModel={message.needsModel} onRetry={onRetry} />
+          )}
           {outcome === 'stopped' && t('meetingAskStopped')}
           {source === 'device' && (
             <span className="flex items-center gap-1.5">

@@ -33,7 +33,11 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
   const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
   const isOfflineMode = useMeetingStore((meeting) => meeting.isOfflineMode)
   const phase: AskPhase = useMeetingStore(({ status }) => (isLiveMeetingStatus(status) ? 'during' : 'after'))
-  const { conversation, isAnswering, isEmpty, canEdit, ask, runCommand } = useConversation(meetingSessionId, phase, props)
+  const { conversation, isAnswering, isEmpty, canEdit, ask, runCommand } = useConversation(
+    meetingSessionId,
+    phase,
+    props,
+  )
   const [draft, setDraft] = useState('')
   const box = useRef<HTMLTextAreaElement>(null)
   const focusBox = () => box.current?.focus()
@@ -116,7 +120,12 @@ function Chips({ phase, canEdit, isShort, disabled, onAsk }: ChipsProps) {
       {chips
         .filter(({ edit }) => canEdit || !edit)
         .map((chip) => (
-          <Button key={chip.id} size="sm" variant={chip === CATCH_UP_CHIP ? 'ai' : 'outline'} onClick={() => onAsk(chip)}>
+          <Button
+            key={chip.id}
+            size="sm"
+            variant={chip === CATCH_UP_CHIP ? 'ai' : 'outline'}
+            onClick={() => onAsk(chip)}
+          >
             {t(chip.labelKey, chip.labelValues)}
           </Button>
         ))}

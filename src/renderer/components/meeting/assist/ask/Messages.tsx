@@ -41,10 +41,14 @@ export function Messages({ conversation, onFocusLost, className, ...actions }: M
                   {...actions}
                   message={message}
                   onDelete={() => remove(message.id)}
-                  onRetry={message === last ? () => {
-                    conversation.retry(message)
-                    onFocusLost()
-                  } : undefined}
+                  onRetry={
+                    message === last
+                      ? () => {
+                          conversation.retry(message)
+                          onFocusLost()
+                        }
+                      : undefined
+                  }
                 />
               )}
             </li>

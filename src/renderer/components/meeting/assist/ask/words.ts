@@ -21,6 +21,7 @@ export const askBarWords = defineWords('desktop', {
   meetingAskOpenLocalMode: 'Open Local Mode',
   meetingAskShowInTranscript: 'Show {time} in the transcript',
   meetingAskCloudChoice: 'Cloud AI for this meeting',
-  meetingAskCloudChoiceReason: 'Cloud AI reads the words and notes of this meeting, to answer questions and to help with the notes.',
+  meetingAskCloudChoiceReason:
+    'Cloud AI reads the words and notes of this meeting, to answer questions and to help with the notes.',
   meetingAskCloudChoiceFailed: 'The choice was not saved. Try again.',
 })
