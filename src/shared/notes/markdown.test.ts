@@ -58,7 +58,7 @@ test('a link that could start a program is text', () => {
 })
 
 test.each([
-  ...['# one', '- one', '1. one', '2) one', '> one', '---', '===', '```', '~~~', '[ ] one', '[a]: b'],
+  ...['# one', '- one', '1. one', '2)\tone', '> one', '---', '===', '```', '~~~', '[ ] one', '[a]: b'],
   ...['*a* **b** _c_ ~~d~~ `e`', '[a](https://b.c)', '[~12:30](https://b.c) *a*', 'a\\*b\\', '&amp; <br>'],
   ...[`${START}a${END}`, `![](${PNG})`, 'C #'],
 ])('typed text comes back as it was typed: %s', (text) => {
@@ -76,6 +76,7 @@ test.each([
   [[marked('「重要」', 'bold'), marked('です')], '「**重要**」です'],
   [[marked('a '), marked(' ', 'italic'), marked('b')], 'a  b'],
   [[marked('a', 'bold'), marked('!', 'italic'), marked('b')], '**a**!b'],
+  [[marked('-', 'bold')], '**-**'],
 ])('an emphasis that Markdown cannot hold gives way to the words', (content, expected) => {
   expect(writeNotesMarkdown(docOf({ type: 'paragraph', content }))).toBe(expected)
 })

@@ -37,8 +37,8 @@ function escapeText(text: string): string {
 }
 
 function readsBackAs(markdown: string, nodes: NotesNode[]): boolean {
-  // An AI marker that somebody typed must not become a real one.
-  if (markdown.includes('<!--')) return false
+  // An AI marker that somebody typed must not become a real one, nor a struck tilde a block of code.
+  if (/<!--|^~~~/m.test(markdown)) return false
   const { text, restore } = takePicturesOut(markdown)
   const read = readInline(createLexer().inlineTokens(text), restore)
   const isSame = (a: NotesNode, b?: NotesNode) => a.type === b?.type && a.text === b.text && marksKey(a) === marksKey(b)

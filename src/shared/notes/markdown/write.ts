@@ -13,8 +13,9 @@ interface Container {
 }
 
 /** What would start another kind of block, were it not escaped. */
-const BLOCK_START = /^(?=#{1,6}(?: |$)|>|[-+*](?: |$)|=+ *$|(?:[-*_] *){3,}$|-+ *$|`{3,}[^`]*$|~{3}|\[[ xX]\] )/gm
-const NUMBER_OR_LABEL = /^(\d{1,9}(?=[.)](?: |$))|\[[^\]\n]+\](?=:))/gm
+const BLOCK_START =
+  /^(?=(?:#{1,6}|[-+*]|\[[ xX]\])(?:\s|$)|>|(?:=+|-+) *$|([-*_])(?:[ \t]*\1){2,} *$|`{3,}[^`\n]*$|~{3})/gm
+const NUMBER_OR_LABEL = /^(\d{1,9}(?=[.)](?:\s|$))|\[[^\]\n]+\](?=:))/gm
 
 const writtenLeaves = new WeakMap<NotesNode, string[]>()
 
