@@ -229,6 +229,15 @@ describe('enhanced notes', () => {
     await expect.poll(() => notes.getMarkdown()).toBe(`${content}\n\n- a\n- b`)
   })
 
+  test('a time becomes a link when it is typed, and stops being one when it is broken', async () => {
+    await openEnhancedNotes({ content, onTimestampClick: vi.fn() })
+    select('12:30', { isCursor: true })
+    await userEvent.keyboard('x')
+    expect(textsOf('.timestamp-link')).toEqual(['[~1:02:03]'])
+    await userEvent.keyboard('{End} [[~5:04]')
+    expect(textsOf('.timestamp-link')).toEqual(['[~5:04]', '[~1:02:03]'])
+  })
+
   test('in notes that are only read, a time is followed by click and by key', async () => {
     const onTimestampClick = vi.fn()
     await openEnhancedNotes({ content, readOnly: true, onTimestampClick })

@@ -1,4 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+import { ReplaceStep } from '@tiptap/pm/transform'
 
 export interface Range {
   from: number
@@ -24,6 +26,15 @@ export function textBlocksOf(doc: Node): TextBlock[] {
     return false
   })
   return blocks
+}
+
+/** The content of the one line that a transaction changed, as a key does. Null for any larger change. */
+export function editedLine({ steps, before, doc }: Transaction): Range | null {
+  const [step, another] = steps
+  if (another || !(step instanceof ReplaceStep) || step.slice.content.firstChild?.isBlock) return null
+  const start = before.resolve(step.from)
+  if (!start.parent.isTextblock || step.to > start.end()) return null
+  return { from: start.start(), to: doc.resolve(step.from).end() }
 }
 
 /** With a line break between two blocks. */

@@ -41,6 +41,7 @@ export function baseExtensions(): Extensions {
   return [
     StarterKit.configure({
       underline: false,
+      blockquote: followingItsWords,
       listItem: followingItsWords,
       dropcursor: { color: 'var(--qv-acctx)' },
       link: {

@@ -10,7 +10,7 @@ import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { textBlocksOf } from '../text-blocks'
+import { editedLine, textBlocksOf } from '../text-blocks'
 
 export interface NoteLineTimesMeta {
   stored: StoredNoteLine[]
@@ -55,13 +55,12 @@ export const NoteLineTimes = Extension.create<{ getNowMs: () => Milliseconds | n
             const known = (text: string) => before.removed.findLast((line) => line.text === text)?.t ?? undefined
             const lines = textBlocksOf(tr.doc).map(({ text, heading }) => ({ text, heading }))
             const entries = reconcileNoteLineTimes(before.entries, lines, getNowMs(), known)
-            // Moving the labels along is much cheaper than placing them all anew, and enough while a line is typed.
-            const moved = hasSameTimes(before.entries, entries) ? before.decorations.map(tr.mapping, tr.doc) : null
-            const isWhole = moved?.find().length === entries.filter(({ t }) => t !== null).length
+            // Moving the labels along is much cheaper than placing them all anew.
+            const keepsLabels = editedLine(tr) && entries.every(({ t }, index) => t === before.entries[index]?.t)
             return {
               entries,
               removed: rememberRemoved(before, entries),
-              decorations: moved && isWhole ? moved : buildDecorations(tr.doc, entries),
+              decorations: keepsLabels ? before.decorations.map(tr.mapping, tr.doc) : buildDecorations(tr.doc, entries),
             }
           },
         },
@@ -69,10 +68,6 @@ export const NoteLineTimes = Extension.create<{ getNowMs: () => Milliseconds | n
     ]
   },
 })
-
-function hasSameTimes(a: NoteLineTime[], b: NoteLineTime[]): boolean {
-  return a.length === b.length && a.every(({ t }, index) => t === b[index]?.t)
-}
 
 function rememberRemoved({ entries, removed }: LineTimesState, next: NoteLineTime[]): NoteLineTime[] {
   const [before, after] = [new Set(entries), new Set(next)]

@@ -2,9 +2,10 @@ import { getT } from '@renderer/lib/i18n'
 import { parseTimestamp, TIMESTAMP } from '@shared/notes/timestamps'
 import type { Seconds } from '@shared/time/durations'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { notesWords } from '../../words'
+import { editedLine } from '../text-blocks'
 
 export const timestampLinkPluginKey = new PluginKey<DecorationSet>('timestampLinks')
 
@@ -18,8 +19,8 @@ export function createTimestampLinkPlugin(onTimestampClick: (time: Seconds) => v
   return new Plugin<DecorationSet>({
     key: timestampLinkPluginKey,
     state: {
-      init: (_config, { doc }) => decorate(doc, readOnly),
-      apply: (tr, links) => (tr.docChanged ? decorate(tr.doc, readOnly) : links),
+      init: (_config, { doc }) => DecorationSet.create(doc, findLinks(doc, 0, doc.content.size, readOnly)),
+      apply: (tr, links) => (tr.docChanged ? followChange(tr, links, readOnly) : links),
     },
     props: {
       decorations: (state) => timestampLinkPluginKey.getState(state),
@@ -44,10 +45,18 @@ function timeAtCursor({ state }: EditorView): string | undefined {
   return timestampLinkPluginKey.getState(state)?.find(state.selection.from, state.selection.to)[0]?.spec.time
 }
 
-function decorate(doc: Node, readOnly: boolean): DecorationSet {
+/** This runs at every key, so after typing only the typed line is searched again. */
+function followChange(tr: Transaction, before: DecorationSet, readOnly: boolean): DecorationSet {
+  const line = editedLine(tr)
+  if (!line) return DecorationSet.create(tr.doc, findLinks(tr.doc, 0, tr.doc.content.size, readOnly))
+  const links = before.map(tr.mapping, tr.doc)
+  return links.remove(links.find(line.from, line.to)).add(tr.doc, findLinks(tr.doc, line.from, line.to, readOnly))
+}
+
+function findLinks(doc: Node, from: number, to: number, readOnly: boolean): Decoration[] {
   const { t } = getT(notesWords)
   const links: Decoration[] = []
-  doc.descendants(({ text }, start) => {
+  doc.nodesBetween(from, to, ({ text }, start) => {
     if (!text?.includes('[~')) return
     for (const { 0: stamp, 1: time = '', index } of text.matchAll(TIMESTAMP)) {
       const attributes = {
@@ -59,5 +68,5 @@ function decorate(doc: Node, readOnly: boolean): DecorationSet {
       links.push(Decoration.inline(start + index, start + index + stamp.length, attributes, { time }))
     }
   })
-  return DecorationSet.create(doc, links)
+  return links
 }
