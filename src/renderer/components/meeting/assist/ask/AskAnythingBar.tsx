@@ -7,7 +7,8 @@ import { transcriptLengthOf } from '@renderer/meeting/ai/ask/transcript'
 import type { AskPhase } from '@renderer/meeting/ai/ask/types'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { ModelSelector } from '../ModelSelector'
 import type { AnswerActions } from './Answer'
 import { CloudAiChoice } from './CloudAiChoice'
 import { Messages } from './Messages'
@@ -22,13 +23,11 @@ export interface AskAnythingBarProps extends ConversationOptions, AnswerActions 
   focusTrigger?: number
   /** The key that does so, such as "Ctrl J". */
   shortcutHint?: string
-  /** Stands under the question box, such as the model picker. */
-  footer?: ReactNode
 }
 
 /** The chat with the AI about this window's meeting. */
 export function AskAnythingBar(props: AskAnythingBarProps) {
-  const { variant, focusTrigger, shortcutHint, footer, onTimestampClick, onInsertToNotes } = props
+  const { variant, focusTrigger, shortcutHint, onTimestampClick, onInsertToNotes } = props
   const { t } = useT(askBarWords)
   const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
   const isOfflineMode = useMeetingStore((meeting) => meeting.isOfflineMode)
@@ -92,7 +91,9 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
         {isOfflineMode && phase === 'during' && meetingSessionId ? (
           <CloudAiChoice key={meetingSessionId} meetingSessionId={meetingSessionId} />
         ) : (
-          footer
+          <div className="-ms-1 -mb-1 empty:hidden">
+            <ModelSelector />
+          </div>
         )}
       </div>
     </div>
