@@ -1,0 +1,130 @@
+import { meetingChat } from '@bridge/namespaces/meeting-chat'
+import { dispatchPaletteAsk } from '@renderer/lib/ai/palette-ask'
+import type { AskAnswer, AskOptions } from '@renderer/meeting/ai/ask/types'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import type { ChatTurn } from '@shared/cloud/meeting-chat'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
+import { render } from '@test/pages/render'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { AskAnythingBar, type AskAnythingBarProps } from './AskAnythingBar'
+
+const PICTURE = '![](data:image/png;base64,AAAA)'
+const NOTES = `## Budget\n\nA long sentence\n\n${PICTURE}`
+
+const box = page.getByRole('textbox', { name: 'Ask about this meeting' })
+const conversation = page.getByRole('list', { name: 'Questions and answers' })
+const button = (name: string) => page.getByRole('button', { name })
+
+/** Each question stays open until the test answers it. */
+async function setUp(props: AskAnythingBarProps = {}) {
+  await fakeMeetingAi()
+  if (props.onNotesEdited) useMeetingStore.setState({ status: 'completed' })
+  const asked: (AskOptions & { question: string; history: ChatTurn[]; answer(answer: AskAnswer): void })[] = []
+  render(
+    <AskAnythingBar
+      {...props}
+      onAskQuestion={(question, history, options) =>
+        new Promise((answer) => asked.push({ question, history, answer, ...options }))
+      }
+    />,
+  )
+  async function answer(reply: Partial<AskAnswer>) {
+    await expect.element(button('Stop answering')).toBeVisible()
+    asked.at(-1)?.answer({ outcome: 'answered', text: '', ...reply })
+    await expect.element(button('Send')).toBeVisible()
+  }
+  return { asked, answer, type: (keys: string) => userEvent.type(box, keys) }
+}
+
+test('a stopped answer keeps its beginning, and nothing that comes later is shown or stored', async () => {
+  const { asked, type } = await setUp()
+  await type('Points?{Enter}')
+  await expect.element(conversation).toHaveTextContent('Thinking...')
+  asked[0]?.onChunk?.('First point')
+  await button('Stop answering').click()
+  expect(asked[0]?.signal?.aborted).toBe(true)
+  asked[0]?.onChunk?.('First point and more')
+  asked[0]?.answer({ outcome: 'answered', text: 'First point and more' })
+  await type('Next{Enter}')
+  await expect.element(conversation).toHaveTextContent(/First point\s*Stopped\s*Next\s*Thinking/)
+  expect(fakeDesktop.callsOf(meetingChat.saveMessage)).toEqual([])
+})
+
+test('the history holds stored messages and no failed answer, and a catch-up has none', async () => {
+  fakeDesktop.handle(meetingChat.loadMessages, () => [{ id: 'old', role: 'user', content: 'Zero', created_at: 1 }])
+  const { asked, answer, type } = await setUp()
+  await type('One{Enter}')
+  await answer({ outcome: 'failed', text: 'Half', error: 'It broke.' })
+  await expect.element(page.getByRole('alert')).toHaveTextContent('It broke.')
+  await type('Two{Enter}')
+  await answer({ outcome: 'failed', error: 'Again.' })
+  await button('Try again').click()
+  await answer({ text: 'Second', source: 'device' })
+  await expect.element(conversation).toHaveTextContent('On this computer')
+  expect(fakeDesktop.callsOf(meetingChat.saveMessage).map((call) => call[3])).toEqual(['Two', 'Second'])
+
+  await button('What did I miss? (last 5 min)').click()
+  expect(asked.at(-1)).toMatchObject({ question: 'What did I miss? (last 5 min)', history: [], catchUp: true })
+  await button('Stop answering').click()
+  await button('Delete question').first().click()
+  expect(fakeDesktop.callsOf(meetingChat.deleteMessage)).toMatchObject([[expect.any(String), 'old']])
+  expect(asked[2]?.history.map(({ text }) => text)).toEqual(['Zero', 'One'])
+})
+
+test('cited moments are links, and markup and pictures are only text', async () => {
+  const [onTimestampClick, onInsertToNotes] = [vi.fn(), vi.fn()]
+  const { answer, type } = await setUp({ onTimestampClick, onInsertToNotes })
+  await type('When?{Enter}')
+  await answer({ text: '- **At [12:41]** and [~1:02:03], not 3:15 <img src=x> ![map](https://example.com/m.png)' })
+  await button('[12:41]').click()
+  await button('[~1:02:03]').click()
+  expect(onTimestampClick.mock.calls).toEqual([[761], [3723]])
+  expect(conversation.element().querySelectorAll('img, [data-ask-timestamp]')).toHaveLength(2)
+  await button('Add to notes').click()
+  expect(onInsertToNotes).toHaveBeenCalledWith(expect.stringContaining('[~12:41]** and [~1:02:03]'))
+})
+
+test('only a whole rewrite replaces the notes, with their pictures, and never what was typed meanwhile', async () => {
+  let notes = NOTES
+  const onNotesEdited = vi.fn()
+  const { asked, answer, type } = await setUp({ getCurrentNotes: () => notes, onNotesEdited })
+  for (const reply of [
+    { outcome: 'failed', text: '## Bud' },
+    { text: ' ' },
+    { outcome: 'notice', text: 'No' },
+  ] as const) {
+    await button('Make this more concise').click()
+    await answer(reply)
+  }
+  await button('Make this more concise').click()
+  notes += '\n\nMore'
+  await answer({ text: '## Budget' })
+  expect(onNotesEdited).not.toHaveBeenCalled()
+
+  await type('Shorten my notes{Enter}')
+  expect(asked.at(-1)).toMatchObject({ mode: 'edit', question: expect.stringContaining('sentence\n\n[screenshot]') })
+  await answer({ text: '```markdown\n## Budget\n\nShort\n```' })
+  expect(onNotesEdited.mock.calls).toEqual([[`## Budget\n\nShort\n\n${PICTURE}`]])
+})
+
+test('a command is chosen by keyboard, and Escape closes the menu', async () => {
+  const { asked, type } = await setUp()
+  await type('/')
+  await expect.element(page.getByRole('option')).toHaveLength(6)
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('listbox')).not.toBeInTheDocument()
+  await userEvent.keyboard('list{ArrowUp}{Enter}')
+  await expect.element(conversation).toHaveTextContent('List the decisions')
+  expect(asked).toMatchObject([{ question: expect.stringContaining('with the reason') }])
+  await expect.element(box).toHaveValue('')
+})
+
+test('a question of the palette is asked once, or put into the box while an answer runs', async () => {
+  const { asked } = await setUp()
+  await expect.poll(() => dispatchPaletteAsk('One')).toBe(true)
+  dispatchPaletteAsk('Two')
+  await expect.element(box).toHaveValue('Two')
+  expect(asked).toMatchObject([{ question: 'One' }])
+})

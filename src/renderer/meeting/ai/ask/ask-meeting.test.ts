@@ -1,0 +1,119 @@
+import { localChat } from '@bridge/namespaces/local-chat'
+import { meeting } from '@bridge/namespaces/meeting'
+import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
+import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { MINUTE } from '@shared/time/durations'
+import { chunk, DONE, eventStream } from '@test/pages/event-streams'
+import { json, unreachable } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeLocalMode, LLM } from '@test/pages/fake-local-mode'
+import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
+import { expect, test } from 'vitest'
+import { askAboutMeeting } from './ask-meeting'
+
+const ASK = 'POST /meetings/ask-stream'
+const SAVE = 'POST /meetings/ss-1/chat'
+
+async function setUp(options?: Parameters<typeof fakeMeetingAi>[0]) {
+  const ai = await fakeMeetingAi(options)
+  const turn = (minute: number, text: string) => {
+    const time = minute * MINUTE
+    return { text, speaker: 'A', startMs: time, endMs: time, isFinal: true }
+  }
+  const transcriptTurns = [turn(1, 'Hello.'), turn(12, 'We ship on Friday.')]
+  useMeetingStore.setState({ streamingSessionId: 'ss-1', transcriptTurns, speakerNames: { A: 'Ana' } })
+  ai.cloud.answer(ASK, eventStream(chunk('On ') + chunk('Friday.') + DONE))
+  ai.cloud.answer(SAVE, json({ id: 'm' }))
+  const bodies = (route: string) => Promise.all(ai.cloud.requestsOf(route).map((request) => request.clone().json()))
+  return { ...ai, bodies }
+}
+
+test('a catch-up sends the last minutes, streams its answer, and is saved with the live cloud meeting', async () => {
+  const { bodies } = await setUp()
+  const shown: string[] = []
+  const answer = await askAboutMeeting('What did I miss?', [], { catchUp: true, onChunk: (text) => shown.push(text) })
+  expect(answer).toEqual({ outcome: 'answered', text: 'On Friday.', source: 'cloud' })
+  expect(shown).toEqual(['On ', 'On Friday.'])
+  expect(await bodies(ASK)).toEqual([
+    {
+      question: 'What did I miss?',
+      transcriptText: '[12:00] Ana: We ship on Friday.',
+      modelProfile: 'fast',
+      language: 'en',
+      purpose: 'captions_catch_up',
+    },
+  ])
+  await expect
+    .poll(() => bodies(SAVE))
+    .toMatchObject([{ role: 'user' }, { role: 'assistant', content: 'On Friday.', model: 'small', outputChars: 10 }])
+})
+
+test.each([
+  {
+    answer: () => Response.json({ retryAfter: 30 }, { status: 429, headers: { 'Retry-After': '12' } }),
+    failure: { error: 'Too many questions at once. Ask again in 12 seconds.' },
+  },
+  { answer: json({}, 429), failure: { error: expect.stringContaining('60 seconds') } },
+  {
+    answer: json({ error: 'No model.', code: 'NO_LANGUAGE_MODEL' }, 409),
+    failure: { error: 'No model.', needsModel: true },
+  },
+  { answer: unreachable, failure: { error: 'The service cannot be reached. You may be offline.' } },
+  { answer: eventStream(chunk('On '), 'break'), failure: { text: 'On ', error: expect.stringContaining('broke') } },
+  { answer: eventStream(chunk(' \n') + DONE), failure: { error: 'The language model gave no answer.' } },
+])('fails with $failure.error', async ({ answer, failure }) => {
+  const { cloud } = await setUp()
+  cloud.answer(ASK, answer)
+  expect(await askAboutMeeting('When?', [], {})).toMatchObject({ outcome: 'failed', ...failure })
+})
+
+test('without consent nothing is sent', async () => {
+  const { cloud } = await setUp({ hasConsent: false })
+  const refuse = () => window.dispatchEvent(new CustomEvent('ai-consent-result', { detail: { granted: false } }))
+  window.addEventListener('ai-consent-open', refuse, { once: true })
+  expect(await askAboutMeeting('When?', [], {})).toMatchObject({ outcome: 'notice' })
+  expect(cloud.requestsOf('POST /meetings')).toEqual([])
+})
+
+test('a meeting kept here waits for its end, is then answered here, and never reaches the service', async () => {
+  const { cloud, jobs } = await setUp({ isKeptHere: true })
+  fakeDesktop.handle(localChat.createSession, () => ({ ok: true as const, sessionId: 'local:1' }))
+  fakeDesktop.handle(localChat.appendMessage, () => ({ messageId: 'm' }))
+  fakeDesktop.handle(offlineTranscribe.llmRun, ({ jobId = '' }) => {
+    fakeDesktop.push(offlineTranscribe.onLlmChunk, { jobId: 'a summary', chunk: 'Other' })
+    fakeDesktop.push(offlineTranscribe.onLlmChunk, { jobId, chunk: 'Fri' })
+    return { ok: true as const, text: 'Friday.', elapsedMs: 1 }
+  })
+  const shown: string[] = []
+  const ask = () => askAboutMeeting('When?', [{ role: 'user', text: 'Who?' }], { onChunk: (text) => shown.push(text) })
+  expect(await ask()).toMatchObject({ outcome: 'notice', text: expect.stringContaining('when the recording ends') })
+  expect(jobs()).toEqual([])
+
+  useMeetingStore.setState({ status: 'completed', transcriptId: 'local-staging:s' })
+  expect(await ask()).toEqual({ outcome: 'answered', text: 'Friday.', source: 'device' })
+  expect(shown).toEqual(['Fri'])
+  expect(jobs()).toMatchObject([{ llmModelId: LLM.large, question: expect.stringMatching(/Who\?.*When\?$/s) }])
+  await expect.poll(() => fakeDesktop.callsOf(localChat.appendMessage)).toHaveLength(2)
+  expect(fakeDesktop.callsOf(localChat.createSession)).toMatchObject([[{ sourceTranscriptId: 'local-staging:s' }]])
+
+  fakeLocalMode({ ready: [] })
+  expect(await ask()).toMatchObject({ outcome: 'notice', needsModel: true })
+  expect(cloud.requestsOf('POST /meetings')).toEqual([])
+})
+
+test('with cloud AI allowed, a live meeting kept here is answered there, but leaves no chat behind', async () => {
+  const { cloud, jobs } = await setUp({ isKeptHere: true, modelId: LOCAL_AI_MODEL_AUTO })
+  const decision = { allowed: true, scope: 'kept-on-this-computer', keptOnThisComputer: true, settingOn: true } as const
+  fakeDesktop.handle(meeting.cloudAiDecision, () => decision)
+  expect(await askAboutMeeting('When?', [], {})).toMatchObject({ source: 'cloud' })
+  expect(await askAboutMeeting('When?', [], { localOnly: true })).toMatchObject({ outcome: 'notice' })
+  expect([cloud.requestsOf('POST /meetings').length, jobs().length]).toEqual([1, 0])
+})
+
+test('a failure of the on-device model is told, and the cloud is not asked in its place', async () => {
+  const { cloud, modelFails } = await setUp({ modelId: LOCAL_AI_MODEL_AUTO })
+  modelFails('The local AI took too long to answer.', true)
+  expect(await askAboutMeeting('When?', [], {})).toMatchObject({ error: 'No answer came: on-device AI timed out.' })
+  expect(cloud.requestsOf('POST /meetings')).toEqual([])
+})
