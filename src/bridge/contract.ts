@@ -15,7 +15,7 @@ import { liveDiscard } from './namespaces/live-discard'
 import { localChat } from './namespaces/local-chat'
 import { localCollections } from './namespaces/local-collections'
 import { mainStrings } from './namespaces/main-strings'
-import { meeting, meetingRecovery } from './namespaces/meeting'
+import { meeting, meetingRecovery, meetingScreenshots } from './namespaces/meeting'
 import { meetingChat } from './namespaces/meeting-chat'
 import { meetingSessions } from './namespaces/meeting-sessions'
 import { nativeSystemAudio } from './namespaces/native-system-audio'
@@ -65,7 +65,7 @@ export const contract = {
   localChat,
   localCollections,
   mainStrings,
-  meeting: { ...meeting, ...meetingRecovery, ...panelClose },
+  meeting: { ...meeting, ...meetingRecovery, ...meetingScreenshots, ...panelClose },
   meetingChat,
   meetingSessions,
   nativeSystemAudio,

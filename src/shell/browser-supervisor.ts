@@ -44,7 +44,10 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
   readonly script = new PageScript()
   readonly server: PageServer
   readonly #screens = new Screens()
-  readonly displays = chooseAmongDisplays(() => this.#screens.list)
+  readonly displays = chooseAmongDisplays(
+    () => this.#screens.list,
+    (bounds) => this.#screens.toPixels(bounds),
+  )
   readonly windows = new AppWindows(() => ({
     browser: this.#currentBrowser(),
     bridge: this.bridge,

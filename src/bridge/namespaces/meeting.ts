@@ -112,7 +112,22 @@ export const meeting = {
   getRecoverySessions: request<() => RecoveryEntry[]>('meeting:get-recovery-sessions'),
   checkStillActive: planned.request<() => boolean>('meeting:check-still-active'),
   getLocalModeHint: request<(sessionId: string) => 'local' | 'cloud' | 'unknown'>('meeting:get-local-mode-hint'),
-  captureScreen: planned.request('meeting:capture-screen'),
-  saveScreenshot: planned.request('meeting:save-screenshot'),
-  setCaptureDisplay: planned.request('meeting:set-capture-display'),
+}
+
+export interface ScreenPicture {
+  /** A PNG. */
+  dataUrl: string
+  width: number
+  height: number
+}
+
+export const meetingScreenshots = {
+  /** The window or screen with that source id, else a display. Null when nothing could be captured. */
+  captureScreen: request<(sourceId?: string) => ScreenPicture | null>('meeting:capture-screen'),
+  saveScreenshot:
+    request<(id: string, dataUrl: string) => { imageId: string; filePath: string } | { error: string }>(
+      'meeting:save-screenshot',
+    ),
+  /** The display for later pictures, counted from 0. An index outside the list means no choice. */
+  setCaptureDisplay: request<(displayIndex: number) => void>('meeting:set-capture-display'),
 }

@@ -1,4 +1,5 @@
 import { serveLiveDiscards } from './live-discards'
+import { serveScreenshots } from './screenshots/serve'
 import { serveMeeting } from './serve'
 import { serveLocalCollections } from './serve-local-collections'
 import { serveNotes } from './serve-notes'
@@ -10,4 +11,5 @@ export function startMeeting(): void {
   serveSaveQueue()
   serveLocalCollections()
   serveLiveDiscards()
+  serveScreenshots()
 }

@@ -98,4 +98,6 @@ export interface ShellDisplays {
   primary(): Display
   nearest(point: Point): Display
   matching(bounds: Rectangle): Display
+  /** From the units in which windows are placed to the screen's own pixels. */
+  toPixels(bounds: Rectangle): Rectangle
 }

@@ -11,12 +11,13 @@ export const MADE_UP_DISPLAY: Display = {
   workArea: { x: 0, y: 0, width: 1920, height: 1080 },
 }
 
-export function chooseAmongDisplays(list: () => DisplayList): ShellDisplays {
+export function chooseAmongDisplays(list: () => DisplayList, toPixels = (bounds: Rectangle) => bounds): ShellDisplays {
   const nearest = (point: Point) => best(list(), (display) => -distance(point, display.bounds))
   return {
     all: () => [...list()],
     primary: () => list()[0],
     nearest,
+    toPixels,
     matching(bounds) {
       const display = best(list(), (each) => overlapArea(bounds, each.bounds))
       return overlapArea(bounds, display.bounds) > 0 ? display : nearest(centreOf(bounds))

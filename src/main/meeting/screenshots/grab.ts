@@ -1,0 +1,70 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { ScreenPicture } from '@bridge/namespaces/meeting'
+import { withTemporaryFolder } from '@main/files/temporary'
+import { resolveFfmpegPath } from '@main/programs/ffmpeg-path'
+import { getShell } from '@main/shell'
+import { runProgram } from '@node/processes/run'
+import type { Rectangle } from '@shared/geometry'
+import { SECOND } from '@shared/time/durations'
+
+const GRAB_LIMIT_MS = 15 * SECOND
+/** Where a PNG's header has its width, followed by its height. */
+const PNG_WIDTH_OFFSET = 16
+
+/** A window by the system's number, or a part of the desktop in the units in which windows are placed. */
+export type GrabTarget = { windowNumber: number } | { bounds: Rectangle; isScaledDown: boolean }
+
+/** Takes one picture without a question to the person. Throws when the system gives none. */
+export function grabPicture(target: GrabTarget): Promise<ScreenPicture> {
+  return withTemporaryFolder(async (folder) => {
+    const file = join(folder, 'picture.png')
+    const [command, args] = grabCommand(target, file)
+    const { exitCode, stderr } = await runProgram(command, args, { timeoutMs: GRAB_LIMIT_MS })
+    if (exitCode !== 0) throw new Error(`${command} took no picture: ${stderr.trim()}`)
+    const png = await readFile(file)
+    return {
+      dataUrl: `data:image/png;base64,${png.toString('base64')}`,
+      width: png.readUInt32BE(PNG_WIDTH_OFFSET),
+      height: png.readUInt32BE(PNG_WIDTH_OFFSET + 4),
+    }
+  })
+}
+
+function grabCommand(target: GrabTarget, file: string): [command: string, args: string[]] {
+  const { platform } = getShell().app
+  if (platform === 'darwin') {
+    if ('windowNumber' in target) return ['screencapture', ['-x', '-o', `-l${target.windowNumber}`, file]]
+    const { x, y, width, height } = target.bounds
+    return ['screencapture', ['-x', `-R${x},${y},${width},${height}`, file]]
+  }
+  const input = platform === 'win32' ? windowsInput(target) : x11Input(target)
+  const size = 'bounds' in target && target.isScaledDown ? ['-s', `${target.bounds.width}x${target.bounds.height}`] : []
+  const output = ['-frames:v', '1', '-pix_fmt', 'rgb24', ...size, '-update', '1', file]
+  return [resolveFfmpegPath(), ['-nostdin', '-loglevel', 'error', '-draw_mouse', '0', ...input, ...output]]
+}
+
+function x11Input(target: GrabTarget): string[] {
+  const screen = process.env.DISPLAY
+  if (!screen) throw new Error('There is no X11 display')
+  if ('windowNumber' in target) return ['-f', 'x11grab', '-window_id', `${target.windowNumber}`, '-i', screen]
+  const { x, y, width, height } = getShell().displays.toPixels(target.bounds)
+  return ['-f', 'x11grab', '-video_size', `${width}x${height}`, '-i', `${screen}+${x},${y}`]
+}
+
+function windowsInput(target: GrabTarget): string[] {
+  if ('windowNumber' in target) return ['-f', 'gdigrab', '-i', `hwnd=${target.windowNumber}`]
+  const { x, y, width, height } = getShell().displays.toPixels(target.bounds)
+  return [
+    '-f',
+    'gdigrab',
+    '-offset_x',
+    `${x}`,
+    '-offset_y',
+    `${y}`,
+    '-video_size',
+    `${width}x${height}`,
+    '-i',
+    'desktop',
+  ]
+}
