@@ -1,0 +1,33 @@
+/** Writes screenshots and marks into the notes, each with its time and what was being said. */
+
+import type { NotesEditorHandle } from '@renderer/components/notes/contract'
+import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { momentNodes, quoteForMoment } from '@renderer/meeting/state/moments'
+import { resolveTurnDisplayName } from '@renderer/meeting/state/turn-names'
+import { screenshotTitle } from '@shared/notes/pictures'
+import { type Milliseconds, type Seconds, toMilliseconds } from '@shared/time/durations'
+
+/** After Stop it is a plain picture. */
+export function insertScreenshot(editor: NotesEditorHandle | null, src: string, time: Seconds): void {
+  if (!editor || editor.isDestroyed) return
+  const image = { src, title: screenshotTitle(time) }
+  const atMs = toMilliseconds(time)
+  if (isLiveMeetingStatus(useMeetingStore.getState().status))
+    editor.insertAtCursor(momentNodes(atMs, quoteAt(atMs), image))
+  else editor.insertImage(image)
+}
+
+/** Marks that were set while the editor was not there go to the end of the notes, in one step and only once. */
+export function writeMarksKeptOffPage(editor: NotesEditorHandle): void {
+  const { status, bookmarks, markBookmarksInNotes } = useMeetingStore.getState()
+  const marks = bookmarks.filter(({ inNotes }) => !inNotes)
+  if (!isLiveMeetingStatus(status) || marks.length === 0 || editor.isDestroyed) return
+  editor.insertAtEnd(marks.flatMap(({ timestampMs }) => momentNodes(timestampMs, quoteAt(timestampMs))))
+  markBookmarksInNotes(marks.map(({ id }) => id))
+}
+
+function quoteAt(atMs: Milliseconds): string | null {
+  const { transcriptTurns, speakerNames } = useMeetingStore.getState()
+  return quoteForMoment(transcriptTurns, atMs, (turn) => resolveTurnDisplayName(turn, speakerNames))
+}
