@@ -1,3 +1,4 @@
+import type { CaptureGraph } from '@renderer/lib/audio/capture-graph'
 import type { CaptureState } from './capture-state'
 import type { StateListener } from './state-publisher'
 
@@ -8,6 +9,8 @@ export interface LiveRecorder<Time extends number = number> {
   setOnStateChange(listener: StateListener<Time> | null): void
   /** Null when nothing is being recorded. */
   getSessionId(): string | null
+  /** For those who watch over the sound. Null when nothing is being recorded. */
+  getCaptureGraph(): CaptureGraph | null
   /** The sound that goes into the saved file. */
   getSavedRecordingStream(): MediaStream | null
   /** Closes every output together: transcription, WAV backup, saved file and clock. */

@@ -68,6 +68,10 @@ export class RecordingManager implements LiveRecorder<Milliseconds> {
     return this.#recording?.sessionId ?? null
   }
 
+  getCaptureGraph(): CaptureGraph | null {
+    return this.#recording?.graph ?? null
+  }
+
   getSavedRecordingStream(): MediaStream | null {
     return this.#recording?.graph.savedStream ?? null
   }

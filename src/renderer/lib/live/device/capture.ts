@@ -4,7 +4,6 @@ import { reportCaptureRateLow } from '@renderer/lib/audio/health/capture-rate'
 import { meanLevel } from '@renderer/lib/audio/meters/mean-level'
 import type { Unsubscribe } from '@shared/events'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
-import { settlesWithin } from '@shared/time/time-limit'
 import type { CaptureState } from '../capture-state'
 import { type CompressedRecorder, startCompressedRecorder } from '../compressed-recorder'
 import { RecordingClock } from '../recording-clock'
@@ -102,11 +101,11 @@ export class DeviceCapture {
   }
 
   #readLevels(): typeof NO_LEVELS {
-    const inHundredths = (level: number) => Math.round(level * 100) / 100
+    const inThousandths = (level: number) => Math.round(level * 1000) / 1000
     return {
       audioLevel: this.#audioLevel,
-      micLevel: inHundredths(this.graph.readLevel('microphone')),
-      systemLevel: inHundredths(this.graph.readLevel('system')),
+      micLevel: inThousandths(this.graph.readLevel('microphone')),
+      systemLevel: inThousandths(this.graph.readLevel('system')),
     }
   }
 }

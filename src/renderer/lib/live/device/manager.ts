@@ -48,6 +48,10 @@ export class OfflineRecordingManager implements LiveRecorder<Seconds> {
     return this.#recording?.sessionId ?? null
   }
 
+  getCaptureGraph(): CaptureGraph | null {
+    return this.#running?.graph ?? null
+  }
+
   getSavedRecordingStream(): MediaStream | null {
     return this.#running?.savedStream ?? null
   }

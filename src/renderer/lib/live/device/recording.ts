@@ -77,6 +77,10 @@ export class DeviceRecording {
         })
   }
 
+  get graph(): CaptureGraph | null {
+    return this.#capture?.graph ?? null
+  }
+
   get savedStream(): MediaStream | null {
     return this.#capture?.graph.savedStream ?? null
   }

@@ -1,19 +1,29 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import type { CaptureState } from '@renderer/lib/live/capture-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { RefreshCw } from 'lucide-react'
 import { LiveWarningGroup } from '../warnings/LiveWarningGroup'
 import { AudioCaptureStoppedBanner } from './AudioCaptureStoppedBanner'
+import { MacSystemAudioBanner } from './MacSystemAudioBanner'
+import { MeetingCaptureBar } from './MeetingCaptureBar'
 import { captureWords } from './words'
 
 const DEGRADED_KEYS = { 'mic-ended': 'degradedSourceMic', 'system-ended': 'degradedSourceSystem' } as const
 
-/** For the top of the window. */
+/** For the top of the window: sound is being lost. */
 export function CaptureStoppedStrip() {
+  const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
   const visible = useMeetingStore((meeting) => meeting.audioCaptureStopped)
   const reason = useMeetingStore((meeting) => meeting.audioCaptureStoppedReason)
-  return <AudioCaptureStoppedBanner visible={visible} reason={reason} />
+  return (
+    <>
+      <AudioCaptureStoppedBanner visible={visible} reason={reason} />
+      {meetingSessionId && <MeetingCaptureBar meetingSessionId={meetingSessionId} />}
+    </>
+  )
 }
 
 /** What is wrong with the running meeting's capture, the most serious first. */
@@ -23,10 +33,12 @@ export function CaptureBanners() {
   const isStalled = useMeetingStore((meeting) => meeting.localBackupStalled)
   const isReconnecting = useMeetingStore((meeting) => meeting.isReconnecting)
   const attempt = useMeetingStore((meeting) => meeting.reconnectAttempt)
+  const hasSystem = useMeetingStartStore(({ source }) => source === 'both')
   return (
     <>
       <LiveWarningGroup kind="sound" urgent>
         <DegradedSourceBanner visible={isDegraded} reason={degradedReason} />
+        {desktop.platform === 'darwin' && hasSystem && <MacSystemAudioBanner />}
       </LiveWarningGroup>
       <LiveWarningGroup kind="alert">
         <LocalBackupStalledBanner visible={isStalled} />
