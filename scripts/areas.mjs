@@ -148,6 +148,7 @@ export const LAYERS = [
       'meeting/save/',
       'meeting/after-stop/',
       'meeting/recovery/',
+      'meeting/session/',
       'meeting/start/',
 
       'components/ui/',

@@ -53,7 +53,7 @@ export function createNotesPanelWindow(title = ''): ShellWindow {
   const { windows, displays, app } = getShell()
   const { workArea } = displays.primary()
   const window = windows.create({
-    content: { file: 'pages/index.html', hash: `/meeting-notes?${new URLSearchParams({ title })}` },
+    content: { file: 'pages/index.html', hash: '/meeting-notes', query: { 'notes-panel': title } },
     bridge: true,
     bounds: { width: PANEL_SIZE.width, height: Math.min(PANEL_SIZE.height, workArea.height) },
     minSize: MAIN_WINDOW_MIN_SIZE,

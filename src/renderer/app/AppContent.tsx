@@ -2,6 +2,7 @@ import { ActivityHosts } from '@renderer/components/activity/ActivityHosts'
 import { LocalKeepAskDialog } from '@renderer/components/local-mode/LocalKeepAskDialog'
 import { SessionHosts } from '@renderer/components/session/SessionHosts'
 import { useAuthStore, useInitializeAuth } from '@renderer/lib/account/auth-store'
+import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
 import { usePublishMainStrings, useUiLanguageSetup } from '@renderer/lib/preferences/ui-language'
 import { initUpdateListeners } from '@renderer/lib/updates/store'
 import { lazy, Suspense, useEffect } from 'react'
@@ -14,6 +15,8 @@ import { AppRoutes } from './routes/AppRoutes'
 import { useCachedDataLoader } from './start/cache-seed'
 
 const SaveHosts = lazy(() => import('@renderer/components/meeting/banners/SaveHosts'))
+
+const PanelCloseGuard = lazy(() => import('@renderer/components/meeting/window/exit/PanelCloseGuard'))
 
 /** Everything inside the router: what listens for the whole window, the frame, and the page in it. */
 export function AppContent() {
@@ -42,6 +45,7 @@ export function AppContent() {
       <ActivityHosts />
       <DbRecoveryDialog />
       <LocalKeepAskDialog />
+      <Suspense>{IS_NOTES_PANEL_WINDOW && <PanelCloseGuard />}</Suspense>
     </>
   )
 }

@@ -8,4 +8,6 @@ export interface RecordingSettings {
   recording_idle_limit_min: `${number}`
   /** In pixels, by user id. */
   [key: `ask_text_size:${string}`]: `${number}`
+  /** Tells the person when the call's application has closed and nobody speaks. On unless "false". */
+  meeting_auto_end: Flag
 }

@@ -6,6 +6,7 @@ export type Order =
   | { type: 'stand-in'; channel: string }
   | { type: 'answer'; callId: number; value?: unknown; error?: string }
   | { type: 'open-window'; hash: string }
+  | { type: 'open-notes-panel' }
   | { type: 'start-load-meter' | 'stop-load-meter' }
 
 export type Report =

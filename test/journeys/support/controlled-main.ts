@@ -1,5 +1,6 @@
 /** The real main process, which also lets a test play the features that are still to come. */
 import { runApplication } from '@main/app/run-application'
+import { createNotesPanelWindow } from '@main/overlays/notes-panel'
 import { getShell } from '@main/shell'
 import { BridgeServer } from '@shell/server/bridge-server'
 import type { Order, Report } from './control-messages'
@@ -48,6 +49,9 @@ function obey(order: Order): void {
       break
     case 'stop-load-meter':
       if (stopLoadMeter) report({ type: 'load', load: stopLoadMeter() })
+      break
+    case 'open-notes-panel':
+      createNotesPanelWindow()
       break
     case 'open-window':
       windows.create({

@@ -43,6 +43,10 @@ export class MainControl {
     return this.#order({ type: 'open-window', hash: route })
   }
 
+  openNotesPanel(): Promise<void> {
+    return this.#order({ type: 'open-notes-panel' })
+  }
+
   startLoadMeter(): Promise<void> {
     return this.#order({ type: 'start-load-meter' })
   }

@@ -9,6 +9,7 @@ import { refreshModelStates } from '@renderer/lib/local-mode/model-states'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { startLiveStateBackup } from '@renderer/meeting/recovery/live-state-backup'
+import { handleStopAndEnhance } from '@renderer/meeting/session/stop-meeting'
 import { isMeetingPageMounted } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -78,7 +79,7 @@ function startCapture(plan: StartPlan): Promise<void> {
 }
 
 function stopAndSave(): void {
-  useMeetingStore.getState().stopMeeting()
+  void handleStopAndEnhance()
 }
 
 function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: string | undefined): void {

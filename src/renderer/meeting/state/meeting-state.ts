@@ -29,8 +29,9 @@ export interface StartCollectionChip {
 }
 
 export interface SelectedTemplate {
+  id?: string
   name: string
-  emoji: string
+  emoji: string | null
   meeting_context: string
   sections_json: { heading: string; description: string; order?: number }[]
 }

@@ -1,7 +1,10 @@
 import { defineWords } from '@renderer/lib/i18n/define'
+import { interruptionWords } from '@renderer/meeting/state/interruption-words'
 
 export const meetingNotesWords = defineWords('desktop', {
-  comingNotes: 'Meeting notes',
-  comingNotesTitle: 'Write while you listen',
-  comingNotesBody: 'Your notes will stand here beside the words of a running meeting.',
+  ...interruptionWords.messages,
+  meetingNotesTitle: 'Meeting notes',
+  meetingNotesEmptyTitle: 'No meeting is running here',
+  meetingNotesEmptyBody: 'Your notes stand here beside the words of a running meeting.',
+  meetingNotesRecord: 'Record a meeting',
 })

@@ -1,3 +1,4 @@
+import { MeetingNotesApp } from '@renderer/components/meeting/window/MeetingNotesApp'
 import { useOwnWidth } from '@renderer/components/notes/split/use-own-width'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { AuroraLights } from '@renderer/components/ui/AuroraLights'
@@ -17,11 +18,7 @@ import { recordWords } from './words'
 export default function RecordPage() {
   useRecordEntry()
   const meetingSessionId = useShownMeetingId()
-  return meetingSessionId ? (
-    <PageTemplate key={meetingSessionId} title={useMeetingStore.getState().title ?? ''} />
-  ) : (
-    <RecordingModes />
-  )
+  return meetingSessionId ? <MeetingNotesApp key={meetingSessionId} /> : <RecordingModes />
 }
 
 /** A running meeting has the page to itself. One that has stopped keeps it until the next is asked for. */

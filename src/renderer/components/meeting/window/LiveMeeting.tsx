@@ -1,0 +1,99 @@
+import type { NotesEditorHandle } from '@renderer/components/notes/contract'
+import { shortcutLabel } from '@renderer/lib/appearance/shortcut-labels'
+import { handleStopMenuSelect } from '@renderer/meeting/session/exit-choice'
+import type { ExitChoice } from '@renderer/meeting/state/exit'
+import { type LivePageCommand, setLiveCommandHandler } from '@renderer/meeting/state/live-commands'
+import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { momentNodes, quoteForMoment } from '@renderer/meeting/state/moments'
+import { getMeetingNotes } from '@renderer/meeting/state/notes'
+import { resolveTurnDisplayName } from '@renderer/meeting/state/turn-names'
+import type { Seconds } from '@shared/time/durations'
+import { useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { AskAnythingBar } from '../assist/ask/AskAnythingBar'
+import { RelabelNotice } from '../assist/live/RelabelBanner'
+import { LiveTranscript } from '../live/feed/LiveTranscript'
+import { MeetingLive } from '../live/MeetingLive'
+import { writeMarksKeptOffPage } from '../live/notes-insertions'
+import { ExitQuestions } from './exit/ExitQuestions'
+import { RecordingControls } from './exit/RecordingControls'
+import { jumpToMoment } from './jump-to-moment'
+import { MeetingTitle } from './MeetingTitle'
+import { LiveNotes } from './notes/LiveNotes'
+import { TemplateTools } from './notes/TemplateTools'
+import { MeetingWarnings } from './notices/MeetingWarnings'
+import { PanelLayout, usePanelTabs } from './PanelLayout'
+import { ASK_KEY, useMeetingShortcuts } from './use-meeting-shortcuts'
+
+/** Joins notes, transcript, Ask and controls. It follows nothing that changes while people speak or type. */
+export function LiveMeeting({ isPanel }: { isPanel: boolean }) {
+  const [editor, setEditor] = useState<NotesEditorHandle | null>(null)
+  const [askRequest, setAskRequest] = useState(0)
+  const [menuRequest, setMenuRequest] = useState(0)
+  const tabs = usePanelTabs()
+
+  const exit = (choice: ExitChoice) => handleStopMenuSelect(choice, { isSingleStop: !isPanel })
+  const showMoment = (time: Seconds) => jumpToMoment(time, () => tabs.show('transcript'))
+  const addTurnToNotes = useCallback((turn: TranscriptTurn) => editor?.insertAtEnd(quoteNodes(turn)), [editor])
+
+  function showAsk(): void {
+    tabs.show('ask')
+    setAskRequest((count) => count + 1)
+  }
+
+  const runCommand = useEffectEvent((command: LivePageCommand) => {
+    if (command === 'ask') showAsk()
+    else if (command === 'mark') markMoment(editor)
+    else if (isPanel) setMenuRequest((count) => count + 1)
+    else exit('enhance')
+  })
+  useEffect(() => setLiveCommandHandler((command) => runCommand(command)), [])
+  useEffect(() => void (editor && writeMarksKeptOffPage(editor)), [editor])
+  useMeetingShortcuts({ onExit: exit, onAsk: showAsk })
+
+  const slots = {
+    title: <MeetingTitle />,
+    warnings: <MeetingWarnings />,
+    transcript: (
+      <>
+        <RelabelNotice />
+        <LiveTranscript onAddToNotes={addTurnToNotes} />
+      </>
+    ),
+    notes: <LiveNotes editor={editor} onReady={setEditor} onTimestampClick={showMoment} />,
+    notesTools: <TemplateTools editor={editor} />,
+    controls: (
+      <RecordingControls variant={isPanel ? 'dock' : 'hero'} onStopMenuSelect={exit} openMenuRequest={menuRequest} />
+    ),
+    ask: (
+      <AskAnythingBar
+        variant="live"
+        getCurrentNotes={getMeetingNotes}
+        onNotesEdited={(markdown) => editor?.setMarkdown(markdown)}
+        onInsertToNotes={(markdown) => editor?.insertAtEnd(markdown)}
+        onTimestampClick={showMoment}
+        focusTrigger={askRequest}
+        shortcutHint={shortcutLabel(ASK_KEY)}
+      />
+    ),
+  }
+  return (
+    <>
+      {isPanel ? <PanelLayout {...slots} tabs={tabs} /> : <MeetingLive {...slots} askRequest={askRequest} />}
+      <ExitQuestions />
+    </>
+  )
+}
+
+function markMoment(editor: NotesEditorHandle | null): void {
+  useMeetingStore.getState().addBookmark()
+  if (editor) writeMarksKeptOffPage(editor)
+}
+
+function quoteNodes(turn: TranscriptTurn) {
+  const speaker = resolveTurnDisplayName(turn, useMeetingStore.getState().speakerNames)
+  return momentNodes(
+    turn.startMs,
+    quoteForMoment([turn], turn.startMs, () => speaker),
+  )
+}

@@ -1,0 +1,104 @@
+import { notesSideBySide, transcriptPanelCollapsed } from '@renderer/components/notes/split/layout'
+import { NotesSplit } from '@renderer/components/notes/split/NotesSplit'
+import { useOwnWidth } from '@renderer/components/notes/split/use-own-width'
+import { Card } from '@renderer/components/ui/Card'
+import { cn } from '@renderer/components/ui/cn'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
+import { useT } from '@renderer/lib/i18n'
+import { ChevronDown, ChevronUp } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { CaptureBanners, CaptureStoppedStrip } from '../live/banners/CaptureBanners'
+import { MeetingEngineChip, MeetingMicChip } from '../live/MeetingChips'
+import { windowWords } from './words'
+
+const TABS = ['transcript', 'ask'] as const
+type PanelTab = (typeof TABS)[number]
+
+export function usePanelTabs() {
+  const [state, setState] = useState<{ active: PanelTab; isCollapsed: boolean }>({
+    active: 'transcript',
+    isCollapsed: false,
+  })
+  return {
+    ...state,
+    show: (active: PanelTab) => setState({ active, isCollapsed: false }),
+    toggle: () => setState({ ...state, isCollapsed: !state.isCollapsed }),
+  }
+}
+
+type Slots = Record<'title' | 'warnings' | 'notes' | 'notesTools' | 'controls' | PanelTab, ReactNode>
+
+/** The notes panel: the notes come first, with transcript and Ask below or beside them, and the controls at the foot. */
+export function PanelLayout({ tabs, ...slots }: Slots & { tabs: ReturnType<typeof usePanelTabs> }) {
+  const { t } = useT(windowWords)
+  const { ref, width } = useOwnWidth()
+  const sideBySide = notesSideBySide(width)
+  const isCollapsed = transcriptPanelCollapsed(tabs.isCollapsed, sideBySide)
+
+  const transcriptAndAsk = (
+    <Tabs
+      value={tabs.active}
+      onValueChange={(tab) => tabs.show(tab as PanelTab)}
+      className="flex min-h-0 flex-1 flex-col"
+    >
+      <div className="flex items-center justify-between">
+        <TabsList>
+          {TABS.map((tab) => (
+            <TabsTrigger key={tab} value={tab} onClick={() => tabs.show(tab)}>
+              {t(tab === 'ask' ? 'meetingAppTabAsk' : 'meetingAppTabTranscript')}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+        {!sideBySide && (
+          <IconButton
+            size="sm"
+            label={t(isCollapsed ? 'meetingAppExpandPanel' : 'meetingAppCollapsePanel')}
+            onClick={tabs.toggle}
+          >
+            {isCollapsed ? <ChevronUp /> : <ChevronDown />}
+          </IconButton>
+        )}
+      </div>
+      {/* Both stay mounted, so that an answer goes on while the transcript is read. */}
+      {TABS.map((tab) => (
+        <TabsContent
+          key={tab}
+          value={tab}
+          forceMount
+          tabIndex={-1}
+          className={cn('min-h-0 flex-1 flex-col pt-2', tab === tabs.active && !isCollapsed ? 'flex' : 'hidden')}
+        >
+          {slots[tab]}
+        </TabsContent>
+      ))}
+    </Tabs>
+  )
+
+  return (
+    <>
+      <CaptureStoppedStrip />
+      <div ref={ref} className="flex min-h-0 flex-1 flex-col gap-3 px-gutter pt-1 pb-4">
+        <header className="flex flex-wrap items-center gap-x-3 gap-y-1">
+          <div className="flex min-w-40 flex-1">{slots.title}</div>
+          <MeetingMicChip />
+          <MeetingEngineChip />
+          {slots.notesTools}
+        </header>
+        <div className="flex flex-col gap-2 empty:hidden">
+          <CaptureBanners />
+          {slots.warnings}
+        </div>
+        <NotesSplit
+          className="flex-1"
+          sideBySide={sideBySide}
+          collapsed={isCollapsed}
+          storageKey="meeting-notes-split"
+          top={<Card className="flex min-h-0 flex-1 flex-col p-0">{slots.notes}</Card>}
+          bottom={transcriptAndAsk}
+        />
+        {slots.controls}
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,38 @@
+import type { NotesEditorHandle } from '@renderer/components/notes/contract'
+import { MeetingNotesEditor } from '@renderer/components/notes/editors'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
+import type { Seconds } from '@shared/time/durations'
+import { useState } from 'react'
+import { LiveAssist } from '../../assist/live/LiveAssist'
+import { enhanceSelection } from './enhance-selection'
+import { useScreenshots } from './use-screenshots'
+
+interface LiveNotesProps {
+  editor: NotesEditorHandle | null
+  onReady(editor: NotesEditorHandle | null): void
+  onTimestampClick(time: Seconds): void
+}
+
+export function LiveNotes({ editor, onReady, onTimestampClick }: LiveNotesProps) {
+  const [meetingSessionId] = useState(() => useMeetingStore.getState().meetingSessionId ?? '')
+  const screenshots = useScreenshots(editor)
+  return (
+    <>
+      <MeetingNotesEditor
+        autoFocus
+        lineTimesOn
+        className="min-h-0 flex-1"
+        meetingSessionId={meetingSessionId}
+        initialContent={getMeetingNotes()}
+        onChange={setMeetingNotes}
+        onReady={onReady}
+        onTimestampClick={onTimestampClick}
+        onEnhanceSelection={enhanceSelection}
+        {...screenshots.actions}
+      />
+      <LiveAssist editor={editor} />
+      {screenshots.modal}
+    </>
+  )
+}

@@ -1,0 +1,61 @@
+import type { NotesEditorHandle } from '@renderer/components/notes/contract'
+import { TemplatePicker } from '@renderer/components/notes/templates/TemplatePicker'
+import { Button } from '@renderer/components/ui/Button'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { commonWords, useT } from '@renderer/lib/i18n'
+import type { SelectedTemplate } from '@renderer/meeting/state/meeting-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { SECOND } from '@shared/time/durations'
+import { X } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { PageToast } from '../notices/PageToast'
+import { SaveStatusBadge } from '../notices/SaveStatusBadge'
+import { windowWords } from '../words'
+import { applyScaffold, mergeTemplateHeadings } from './scaffold'
+
+/** The notes' save status and their template. */
+export function TemplateTools({ editor }: { editor: NotesEditorHandle | null }) {
+  const selected = useMeetingStore((meeting) => meeting.selectedTemplate)
+  const [notApplied, setNotApplied] = useState<SelectedTemplate | null>(null)
+
+  // For a template that was picked before the editor had loaded.
+  useEffect(() => void (editor && applyScaffold(editor, useMeetingStore.getState().selectedTemplate)), [editor])
+
+  function select(template: SelectedTemplate | null): void {
+    useMeetingStore.getState().setSelectedTemplate(template)
+    setNotApplied(editor && !applyScaffold(editor, template) ? template : null)
+  }
+
+  return (
+    <>
+      <SaveStatusBadge />
+      <TemplatePicker selected={selected} onSelect={select} />
+      {editor && notApplied && (
+        <BlueprintToast
+          key={notApplied.name}
+          onApply={() => mergeTemplateHeadings(editor, notApplied)}
+          onDismiss={() => setNotApplied(null)}
+        />
+      )}
+    </>
+  )
+}
+
+function BlueprintToast({ onApply, onDismiss }: { onApply(): void; onDismiss(): void }) {
+  const { t } = useT(windowWords)
+  const common = useT(commonWords)
+  function apply(): void {
+    onApply()
+    onDismiss()
+  }
+  return (
+    <PageToast message={t('meetingAppBlueprintChanged')} timeoutMs={8 * SECOND} onTimeout={onDismiss}>
+      <Button size="sm" onClick={apply}>
+        {t('meetingAppApplyStructure')}
+      </Button>
+      <IconButton size="sm" label={common.t('dismiss')} onClick={onDismiss}>
+        <X />
+      </IconButton>
+    </PageToast>
+  )
+}

@@ -1,0 +1,26 @@
+import type { NotesEditorHandle, ScreenshotActions } from '@renderer/components/notes/contract'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { type ReactNode, useState } from 'react'
+import { insertScreenshot } from '../../live/notes-insertions'
+import { windowWords } from '../words'
+import { ScreenCaptureModal } from './ScreenCaptureModal'
+
+/** An editor's two screenshot buttons: the whole screen at once, or a part of it. */
+export function useScreenshots(editor: NotesEditorHandle | null): { actions: ScreenshotActions; modal: ReactNode } {
+  const [toCrop, setToCrop] = useState<string | null>(null)
+  const insert = (dataUrl: string) => insertScreenshot(editor, dataUrl, useMeetingStore.getState().duration)
+  return {
+    actions: { onScreenshot: () => captureScreen(insert), onCrop: () => captureScreen(setToCrop) },
+    // It opens after the capture, or it would be in the picture itself.
+    modal: toCrop && <ScreenCaptureModal dataUrl={toCrop} onCapture={insert} onClose={() => setToCrop(null)} />,
+  }
+}
+
+async function captureScreen(onPicture: (dataUrl: string) => void): Promise<void> {
+  const picture = await desktop.meeting.captureScreen().catch(logFailure('[Meeting] capture-screen failed:'))
+  if (picture) onPicture(picture.dataUrl)
+  else notify('error', getT(windowWords).t('screenshotFailed'))
+}

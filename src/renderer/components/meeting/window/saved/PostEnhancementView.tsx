@@ -1,0 +1,120 @@
+import type { NotesEditorHandle } from '@renderer/components/notes/contract'
+import { EnhancedNotesEditor } from '@renderer/components/notes/editors'
+import { Button } from '@renderer/components/ui/Button'
+import { Card } from '@renderer/components/ui/Card'
+import { Spinner } from '@renderer/components/ui/Spinner'
+import { useT } from '@renderer/lib/i18n'
+import { openRecording } from '@renderer/lib/navigation/open-recording'
+import { saveEnhancedNotes } from '@renderer/meeting/save/notes-storage'
+import { handleEnhanceFailedChoice } from '@renderer/meeting/session/enhance-failure'
+import { isCurrentMeeting, useMeetingSession } from '@renderer/meeting/session/session-store'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { reinjectImages } from '@shared/notes/pictures'
+import type { Seconds } from '@shared/time/durations'
+import { FileText } from 'lucide-react'
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { MeetingInsights } from '../../assist/after/MeetingInsights'
+import { PolishNotes } from '../../assist/after/PolishNotes'
+import { AskAnythingBar } from '../../assist/ask/AskAnythingBar'
+import { enhanceSelection } from '../notes/enhance-selection'
+import { useScreenshots } from '../notes/use-screenshots'
+import { windowWords } from '../words'
+import { EndedMeeting } from './EndedMeeting'
+import { EnhanceFailedDecisionModal } from './EnhanceFailedDecisionModal'
+import { ExportBar } from './ExportBar'
+import { NewMeetingButton } from './NewMeetingButton'
+import { ReEnhanceBar } from './ReEnhanceBar'
+
+/** The notes panel after Stop: the wait for the enhanced notes, then those notes and what can be done with them. */
+export function PostEnhancementView() {
+  const { t } = useT(windowWords)
+  const navigate = useNavigate()
+  const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
+  const isCompleted = useMeetingStore((meeting) => meeting.status === 'completed')
+  const transcriptId = useMeetingSession((session) => session.savedTranscriptId)
+  const enhanceFailure = useMeetingSession((session) => session.enhanceFailure)
+  const openTranscript = (startTime?: Seconds) => transcriptId && openRecording(navigate, transcriptId, { startTime })
+
+  const actions = (
+    <>
+      {transcriptId && (
+        <Button onClick={() => openTranscript()}>
+          <FileText />
+          {t('meetingAppOpenTranscript')}
+        </Button>
+      )}
+      <NewMeetingButton />
+    </>
+  )
+  return (
+    <EndedMeeting actions={actions}>
+      {isCompleted && meetingSessionId ? (
+        <EnhancedNotes
+          meetingSessionId={meetingSessionId}
+          transcriptId={transcriptId}
+          onTimestampClick={openTranscript}
+        />
+      ) : (
+        <p role="status" className="flex items-center justify-center gap-3 py-24 text-tx2">
+          <Spinner />
+          {t(transcriptId ? 'meetingAppEnhancing' : 'meetingAppSaving')}
+        </p>
+      )}
+      {enhanceFailure !== null && (
+        <EnhanceFailedDecisionModal friendlyError={enhanceFailure} onChoice={handleEnhanceFailedChoice} />
+      )}
+    </EndedMeeting>
+  )
+}
+
+interface EnhancedNotesProps {
+  meetingSessionId: string
+  /** Null when the sound was stored without a transcript: there is then no recording to keep edits with. */
+  transcriptId: string | null
+  onTimestampClick(time: Seconds): void
+}
+
+function EnhancedNotes({ meetingSessionId, transcriptId, onTimestampClick }: EnhancedNotesProps) {
+  const notes = useMeetingStore((meeting) => meeting.enhancedNotes) ?? ''
+  const [editor, setEditor] = useState<NotesEditorHandle | null>(null)
+  const screenshots = useScreenshots(editor)
+  if (!transcriptId) return <EnhancedNotesEditor readOnly content={notes} />
+
+  const currentNotes = () => editor?.getMarkdown() ?? notes
+  // Through the editor, so that it is saved like typing and one Undo brings the earlier notes back.
+  const replaceNotes = (markdown: string) => editor?.setMarkdown(reinjectImages(currentNotes(), markdown))
+  const save = (markdown: string) => {
+    if (isCurrentMeeting(meetingSessionId)) useMeetingStore.getState().setEnhancedNotes(markdown)
+    return saveEnhancedNotes(meetingSessionId, transcriptId, markdown)
+  }
+
+  return (
+    <>
+      <div className="flex flex-wrap items-center gap-2">
+        <ReEnhanceBar meetingSessionId={meetingSessionId} onEnhanced={replaceNotes} />
+        <span className="flex-1" />
+        <PolishNotes editor={editor} />
+        <ExportBar getNotes={currentNotes} />
+      </div>
+      <Card className="p-0">
+        <EnhancedNotesEditor
+          content={notes}
+          onSave={save}
+          onReady={setEditor}
+          onTimestampClick={onTimestampClick}
+          onEnhanceSelection={enhanceSelection}
+          {...screenshots.actions}
+        />
+      </Card>
+      <AskAnythingBar
+        getCurrentNotes={currentNotes}
+        onNotesEdited={(markdown) => editor?.setMarkdown(markdown)}
+        onInsertToNotes={(markdown) => editor?.insertAtEnd(markdown)}
+        onTimestampClick={onTimestampClick}
+      />
+      <MeetingInsights notes={notes} />
+      {screenshots.modal}
+    </>
+  )
+}

@@ -1,0 +1,59 @@
+import { formatDate } from '@renderer/lib/dates'
+import { useT } from '@renderer/lib/i18n'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
+import { formatDuration } from '@renderer/meeting/state/format'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { resolveTurnDisplayName } from '@renderer/meeting/state/turn-names'
+import { clockText } from '@shared/time/clock'
+import { SECOND } from '@shared/time/durations'
+import { useEffect } from 'react'
+import { useShallow } from 'zustand/shallow'
+import { AfterStopSaving } from '../../banners/AfterStopSaving'
+import { windowWords } from '../words'
+import { useLeaveMeeting } from './use-leave-meeting'
+
+/** Drawing hours of transcript would hold up the answer to Stop. The reader has all of it a moment later. */
+const MAX_LINES = 100
+
+/** From Stop until the recording is in the library. Then the reader takes over. */
+export function SavingView() {
+  const { t, locale } = useT(windowWords)
+  const stoppedAt = useMeetingSession((session) => session.stoppedAt) ?? Date.now()
+  const savedId = useMeetingSession((session) => session.savedTranscriptId)
+  const { title, isOfflineMode, duration, turns, speakerNames, isCompleted } = useMeetingStore(
+    useShallow(({ title, isOfflineMode, duration, transcriptTurns, speakerNames, status }) => {
+      return {
+        title,
+        isOfflineMode,
+        duration,
+        speakerNames,
+        turns: transcriptTurns,
+        isCompleted: status === 'completed',
+      }
+    }),
+  )
+
+  const leave = useLeaveMeeting()
+  useEffect(() => {
+    if (savedId) leave(recordingHref(savedId), { replace: true })
+    // The sound was stored, but no transcript was made.
+    else if (isCompleted) leave('/transcripts', { replace: true })
+  }, [savedId, isCompleted, leave])
+
+  return (
+    <AfterStopSaving
+      title={title?.trim() || t('meetingAppUntitled')}
+      engine={isOfflineMode ? 'local' : 'cloud'}
+      durationSec={duration}
+      stoppedAt={stoppedAt}
+      facts={[formatDate(stoppedAt, 'day', locale), clockText(duration)]}
+      lines={turns.slice(0, MAX_LINES).map((turn, index) => ({
+        key: String(index),
+        time: formatDuration(turn.startMs / SECOND),
+        speaker: resolveTurnDisplayName(turn, speakerNames) || null,
+        text: turn.text,
+      }))}
+    />
+  )
+}

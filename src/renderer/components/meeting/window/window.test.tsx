@@ -1,0 +1,154 @@
+import { getT } from '@renderer/lib/i18n'
+import { meetingExitChoice } from '@renderer/meeting/state/exit'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { render, renderHook } from '@test/pages/render'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { ExitMenu } from './exit/ExitMenu'
+import { nearestTurnIndex } from './jump-to-moment'
+import { ScreenCaptureModal } from './notes/ScreenCaptureModal'
+import { applyScaffold, mergeTemplateHeadings } from './notes/scaffold'
+import { AudioSilenceBanner } from './notices/AudioSilenceBanner'
+import { formatSavedAgo } from './notices/SaveStatusBadge'
+import { EnhanceFailedDecisionModal } from './saved/EnhanceFailedDecisionModal'
+import { useHandOffOnLeave } from './saved/use-hand-off-on-leave'
+import { windowWords } from './words'
+
+function runMeeting() {
+  useMeetingStore.getState().startMeeting({ meetingSessionId: 'm', title: 'Review', detectionMethod: 'manual' })
+  onTestFinished(useMeetingStore.getState().reset)
+}
+
+function fakeTime() {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'performance'] })
+  onTestFinished(() => void vi.useRealTimers())
+}
+
+test('untouched notes follow the template, and typed ones are only added to', () => {
+  runMeeting()
+  const template = (...headings: string[]) => ({
+    name: '',
+    emoji: '',
+    meeting_context: '',
+    sections_json: headings.map((heading) => ({ heading, description: '' })),
+  })
+  let notes = ''
+  const editor = {
+    getMarkdown: () => notes,
+    setMarkdown(markdown: string) {
+      notes = markdown
+    },
+  }
+  const pick = (picked: ReturnType<typeof template> | null) => [applyScaffold(editor, picked), notes]
+
+  expect([pick(template('Plan')), pick(template('Risks', ' ')), pick(template('')), pick(null)]).toEqual([
+    [true, '# Plan'],
+    [true, '# Risks'],
+    [true, '# Risks'],
+    [true, ''],
+  ])
+  pick(template('Plan'))
+  notes += '\n\nLarch'
+  expect([pick(template('Risks')), pick(null)]).toEqual([
+    [false, '# Plan\n\nLarch'],
+    [true, '# Plan\n\nLarch'],
+  ])
+  mergeTemplateHeadings(editor, template('plan', 'Risks'))
+  expect(notes).toBe('# Plan\n\nLarch\n\n# Risks')
+})
+
+test('a time leads to the nearest turn, and to the earlier of two', () => {
+  const turns = [0, 60_000, 62_000].map((startMs) => ({ startMs }))
+  expect([61_000, 61_001, 9e6].map((atMs) => nearestTurnIndex(turns, atMs))).toEqual([1, 2, 2])
+  expect(nearestTurnIndex([], 0)).toBe(-1)
+})
+
+test.each([
+  { press: { metaKey: true, altKey: true, key: 'ß', code: 'KeyS' }, choice: 'save' },
+  { press: { ctrlKey: true, shiftKey: true, key: 'D', code: 'KeyD' }, choice: 'discard' },
+  { press: { ctrlKey: true, shiftKey: true, key: 'Enter' }, choice: 'enhance' },
+  { press: { metaKey: true, key: 's', code: 'KeyS' }, choice: null },
+  { press: { shiftKey: true, key: 'Enter' }, choice: null },
+])('the key $press.key chooses $choice', ({ press, choice }) => {
+  expect(meetingExitChoice(new KeyboardEvent('keydown', press))).toBe(choice)
+})
+
+test('the age of a save', () => {
+  expect([-1, 4900, 5000, 59_000, 61_000].map((ms) => formatSavedAgo(ms, getT(windowWords).t))).toEqual([
+    'Saved just now',
+    'Saved just now',
+    'Saved 5 seconds ago',
+    'Saved 59 seconds ago',
+    'Saved 1 minute ago',
+  ])
+})
+
+test('a request opens the Stop menu and chooses nothing; a very short recording is better just saved', async () => {
+  runMeeting()
+  const onSelect = vi.fn()
+  const menu = (openRequest: number) => (
+    <ExitMenu onSelect={onSelect} openRequest={openRequest} disabled={false}>
+      <button type="button">Stop</button>
+    </ExitMenu>
+  )
+  render(menu(0)).rerender(menu(1))
+  await expect.element(page.getByRole('menuitem', { name: /Stop & Save/ })).toHaveTextContent('Recommended')
+  useMeetingStore.getState().updateCapture({ duration: 300 })
+  await expect.element(page.getByText('Recommended')).not.toBeInTheDocument()
+  await page.getByRole('menuitem', { name: /Discard recording/ }).click()
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+  expect(onSelect.mock.calls).toEqual([['discard']])
+})
+
+test('after failed AI notes Enter tries again, and Escape or no answer keep the own notes', async () => {
+  fakeTime()
+  const onChoice = vi.fn()
+  render(<EnhanceFailedDecisionModal friendlyError="Cut." onChoice={onChoice} />)
+  await expect.element(page.getByRole('button', { name: 'Retry now' })).toHaveFocus()
+  await userEvent.keyboard('{Enter}{Escape}')
+  vi.advanceTimersByTime(30_000)
+  expect(onChoice.mock.calls.flat()).toEqual(['retry', 'keep_raw', 'keep_raw'])
+})
+
+test('a silent source is warned of until it sounds or the warning is closed', async () => {
+  runMeeting()
+  fakeTime()
+  render(<AudioSilenceBanner />)
+  vi.advanceTimersByTime(70_000)
+  await expect.element(page.getByText('The other side cannot be heard')).toBeVisible()
+  useMeetingStore.getState().updateCapture({ systemLevel: 0.1 })
+  await expect.element(page.getByText('The other side cannot be heard')).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Dismiss' }).click()
+  vi.advanceTimersByTime(70_000)
+  await expect.element(page.getByText('Your microphone hears nothing')).not.toBeInTheDocument()
+})
+
+test('a dragged region of a screenshot is cut out at the size of the picture itself', async () => {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 4000, height: 1000 })
+  const onCapture = vi.fn()
+  render(<ScreenCaptureModal dataUrl={canvas.toDataURL()} onCapture={onCapture} onClose={() => {}} />)
+  const picture = page.getByRole('img', { name: 'Your screen' })
+  await expect.poll(() => picture.query()?.clientWidth).toBeGreaterThan(0)
+  const { clientWidth: width, clientHeight: height } = picture.element()
+  await userEvent.dragAndDrop(picture, picture, {
+    force: true,
+    sourcePosition: { x: width * 0.75, y: height * 0.9 },
+    targetPosition: { x: width * 0.25, y: height * 0.1 },
+  })
+  await page.getByRole('button', { name: 'Add to notes' }).click()
+  const cut = Object.assign(new Image(), { src: onCapture.mock.calls[0]?.[0] })
+  await cut.decode()
+  expect(cut.width / 4000).toBeCloseTo(0.5, 1)
+})
+
+test.each(['unmount', 'timer'])('a hand-off tidies up once, at the %s', (end) => {
+  fakeTime()
+  const [go, finish] = [vi.fn(), vi.fn()]
+  const { result, unmount } = renderHook(useHandOffOnLeave)
+  result.current(go, finish)
+  result.current(go, finish)
+  expect(finish).not.toHaveBeenCalled()
+  if (end === 'unmount') unmount()
+  vi.advanceTimersByTime(5000)
+  expect([go.mock.calls.length, finish.mock.calls.length]).toEqual([1, 1])
+})

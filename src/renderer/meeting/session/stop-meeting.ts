@@ -1,0 +1,79 @@
+/** The one way from a running meeting to its save. It needs no view. */
+
+import { getT } from '@renderer/lib/i18n'
+import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
+import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
+import { unregisterCurrentSession } from '@renderer/lib/recovery/current-sessions'
+import { loadDesktopSettings } from '@renderer/lib/settings'
+import { useAfterStopStore } from '@renderer/meeting/after-stop/store'
+import type { SavePipelineInput } from '@renderer/meeting/save/input'
+import { meetingSaveService } from '@renderer/meeting/save/service'
+import { saveWords } from '@renderer/meeting/save/words'
+import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { markCaptureEnded } from './capture-control'
+import { endWithNothingRecorded, followSave } from './follow-save'
+import { buildSaveInput } from './save-input'
+import { isCurrentMeeting, useMeetingSession } from './session-store'
+
+/** Resolves when the recording is saved or has failed. Never rejects, and a second call does nothing. */
+export async function handleStopAndEnhance({ skipEnhance = false } = {}): Promise<void> {
+  const { meetingSessionId, status, streamingSessionId } = useMeetingStore.getState()
+  const { stoppedAt, isDiscarding } = useMeetingSession.getState()
+  if (!meetingSessionId || !isLiveMeetingStatus(status) || stoppedAt !== null || isDiscarding) return
+
+  useMeetingSession.setState({ stoppedAt: Date.now(), question: null })
+  pushRecordingStateToMain({ kind: 'none', endedSessionId: meetingSessionId })
+  try {
+    await stopAndSave(meetingSessionId, skipEnhance)
+  } catch (error) {
+    console.error('[Meeting] Stop & Enhance failed:', error)
+    // From here on recovery offers the WAV.
+    unregisterCurrentSession(streamingSessionId ?? '')
+    if (!isCurrentMeeting(meetingSessionId)) return
+    useMeetingStore.getState().stopMeeting()
+    useMeetingStore.getState().setError(getT(saveWords).t('meetingAppSaveFailedBody'))
+  }
+}
+
+export function handleStopAndSave(): Promise<void> {
+  return handleStopAndEnhance({ skipEnhance: true })
+}
+
+async function stopAndSave(meetingSessionId: string, skipEnhance: boolean): Promise<void> {
+  const [sound] = await Promise.all([stopRecorder(), loadDesktopSettings()]).finally(markCaptureEnded)
+  // A start that failed meanwhile has taken the meeting away.
+  if (!isCurrentMeeting(meetingSessionId)) return
+
+  // Only now, because the last words and speaker labels arrive while the recorder stops.
+  const input = { ...buildSaveInput(meetingSessionId, skipEnhance), ...sound }
+  const { stopMeeting, duration, isOfflineMode } = useMeetingStore.getState()
+  stopMeeting()
+  if (!sound) return endWithNothingRecorded()
+
+  useAfterStopStore.getState().begin({
+    meetingSessionId,
+    engine: isOfflineMode ? 'local' : 'cloud',
+    title: input.title,
+    durationSec: duration,
+    stoppedAt: useMeetingSession.getState().stoppedAt ?? undefined,
+  })
+  followSave(meetingSessionId)
+  await meetingSaveService.startPipeline(input)
+}
+
+/** Null when the meeting was stopped before any sound was recorded. */
+async function stopRecorder(): Promise<Partial<SavePipelineInput> | null> {
+  if (!useMeetingStore.getState().isOfflineMode) return { audioBlob: await recordingManager.stopAndGetBlob() }
+  const result = await offlineRecordingManager.stop()
+  return (
+    result && {
+      audioBlob: result.audioBlob,
+      offlineSessionId: result.sessionId,
+      offlineDurationSec: result.durationSec,
+      offlineLanguage: result.language,
+      offlineSttModelId: result.sttModelId,
+    }
+  )
+}

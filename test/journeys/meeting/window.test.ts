@@ -1,0 +1,118 @@
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { getMeetingNotes } from '@main/database/meetings/meeting-notes'
+import { writeSetting } from '@main/database/settings'
+import { selectAll } from '@main/database/statements'
+import { grantAiConsent } from '@test/fixtures/ai-consent'
+import { sentence } from '@test/fixtures/sentence'
+import { startSoundServer } from '@test/fixtures/sound-server'
+import type { Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
+import { launchApp } from '../support/launch-app'
+import { loadPageModules } from '../support/load-page-modules'
+import { expectCapturing, startButton, startMeeting } from '../support/meeting-steps'
+import { launchReady } from '../support/transcription-steps'
+
+const SLOW = { timeout: 120_000 }
+vi.setConfig({ testTimeout: 300_000 })
+
+const NOTE = 'Order the larch by Friday'
+
+const notesEditor = (page: Page) => page.locator('.tiptap')
+const heardWords = (page: Page) => page.locator('[data-utterance]').filter({ hasText: /\w+ \w+/ })
+
+async function typeNote(page: Page): Promise<void> {
+  await notesEditor(page).click()
+  await page.keyboard.type(NOTE)
+}
+
+async function chooseExit(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await page.getByRole('menuitem', { name }).click()
+}
+
+async function discard(page: Page): Promise<void> {
+  await chooseExit(page, 'Discard recording')
+  await page.getByRole('button', { name: 'Discard', exact: true }).click()
+}
+
+/** A cloud meeting that runs in the notes panel. */
+async function launchWithPanel() {
+  const sound = await startSoundServer()
+  sound.microphone.addRoomNoise()
+  const launched = await launchReady({ controlled: true, env: sound.env })
+  grantAiConsent(launched.db, launched.account.id)
+  await launched.app.control.openNotesPanel()
+  const panel = await launched.app.findPage((url) => url.includes('#/meeting-notes'))
+  await panel.getByRole('link', { name: 'Record a meeting' }).click()
+  await startButton(panel).click()
+  await expectCapturing(panel)
+  await panel.waitForURL(/#\/meeting-notes/, SLOW)
+  return { ...launched, sound, panel }
+}
+
+test('a meeting on this computer is noted, left, stopped, saved and enhanced', async () => {
+  const sound = await startSoundServer()
+  sound.microphone.addRoomNoise()
+  const { page, db, cloud } = await launchReady({ env: sound.env, models: { embedding: null } })
+  writeSetting(db, 'local_live_preview', 'on')
+  await startMeeting(page, { engine: 'local', title: 'Zebra' })
+  await typeNote(page)
+  await page.locator('[data-nav=home]').click()
+  await sound.microphone.play(sentence('leader'))
+  await page.goBack()
+  await notesEditor(page).getByText(NOTE).waitFor()
+  await heardWords(page).first().waitFor(SLOW)
+  await page.getByLabel('Meeting title').fill('Zebra review')
+
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await page.waitForURL(/#\/transcript\/local\//, SLOW)
+  await page.getByRole('heading', { level: 1, name: 'Zebra review' }).waitFor()
+  expect(await sound.countCaptures()).toBe(0)
+  const stagingId = /local\/([\w-]+)/.exec(page.url())?.[1]
+  await expect
+    .poll(() => getMeetingNotes(db, `local:${stagingId}`), SLOW)
+    .toMatchObject({ raw_content: NOTE, enhanced_content: expect.stringMatching(/larch by Friday.*<!--ai-start-->/s) })
+  expect(cloud.requests.filter(({ path }) => /\/meetings\/(fin|enh)|\/streaming\/session/.test(path))).toEqual([])
+})
+
+test('a discard in the notes panel can be undone, and otherwise leaves nothing of that meeting alone', async () => {
+  const { app, page, panel, sound, db, cloud, computer } = await launchWithPanel()
+  await loadPageModules(page)
+  const { meetingSessionId = '', sessionId = '' } = await page.evaluate(() => desktopAPI.recording.getState())
+  await page.evaluate(async (sessionId) => {
+    await desktopAPI.audio.startWriter('second', 16_000)
+    await desktopAPI.audio.writeChunk(new Uint8Array(320_000).fill(1))
+    await desktopAPI.audio.finalizeWriter()
+    await pageModules.saveLocalBackup(new Blob(['theirs']), sessionId, [], 'another-user')
+    await pageModules.saveLocalBackup(new Blob(['mine']), sessionId, [])
+  }, sessionId)
+  const recordings = join(app.userDataDir, 'recordings')
+  const wavSize = () => statSync(join(recordings, `active-${sessionId}.wav`)).size
+  await typeNote(panel)
+  await sound.microphone.play(sentence('leader'))
+  await heardWords(panel).first().waitFor(SLOW)
+
+  await discard(panel)
+  await panel.getByRole('button', { name: 'Undo', exact: true }).click()
+  await notesEditor(panel).getByText(NOTE).waitFor()
+  await expect.poll(wavSize).toBeGreaterThan(wavSize() + 32_000)
+
+  await discard(panel)
+  await panel.getByText('No meeting is running here').waitFor(SLOW)
+  await expect.poll(sound.countCaptures).toBe(0)
+  await expect.poll(() => cloud.requests.some(({ path }) => path.endsWith(`/${sessionId}/discard`))).toBe(true)
+  await app.quit()
+
+  const files = readdirSync(app.userDataDir, { recursive: true, encoding: 'utf8' })
+  expect(files.filter((name) => name.includes(sessionId) || name.includes(meetingSessionId))).toEqual([])
+  expect(existsSync(join(recordings, 'completed-second.wav'))).toBe(true)
+  for (const table of ['meeting_sessions', 'meeting_notes', 'meeting_save_queue']) {
+    expect(selectAll(db, `SELECT * FROM ${table}`)).toEqual([])
+  }
+  const { page: next } = await launchApp(computer)
+  await next.getByRole('button', { name: '1 to recover' }).waitFor()
+  expect(await next.evaluate(() => desktopAPI.audio.scanOrphans())).toMatchObject([{ sessionId: 'second' }])
+  await loadPageModules(next)
+  expect(await next.evaluate(() => pageModules.loadPendingUploads())).toMatchObject([{ userId: 'another-user' }])
+})
