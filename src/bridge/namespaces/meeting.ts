@@ -71,12 +71,15 @@ export interface RecoverMeetingContext {
   meetingSessionId: string
   title: string | null
   speakerNames: Record<string, string>
+  autoNamedSpeakerLabels: Record<string, true>
 }
 
 export type FinishRecoverResult =
   | {
       ok: true
       clientStagingId: StagingId
+      /** False when the disk had room only for its words: the WAV is then the only copy of the sound. */
+      hasAudio: boolean
       /** Null for a WAV that belongs to no meeting. */
       meetingSessionId: string | null
       screenSessionId: string | null

@@ -18,7 +18,6 @@ const PAGES = [
   ['/calendar', 'Calendar'],
   ['/people', 'People'],
   ['/collections', 'Collections'],
-  ['/recover', 'Recover recordings'],
   ['/help', 'Help centre'],
   ['/support', 'Support'],
   ['/', 'Welcome, Mara'],

@@ -27,7 +27,6 @@ test('every address shows a page with a way onward, and Back never returns to an
     ['/transcripts/unknown', 'Recording'],
     ['/upload', 'Transcribe'],
     ['/screen-editor/unknown', 'Screen recording'],
-    ['/recover', 'Recover recordings'],
     ['/help', 'Help centre'],
     ['/support', 'Support'],
     ['/meeting-notes', 'Meeting notes'],

@@ -42,6 +42,7 @@ export function readRecoverMeetingContext(
     meetingSessionId: meeting.id,
     title: live?.title ?? (PLACEHOLDER_TITLES.includes(meeting.title) ? null : meeting.title),
     speakerNames: live?.speakerNames ?? {},
+    autoNamedSpeakerLabels: live?.autoNamedSpeakerLabels ?? {},
   }
 }
 

@@ -35,7 +35,11 @@ export async function finishRecoveredMeeting(
     job.status === 'completed' && job.client_staging_id && getSyncRowByStagingId(db, userId, job.client_staging_id)
   if (!row) return refusal('NOT_READY', `Job ${jobId} has not made a recording`)
 
-  const recovered = { ok: true, clientStagingId: row.client_staging_id } as const
+  const recovered = {
+    ok: true,
+    clientStagingId: row.client_staging_id,
+    hasAudio: row.staging_audio_path !== null,
+  } as const
   const meeting = readRecoverMeetingContext(db, folder, userId, recordingSessionIdFromWavPath(job.audio_path))
   if (!meeting) return { ...recovered, meetingSessionId: null, screenSessionId: null, namesApplied: 0 }
 

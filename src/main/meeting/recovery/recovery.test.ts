@@ -170,6 +170,7 @@ describe('finishing a recovered meeting', () => {
     expect(await desktop.meeting.finishRecover('j1')).toEqual({
       ok: true,
       clientStagingId: RECORDING,
+      hasAudio: true,
       meetingSessionId: 'm1',
       screenSessionId: 's1',
       namesApplied: 2,

@@ -4,7 +4,7 @@ import type { SaveQueueRow, SaveQueueStatus } from '@bridge/namespaces/save-queu
 import type { OrphanWav } from '@bridge/namespaces/wav-backups'
 import { isSaveRunning } from '@renderer/lib/recording/save-heartbeat'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
-import { isNonEmptyText } from '@shared/json'
+import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import { isCurrentSession } from './current-sessions'
 import { classifyAudioPresence } from './presence'
 import { isSessionStoredOnServer } from './stored-on-server'
@@ -28,7 +28,10 @@ export const LIVE_SAVE_QUEUE_STATUSES: ReadonlySet<SaveQueueStatus> = new Set([
   'failed',
 ])
 
-export type SaveRow = Pick<SaveQueueRow, 'id' | 'status' | 'error_message' | 'streaming_session_id' | 'backup_id'>
+export type SaveRow = Pick<
+  SaveQueueRow,
+  'id' | 'status' | 'error_message' | 'streaming_session_id' | 'backup_id' | 'offline_json'
+>
 
 /** The session is being recorded or saved: its sound is not lost. */
 export function isInUse(sessionId: string): boolean {
@@ -46,11 +49,17 @@ export function shouldCountSaveQueueRow({ id, status, error_message: error }: Sa
   return LIVE_SAVE_QUEUE_STATUSES.has(status) && !isGivenUp && !isSaveRunning(id)
 }
 
+/** The ids under which a save's sound may be filed. A meeting kept on this computer has no streaming session. */
+export function sessionIdsOfSave({ id, streaming_session_id, offline_json }: SaveRow): string[] {
+  const offline = parseJson(offline_json)
+  return [id, streaming_session_id, isRecord(offline) && offline.offlineSessionId].filter(isNonEmptyText)
+}
+
 /** A WAV or a backup that one of these ids names is the same recording as its row, not a second one. */
 export function collectSaveQueueClaims(rows: readonly SaveRow[] = []) {
   const live = rows.filter(({ status }) => LIVE_SAVE_QUEUE_STATUSES.has(status))
   return {
-    sessionIds: new Set(live.flatMap((row) => [row.id, row.streaming_session_id]).filter(isNonEmptyText)),
+    sessionIds: new Set(live.flatMap(sessionIdsOfSave)),
     backupIds: new Set(live.map((row) => row.backup_id).filter(isNonEmptyText)),
   }
 }

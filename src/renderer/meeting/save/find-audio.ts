@@ -46,7 +46,7 @@ export function holdsSound(blob: Blob | null | undefined): blob is Blob {
   return Boolean(blob && blob.size > (blob.type === 'audio/wav' ? WAV_HEADER_BYTES : 0))
 }
 
-async function readWav(sessionId: string): Promise<Blob | null> {
+export async function readWav(sessionId: string): Promise<Blob | null> {
   const bytes = await desktop.audio.recoverForSession(sessionId)
   return bytes && new Blob([bytes], { type: 'audio/wav' })
 }

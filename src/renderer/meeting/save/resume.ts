@@ -6,6 +6,7 @@ import { isCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import { isLiveSessionDiscardedOnDevice } from '@renderer/lib/upload/discard-guard'
 import type { FinalizeResult } from '@shared/cloud/finalize'
 import { errorMessage } from '@shared/errors'
+import { readBackedUpMeeting } from './backed-up-meeting'
 import { recoveryKeyOf, type SavePipelineInput } from './input'
 import { saveBreadcrumb, shortened } from './log'
 import { readEnhancedNotes } from './notes-storage'
@@ -30,9 +31,10 @@ export async function prepareAutomaticResume(row: SaveQueueRow): Promise<boolean
   return Boolean(streamingId || row.offline_json) || (await desktop.meeting.getLocalModeHint(id)) !== 'unknown'
 }
 
-/** The row of a meeting that crashed before its Stop has no notes, but the editor has saved them. */
+/** The row of a long meeting that crashed before its Stop has no content, but its backups have. */
 export async function inputOfRow(row: SaveQueueRow): Promise<SavePipelineInput> {
   const input = rowToInput(row)
+  if (!row.transcript_json && !row.media_id) Object.assign(input, await readBackedUpMeeting(row.id))
   return input.notes ? input : { ...input, notes: (await desktop.notes.load(row.id))?.raw_content ?? '' }
 }
 

@@ -33,7 +33,7 @@ export function contentOfInput(input: SavePipelineInput): Partial<SaveQueueRow> 
 }
 
 export function rowToInput(row: SaveQueueRow): SavePipelineInput {
-  const transcriptTurns = readList(row.transcript_json).filter(isTurn)
+  const transcriptTurns = readTurns(row.transcript_json)
   return {
     meetingSessionId: row.id,
     title: row.title || 'Untitled Meeting',
@@ -49,6 +49,10 @@ export function rowToInput(row: SaveQueueRow): SavePipelineInput {
     ...speakerNamesFromRow(row.speaker_names_json),
     ...(row.offline_json && offlineInputOf(row.offline_json)),
   }
+}
+
+export function readTurns(json: string | null): SavedTurn[] {
+  return readList(json).filter(isTurn)
 }
 
 export function speakerNamesJsonForRow(names: LiveSpeakerNames): string | null {

@@ -1,4 +1,5 @@
 import { MeetingNotesApp } from '@renderer/components/meeting/window/MeetingNotesApp'
+import { RecoveryBanner } from '@renderer/components/meeting/banners/recovery/RecoveryBanner'
 import { useOwnWidth } from '@renderer/components/notes/split/use-own-width'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { AuroraLights } from '@renderer/components/ui/AuroraLights'
@@ -44,6 +45,7 @@ function RecordingModes() {
   return (
     <div ref={ref} className="relative flex min-h-0 flex-1 flex-col">
       <AuroraLights />
+      <RecoveryBanner />
       <PageTemplate title={t('sidebarRecord')} subtitle={t('recordSubtitle')} maxWidth={hasSide ? 'wide' : 'narrow'}>
         <RecordNotices />
         {view === 'active' ? (

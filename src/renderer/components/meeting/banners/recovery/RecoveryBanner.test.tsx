@@ -1,0 +1,201 @@
+import { audio } from '@bridge/namespaces/audio'
+import { liveDiscard } from '@bridge/namespaces/live-discard'
+import { meeting, meetingRecovery } from '@bridge/namespaces/meeting'
+import { offlineHub, type QueueJobUpdate, type SavedJobMatch } from '@bridge/namespaces/offline/hub'
+import { offlineModels } from '@bridge/namespaces/offline/models'
+import { recording } from '@bridge/namespaces/recording'
+import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
+import type { OrphanWav } from '@bridge/namespaces/wav-backups'
+import { registerCurrentSession, unregisterCurrentSession } from '@renderer/lib/recovery/current-sessions'
+import { useRecoveryStates } from '@renderer/meeting/recovery/recover'
+import { listRecoverables } from '@renderer/meeting/recovery/recoverables'
+import { asStagingId } from '@shared/ids'
+import type { OfflineModelStateRow } from '@shared/models/model-state'
+import { refusal } from '@shared/results'
+import { MINUTE } from '@shared/time/durations'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { render } from '@test/pages/render'
+import { beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { RecoveryBanner } from './RecoveryBanner'
+
+const PATH = 'C:\\Data\\active-w1.wav'
+
+const banner = page.getByRole('region', { name: /to recover/ })
+const button = (name: string) => page.getByRole('button', { name })
+const deletions = () =>
+  [...fakeDesktop.callsOf(audio.discardOrphan), ...fakeDesktop.callsOf(audio.discardBySession)].flat()
+const queued = () => fakeDesktop.callsOf(offlineHub.transcribeFile).flat()
+
+let wavs: OrphanWav[] = []
+
+function wav(changes: Partial<OrphanWav> & { age?: number } = {}): OrphanWav {
+  const createdAt = new Date(Date.now() - (changes.age ?? 2000)).toISOString()
+  const file = { filePath: PATH, fileSizeBytes: 9999, estimatedDurationSec: 125.7, createdAt }
+  return { sessionId: 'w1', state: 'active', isDiscardPending: false, ...file, ...changes }
+}
+
+function endJob(jobId: string, update: QueueJobUpdate): void {
+  fakeDesktop.push(offlineHub.onJobUpdate, { ...update, jobId, userId: '', sourcePanel: 'upload', displayName: '' })
+}
+
+function finishWith(hasAudio: boolean): void {
+  const meeting = { meetingSessionId: null, screenSessionId: null, namesApplied: 0 }
+  fakeDesktop.handle(meetingRecovery.finishRecover, () => ({
+    ok: true as const,
+    clientStagingId: asStagingId('a'),
+    hasAudio,
+    ...meeting,
+  }))
+}
+
+beforeEach(() => {
+  wavs = [wav()]
+  useRecoveryStates.setState({}, true)
+  fakeDesktop.handle(audio.scanOrphans, () => wavs)
+  fakeDesktop.handle(audio.repairOrphanWav, () => ({ ok: true as const, dataBytes: 1, patched: true }))
+  fakeDesktop.handle(audio.discardOrphan, () => (wavs.pop() ? { success: true as const } : null))
+  fakeDesktop.handle(audio.discardBySession, () => ({ deleted: wavs.splice(0).length }))
+  fakeDesktop.handle(saveQueue.getAllNonComplete, () => [])
+  fakeDesktop.handle(recording.getState, () => ({ kind: 'none' as const, isOwner: false, interrupted: null }))
+  fakeDesktop.handle(liveDiscard.isDiscarded, (id) => id === 'discarded')
+  fakeDesktop.handle(meeting.getLocalModeHint, () => 'local' as const)
+  fakeDesktop.handle(meetingRecovery.getRecoverContext, () => null)
+  fakeDesktop.handle(offlineModels.listStates, () => [
+    { model_id: 'whisper-small', state: 'ready' } as OfflineModelStateRow,
+  ])
+  fakeDesktop.handle(offlineHub.savedJobForRecording, () => null)
+  fakeDesktop.handle(offlineHub.transcribeFile, () => ({ ok: true, queued: true, jobId: 'j1', position: 0 }) as const)
+  finishWith(true)
+})
+
+test.each([
+  { file: { state: 'completed' }, offered: 0 },
+  { file: { state: 'completed', age: 5 * MINUTE }, offered: 1 },
+  { file: { state: 'completed', sessionId: 'given-up' }, offered: 1 },
+  { file: { state: 'active' }, offered: 1 },
+  { file: { sessionId: 'running', age: 10 * MINUTE }, offered: 0 },
+  { file: { fileSizeBytes: 44 }, offered: 0 },
+  { file: { sessionId: 'discarded' }, offered: 0, deleted: ['discarded'] },
+  { file: { sessionId: 'discarded', isDiscardPending: true }, offered: 1 },
+] as const)('the WAV $file is offered $offered times', async ({ file, offered, ...each }) => {
+  for (const id of ['running', 'given-up']) registerCurrentSession(id)
+  unregisterCurrentSession('given-up')
+  wavs = [wav(file)]
+  expect((await listRecoverables()).rows).toHaveLength(offered)
+  expect(deletions()).toEqual('deleted' in each ? each.deleted : [])
+})
+
+test.each([
+  ['Escape', () => userEvent.keyboard('{Escape}')],
+  ['a press outside', () => page.getByText('Elsewhere').click()],
+  ['its button', () => button('Hide for now').click()],
+])('a long list unfolds, and %s hides it without deleting', async (_, hide) => {
+  wavs = Array.from({ length: 12 }, (_, index) => wav({ sessionId: `w${index}` }))
+  render(
+    <>
+      <p className="h-4">Elsewhere</p>
+      <RecoveryBanner />
+    </>,
+  )
+  await expect.element(banner).toHaveTextContent(/12 previous recordings were interrupted.*2 min 5 s/)
+  expect(button('Recover').elements()).toHaveLength(5)
+  await button('Show all 12').click()
+  expect(button('Recover').elements()).toHaveLength(12)
+  await hide()
+  await expect.element(banner).not.toBeInTheDocument()
+  expect(deletions()).toEqual([])
+})
+
+test('the WAV outlives a refusal, a failed job and a recording without sound, and goes with a whole one', async () => {
+  render(<RecoveryBanner />)
+  const recover = async () => {
+    const before = queued().length
+    await button('Recover').click()
+    await expect.poll(queued).toHaveLength(before + 1)
+  }
+  await recover()
+  endJob('another', { type: 'completed' })
+  endJob('j1', { type: 'failed', errorMessage: 'The engine stopped.' })
+  await expect.element(banner).toHaveTextContent('The engine stopped.')
+
+  finishWith(false)
+  await recover()
+  endJob('j1', { type: 'completed' })
+  await expect.element(banner).toHaveTextContent('the sound did not fit')
+
+  fakeDesktop.handle(offlineHub.transcribeFile, () => refusal('LOCAL_ENGINE_UNAVAILABLE', 'No engine.'))
+  await recover()
+  await expect.element(banner).toHaveTextContent('could not be transcribed on this computer. No engine.')
+  expect(deletions()).toEqual([])
+
+  fakeDesktop.handle(offlineHub.transcribeFile, () => ({ ok: true, queued: true, jobId: 'j2', position: 0 }) as const)
+  finishWith(true)
+  await recover()
+  endJob('j2', { type: 'completed' })
+  await expect.element(banner).not.toBeInTheDocument()
+  expect(deletions()).toEqual([PATH])
+  expect(queued()[0]).toMatchObject({ audioPath: PATH, sttModelId: 'whisper-small', cloudSyncOptedOut: false })
+})
+
+test.each<[string, SavedJobMatch, string[]]>([
+  ['completed on this file', { jobId: 'j0', status: 'completed', path: 'c:/data/active-w1.wav' }, [PATH]],
+  ['running on this file', { jobId: 'j0', status: 'running', path: PATH }, [PATH]],
+  ['completed on another file', { jobId: 'j0', status: 'completed', path: 'c:/data/active-w2.wav' }, []],
+])('an earlier job that is %s is taken up without being asked', async (_, job, deleted) => {
+  fakeDesktop.handle(offlineHub.savedJobForRecording, () => job)
+  render(<RecoveryBanner />)
+  if (job.status === 'running') await expect.element(banner).toHaveTextContent('Recovering')
+  if (deleted.length === 0) await expect.element(button('Recover')).toBeVisible()
+  endJob('j0', { type: 'completed' })
+  await expect.poll(deletions).toEqual(deleted)
+  expect([fakeDesktop.callsOf(meetingRecovery.finishRecover).length, queued()]).toEqual([deleted.length, []])
+})
+
+test('a recording of unknown origin waits for the choice', async () => {
+  fakeDesktop.handle(meeting.getLocalModeHint, () => Promise.reject(new Error('No database')))
+  render(<RecoveryBanner />)
+  await button('Recover').click()
+  await expect.element(button('This computer')).toHaveFocus()
+  expect(queued()).toEqual([])
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(queued).toHaveLength(1)
+  endJob('j1', { type: 'cancelled' })
+  await expect.element(button('Recover')).toBeVisible()
+})
+
+test('a cloud meeting whose discard was cut short can only be kept here', async () => {
+  wavs = [wav({ isDiscardPending: true })]
+  fakeDesktop.handle(meeting.getLocalModeHint, () => 'cloud' as const)
+  render(<RecoveryBanner />)
+  await button('Recover').click()
+  await expect.poll(queued).toMatchObject([{ cloudSyncOptedOut: true }])
+  endJob('j1', { type: 'cancelled' })
+  await expect.element(button('Recover')).toBeVisible()
+})
+
+test('a stuck save stands for its WAV, stays when it cannot be deleted, and takes the WAV with it', async () => {
+  const row = {
+    id: 'm1',
+    title: 'Budget',
+    status: 'failed',
+    created_at: Date.now(),
+    offline_json: '{"offlineSessionId":"w1"}',
+  }
+  let rows = [row as SaveQueueRow]
+  fakeDesktop.handle(saveQueue.getAllNonComplete, () => rows)
+  fakeDesktop.handle(saveQueue.delete, () => ({ success: false, error: 'Locked' }))
+  render(<RecoveryBanner />)
+  await expect.element(banner).toHaveTextContent(/A previous recording was interrupted.*Budget/)
+  await button('Discard').click()
+  await expect.element(banner).toHaveTextContent('It could not be discarded.')
+  expect(deletions()).toEqual([])
+
+  fakeDesktop.handle(saveQueue.delete, () => {
+    rows = []
+    return { success: true as const }
+  })
+  await button('Discard').click()
+  await expect.element(banner).not.toBeInTheDocument()
+  expect(deletions()).toEqual(['m1', 'w1'])
+})

@@ -1,0 +1,90 @@
+import { Button } from '@renderer/components/ui/Button'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { useT } from '@renderer/lib/i18n'
+import { isTyping } from '@renderer/lib/keys'
+import { focusPage, isFocusInOverlay } from '@renderer/lib/navigation/page-focus'
+import type { Recoverable } from '@renderer/meeting/recovery/recoverables'
+import { recoveryWords } from '@renderer/meeting/recovery/words'
+import { CircleAlert, X } from 'lucide-react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { RecoveryRow } from './RecoveryRow'
+import { useRecoverables } from './use-recoverables'
+
+const COLLAPSED_ROWS = 5
+
+/** Offers what a crash left behind. It floats over the page, so that hiding it moves nothing under the pointer. */
+export function RecoveryBanner() {
+  const rows = useRecoverables()
+  const [isHidden, setHidden] = useState(false)
+  return (
+    <div aria-live="polite">{rows.length > 0 && !isHidden && <Panel rows={rows} onHide={() => setHidden(true)} />}</div>
+  )
+}
+
+function Panel({ rows, onHide }: { rows: Recoverable[]; onHide(): void }) {
+  const { t } = useT(recoveryWords)
+  const [isExpanded, setExpanded] = useState(false)
+  const panel = useRef<HTMLElement>(null)
+  const count = rows.length
+
+  function hide() {
+    if (panel.current?.contains(document.activeElement)) focusPage()
+    onHide()
+  }
+  useDismissal(panel, hide)
+
+  return (
+    <section
+      ref={panel}
+      tabIndex={-1}
+      aria-label={t('meetingRecoveryRegion', { count })}
+      className="absolute end-gutter top-5 z-dock flex max-h-[calc(100%-2.5rem)] w-125 max-w-[calc(100%-2*var(--qv-gutter))] animate-pop-in flex-col rounded-card bg-pop pb-2 shadow-pop outline-none"
+    >
+      <header className="flex items-start gap-3 ps-4.5 pe-3 pt-4 pb-1.5">
+        <CircleAlert aria-hidden className="mt-0.5 shrink-0 text-warn" />
+        <div className="min-w-0 flex-1">
+          <h2 className="font-strong">{t('meetingRecoveryHeader', { count })}</h2>
+          <p className="text-small text-tx2">{t('meetingRecoverySafe')}</p>
+        </div>
+        <IconButton size="sm" label={t('meetingRecoveryHide')} className="-mt-1" onClick={hide}>
+          <X />
+        </IconButton>
+      </header>
+      <ul className="min-h-0 overflow-y-auto ps-12 pe-4">
+        {(isExpanded ? rows : rows.slice(0, COLLAPSED_ROWS)).map((row) => (
+          // Its buttons go away, and the focus must not be lost with them.
+          <RecoveryRow key={row.id} row={row} onAct={() => panel.current?.focus()} />
+        ))}
+      </ul>
+      {count > COLLAPSED_ROWS && (
+        <Button
+          variant="link"
+          size="sm"
+          aria-expanded={isExpanded}
+          className="my-2 ms-12 self-start"
+          onClick={() => setExpanded(!isExpanded)}
+        >
+          {isExpanded ? t('meetingRecoveryShowLess') : t('meetingRecoveryShowAll', { count })}
+        </Button>
+      )}
+    </section>
+  )
+}
+
+/** On the document, which hears Escape before the page does on the window, and would go back. */
+function useDismissal(panel: { current: HTMLElement | null }, hide: () => void): void {
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented || isTyping(event) || isFocusInOverlay()) return
+    event.preventDefault()
+    hide()
+  })
+  const onMouseDown = useEffectEvent(({ target }: MouseEvent) => {
+    if (target instanceof Node && !panel.current?.contains(target)) hide()
+  })
+  useEffect(() => {
+    const listening = new AbortController()
+    document.addEventListener('keydown', onKeyDown, { signal: listening.signal })
+    document.addEventListener('mousedown', onMouseDown, { signal: listening.signal })
+    return () => listening.abort()
+  }, [])
+}

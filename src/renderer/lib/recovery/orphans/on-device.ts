@@ -1,0 +1,136 @@
+/** Makes a recording of an orphaned WAV on this computer. The WAV is deleted only once that recording has its sound. */
+import type { QueueJobUpdate, SavedJobMatch } from '@bridge/namespaces/offline/hub'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { describeJobFailure } from '@renderer/lib/local-mode/job-failure'
+import { captureAudioRecoveryFault } from '@renderer/lib/reports/recording'
+import { AppError, errorMessage } from '@shared/errors'
+import type { LocalRecoverModels } from './models'
+import { orphanWords } from './words'
+
+const AREA = 'orphan-recover'
+
+/** The code of the errors whose message is a sentence for the person. */
+export const ORPHAN_NOT_RECOVERED = 'ORPHAN_NOT_RECOVERED'
+
+export interface OrphanToRecover extends LocalRecoverModels {
+  filePath: string
+  title: string
+  /** Not even its text may be synced. */
+  mustStayHere?: boolean
+}
+
+/** `problem` is a sentence. After anything but `recovered` the WAV is still there. */
+export type JobEnding = { type: 'recovered' | 'cancelled' } | { type: 'failed'; problem: string }
+
+export type OrphanRecovery =
+  { status: 'queued' | 'in-progress'; jobId: string; ending: Promise<JobEnding> } | { status: 'already-saved' }
+
+export function recoveredTitle(meetingTitle: string | null | undefined, fallback: string): string {
+  return meetingTitle?.trim() ? meetingTitle : fallback
+}
+
+/** Throws when nothing could be queued. */
+export async function recoverOrphanOnDevice(orphan: OrphanToRecover): Promise<OrphanRecovery> {
+  const { filePath, title, mustStayHere = false, sttModelId, ...speakerModels } = orphan
+  const earlier = await resumeOrphanRecovery(filePath)
+  if (earlier) return earlier
+
+  const { t } = getT(orphanWords)
+  if (!sttModelId) throw new AppError(ORPHAN_NOT_RECOVERED, t('orphanNoModel'))
+  const repair = await desktop.audio.repairOrphanWav(filePath)
+  if (!repair.ok) {
+    console.warn(`[${AREA}] the header was not repaired:`, repair.reason)
+    throw new AppError(
+      ORPHAN_NOT_RECOVERED,
+      t(repair.reason === 'recording' ? 'orphanStillRecording' : 'orphanUnreadable'),
+    )
+  }
+  const reply = await desktop.offline.hub.transcribeFile({
+    ...speakerModels,
+    audioPath: filePath,
+    sttModelId,
+    cloudSyncOptedOut: mustStayHere,
+    sourcePanel: 'screen-recording',
+    sourceFilename: title,
+    // An earlier job on this file has ended without the sound.
+    force: true,
+  })
+  if (!reply.ok) throw new AppError(ORPHAN_NOT_RECOVERED, t('orphanRefused', { reason: reply.error }))
+  return { status: 'queued', jobId: reply.jobId, ending: discardWhenJobCompletes(reply.jobId, filePath) }
+}
+
+/** Takes up a recovery that began before this page was loaded. Null when there is none to take up. */
+export async function resumeOrphanRecovery(filePath: string): Promise<OrphanRecovery | null> {
+  const job = await savedJobForThisFile(filePath)
+  if (!job) return null
+  if (job.status !== 'completed') {
+    return { status: 'in-progress', jobId: job.jobId, ending: discardWhenJobCompletes(job.jobId, filePath) }
+  }
+  return (await finishAndDiscard(job.jobId, filePath)).type === 'recovered' ? { status: 'already-saved' } : null
+}
+
+/** A job that cannot be tied to this very file is never trusted with deleting it. */
+export async function savedJobForThisFile(orphanPath: string): Promise<SavedJobMatch | null> {
+  const job = await desktop.offline.hub.savedJobForRecording(orphanPath).catch(() => null)
+  if (!job || (job.path && comparable(job.path) === comparable(orphanPath))) return job
+  const { jobId, status: jobStatus, path: jobPath } = job
+  console.warn(
+    `[${AREA}] local job ${jobId} (${jobStatus}) is on ${jobPath || 'an unknown path'}, not this orphan; keeping the WAV and queueing it`,
+  )
+  const details = { jobId, jobStatus, jobPath, orphanPath }
+  captureAudioRecoveryFault('orphan recover refused a saved job on a different file', AREA, details)
+  return null
+}
+
+/** Never rejects. */
+export async function discardWhenJobCompletes(jobId: string, filePath: string): Promise<JobEnding> {
+  const end = await new Promise<QueueJobUpdate>((resolve) => {
+    const unsubscribe = desktop.offline.hub.onJobUpdate((event) => {
+      if (event.jobId !== jobId || !['completed', 'failed', 'cancelled'].includes(event.type)) return
+      unsubscribe()
+      resolve(event)
+    })
+  })
+  if (end.type === 'completed') return finishAndDiscard(jobId, filePath)
+  console.warn(`[${AREA}] local job ${jobId} ended (${end.type}); the orphan WAV is kept for another try`)
+  return end.type === 'failed'
+    ? { type: 'failed', problem: describeJobFailure(end.errorMessage) }
+    : { type: 'cancelled' }
+}
+
+async function finishAndDiscard(jobId: string, filePath: string): Promise<JobEnding> {
+  const finished = await finishRecoveredMeeting(jobId)
+  if (finished?.hasAudio === false) return { type: 'failed', problem: getT(orphanWords).t('orphanSoundNotCopied') }
+  await desktop.audio.discardOrphan(filePath).catch(logFailure(`[${AREA}] the recovered WAV was not deleted:`))
+  return { type: 'recovered' }
+}
+
+/** Never rejects: a fault here is reported, and does not undo the recovery. */
+export async function finishRecoveredMeeting(jobId: string): Promise<{ hasAudio: boolean } | null> {
+  try {
+    const reply = await desktop.meeting.finishRecover(jobId)
+    if (!reply.ok) {
+      console.warn(`[${AREA}] the recovered meeting of job ${jobId} was not finished (${reply.code}): ${reply.error}`)
+      captureAudioRecoveryFault('orphan recover could not finish the recovered meeting', AREA, {
+        jobId,
+        code: reply.code,
+      })
+      return null
+    }
+    if (reply.namesError) {
+      const details = { jobId, clientStagingId: reply.clientStagingId, error: reply.namesError }
+      captureAudioRecoveryFault('orphan recover could not carry the live speaker names', AREA, details)
+    }
+    return reply
+  } catch (error) {
+    console.error(`[${AREA}] finishing the recovered meeting of job ${jobId} failed:`, error)
+    const details = { jobId, error: errorMessage(error) }
+    captureAudioRecoveryFault('orphan recover finishing the recovered meeting threw', AREA, details)
+    return null
+  }
+}
+
+function comparable(path: string): string {
+  return path.replaceAll('\\', '/').toLowerCase()
+}

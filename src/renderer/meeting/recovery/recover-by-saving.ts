@@ -1,0 +1,58 @@
+/** The recoveries that run the normal save of a meeting. Each returns whether the library has the recording now. */
+import type { SaveQueueRow } from '@bridge/namespaces/save-queue'
+import { desktop } from '@renderer/lib/desktop'
+import { discardRecoverableSiblings } from '@renderer/lib/recovery/discard-siblings'
+import { readOrphanModeHint } from '@renderer/lib/recovery/orphans/route'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { storeLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
+import { readBackedUpMeeting } from '@renderer/meeting/save/backed-up-meeting'
+import { readWav } from '@renderer/meeting/save/find-audio'
+import type { SavePipelineInput } from '@renderer/meeting/save/input'
+import { inputOfRow } from '@renderer/meeting/save/resume'
+import { meetingSaveService } from '@renderer/meeting/save/service'
+import { toMilliseconds } from '@shared/time/durations'
+import type { Recoverable } from './recoverables'
+
+export async function retrySave(save: SaveQueueRow): Promise<boolean> {
+  if (save.status === 'failed') await meetingSaveService.manualRetry(save.id)
+  else await meetingSaveService.startPipeline(await inputOfRow(save))
+  return Boolean((await desktop.saveQueue.get(save.id))?.media_id)
+}
+
+export async function saveSoundToCloud(row: Recoverable, title: string): Promise<boolean> {
+  // Only the cloud's own recordings have a browser backup. Of any other session it knows nothing.
+  const isStreamed = row.kind === 'backup' || (await readOrphanModeHint(row.id)) === 'cloud'
+  const input = await readInput(row.id, title, isStreamed)
+  if (isStreamed) markEndAsUnheard(row, input)
+  else input.audioBlob = await readWav(row.id)
+
+  await meetingSaveService.startPipeline(input)
+  if (!(await desktop.saveQueue.get(input.meetingSessionId))?.audio_path) return false
+  await discardRecoverableSiblings({ sessionIds: [row.id], currentUserId: getCurrentUserId() })
+  return true
+}
+
+async function readInput(sessionId: string, title: string, isStreamed: boolean): Promise<SavePipelineInput> {
+  const { meetingSessionId = sessionId, ...backedUp } = await readBackedUpMeeting(sessionId)
+  return {
+    transcriptTurns: [],
+    transcriptText: '',
+    ...backedUp,
+    meetingSessionId,
+    title,
+    notes: (await desktop.notes.load(meetingSessionId))?.raw_content ?? '',
+    attendees: [],
+    templateId: null,
+    modelId: null,
+    projectId: null,
+    skipEnhance: true,
+    streamingSessionId: isStreamed ? sessionId : null,
+  }
+}
+
+/** The backup of the turns is some seconds behind the sound, so the cloud transcribes the rest. */
+function markEndAsUnheard({ id, durationSec }: Recoverable, { transcriptTurns }: SavePipelineInput): void {
+  const startMs = transcriptTurns.at(-1)?.endMs
+  const endMs = toMilliseconds((durationSec ?? 0) + 1)
+  if (startMs !== undefined && startMs < endMs) storeLiveUnsentRanges(id, [{ startMs: Math.round(startMs), endMs }])
+}

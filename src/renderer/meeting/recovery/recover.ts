@@ -1,0 +1,118 @@
+/** Recover and Discard of the banner's rows. A recovery goes on when the banner is gone. */
+import type { SaveQueueRow } from '@bridge/namespaces/save-queue'
+import type { OrphanWav } from '@bridge/namespaces/wav-backups'
+import { formatDate } from '@renderer/lib/dates'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { emitRecoverableCount } from '@renderer/lib/recovery/count'
+import { discardRecoverableSiblings } from '@renderer/lib/recovery/discard-siblings'
+import { resolveLocalRecoverModels } from '@renderer/lib/recovery/orphans/models'
+import {
+  ORPHAN_NOT_RECOVERED,
+  type OrphanRecovery,
+  recoveredTitle,
+  recoverOrphanOnDevice,
+  resumeOrphanRecovery,
+} from '@renderer/lib/recovery/orphans/on-device'
+import { decideOrphanRoute, OrphanRecoverChoiceNeeded, type OrphanRoute } from '@renderer/lib/recovery/orphans/route'
+import { sessionIdsOfSave } from '@renderer/lib/recovery/recoverable-shapes'
+import { scanRecoverableCount } from '@renderer/lib/recovery/scan'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { AppError, errorCode, errorMessage } from '@shared/errors'
+import { create } from 'zustand'
+import type { Recoverable } from './recoverables'
+import { recoveryWords } from './words'
+
+/** `gone`: it was recovered or discarded. */
+export type RowState = { type: 'recovering' | 'discarding' | 'choosing' | 'gone' } | { type: 'failed'; problem: string }
+
+/** By the row's id. A row that only waits has no state. */
+export const useRecoveryStates = create<Record<string, RowState | undefined>>(() => ({}))
+
+onSignOutCleanup(() => useRecoveryStates.setState({}, true))
+
+export function isBusy(state: RowState | undefined): boolean {
+  return state?.type === 'recovering' || state?.type === 'discarding'
+}
+
+/** Never rejects. A second call for the same row does nothing. */
+export function recoverRow(row: Recoverable, chosen?: OrphanRoute): Promise<void> {
+  return run(row, 'recovering', async () => {
+    const title = recoveredTitle(row.title, fallbackTitleOf(row))
+    if (row.kind === 'wav') {
+      // The cloud was told to drop a recording that the person began to discard.
+      const route = row.wav.isDiscardPending ? 'local' : await decideOrphanRoute(row.id, chosen)
+      if (route === 'local') return recoverHere(row.wav, title)
+    }
+    const { retrySave, saveSoundToCloud } = await import('./recover-by-saving')
+    const isSaved = await (row.kind === 'save' ? retrySave(row.save) : saveSoundToCloud(row, title))
+    if (!isSaved) throw new AppError(ORPHAN_NOT_RECOVERED, getT(recoveryWords).t('meetingRecoveryFailed'))
+    return { type: 'gone' }
+  })
+}
+
+/** Follows a job that was queued before this page was loaded, so that its WAV is not offered as lost. */
+export async function resumeRow(row: Recoverable): Promise<void> {
+  const isBusyNow = () => isBusy(useRecoveryStates.getState()[row.id])
+  const recovery = row.kind === 'wav' && !isBusyNow() && (await resumeOrphanRecovery(row.wav.filePath))
+  if (recovery) void run(row, 'recovering', () => endOf(recovery))
+}
+
+/** Never rejects. */
+export function discardRow(row: Recoverable): Promise<void> {
+  return run(row, 'discarding', async () => {
+    if (row.kind === 'save') await discardSave(row.save)
+    else await discardRecoverableSiblings({ sessionIds: [row.id], currentUserId: getCurrentUserId() })
+    await discardUnsavedMeeting(row).catch(logFailure('[RecoveryBanner] the meeting of a discarded recording stays:'))
+    return { type: 'gone' }
+  })
+}
+
+async function run(row: Recoverable, type: 'recovering' | 'discarding', work: () => Promise<RowState | undefined>) {
+  if (isBusy(useRecoveryStates.getState()[row.id])) return
+  useRecoveryStates.setState({ [row.id]: { type } })
+  const state = await work().catch((error: unknown): RowState => {
+    if (error instanceof OrphanRecoverChoiceNeeded) return { type: 'choosing' }
+    console.error(`[RecoveryBanner] ${type === 'discarding' ? 'Discard' : 'Recover'} of a ${row.kind} failed:`, error)
+    const general = type === 'discarding' ? 'meetingRecoveryDiscardFailed' : 'meetingRecoveryFailed'
+    const isExplained = errorCode(error) === ORPHAN_NOT_RECOVERED
+    return { type: 'failed', problem: isExplained ? errorMessage(error) : getT(recoveryWords).t(general) }
+  })
+  useRecoveryStates.setState({ [row.id]: state })
+  await scanRecoverableCount().then(emitRecoverableCount, logFailure('[RecoveryBanner] the count was not renewed:'))
+}
+
+async function recoverHere({ filePath, isDiscardPending }: OrphanWav, title: string) {
+  const models = await resolveLocalRecoverModels()
+  return endOf(await recoverOrphanOnDevice({ ...models, filePath, title, mustStayHere: isDiscardPending }))
+}
+
+async function endOf(recovery: OrphanRecovery): Promise<RowState | undefined> {
+  if (recovery.status === 'already-saved') return { type: 'gone' }
+  const ending = await recovery.ending
+  if (ending.type === 'failed') return ending
+  return ending.type === 'recovered' ? { type: 'gone' } : undefined
+}
+
+async function discardSave(save: SaveQueueRow): Promise<void> {
+  const reply = await desktop.saveQueue.delete(save.id)
+  if (!reply.success) throw new Error(reply.error)
+  const sessionIds = sessionIdsOfSave(save)
+  await discardRecoverableSiblings({ sessionIds, backupId: save.backup_id, currentUserId: getCurrentUserId() })
+}
+
+/** Its words and notes go with its sound, unless they belong to a recording that the library has. */
+async function discardUnsavedMeeting(row: Recoverable): Promise<void> {
+  const meetingId = (await desktop.meeting.getRecoverContext(row.id))?.meetingSessionId
+  if (!meetingId) return
+  const save = row.kind === 'save' ? row.save : await desktop.saveQueue.get(meetingId)
+  if (save?.media_id) return
+  await desktop.transcript.discardTurns(meetingId)
+  await desktop.meeting.discard(meetingId)
+}
+
+function fallbackTitleOf({ createdAt }: Recoverable): string {
+  const { t, locale } = getT(recoveryWords)
+  return t('meetingRecoveryFallbackTitle', { date: formatDate(createdAt, 'full', locale) })
+}

@@ -1,0 +1,25 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const recoveryWords = defineWords('desktop', {
+  meetingRecoveryRegion: '{count, plural, one {# recording} other {# recordings}} to recover',
+  meetingRecoveryHeader:
+    '{count, plural, one {A previous recording was interrupted} other {# previous recordings were interrupted}}',
+  meetingRecoverySafe: 'What was recorded is safe on this computer.',
+  meetingRecoveryHide: 'Hide for now. The recordings stay safe.',
+  meetingRecoveryShowAll: 'Show all {count}',
+  meetingRecoveryShowLess: 'Show less',
+  meetingRecoveryUntitled: 'Recording',
+  meetingRecoveryFallbackTitle: 'Recovered recording, {date}',
+  meetingRecoveryDurationMinSec: '{minutes} min {seconds} s',
+  meetingRecoveryDurationSec: '{seconds} s',
+  meetingRecoverySaveStuck: 'Not saved yet',
+  meetingRecoveryNotesStuck: 'Saved without its AI notes',
+  meetingRecoveryRecover: 'Recover',
+  meetingRecoveryDiscard: 'Discard',
+  meetingRecoveryWorking: 'Recovering. You can go on meanwhile.',
+  meetingRecoveryWhere: 'Where should it be transcribed?',
+  meetingRecoveryOnThisComputer: 'This computer',
+  meetingRecoveryInCloud: 'Cloud',
+  meetingRecoveryFailed: 'It could not be recovered now. The recording is still safe.',
+  meetingRecoveryDiscardFailed: 'It could not be discarded.',
+})
