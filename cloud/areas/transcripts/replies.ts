@@ -93,6 +93,8 @@ export function detailOf(row: TranscriptRow & ContentRow): TranscriptDetail {
     actionItems: parseActionItems(row.action_items_json),
     mediaStatus: row.media_status,
     speechModel: row.speech_model,
+    // The service writes a summary only together with a meeting's notes, when it is asked for those.
+    summarySkipped: row.summary_markdown === null,
     originalText: null,
     isOwner: true,
   }

@@ -68,6 +68,8 @@ export interface EnhancedNotesEditorProps extends NotesEditorProps {
   /** With its markers. A text that the editor did not report itself replaces the document, as one step of Undo. */
   content: string
   readOnly?: boolean
+  /** Its name for screen readers, when it shows other notes than the enhanced ones. */
+  label?: string
   /** Reject when the notes were not saved: the editor says so and tries again. */
   onSave?: (markdownWithMarkers: string, claimedIds: string[]) => unknown
 }

@@ -3,7 +3,13 @@ import type { CloudTranscriptSegment, TranscriptDetail, TranscriptSpeaker } from
 import { AppError, errorCode } from '@shared/errors'
 import { asStagingId, type StagingId } from '@shared/ids'
 import { stagingIdOf } from '@shared/recordings/ids'
-import type { Chapter, StagingTranscript, TranscriptSegment, TranscriptWord } from '@shared/recordings/transcript'
+import type {
+  Chapter,
+  StagingTranscript,
+  TranscriptCheck,
+  TranscriptSegment,
+  TranscriptWord,
+} from '@shared/recordings/transcript'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import { speakerNameFor } from '@shared/speakers/names'
 import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '@shared/speakers/segment-speakers'
@@ -12,7 +18,7 @@ import { blankLocalEntry, localSourceTypeForSurface, unnamedRecording } from './
 
 export interface RecordingDetail extends TranscriptDetail {
   /** Only of a recording on this computer. */
-  local?: { stagingId: StagingId; chapters: Chapter[]; isEnriching: boolean }
+  local?: { stagingId: StagingId; chapters: Chapter[]; isEnriching: boolean; transcriptCheck: TranscriptCheck | null }
 }
 
 const LOCAL_NOT_FOUND = 'LOCAL_TRANSCRIPT_NOT_FOUND'
@@ -51,7 +57,12 @@ export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<Re
     mediaStatus: null,
     oneLinerSummary: local.oneLinerSummary,
     summaryMarkdown: local.summaryMarkdown,
-    local: { stagingId, chapters: local.chapters, isEnriching: local.isEnriching },
+    local: {
+      stagingId,
+      chapters: local.chapters,
+      isEnriching: local.isEnriching,
+      transcriptCheck: local.transcriptCheck ?? null,
+    },
   }
 }
 

@@ -17,15 +17,27 @@ export function CloudSummaryOffer({ stagingId }: { stagingId: StagingId }) {
       <Button variant="link" data-local-summary-cloud onClick={() => setAsking(true)}>
         {t('afterStopCloudInstead')}
       </Button>
-      <ConfirmDialog
-        open={isAsking}
-        onOpenChange={setAsking}
-        title={t('readerCloudTitle')}
-        description={t('readerCloudBody')}
-        confirmText={t('readerSummaryWrite')}
-        onConfirm={() => void writeWithCloud(stagingId)}
-      />
+      <CloudSummaryQuestion stagingId={stagingId} open={isAsking} onOpenChange={setAsking} />
     </>
+  )
+}
+
+interface CloudSummaryQuestionProps {
+  stagingId: StagingId
+  open: boolean
+  onOpenChange(open: boolean): void
+}
+
+export function CloudSummaryQuestion({ stagingId, ...dialog }: CloudSummaryQuestionProps) {
+  const { t } = useT(readerWords)
+  return (
+    <ConfirmDialog
+      {...dialog}
+      title={t('readerCloudTitle')}
+      description={t('readerCloudBody')}
+      confirmText={t('readerSummaryWrite')}
+      onConfirm={() => void writeWithCloud(stagingId)}
+    />
   )
 }
 

@@ -1,9 +1,11 @@
 import { useT } from '@renderer/lib/i18n'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { useMemo, useState } from 'react'
+import { AfterStopReaderStrip } from './after-stop/AfterStopReaderStrip'
 import { Chapters } from './Chapters'
+import { goToMoment } from './go-to-heading'
+import { Overview } from './Overview'
 import { toParagraphs } from './paragraphs'
-import { Summary } from './Summary'
 import { TranscriptText } from './TranscriptText'
 import { findVoices } from './voices'
 import { WhoSpoke } from './WhoSpoke'
@@ -22,8 +24,9 @@ export function RecordingView({ detail }: { detail: RecordingDetail }) {
 
   return (
     <div className="@container">
+      <AfterStopReaderStrip detail={detail} />
       <div className="grid @min-[54rem]:grid-cols-[minmax(0,48.75rem)_17rem] grid-cols-1 grid-rows-[auto_1fr] justify-between gap-x-12">
-        <Summary detail={detail} />
+        <Overview detail={detail} onTimestampClick={(time) => goToMoment(paragraphs, time)} />
         <aside className="@min-[54rem]:sticky top-0 @min-[54rem]:col-start-2 @min-[54rem]:row-span-2 @min-[54rem]:row-start-1 -m-2 @min-[54rem]:max-h-[calc(100vh-10rem)] self-start overflow-y-auto p-2 *:mb-7">
           <WhoSpoke voices={voices} isPending={detail.speakersPending === true} />
           {local && <Chapters stagingId={local.stagingId} chapters={local.chapters} />}

@@ -14,6 +14,7 @@ import { joinLine } from '@renderer/lib/progress/progress-line'
 import { asStagingId } from '@shared/ids'
 import { localIdOf } from '@shared/recordings/ids'
 import { Link, useParams } from 'react-router'
+import { SavedFact } from './after-stop/AfterStopReaderStrip'
 import { RecordingView } from './RecordingView'
 import { readerWords } from './words'
 
@@ -33,8 +34,15 @@ export default function TranscriptDetailPage() {
       maxWidth="wide"
       title={known?.fileName || t('comingReader')}
       subtitle={
-        known &&
-        joinLine(formatDate(known.createdAt, 'full', locale), known.duration > 0 && formatDurationSec(known.duration))
+        known && (
+          <>
+            {joinLine(
+              formatDate(known.createdAt, 'full', locale),
+              known.duration > 0 && formatDurationSec(known.duration),
+            )}
+            {detail && <SavedFact detail={detail} />}
+          </>
+        )
       }
     >
       {detail ? (

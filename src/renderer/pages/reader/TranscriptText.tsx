@@ -5,7 +5,7 @@ import type { Chapter } from '@shared/recordings/transcript'
 import { SECOND } from '@shared/time/durations'
 import { Fragment, type ReactNode } from 'react'
 import { ChapterHeading } from './Chapters'
-import { TRANSCRIPT_HEADING } from './go-to-heading'
+import { paragraphId, TRANSCRIPT_HEADING } from './go-to-heading'
 import type { Paragraph } from './paragraphs'
 import type { Voice } from './voices'
 import { readerWords } from './words'
@@ -43,7 +43,11 @@ export function TranscriptText({ paragraphs, voices, chapters, fullText, control
           // biome-ignore lint/suspicious/noArrayIndexKey: paragraphs have no ids, and are only read here
           <Fragment key={index}>
             {opens.map((at) => chapters[at] && <ChapterHeading key={at} index={at} chapter={chapters[at]} />)}
-            <SpokenParagraph {...paragraph} voice={speaker && isNamed ? voices.get(speaker) : undefined} />
+            <SpokenParagraph
+              {...paragraph}
+              id={paragraphId(index)}
+              voice={speaker && isNamed ? voices.get(speaker) : undefined}
+            />
           </Fragment>
         )
       })}
@@ -52,9 +56,13 @@ export function TranscriptText({ paragraphs, voices, chapters, fullText, control
   )
 }
 
-function SpokenParagraph({ start, text, voice }: Paragraph & { voice?: Voice }) {
+function SpokenParagraph({ id, start, text, voice }: Paragraph & { id: string; voice?: Voice }) {
   return (
-    <div className="flex items-baseline">
+    <div
+      id={id}
+      tabIndex={-1}
+      className="flex scroll-mt-4 items-baseline rounded-chip outline-none data-jumped:focus:bg-hover"
+    >
       <time className="w-15 shrink-0 text-small text-tx3 tabular-nums">{formatDurationSec(start / SECOND)}</time>
       <div className="wrap-anywhere min-w-0 flex-1">
         {voice && <bdi className={cn('font-strong', voice.colour)}>{voice.name}</bdi>}

@@ -1,9 +1,10 @@
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { Badge } from '@renderer/components/ui/Badge'
-import { Spinner } from '@renderer/components/ui/Spinner'
 import { useT } from '@renderer/lib/i18n'
 import { joinLine } from '@renderer/lib/progress/progress-line'
+import { SAVING_STEPS } from '@renderer/meeting/after-stop/steps'
 import type { Seconds } from '@shared/time/durations'
+import { AfterStopStrip } from './AfterStopStrip'
 import { saveBannerWords } from './save-words'
 
 export interface AfterStopSavingLine {
@@ -37,9 +38,7 @@ export function AfterStopSaving({ title, engine, facts, lines }: AfterStopSaving
   )
   return (
     <PageTemplate maxWidth="wide" title={title} subtitle={subtitle}>
-      <p role="status" className="mb-7 flex items-center gap-2 text-tx2">
-        <Spinner /> {t('saveBannerUploading')}
-      </p>
+      <AfterStopStrip steps={SAVING_STEPS} />
       <section aria-label={t('afterStopTranscriptSoFar')} className="flex max-w-195 flex-col gap-4.5">
         <div>
           <h2 className="font-strong text-head">{t('afterStopTranscriptSoFar')}</h2>

@@ -22,7 +22,7 @@ export function EnhancedNotesEditor(props: EnhancedNotesEditorProps) {
     return onSave?.(markdown, getAiDecorationState(editor.tiptap)?.claimedIds ?? [])
   }
 
-  const editor = useNotesEditor(props, { markdown: content, label: t('notesEnhanced'), readOnly, save })
+  const editor = useNotesEditor(props, { markdown: content, label: props.label ?? t('notesEnhanced'), readOnly, save })
   const { notes } = editor
 
   useEffect(() => {

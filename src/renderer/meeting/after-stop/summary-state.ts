@@ -1,0 +1,78 @@
+/** What the reader knows of a recording that is still being finished, and what that means for its summary. */
+import type { StagingId } from '@shared/ids'
+import type { TranscriptCheck } from '@shared/recordings/transcript'
+import { MINUTE, type Seconds } from '@shared/time/durations'
+import type { AfterStopEngine, AfterStopEntry } from './store'
+
+/** After Stop, a summary that has not begun here, or not arrived from the cloud, counts as failed. */
+const LOCAL_WAIT_MS = 2 * MINUTE
+export const CLOUD_SUMMARY_GIVE_UP_MS = 10 * MINUTE
+
+export type ReaderSummaryState = 'ready' | 'skipped' | 'writing' | 'waiting' | 'failed'
+
+export interface AfterStopReaderData {
+  engine: AfterStopEngine
+  entry: AfterStopEntry | null
+  transcriptId: string
+  localStagingId: StagingId | null
+  durationSec: Seconds
+  hasTranscript: boolean
+  hasSummary: boolean
+  /** This computer has not come to the end of its steps after the save. */
+  finishing: boolean
+  /** This computer writes the summary now. */
+  enriching: boolean
+  enrichFailed: boolean
+  /** The main process's reason for the last summary that it did not write. */
+  failureReason: string | null
+  speakersPending: boolean
+  transcriptCheck: TranscriptCheck | null
+  chapters: { has: boolean; running: boolean; failed: boolean; pending: boolean } | null
+  /** The cloud writes none for this recording. */
+  summarySkipped: boolean
+  /** The person has switched off the summary after a meeting on this computer. */
+  summaryOff: boolean
+  tooShort: boolean
+}
+
+export function showAfterStop(data: AfterStopReaderData): boolean {
+  if (data.entry) return !data.entry.dismissed
+  const isWorking = data.speakersPending || data.enriching || data.transcriptCheck !== null || data.chapters?.running
+  return data.engine === 'local' && (isWorking || (data.enrichFailed && !data.hasSummary))
+}
+
+export function afterStopSummaryState(data: AfterStopReaderData, now: number): ReaderSummaryState {
+  const { summary: tracked, stoppedAt = Number.NEGATIVE_INFINITY } = data.entry ?? {}
+  if (data.hasSummary) return 'ready'
+  if (tracked === 'skipped') return 'skipped'
+  if (data.engine === 'cloud') {
+    // The notes bring a summary with them.
+    if (data.entry?.notes === 'writing') return 'writing'
+    if (data.summarySkipped && tracked !== 'ready') return 'skipped'
+    return tracked !== 'failed' && now - stoppedAt < CLOUD_SUMMARY_GIVE_UP_MS ? 'writing' : 'failed'
+  }
+  if (tracked === 'writing' || data.enriching) return 'writing'
+  // To have no language model is a choice, not a fault of every meeting.
+  if (localSummaryFailureKind(data.failureReason) === 'notReady') return 'skipped'
+  if (tracked === 'failed' || data.enrichFailed) return 'failed'
+  // It is written, and the page has yet to read it.
+  if (tracked === 'ready') return 'writing'
+  if (data.tooShort || (data.summaryOff && !tracked)) return 'skipped'
+  return data.speakersPending || data.finishing || now - stoppedAt < LOCAL_WAIT_MS ? 'waiting' : 'failed'
+}
+
+const FAILURE_KINDS = [
+  [/local summary not usable|^empty_output$/, 'check'],
+  [/local AI had only \d+ tokens of context/, 'room'],
+  [/local LLM ran past its/, 'tooLong'],
+  [/^(no_local_model_ready(_install_one)?|model_not_ready)$/, 'notReady'],
+  [/^cloud_skipped_(private|disabled)$/, 'cloudNotAllowed'],
+  [/^cloud_/, 'cloudFailed'],
+  [/^cancelled$/, 'cancelled'],
+] as const
+
+export type LocalSummaryFailureKind = (typeof FAILURE_KINDS)[number][1] | 'other'
+
+export function localSummaryFailureKind(reason: string | null | undefined): LocalSummaryFailureKind {
+  return FAILURE_KINDS.find(([pattern]) => pattern.test(reason?.trim() ?? ''))?.[1] ?? 'other'
+}

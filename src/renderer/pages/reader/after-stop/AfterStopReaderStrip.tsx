@@ -1,0 +1,82 @@
+import { AfterStopSavedTick, AfterStopStrip } from '@renderer/components/meeting/banners/AfterStopStrip'
+import { Button } from '@renderer/components/ui/Button'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '@renderer/components/ui/DropdownMenu'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useT } from '@renderer/lib/i18n'
+import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { afterStopAllDone } from '@renderer/meeting/after-stop/steps'
+import { useAfterStopStore } from '@renderer/meeting/after-stop/store'
+import { type AfterStopReaderData, showAfterStop } from '@renderer/meeting/after-stop/summary-state'
+import type { StagingId } from '@shared/ids'
+import { ChevronDown } from 'lucide-react'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { CloudSummaryQuestion } from '../CloudSummaryOffer'
+import { readerWords } from '../words'
+import { skipSummary } from './summary-choices'
+import { useAfterStopData, useAfterStopSteps } from './use-after-stop'
+
+/** The progress of a recording that is still being finished. Give it the recording's id as its `key`. */
+export function AfterStopReaderStrip({ detail }: { detail: RecordingDetail }) {
+  const data = useAfterStopData(detail)
+  return showAfterStop(data) && <Strip data={data} />
+}
+
+/** Among the page's facts, once the strip has gone. */
+export function SavedFact({ detail }: { detail: RecordingDetail }) {
+  const data = useAfterStopData(detail)
+  return showAfterStop(data) && <Tick data={data} />
+}
+
+function Strip({ data }: { data: AfterStopReaderData }) {
+  const { steps, summary } = useAfterStopSteps(data)
+  const isAllDone = afterStopAllDone(steps)
+  const dismissIfDone = useEffectEvent(() => {
+    if (isAllDone) useAfterStopStore.getState().dismiss(data.transcriptId)
+  })
+  useEffect(() => () => dismissIfDone(), [])
+
+  if (isAllDone) return null
+  const stagingId = (summary === 'waiting' || summary === 'writing') && data.localStagingId
+  return <AfterStopStrip steps={steps} options={stagingId && <Options stagingId={stagingId} data={data} />} />
+}
+
+function Tick({ data }: { data: AfterStopReaderData }) {
+  const { steps } = useAfterStopSteps(data)
+  return (
+    <span role="status" className="ms-3">
+      {afterStopAllDone(steps) && <AfterStopSavedTick engine={data.engine} />}
+    </span>
+  )
+}
+
+function Options({ stagingId, data }: { stagingId: StagingId; data: AfterStopReaderData }) {
+  const { t } = useT(readerWords)
+  const [isAsking, setAsking] = useState(false)
+  const [skip, isBusy] = useBusyAction(() => skipSummary(stagingId, data))
+  return (
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button variant="ghost" size="sm" className="shrink-0">
+            {t('afterStopOptions')}
+            <ChevronDown aria-hidden className="size-3.5" />
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="end">
+          <DropdownMenuItem disabled={isBusy} onSelect={() => skip()}>
+            {t('afterStopSkipSummary')}
+          </DropdownMenuItem>
+          <DropdownMenuItem disabled={isBusy} onSelect={() => setAsking(true)}>
+            {t('afterStopCloudInstead')}
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <CloudSummaryQuestion stagingId={stagingId} open={isAsking} onOpenChange={setAsking} />
+    </>
+  )
+}

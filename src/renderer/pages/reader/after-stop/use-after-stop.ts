@@ -1,0 +1,73 @@
+import { useLocalWork } from '@renderer/components/status/local-mode/use-local-work'
+import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
+import { useDesktopSetting } from '@renderer/lib/settings'
+import { useNow } from '@renderer/lib/use-now'
+import { type SpeakersRun, summaryMinutesLeft } from '@renderer/meeting/after-stop/estimates'
+import { afterStopSteps } from '@renderer/meeting/after-stop/steps'
+import { findAfterStopEntry, useAfterStopStore } from '@renderer/meeting/after-stop/store'
+import {
+  type AfterStopReaderData,
+  afterStopSummaryState,
+  localSummaryFailureKind,
+} from '@renderer/meeting/after-stop/summary-state'
+import type { StagingId } from '@shared/ids'
+import { isTooShortToSummarize } from '@shared/recordings/too-short'
+import { speakersWorkId } from '@shared/speakers/progress'
+import { SECOND } from '@shared/time/durations'
+import { useMemo } from 'react'
+
+const CLOCK_TICK_MS = 5 * SECOND
+
+export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
+  const { id, local, duration, fullText } = detail
+  const entry = useAfterStopStore(({ entries }) => findAfterStopEntry(entries, id))
+  const run = useOfflineEnrichStore(({ runs }) => local && runs[local.stagingId])
+  const chaptersRun = useLocalChaptersStore(({ runs }) => local && runs[local.stagingId])
+  const summaryOff = useDesktopSetting('local_summary_after_meeting') === 'false'
+  const tooShort = useMemo(() => isTooShortToSummarize(fullText, duration), [fullText, duration])
+  const failureReason = run?.state === 'failed' ? (run.error ?? '') : null
+  const failure = failureReason === null ? null : localSummaryFailureKind(failureReason)
+  return {
+    engine: local ? 'local' : 'cloud',
+    entry,
+    transcriptId: id,
+    localStagingId: local?.stagingId ?? null,
+    durationSec: duration,
+    hasTranscript: fullText.trim() !== '',
+    hasSummary: Boolean(detail.summaryMarkdown || detail.oneLinerSummary),
+    finishing: local?.isEnriching === true,
+    enriching: run?.state === 'running',
+    enrichFailed: failure !== null && failure !== 'cancelled' && failure !== 'notReady',
+    failureReason,
+    speakersPending: detail.speakersPending === true,
+    transcriptCheck: local?.transcriptCheck ?? null,
+    chapters: local
+      ? {
+          has: local.chapters.length > 0,
+          running: chaptersRun?.state === 'running',
+          failed: chaptersRun?.state === 'failed' && chaptersRun.code !== 'NO_MODEL',
+          pending: local.isEnriching,
+        }
+      : null,
+    summarySkipped: detail.summarySkipped === true,
+    summaryOff,
+    tooShort: tooShort && local !== undefined,
+  }
+}
+
+/** Follows the clock, so that a summary which never comes turns into a failure by itself. */
+export function useAfterStopSteps(data: AfterStopReaderData) {
+  const now = useNow(CLOCK_TICK_MS)
+  const speakersRun = useSpeakersRun(data.localStagingId)
+  const summary = afterStopSummaryState(data, now)
+  const audio = data.entry?.audio ?? 'saved'
+  const input = { ...data, audio, summary, speakersRun, stoppedAt: data.entry?.stoppedAt, now }
+  return { steps: afterStopSteps(input), summary, summaryMinutes: summaryMinutesLeft(input) }
+}
+
+export function useSpeakersRun(stagingId: StagingId | null): SpeakersRun | null {
+  const { jobs } = useLocalWork().snapshot
+  const job = stagingId && jobs.find(({ id, state }) => id === speakersWorkId(stagingId) && state === 'running')
+  return job?.startedAt && job.estimateMs ? { startedAt: job.startedAt, estimateMs: job.estimateMs } : null
+}
