@@ -1,5 +1,5 @@
-import { MeetingNotesApp } from '@renderer/components/meeting/window/MeetingNotesApp'
 import { RecoveryBanner } from '@renderer/components/meeting/banners/recovery/RecoveryBanner'
+import { MeetingNotesApp } from '@renderer/components/meeting/window/MeetingNotesApp'
 import { useOwnWidth } from '@renderer/components/notes/split/use-own-width'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { AuroraLights } from '@renderer/components/ui/AuroraLights'
@@ -19,7 +19,13 @@ import { recordWords } from './words'
 export default function RecordPage() {
   useRecordEntry()
   const meetingSessionId = useShownMeetingId()
-  return meetingSessionId ? <MeetingNotesApp key={meetingSessionId} /> : <RecordingModes />
+  const hasFailed = useMeetingStore(({ status }) => status === 'error')
+  return (
+    <div className="relative flex min-h-0 flex-1 flex-col">
+      {(!meetingSessionId || hasFailed) && <RecoveryBanner />}
+      {meetingSessionId ? <MeetingNotesApp key={meetingSessionId} /> : <RecordingModes />}
+    </div>
+  )
 }
 
 /** A running meeting has the page to itself. One that has stopped keeps it until the next is asked for. */
@@ -45,7 +51,6 @@ function RecordingModes() {
   return (
     <div ref={ref} className="relative flex min-h-0 flex-1 flex-col">
       <AuroraLights />
-      <RecoveryBanner />
       <PageTemplate title={t('sidebarRecord')} subtitle={t('recordSubtitle')} maxWidth={hasSide ? 'wide' : 'narrow'}>
         <RecordNotices />
         {view === 'active' ? (
