@@ -40,8 +40,11 @@ export function tickWatchdog(
   { outputRms, inputRms, recordedMs }: OutputWatchdogInput,
 ): { state: OutputWatchdogState; action: OutputWatchdogAction } {
   if (outputRms > DEAD_OUTPUT_RMS) {
-    const { attempt, silentMs } = previous
-    return { state: createWatchdogState(), action: attempt > 0 ? { kind: 'recovered', silentMs } : { kind: 'none' } }
+    const silentMs = previous.silentMs + recordedMs
+    return {
+      state: createWatchdogState(),
+      action: previous.attempt > 0 ? { kind: 'recovered', silentMs } : { kind: 'none' },
+    }
   }
   const missedMs = previous.missedMs + (inputRms > LIVE_INPUT_RMS ? recordedMs : 0)
   const silentMs = missedMs > 0 ? previous.silentMs + recordedMs : 0

@@ -1,0 +1,185 @@
+import { offline } from '@bridge/namespaces/offline'
+import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import { reportLivePreviewPace, resetLivePreviewPace } from '@renderer/lib/live/device/preview-pace'
+import type { MeetingState } from '@renderer/meeting/state/meeting-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { isLiveLocalMeetingQuiet } from '@renderer/meeting/state/quiet-meeting'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { render } from '@test/pages/render'
+import { Profiler } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { LiveTranscript } from './feed/LiveTranscript'
+import { START_PHASE_SLOW_MS } from './header/start-phase-line'
+import { MeetingLive, type MeetingLiveProps } from './MeetingLive'
+
+const setMeeting = (changes: Partial<MeetingState>) => useMeetingStore.setState(changes)
+const turn = (speaker?: string) => ({ speaker, text: 'Hello', startMs: 0, endMs: 0, isFinal: true })
+const shown = (text: string | RegExp) => expect.element(page.getByText(text)).toBeVisible()
+
+const SIZE = { width: innerWidth, height: innerHeight }
+beforeEach(async () => {
+  await page.viewport(1400, 900)
+  setMeeting({ status: 'recording' })
+})
+afterEach(async () => {
+  useMeetingStore.getState().reset()
+  resetLivePreviewPace(null)
+  await page.viewport(SIZE.width, SIZE.height)
+})
+
+const live = (slots: Partial<MeetingLiveProps> = {}) => (
+  <div className="flex flex-col" style={{ height: '100vh' }}>
+    <MeetingLive
+      title="Review"
+      controls={null}
+      transcript={<p>The words</p>}
+      notes={<textarea aria-label="My notes" />}
+      ask={<textarea aria-label="My question" className="text-read" />}
+      {...slots}
+    />
+  </div>
+)
+
+test('the line under the title names the start step, then who speaks, and a screen reader hears the state', async () => {
+  const announced = () => document.querySelector('header [aria-live]')?.textContent
+  setMeeting({ awaitingCapture: true, startPhase: 'connecting', startPhaseSinceMs: Date.now() - START_PHASE_SLOW_MS })
+  render(live())
+  await shown('Connecting to the cloud… Still working.')
+  setMeeting({ startPhase: 'model', startPhaseSinceMs: Date.now() + 60_000 })
+  await shown(/Loading the speech model…$/)
+  expect(announced()).toBe('')
+
+  setMeeting({ awaitingCapture: false, duration: 3723.9, transcriptTurns: [turn('A'), turn('B'), turn()] })
+  await shown('Listening')
+  await expect.element(page.getByRole('timer')).toHaveTextContent('1:02:03')
+  expect(announced()).toBe('Recording started')
+  setMeeting({ partialTranscript: 'and', speakerNames: { B: 'Tomás' } })
+  await shown('Tomás is speaking')
+  setMeeting({ status: 'paused' })
+  await shown(/^Paused/)
+  setMeeting({ status: 'recording' })
+  await expect.poll(announced).toBe('Recording resumed')
+})
+
+test('the meters and the timer redraw nothing else', async () => {
+  setMeeting({ transcriptTurns: [turn('A')] })
+  const onRender = vi.fn()
+  const transcript = (
+    <Profiler id="transcript" onRender={onRender}>
+      <LiveTranscript onAddToNotes={() => {}} />
+    </Profiler>
+  )
+  const { container } = render(live({ transcript }))
+  await shown('Hello')
+  const changed: Node[] = []
+  new MutationObserver((records) => changed.push(...records.map(({ target }) => target))).observe(container, {
+    subtree: true,
+    attributes: true,
+    childList: true,
+  })
+  onRender.mockClear()
+
+  useMeetingStore.getState().updateCapture({ micLevel: 0.1, systemLevel: 0.01, duration: 5 })
+  await expect.element(page.getByRole('meter', { name: 'Microphone level' })).toHaveAttribute('value', '9')
+  expect(onRender).not.toHaveBeenCalled()
+  expect(changed.filter((node) => !container.querySelector('header')?.contains(node))).toEqual([])
+})
+
+test('what was typed survives every layout, and a request for Ask puts the cursor there', async () => {
+  const { rerender } = render(live())
+  const [notes, question] = [page.getByLabelText('My notes'), page.getByLabelText('My question')]
+  await notes.fill('Larch')
+  rerender(live({ askRequest: 1 }))
+  await expect.element(question).toHaveFocus()
+  await expect.element(notes).not.toBeVisible()
+
+  await page.getByRole('button', { name: 'Show Notes and Ask together' }).click()
+  await expect.element(notes).toBeVisible()
+  await page.viewport(2400, 900)
+  await expect.poll(() => page.getByRole('separator').elements()).toEqual([])
+  await expect.element(question).toBeVisible()
+  await page.viewport(640, 900)
+  await page.getByRole('tab', { name: 'Notes' }).click()
+  await expect.element(notes).toHaveValue('Larch')
+})
+
+test('the handles follow keys and drags, within bounds, and are remembered', async () => {
+  const first = render(live())
+  const width = page.getByRole('separator', { name: 'Width of the notes' })
+  const split = page.getByRole('separator', { name: 'Height of the notes' })
+  await page.getByRole('button', { name: 'Show Notes and Ask together' }).click()
+  await split.click()
+  await userEvent.keyboard('{End}{ArrowDown}{Shift>}{ArrowUp}{/Shift}')
+  await width.click()
+  await userEvent.keyboard('{Home}{ArrowRight}{Shift>}{ArrowLeft}{/Shift}')
+  await expect.element(width).toHaveAttribute('aria-valuenow', '384')
+  await userEvent.dragAndDrop(width, page.getByText('The words'), { targetPosition: { x: 5, y: 5 } })
+  const widest = width.element().getAttribute('aria-valuemax')
+
+  first.unmount()
+  render(live())
+  await expect.element(width).toHaveAttribute('aria-valuenow', widest)
+  await expect.element(split).toHaveAttribute('aria-valuenow', '0.7')
+})
+
+test('the text of Ask grows in steps up to the largest size', async () => {
+  render(live())
+  await page.getByRole('tab', { name: 'Ask' }).click()
+  const larger = page.getByRole('button', { name: 'Larger text' })
+  for (const size of [18, 20, 24]) {
+    await larger.click()
+    await expect.element(page.getByLabelText('My question')).toHaveStyle({ fontSize: `${size}px` })
+  }
+  await expect.element(larger).toBeDisabled()
+  expect(Object.values(fakeDesktop.settings)).toEqual(['24'])
+})
+
+test('with the preview off a notice takes the transcript’s place, until the main process reports it live', async () => {
+  fakeDesktop.handle(offline.streaming.setPreviewLive, () => ({ ok: true }))
+  setMeeting({ isOfflineMode: true })
+  resetLivePreviewPace('s1')
+  reportLivePreviewPace({ sessionId: 's1', steppedAside: true, reason: 'off' })
+  const { unmount } = render(live())
+  await page.getByRole('button', { name: 'Show live preview' }).click()
+  await shown('Live preview is off')
+  expect(fakeDesktop.callsOf(offline.streaming.setPreviewLive)).toEqual([[{ sessionId: 's1', live: true }]])
+  await expect.element(page.getByLabelText('My notes')).toBeVisible()
+  reportLivePreviewPace({ sessionId: 's1', steppedAside: false, reason: 'asked' })
+  await shown('The words')
+
+  expect(isLiveLocalMeetingQuiet()).toBe(true)
+  unmount()
+  expect(isLiveLocalMeetingQuiet()).toBe(false)
+})
+
+test('warnings fold away, but not the urgent ones, and a new one unfolds them', async () => {
+  setMeeting({ audioSourceDegraded: true, audioSourceDegradedReason: 'mic-ended', isReconnecting: true })
+  render(live({ warnings: <p>A plain one</p> }))
+  await page.getByRole('button', { name: '3 notices' }).click()
+  await expect.element(page.getByText('A plain one')).not.toBeVisible()
+  await shown('The microphone is gone')
+
+  setMeeting({ localBackupStalled: true, reconnectAttempt: 2 })
+  await shown('Reconnecting... (attempt 2)')
+  await shown('The safety copy')
+})
+
+test('a recovery that fails says so, and the next stop starts afresh', async () => {
+  let fail = (_: Error) => {}
+  const recovery = new Promise<boolean>((_, reject) => {
+    fail = reject
+  })
+  vi.spyOn(recordingManager, 'tryResumeAudioCapture').mockReturnValue(recovery)
+  setMeeting({ audioCaptureStopped: true })
+  render(live())
+  await page.getByRole('button', { name: 'Recover' }).click()
+  await expect.element(page.getByRole('button', { name: 'Recovering…' })).toBeDisabled()
+  fail(new Error('closed'))
+  await expect.element(page.getByRole('alert')).toHaveTextContent('stopped arriving. It could not be recovered')
+
+  setMeeting({ audioCaptureStopped: false })
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  setMeeting({ audioCaptureStopped: true, audioCaptureStoppedReason: 'recorder-error' })
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/an error\.Recover$/)
+})

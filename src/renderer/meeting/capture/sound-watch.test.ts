@@ -1,0 +1,60 @@
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
+import { renderHook } from '@test/pages/render'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import {
+  meetingSoundWarningText,
+  stopWatchingMeetingSound,
+  useMeetingSoundStore,
+  watchMeetingSound,
+} from './sound-watch'
+import { useSystemAudioMissing } from './use-system-audio-missing'
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] })
+  useMeetingStore.setState({ meetingSessionId: 'm1', status: 'recording' })
+})
+afterEach(() => {
+  stopWatchingMeetingSound()
+  useMeetingStore.getState().reset()
+  vi.useRealTimers()
+})
+
+test('says when the recording lost its sound, that it stayed away, and that it came back', () => {
+  const graph = new FakeCaptureGraph()
+  onTestFinished(() => graph.close())
+  graph.setPaused(false)
+  watchMeetingSound('m1', () => graph)
+  function record(seconds: number, microphone: number, mix: number) {
+    Object.assign(graph.levels, { microphone, mix })
+    for (let second = 0; second < seconds; second++) {
+      graph.feed(10)
+      vi.advanceTimersByTime(1000)
+    }
+    const { event } = useMeetingSoundStore.getState()
+    return event && `${meetingSoundWarningText(event).severity}: ${meetingSoundWarningText(event).text}`
+  }
+
+  expect(record(200, 0, 0)).toBeNull()
+  graph.setPaused(true)
+  expect(record(60, 0.1, 0)).toBeNull()
+  graph.setPaused(false)
+  expect(record(62, 0.1, 0.1)).toBeNull()
+  expect(record(12, 0.1, 0)).toMatch(/^warning: .* no sound since 4:22/)
+  expect(record(20, 0.1, 0)).toMatch(/^error: .* 4:22 .* not come back/)
+  expect(record(1, 0.1, 0.1)).toMatch(/^warning: The sound is back.* 4:22/)
+
+  useMeetingStore.setState({ status: 'enhancing' })
+  expect([record(1, 0, 0), vi.getTimerCount()]).toEqual([null, 0])
+})
+
+test('missing computer sound is noticed without a new level, and a pause does not count', async () => {
+  const { result } = renderHook(() => useSystemAudioMissing(true))
+  useMeetingStore.setState({ micLevel: 0.1 })
+  vi.advanceTimersByTime(30_000)
+  await expect.poll(() => result.current).toBe(true)
+
+  useMeetingStore.setState({ status: 'paused', micLevel: 0 })
+  vi.advanceTimersByTime(60_000)
+  await expect.poll(() => result.current).toBe(false)
+})
