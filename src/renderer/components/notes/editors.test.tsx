@@ -143,6 +143,15 @@ describe('own notes', () => {
     expect(notes.getMarkdown()).toBe('# Q&A\n\nab\n\n# 議題\n\nc\n\n# Hiring\n\nd\n\n[~01:05] You: hi')
   })
 
+  test('a click under the first heading of a scaffold writes there', async () => {
+    const { notes } = await openOwnNotes()
+    page.getByRole('button', { name: 'Bold' }).element().focus()
+    notes.setMarkdown('# A\n\n# B')
+    await textbox().getByRole('paragraph').first().click()
+    await userEvent.keyboard('x')
+    expect(notes.getMarkdown()).toBe('# A\n\nx\n\n# B')
+  })
+
   test.each([
     { meanwhile: 'nothing else', selected: 'oak', expected: `**Oak** or larch\n\n![](${PNG})` },
     { meanwhile: 'another word', selected: 'larch', expected: `**Oak** or larch\n\n![](${PNG})` },

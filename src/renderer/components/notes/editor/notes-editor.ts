@@ -7,6 +7,7 @@ import { Editor, type Extensions } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { Fragment } from '@tiptap/pm/model'
 import { Selection, type Transaction } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import type { NotesContent, NotesEditorHandle } from '../contract'
 import { notesWords } from '../words'
 import { Autosave, type SaveStatus } from './autosave'
@@ -161,12 +162,17 @@ export class NotesEditor implements NotesEditorHandle {
     edit(tr)
     view.dispatch(tr)
     view.dispatch(closeHistory(view.state.tr))
-    // When blocks appear above the empty line that holds the caret, Chromium types into the first of them.
-    if (view.hasFocus() && !view.composing) {
-      getSelection()?.removeAllRanges()
-      view.focus()
-    }
+    if (!view.composing) resetCaret(view)
   }
+}
+
+/** When blocks appear above the empty line that last held the caret, Chromium goes on typing into the first of them. */
+function resetCaret(view: EditorView): void {
+  const selection = getSelection()
+  if (!selection || !view.dom.contains(selection.anchorNode)) return
+  const hadFocus = view.hasFocus()
+  selection.removeAllRanges()
+  if (hadFocus) view.focus()
 }
 
 function blocksOf(content: NotesContent): NotesNode[] {
