@@ -13,7 +13,7 @@ const HELP_CONTENTS = {
   prompts: { whatItDoes: 'helpPromptsWhatItDoes', tips: ['helpPanelOnItsWay'] },
   aiChat: { whatItDoes: 'helpAiChatWhatItDoes', tips: ['helpPanelOnItsWay'] },
   calendar: { whatItDoes: 'helpCalendarWhatItDoes', tips: ['helpPanelOnItsWay'] },
-  record: { whatItDoes: 'helpRecordWhatItDoes', tips: ['helpPanelOnItsWay'] },
+  record: { whatItDoes: 'helpRecordWhatItDoes', tips: ['helpRecordTipEngine', 'helpRecordTipShortcut'] },
   transcribeHub: { whatItDoes: 'helpTranscribeWhatItDoes', tips: ['helpPanelOnItsWay'] },
   integrations: { whatItDoes: 'helpIntegrationsWhatItDoes', tips: ['helpPanelOnItsWay'] },
 } as const
