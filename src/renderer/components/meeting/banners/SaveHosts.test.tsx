@@ -1,0 +1,56 @@
+import { type SaveEventBody, saveEvents } from '@renderer/meeting/save/events'
+import { meetingSaveService } from '@renderer/meeting/save/service'
+import { json } from '@test/pages/fake-cloud'
+import { FINALIZE, fakeMeetingSave, MEETING, SAVED } from '@test/pages/fake-meeting-save'
+import { render } from '@test/pages/render'
+import { page, userEvent } from 'vitest/browser'
+import { flushSync } from 'react-dom'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import SaveHosts from './SaveHosts'
+import { UPLOAD_STUCK_THRESHOLD_MS } from './SaveProgressBanner'
+
+const emit = (event: SaveEventBody, sessionId = 'ms-1') =>
+  flushSync(() => saveEvents.emit('save-event', { ...event, sessionId }))
+
+test('a failed save stays on screen while the next one runs, and Retry now saves it', async () => {
+  const { cloud, rows } = await fakeMeetingSave()
+  cloud.answer(FINALIZE, json({}, 400), SAVED)
+  render(<SaveHosts />)
+  await meetingSaveService.startPipeline(MEETING)
+  emit({ type: 'upload-start' }, 'ms-2')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('could not be saved')
+  await page.getByRole('button', { name: 'Retry now' }).click()
+  await expect.poll(() => rows.get('ms-1')?.status).toBe('complete')
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test('a retry counts down, a silent save is called slow, and a finished one goes away', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { container } = render(<SaveHosts />)
+  const textAfter = (ms: number) => {
+    flushSync(() => void vi.advanceTimersByTime(ms))
+    return container.textContent
+  }
+  emit({ type: 'upload-retry', attempt: 1, nextAttemptAt: Date.now() + 1200, statusCode: 503 })
+  expect(textAfter(0)).toContain('in 2 s, attempt 2 of 3')
+  expect(textAfter(1000)).toContain('in 1 s')
+  expect(textAfter(UPLOAD_STUCK_THRESHOLD_MS)).toContain('longer than usual')
+  emit({ type: 'enhance-start' })
+  expect(textAfter(UPLOAD_STUCK_THRESHOLD_MS)).toContain('Writing its notes')
+  emit({ type: 'pipeline-complete' })
+  expect(textAfter(10_000)).toBe('')
+})
+
+test('the question about missing sound needs an answer, and a discard is no failure', async () => {
+  const { rows } = await fakeMeetingSave()
+  const { container } = render(<SaveHosts />)
+  const saving = meetingSaveService.startPipeline({ ...MEETING, audioBlob: null })
+  await expect.element(page.getByRole('button', { name: 'Look again' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}{Enter}')
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('looked again')
+  await page.getByRole('button', { name: 'Discard' }).click()
+  await saving
+  expect(rows.get('ms-1')?.error_message).toBe('audio_demoted_discard')
+  await expect.poll(() => container.textContent).toBe('')
+})
