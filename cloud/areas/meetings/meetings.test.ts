@@ -69,6 +69,9 @@ test('enhanced notes never replace the own ones, and both are their owner’s al
     notes: { contentMarkdown: MEETING.notes, enhancedContent: 'enhanced' },
   })
 
+  const again = await cloud.call(mara, 'POST', '/meetings/re-enhance', { transcriptId, templateId: null })
+  expect(again.body).toMatchObject({ enhancedContent: expect.stringMatching(/^- my own line\n+<!--ai-start-->/) })
+
   const refused = [
     cloud.call(jonas, 'GET', path),
     cloud.call(jonas, 'PUT', path, {}),

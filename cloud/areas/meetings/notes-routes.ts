@@ -1,12 +1,16 @@
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import { findTemplate } from '@cloud/areas/templates/templates'
 import { getTranscript, setSummaryIfMissing } from '@cloud/areas/transcripts/transcripts'
 import { streamText } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
 import type { EnhanceRequest } from '@shared/cloud/meetings'
+import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { errorMessage } from '@shared/errors'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
+import { speakerLabelText } from '@shared/speakers/labels'
+import { blueprintOf } from '@shared/summary/blueprint'
 import { buildNotesPrompt, mergeWriteUp, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
 import type { Context } from 'hono'
 import * as z from 'zod'
@@ -51,6 +55,34 @@ export function meetingNotesRoutes(model: LanguageModel) {
         return { model: name }
       })
     })
+
+    .post('/meetings/re-enhance', async (c) => {
+      const { store, user } = c.var
+      const { transcriptId, templateId } = await readBody(c, { transcriptId: id, templateId: id.nullish() })
+      const transcript = requireTranscript(c, transcriptId)
+      const template = templateId ? findTemplate(store, user.id, templateId) : null
+      if (template === undefined) throw notFound('Template')
+      const transcriptText = spokenTextOf(transcript)
+      if (!transcriptText) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no words to write notes from.')
+
+      const notes = getNotes(store, transcriptId)?.contentMarkdown ?? ''
+      const request = {
+        title: transcript.fileName,
+        notes,
+        transcriptText,
+        blueprint: template && blueprintOf(template),
+      }
+      const enhancedContent = mergeWriteUp(notes, await writeUpOf(model, request, c.req.raw.signal))
+      // It may have been deleted while the model wrote.
+      requireTranscript(c, transcriptId)
+      const { enhancedAt } = saveNotes(store, transcriptId, { enhancedContent, templateId: templateId ?? null })
+      return c.json({ enhancedContent, enhancedAt })
+    })
+}
+
+function spokenTextOf({ segments, speakers }: TranscriptDetail): string {
+  const names = new Map(speakers.map(({ label, displayName }) => [label, displayName ?? speakerLabelText(label)]))
+  return segments.map(({ speaker, text }) => [names.get(speaker ?? ''), text].filter(Boolean).join(': ')).join('\n')
 }
 
 function requireTranscript(c: Context<UserEnv>, transcriptId: string) {

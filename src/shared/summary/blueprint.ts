@@ -1,4 +1,6 @@
 /** A notes template, and how it shapes a prompt. */
+import type { TemplateFields } from '../cloud/templates'
+
 export interface SummaryBlueprint {
   name: string
   meetingContext: string
@@ -8,6 +10,14 @@ export interface SummaryBlueprint {
 export type PromptKind = 'combined' | 'from-notes' | 'meeting-enhance'
 
 export const NOTES_LABEL = "THE PERSON'S NOTES:"
+
+export function blueprintOf({
+  name,
+  meeting_context,
+  sections_json,
+}: Omit<TemplateFields, 'emoji' | 'category'>): SummaryBlueprint {
+  return { name, meetingContext: meeting_context, sections: sections_json }
+}
 
 /** Call it before the prompt is filled, so that a transcript's own words can't be taken for a place in it. */
 export function applyBlueprintToPrompt(prompt: string, blueprint: SummaryBlueprint | null, kind: PromptKind): string {

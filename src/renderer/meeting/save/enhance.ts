@@ -16,7 +16,7 @@ import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import type { EnhanceRequest } from '@shared/cloud/meetings'
 import { errorMessage } from '@shared/errors'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
-import type { SummaryBlueprint } from '@shared/summary/blueprint'
+import { blueprintOf, type SummaryBlueprint } from '@shared/summary/blueprint'
 import { buildNotesPrompt, mergeWriteUp, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
 import { ownNotesForSummary } from '@shared/summary/write-up'
 import { HOUR } from '@shared/time/durations'
@@ -114,6 +114,5 @@ async function findBlueprint(templateId: string | null): Promise<SummaryBlueprin
   if (!templateId) return null
   const templates = await desktop.blueprints.getCached().catch(logFailure(`${LOG_TAG} templates not read:`))
   const template = templates?.find(({ id }) => id === templateId)
-  if (!template) return null
-  return { name: template.name, meetingContext: template.meeting_context, sections: template.sections_json }
+  return template ? blueprintOf(template) : null
 }
