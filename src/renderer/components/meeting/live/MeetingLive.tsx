@@ -22,12 +22,17 @@ export interface MeetingLiveProps {
   ask: ReactNode
   /** Each new value shows Ask and puts the cursor there. */
   askRequest?: number
+  /** Lays out transcript, notes and Ask in another way, as the notes panel does. */
+  renderBody?(slots: LiveBodySlots): ReactNode
 }
 
+export type LiveBodySlots = Pick<MeetingLiveProps, 'transcript' | 'notes' | 'notesTools' | 'ask'>
+
 /** The page of a running meeting. It fills a flex column, and takes all that is not a slot from the stores. */
-export function MeetingLive({ title, controls, warnings, transcript, ...panel }: MeetingLiveProps) {
+export function MeetingLive({ title, controls, warnings, transcript, renderBody, ...panel }: MeetingLiveProps) {
   const isLocal = useMeetingStore((meeting) => meeting.isOfflineMode)
   const isPreviewAside = useLivePreviewPace((pace) => pace.steppedAside) && isLocal
+  const body = { ...panel, transcript: isPreviewAside ? <PreviewNotice /> : transcript }
 
   useEffect(() => {
     setLiveLocalMeetingQuiet(isLocal)
@@ -44,7 +49,7 @@ export function MeetingLive({ title, controls, warnings, transcript, ...panel }:
           {warnings}
         </WarningRow>
         <SpeakerStrip />
-        <LivePanelRow transcript={isPreviewAside ? <PreviewNotice /> : transcript} {...panel} />
+        {renderBody ? renderBody(body) : <LivePanelRow {...body} />}
       </div>
     </div>
   )

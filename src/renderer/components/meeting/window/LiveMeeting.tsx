@@ -62,9 +62,7 @@ export function LiveMeeting({ isPanel }: { isPanel: boolean }) {
     ),
     notes: <LiveNotes editor={editor} onReady={setEditor} onTimestampClick={showMoment} />,
     notesTools: <TemplateTools editor={editor} />,
-    controls: (
-      <RecordingControls variant={isPanel ? 'dock' : 'hero'} onStopMenuSelect={exit} openMenuRequest={menuRequest} />
-    ),
+    controls: <RecordingControls hasStopMenu={isPanel} onStopMenuSelect={exit} openMenuRequest={menuRequest} />,
     ask: (
       <AskAnythingBar
         variant="live"
@@ -79,7 +77,11 @@ export function LiveMeeting({ isPanel }: { isPanel: boolean }) {
   }
   return (
     <>
-      {isPanel ? <PanelLayout {...slots} tabs={tabs} /> : <MeetingLive {...slots} askRequest={askRequest} />}
+      <MeetingLive
+        {...slots}
+        askRequest={askRequest}
+        renderBody={isPanel ? (body) => <PanelLayout {...body} tabs={tabs} /> : undefined}
+      />
       <ExitQuestions />
     </>
   )

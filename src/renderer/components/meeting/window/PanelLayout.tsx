@@ -7,9 +7,8 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
 import { useT } from '@renderer/lib/i18n'
 import { ChevronDown, ChevronUp } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
-import { CaptureBanners, CaptureStoppedStrip } from '../live/banners/CaptureBanners'
-import { MeetingEngineChip, MeetingMicChip } from '../live/MeetingChips'
+import { useState } from 'react'
+import type { LiveBodySlots } from '../live/MeetingLive'
 import { windowWords } from './words'
 
 const TABS = ['transcript', 'ask'] as const
@@ -27,10 +26,8 @@ export function usePanelTabs() {
   }
 }
 
-type Slots = Record<'title' | 'warnings' | 'notes' | 'notesTools' | 'controls' | PanelTab, ReactNode>
-
-/** The notes panel: the notes come first, with transcript and Ask below or beside them, and the controls at the foot. */
-export function PanelLayout({ tabs, ...slots }: Slots & { tabs: ReturnType<typeof usePanelTabs> }) {
+/** The notes panel: the notes come first, with transcript and Ask below or beside them. */
+export function PanelLayout({ tabs, ...slots }: LiveBodySlots & { tabs: ReturnType<typeof usePanelTabs> }) {
   const { t } = useT(windowWords)
   const { ref, width } = useOwnWidth()
   const sideBySide = notesSideBySide(width)
@@ -75,30 +72,26 @@ export function PanelLayout({ tabs, ...slots }: Slots & { tabs: ReturnType<typeo
     </Tabs>
   )
 
-  return (
-    <>
-      <CaptureStoppedStrip />
-      <div ref={ref} className="flex min-h-0 flex-1 flex-col gap-3 px-gutter pt-1 pb-4">
-        <header className="flex flex-wrap items-center gap-x-3 gap-y-1">
-          <div className="flex min-w-40 flex-1">{slots.title}</div>
-          <MeetingMicChip />
-          <MeetingEngineChip />
-          {slots.notesTools}
-        </header>
-        <div className="flex flex-col gap-2 empty:hidden">
-          <CaptureBanners />
-          {slots.warnings}
-        </div>
-        <NotesSplit
-          className="flex-1"
-          sideBySide={sideBySide}
-          collapsed={isCollapsed}
-          storageKey="meeting-notes-split"
-          top={<Card className="flex min-h-0 flex-1 flex-col p-0">{slots.notes}</Card>}
-          bottom={transcriptAndAsk}
-        />
-        {slots.controls}
+  const notes = (
+    <Card className="flex min-h-0 flex-1 flex-col p-0">
+      <div className="flex h-11 shrink-0 items-center gap-1 ps-5.5 pe-3 pt-1">
+        <h2 className="me-auto pe-3 font-label">{t('meetingAppNotes')}</h2>
+        {slots.notesTools}
       </div>
-    </>
+      {slots.notes}
+    </Card>
+  )
+
+  return (
+    <div ref={ref} className="flex min-h-0 flex-1 flex-col">
+      <NotesSplit
+        className="flex-1"
+        sideBySide={sideBySide}
+        collapsed={isCollapsed}
+        storageKey="meeting-notes-split"
+        top={notes}
+        bottom={transcriptAndAsk}
+      />
+    </div>
   )
 }

@@ -6,6 +6,7 @@ export const windowWords = defineWords('desktop', {
   meetingAppTitleLabel: 'Meeting title',
   meetingAppStoppedAnnouncement: 'Recording stopped',
   meetingAppSavedAnnouncement: 'Recording saved',
+  meetingAppNotes: 'Notes',
   meetingAppTabTranscript: 'Transcript',
   meetingAppTabAsk: 'Ask',
   meetingAppCollapsePanel: 'Hide the transcript',

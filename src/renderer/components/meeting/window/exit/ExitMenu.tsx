@@ -59,8 +59,13 @@ export function ExitMenu({ onSelect, openRequest, disabled, children }: ExitMenu
     )
   }
 
+  // Not modal: a click into the notes must put the focus there. On Stop, the next typed spaces would end the meeting.
   return (
-    <DropdownMenu open={isOpen} onOpenChange={(next) => setState({ isOpen: next, seenRequest: openRequest })}>
+    <DropdownMenu
+      modal={false}
+      open={isOpen}
+      onOpenChange={(next) => setState({ isOpen: next, seenRequest: openRequest })}
+    >
       <DropdownMenuTrigger asChild disabled={disabled}>
         {children}
       </DropdownMenuTrigger>

@@ -31,7 +31,7 @@ export function LiveNotes({ editor, onReady, onTimestampClick }: LiveNotesProps)
         onEnhanceSelection={enhanceSelection}
         {...screenshots.actions}
       />
-      <LiveAssist editor={editor} />
+      <LiveAssist editor={editor} className="ps-5.5 pe-3 pb-2" />
       {screenshots.modal}
     </>
   )

@@ -24,7 +24,7 @@ export function PageToast({ message, timeoutMs, onTimeout, className, children }
     <div
       role="status"
       className={cn(
-        'fixed inset-x-6 bottom-20 z-dock mx-auto flex w-fit max-w-130 items-center gap-3 rounded-menu bg-pop py-3 ps-4 pe-3',
+        'fixed inset-x-6 bottom-8 z-dock mx-auto flex w-fit max-w-130 items-center gap-3 rounded-menu bg-pop py-3 ps-4 pe-3',
         'animate-pop-in shadow-pop [--from-y:8px]',
         className,
       )}
