@@ -100,6 +100,22 @@ test('a request opens the Stop menu and chooses nothing; a very short recording 
   expect(onSelect.mock.calls).toEqual([['discard']])
 })
 
+test('a click into the notes closes the Stop menu, and what is typed next goes into the notes', async () => {
+  render(
+    <>
+      <textarea />
+      <ExitMenu onSelect={() => {}} openRequest={0} disabled={false}>
+        <button type="button">Stop</button>
+      </ExitMenu>
+    </>,
+  )
+  await page.getByRole('button', { name: 'Stop' }).click()
+  await page.getByRole('textbox').click()
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+  await userEvent.keyboard('a b c')
+  await expect.element(page.getByRole('textbox')).toHaveValue('a b c')
+})
+
 test('after failed AI notes Enter tries again, and Escape or no answer keep the own notes', async () => {
   fakeTime()
   const onChoice = vi.fn()

@@ -59,7 +59,6 @@ export function ExitMenu({ onSelect, openRequest, disabled, children }: ExitMenu
     )
   }
 
-  // Not modal: a click into the notes must put the focus there. On Stop, the next typed spaces would end the meeting.
   return (
     <DropdownMenu
       modal={false}
@@ -76,6 +75,7 @@ export function ExitMenu({ onSelect, openRequest, disabled, children }: ExitMenu
         aria-label={t('exitMenuLabel')}
         aria-labelledby={undefined}
         className="min-w-70"
+        onCloseAutoFocus={keepFocusElsewhere}
       >
         {isVeryShort && (
           <p className="mb-1 flex items-center gap-2.5 rounded-chip bg-warnbg px-2.5 py-1.5 text-small">
@@ -90,4 +90,9 @@ export function ExitMenu({ onSelect, openRequest, disabled, children }: ExitMenu
       </DropdownMenuContent>
     </DropdownMenu>
   )
+}
+
+/** After a click into the notes the focus must stay there: on Stop, the next typed spaces would end the meeting. */
+function keepFocusElsewhere(event: Event): void {
+  if (document.activeElement !== document.body) event.preventDefault()
 }
