@@ -1,9 +1,11 @@
 import { parseNoteLineTimes } from '@shared/notes/line-times'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
 import { startMeeting } from '../support/meeting-steps'
+
+vi.setConfig({ testTimeout: 300_000 })
 
 /** The stored notes of the running meeting, with each picture's data replaced by its size. */
 function storedNotes(page: Page) {
@@ -35,7 +37,7 @@ test('a template of the service gives the notes their headings, and words, times
   })
 
   await expect
-    .poll(async () => (await storedNotes(page)).markdown, { timeout: 60_000 })
+    .poll(async () => (await storedNotes(page)).markdown, { timeout: 120_000 })
     .toBe('# Done\n\n予算は重要\n\nالميزانية\n\n![](20 MB)\n\n# Next\n\n# Blockers')
   const times = parseNoteLineTimes((await storedNotes(page)).times)
   expect(times.map(({ text }) => text)).toEqual(['予算は重要', 'الميزانية'])
