@@ -37,6 +37,8 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
     phase,
     props,
   )
+  // There the on-device model does not run, so there is no model to choose.
+  const isLiveHere = isOfflineMode && phase === 'during'
   const [draft, setDraft] = useState('')
   const box = useRef<HTMLTextAreaElement>(null)
   const focusBox = () => box.current?.focus()
@@ -63,7 +65,7 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
   }
 
   return (
-    <div className={cn('relative flex min-w-0 flex-col', variant === 'live' && 'min-h-0 flex-1')}>
+    <div className={cn('relative flex min-w-0 flex-col', variant === 'live' && 'min-h-0 flex-1 [container-type:size]')}>
       <Messages
         conversation={conversation}
         className={variant === 'live' ? 'flex-1 px-5 py-2' : 'max-h-96 px-1 pb-3'}
@@ -72,7 +74,10 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
         onFocusLost={focusBox}
       />
       <div className={cn('flex flex-col gap-2', variant === 'live' && 'px-3 pt-1 pb-3')}>
-        <Chips phase={phase} canEdit={canEdit} isShort={!isEmpty} disabled={isAnswering} onAsk={askChip} />
+        <div className="flex items-end gap-1">
+          <Chips phase={phase} canEdit={canEdit} hasAnswers={!isEmpty} disabled={isAnswering} onAsk={askChip} />
+          {!isLiveHere && <ModelSelector />}
+        </div>
         <QuestionBox
           ref={box}
           value={draft}
@@ -88,13 +93,7 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
             setDraft('')
           }}
         />
-        {isOfflineMode && phase === 'during' && meetingSessionId ? (
-          <CloudAiChoice key={meetingSessionId} meetingSessionId={meetingSessionId} />
-        ) : (
-          <div className="-ms-1 -mb-1 empty:hidden">
-            <ModelSelector />
-          </div>
-        )}
+        {isLiveHere && meetingSessionId && <CloudAiChoice key={meetingSessionId} meetingSessionId={meetingSessionId} />}
       </div>
     </div>
   )
@@ -103,20 +102,23 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
 interface ChipsProps {
   phase: AskPhase
   canEdit: boolean
-  /** Only as many as fit into one row, so that the answers have the room. */
-  isShort: boolean
+  /** Then a low panel shows only one row of chips, so that the answers have the room. */
+  hasAnswers: boolean
   disabled: boolean
   onAsk(chip: Chip): void
 }
 
-function Chips({ phase, canEdit, isShort, disabled, onAsk }: ChipsProps) {
+function Chips({ phase, canEdit, hasAnswers, disabled, onAsk }: ChipsProps) {
   const { t } = useT(askBarWords)
   const chips = useMeetingStore(({ transcriptTurns }) => getSuggestions(phase, transcriptLengthOf(transcriptTurns)))
   return (
     <fieldset
       aria-label={t('meetingAskChips')}
       disabled={disabled}
-      className={cn('-m-1 flex min-w-0 gap-1.5 p-1', isShort ? 'overflow-x-auto [scrollbar-width:none]' : 'flex-wrap')}
+      className={cn(
+        '-m-1 flex min-w-0 flex-1 flex-wrap gap-1.5 overflow-hidden p-1',
+        hasAnswers ? '[@container(max-height:44rem)]:max-h-9' : '[@container(max-height:18rem)]:max-h-17.5',
+      )}
     >
       {chips
         .filter(({ edit }) => canEdit || !edit)

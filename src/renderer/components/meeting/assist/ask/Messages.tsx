@@ -8,9 +8,6 @@ import { useStore } from 'zustand'
 import { Answer, type AnswerActions } from './Answer'
 import { askBarWords } from './words'
 
-/** Somebody who is this near the end is still following the answer. */
-const FOLLOW_MARGIN_PX = 40
-
 interface MessagesProps extends AnswerActions {
   conversation: Conversation
   /** Called when the button that had the focus goes away. */
@@ -22,7 +19,7 @@ export function Messages({ conversation, onFocusLost, className, ...actions }: M
   const { t } = useT(askBarWords)
   const messages = useStore(conversation.store, (state) => state.messages)
   const last = messages.at(-1)
-  const scroller = useFollowEnd(last)
+  const scroller = useFollowAnswer(last)
   const remove = (id: string) => {
     conversation.remove(id)
     onFocusLost()
@@ -30,10 +27,14 @@ export function Messages({ conversation, onFocusLost, className, ...actions }: M
 
   return (
     <>
-      <div {...scroller} className={cn('min-h-0 overflow-y-auto', className, !last && 'py-0')}>
+      <div ref={scroller} className={cn('relative min-h-0 overflow-y-auto', className, !last && 'py-0')}>
         <ol aria-label={t('meetingAskConversation')} className="flex flex-col gap-1">
           {messages.map((message) => (
-            <li key={message.id} className={cn(message.role === 'user' && 'not-first:mt-3')}>
+            <li
+              key={message.id}
+              data-question={message.role === 'user' || undefined}
+              className="data-question:not-first:mt-3"
+            >
               {message.role === 'user' ? (
                 <AskedQuestion text={message.text} onDelete={() => remove(message.id)} />
               ) : (
@@ -97,20 +98,22 @@ function Announcement({ message }: { message: ChatMessage | undefined }) {
   )
 }
 
-/** Keeps the end in sight while an answer grows, unless the person has scrolled up. A new question always shows. */
-function useFollowEnd(last: ChatMessage | undefined) {
+/**
+ * Follows a growing answer until its question has reached the top: an answer is read from its beginning. Somebody who
+ * scrolls is left alone until the next question.
+ */
+function useFollowAnswer(last: ChatMessage | undefined) {
   const ref = useRef<HTMLDivElement>(null)
-  const followed = useRef({ id: '', isFollowing: true })
+  const followed = useRef({ id: '', scrollTop: 0 })
 
   useLayoutEffect(() => {
-    if (!last || !ref.current) return
-    if (followed.current.id !== last.id) followed.current = { id: last.id, isFollowing: true }
-    if (followed.current.isFollowing) ref.current.scrollTop = ref.current.scrollHeight
+    const scroller = ref.current
+    if (!last || !scroller) return
+    if (followed.current.id === last.id && followed.current.scrollTop !== scroller.scrollTop) return
+    scroller.scrollTop =
+      scroller.querySelector<HTMLElement>('[data-question]:nth-last-child(2)')?.offsetTop ?? scroller.scrollHeight
+    followed.current = { id: last.id, scrollTop: scroller.scrollTop }
   }, [last])
 
-  const onScroll = () => {
-    const { scrollHeight = 0, scrollTop = 0, clientHeight = 0 } = ref.current ?? {}
-    followed.current.isFollowing = scrollHeight - scrollTop - clientHeight < FOLLOW_MARGIN_PX
-  }
-  return { ref, onScroll }
+  return ref
 }
