@@ -1,0 +1,95 @@
+import { writeSetting } from '@main/database/settings'
+import { formatSseBlock } from '@shared/cloud/event-stream'
+import { writeModelsSource } from '@test/fixtures/models-source'
+import { sentence } from '@test/fixtures/sentence'
+import { startSoundServer } from '@test/fixtures/sound-server'
+import type { Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
+import { startMeeting } from '../support/meeting-steps'
+import { launchReady } from '../support/transcription-steps'
+
+const SLOW = { timeout: 90_000 }
+vi.setConfig({ testTimeout: 240_000 })
+
+const ASK = '/meetings/ask-stream'
+const ANSWER = 'The budget is almost done, and Anna'
+const MARKUP = 'At [0:01] <img src="https://example.com/a.png" onerror="alert(1)"> ![map](https://example.com/b.png)'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last()
+const lastAnswer = (page: Page) => page.getByRole('list', { name: 'Questions and answers' }).locator('> li').last()
+const askWhatWasMissed = (page: Page) => button(page, 'What did I miss? (last 5 min)').click()
+
+async function expectWholeAnswer(page: Page): Promise<void> {
+  await lastAnswer(page).getByRole('button', { name: 'Add to notes' }).waitFor(SLOW)
+  expect(await lastAnswer(page).textContent()).toContain(ANSWER)
+}
+
+async function startMeetingWithWords(engine: 'cloud' | 'local') {
+  const sound = await startSoundServer()
+  sound.microphone.addRoomNoise()
+  const launched = await launchReady({
+    env: sound.env,
+    models: { embedding: null },
+    prepare: ({ cloud }) => writeModelsSource(cloud.modelsSource, { llm: null, diarization: null }),
+  })
+  const { page, db } = launched
+  writeSetting(db, 'local_live_preview', 'on')
+  await startMeeting(page, { engine })
+  await sound.microphone.play(sentence('leader'))
+  await page
+    .locator('[data-utterance]')
+    .filter({ hasText: /\w+ \w+/ })
+    .first()
+    .waitFor(SLOW)
+  await page.keyboard.press('Control+j')
+  return launched
+}
+
+test('"What did I miss?" in a cloud meeting: from no model to an answer, through faults, and by the on-device model', async () => {
+  const { page, cloud } = await startMeetingWithWords('cloud')
+  await askWhatWasMissed(page)
+  await button(page, 'Allow').click()
+  await lastAnswer(page).getByRole('alert').getByText('has no language model').waitFor(SLOW)
+
+  writeModelsSource(cloud.modelsSource, { diarization: null })
+  await button(page, 'Try again').click()
+  await expectWholeAnswer(page)
+  expect(cloud.requestsTo(ASK).at(-1)?.body).toMatchObject({ transcriptText: expect.stringMatching(/^\[0:\d\d\] \w/) })
+  await expect.poll(() => cloud.requestsTo('/chat').map(({ status }) => status)).toEqual([200, 200])
+
+  cloud.fail({ kind: 'status', status: 429, headers: { 'Retry-After': '12' }, path: ASK, times: 1 })
+  await askWhatWasMissed(page)
+  await lastAnswer(page).getByRole('alert').getByText('Ask again in 12 seconds').waitFor()
+
+  const body = formatSseBlock('chunk', { text: MARKUP }) + formatSseBlock('done', { model: 'm' })
+  cloud.fail({ kind: 'nonsense', body, path: ASK, times: 1 })
+  await button(page, 'Try again').click()
+  await lastAnswer(page).getByText('<img src').waitFor()
+  await button(page, '[0:01]').click()
+  await page.locator('[data-utterance][data-highlight]').waitFor()
+  await button(page, 'Add to notes').click()
+  await page.locator('[contenteditable=true]').getByText('[~0:01]').waitFor({ state: 'attached' })
+  expect(await page.locator('img[src*="example.com"]').count()).toBe(0)
+
+  await page.getByRole('button', { name: /model.*Default/i }).click()
+  await page.getByRole('menuitemradio', { name: /^This computer/ }).click()
+  await askWhatWasMissed(page)
+  await lastAnswer(page).getByText('On this computer').waitFor(SLOW)
+  await expectWholeAnswer(page)
+  expect(cloud.requestsTo(ASK)).toHaveLength(4)
+})
+
+test('a meeting on this computer sends a question only after cloud AI is turned on for it', async () => {
+  const { page, cloud } = await startMeetingWithWords('local')
+  writeModelsSource(cloud.modelsSource)
+  await askWhatWasMissed(page)
+  await lastAnswer(page).getByText('On-device AI answers when the recording ends').waitFor()
+  expect(cloud.requestsTo('/meetings/')).toEqual([])
+
+  await page.getByRole('switch', { name: 'Cloud AI for this meeting' }).click()
+  await button(page, 'Allow').click()
+  await page.getByRole('switch', { name: 'Cloud AI for this meeting', checked: true }).waitFor()
+  await button(page, 'Try again').click()
+  await expectWholeAnswer(page)
+  expect(cloud.requestsTo('/chat')).toEqual([])
+})
