@@ -1,10 +1,12 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { isUnder } from '@renderer/lib/navigation/paths'
 import { useNow } from '@renderer/lib/use-now'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { AUDIO_DEMOTED_TIMEOUT, RECOVERY_ENHANCE_ERROR } from '@renderer/meeting/save/outcome'
 import { MAX_FINALIZE_ATTEMPTS } from '@renderer/meeting/save/rows'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { Check, PenLine, Save } from 'lucide-react'
 import { type ComponentProps, useEffect, useState } from 'react'
@@ -15,8 +17,9 @@ import { saveBannerWords } from './save-words'
 export const UPLOAD_STUCK_THRESHOLD_MS = 3 * MINUTE
 const AUTO_DISMISS_MS = 5 * SECOND
 
-/** These pages show a save that goes well themselves. */
 const MEETING_PATHS = ['/record', '/meeting-notes']
+/** These pages show the progress of a save themselves. */
+const PROGRESS_PATHS = [...MEETING_PATHS, '/transcript', '/transcripts']
 
 /** Follows a meeting's save wherever the person has gone since Stop. */
 export function SaveProgressBanner() {
@@ -43,9 +46,13 @@ export function SaveProgressBanner() {
 
 function useContent(state: SaveBannerState, onRetry: () => void): ComponentProps<typeof NotificationBanner> | null {
   const { t } = useT(saveBannerWords)
-  const isOnMeetingPage = MEETING_PATHS.includes(useLocation().pathname)
+  const { pathname } = useLocation()
+  const hasFailedInWindow = useMeetingStore((it) => it.meetingSessionId === state.sessionId && it.status === 'error')
+  if (hasFailedInWindow && isUnder(pathname, ...MEETING_PATHS)) return null
+
+  const isProgressShown = pathname !== '/transcripts' && isUnder(pathname, ...PROGRESS_PATHS)
   const progress = (icon: typeof Save, title: string) =>
-    isOnMeetingPage ? null : { intent: 'info' as const, icon, title }
+    isProgressShown ? null : { intent: 'info' as const, icon, title }
   switch (state.phase) {
     case 'hidden':
       return null
