@@ -1,9 +1,18 @@
 import { Button } from '@renderer/components/ui/Button'
-import { useT } from '@renderer/lib/i18n'
+import { type MessageKey, useT } from '@renderer/lib/i18n'
 import type { HelperProblem } from '@renderer/meeting/ai/helper-run'
 import { openLocalModeSettings } from '@renderer/meeting/ai/local-ai-gate'
-import { PROBLEM_WORDS } from './problem-words'
 import { assistWords } from './words'
+
+const PROBLEM_WORDS: Record<HelperProblem, MessageKey<typeof assistWords>> = {
+  'no-model': 'meetingAiNoModel',
+  'no-consent': 'meetingAiNoConsent',
+  paused: 'meetingAiWaits',
+  unreachable: 'meetingAiUnreachable',
+  skipped: 'meetingAiBusy',
+  failed: 'meetingAiNoAnswer',
+  aborted: 'meetingAiNoAnswer',
+}
 
 /** Why an AI helper has no answer, with the way out where there is one. */
 export function HelperProblemText({ problem }: { problem: HelperProblem }) {

@@ -70,5 +70,4 @@ export const assistWords = defineWords('desktop', {
   meetingPolishIntro: 'Your notes stay as they are until you replace them.',
   meetingPolishWorking: 'Rewriting your notes',
   meetingPolishReplace: 'Replace the notes',
-  meetingEnhanceSelectionFailed: 'Your text stays as it is',
 })
