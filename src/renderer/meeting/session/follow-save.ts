@@ -70,6 +70,7 @@ function applyToMeeting(event: SaveEvent): void {
       endWithFailedSave(classifyUploadFailed(event.error))
       break
     case 'enhance-complete':
+      useMeetingSession.setState({ hasAiNotes: true })
       completeWithNotes(event.enhancedMarkdown)
       break
     case 'enhance-failed':

@@ -14,6 +14,8 @@ export interface MeetingSession {
   isDiscarding: boolean
   /** The recording is in the library. Its AI notes may still be on their way. */
   savedTranscriptId: string | null
+  /** False also for a meeting that the person saved without AI. */
+  hasAiNotes: boolean
   /** The save failed and left a row that can be sent again. */
   canRetrySave: boolean
   /** Why the AI notes were not written, while the person has not said what to do instead. */
@@ -26,6 +28,7 @@ export const useMeetingSession = create<MeetingSession>(() => ({
   stoppedAt: null,
   isDiscarding: false,
   savedTranscriptId: null,
+  hasAiNotes: false,
   canRetrySave: false,
   enhanceFailure: null,
 }))

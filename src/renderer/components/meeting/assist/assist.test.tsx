@@ -73,7 +73,7 @@ test('a service without a model says so, and Off is remembered', async () => {
   await expect.element(page.getByText('This needs a language model.')).toBeVisible()
 })
 
-test('the health card comes by itself, the decisions when asked and after a failure', async () => {
+test('the decisions come when asked, and the health card by itself once there are AI notes', async () => {
   const ai = await fakeMeetingAi()
   const scores = { clarity: 90, ownership: 70, focus: 30, balance: 29 }
   ai.cloud.answer('POST /meetings/critique', json({ scores, headline: MARKUP, feedback: ['Name owners.'] }))
@@ -83,15 +83,17 @@ test('the health card comes by itself, the decisions when asked and after a fail
     json({ decisions: [{ what: 'Larch', why: 'It lasts' }] }),
   )
   ai.say('A', 'We take larch.')
-  render(<MeetingInsights notes="# Railing" />)
-
-  await expect.element(page.getByText(MARKUP)).toBeVisible()
-  const bands = [...document.querySelectorAll<HTMLElement>('[data-band]')].map((tile) => tile.dataset.band)
-  expect(bands).toEqual(['best', 'good', 'weak', 'poor'])
+  const { rerender } = render(<MeetingInsights aiNotes={null} />)
   await button('Find them').click()
   await expect.element(page.getByText('The service is busy.')).toBeVisible()
   await button('Try again').click()
   await expect.element(page.getByText('It lasts')).toBeVisible()
+  expect(ai.cloud.requestsOf('POST /meetings/critique')).toEqual([])
+
+  rerender(<MeetingInsights aiNotes="# Railing" />)
+  await expect.element(page.getByText(MARKUP)).toBeVisible()
+  const bands = [...document.querySelectorAll<HTMLElement>('[data-band]')].map((tile) => tile.dataset.band)
+  expect(bands).toEqual(['best', 'good', 'weak', 'poor'])
 })
 
 test('Polish changes the notes only when a usable rewrite is accepted', async () => {

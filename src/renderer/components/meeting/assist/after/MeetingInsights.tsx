@@ -6,11 +6,9 @@ import { useHelpersAvailable } from '../use-helpers-available'
 import { MeetingCritiqueCard } from './MeetingCritiqueCard'
 import { WhyExtractionCard } from './WhyExtractionCard'
 
-/**
- * The cards under the enhanced notes. The health card is asked for once, by itself, so do not show this for a meeting
- * that was saved without AI.
- */
-export function MeetingInsights({ notes }: { notes: string }) {
+/** The cards under the notes. Without `aiNotes`, as after a save without AI, no AI is asked until the person does. */
+export function MeetingInsights({ aiNotes }: { aiNotes: string | null }) {
+  const notes = aiNotes ?? ''
   const sessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
   const hasWords = useMeetingStore((meeting) => meeting.transcriptTurns.some(({ text }) => text.trim()))
   const isAvailable = useHelpersAvailable()

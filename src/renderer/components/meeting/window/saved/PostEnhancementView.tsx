@@ -9,6 +9,7 @@ import { saveEnhancedNotes } from '@renderer/meeting/save/notes-storage'
 import { handleEnhanceFailedChoice } from '@renderer/meeting/session/enhance-failure'
 import { isCurrentMeeting, useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { getMeetingNotes } from '@renderer/meeting/state/notes'
 import { reinjectImages } from '@shared/notes/pictures'
 import type { Seconds } from '@shared/time/durations'
 import { FileText } from 'lucide-react'
@@ -77,6 +78,7 @@ interface EnhancedNotesProps {
 
 function EnhancedNotes({ meetingSessionId, transcriptId, onTimestampClick }: EnhancedNotesProps) {
   const notes = useMeetingStore((meeting) => meeting.enhancedNotes) ?? ''
+  const hasAiNotes = useMeetingSession((session) => session.hasAiNotes)
   const [editor, setEditor] = useState<NotesEditorHandle | null>(null)
   const screenshots = useScreenshots(editor)
   if (!transcriptId) return <EnhancedNotesEditor readOnly content={notes} />
@@ -94,7 +96,7 @@ function EnhancedNotes({ meetingSessionId, transcriptId, onTimestampClick }: Enh
       <div className="flex flex-wrap items-center gap-2">
         <ReEnhanceBar meetingSessionId={meetingSessionId} onEnhanced={replaceNotes} />
         <span className="flex-1" />
-        <PolishNotes editor={editor} />
+        <PolishNotes editor={editor} voiceSample={getMeetingNotes()} />
         <ExportBar getNotes={currentNotes} />
       </div>
       <Card className="p-0">
@@ -113,7 +115,7 @@ function EnhancedNotes({ meetingSessionId, transcriptId, onTimestampClick }: Enh
         onInsertToNotes={(markdown) => editor?.insertAtEnd(markdown)}
         onTimestampClick={onTimestampClick}
       />
-      <MeetingInsights notes={notes} />
+      <MeetingInsights aiNotes={hasAiNotes ? notes : null} />
       {screenshots.modal}
     </>
   )
