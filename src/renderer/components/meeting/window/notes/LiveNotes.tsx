@@ -18,7 +18,7 @@ export function LiveNotes({ editor, onReady, onTimestampClick }: LiveNotesProps)
   const [meetingSessionId] = useState(() => useMeetingStore.getState().meetingSessionId ?? '')
   const screenshots = useScreenshots(editor)
   return (
-    <>
+    <div className="flex min-h-0 flex-1 flex-col [container-type:size]">
       <MeetingNotesEditor
         autoFocus
         lineTimesOn
@@ -31,8 +31,12 @@ export function LiveNotes({ editor, onReady, onTimestampClick }: LiveNotesProps)
         onEnhanceSelection={enhanceSelection}
         {...screenshots.actions}
       />
-      <LiveAssist editor={editor} className="ps-5.5 pe-3 pb-2" />
+      {/* Where there is little room, the notes get it. */}
+      <LiveAssist
+        editor={editor}
+        className="max-h-1/2 overflow-y-auto ps-5.5 pe-3 pt-1 pb-2 [@container(height<12rem)]:hidden"
+      />
       {screenshots.modal}
-    </>
+    </div>
   )
 }
