@@ -5,6 +5,7 @@ import { once } from 'node:events'
 import { createInterface } from 'node:readline'
 import { createLogger } from '@node/log'
 import { attachBoundedChildLogDrain } from '@node/processes/child-log'
+import { killChild } from '@node/processes/children'
 import type { StoreRepair } from '@shared/cloud/local-service'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import type { CloudAddresses } from '@shared/launch-values'
@@ -98,6 +99,8 @@ function spawnService({
     windowsHide: true,
   })
   child.on('error', (error) => log.error('the service could not be started:', error))
+  // Its speech engines don't notice when it is killed, but they are in its process group. Windows ends them with it.
+  if (process.platform !== 'win32') child.on('exit', () => killChild(child, 'SIGKILL', true))
   attachBoundedChildLogDrain({ stderr: child.stderr }, 'cloud')
   createInterface(child.stdout).on('line', (line) => {
     const said = parseJson(line)
