@@ -186,6 +186,21 @@ describe('a lost socket', () => {
     expect(await stop).toEqual(unsentFrom.map((startMs) => ({ startMs, endMs: 5000 })))
   })
 
+  test('is replaced more and more slowly while every new stream fails at once', async () => {
+    const { latest, sockets, speak } = await connected()
+    function secondsUntilReplaced(): number {
+      const [count, droppedAt] = [sockets.length, performance.now()]
+      latest().drop(1011)
+      vi.advanceTimersToNextTimer()
+      expect(sockets).toHaveLength(count + 1)
+      latest().open()
+      return (performance.now() - droppedAt) / 1000
+    }
+    expect(Array.from({ length: 6 }, secondsUntilReplaced)).toEqual([1, 2, 4, 8, 16, 16])
+    speak(30)
+    expect(secondsUntilReplaced()).toBe(1)
+  })
+
   test('that is only stale is closed before the rejoin, once in 30 s', async () => {
     const { stream, first, sockets, latest, state } = await connected([RESUMABLE])
     stream.forceReconnectForStaleStream()

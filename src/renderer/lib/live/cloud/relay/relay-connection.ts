@@ -13,6 +13,9 @@ import { type StreamPosition, Upstream } from './upstream'
 
 const CONNECT_LIMIT_MS = 10 * SECOND
 const RECONNECT_DELAY_MS = SECOND
+const SLOWEST_RECONNECT_MS = 16 * SECOND
+/** A stream that is lost sooner than this counts as failed. */
+const HEALTHY_STREAM_MS = 30 * SECOND
 const STOP_GRACE_MS = 3 * SECOND
 export const RETIRE_REVISION_WAIT_MS = 2 * SECOND
 
@@ -38,6 +41,7 @@ export class RelayConnection {
   /** The delay before a connection attempt, or the attempt's time limit. */
   #timer: ReturnType<typeof setTimeout> | undefined
   #attempt = 0
+  #failedStreams = 0
   #isPaused = false
   #hasEnded = false
   #firstConnect: { resolve(): void; reject(error: Error): void } | null = null
@@ -186,7 +190,9 @@ export class RelayConnection {
       this.#scheduleReconnect(wasLive ? 0 : RECONNECT_DELAY_MS)
     } else {
       this.#abandonStream()
-      this.#scheduleReconnect(RECONNECT_DELAY_MS)
+      // A relay whose recognizer is broken accepts every stream, loads a model for it, and closes it.
+      const delayMs = RECONNECT_DELAY_MS * 2 ** Math.max(0, this.#failedStreams - 1)
+      this.#scheduleReconnect(Math.min(delayMs, SLOWEST_RECONNECT_MS))
     }
   }
 
@@ -216,6 +222,7 @@ export class RelayConnection {
     if (!stream) return
     this.#stream = null
     this.#retireTokenForNextOpen = stream.relayResumeToken
+    this.#failedStreams = performance.now() - stream.beganAtMs < HEALTHY_STREAM_MS ? this.#failedStreams + 1 : 0
     stream.noteLostTail()
     this.listener.onStreamEnded(stream)
   }

@@ -20,6 +20,7 @@ export interface StreamPosition {
 /** What the page knows of one stream at the relay. A stream can outlive several sockets. */
 export class Upstream implements StreamPosition {
   readonly offsetMs: Milliseconds
+  readonly beganAtMs = performance.now()
   relayResumeToken: string | null = null
   /** Set from the loss of a socket until the relay has resumed. `detachedAt` is on the wall clock. */
   resumeState: { attempts: number; detachedAt: number } | null = null
