@@ -10,6 +10,8 @@ export function pushRecordingStateToMain(change: RecordingStateChange): void {
 }
 
 export interface CaptureAnnouncement {
+  /** The capture is known to belong to no meeting. */
+  isAlone(): boolean
   setPaused(paused: boolean): void
   end(): void
 }
@@ -34,6 +36,7 @@ export function announceCapture(sessionId: string): CaptureAnnouncement {
   }, logFailure('[Recording] could not read the recording state:'))
 
   return {
+    isAlone: () => role === 'alone',
     setPaused(isPaused) {
       paused = isPaused
       if (role) pushRecordingStateToMain({ paused })

@@ -95,6 +95,36 @@ test('after a recorder error the recording is handed over whole, as a WAV', asyn
   expect([rig.manager.getState().status, isCurrentSession(rig.sessionId)]).toEqual(['complete', true])
 })
 
+test('a Stop before any sound says so and leaves no session behind', async () => {
+  const rig = await cloudRecorder()
+  await rig.start()
+
+  expect(await rig.manager.stop()).toBeNull()
+  expect([rig.manager.getState().error, isCurrentSession(rig.sessionId)]).toEqual([
+    expect.stringContaining('No sound was recorded'),
+    false,
+  ])
+})
+
+test.each([
+  { kind: 'meeting' as const, bufferedBytes: 5 },
+  { kind: 'none' as const, bufferedBytes: 0 },
+])('only a meeting uploads while it records (announced: $kind)', async ({ kind, bufferedBytes }) => {
+  const started = vi.spyOn(MediaRecorder.prototype, 'start')
+  onTestFinished(() => started.mockRestore())
+  const rig = await cloudRecorder()
+  fakeDesktop.handle(recording.getState, () => ({ kind, isOwner: true, interrupted: null }))
+  await rig.start()
+  await rig.pass(1)
+  const recorder = started.mock.contexts[0] as MediaRecorder
+  const { ondataavailable } = recorder
+  recorder.ondataavailable = null
+  ondataavailable?.call(recorder, new BlobEvent('dataavailable', { data: new Blob(['sound']) }))
+
+  await rig.manager.stopAndGetBlob()
+  expect(rig.manager.getIncrementalUploader(rig.sessionId)?.getBufferedBytes()).toBe(bufferedBytes)
+})
+
 test('a refused start releases the microphone and says why', async () => {
   const rig = await cloudRecorder()
   rig.cloud.answer('POST /streaming/session', json({ error: 'LANGUAGE_NOT_LIVE', message: 'Not in Latin' }, 400))

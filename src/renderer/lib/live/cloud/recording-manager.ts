@@ -231,8 +231,10 @@ export class RecordingManager implements LiveRecorder<Milliseconds> {
     const finishing = recording.finish()
     this.#publisher.update({ status: 'processing', error: undefined, ...NO_LEVELS })
     const { blob, ...finished } = await finishing
-    if (!blob)
+    if (!blob) {
+      unregisterCurrentSession(recording.sessionId)
       return { ...NOTHING, state: { status: 'error', error: getT(cloudRecordingWords).t('liveNothingRecorded') } }
+    }
     recording.capture?.audio.uploader.abort('the recording is uploaded in one go')
     return { blob, ids: await saveToCloud({ ...finished, blob }), state: { status: 'complete' } }
   }

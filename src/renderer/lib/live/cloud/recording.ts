@@ -90,6 +90,7 @@ export class CloudRecording {
       ...this.#watched,
       name: this.#name,
       stream: this.stream,
+      isAlone: this.#announcement.isAlone,
       onIdle: () => this.pause('idle'),
       onStalled: (message) => this.#fail(message),
     })

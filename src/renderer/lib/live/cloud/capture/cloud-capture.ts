@@ -20,6 +20,7 @@ export const NO_LEVELS = { audioLevel: 0, micLevel: 0, systemLevel: 0 }
 interface CloudCaptureOptions extends WatchedCapture {
   name: string
   stream: LiveStream
+  isAlone(): boolean
   /** Nobody has spoken for the idle limit. */
   onIdle(): void
   /** No sound arrives any more. The message can be shown. */
@@ -39,7 +40,7 @@ export class CloudCapture {
   readonly #stops: Unsubscribe[]
 
   constructor(private readonly options: CloudCaptureOptions) {
-    const { sessionId, name, graph, stream, clock } = options
+    const { sessionId, name, graph, stream, clock, isAlone } = options
     this.banner = new CaptureBanner(options)
     this.#freeze = new FreezeWatch(options, this.banner)
     this.#health = new HealthWatch(options, this.banner)
@@ -47,6 +48,7 @@ export class CloudCapture {
       sessionId,
       name,
       savedStream: graph.savedStream,
+      isAlone,
       onRecorderError: (error) => this.#onRecorderError(error),
     })
     this.#backupStall = new BackupStallWatch(options, this.banner, { stream, audio: this.audio })

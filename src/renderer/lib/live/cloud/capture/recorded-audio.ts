@@ -15,6 +15,8 @@ interface RecordedAudioOptions {
   sessionId: string
   name: string
   savedStream: MediaStream
+  /** Parts that are sent early are noted in a meeting's save row, so a recording without a meeting sends none. */
+  isAlone(): boolean
   onRecorderError: CompressedRecorderOptions['onError']
 }
 
@@ -26,12 +28,12 @@ export class RecordedAudio {
   readonly #pcmChunks: Blob[] = []
   readonly #recentFrames: Int16Array<ArrayBuffer>[] = []
 
-  constructor({ sessionId, name, savedStream, onRecorderError }: RecordedAudioOptions) {
+  constructor({ sessionId, name, savedStream, isAlone, onRecorderError }: RecordedAudioOptions) {
     this.wav = new WavBackup(sessionId, LOG_TAG)
     this.uploader = new IncrementalUploader(sessionId, `${name}.webm`)
     this.#recorder = startCompressedRecorder(savedStream, {
       logTag: LOG_TAG,
-      onChunk: (chunk) => this.#upload(chunk),
+      onChunk: (chunk) => isAlone() || this.#upload(chunk),
       onError: (error) => {
         this.uploader.abort('the recorder failed')
         onRecorderError?.(error)
