@@ -1,0 +1,98 @@
+/** A meeting is killed while it records, and brought back by the banner. */
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { writeSetting } from '@main/database/settings'
+import { listAllForUser } from '@main/database/sync/pending-sync'
+import { WAV_HEADER_BYTES } from '@shared/audio/wav'
+import { asUserId } from '@shared/ids'
+import { sentence } from '@test/fixtures/sentence'
+import { startSoundServer } from '@test/fixtures/sound-server'
+import type { Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
+import { launchApp } from '../support/launch-app'
+import { startMeeting } from '../support/meeting-steps'
+import { launchReady, watchJobs } from '../support/transcription-steps'
+
+const SLOW = { timeout: 120_000 }
+vi.setConfig({ testTimeout: 300_000 })
+
+const TITLE = 'Zebra review'
+const LINES = ['Order the larch', 'Ask the carpenter']
+const BYTES_PER_SECOND = 32_000
+
+const banner = (page: Page) => page.getByRole('region', { name: '1 recording to recover' })
+const shot = async (p: Page, n: string) => { await p.waitForTimeout(700); await p.screenshot({ path: `/tmp/after-shots/${n}.png` }) } //SHOT
+
+/** Returns the restarted application with its banner open. */
+async function crashDuringMeeting(engine: 'local' | 'cloud') {
+  const sound = await startSoundServer()
+  sound.microphone.addRoomNoise()
+  const { app, page, ...launched } = await launchReady({ env: sound.env, models: { llm: null } })
+  writeSetting(launched.db, 'offline_default_sync_level', 'local')
+  writeSetting(launched.db, 'local_live_preview', 'on')
+  await startMeeting(page, { engine })
+  await page.getByLabel('Meeting title').fill(TITLE)
+  await page.locator('.tiptap').click()
+  await page.keyboard.type(LINES.join('\n'))
+  await sound.microphone.play(sentence('leader'))
+  await page.locator('[data-turn-index]').first().click({ button: 'right', ...SLOW })
+  await page.getByRole('menuitem', { name: "Edit this one turn's speaker" }).click()
+  await page.getByLabel('This turn only').fill('Robin')
+  await page.keyboard.press('Enter')
+
+  const { meetingSessionId = '', sessionId = '' } = await page.evaluate(() => desktopAPI.recording.getState())
+  const readBackups = async (id: string) => {
+    const { meeting, notes, transcript } = desktopAPI
+    return JSON.stringify([await meeting.getRecoverContext(id), await notes.load(id), await transcript.loadTurns(id)])
+  }
+  await expect.poll(() => page.evaluate(readBackups, meetingSessionId), SLOW).toMatch(/Zebra.*carpenter.*Robin/)
+  const folder = join(app.userDataDir, 'recordings')
+  const wav = join(folder, `active-${sessionId}.wav`)
+  const recordedSec = (statSync(wav).size - WAV_HEADER_BYTES) / BYTES_PER_SECOND
+  await app.kill()
+
+  const { page: next } = await launchApp(launched.computer)
+  await next.getByRole('button', { name: '1 to recover' }).click()
+  await banner(next).getByText(TITLE).waitFor()
+  return { ...launched, page: next, folder, wav, recordedSec }
+}
+
+async function expectWholeMeeting(page: Page, folder: string): Promise<void> {
+  await banner(page).waitFor({ state: 'detached', ...SLOW })
+  expect(readdirSync(folder)).toEqual([])
+  await page.getByRole('button', { name: /to recover/ }).waitFor({ state: 'detached' })
+  await page.locator('[data-nav=all]').click()
+  await page.getByRole('main').getByText(TITLE).click()
+  await page.getByRole('heading', { level: 1, name: TITLE }).waitFor()
+  for (const line of LINES) await page.getByRole('tabpanel', { name: 'My notes' }).getByText(line).waitFor()
+  await page.getByRole('article', { name: 'Transcript' }).getByText('Robin').first().waitFor()
+}
+
+test('a meeting on this computer comes back with title, name, notes and sound, and nothing of it is sent', async () => {
+  const { page, db, cloud, account, folder, wav, recordedSec } = await crashDuringMeeting('local')
+  await shot(page, 'b1') //SHOT
+  await page.emulateMedia({ colorScheme: 'dark' }); await page.setViewportSize({ width: 640, height: 760 }); await shot(page, 'b2'); await page.setViewportSize({ width: 1300, height: 800 }) //SHOT
+  const jobs = await watchJobs(page)
+  await banner(page).getByRole('button', { name: 'Recover' }).click()
+  await jobs.waitFor('the start of the job', ({ type }) => type === 'started')
+  const wasKept = existsSync(wav)
+  expect(wasKept || (await jobs.events()).some(({ type }) => type === 'completed')).toBe(true)
+  await shot(page, 'b3') //SHOT
+  await expectWholeMeeting(page, folder)
+  await shot(page, 'b4') //SHOT
+
+  const [recording, ...others] = listAllForUser(db, asUserId(account.id))
+  expect([recording?.sync_scope, others]).toEqual(['local', []])
+  expect(recording?.duration_seconds).toBeGreaterThan(recordedSec - 1)
+  expect(statSync(recording?.staging_audio_path ?? '').size).toBeGreaterThan((recordedSec - 1) * BYTES_PER_SECOND)
+  expect(cloud.requests.filter(({ path }) => /meetings\/(fin|enh)|streaming\/session|upload|storage|local-record/.test(path))).toEqual([])
+  expect(JSON.stringify(cloud.requests.map(({ query, body }) => [query, body]))).not.toMatch(/Zebra|larch|Robin|leader/)
+})
+
+test('a cloud meeting comes back as one recording in the cloud', async () => {
+  const { page, db, cloud, account, folder } = await crashDuringMeeting('cloud')
+  await banner(page).getByRole('button', { name: 'Recover' }).click()
+  await expectWholeMeeting(page, folder)
+  await shot(page, 'c1') //SHOT
+  expect([cloud.requestsTo('finalizeMeetingNotes').length, listAllForUser(db, asUserId(account.id))]).toEqual([1, []])
+})
