@@ -1,5 +1,6 @@
 /** What the person already has for a recording: the notes they typed and the template they chose. */
 import { getCachedBlueprintById } from '@main/database/cache/blueprint-cache'
+import { getLocalEnrichmentRow } from '@main/database/local/enrichment'
 import { getMeetingNotes, saveSummaryWriteUp } from '@main/database/meetings/meeting-notes'
 import { findSaveQueueItemByTranscript } from '@main/database/meetings/save-queue'
 import { readSetting } from '@main/database/settings'
@@ -51,12 +52,15 @@ export function readLocalSummaryStyle(db: Db): SummaryStyle {
   return summaryStyleOf(readSetting(db, 'summary_style'))
 }
 
-/** A plain summary without a template makes no notes row. */
+/**
+ * Call it before the summary is stored. A plain summary without a template makes no notes row. A recording's first
+ * summary leaves the enhanced notes of its meeting, which came minutes earlier and may have been edited since.
+ */
 export function storeSummaryChoice(db: Db, id: StagingId, { fromNotes, writeUp, templateId }: SummaryChoice): void {
   const key = localStagingIdOf(id)
-  if (fromNotes || templateId || getMeetingNotes(db, key)) {
-    saveSummaryWriteUp(db, key, fromNotes ? writeUp : null, templateId)
-  }
+  const notes = getMeetingNotes(db, key)
+  const replacesNotes = fromNotes && (!notes?.enhanced_content || getLocalEnrichmentRow(db, id) !== null)
+  if (fromNotes || templateId || notes) saveSummaryWriteUp(db, key, replacesNotes ? writeUp : null, templateId)
 }
 
 function absentIfFailing<Row>(read: () => Row | null): Row | null {

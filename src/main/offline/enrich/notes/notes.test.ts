@@ -1,4 +1,5 @@
 import { replaceBlueprintCache } from '@main/database/cache/blueprint-cache'
+import { saveLocalEnrichment } from '@main/database/local/enrichment'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
 import { writeSetting } from '@main/database/settings'
@@ -95,6 +96,17 @@ test('a plain summary makes a notes row only to remember its template', () => {
   expect(getMeetingNotes(db, KEY)).toBeNull()
   storeSummaryChoice(db, REQUEST.clientStagingId, { fromNotes: false, writeUp: '', templateId: 'sales' })
   expect(getMeetingNotes(db, KEY)).toMatchObject({ raw_content: '', enhanced_content: null, template_id: 'sales' })
+})
+
+test("a first summary leaves the meeting's enhanced notes, and a second one replaces them", () => {
+  const db = setUp()
+  const { clientStagingId: stagingId } = REQUEST
+  saveMeetingNotes(db, KEY, { rawContent: 'Larch', enhancedContent: 'Edited by hand' })
+  storeSummaryChoice(db, stagingId, { fromNotes: true, writeUp: 'First', templateId: null })
+  expect(getMeetingNotes(db, KEY)?.enhanced_content).toBe('Edited by hand')
+  saveLocalEnrichment(db, { stagingId, summaryMarkdown: 'First', generatedAt: 1, modelId: 'm' })
+  storeSummaryChoice(db, stagingId, { fromNotes: true, writeUp: 'Second', templateId: null })
+  expect(getMeetingNotes(db, KEY)?.enhanced_content).toBe('Second')
 })
 
 test("puts the fixed headings and labels into the notes' language, and nothing else", () => {

@@ -137,8 +137,8 @@ export class LocalSummary {
       const generatedAt = Date.now()
       const contextUsage = queue.getStatus(jobId)?.contextUsage
       transaction(db, () => {
-        saveLocalEnrichment(db, { ...summary.fields, stagingId, generatedAt, modelId, contextUsage })
         if (summary.choice) storeSummaryChoice(db, stagingId, summary.choice)
+        saveLocalEnrichment(db, { ...summary.fields, stagingId, generatedAt, modelId, contextUsage })
       })
       return { aiSummary: { content: summary.content, model: modelId, generated_at: generatedAt } }
     })
