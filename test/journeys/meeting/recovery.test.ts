@@ -21,7 +21,6 @@ const LINES = ['Order the larch', 'Ask the carpenter']
 const BYTES_PER_SECOND = 32_000
 
 const banner = (page: Page) => page.getByRole('region', { name: '1 recording to recover' })
-const shot = async (p: Page, n: string) => { await p.waitForTimeout(700); await p.screenshot({ path: `/tmp/after-shots/${n}.png` }) } //SHOT
 
 /** Returns the restarted application with its banner open. */
 async function crashDuringMeeting(engine: 'local' | 'cloud') {
@@ -35,7 +34,10 @@ async function crashDuringMeeting(engine: 'local' | 'cloud') {
   await page.locator('.tiptap').click()
   await page.keyboard.type(LINES.join('\n'))
   await sound.microphone.play(sentence('leader'))
-  await page.locator('[data-turn-index]').first().click({ button: 'right', ...SLOW })
+  await page
+    .locator('[data-turn-index]')
+    .first()
+    .click({ button: 'right', ...SLOW })
   await page.getByRole('menuitem', { name: "Edit this one turn's speaker" }).click()
   await page.getByLabel('This turn only').fill('Robin')
   await page.keyboard.press('Enter')
@@ -70,22 +72,22 @@ async function expectWholeMeeting(page: Page, folder: string): Promise<void> {
 
 test('a meeting on this computer comes back with title, name, notes and sound, and nothing of it is sent', async () => {
   const { page, db, cloud, account, folder, wav, recordedSec } = await crashDuringMeeting('local')
-  await shot(page, 'b1') //SHOT
-  await page.emulateMedia({ colorScheme: 'dark' }); await page.setViewportSize({ width: 640, height: 760 }); await shot(page, 'b2'); await page.setViewportSize({ width: 1300, height: 800 }) //SHOT
   const jobs = await watchJobs(page)
   await banner(page).getByRole('button', { name: 'Recover' }).click()
   await jobs.waitFor('the start of the job', ({ type }) => type === 'started')
   const wasKept = existsSync(wav)
   expect(wasKept || (await jobs.events()).some(({ type }) => type === 'completed')).toBe(true)
-  await shot(page, 'b3') //SHOT
   await expectWholeMeeting(page, folder)
-  await shot(page, 'b4') //SHOT
 
   const [recording, ...others] = listAllForUser(db, asUserId(account.id))
   expect([recording?.sync_scope, others]).toEqual(['local', []])
   expect(recording?.duration_seconds).toBeGreaterThan(recordedSec - 1)
   expect(statSync(recording?.staging_audio_path ?? '').size).toBeGreaterThan((recordedSec - 1) * BYTES_PER_SECOND)
-  expect(cloud.requests.filter(({ path }) => /meetings\/(fin|enh)|streaming\/session|upload|storage|local-record/.test(path))).toEqual([])
+  expect(
+    cloud.requests.filter(({ path }) =>
+      /meetings\/(fin|enh)|streaming\/session|upload|storage|local-record/.test(path),
+    ),
+  ).toEqual([])
   expect(JSON.stringify(cloud.requests.map(({ query, body }) => [query, body]))).not.toMatch(/Zebra|larch|Robin|leader/)
 })
 
@@ -93,6 +95,5 @@ test('a cloud meeting comes back as one recording in the cloud', async () => {
   const { page, db, cloud, account, folder } = await crashDuringMeeting('cloud')
   await banner(page).getByRole('button', { name: 'Recover' }).click()
   await expectWholeMeeting(page, folder)
-  await shot(page, 'c1') //SHOT
   expect([cloud.requestsTo('finalizeMeetingNotes').length, listAllForUser(db, asUserId(account.id))]).toEqual([1, []])
 })
