@@ -72,7 +72,7 @@ export function Overview({ detail, onTimestampClick }: OverviewProps) {
   }
   return (
     <Tabs value={activeTab} onValueChange={pickTab} className="mb-8 flex min-w-0 flex-col gap-3">
-      <div className="-mt-2 flex items-baseline justify-between gap-4 border-line border-b">
+      <div className="-mt-2 flex flex-wrap items-baseline justify-between gap-x-4 border-line border-b">
         <TabsList aria-label={t('readerOverview')}>
           {tabs.map((tab) => (
             <TabsTrigger key={tab} value={tab} onClick={() => pickTab(tab)}>
@@ -82,7 +82,7 @@ export function Overview({ detail, onTimestampClick }: OverviewProps) {
         </TabsList>
         {toTranscript}
       </div>
-      <TabsContent value="enhanced" tabIndex={-1} className="outline-none" onFocus={() => pickTab('enhanced')}>
+      <TabsContent value="enhanced" tabIndex={-1} className="-mx-4 outline-none" onFocus={() => pickTab('enhanced')}>
         <EnhancedNotesEditor
           content={notes?.enhanced ?? ''}
           onSave={saveEnhanced}
