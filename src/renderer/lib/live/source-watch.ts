@@ -17,7 +17,7 @@ export function watchSources(graph: CaptureGraph, publish: (state: SourceState) 
   function publishSources(): void {
     const reason = hasEnded('microphone') ? 'mic-ended' : hasEnded('system') ? 'system-ended' : undefined
     publish({
-      micDeviceLabel: graph.tracks.microphone?.label || null,
+      micDeviceLabel: graph.micLabel,
       audioSourceDegraded: reason !== undefined,
       audioSourceDegradedReason: reason,
     })
