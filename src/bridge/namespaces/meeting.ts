@@ -132,5 +132,5 @@ export const meetingScreenshots = {
       'meeting:save-screenshot',
     ),
   /** The display for later pictures, counted from 0. An index outside the list means no choice. */
-  setCaptureDisplay: request<(displayIndex: number) => void>('meeting:set-capture-display'),
+  setCaptureDisplay: request<(displayIndex: number) => { displayCount: number }>('meeting:set-capture-display'),
 }

@@ -5,6 +5,7 @@ import { meetingScreenshots } from '@bridge/namespaces/meeting'
 import { getOwnFolder } from '@main/files/own-folders'
 import { OWNER_ONLY_FILE, OWNER_ONLY_FOLDER, writeWholeFile } from '@main/files/whole-file'
 import { serve } from '@main/serve'
+import { getShell } from '@main/shell'
 import * as z from 'zod'
 import { isSessionId } from '../recovery/files'
 import { INVALID_SESSION_ID } from '../recovery/live-state'
@@ -24,6 +25,7 @@ export function serveScreenshots(): void {
       args: [z.int()],
       run: (_, index) => {
         displayIndex = index
+        return { displayCount: getShell().displays.all().length }
       },
     },
   })

@@ -4,6 +4,7 @@ import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { type ReactNode, useState } from 'react'
+import { create } from 'zustand'
 import { insertScreenshot } from '../../live/notes-insertions'
 import { windowWords } from '../words'
 import { ScreenCaptureModal } from './ScreenCaptureModal'
@@ -12,11 +13,33 @@ import { ScreenCaptureModal } from './ScreenCaptureModal'
 export function useScreenshots(editor: NotesEditorHandle | null): { actions: ScreenshotActions; modal: ReactNode } {
   const [toCrop, setToCrop] = useState<string | null>(null)
   const insert = (dataUrl: string) => insertScreenshot(editor, dataUrl, useMeetingStore.getState().duration)
+  const displayToggle = useDisplayToggle()
   return {
-    actions: { onScreenshot: () => captureScreen(insert), onCrop: () => captureScreen(setToCrop) },
+    actions: { onScreenshot: () => captureScreen(insert), onCrop: () => captureScreen(setToCrop), ...displayToggle },
     // It opens after the capture, or it would be in the picture itself.
     modal: toCrop && <ScreenCaptureModal dataUrl={toCrop} onCapture={insert} onClose={() => setToCrop(null)} />,
   }
+}
+
+/** The main process keeps the choice for the whole run, so it outlives an editor here too. */
+const useChosenDisplay = create(() => ({ index: 0 }))
+
+/** Only on a computer with several displays. */
+function useDisplayToggle(): ScreenshotActions {
+  const { index } = useChosenDisplay()
+  if (!('isExtended' in screen && screen.isExtended)) return {}
+  return {
+    screenshotDisplayIndex: index,
+    onToggleScreenshotDisplay: () =>
+      chooseDisplay(index + 1).catch(logFailure('[Meeting] could not choose the display:')),
+  }
+}
+
+/** After the last display comes the first. */
+async function chooseDisplay(index: number): Promise<void> {
+  const { displayCount } = await desktop.meeting.setCaptureDisplay(index)
+  if (index < displayCount) useChosenDisplay.setState({ index })
+  else await chooseDisplay(0)
 }
 
 async function captureScreen(onPicture: (dataUrl: string) => void): Promise<void> {
