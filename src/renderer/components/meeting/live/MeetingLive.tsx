@@ -1,3 +1,4 @@
+import { cn } from '@renderer/components/ui/cn'
 import { useLivePreviewPace } from '@renderer/lib/live/device/preview-pace'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { setLiveLocalMeetingQuiet } from '@renderer/meeting/state/quiet-meeting'
@@ -8,6 +9,8 @@ import { SpeakerStrip } from './header/SpeakerStrip'
 import { PreviewNotice } from './PreviewNotice'
 import { LivePanelRow } from './panel/LivePanelRow'
 import { WarningRow } from './warnings/WarningRow'
+
+const FRAME_CLASSES = 'mx-auto w-full max-w-736 px-gutter'
 
 export interface MeetingLiveProps {
   title: ReactNode
@@ -42,8 +45,16 @@ export function MeetingLive({ title, controls, warnings, transcript, renderBody,
   return (
     <div className="@container flex min-h-0 flex-1 flex-col">
       <CaptureStoppedStrip />
-      <div className="mx-auto flex min-h-0 w-full max-w-736 flex-1 flex-col @4xl:gap-3.5 gap-2.5 px-gutter @4xl:py-5 py-3.5">
+      <div className={cn(FRAME_CLASSES, '@4xl:pt-5 pt-3.5')}>
         <LiveHeader title={title} controls={controls} />
+      </div>
+      {/* It scrolls only when banners leave a low window too little room. Stop stays in sight. */}
+      <div
+        className={cn(
+          FRAME_CLASSES,
+          'flex min-h-0 flex-1 flex-col @4xl:gap-3.5 gap-2.5 overflow-y-auto @4xl:pt-3.5 pt-2.5 @4xl:pb-5 pb-3.5',
+        )}
+      >
         <WarningRow>
           <CaptureBanners />
           {warnings}

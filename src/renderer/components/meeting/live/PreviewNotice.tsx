@@ -19,7 +19,7 @@ export function PreviewNotice() {
   return (
     <div role="status" className="flex min-h-0 flex-1 overflow-y-auto">
       <EmptyState
-        className="m-auto py-2"
+        className="m-auto py-2 [@media(height<800px)]:*:first:hidden"
         title={t(isOff ? 'livePreviewOff' : 'livePreviewAside')}
         description={t(request === 'failed' ? 'livePreviewFailed' : 'livePreviewBody')}
         action={

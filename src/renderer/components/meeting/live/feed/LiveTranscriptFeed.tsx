@@ -56,7 +56,7 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
   const menuTurn = menu && turns[menu.index]
   return (
     <div className="relative flex min-h-0 flex-1 flex-col [--time-width:3.25rem]">
-      <div className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-1 ps-[calc(var(--time-width)+--spacing(4.5))]">
+      <div className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-1 @xl:ps-[calc(var(--time-width)+--spacing(4.5))]">
         <span className="me-auto text-note text-tx3 tabular-nums">
           {turns.length > 0 && t('liveFeedCount', { count: turns.length })}
         </span>
@@ -65,11 +65,14 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
       <section
         ref={scroller}
         aria-label={t('liveFeedLabel')}
-        className="mask-t-from-[calc(100%-16px)] relative min-h-0 flex-1 overflow-y-auto pe-2 [scrollbar-gutter:stable]"
+        className={cn(
+          'relative min-h-0 flex-1 overflow-y-auto pe-2 [scrollbar-gutter:stable]',
+          follow.isScrolled && 'mask-t-from-[calc(100%-44px)] mask-t-to-[calc(100%-4px)]',
+        )}
         onScroll={follow.onScroll}
         {...events}
       >
-        <div className={cn('pt-1.5', isEmpty && 'grid h-full place-items-center pt-0')}>
+        <div className={cn(isEmpty && 'grid h-full place-items-center')}>
           {isEmpty ? (
             <EmptyState
               role="status"

@@ -7,6 +7,7 @@ export function useFollowLatest(isHeld: boolean) {
   const scroller = useRef<HTMLElement>(null)
   const position = useRef({ top: 0, follows: true })
   const [isFollowing, setIsFollowing] = useState(true)
+  const [isScrolled, setIsScrolled] = useState(false)
 
   function scrollToLatest() {
     const element = scroller.current
@@ -21,21 +22,26 @@ export function useFollowLatest(isHeld: boolean) {
     const follows = isAtEnd || (position.current.follows && scrollTop >= position.current.top)
     position.current = { top: scrollTop, follows }
     setIsFollowing(follows)
+    setIsScrolled(scrollTop > 0)
   }
 
-  const onResize = useEffectEvent(() => {
+  const follow = useEffectEvent(() => {
     onScroll()
     const isEditing = scroller.current?.querySelector('input, textarea')
     if (position.current.follows && !isHeld && !isEditing) scrollToLatest()
   })
 
   useEffect(() => {
+    if (!isHeld) follow()
+  }, [isHeld])
+
+  useEffect(() => {
     const element = scroller.current
     if (!element) return
-    const observer = new ResizeObserver(() => onResize())
+    const observer = new ResizeObserver(() => follow())
     for (const watched of [element, ...element.children]) observer.observe(watched)
     return () => observer.disconnect()
   }, [])
 
-  return { scroller, onScroll, isFollowing, scrollToLatest }
+  return { scroller, onScroll, isFollowing, isScrolled, scrollToLatest }
 }

@@ -16,8 +16,8 @@ export function LiveHeader({ title, controls }: { title: ReactNode; controls: Re
   const isPaused = useMeetingStore((meeting) => meeting.status === 'paused')
   const isStarting = useMeetingStore((meeting) => meeting.awaitingCapture)
   return (
-    <header className="flex flex-wrap items-center @4xl:gap-x-6 gap-x-4 gap-y-1">
-      <div className="@max-2xl:me-auto flex items-center @4xl:gap-3.5 gap-2.5">
+    <header className="flex flex-wrap items-center @4xl:gap-x-6 @xl:gap-x-4 gap-x-2.5 gap-y-1">
+      <div className="@max-2xl:me-auto flex items-center @4xl:gap-3.5 gap-2">
         <span className={cn('size-2.5 rounded-round', isPaused || isStarting ? 'bg-tx3' : 'animate-breathe bg-rec')} />
         <Timer isPaused={isPaused || isStarting} />
       </div>
@@ -34,7 +34,7 @@ export function LiveHeader({ title, controls }: { title: ReactNode; controls: Re
 
 function Timer({ isPaused }: { isPaused: boolean }) {
   const seconds = useMeetingStore((meeting) => meeting.duration)
-  return <LiveTimer seconds={seconds} paused={isPaused} className="@4xl:text-clock text-[2rem]/9" />
+  return <LiveTimer seconds={seconds} paused={isPaused} className="@4xl:text-clock @xl:text-[2rem]/9 text-title" />
 }
 
 function Meters() {

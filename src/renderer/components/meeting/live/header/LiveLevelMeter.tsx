@@ -10,7 +10,7 @@ interface LiveLevelMeterProps {
 
 export function LiveLevelMeter({ level, label, icon: Icon }: LiveLevelMeterProps) {
   return (
-    <span title={label} className="relative flex items-center gap-2 text-tx3">
+    <span title={label} className="relative flex items-center gap-2 @max-xl:gap-1 text-tx3">
       <Icon aria-hidden />
       <LevelBars level={level} label={label} />
     </span>

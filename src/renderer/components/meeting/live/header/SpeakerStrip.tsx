@@ -6,7 +6,7 @@ import { liveWords } from '../words'
 import { buildSpeakerStrip, condenseRuns } from './speaker-strip'
 
 /** As many as the narrowest window has room for. */
-const MAX_RUNS = 100
+const MAX_RUNS = 80
 
 /** Who spoke how much, in order. */
 export function SpeakerStrip() {
@@ -24,7 +24,7 @@ export function SpeakerStrip() {
       aria-label={t('liveSpeakerStrip', { names: listNames([...new Set(names.values())]) })}
       className="flex h-2 shrink-0 gap-0.5"
     >
-      {condenseRuns(strip.runs, MAX_RUNS).map(({ speaker, words }, index) => (
+      {condenseRuns(strip, MAX_RUNS).map(({ speaker, words }, index) => (
         <span
           // biome-ignore lint/suspicious/noArrayIndexKey: runs are only added at the end
           key={index}

@@ -19,9 +19,11 @@ test('the speaker strip counts the words of each run, past turns without a speak
   })
 })
 
-test('a long meeting’s runs are joined to fit, and no word is dropped', () => {
-  const runs = [1, 5, 7, 2, 3].map((words, index) => ({ speaker: index % 2 ? 'B' : 'A', words }))
-  expect(condenseRuns(runs, 3).map(({ speaker, words }) => speaker + words)).toEqual(['B6', 'A9', 'A3'])
+test('a long meeting’s runs are joined to fit, and everybody keeps their share', () => {
+  const strip = buildSpeakerStrip(
+    Array.from({ length: 8 }, (_, index) => (index % 2 ? turn('B', 'no') : turn('A', 'yes it is'))),
+  )
+  expect(strip && condenseRuns(strip, 4).map(({ speaker, words }) => speaker + words)).toEqual(['A6', 'B2', 'A6', 'B2'])
 })
 
 test.each([

@@ -30,15 +30,16 @@ export function buildSpeakerStrip(turns: readonly TranscriptTurn[]): SpeakerStri
   return runs.length > 0 ? { runs, speakers: [...latest].map(([speaker, turn]) => ({ speaker, turn })) } : null
 }
 
-/** Joins neighbours until the runs fit the strip. Each stretch goes to whoever said most in it. */
-export function condenseRuns(runs: SpeakerRun[], maxRuns: number): SpeakerRun[] {
-  const size = Math.ceil(runs.length / maxRuns)
-  if (size <= 1) return runs
-  return Array.from({ length: Math.ceil(runs.length / size) }, (_, index) => {
-    const stretch = runs.slice(index * size, (index + 1) * size)
-    const longest = stretch.reduce((most, run) => (run.words > most.words ? run : most))
-    return { speaker: longest.speaker, words: stretch.reduce((sum, run) => sum + run.words, 0) }
-  })
+/** Makes the runs fit the strip: within each stretch of the meeting, a speaker's runs become one. */
+export function condenseRuns({ runs, speakers }: SpeakerStripData, maxRuns: number): SpeakerRun[] {
+  if (runs.length <= maxRuns) return runs
+  const stretchSize = Math.ceil((runs.length * speakers.length) / maxRuns)
+  const joined = new Map<string, SpeakerRun>()
+  for (const [index, { speaker, words }] of runs.entries()) {
+    const key = `${Math.floor(index / stretchSize)} ${speaker}`
+    joined.set(key, { speaker, words: words + (joined.get(key)?.words ?? 0) })
+  }
+  return [...joined.values()]
 }
 
 function countWords(turn: TranscriptTurn): number {

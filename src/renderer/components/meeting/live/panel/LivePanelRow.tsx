@@ -68,14 +68,14 @@ export function LivePanelRow({ transcript, ...slots }: LivePanelSlots & { transc
   )
 
   return (
-    <div ref={ref} className="flex min-h-0 flex-1 flex-col">
+    <div ref={ref} className="flex min-h-80 flex-1 basis-0 flex-col">
       <ResizablePanel
-        className="flex-1"
+        className="flex-1 basis-0"
         top={top}
         bottom={bottom}
         defaultRatio={0.45}
         minTopPx={96}
-        minBottomPx={180}
+        minBottomPx={208}
         storageKey={namespacedCacheKey('live-panel', 'height')}
         fixedLayout={isWide ? 'grid-cols-[minmax(0,1fr)_auto] grid-rows-1' : undefined}
       />

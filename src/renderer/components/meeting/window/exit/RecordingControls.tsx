@@ -29,19 +29,21 @@ export function RecordingControls({ hasStopMenu, onStopMenuSelect, openMenuReque
     <div className="flex items-center gap-2">
       <SystemAudioIndicator />
       <Button
-        className="@max-lg:px-2.5"
+        className="@max-xl:px-2.5"
         disabled={isStarting || isStopping}
         onClick={() => setMeetingPaused(!isPaused)}
       >
         {isPaused ? <Play /> : <Pause />}
-        <span className="@max-lg:sr-only">{t(isPaused ? 'meetingControlsResume' : 'meetingControlsPause')}</span>
+        <span className="@max-xl:sr-only">{t(isPaused ? 'meetingControlsResume' : 'meetingControlsPause')}</span>
       </Button>
       {hasStopMenu ? (
         <ExitMenu onSelect={onStopMenuSelect} openRequest={openMenuRequest} disabled={isStopping}>
-          <Button variant="stop">{t(isStopping ? 'meetingControlsStopping' : 'meetingControlsStop')}</Button>
+          <Button variant="stop" className="@max-xl:px-3">
+            {t(isStopping ? 'meetingControlsStopping' : 'meetingControlsStop')}
+          </Button>
         </ExitMenu>
       ) : (
-        <Button variant="stop" onClick={() => onStopMenuSelect('enhance')}>
+        <Button variant="stop" className="@max-xl:px-3" onClick={() => onStopMenuSelect('enhance')}>
           {t('meetingControlsStop')}
         </Button>
       )}
