@@ -51,7 +51,7 @@ function RecordingModes() {
   return (
     <div ref={ref} className="relative flex min-h-0 flex-1 flex-col">
       <AuroraLights />
-      <PageTemplate title={t('sidebarRecord')} subtitle={t('recordSubtitle')} maxWidth={hasSide ? 'wide' : 'narrow'}>
+      <PageTemplate title={t('sidebarRecord')} subtitle={t('recordSubtitle')} maxWidth={hasSide ? 'wider' : 'narrow'}>
         <RecordNotices />
         {view === 'active' ? (
           <ActiveView onBack={showTiles} />
