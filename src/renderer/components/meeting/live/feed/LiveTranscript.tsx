@@ -15,7 +15,6 @@ export function LiveTranscript({ onAddToNotes }: { onAddToNotes(turn: Transcript
       partialTailTurnId: meeting.partialTailTurnId,
       partialTailTurnOrder: meeting.partialTailTurnOrder,
       provisionalLineId: meeting.partialLineId,
-      provisionalTurnOrder: meeting.partialLineTurnOrder,
       provisionalStartMs: meeting.partialStartMs,
       onEditTurn: meeting.correctTranscriptTurn,
       onSetSpeakerOverride: meeting.setTurnSpeakerOverride,

@@ -66,7 +66,7 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
         ref={scroller}
         aria-label={t('liveFeedLabel')}
         className={cn(
-          'relative min-h-0 flex-1 overflow-y-auto pe-2 [scrollbar-gutter:stable]',
+          'relative min-h-0 flex-1 overflow-y-auto pe-1 [scrollbar-gutter:stable]',
           follow.isScrolled && 'mask-t-from-[calc(100%-44px)] mask-t-to-[calc(100%-4px)]',
         )}
         onScroll={follow.onScroll}

@@ -19,7 +19,7 @@ export const BLOCK_CLASSES = 'grid grid-cols-[var(--time-width)_minmax(0,1fr)] g
 export const TEXT_CLASSES = 'wrap-anywhere col-start-2 max-w-195 text-read'
 
 const TURN_CLASSES = [
-  'cursor-pointer scroll-my-12 rounded-mark box-decoration-clone py-0.5 outline-offset-0 transition-colors duration-200',
+  'cursor-pointer scroll-my-12 rounded-mark box-decoration-clone py-0.5 outline-offset-0 transition-[background-color] duration-200',
   'hover:bg-hover data-highlight:bg-accline',
 ].join(' ')
 
@@ -41,51 +41,60 @@ export interface TurnBlockProps {
 }
 
 /** One speaker's consecutive turns. The feed handles their clicks and keys, by `data-turn-index`. */
-export const TurnBlock = memo(
-  function TurnBlock(props: TurnBlockProps) {
-    const { turns, firstIndex, name, provisional, edit, hidesSpokenText } = props
-    const [first] = turns
-    if (!first) return null
-    const translations = props.translations.split(TRANSLATION_SEP)
-    const hasSpeaker = name !== '' || edit?.kind === 'override'
-    const hasHeader = hasSpeaker || provisional === 'with-speaker'
-    return (
-      <div data-block={provisional ? undefined : firstIndex} data-size={turns.length} className={BLOCK_CLASSES}>
-        <span
-          data-block-header
-          className={cn('text-end text-small text-tx3 tabular-nums', hasHeader ? 'leading-5' : 'leading-6.5')}
-        >
-          {turnTime(first)}
-        </span>
-        {hasSpeaker && <Speaker {...props} turn={first} />}
-        {provisional === 'with-speaker' && <span data-provisional-speaker-slot aria-hidden className="invisible h-5" />}
-        <p
-          data-block-text
-          dir="auto"
-          className={cn(TEXT_CLASSES, 'justify-self-start', edit?.kind === 'text' && 'w-full')}
-        >
-          {turns.map((turn, offset) => (
-            <Fragment key={turnRowKey(turn, firstIndex + offset)}>
-              {offset > 0 && ' '}
-              <Turn
-                {...props}
-                turn={turn}
-                index={firstIndex + offset}
-                replacement={hidesSpokenText ? translations[offset] : undefined}
-              />
-            </Fragment>
-          ))}
+export const TurnBlock = memo(function TurnBlock(props: TurnBlockProps) {
+  const { turns, firstIndex, name, provisional, edit, hidesSpokenText } = props
+  const [first] = turns
+  if (!first) return null
+  const translations = props.translations.split(TRANSLATION_SEP)
+  const hasSpeaker = name !== '' || edit?.kind === 'override'
+  const hasHeader = hasSpeaker || provisional === 'with-speaker'
+  return (
+    <div data-block={provisional ? undefined : firstIndex} data-size={turns.length} className={BLOCK_CLASSES}>
+      <span
+        data-block-header
+        className={cn('text-end text-small text-tx3 tabular-nums', hasHeader ? 'leading-5' : 'leading-6.5')}
+      >
+        {turnTime(first)}
+      </span>
+      {hasSpeaker && <Speaker {...props} turn={first} />}
+      {provisional === 'with-speaker' && <span data-provisional-speaker-slot aria-hidden className="invisible h-5" />}
+      <p
+        data-block-text
+        dir="auto"
+        className={cn(TEXT_CLASSES, 'justify-self-start', edit?.kind === 'text' && 'w-full')}
+      >
+        {turns.map((turn, offset) => (
+          <Fragment key={turnRowKey(turn, firstIndex + offset)}>
+            {offset > 0 && ' '}
+            <Turn
+              {...props}
+              turn={turn}
+              index={firstIndex + offset}
+              replacement={hidesSpokenText ? translations[offset] : undefined}
+            />
+          </Fragment>
+        ))}
+      </p>
+      {!hidesSpokenText && translations.some(Boolean) && (
+        <p data-translation dir="auto" className={cn(TEXT_CLASSES, 'text-aitx')}>
+          {translations.filter(Boolean).join(' ')}
         </p>
-        {!hidesSpokenText && translations.some(Boolean) && (
-          <p data-translation dir="auto" className={cn(TEXT_CLASSES, 'text-aitx')}>
-            {translations.filter(Boolean).join(' ')}
-          </p>
-        )}
-      </div>
-    )
-  },
-  ({ turns, ...before }, { turns: nextTurns, ...after }) => shallow(before, after) && shallow(turns, nextTurns),
-)
+      )}
+    </div>
+  )
+}, hasSameTurnsAndProps)
+
+/** `turns` is a fresh slice at every draw. */
+export function hasSameTurnsAndProps<Props extends Pick<TurnBlockProps, 'turns'>>(
+  { turns, ...before }: Props,
+  { turns: nextTurns, ...after }: Props,
+): boolean {
+  return (
+    shallow(before, after) &&
+    turns.length === nextTurns.length &&
+    turns.every((turn, index) => turn === nextTurns[index])
+  )
+}
 
 type PartProps = TurnBlockProps & { turn: TranscriptTurn }
 

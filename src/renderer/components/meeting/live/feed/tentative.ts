@@ -13,7 +13,6 @@ export interface TentativeText {
   partialTailTurnOrder?: number
   /** … or the new line that they begin. */
   provisionalLineId?: string
-  provisionalTurnOrder?: number
   provisionalStartMs?: Milliseconds
 }
 

@@ -5,7 +5,7 @@ const NEAR_END_PX = 32
 /** Keeps the newest words in sight, until the person scrolls up. The list stays still while `isHeld`, and under an edit. */
 export function useFollowLatest(isHeld: boolean) {
   const scroller = useRef<HTMLElement>(null)
-  const position = useRef({ top: 0, follows: true })
+  const position = useRef({ top: 0, height: 0, follows: true })
   const [isFollowing, setIsFollowing] = useState(true)
   const [isScrolled, setIsScrolled] = useState(false)
 
@@ -14,13 +14,14 @@ export function useFollowLatest(isHeld: boolean) {
     element?.scrollTo({ top: element.scrollHeight })
   }
 
-  /** The list also grows without a scroll, so only a move upwards ends the following. */
+  /** The list also grows and shrinks by itself: only the person's move upwards ends the following. */
   function onScroll() {
     if (!scroller.current) return
     const { scrollTop, scrollHeight, clientHeight } = scroller.current
     const isAtEnd = scrollHeight - scrollTop - clientHeight <= NEAR_END_PX
-    const follows = isAtEnd || (position.current.follows && scrollTop >= position.current.top)
-    position.current = { top: scrollTop, follows }
+    const hasMovedUp = scrollTop < position.current.top && scrollHeight >= position.current.height
+    const follows = isAtEnd || (position.current.follows && !hasMovedUp)
+    position.current = { top: scrollTop, height: scrollHeight, follows }
     setIsFollowing(follows)
     setIsScrolled(scrollTop > 0)
   }
