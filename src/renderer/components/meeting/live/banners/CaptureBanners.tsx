@@ -14,7 +14,7 @@ import { captureWords } from './words'
 const DEGRADED_KEYS = { 'mic-ended': 'degradedSourceMic', 'system-ended': 'degradedSourceSystem' } as const
 
 /** For the top of the window: sound is being lost. */
-export function CaptureStoppedStrip() {
+export function CaptureStrips() {
   const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
   const visible = useMeetingStore((meeting) => meeting.audioCaptureStopped)
   const reason = useMeetingStore((meeting) => meeting.audioCaptureStoppedReason)
