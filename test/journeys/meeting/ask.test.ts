@@ -37,7 +37,7 @@ async function startMeetingWithWords(engine: 'cloud' | 'local') {
   await startMeeting(page, { engine })
   await sound.microphone.play(sentence('leader'))
   await page
-    .locator('[data-utterance]')
+    .locator('[data-turn-index]')
     .filter({ hasText: /\w+ \w+/ })
     .first()
     .waitFor(SLOW)

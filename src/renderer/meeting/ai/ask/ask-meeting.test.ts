@@ -29,8 +29,9 @@ async function setUp(options?: Parameters<typeof fakeMeetingAi>[0]) {
   return { ...ai, bodies }
 }
 
-test('a catch-up sends the last minutes, streams its answer, and is saved with the live cloud meeting', async () => {
+test('a catch-up sends the last minutes and the open turn, streams its answer, and is saved with the live cloud meeting', async () => {
   const { bodies } = await setUp()
+  useMeetingStore.setState({ partialTranscript: 'unless it', partialStartMs: 13 * MINUTE })
   const shown: string[] = []
   const answer = await askAboutMeeting('What did I miss?', [], { catchUp: true, onChunk: (text) => shown.push(text) })
   expect(answer).toEqual({ outcome: 'answered', text: 'On Friday.', source: 'cloud' })
@@ -38,7 +39,7 @@ test('a catch-up sends the last minutes, streams its answer, and is saved with t
   expect(await bodies(ASK)).toEqual([
     {
       question: 'What did I miss?',
-      transcriptText: '[12:00] Ana: We ship on Friday.',
+      transcriptText: '[12:00] Ana: We ship on Friday.\n[13:00] unless it',
       modelProfile: 'fast',
       language: 'en',
       purpose: 'captions_catch_up',

@@ -8,7 +8,7 @@ import { askInCloud } from './ask-in-cloud'
 import { askOnDevice } from './ask-on-device'
 import { persistLocalChatRoundTrip, resolveCloudChatSessionId, saveMeetingChatMessage } from './save-chat'
 import { askTierForStatus, cloudModelOrNone, mayAskCloud } from './stream-answer'
-import { recentTurnsForCatchUp, timedTranscript } from './transcript'
+import { recentTurnsForCatchUp, timedTranscript, turnsSoFar } from './transcript'
 import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
 import { askWords } from './words'
 
@@ -45,7 +45,7 @@ function chatRequest(
   history: ChatTurn[],
   { catchUp }: AskOptions,
 ): MeetingQuestion {
-  const turns = catchUp ? recentTurnsForCatchUp(meeting.transcriptTurns) : meeting.transcriptTurns
+  const turns = catchUp ? recentTurnsForCatchUp(turnsSoFar(meeting)) : turnsSoFar(meeting)
   return {
     question,
     transcriptText: timedTranscript(turns, meeting.speakerNames),

@@ -1,6 +1,6 @@
 /** The part of the transcript that goes with a question. */
 import { buildTranscriptForLLM } from '@renderer/meeting/state/llm-transcript'
-import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
+import type { MeetingState, TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { clockText } from '@shared/time/clock'
 import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 
@@ -12,6 +12,12 @@ const UNTIMED_CATCH_UP_TURNS = 12
 interface Turn {
   text: string
   startMs?: Milliseconds
+}
+
+/** With the turn that is still open: its words are on screen already, and a long one may be most of what was missed. */
+export function turnsSoFar({ transcriptTurns, partialTranscript, partialStartMs }: MeetingState): TranscriptTurn[] {
+  const startMs = partialStartMs ?? transcriptTurns.at(-1)?.endMs ?? 0
+  return [...transcriptTurns, { text: partialTranscript, startMs, endMs: startMs, isFinal: false }]
 }
 
 export function recentTurnsForCatchUp<Own extends Turn>(turns: readonly Own[], windowMs = CATCH_UP_WINDOW_MS): Own[] {
