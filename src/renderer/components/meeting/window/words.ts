@@ -35,7 +35,7 @@ export const windowWords = defineWords('desktop', {
   exitShortConfirm: 'Enhance anyway',
   exitKeepRecording: 'Keep recording',
   exitDiscardTitle: 'Discard this recording?',
-  exitDiscardBody: '{duration} of sound and your notes go away.',
+  exitDiscardBody: 'Its sound ({duration}) and your notes go away.',
   exitDiscardKeep: 'Keep it',
   exitDiscardConfirm: 'Discard',
   exitDiscarded: 'Recording discarded.',

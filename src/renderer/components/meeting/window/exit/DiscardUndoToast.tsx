@@ -1,4 +1,5 @@
 import { Button } from '@renderer/components/ui/Button'
+import { Spinner } from '@renderer/components/ui/Spinner'
 import { useT } from '@renderer/lib/i18n'
 import { SECOND } from '@shared/time/durations'
 import { useState } from 'react'
@@ -20,7 +21,8 @@ export function DiscardUndoToast({ onUndo, onHardDelete }: DiscardUndoToastProps
     setIsDecided(true)
     act()
   }
-  if (isDecided) return null
+  // The engine on this computer may take some seconds to stop.
+  if (isDecided) return <Spinner className="m-auto text-tx2" />
   return (
     <PageToast message={t('exitDiscarded')} timeoutMs={UNDO_TIMEOUT_MS} onTimeout={decide(onHardDelete)}>
       <Button autoFocus size="sm" onClick={decide(onUndo)}>

@@ -28,7 +28,7 @@ export function TemplateTools({ editor }: { editor: NotesEditorHandle | null }) 
 
   return (
     <>
-      <SaveStatusBadge />
+      <SaveStatusBadge className="pe-1" />
       <TemplatePicker selected={selected} onSelect={select} />
       {editor && notApplied && (
         <BlueprintToast
