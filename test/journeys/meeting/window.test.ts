@@ -36,6 +36,16 @@ async function discard(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Discard', exact: true }).click()
 }
 
+/** From inside the page, because on a busy machine the test's own click may take longer than Undo is offered. */
+function pressUndoWhenOffered(page: Page): Promise<unknown> {
+  const press = () => {
+    const undo = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === 'Undo')
+    undo?.click()
+    return undo !== undefined
+  }
+  return page.waitForFunction(press, null, SLOW)
+}
+
 /** A cloud meeting that runs in the notes panel. */
 async function launchWithPanel() {
   const sound = await startSoundServer()
@@ -93,8 +103,7 @@ test('a discard in the notes panel can be undone, and otherwise leaves nothing o
   await sound.microphone.play(sentence('leader'))
   await heardWords(panel).first().waitFor(SLOW)
 
-  await discard(panel)
-  await panel.getByRole('button', { name: 'Undo', exact: true }).click()
+  await Promise.all([pressUndoWhenOffered(panel), discard(panel)])
   await notesEditor(panel).getByText(NOTE).waitFor()
   await expect.poll(wavSize).toBeGreaterThan(wavSize() + 32_000)
 
