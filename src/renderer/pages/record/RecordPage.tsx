@@ -5,6 +5,7 @@ import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { useT } from '@renderer/lib/i18n'
 import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { openMeetingStart, useMeetingStartStore } from '@renderer/meeting/state/start-store'
@@ -20,9 +21,11 @@ export default function RecordPage() {
   useRecordEntry()
   const meetingSessionId = useShownMeetingId()
   const hasFailed = useMeetingStore(({ status }) => status === 'error')
+  // A save that can be sent again has its own button on the meeting's page.
+  const canRetry = useMeetingSession((session) => session.canRetrySave)
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
-      {(!meetingSessionId || hasFailed) && <RecoveryBanner />}
+      {(!meetingSessionId || (hasFailed && !canRetry)) && <RecoveryBanner />}
       {meetingSessionId ? <MeetingNotesApp key={meetingSessionId} /> : <RecordingModes />}
     </div>
   )
