@@ -107,7 +107,7 @@ async function describeCloudFailure(error: unknown): Promise<EnhanceFailure> {
   if (error.code === NO_LANGUAGE_MODEL) return { error: error.message, isFinal: true }
   const { status, body = {} } = error
   const rateLimit = status === 429 && (await parseRateLimitResponse(Response.json(body, { status })))
-  return rateLimit ? { error: rateLimit.message, rateLimit } : { error: friendlyErrorMessage(error, 'cloud') }
+  return rateLimit ? { error: rateLimit.message, rateLimit } : { error: friendlyErrorMessage(error) }
 }
 
 async function findBlueprint(templateId: string | null): Promise<SummaryBlueprint | null> {
