@@ -5,6 +5,7 @@ import { AppError } from '@shared/errors'
 import { clampTo } from '@shared/time/spans'
 import type { SpeechEngine } from './engine'
 import type { RecognizedSpeech, Recognizer } from './recognizer'
+import { startAtOnsets } from './word-onsets'
 
 /** Below this no voice is left to hear, and both engines invent words. */
 const SILENT_PEAK = 64
@@ -49,7 +50,8 @@ export class EngineRecognizer implements Recognizer {
     await writeFile(wavPath, buildWindowWav(samples))
     const { words, language } = await this.engine.decodeFile(wavPath)
     const within = (time: number) => clampTo({ start: 0, end: seconds }, time)
-    return { words: words.map((word) => ({ ...word, start: within(word.start), end: within(word.end) })), language }
+    const inWindow = words.map((word) => ({ ...word, start: within(word.start), end: within(word.end) }))
+    return { words: startAtOnsets(inWindow, samples), language }
   }
 
   async #close(): Promise<void> {

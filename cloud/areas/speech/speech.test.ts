@@ -39,6 +39,7 @@ test.each([
   expect(recognizer.name).toBe(name)
   expect(spoken.language).toBe('en')
   expect(spoken.words.map((word) => word.text).join(' ')).toMatch(text)
+  expect(Math.abs((spoken.words[0]?.start ?? 0) - 0.5)).toBeLessThan(0.15)
   expect(spoken.words.at(-1)?.end).toBeGreaterThan(2)
   expect(spoken.words.at(-1)?.end).toBeLessThanOrEqual(3.2)
   expect(silent.words).toEqual([])
