@@ -1,6 +1,7 @@
 import type { RecognizedWord } from '@cloud/areas/speech/recognizer'
 import { createSpeakerMerger } from '@node/speakers/align'
 import type { DiarizationInterval } from '@node/speakers/diarization-provider'
+import { normalizeSeamText } from '@node/speech/agreement/seams'
 import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import { bareSpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
 import { SECOND, type Seconds, toMilliseconds } from '@shared/time/durations'
@@ -30,7 +31,16 @@ export function toSegments(words: RecognizedWord[]): CloudTranscriptSegment[] {
 /** A stretch's first and last words may be in the live transcript too. A line that runs across it lacks them all. */
 export function withoutKnownWords(words: RecognizedWord[], span: TimeSpan, known: CloudTranscriptSegment[]) {
   const atEdges = known.map(spanOf).filter(({ start, end }) => !(start < span.start && end > span.end))
-  return words.filter((word) => !atEdges.some(({ start, end }) => start <= middleOf(word) && middleOf(word) <= end))
+  const rest = words.filter(
+    (word) => !atEdges.some(({ start, end }) => start <= middleOf(word) && middleOf(word) <= end),
+  )
+  // Each half of a word that an edge cuts through can be heard as the whole word.
+  const before = known.findLast((line) => Math.abs(spanOf(line).end - span.start) < PAUSE)
+  const after = known.find((line) => Math.abs(spanOf(line).start - span.end) < PAUSE)
+  const [first, last] = [rest[0], rest.at(-1)]
+  const repeatsFirst = first && first.start - span.start < PAUSE && isSameWord(first, before?.text.split(' ').at(-1))
+  const repeatsLast = last && span.end - last.end < PAUSE && isSameWord(last, after?.text.split(' ')[0])
+  return rest.slice(repeatsFirst ? 1 : 0, repeatsLast ? -1 : undefined)
 }
 
 export function listSpeakerLabels(segments: CloudTranscriptSegment[]): string[] {
@@ -40,6 +50,10 @@ export function listSpeakerLabels(segments: CloudTranscriptSegment[]): string[] 
 export function withSpeakers(segments: CloudTranscriptSegment[], turns: DiarizationInterval[]) {
   const merge = createSpeakerMerger(turns)
   return segments.map((segment) => ({ ...segment, speaker: bareSpeakerLabel(merge(spanOf(segment)).speaker) }))
+}
+
+function isSameWord(word: RecognizedWord, text: string | undefined): boolean {
+  return text !== undefined && normalizeSeamText(word.text) === normalizeSeamText(text)
 }
 
 function continues(run: RecognizedWord[], word: RecognizedWord): boolean {
