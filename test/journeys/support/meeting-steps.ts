@@ -1,5 +1,5 @@
+import { waitUntil } from '@test/fixtures/wait-until'
 import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
 
 const ENGINE_NAMES = { cloud: 'Cloud', local: 'This computer' }
 
@@ -23,7 +23,9 @@ export async function startMeeting(page: Page, { engine, title }: { engine: 'clo
 
 /** The meeting has a capture. On this computer its engine may still be loading. */
 export async function expectCapturing(page: Page): Promise<void> {
-  await expect
-    .poll(() => page.evaluate(() => desktopAPI.recording.getState()), { timeout: 60_000 })
-    .toMatchObject({ kind: 'meeting', isOwner: true, sessionId: expect.any(String) })
+  const isCapturing = async () => {
+    const { kind, isOwner, sessionId } = await page.evaluate(() => desktopAPI.recording.getState())
+    return kind === 'meeting' && isOwner && sessionId
+  }
+  await waitUntil('the capture of the meeting', isCapturing, 60_000)
 }
