@@ -25,6 +25,7 @@ import { Laptop, Mic, Pause, Play } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Link } from 'react-router'
 import { useShallow } from 'zustand/shallow'
+import { LiveWarnings } from './LiveWarnings'
 import { recordWords } from './words'
 
 const STATUS_DISPLAY = {
@@ -42,6 +43,7 @@ export function LiveView() {
   const status = useLiveRecordingStore(({ capture }) => capture.status)
   return (
     <div className="flex flex-col gap-5">
+      {isCapturingStatus(status) && <LiveWarnings />}
       {isCapturingStatus(status) ? <RunningControls /> : <StartControls isSaving={status === 'processing'} />}
       <LiveStatus />
       <LiveText />

@@ -37,7 +37,7 @@ export function CaptureBanners() {
   return (
     <>
       <LiveWarningGroup kind="sound" urgent>
-        <DegradedSourceBanner visible={isDegraded} reason={degradedReason} />
+        <DegradedSourceBanner visible={isDegraded} reason={degradedReason} isOnlySource={!hasSystem} />
         {desktop.platform === 'darwin' && hasSystem && <MacSystemAudioBanner />}
       </LiveWarningGroup>
       <LiveWarningGroup kind="alert">
@@ -51,11 +51,14 @@ export function CaptureBanners() {
 interface DegradedSourceProps {
   visible: boolean
   reason?: CaptureState['audioSourceDegradedReason']
+  /** The microphone is recorded alone. */
+  isOnlySource: boolean
 }
 
-export function DegradedSourceBanner({ visible, reason }: DegradedSourceProps) {
+export function DegradedSourceBanner({ visible, reason, isOnlySource }: DegradedSourceProps) {
   const { t } = useT(captureWords)
-  const title = t(reason ? DEGRADED_KEYS[reason] : 'degradedSourceUnknown')
+  const key = reason ? DEGRADED_KEYS[reason] : 'degradedSourceUnknown'
+  const title = t(isOnlySource ? 'degradedSourceOnlyMic' : key)
   return visible && <NotificationBanner intent="warning" title={title} />
 }
 

@@ -11,6 +11,7 @@ export const captureWords = defineWords('desktop', {
   captureStoppedRecovering: 'Recovering…',
 
   degradedSourceMic: 'The microphone is gone. The computer’s sound is still being recorded.',
+  degradedSourceOnlyMic: 'The microphone is gone. Nothing is heard until you connect one.',
   degradedSourceSystem: 'The computer’s sound is gone. Your microphone is still being recorded.',
   degradedSourceUnknown: 'One source of sound is gone. The other is still being recorded.',
   localBackupStalled:
