@@ -22,8 +22,9 @@ import { errorCode } from '@shared/errors'
 import { toLocalEngineLanguage } from '@shared/text/live-languages'
 import { create } from 'zustand'
 import { runGuardedStart, type StartPlan, type StartRequest } from './prepare-start'
-import { describeStartFailure } from './start-problem'
+import { describeLiveStartFailure } from './start-problem'
 import { useStartScreenStore } from './start-screen-store'
+import { showUnexpectedEnd } from './unexpected-end'
 
 const MANAGERS: Record<CaptureManagerId, LiveRecorder> = { cloud: recordingManager, offline: offlineRecordingManager }
 
@@ -69,7 +70,7 @@ export function startLiveRecording(request: StartRequest): Promise<void> {
       if (errorCode(error) === START_STOPPED) return
       console.error('[Record] The live recording did not start:', error)
       useLiveRecordingStore.setState({ capture: createCaptureState() })
-      useStartScreenStore.setState({ problem: describeStartFailure(error, plan.engine) })
+      useStartScreenStore.setState({ problem: describeLiveStartFailure(error, plan.engine) })
     }
   })
 }
@@ -101,7 +102,10 @@ function show(manager: CaptureManagerId, capture: CaptureState): void {
   if (isRunning(capture)) setGlobalRecordingMode('live')
   else if (globalRecordingMode === 'live' && capture.status !== 'processing') setGlobalRecordingMode('none')
   // The manager keeps the sound of a recording that broke off until somebody saves it.
-  if (wasRunning && capture.status === 'error') void stopLiveRecording()
+  if (wasRunning && capture.status === 'error') {
+    showUnexpectedEnd(manager === 'offline' ? 'local' : 'cloud', capture.error)
+    void stopLiveRecording()
+  }
 }
 
 function isRunning({ status }: CaptureState): boolean {

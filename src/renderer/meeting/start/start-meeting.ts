@@ -21,6 +21,7 @@ import { toLocalEngineLanguage } from '@shared/text/live-languages'
 import { runGuardedStart, type StartPlan, type StartRequest } from './prepare-start'
 import { describeStartFailure } from './start-problem'
 import { useStartScreenStore } from './start-screen-store'
+import { showUnexpectedEnd } from './unexpected-end'
 
 const FAILURE_TOAST = 'meeting-start-failed'
 
@@ -59,7 +60,12 @@ async function openMeeting({ engine }: StartPlan): Promise<string> {
   meeting.setOwnerSpeechName(ownerDisplayName(userProfile, user))
   setMeetingNotes(keptNotes)
   startLiveStateBackup(row.id)
-  installMeetingStateHandler({ onUnexpectedEnd: stopAndSave })
+  installMeetingStateHandler({
+    onUnexpectedEnd(error) {
+      showUnexpectedEnd(engine, error)
+      stopAndSave()
+    },
+  })
   desktop.tray.updateRecordingState(true)
   return row.id
 }

@@ -1,6 +1,6 @@
 import { MicPreflightError } from '@renderer/lib/audio/microphone/preflight'
 import { getT } from '@renderer/lib/i18n'
-import { localRecorderBusyReason } from '@renderer/lib/live/device/local-start-error'
+import { localRecorderBusyReason, localStartErrorReason } from '@renderer/lib/live/device/local-start-error'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { errorCode, errorMessage } from '@shared/errors'
 import type { StartProblem } from './start-screen-store'
@@ -19,4 +19,11 @@ export function describeStartFailure(error: unknown, engine: StartEngine): Start
   }
   if (engine === 'local') return { title: t('startFailedLocal'), offer: 'cloud' }
   return { title: t('startFailed'), body: errorMessage(error), offer: 'local' }
+}
+
+/** Unlike a meeting's start screen, the live view also gives the reason of a failure on this computer. */
+export function describeLiveStartFailure(error: unknown, engine: StartEngine): StartProblem {
+  const problem = describeStartFailure(error, engine)
+  if (engine === 'cloud') return problem
+  return { ...problem, title: getT(startWords).t('startFailed'), body: localStartErrorReason(error) }
 }

@@ -59,8 +59,8 @@ test.each([
   { statuses: ['recording', 'paused', 'error'], saves: 1 },
 ] as const)('$statuses starts $saves saves', ({ statuses, saves }) => {
   const { publish, onUnexpectedEnd } = startMeeting()
-  for (const status of statuses) publish({ status })
-  expect(onUnexpectedEnd).toHaveBeenCalledTimes(saves)
+  for (const status of statuses) publish({ status, error: 'The line is gone.' })
+  expect(onUnexpectedEnd.mock.calls).toEqual(Array(saves).fill(['The line is gone.']))
 })
 
 test("the last meeting's recorder writes nothing into the next", () => {

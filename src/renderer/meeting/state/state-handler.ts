@@ -11,6 +11,8 @@ import { type Milliseconds, toMilliseconds } from '@shared/time/durations'
 import { isLiveMeetingStatus, type TranscriptTurn } from './meeting-state'
 import { useMeetingStore } from './meeting-store'
 
+type EndListener = (error: CaptureState['error']) => void
+
 /** The manager of the meeting in the store. */
 export function getMeetingRecorder(): LiveRecorder {
   return useMeetingStore.getState().isOfflineMode ? offlineRecordingManager : recordingManager
@@ -22,7 +24,7 @@ export function isMeetingHandlerInstalled(): boolean {
 }
 
 /** Call it after `startMeeting` and before the manager's start. The next meeting's handler replaces it. */
-export function installMeetingStateHandler({ onUnexpectedEnd }: { onUnexpectedEnd(): void }): void {
+export function installMeetingStateHandler({ onUnexpectedEnd }: { onUnexpectedEnd: EndListener }): void {
   const recorder = getMeetingRecorder()
   recorder.setOnStateChange(createMeetingStateHandler(recorder, onUnexpectedEnd))
   useScreenRecordingStore.getState().setGlobalRecordingMode('meeting')
@@ -31,7 +33,7 @@ export function installMeetingStateHandler({ onUnexpectedEnd }: { onUnexpectedEn
 /** For the meeting that is in the store now. A failed start is no unexpected end: its caller gets the error. */
 export function createMeetingStateHandler(
   recorder: Pick<LiveRecorder, 'getSessionId'>,
-  onUnexpectedEnd: () => void,
+  onUnexpectedEnd: EndListener,
 ): StateListener {
   const { meetingSessionId, isOfflineMode } = useMeetingStore.getState()
   const feedTurns = createTurnFeed(isOfflineMode ? toMilliseconds : (time) => time)
@@ -57,7 +59,7 @@ export function createMeetingStateHandler(
     if (!isNewStatus) return
     if (status === 'paused') meeting.pauseMeeting()
     if (status === 'recording') meeting.resumeMeeting()
-    if (status === 'error' && wasRunning && isLiveMeetingStatus(meeting.status)) onUnexpectedEnd()
+    if (status === 'error' && wasRunning && isLiveMeetingStatus(meeting.status)) onUnexpectedEnd(state.error)
   }
 }
 

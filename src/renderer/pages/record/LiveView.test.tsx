@@ -1,0 +1,74 @@
+import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
+import { recording } from '@bridge/namespaces/recording'
+import { type CaptureState, createCaptureState } from '@renderer/lib/live/capture-state'
+import { OfflineRecorderBusyError } from '@renderer/lib/live/device/busy-error'
+import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { resetUserStores } from '@renderer/lib/session/user-keys'
+import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/settings'
+import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
+import { fakeCloud } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeLocalMode, LITE } from '@test/pages/fake-local-mode'
+import { render } from '@test/pages/render'
+import { watchToasts } from '@test/pages/toasts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { LiveView } from './LiveView'
+
+const shown = (text: string | RegExp) => expect.element(page.getByText(text)).toBeVisible()
+
+/** Presses Start, for a recording on this computer. */
+async function start(failure?: Error) {
+  fakeCloud()
+  resetUserStores()
+  await loadDesktopSettings()
+  fakeLocalMode({ hasEngine: true, ready: [LITE] })
+  fakeDesktop.settings = { show_local_mode: 'true', live_local_mode_default: 'true', offline_meeting_stt_model: LITE }
+  useDesktopSettingsStore.setState({ values: { ...fakeDesktop.settings } })
+  fakeDesktop.handle(recording.getState, () => ({ kind: 'none' as const, isOwner: false, interrupted: null }))
+  pickLiveLanguage('en')
+
+  const started = vi.spyOn(offlineRecordingManager, 'start').mockImplementation(async () => {
+    if (failure) throw failure
+  })
+  const listened = vi.spyOn(offlineRecordingManager, 'setOnStateChange')
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    useScreenRecordingStore.setState({ globalRecordingMode: 'none' })
+  })
+  render(<LiveView />)
+  await page.getByRole('button', { name: 'Start recording' }).click()
+  await expect.poll(() => started).toHaveBeenCalled()
+  return (state: Partial<CaptureState>) =>
+    listened.mock.lastCall?.[0]?.({ ...createCaptureState(), status: 'recording', ...state, segments: [] })
+}
+
+test.each([
+  { failure: new Error('The model is damaged'), reason: 'The model is damaged' },
+  { failure: new OfflineRecorderBusyError('processing'), reason: /^Your last recording is still being saved/ },
+])('a start that fails gives its reason: $reason', async ({ failure, reason }) => {
+  await start(failure)
+  await shown(/^The recording could not start/)
+  await shown(reason)
+})
+
+test('a full disk and a lost microphone are shown while it records', async () => {
+  const publish = await start()
+  publish({ localBackupStalled: true, audioSourceDegraded: true, audioSourceDegradedReason: 'mic-ended' })
+  await shown(/^The safety copy on this computer has stopped/)
+  await shown(/^The microphone is gone. Nothing is heard/)
+})
+
+test('when the engine dies, the recording is saved and the person is told that it has ended', async () => {
+  const publish = await start()
+  const toasts = watchToasts()
+  const result = { sessionId: 's1', audioBlob: null, durationSec: 9, language: 'en', sttModelId: LITE, segments: [] }
+  vi.spyOn(offlineRecordingManager, 'stop').mockResolvedValue(result)
+  fakeDesktop.handle(offlineStreaming.persist, () => ({ ok: true, enqueued: true, hasAudio: false }))
+  publish({})
+  publish({ status: 'error', error: 'KROKO_WORKER_EXITED: code 1' })
+
+  await expect.element(page.getByRole('link', { name: 'Open transcript' })).toBeVisible()
+  expect(toasts()).toEqual([expect.stringMatching(/ended by itself. The transcription has failed. What was/)])
+})
