@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { availableParallelism } from 'node:os'
+import { availableParallelism, loadavg } from 'node:os'
 import { join } from 'node:path'
 import { Refusal } from '@cloud/http/refusal'
 import { engineLanguage } from '@node/speech/language'
@@ -30,6 +30,14 @@ interface SpeechNeeds extends SpeechOptions {
 interface Choice {
   name: string
   create(): Promise<SpeechEngine>
+}
+
+/**
+ * Half of the cores stay free for the application, which may be recording. Whisper's threads spin while they wait for
+ * each other, so more of them than there are idle cores make it many times slower than one.
+ */
+export function chooseThreadCount(cores: number, load: number): number {
+  return Math.max(1, Math.min(Math.ceil(cores / 2), Math.round(cores - load)))
 }
 
 /** Whisper when this computer has it, else pocketsphinx. What is installed is looked up anew for each recording. */
@@ -87,8 +95,7 @@ export class InstalledSpeech implements Speech {
   #findWhisper(language: string): Choice | null {
     const { whisperServer: program, speechModel: model } = this.needs.findModels()
     if (!program || !model) return null
-    // Half of the cores stay free for the application, which may be recording.
-    const threadCount = this.needs.threadCount ?? Math.ceil(availableParallelism() / 2)
+    const threadCount = this.needs.threadCount ?? chooseThreadCount(availableParallelism(), loadavg()[0] ?? 0)
     const create = async () => {
       await this.needs.sourceEngine.unpackIfNeeded(program)
       return createWhisper({ program, model, language, threadCount })

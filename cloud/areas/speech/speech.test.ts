@@ -8,7 +8,7 @@ import { startTestCloud } from '@test/fixtures/cloud'
 import { engine, speech as recordings, testModels } from '@test/fixtures/engines'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, onTestFinished, test } from 'vitest'
-import { InstalledSpeech } from './installed-speech'
+import { chooseThreadCount, InstalledSpeech } from './installed-speech'
 import { SourceEngine } from './source-engine'
 
 const WHISPER = { whisperServer: engine.whisperServer, speechModel: testModels.whisperPeople }
@@ -63,6 +63,10 @@ test.each([
 ])('refuses with $code', async ({ installed, prefix, language, code, says }) => {
   const opened = speechWith(installed, prefix).speech.open(language)
   await expect(opened).rejects.toMatchObject({ code, message: expect.stringContaining(says) })
+})
+
+test('whisper gets half of the cores, and fewer on a busy computer', () => {
+  expect([0, 4, 6, 50].map((load) => chooseThreadCount(8, load))).toEqual([4, 4, 2, 1])
 })
 
 test('the basic recognizer is announced for as long as it is in use', async () => {
