@@ -161,7 +161,7 @@ describe('the automatic summary', () => {
     expect(await decision).toEqual({ ran: true, success: true })
     expect(getMeetingNotes(db, 'local-staging:talk')).toMatchObject({
       raw_content: '## Pricing',
-      enhanced_content: writeUp,
+      enhanced_content: '## Pricing\n<!--ai-start-->\n- Too high\n<!--ai-end-->',
       template_id: 'sales',
     })
     expect(getLocalEnrichment(db, ID)?.summaryMarkdown).toBe('## Pricing\n- Too high')

@@ -9,6 +9,7 @@ import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import type { SummaryBlueprint } from '@shared/summary/blueprint'
+import { mergeWriteUp } from '@shared/summary/enhanced-notes'
 import { type SummaryStyle, summaryStyleOf } from '@shared/summary/styles'
 import { ownNotesForSummary } from '@shared/summary/write-up'
 
@@ -53,14 +54,26 @@ export function readLocalSummaryStyle(db: Db): SummaryStyle {
 }
 
 /**
+ * A meeting's save has its notes written up at Stop, minutes before its first summary begins. That summary then needs no
+ * write-up of its own. A later one was asked for, and does.
+ */
+export function isWrittenUpBySave(db: Db, userId: UserId, id: StagingId): boolean {
+  const key = localStagingIdOf(id)
+  const save = findSaveQueueItemByTranscript(db, userId, key)
+  const isComing = save && !save.skip_enhance && !save.error_message && save.status !== 'complete'
+  return !getLocalEnrichmentRow(db, id) && Boolean(isComing || getMeetingNotes(db, key)?.enhanced_content)
+}
+
+/**
  * Call it before the summary is stored. A plain summary without a template makes no notes row. A recording's first
- * summary leaves the enhanced notes of its meeting, which came minutes earlier and may have been edited since.
+ * summary leaves enhanced notes that came while it was written.
  */
 export function storeSummaryChoice(db: Db, id: StagingId, { fromNotes, writeUp, templateId }: SummaryChoice): void {
   const key = localStagingIdOf(id)
   const notes = getMeetingNotes(db, key)
   const replacesNotes = fromNotes && (!notes?.enhanced_content || getLocalEnrichmentRow(db, id) !== null)
-  if (fromNotes || templateId || notes) saveSummaryWriteUp(db, key, replacesNotes ? writeUp : null, templateId)
+  const merged = () => (notes?.raw_content.trim() ? mergeWriteUp(notes.raw_content, writeUp) : writeUp)
+  if (fromNotes || templateId || notes) saveSummaryWriteUp(db, key, replacesNotes ? merged() : null, templateId)
 }
 
 function absentIfFailing<Row>(read: () => Row | null): Row | null {

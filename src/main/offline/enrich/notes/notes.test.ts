@@ -2,6 +2,7 @@ import { replaceBlueprintCache } from '@main/database/cache/blueprint-cache'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
+import { updateRows } from '@main/database/rows'
 import { writeSetting } from '@main/database/settings'
 import { asStagingId } from '@shared/ids'
 import { localizeNotesHeadings } from '@shared/summary/notes-headings'
@@ -20,6 +21,7 @@ const REQUEST = {
   transcriptText: 'A: Superbase costs $& {{user_notes}}',
   meetingTitle: '',
 }
+const SAVE = { id: 'meeting', transcript_id: KEY, notes_markdown: '- Price' }
 
 function setUp() {
   const { db } = setUpStoredData()
@@ -37,7 +39,7 @@ function setUp() {
 
 test('edited notes win over those saved at Stop, and a template picked now over the stored one', async () => {
   const db = setUp()
-  insertSaveQueueItem(db, ADA, { id: 'meeting', transcript_id: KEY, notes_markdown: '- Price', template_id: 'sales' })
+  insertSaveQueueItem(db, ADA, { ...SAVE, skip_enhance: 1, template_id: 'sales' })
   expect((await planSummary(db, REQUEST)).writeUp?.prompt).toContain(
     "1. **Next steps**: Who does what next\n\nTHE PERSON'S NOTES:\n- Price\n",
   )
@@ -98,15 +100,39 @@ test('a plain summary makes a notes row only to remember its template', () => {
   expect(getMeetingNotes(db, KEY)).toMatchObject({ raw_content: '', enhanced_content: null, template_id: 'sales' })
 })
 
-test("a first summary leaves the meeting's enhanced notes, and a second one replaces them", () => {
+test.each([
+  { name: 'is writing them up', save: { status: 'enhancing' }, writesUp: false },
+  { name: 'has written them up', save: { status: 'complete' }, enhancedContent: '- Price: high', writesUp: false },
+  { name: 'failed to', save: { status: 'enhancing', error_message: 'enhance_llm_failed: empty' }, writesUp: true },
+  { name: 'was not allowed to', save: { status: 'complete' }, writesUp: true },
+] as const)(
+  'when the save $name, a first summary writes the notes up: $writesUp',
+  async ({ save, writesUp, ...notes }) => {
+    const db = setUp()
+    insertSaveQueueItem(db, ADA, SAVE)
+    updateRows(db, 'meeting_save_queue', save, 'id = ?', SAVE.id)
+    saveMeetingNotes(db, KEY, { rawContent: '- Price', ...notes })
+    expect('prompt' in ((await planSummary(db, REQUEST)).writeUp ?? {})).toBe(writesUp)
+    saveLocalEnrichment(db, {
+      stagingId: REQUEST.clientStagingId,
+      summaryMarkdown: 'First',
+      generatedAt: 1,
+      modelId: 'm',
+    })
+    expect((await planSummary(db, REQUEST)).writeUp).toBeDefined()
+  },
+)
+
+test("a first summary leaves the meeting's enhanced notes, and a second one keeps the person's lines and pictures", () => {
   const db = setUp()
   const { clientStagingId: stagingId } = REQUEST
-  saveMeetingNotes(db, KEY, { rawContent: 'Larch', enhancedContent: 'Edited by hand' })
+  const rawContent = 'Larch\n![](data:image/png;base64,AA==)'
+  saveMeetingNotes(db, KEY, { rawContent, enhancedContent: 'Edited by hand' })
   storeSummaryChoice(db, stagingId, { fromNotes: true, writeUp: 'First', templateId: null })
   expect(getMeetingNotes(db, KEY)?.enhanced_content).toBe('Edited by hand')
   saveLocalEnrichment(db, { stagingId, summaryMarkdown: 'First', generatedAt: 1, modelId: 'm' })
   storeSummaryChoice(db, stagingId, { fromNotes: true, writeUp: 'Second', templateId: null })
-  expect(getMeetingNotes(db, KEY)?.enhanced_content).toBe('Second')
+  expect(getMeetingNotes(db, KEY)?.enhanced_content).toBe(`${rawContent}\n<!--ai-start-->\nSecond\n<!--ai-end-->`)
 })
 
 test("puts the fixed headings and labels into the notes' language, and nothing else", () => {

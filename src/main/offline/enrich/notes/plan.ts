@@ -3,7 +3,7 @@ import { applyVocabularySpellings } from '@main/offline/text/vocabulary/apply-sp
 import { readSpellingTerms } from '@main/offline/text/vocabulary/terms'
 import type { StagingId, UserId } from '@shared/ids'
 import { type BuiltSummaryPrompt, buildSummaryPrompt } from '@shared/summary/build-prompt'
-import { readLocalSummaryStyle, resolveSummaryInputs } from './inputs'
+import { isWrittenUpBySave, readLocalSummaryStyle, resolveSummaryInputs } from './inputs'
 
 export interface SummaryPlanRequest {
   userId: UserId
@@ -18,7 +18,7 @@ export interface SummaryPlanRequest {
 export interface SummaryPlan {
   templateId: string | null
   combined: BuiltSummaryPrompt
-  /** Only when the person typed notes. */
+  /** Only when the person typed notes, and the meeting's save does not write them up. */
   writeUp?: BuiltSummaryPrompt & { notes: string }
 }
 
@@ -32,9 +32,10 @@ export async function planSummary(db: Db, request: SummaryPlanRequest): Promise<
     vocabulary: relevantTerms,
     style: readLocalSummaryStyle(db),
   }
+  const needsWriteUp = notes && !isWrittenUpBySave(db, request.userId, request.clientStagingId)
   return {
     templateId,
     combined: buildSummaryPrompt({ ...input, notes: '' }),
-    writeUp: notes ? { ...buildSummaryPrompt({ ...input, notes }), notes } : undefined,
+    writeUp: needsWriteUp ? { ...buildSummaryPrompt({ ...input, notes }), notes } : undefined,
   }
 }
