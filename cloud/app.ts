@@ -43,12 +43,14 @@ import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import type { PageAccess } from '@cloud/pages/access'
 import { assetRoutes } from '@cloud/pages/assets'
 import { pageHeaders, renderMissingPage } from '@cloud/pages/reply'
+import { LARGEST_MEETING_BODY_BYTES } from '@shared/cloud/meetings'
 import { AUTH_PATH, AUTHORIZE_PATH, MAILBOX_PATH, PAGE_TICKETS_PATH } from '@shared/cloud/sign-in'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import type { MiddlewareHandler } from 'hono'
 import type { Backends } from './backends'
 
 const MAX_BODY_BYTES = 16 * 1024 * 1024
+const MEETING_BODY_PATH = /^\/api\/v1\/protected\/(meetings\/finalizeMeetingNotes|transcripts\/[^/]+\/notes)$/
 
 /** Every path of the service. `interceptors` see each request from an allowed caller. */
 export function createApp(
@@ -146,7 +148,8 @@ const checkOrigin: MiddlewareHandler = (c, next) => (isPage(c.req.path) ? onlyOw
 /** A body in chunks names no length, and could go on until the memory is full. */
 const limitBodies: MiddlewareHandler = (c, next) => {
   if (c.req.header('Transfer-Encoding')) throw new Refusal(411, 'LENGTH_REQUIRED', 'The request must name its length')
-  if (Number(c.req.header('Content-Length')) > MAX_BODY_BYTES) {
+  const limit = MEETING_BODY_PATH.test(c.req.path) ? LARGEST_MEETING_BODY_BYTES : MAX_BODY_BYTES
+  if (Number(c.req.header('Content-Length')) > limit) {
     throw new Refusal(413, 'TOO_LARGE', 'The request is too large')
   }
   return next()

@@ -66,6 +66,18 @@ test.each([
   expect(await once(endless, 'response')).toMatchObject([{ statusCode: status }])
 })
 
+test.each([
+  { path: 'meetings/finalizeMeetingNotes', status: 401 },
+  { path: 'transcripts/t1/notes', status: 401 },
+  { path: 'transcripts/t1', status: 413 },
+])('notes with a picture of 20 MB get past the limit only where they are stored: $path', async ({ path, status }) => {
+  const { url } = await startTestCloud()
+  const large = request(`${url}/api/v1/protected/${path}`, { method: 'POST', headers: { 'Content-Length': 27e6 } })
+  onTestFinished(() => void large.destroy())
+  large.write('{')
+  expect(await once(large, 'response')).toMatchObject([{ statusCode: status }])
+})
+
 test('no browser may keep on its disk what an account reads', async () => {
   const cloud = await startTestCloud()
   const headers = { Authorization: `Bearer ${cloud.signIn(await cloud.createAccount()).access_token}` }

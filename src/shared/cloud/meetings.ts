@@ -63,3 +63,6 @@ export interface NotesChange {
   contentMarkdown?: string
   enhancedContent?: string
 }
+
+/** Of a request with a meeting's notes, which hold its pictures, or with its whole sound. */
+export const LARGEST_MEETING_BODY_BYTES = 256 * 1024 * 1024

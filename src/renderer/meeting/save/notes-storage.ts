@@ -1,13 +1,14 @@
 /** Where a saved meeting's notes are kept: on this computer, and for a cloud recording in the cloud too. */
 import { desktop } from '@renderer/lib/desktop'
 import { getTranscriptNotes, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
+import { LARGEST_MEETING_BODY_BYTES } from '@shared/cloud/meetings'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import { enhancedNotesSaveKeys } from '@shared/notes/save-keys'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 
 /** Half of what the service takes in one request. */
-const LARGEST_CLOUD_NOTES_CHARS = 8_000_000
+const LARGEST_CLOUD_NOTES_CHARS = LARGEST_MEETING_BODY_BYTES / 2
 
 /** Pictures that would make the service refuse the whole meeting stay in the copy on this computer. */
 export function fitNotesForCloud(markdown: string): string {
