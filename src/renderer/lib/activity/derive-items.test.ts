@@ -225,3 +225,11 @@ test('ages and remaining times at their edges', () => {
   ])
   expect([0.5, 1.2, 60, 119.5].map(formatEta)).toEqual(['under 1s', '2s', '1m', '2m'])
 })
+
+test.each([
+  { count: 0, kind: 'save' },
+  { count: 1, kind: 'recovery' },
+])('a failed save needs attention once, with $count to recover', ({ count, kind }) => {
+  const save = { id: 's', title: 'Budget', phase: 'failed', startedAt: 0, updatedAt: 0 } as const
+  expect(derive({ saves: [save], recovery: { count } }).items).toMatchObject([{ kind, status: 'failed' }])
+})

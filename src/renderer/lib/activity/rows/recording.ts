@@ -24,9 +24,11 @@ export function recordingRows({ recording, actions }: ActivityInput): ActivityIt
   ]
 }
 
-export function saveRows({ saves, actions, now }: ActivityInput): ActivityItem[] {
+export function saveRows({ saves, recovery, actions, now }: ActivityInput): ActivityItem[] {
   const { t } = getT(activityWords)
-  return saves.map(({ phase, startedAt, updatedAt, ...save }) => {
+  // Once the row of the recordings to recover counts a failed save, it would need attention twice.
+  const shown = saves.filter(({ phase }) => phase !== 'failed' || !recovery.count)
+  return shown.map(({ phase, startedAt, updatedAt, ...save }) => {
     const id = `save:${save.id}:${startedAt}`
     const row = {
       id,
