@@ -19,6 +19,7 @@ import { watchToasts } from '@test/pages/toasts'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { getMeetingSavePipelineSessionId } from './claim'
 import type { SavePipelineInput } from './input'
+import { AUDIO_DEMOTED_DISCARD } from './outcome'
 import { contentOfInput } from './row-input'
 import { MeetingSaveService } from './service'
 
@@ -117,6 +118,16 @@ describe('a cloud meeting', () => {
     await service.manualRetry('ms-1')
     await waitFor('pipeline-complete')
     expect(row()?.status).toBe('complete')
+  })
+
+  test('that failed and was then discarded is no failure any more, and Retry does not bring it back', async () => {
+    const { service, save, events, cloud, row } = await setUp()
+    cloud.answer(FINALIZE, json({}, 400), SAVED)
+    await save()
+    await service.abortSession('ms-1')
+    await service.manualRetry('ms-1')
+    expect(events.at(-1)).toMatchObject({ type: 'upload-failed', error: AUDIO_DEMOTED_DISCARD })
+    expect([row(), cloud.requestsOf(FINALIZE).length]).toEqual([undefined, 1])
   })
 })
 
@@ -285,6 +296,17 @@ describe('recovery', () => {
     await save.prepare?.()
     await service.recoverPendingSaves()
     expect(events).toEqual([])
+  })
+
+  test('takes up a meeting kept here before an older one that needs the service', async () => {
+    const { service, leaveRow, rows, row, events } = await setUp()
+    leaveRow({ status: 'uploading', skip_enhance: 1 })
+    rows.set('ms-2', { ...row(), id: 'ms-2', offline_json: '{}' } as SaveQueueRow)
+    fakeDesktop.handle(wavFiles.recoverForSession, () => WAV)
+    fakeDesktop.handle(offlineStreaming.persist, () => ({ code: 'WRITE_FAILED' }) as never)
+    await service.recoverPendingSaves()
+    await expect.poll(() => row()?.status).toBe('complete')
+    expect([...new Set(events.map(({ sessionId }) => sessionId))]).toEqual(['ms-2', 'ms-1'])
   })
 
   test.each([

@@ -12,6 +12,7 @@ import { type SaveEventBody, saveEvents } from './events'
 import { recoveryKeyOf, type SavePipelineInput } from './input'
 import { LOG_TAG, saveBreadcrumb } from './log'
 import { saveEnhancedNotes } from './notes-storage'
+import { AUDIO_DEMOTED_DISCARD } from './outcome'
 import { saveRecording, transitionToFailed, writeNotes } from './pipeline'
 import { inputOfRow, prepareAutomaticResume, resumeAfterUpload, withPlace } from './resume'
 import { rowToInput } from './row-input'
@@ -57,7 +58,10 @@ export class MeetingSaveService {
 
   /** Takes up every unfinished save of the signed-in user that no window is running. */
   async recoverPendingSaves(): Promise<void> {
-    for (const { id } of await desktop.saveQueue.getPending()) await this.#resume(id)
+    const rows = await desktop.saveQueue.getPending()
+    // A meeting kept here must not wait behind a service that does not answer.
+    const keptHere = rows.filter((row) => row.offline_json)
+    for (const { id } of new Set([...keptHere, ...rows])) await this.#resume(id)
   }
 
   /** Tries one failed save again, unless this window is busy with one. */
@@ -106,9 +110,11 @@ export class MeetingSaveService {
   /** Forgets a save that the person discarded, and cancels its job on the language model. */
   async abortSession(sessionId: string): Promise<void> {
     this.#runs.get(sessionId)?.controller.abort()
-    this.#unsaved.delete(sessionId)
     releaseSaveClaim(sessionId)
     await deleteRow(sessionId)
+    if (!this.#unsaved.delete(sessionId)) return
+    // Whoever still shows its failure would go on offering another try.
+    saveEvents.emit('save-event', { type: 'upload-failed', sessionId, error: AUDIO_DEMOTED_DISCARD, retryCount: 0 })
   }
 
   forgetUnsaved(): void {
