@@ -1,14 +1,16 @@
-/** The recoveries that run the normal save of a meeting. Each returns whether the library has the recording now. */
+/** What the banner does through the normal save of a meeting. A recovery returns whether the library has it now. */
 import type { SaveQueueRow } from '@bridge/namespaces/save-queue'
 import { desktop } from '@renderer/lib/desktop'
 import { discardRecoverableSiblings } from '@renderer/lib/recovery/discard-siblings'
 import { readOrphanModeHint } from '@renderer/lib/recovery/orphans/route'
+import { sessionIdsOfSave } from '@renderer/lib/recovery/recoverable-shapes'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { storeLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
 import { readBackedUpMeeting } from '@renderer/meeting/save/backed-up-meeting'
 import { readWav } from '@renderer/meeting/save/find-audio'
 import type { SavePipelineInput } from '@renderer/meeting/save/input'
 import { inputOfRow } from '@renderer/meeting/save/resume'
+import { markCompleted, updateRow } from '@renderer/meeting/save/rows'
 import { meetingSaveService } from '@renderer/meeting/save/service'
 import { toMilliseconds } from '@shared/time/durations'
 import type { Recoverable } from './recoverables'
@@ -17,6 +19,19 @@ export async function retrySave(save: SaveQueueRow): Promise<boolean> {
   if (save.status === 'failed') await meetingSaveService.manualRetry(save.id)
   else await meetingSaveService.startPipeline(await inputOfRow(save))
   return Boolean((await desktop.saveQueue.get(save.id))?.media_id)
+}
+
+export async function discardSave(save: SaveQueueRow): Promise<void> {
+  await meetingSaveService.abortSession(save.id)
+  const sessionIds = sessionIdsOfSave(save)
+  await discardRecoverableSiblings({ sessionIds, backupId: save.backup_id, currentUserId: getCurrentUserId() })
+}
+
+/** The row stays, for it ties the recording to its line times. So do the backups, which may be its only sound. */
+export async function keepWithoutNotes({ id }: SaveQueueRow): Promise<void> {
+  // A failed row cannot be completed.
+  await updateRow(id, { status: 'enhancing' })
+  if (!(await markCompleted(id))) throw new Error(`The save of ${id} was not completed`)
 }
 
 export async function saveSoundToCloud(row: Recoverable, title: string): Promise<boolean> {

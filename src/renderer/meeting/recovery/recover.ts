@@ -1,5 +1,4 @@
 /** Recover and Discard of the banner's rows. A recovery goes on when the banner is gone. */
-import type { SaveQueueRow } from '@bridge/namespaces/save-queue'
 import type { OrphanWav } from '@bridge/namespaces/wav-backups'
 import { formatDate } from '@renderer/lib/dates'
 import { desktop, logFailure } from '@renderer/lib/desktop'
@@ -15,10 +14,10 @@ import {
   resumeOrphanRecovery,
 } from '@renderer/lib/recovery/orphans/on-device'
 import { decideOrphanRoute, OrphanRecoverChoiceNeeded, type OrphanRoute } from '@renderer/lib/recovery/orphans/route'
-import { sessionIdsOfSave } from '@renderer/lib/recovery/recoverable-shapes'
 import { scanRecoverableCount } from '@renderer/lib/recovery/scan'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { create } from 'zustand'
 import type { Recoverable } from './recoverables'
@@ -34,6 +33,11 @@ onSignOutCleanup(() => useRecoveryStates.setState({}, true))
 
 export function isBusy(state: RowState | undefined): boolean {
   return state?.type === 'recovering' || state?.type === 'discarding'
+}
+
+/** Only its AI notes are missing. */
+export function isInLibrary(row: Recoverable): boolean {
+  return row.kind === 'save' && Boolean(row.save.media_id)
 }
 
 /** Never rejects. A second call for the same row does nothing. */
@@ -59,11 +63,13 @@ export async function resumeRow(row: Recoverable): Promise<void> {
   if (recovery) void run(row, 'recovering', () => endOf(recovery))
 }
 
-/** Never rejects. */
+/** Of a recording that the library has, only the wait for its AI notes is given up. Never rejects. */
 export function discardRow(row: Recoverable): Promise<void> {
   return run(row, 'discarding', async () => {
-    if (row.kind === 'save') await discardSave(row.save)
-    else await discardRecoverableSiblings({ sessionIds: [row.id], currentUserId: getCurrentUserId() })
+    if (row.kind === 'save') {
+      const { discardSave, keepWithoutNotes } = await import('./recover-by-saving')
+      await (isInLibrary(row) ? keepWithoutNotes(row.save) : discardSave(row.save))
+    } else await discardRecoverableSiblings({ sessionIds: [row.id], currentUserId: getCurrentUserId() })
     await discardUnsavedMeeting(row).catch(logFailure('[RecoveryBanner] the meeting of a discarded recording stays:'))
     return { type: 'gone' }
   })
@@ -80,6 +86,7 @@ async function run(row: Recoverable, type: 'recovering' | 'discarding', work: ()
     return { type: 'failed', problem: isExplained ? errorMessage(error) : getT(recoveryWords).t(general) }
   })
   useRecoveryStates.setState({ [row.id]: state })
+  if (state?.type === 'gone') closeFailedMeeting(row)
   await scanRecoverableCount().then(emitRecoverableCount, logFailure('[RecoveryBanner] the count was not renewed:'))
 }
 
@@ -95,11 +102,10 @@ async function endOf(recovery: OrphanRecovery): Promise<RowState | undefined> {
   return ending.type === 'recovered' ? { type: 'gone' } : undefined
 }
 
-async function discardSave(save: SaveQueueRow): Promise<void> {
-  const reply = await desktop.saveQueue.delete(save.id)
-  if (!reply.success) throw new Error(reply.error)
-  const sessionIds = sessionIdsOfSave(save)
-  await discardRecoverableSiblings({ sessionIds, backupId: save.backup_id, currentUserId: getCurrentUserId() })
+/** Its page would go on saying that it is not saved. */
+function closeFailedMeeting({ id }: Recoverable): void {
+  const { status, meetingSessionId, streamingSessionId, reset } = useMeetingStore.getState()
+  if (status === 'error' && [meetingSessionId, streamingSessionId].includes(id)) reset()
 }
 
 /** Its words and notes go with its sound, unless they belong to a recording that the library has. */

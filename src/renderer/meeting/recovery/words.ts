@@ -16,6 +16,11 @@ export const recoveryWords = defineWords('desktop', {
   meetingRecoveryNotesStuck: 'Saved without its AI notes',
   meetingRecoveryRecover: 'Recover',
   meetingRecoveryDiscard: 'Discard',
+  meetingRecoveryDiscardTitle: 'Discard this recording?',
+  meetingRecoveryDiscardBody:
+    'The sound, the transcript and your notes of “{title}” are deleted. This cannot be undone.',
+  meetingRecoveryWriteNotes: 'Write them',
+  meetingRecoveryKeepWithoutNotes: 'Keep as it is',
   meetingRecoveryWorking: 'Recovering. You can go on meanwhile.',
   meetingRecoveryWhere: 'Where should it be transcribed?',
   meetingRecoveryOnThisComputer: 'This computer',

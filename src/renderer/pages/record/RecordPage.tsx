@@ -5,7 +5,6 @@ import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { useT } from '@renderer/lib/i18n'
 import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
-import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { openMeetingStart, useMeetingStartStore } from '@renderer/meeting/state/start-store'
@@ -20,15 +19,7 @@ import { recordWords } from './words'
 export default function RecordPage() {
   useRecordEntry()
   const meetingSessionId = useShownMeetingId()
-  const hasFailed = useMeetingStore(({ status }) => status === 'error')
-  // A save that can be sent again has its own button on the meeting's page.
-  const canRetry = useMeetingSession((session) => session.canRetrySave)
-  return (
-    <div className="relative flex min-h-0 flex-1 flex-col">
-      {(!meetingSessionId || (hasFailed && !canRetry)) && <RecoveryBanner />}
-      {meetingSessionId ? <MeetingNotesApp key={meetingSessionId} /> : <RecordingModes />}
-    </div>
-  )
+  return meetingSessionId ? <MeetingNotesApp key={meetingSessionId} /> : <RecordingModes />
 }
 
 /** A running meeting has the page to itself. One that has stopped keeps it until the next is asked for. */
@@ -56,6 +47,7 @@ function RecordingModes() {
       <AuroraLights />
       <PageTemplate title={t('sidebarRecord')} subtitle={t('recordSubtitle')} maxWidth={hasSide ? 'wider' : 'narrow'}>
         <RecordNotices />
+        <RecoveryBanner />
         {view === 'active' ? (
           <ActiveView onBack={showTiles} />
         ) : (

@@ -27,6 +27,11 @@ const deletions = () =>
   [...fakeDesktop.callsOf(audio.discardOrphan), ...fakeDesktop.callsOf(audio.discardBySession)].flat()
 const queued = () => fakeDesktop.callsOf(offlineHub.transcribeFile).flat()
 
+async function confirmDiscard(): Promise<void> {
+  await banner.getByRole('button', { name: 'Discard' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
+}
+
 let wavs: OrphanWav[] = []
 
 function wav(changes: Partial<OrphanWav> & { age?: number } = {}): OrphanWav {
@@ -105,6 +110,52 @@ test.each([
   await hide()
   await expect.element(banner).not.toBeInTheDocument()
   expect(deletions()).toEqual([])
+})
+
+test('a press below the banner reaches what it was meant for', async () => {
+  let presses = 0
+  render(
+    <>
+      <RecoveryBanner />
+      <button type="button" onClick={() => presses++}>
+        Start
+      </button>
+    </>,
+  )
+  await expect.element(banner).toBeVisible()
+  await button('Start').click({ delay: 50 })
+  await expect.element(banner).not.toBeInTheDocument()
+  expect(presses).toBe(1)
+})
+
+test.each([
+  ['Enter', () => userEvent.keyboard('{Enter}')],
+  ['Escape', () => userEvent.keyboard('{Escape}')],
+  ['Cancel', () => button('Cancel').click()],
+])('Discard asks first, and %s keeps the recording and the banner', async (_, decline) => {
+  render(<RecoveryBanner />)
+  await button('Discard').click()
+  await expect.element(button('Cancel')).toHaveFocus()
+  await decline()
+  await expect.element(banner).toHaveFocus()
+  expect(deletions()).toEqual([])
+  await confirmDiscard()
+  await expect.poll(deletions).toEqual(['w1'])
+})
+
+test('a saved recording that is kept without its AI notes loses neither its row nor a backup', async () => {
+  const row = { id: 'm1', status: 'enhancing', streaming_session_id: 'w1', media_id: 'm', created_at: Date.now() }
+  wavs = []
+  fakeDesktop.handle(saveQueue.getAllNonComplete, () => (row.status === 'complete' ? [] : [row as SaveQueueRow]))
+  fakeDesktop.handle(saveQueue.update, () => ({ success: true as const }))
+  fakeDesktop.handle(saveQueue.markCompleted, () => {
+    row.status = 'complete'
+    return { success: true as const, status: 'completed' as const }
+  })
+  render(<RecoveryBanner />)
+  await button('Keep as it is').click()
+  await expect.element(banner).not.toBeInTheDocument()
+  expect([row.status, deletions(), fakeDesktop.callsOf(saveQueue.delete)]).toEqual(['complete', [], []])
 })
 
 test('the WAV outlives a refusal, a failed job and a recording without sound, and goes with a whole one', async () => {
@@ -187,7 +238,7 @@ test('a stuck save stands for its WAV, stays when it cannot be deleted, and take
   fakeDesktop.handle(saveQueue.delete, () => ({ success: false, error: 'Locked' }))
   render(<RecoveryBanner />)
   await expect.element(banner).toHaveTextContent(/A previous recording was interrupted.*Budget/)
-  await button('Discard').click()
+  await confirmDiscard()
   await expect.element(banner).toHaveTextContent('It could not be discarded.')
   expect(deletions()).toEqual([])
 
@@ -195,7 +246,7 @@ test('a stuck save stands for its WAV, stays when it cannot be deleted, and take
     rows = []
     return { success: true as const }
   })
-  await button('Discard').click()
+  await confirmDiscard()
   await expect.element(banner).not.toBeInTheDocument()
   expect(deletions()).toEqual(['m1', 'w1'])
 })

@@ -12,7 +12,7 @@ import { useRecoverables } from './use-recoverables'
 
 const COLLAPSED_ROWS = 5
 
-/** Offers what a crash left behind. It floats over the page, so that hiding it moves nothing under the pointer. */
+/** Offers what a crash or a failed save left behind. */
 export function RecoveryBanner() {
   const rows = useRecoverables()
   const [isHidden, setHidden] = useState(false)
@@ -38,9 +38,9 @@ function Panel({ rows, onHide }: { rows: Recoverable[]; onHide(): void }) {
       ref={panel}
       tabIndex={-1}
       aria-label={t('meetingRecoveryRegion', { count })}
-      className="absolute end-gutter top-5 z-dock flex max-h-[calc(100%-2.5rem)] w-125 max-w-[calc(100%-2*var(--qv-gutter))] animate-pop-in flex-col rounded-card bg-pop pb-2 shadow-pop outline-none"
+      className="mb-5 flex flex-col rounded-row bg-warnbg pb-1.5 outline-none"
     >
-      <header className="flex items-start gap-3 ps-4.5 pe-3 pt-4 pb-1.5">
+      <header className="flex items-start gap-3 ps-3.5 pe-3 pt-3.5 pb-1">
         <CircleAlert aria-hidden className="mt-0.5 shrink-0 text-warn" />
         <div className="min-w-0 flex-1">
           <h2 className="font-strong">{t('meetingRecoveryHeader', { count })}</h2>
@@ -50,10 +50,10 @@ function Panel({ rows, onHide }: { rows: Recoverable[]; onHide(): void }) {
           <X />
         </IconButton>
       </header>
-      <ul className="min-h-0 overflow-y-auto ps-12 pe-4">
+      <ul className="ps-11 pe-3">
         {(isExpanded ? rows : rows.slice(0, COLLAPSED_ROWS)).map((row) => (
           // Its buttons go away, and the focus must not be lost with them.
-          <RecoveryRow key={row.id} row={row} onAct={() => panel.current?.focus()} />
+          <RecoveryRow key={row.id} row={row} onAct={() => (panel.current ? panel.current.focus() : focusPage())} />
         ))}
       </ul>
       {count > COLLAPSED_ROWS && (
@@ -61,7 +61,7 @@ function Panel({ rows, onHide }: { rows: Recoverable[]; onHide(): void }) {
           variant="link"
           size="sm"
           aria-expanded={isExpanded}
-          className="my-2 ms-12 self-start"
+          className="my-2 ms-11 self-start"
           onClick={() => setExpanded(!isExpanded)}
         >
           {isExpanded ? t('meetingRecoveryShowLess') : t('meetingRecoveryShowAll', { count })}
@@ -71,20 +71,23 @@ function Panel({ rows, onHide }: { rows: Recoverable[]; onHide(): void }) {
   )
 }
 
-/** On the document, which hears Escape before the page does on the window, and would go back. */
+/**
+ * On the document, which hears Escape before the page does on the window, and would go back. A press outside counts
+ * when it is released: the page moves up, and would take from under the pointer what was meant.
+ */
 function useDismissal(panel: { current: HTMLElement | null }, hide: () => void): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented || isTyping(event) || isFocusInOverlay()) return
     event.preventDefault()
     hide()
   })
-  const onMouseDown = useEffectEvent(({ target }: MouseEvent) => {
-    if (target instanceof Node && !panel.current?.contains(target)) hide()
+  const onClick = useEffectEvent(({ target }: MouseEvent) => {
+    if (target instanceof Node && !panel.current?.contains(target) && !isFocusInOverlay()) hide()
   })
   useEffect(() => {
     const listening = new AbortController()
     document.addEventListener('keydown', onKeyDown, { signal: listening.signal })
-    document.addEventListener('mousedown', onMouseDown, { signal: listening.signal })
+    document.addEventListener('click', onClick, { capture: true, signal: listening.signal })
     return () => listening.abort()
   }, [])
 }

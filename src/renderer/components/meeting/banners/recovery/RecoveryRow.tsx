@@ -1,24 +1,27 @@
 import { Button } from '@renderer/components/ui/Button'
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import type { OrphanRoute } from '@renderer/lib/recovery/orphans/route'
-import { discardRow, isBusy, recoverRow, useRecoveryStates } from '@renderer/meeting/recovery/recover'
+import { discardRow, isBusy, isInLibrary, recoverRow, useRecoveryStates } from '@renderer/meeting/recovery/recover'
 import type { Recoverable } from '@renderer/meeting/recovery/recoverables'
 import { recoveryWords } from '@renderer/meeting/recovery/words'
 import type { Seconds } from '@shared/time/durations'
+import { useState } from 'react'
 
 type Translate = ReturnType<typeof useT<typeof recoveryWords>>['t']
 
 export function RecoveryRow({ row, onAct }: { row: Recoverable; onAct(): void }) {
   const { t, locale } = useT(recoveryWords)
   const state = useRecoveryStates((states) => states[row.id])
+  const [isAsking, setAsking] = useState(false)
   const title = row.title || t('meetingRecoveryUntitled')
   const facts = joinLine(
     formatDate(row.createdAt, 'full', locale),
     row.durationSec !== undefined && formatOrphanDurationLabel(row.durationSec, t),
-    row.kind === 'save' && t(row.save.media_id ? 'meetingRecoveryNotesStuck' : 'meetingRecoverySaveStuck'),
+    row.kind === 'save' && t(isInLibrary(row) ? 'meetingRecoveryNotesStuck' : 'meetingRecoverySaveStuck'),
   )
 
   function recover(route?: OrphanRoute) {
@@ -37,7 +40,7 @@ export function RecoveryRow({ row, onAct }: { row: Recoverable; onAct(): void })
         <p className="truncate font-label" title={title}>
           <bdi>{title}</bdi>
         </p>
-        <p className="text-small text-tx3 tabular-nums">
+        <p className="text-small text-tx2 tabular-nums">
           {state?.type === 'recovering' ? t('meetingRecoveryWorking') : facts}
         </p>
       </div>
@@ -47,16 +50,29 @@ export function RecoveryRow({ row, onAct }: { row: Recoverable; onAct(): void })
         <div className="flex gap-2">
           {state?.type !== 'choosing' && (
             <Button size="sm" onClick={() => recover()}>
-              {t('meetingRecoveryRecover')}
+              {t(isInLibrary(row) ? 'meetingRecoveryWriteNotes' : 'meetingRecoveryRecover')}
             </Button>
           )}
-          <Button size="sm" variant="ghost" onClick={discard}>
-            {t('meetingRecoveryDiscard')}
+          <Button size="sm" variant="ghost" onClick={isInLibrary(row) ? discard : () => setAsking(true)}>
+            {t(isInLibrary(row) ? 'meetingRecoveryKeepWithoutNotes' : 'meetingRecoveryDiscard')}
           </Button>
         </div>
       )}
       {state?.type === 'choosing' && <OrphanRouteChoice onChoose={recover} />}
       {state?.type === 'failed' && <p className="basis-full text-bad text-small">{state.problem}</p>}
+      <ConfirmDialog
+        open={isAsking}
+        onOpenChange={setAsking}
+        variant="destructive"
+        title={t('meetingRecoveryDiscardTitle')}
+        description={t('meetingRecoveryDiscardBody', { title })}
+        confirmText={t('meetingRecoveryDiscard')}
+        onConfirm={() => void discardRow(row)}
+        onCloseAutoFocus={(event) => {
+          event.preventDefault()
+          onAct()
+        }}
+      />
     </li>
   )
 }

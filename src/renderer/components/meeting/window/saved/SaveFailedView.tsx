@@ -8,6 +8,7 @@ import { meetingSaveService } from '@renderer/meeting/save/service'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes } from '@renderer/meeting/state/notes'
+import { RecoveryBanner } from '../../banners/recovery/RecoveryBanner'
 import { windowWords } from '../words'
 import { EndedMeeting } from './EndedMeeting'
 import { NewMeetingButton } from './NewMeetingButton'
@@ -21,12 +22,17 @@ export function SaveFailedView() {
 
   return (
     <EndedMeeting actions={<NewMeetingButton />}>
-      <NotificationBanner
-        intent="error"
-        title={t('meetingAppNotSaved')}
-        body={errorMessage}
-        action={canRetry ? { label: t('meetingAppTryAgain'), onClick: retrySave } : undefined}
-      />
+      <div className="-mb-5">
+        <NotificationBanner
+          className="mb-5"
+          intent="error"
+          title={t('meetingAppNotSaved')}
+          body={errorMessage}
+          action={canRetry ? { label: t('meetingAppTryAgain'), onClick: retrySave } : undefined}
+        />
+        {/* A sound in which no words were heard can be transcribed anew. */}
+        {!canRetry && <RecoveryBanner />}
+      </div>
       {notes.trim() && (
         <Card>
           <div className="flex items-center justify-between">
