@@ -59,6 +59,22 @@ test.each([
   expect(processor.buildPrompt()).toMatch(new RegExp(`^[\\w ]{150,200} w${processor.bufferTimeOffset - 1}$`))
 })
 
+test.each([
+  ['late', 0.6],
+  ['early', -0.6],
+])('no word is lost or doubled at a trim when every other decode stamps its words %s', async (_, drift) => {
+  const spoken = wordEachSecond(0, 200).map(({ text, start, end }) => ({ text, start: start / 2, end: end / 2 }))
+  const { processor } = await listen(100, (from, to) => {
+    const stamp = (time: number) => Math.min(to, Math.max(from, time + (to % 2) * drift))
+    const words = spoken
+      .filter(({ start, end }) => end > from && start < to)
+      .map(({ text, start, end }) => ({ text, start: stamp(start), end: stamp(end) }))
+    return { words, segmentEndTimes: words.map(({ end }) => end) }
+  })
+  await processor.finish()
+  expect(textOf(processor.getCommitted())).toBe(textOf(spoken))
+})
+
 test('silence is trimmed away, and the speech after it keeps its times', async () => {
   const { processor, longestWindow } = await listen(63, (start, end) => ({
     words: wordEachSecond(Math.max(60, start), end),
