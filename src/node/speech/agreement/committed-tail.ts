@@ -12,11 +12,14 @@ const MAX_DISTANCE_SEC = 2 * MAX_REDECODE_DRIFT_SEC
 
 /**
  * When `decoded` renders the last committed words again, returns only what follows them, stamped no earlier than they
- * end. Otherwise returns all of it, for the time-based rules to judge. All times are on one timeline.
+ * end. Otherwise returns null, and the time-based rules must judge. All times are on one timeline.
  */
-export function skipCommittedTail(committed: readonly AgreementWord[], decoded: AgreementWord[]): AgreementWord[] {
+export function skipCommittedTail(
+  committed: readonly AgreementWord[],
+  decoded: AgreementWord[],
+): AgreementWord[] | null {
   const seam = findSeam(committed, decoded)
-  if (seam === null) return decoded
+  if (seam === null) return null
   const committedEnd = Math.max(...committed.map(({ end }) => end))
   return decoded.slice(seam).map(({ text, start, end }) => ({
     text,

@@ -47,8 +47,11 @@ export class HypothesisBuffer {
 
   constructor(private readonly seamPredicate: SeamPredicateKind = 'span-overlap') {}
 
-  /** Takes the words of one decode, whose window starts at `offset`. */
-  insert(decoded: readonly AgreementWord[], offset: Seconds, windowEnd?: Seconds): void {
+  /**
+   * Takes the words of one decode, whose window starts at `offset`. With `isPastSeam` the decode heard the committed
+   * words before these, so a repetition of them was really spoken.
+   */
+  insert(decoded: readonly AgreementWord[], offset: Seconds, windowEnd?: Seconds, { isPastSeam = false } = {}): void {
     if (windowEnd !== undefined) this.decodeWindowEndAbs = windowEnd
     const words: AgreementWord[] = []
     const survivors: AgreementWord[] = []
@@ -63,11 +66,7 @@ export class HypothesisBuffer {
       if (isFrozen) this.#recordFreezeDrop(word)
       else survivors.push(word)
     }
-    const head = survivors.slice(this.#countSeamDuplicates(survivors))
-    const preceding = head[0] ? words.slice(0, words.indexOf(head[0])) : words
-    const overlap = findFuzzySeamOverlap(this.committedInBuffer, preceding, head)
-    this.#stats.fuzzySeamDropped += overlap
-    this.newWords = head.slice(overlap)
+    this.newWords = isPastSeam ? survivors : this.#withoutSeam(survivors, words)
   }
 
   /** Commits what the last two decodes agree on, as the later one has it: that one heard more of what follows. */
@@ -140,6 +139,14 @@ export class HypothesisBuffer {
     stats.freezeDroppedSuspicious++
     stats.suspiciousSamples.push({ ...word, lastCommittedTime: this.lastCommittedTime })
     if (stats.suspiciousSamples.length > MAX_SUSPICIOUS_DROP_SAMPLES) stats.suspiciousSamples.shift()
+  }
+
+  #withoutSeam(survivors: AgreementWord[], decoded: AgreementWord[]): AgreementWord[] {
+    const head = survivors.slice(this.#countSeamDuplicates(survivors))
+    const preceding = head[0] ? decoded.slice(0, decoded.indexOf(head[0])) : decoded
+    const overlap = findFuzzySeamOverlap(this.committedInBuffer, preceding, head)
+    this.#stats.fuzzySeamDropped += overlap
+    return head.slice(overlap)
   }
 
   /** How many of the first words are the last committed ones again. The longest match decides. */

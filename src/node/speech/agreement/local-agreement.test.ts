@@ -99,6 +99,7 @@ test.each([
   ['earlier, over the next words', 'That 1-1.6 is 1.6-2', 'That 0.5-0.8 is 0.8-1 not 1-1.4 a 1.4-1.6 number 2-3', 'That is not a number'],
   ['later, past the frontier', 'That 1-1.2 is 1.2-1.4', 'That 2-2.2 is 2.2-2.4 it 2.4-3', 'That is it'],
   ['in place, and said again', 'so 0-1 I 1-1.2 think 1.2-1.5', 'so 0-1 I 1-1.2 think 1.2-1.5 I 1.7-1.9 think 1.9-2.2', 'so I think I think'],
+  ['in place, and said again at once', 'clubs 0-1 five 1-1.3', 'clubs 0-1 five 1-1.3 five 1.3-1.8', 'clubs five five'],
   ['earlier, and said again', 'so 1-2 no 2-2.2 no 2.2-2.4', 'so 1-1.5 no 1.5-1.7 no 1.7-2 no 2.6-2.8', 'so no no no'],
 ])('committed words that a later decode stamps %s', async (_, first, later, transcript) => {
   const { processor } = await runDecodes([first, first, later, later])

@@ -132,7 +132,8 @@ export class LocalAgreementProcessor {
     const { start, end, samples } = this.#window
     const { words, segmentEndTimes } = await this.decode(samples, this.buildPrompt())
     const heard = words.map((word) => ({ text: word.text, start: start + word.start, end: start + word.end }))
-    this.hyp.insert(skipCommittedTail(this.hyp.committedInBuffer, heard), 0, end)
+    const pastSeam = skipCommittedTail(this.hyp.committedInBuffer, heard)
+    this.hyp.insert(pastSeam ?? heard, 0, end, { isPastSeam: pastSeam !== null })
     return { start, end, words: heard, segmentEnds: segmentEndTimes.map((time) => start + time) }
   }
 
