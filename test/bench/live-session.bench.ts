@@ -1,4 +1,4 @@
-/** What a four-hour live session costs beside its engine, and what merging its final pass costs. The engines answer at once. */
+/** A real meeting on this computer; then four hours and their final pass, with engines that answer at once. */
 import { mkdtempSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -13,6 +13,7 @@ import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import { removeFolder } from '@test/fixtures/remove-folder'
 import { startLoadMeter } from '@test/journeys/support/load-meter'
 import { type Figure, median } from './figures'
+import { measureLiveMeeting } from './live-meeting'
 
 const SESSION_SEC = 4 * 3600
 const COMPARED_SEC = 600
@@ -21,7 +22,7 @@ const LINE_SEC = 4
 export default async function (): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
   try {
-    return [...(await feedSession(folder)), ...(await mergeFinalPass())]
+    return [...(await measureLiveMeeting(folder)), ...(await feedSession(folder)), ...(await mergeFinalPass())]
   } finally {
     await removeFolder(folder)
   }

@@ -1,0 +1,147 @@
+/** A meeting on this computer with real engine, microphone, computer sound and echo canceller, and its page on show. */
+import { mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { DATABASE_FILE_NAME } from '@main/database/connection'
+import { openAndMigrate } from '@main/database/open'
+import { writeSetting } from '@main/database/settings'
+import { MIN_CHUNK_SIZE } from '@main/offline/transcribe/live/session/preview-pace'
+import { WarmWhisperServerTranscriber } from '@node/speech/server/warm-server'
+import { sliceWav } from '@node/speech/wav-file'
+import { SECOND, type Seconds } from '@shared/time/durations'
+import { TestCloud } from '@test/fixtures/cloud/test-cloud'
+import { engine, speech, testModels } from '@test/fixtures/engines'
+import { runPulseAudio, type SoundServer } from '@test/fixtures/pulseaudio'
+import { makeReady } from '@test/fixtures/ready-models'
+import { wordErrors, wordsOf } from '@test/fixtures/speech-scores'
+import { waitUntil } from '@test/fixtures/wait-until'
+import { signIn } from '@test/journeys/support/account-steps'
+import { loadPageModules } from '@test/journeys/support/load-page-modules'
+import { startMeeting } from '@test/journeys/support/meeting-steps'
+import { RunningApp, userDataDirOf } from '@test/journeys/support/running-app'
+import { type Figure, median, time } from './figures'
+import { childrenOf } from './process-memory'
+
+/** Ends between two sentences. */
+const PLAYED_SEC = 42.6
+const SPOKEN = speech.people.truth.segments.filter(({ end }) => end < PLAYED_SEC)
+const TYPICAL_WINDOW_SEC = 10
+const THREADS = 2
+const CLOCK_TICKS_PER_SECOND = 100
+
+/** `at` counts from the start of the playback. */
+interface TimedText {
+  text: string
+  at: Seconds
+}
+
+export async function measureLiveMeeting(home: string): Promise<Figure[]> {
+  const stops: (() => Promise<unknown>)[] = []
+  try {
+    const bareSec = await timeBareDecode(join(home, 'window.wav'))
+    const sound = await runPulseAudio(home, (stop) => stops.unshift(stop))
+    const cloud = await TestCloud.create(join(home, 'cloud'))
+    stops.unshift(() => cloud.stop())
+    prepareComputer(userDataDirOf(home))
+    const app = new RunningApp({ home, apiUrl: cloud.url, env: sound.env, controlled: true })
+    stops.unshift(() => app.dispose())
+    await signIn(await app.mainPage(), await cloud.createAccount())
+    await sliceWav(speech.people.path, 0, PLAYED_SEC, join(home, 'speech.wav'))
+    const { commits, cores } = await recordMeeting(app, sound, join(home, 'speech.wav'))
+
+    const { errors, words } = wordErrors(SPOKEN, commits)
+    const firstSec = (commits[0]?.at ?? Infinity) - (SPOKEN[0]?.start ?? 0)
+    return [
+      {
+        name: 'from a spoken word to its commit, at the median',
+        value: median(commitDelays(commits)),
+        unit: 's',
+        atMost: Number((2 * MIN_CHUNK_SIZE + 2 * bareSec).toFixed(2)),
+        detail: `two steps and two bare decodes of ${bareSec.toFixed(2)} s`,
+      },
+      { name: 'from the first word to the first commit', value: firstSec, unit: 's', atMost: 8 },
+      { name: 'words right while live', value: 100 * (1 - errors / words), unit: '%', atLeast: 88 },
+      { name: 'all processes of a live meeting but the engine', value: cores, unit: 'cores', atMost: 0.2 },
+    ]
+  } finally {
+    for (const stop of stops) await stop()
+  }
+}
+
+function prepareComputer(userDataDir: string): void {
+  mkdirSync(userDataDir)
+  const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
+  makeReady(db, userDataDir, { llm: null })
+  writeSetting(db, 'cpu_threads_manual', `${THREADS}`)
+  writeSetting(db, 'local_live_preview', 'on')
+  db.close()
+}
+
+async function timeBareDecode(window: string): Promise<Seconds> {
+  await sliceWav(speech.people.path, 0, TYPICAL_WINDOW_SEC, window)
+  const options = { serverPath: engine.whisperServer, fastGreedyDecode: true, threadCount: THREADS }
+  const server = new WarmWhisperServerTranscriber(options)
+  await server.load(testModels.whisperPeople)
+  try {
+    const decode = () => time(() => server.postInferenceVerboseJson(window, 'en'))
+    return median([await decode(), await decode(), await decode()]) / SECOND
+  } finally {
+    await server.unload()
+  }
+}
+
+async function recordMeeting(app: RunningApp, sound: SoundServer, wavFile: string) {
+  const page = await app.mainPage()
+  sound.microphone.addRoomNoise()
+  await startMeeting(page, { engine: 'local' })
+  await waitUntil('the engine', () => app.log.includes('live decode mode'))
+  await loadPageModules(page)
+  const seen = await page.evaluateHandle(watchCommittedText)
+
+  const [startedAt, busyBefore] = [Date.now(), busySecondsBesideEngine(app.process.pid)]
+  await sound.microphone.play(wavFile)
+  const cores = (busySecondsBesideEngine(app.process.pid) - busyBefore) / ((Date.now() - startedAt) / SECOND)
+
+  await page.getByRole('button', { name: /^Stop/ }).first().click()
+  await waitUntil('the last words', () => app.log.includes(' dropped: '), 60_000)
+  const commits = (await seen.jsonValue()).map(({ text, epochMs }) => ({ text, at: (epochMs - startedAt) / SECOND }))
+  return { commits, cores }
+}
+
+/** Runs in the page. */
+function watchCommittedText() {
+  const additions: { text: string; epochMs: number }[] = []
+  let shownLength = 0
+  pageModules.useMeetingStore.subscribe(({ transcriptTurns }) => {
+    const text = transcriptTurns.map((turn) => turn.text).join(' ')
+    if (text.length <= shownLength) return
+    additions.push({ text: text.slice(shownLength), epochMs: Date.now() })
+    shownLength = text.length
+  })
+  return additions
+}
+
+/** By the script, not by the engine's stamps. A sentence's words count as spread evenly over it. */
+function commitDelays(commits: TimedText[]): Seconds[] {
+  const waiting = commits.flatMap((commit) => wordsOf([commit]).map((text) => ({ text, at: commit.at })))
+  return SPOKEN.flatMap((sentence) =>
+    wordsOf([sentence]).map((word, index, { length }) => {
+      const spokenAt = sentence.start + ((sentence.end - sentence.start) * (index + 1)) / length
+      const match = waiting.findIndex(({ text, at }) => text === word && at > spokenAt)
+      return match === -1 ? Infinity : (waiting.splice(match, 1)[0]?.at ?? Infinity) - spokenAt
+    }),
+  )
+}
+
+/** The processor time of a process and its descendants, without whisper's programs. */
+function busySecondsBesideEngine(pid: number | undefined): Seconds {
+  try {
+    const [, name = '', rest = ''] = readFileSync(`/proc/${pid}/stat`, 'utf8').match(/\((.*)\) (.*)/) ?? []
+    if (name.startsWith('whisper-')) return 0
+    const [user = 0, system = 0] = rest.split(' ').slice(11, 13).map(Number)
+    const own = (user + system) / CLOCK_TICKS_PER_SECOND
+    return childrenOf(pid).reduce((sum, child) => sum + busySecondsBesideEngine(child), own)
+  } catch {
+    // It has ended meanwhile.
+    return 0
+  }
+}
