@@ -108,6 +108,8 @@ export const meeting = {
   resume: request<(id?: string) => { resumed: true; updated: boolean }>('meeting:resume'),
   /** Deletes the meeting's rows. Its backups have their own operations. */
   discard: request<(id: string) => IpcSuccessResult>('meeting:discard'),
+  /** For a cloud recording that was deleted for good: its meeting's notes, chat and save leave this computer too. */
+  forgetCloudMeeting: request<(transcriptId: string) => void>('meeting:forget-cloud-meeting'),
   setCloudAiForMeeting: request<(meetingSessionId: string, on: boolean) => { ok: boolean }>(
     'meeting:set-cloud-ai-for-meeting',
   ),

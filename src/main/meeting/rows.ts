@@ -3,19 +3,22 @@ import { randomInt } from 'node:crypto'
 import type { MeetingRow, MeetingStartOptions, MeetingStopReason } from '@bridge/namespaces/meeting'
 import { getDatabase } from '@main/database/connection'
 import { eraseDeletedRows } from '@main/database/erase'
+import { dropTextsOfUnlinkedLlmJobs } from '@main/database/local/llm-queue'
 import {
   createMeetingSession,
   getMeetingSession,
   isMeetingOfAnotherUser,
+  listMeetingsOfTranscript,
   updateMeetingSession,
 } from '@main/database/meetings/meeting-sessions'
 import { deleteMeetingWithSave } from '@main/database/meetings/save-queue'
-import type { Db } from '@main/database/statements'
+import { type Db, transaction } from '@main/database/statements'
 import { getRecordingOwner, getRecordingState, setRecordingState } from '@main/recording/state'
 import { getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
 import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
+import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import type { ShellPage } from '@shell/api'
 
 const log = createLogger('Meeting')
@@ -52,8 +55,20 @@ export function changeStatus(db: Db, id: string | undefined, from: Status, to: S
 export function discardMeeting(db: Db, userId: UserId, id: string): void {
   if (isMeetingOfAnotherUser(db, userId, id)) throw new AppError('UNAUTHORIZED', 'Unauthorized')
   deleteMeetingWithSave(db, id)
+  dropTextsOfUnlinkedLlmJobs(db, userId)
   eraseDeletedRows(db)
   log.info('Discarded session:', id)
+}
+
+/** Notes are stored under the meeting's id, and after its save also under the recording's. */
+export function forgetCloudMeeting(db: Db, userId: UserId, transcriptId: string): void {
+  if (isLocalOnlyTranscriptId(transcriptId)) return
+  const ids = [transcriptId, ...listMeetingsOfTranscript(db, transcriptId).map(({ id }) => id)]
+  transaction(db, () => {
+    for (const id of ids) if (!isMeetingOfAnotherUser(db, userId, id)) deleteMeetingWithSave(db, id)
+    dropTextsOfUnlinkedLlmJobs(db, userId)
+  })
+  eraseDeletedRows(db)
 }
 
 function closeRow(db: Db, id: string, status: Status): MeetingStopReason {

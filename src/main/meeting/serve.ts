@@ -16,7 +16,7 @@ import { serve } from '@main/serve'
 import { DAY } from '@shared/time/durations'
 import * as z from 'zod'
 import { CLOUD_AI_REFUSED, cloudAiDecisionForRecording } from './cloud-ai'
-import { changeStatus, discardMeeting, startMeetingRow, stopMeeting } from './rows'
+import { changeStatus, discardMeeting, forgetCloudMeeting, startMeetingRow, stopMeeting } from './rows'
 
 const DEFAULT_LIST_LIMIT = 200
 
@@ -45,6 +45,7 @@ export function serveMeeting(): void {
       run: successReply(forUser(discardMeeting), (error) => (isNoUser(error) ? { error: 'NOT_AUTHENTICATED' } : {})),
       refuse: () => ({ success: false, error: 'Invalid sessionId' }),
     },
+    forgetCloudMeeting: { args: [id], run: forUser(forgetCloudMeeting) },
     getRecoverySessions: valueOr(
       [],
       forUser((db, userId) => listRecoveryEntries(db, userId, Date.now() - DAY)),

@@ -6,6 +6,7 @@ import { createLogger } from '@node/log'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
 import { isLocalOnlyTranscriptId, LOCAL_STAGING_ID_PREFIX, localStagingIdOf, stagingIdOf } from '@shared/recordings/ids'
+import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
 import { getLocalTitle } from '../local/titles'
 import { insertRow, pickColumns, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
@@ -182,7 +183,11 @@ export function setMeetingCloudAiChoice(db: Db, id: string, isOn: boolean): bool
 
 /** The meetings that became this recording. */
 export function listMeetingsOfStagingId(db: Db, stagingId: StagingId): MeetingRow[] {
-  return selectAll(db, 'SELECT * FROM meeting_sessions WHERE transcript_id = ?', localStagingIdOf(stagingId))
+  return listMeetingsOfTranscript(db, localStagingIdOf(stagingId))
+}
+
+export function listMeetingsOfTranscript(db: Db, transcriptId: string): MeetingRow[] {
+  return selectAll(db, 'SELECT * FROM meeting_sessions WHERE transcript_id = ?', transcriptId)
 }
 
 /** Meetings recorded here that have no pending-sync row, the last changed first. */
@@ -208,12 +213,13 @@ export function dropEmptyLocalStagingSession(db: Db, stagingId: StagingId): void
   if (selectValue(db, sql, { id })) deleteMeetingSession(db, id)
 }
 
-/** With its notes and its chat. */
+/** With its notes and both copies of its chat. */
 export function deleteMeetingSession(db: Db, meetingId: string): void {
   const id = meetingKeyOf(meetingId)
   transaction(db, () => {
     execute(db, 'DELETE FROM meeting_notes WHERE meeting_session_id = ?', id)
     execute(db, 'DELETE FROM meeting_chat_messages WHERE session_id = ?', id)
+    execute(db, 'DELETE FROM local_chat_sessions WHERE id = ?', localChatIdOfMeeting(id))
     execute(db, 'DELETE FROM meeting_sessions WHERE id = ?', id)
   })
 }

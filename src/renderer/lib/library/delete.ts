@@ -1,4 +1,4 @@
-import { desktop } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -38,6 +38,7 @@ export async function deleteTranscriptUniversal(id: string): Promise<void> {
   // Not found: another device was quicker.
   await deleteTranscript(id).catch((error) => (statusOf(error) === 404 ? undefined : Promise.reject(error)))
   await writeThrough('a deletion', desktop.cache.deleteTranscript(id))
+  await desktop.meeting.forgetCloudMeeting(id).catch(logFailure('[Library] the notes of a deleted meeting stay:'))
 }
 
 function forgetRecording(id: string): void {

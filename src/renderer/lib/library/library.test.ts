@@ -1,4 +1,5 @@
 import { cache } from '@bridge/namespaces/cache'
+import { meeting } from '@bridge/namespaces/meeting'
 import { type LocalRecordingDetail, type LocalRecordingRow, offlineQueue } from '@bridge/namespaces/offline/queue'
 import { transcript } from '@bridge/namespaces/transcript'
 import { APIError } from '@renderer/lib/cloud/api-error'
@@ -107,6 +108,16 @@ test.each(['local:a:b', 'local-staging:a:b'])('%s is read and deleted on this co
   expect(await fetchTranscriptDetail(`${id}c`).catch((error) => shouldRetryDetail(0, error))).toBe(false)
   await expect(deleteTranscriptUniversal(id)).rejects.toThrow('Local delete failed (SYNCING): a:b')
   expect(cloud.requestsOf()).toEqual([])
+})
+
+test('the notes and chat of a cloud meeting go only once the cloud has deleted it', async () => {
+  const cloud = await signedIn()
+  cloud.answer('DELETE /transcripts/t1', json({}, 403), json({ success: true }))
+  fakeDesktop.handle(cache.deleteTranscript, () => ({ success: true as const, removed: 1 }))
+  fakeDesktop.handle(meeting.forgetCloudMeeting, () => {})
+  await expect(deleteTranscriptUniversal('t1')).rejects.toMatchObject({ status: 403 })
+  await deleteTranscriptUniversal('t1')
+  expect(fakeDesktop.callsOf(meeting.forgetCloudMeeting)).toEqual([['t1']])
 })
 
 test.each([

@@ -3,6 +3,7 @@ import { meeting } from '@bridge/namespaces/meeting'
 import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
 import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
 import { MINUTE } from '@shared/time/durations'
 import { chunk, DONE, eventStream } from '@test/pages/event-streams'
 import { json, unreachable } from '@test/pages/fake-cloud'
@@ -78,8 +79,7 @@ test('without consent nothing is sent', async () => {
 })
 
 test('a meeting kept here waits for its end, is then answered here, and never reaches the service', async () => {
-  const { cloud, jobs } = await setUp({ isKeptHere: true })
-  fakeDesktop.handle(localChat.createSession, () => ({ ok: true as const, sessionId: 'local:1' }))
+  const { cloud, jobs, meetingSessionId } = await setUp({ isKeptHere: true })
   fakeDesktop.handle(localChat.appendMessage, () => ({ messageId: 'm' }))
   fakeDesktop.handle(offlineTranscribe.llmRun, ({ jobId = '' }) => {
     fakeDesktop.push(offlineTranscribe.onLlmChunk, { jobId: 'a summary', chunk: 'Other' })
@@ -96,7 +96,9 @@ test('a meeting kept here waits for its end, is then answered here, and never re
   expect(shown).toEqual(['Fri'])
   expect(jobs()).toMatchObject([{ llmModelId: LLM.large, question: expect.stringMatching(/Who\?.*When\?$/s) }])
   await expect.poll(() => fakeDesktop.callsOf(localChat.appendMessage)).toHaveLength(2)
-  expect(fakeDesktop.callsOf(localChat.createSession)).toMatchObject([[{ sourceTranscriptId: 'local-staging:s' }]])
+  expect(fakeDesktop.callsOf(localChat.appendMessage)[0]).toMatchObject([
+    { sessionId: localChatIdOfMeeting(meetingSessionId), ensureSession: { sourceTranscriptId: 'local-staging:s' } },
+  ])
 
   fakeLocalMode({ ready: [] })
   expect(await ask()).toMatchObject({ outcome: 'notice', needsModel: true })

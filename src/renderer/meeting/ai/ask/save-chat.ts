@@ -5,10 +5,9 @@ import { desktop } from '@renderer/lib/desktop'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
 import type { MeetingChatSaveInput, SavedChatMessage } from '@shared/cloud/meeting-chat'
+import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
 
 type LocalChatMeeting = Pick<MeetingState, 'meetingSessionId' | 'title' | 'transcriptId'>
-
-let localSession: { key: string; sessionId: string } | null = null
 
 /** Null unless a cloud meeting is live. */
 export function resolveCloudChatSessionId(
@@ -31,40 +30,24 @@ export async function saveMeetingChatMessage(
 }
 
 export async function persistLocalChatRoundTrip(
-  meeting: LocalChatMeeting,
+  { meetingSessionId, title, transcriptId }: LocalChatMeeting,
   modelUsed: string,
   question: string,
   answer: string,
 ): Promise<void> {
+  const userId = getCurrentUserId()
+  if (!userId || !meetingSessionId) return
+  const sessionId = localChatIdOfMeeting(meetingSessionId)
+  const ensureSession = { userId, title, sourceTranscriptId: transcriptId, modelUsed }
   try {
-    const sessionId = await findOrCreateLocalSession(meeting, modelUsed)
-    if (!sessionId) return
     for (const [role, content] of [
       ['user', question],
       ['assistant', answer],
     ] as const) {
-      const reply = await desktop.localChat.appendMessage({ sessionId, role, content })
+      const reply = await desktop.localChat.appendMessage({ sessionId, role, content, ensureSession })
       if ('error' in reply) throw new Error(reply.error)
     }
   } catch (error) {
     console.warn('[Meeting] persistLocalChatRoundTrip failed:', error)
   }
-}
-
-/** A meeting that has become a recording gets a new session, which names it and is deleted with it. */
-async function findOrCreateLocalSession(
-  { meetingSessionId, title, transcriptId }: LocalChatMeeting,
-  modelUsed: string,
-): Promise<string | null> {
-  const userId = getCurrentUserId()
-  if (!userId) return null
-  const key = `${userId} ${meetingSessionId} ${transcriptId}`
-  if (localSession?.key === key) return localSession.sessionId
-  const created = await desktop.localChat.createSession({ userId, title, sourceTranscriptId: transcriptId, modelUsed })
-  if (!created.ok) {
-    console.warn('[Meeting] local-chat createSession failed:', created.error)
-    return null
-  }
-  localSession = { key, sessionId: created.sessionId }
-  return created.sessionId
 }
