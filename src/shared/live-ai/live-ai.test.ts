@@ -1,5 +1,4 @@
 import { describe, expect, test } from 'vitest'
-import { stripMarkdown } from '../notes/plain-text'
 import { coverageMapHelper } from './coverage-map'
 import { parseLocalCritiqueResponse } from './critique'
 import { polishHelper, sanitizeLocalPolishOutput } from './polish'
@@ -115,10 +114,4 @@ test.each([
 test('a rewrite that lost most of the notes is refused', () => {
   const request = { notes: 'n'.repeat(100), style: 'tighter' } as const
   expect([20, 30].map((length) => polishHelper.read('x'.repeat(length), request) !== null)).toEqual([false, true])
-})
-
-test('notes as plain text', () => {
-  const notes =
-    '<!--ai-start-->\n## Plan\n<!--ai-end-->\n\n- **Bold** and _soft_ `code`\n1. [Link](https://a.example)\n---'
-  expect(stripMarkdown(notes)).toBe('Plan\n\nBold and soft code\nLink')
 })

@@ -2,7 +2,7 @@ import { meeting } from '@bridge/namespaces/meeting'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { expect, test } from 'vitest'
 import { cloudAiDecision } from './cloud-ai-gate'
-import { buildModelList, mergeWithLocal, ON_DEVICE_ROW, readServerModelDefaults, visibleModelsFor } from './model-list'
+import { buildModelList, mergeWithLocal, ON_DEVICE_ROW, visibleModelsFor } from './model-list'
 import { parseRateLimitResponse } from './rate-limit'
 
 const KEPT_HERE = { allowed: true, scope: 'kept-on-this-computer', keptOnThisComputer: true, settingOn: false }
@@ -34,13 +34,11 @@ test('this computer comes after Default, and only staff see the gateway', () => 
   const reply = {
     providers: [
       { id: 'other', availableModels: ['x'] },
-      { providerId: 'quorvel', availableModels: ['a', 'b'], defaultModel: ' a ' },
+      { providerId: 'quorvel', availableModels: ['a', 'b'] },
     ],
-    chatTierModels: { fast: 'b', thorough: ' ' },
   }
   const models = mergeWithLocal(buildModelList(reply), [ON_DEVICE_ROW])
   const valuesFor = (role: string) => visibleModelsFor(models, role).map(({ value }) => value)
   expect(valuesFor('admin')).toEqual(['', 'local-qwen3-auto', 'qv-a', 'qv-b'])
   expect(valuesFor('user')).toEqual(['', 'local-qwen3-auto'])
-  expect(readServerModelDefaults(reply)).toEqual({ analysis: 'a', chatFast: 'b', chatThorough: 'default' })
 })

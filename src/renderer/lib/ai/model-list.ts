@@ -23,12 +23,6 @@ export interface ModelOption {
   isLocal?: boolean
 }
 
-export interface ServerModelDefaults {
-  analysis: string
-  chatFast: string
-  chatThorough: string
-}
-
 export const GATEWAY_MODEL_PREFIX = 'qv-'
 const GATEWAY_IDS = ['quorvel', 'assemblyai', 'quorvel-gateway']
 
@@ -46,11 +40,6 @@ export const ON_DEVICE_ROW: ModelOption = {
 }
 
 export const FALLBACK_MODELS = [DEFAULT_ROW]
-export const FALLBACK_MODEL_DEFAULTS: ServerModelDefaults = {
-  analysis: 'default',
-  chatFast: 'default',
-  chatThorough: 'default',
-}
 
 export function buildModelList(reply: AiProvidersReply): ModelOption[] {
   const names = gatewaysOf(reply).flatMap(({ availableModels }) => availableModels ?? [])
@@ -71,15 +60,6 @@ export function mergeWithLocal(cloudRows: ModelOption[], localRows: ModelOption[
 /** Gateway models are for administrators. A picker with one row is not shown. */
 export function visibleModelsFor(models: ModelOption[], role: string | null | undefined): ModelOption[] {
   return isStaffRole(role) ? models : models.filter(({ value, isLocal }) => value === '' || isLocal)
-}
-
-export function readServerModelDefaults(reply: AiProvidersReply): ServerModelDefaults | null {
-  if (!reply.chatTierModels) return null
-  return {
-    analysis: gatewaysOf(reply)[0]?.defaultModel?.trim() || FALLBACK_MODEL_DEFAULTS.analysis,
-    chatFast: reply.chatTierModels.fast?.trim() || FALLBACK_MODEL_DEFAULTS.chatFast,
-    chatThorough: reply.chatTierModels.thorough?.trim() || FALLBACK_MODEL_DEFAULTS.chatThorough,
-  }
 }
 
 function gatewaysOf({ providers = [] }: AiProvidersReply): AiProvider[] {

@@ -10,8 +10,6 @@ import {
   type ModelOption,
   mergeWithLocal,
   ON_DEVICE_ROW,
-  readServerModelDefaults,
-  type ServerModelDefaults,
 } from './model-list'
 import { modelWords } from './words'
 
@@ -25,7 +23,7 @@ export function useAvailableModels(): ModelOption[] {
     gcTime: Infinity,
   })
   const local = useQuery({ queryKey: ['ai-models', 'local'], queryFn: probeLocalLlmOptions, staleTime: 0 })
-  return mergeWithLocal(cloud.data?.models ?? FALLBACK_MODELS, local.data ?? []).map((row) => ({
+  return mergeWithLocal(cloud.data ?? FALLBACK_MODELS, local.data ?? []).map((row) => ({
     ...row,
     label: row.labelKey ? t(row.labelKey) : row.label,
     description: row.descriptionKey ? t(row.descriptionKey) : row.description,
@@ -38,15 +36,14 @@ export async function probeLocalLlmOptions(): Promise<ModelOption[]> {
   return readyIds?.length ? [ON_DEVICE_ROW] : []
 }
 
-async function fetchCloudModels(): Promise<{ models: ModelOption[]; defaults: ServerModelDefaults | null }> {
+async function fetchCloudModels(): Promise<ModelOption[]> {
   try {
-    const reply = await getAiProviders()
-    const models = buildModelList(reply)
+    const models = buildModelList(await getAiProviders())
     if (models.length === 1) console.info('[useAvailableModels] No gateway models found, using fallback')
-    return { models, defaults: readServerModelDefaults(reply) }
+    return models
   } catch (error) {
     if (error instanceof APIError && error.status) console.warn('[useAvailableModels] API returned', error.status)
     else console.warn('[useAvailableModels] Failed to fetch providers:', error)
-    return { models: FALLBACK_MODELS, defaults: null }
+    return FALLBACK_MODELS
   }
 }

@@ -5,7 +5,6 @@ import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import {
   getDesktopSetting,
-  loadDesktopSettings,
   onDesktopSettingChanged,
   setDesktopSetting,
 } from '@renderer/lib/settings'
@@ -73,13 +72,4 @@ export function declineCloudFallbackPersistently(): void {
 /** A toast stands outside the router. */
 export function openLocalModeSettings(): void {
   location.hash = LOCAL_MODE_SETTINGS
-}
-
-export function ensureSettingHydrated(): Promise<void> {
-  return loadDesktopSettings()
-}
-
-/** For display only: `cloudAiDecision` decides what may be sent. */
-export function isCloudAiSettingOnCached(): boolean {
-  return getDesktopSetting('local_recordings_ai') === 'cloud'
 }

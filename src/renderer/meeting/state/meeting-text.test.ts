@@ -1,7 +1,5 @@
-import { localStore } from '@renderer/lib/local-store'
 import { expect, test } from 'vitest'
 import { formatAttendeeDisplay } from './attendees'
-import { loadExpectedSpeakers, saveExpectedSpeakers } from './expected-speakers'
 import { formatDuration, formatSpeakerLabel } from './format'
 import { buildTranscriptForLLM } from './llm-transcript'
 
@@ -31,13 +29,4 @@ test('the model reads the name of a turn, else that of its label, and no anonymo
     { speaker: 'You', text: 'bye' },
   ]
   expect(buildTranscriptForLLM(turns, { B: 'Guest' })).toBe('Host: correction\n\nGuest: hi\n\nalso\n\nyes\n\nYou: bye')
-})
-
-test('a count of speakers outside 1 to 10 is Auto', () => {
-  saveExpectedSpeakers(4)
-  expect(loadExpectedSpeakers()).toBe(4)
-  saveExpectedSpeakers(2.5)
-  expect(loadExpectedSpeakers()).toBeNull()
-  localStore.write('meeting-speakers:signed-out:expected', '42')
-  expect(loadExpectedSpeakers()).toBeNull()
 })

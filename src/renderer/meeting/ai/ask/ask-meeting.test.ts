@@ -110,7 +110,6 @@ test('with cloud AI allowed, a live meeting kept here is answered there, but lea
   const decision = { allowed: true, scope: 'kept-on-this-computer', keptOnThisComputer: true, settingOn: true } as const
   fakeDesktop.handle(meeting.cloudAiDecision, () => decision)
   expect(await askAboutMeeting('When?', [], {})).toMatchObject({ source: 'cloud' })
-  expect(await askAboutMeeting('When?', [], { localOnly: true })).toMatchObject({ outcome: 'notice' })
   expect([cloud.requestsOf('POST /meetings').length, jobs().length]).toEqual([1, 0])
 })
 

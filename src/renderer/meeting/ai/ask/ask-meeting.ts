@@ -1,4 +1,5 @@
 /** Answers a question about this window's meeting, with the model that may read it. */
+import { cloudAiDecision } from '@renderer/lib/ai/cloud-ai-gate'
 import { getEffectiveUiLanguage, getT } from '@renderer/lib/i18n'
 import { isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
@@ -7,7 +8,7 @@ import { CATCH_UP_PURPOSE, type ChatTurn, type MeetingQuestion } from '@shared/c
 import { askInCloud } from './ask-in-cloud'
 import { askOnDevice } from './ask-on-device'
 import { persistLocalChatRoundTrip, resolveCloudChatSessionId, saveMeetingChatMessage } from './save-chat'
-import { askTierForStatus, cloudModelOrNone, mayAskCloud } from './stream-answer'
+import { askTierForStatus, cloudModelOrNone } from './stream-answer'
 import { recentTurnsForCatchUp, timedTranscript, turnsSoFar } from './transcript'
 import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
 import { askWords } from './words'
@@ -19,7 +20,7 @@ export const askAboutMeeting: AskQuestionHandler = async (question, history, opt
   // An edit brings the notes and nothing else: with the transcript or a language a model writes them anew.
   const request = isChat ? chatRequest(meeting, question, history, options) : { question, transcriptText: '' }
 
-  const route = await chooseRoute(meeting, options)
+  const route = await chooseRoute(meeting)
   if (route === 'wait') return { outcome: 'notice', text: t('v2LiveLocalAskWhenItEnds') }
   if (isChat && !request.transcriptText) return { outcome: 'notice', text: t('meetingAskNoTranscript') }
   if (route === 'cloud') return answerInCloud(meeting, request, options)
@@ -31,12 +32,12 @@ export const askAboutMeeting: AskQuestionHandler = async (question, history, opt
 }
 
 /** `wait`: the on-device model does not run while this computer transcribes the meeting, and the cloud may not read it. */
-async function chooseRoute(meeting: MeetingState, { localOnly }: AskOptions): Promise<'cloud' | 'device' | 'wait'> {
+async function chooseRoute(meeting: MeetingState): Promise<'cloud' | 'device' | 'wait'> {
   if (meeting.isOfflineMode && isLiveMeetingStatus(meeting.status)) {
-    return (await mayAskCloud(meeting, localOnly, 'live-ask')) ? 'cloud' : 'wait'
+    return (await cloudAiDecision(meeting, 'live-ask')).allowed ? 'cloud' : 'wait'
   }
   if (isLocalAiModel(meeting.selectedModelId)) return 'device'
-  return (await mayAskCloud(meeting, localOnly, 'ask')) ? 'cloud' : 'device'
+  return (await cloudAiDecision(meeting, 'ask')).allowed ? 'cloud' : 'device'
 }
 
 function chatRequest(
@@ -63,7 +64,6 @@ async function answerInCloud(meeting: MeetingState, request: MeetingQuestion, op
       model: cloudModelOrNone(meeting.selectedModelId),
       modelProfile: askTierForStatus(meeting.status),
       recording: { meetingSessionId, transcriptId },
-      localOnly: options.localOnly,
       signal: options.signal,
     },
     options.onChunk,

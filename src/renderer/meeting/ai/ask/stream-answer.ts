@@ -20,7 +20,6 @@ const TRANSPORT_FAILURES: Record<string, MessageKey<typeof askWords>> = {
 export interface MeetingAskStreamRequest extends MeetingQuestion {
   /** As it was when the question was asked. */
   recording: CloudAiRecordingRef
-  localOnly?: boolean
   signal?: AbortSignal
 }
 
@@ -38,23 +37,14 @@ interface StreamHandlers {
 
 /** Ends with exactly one call of `onDone` or `onError`. */
 export async function streamMeetingAnswer(
-  { recording, localOnly, signal, ...question }: MeetingAskStreamRequest,
+  { recording, signal, ...question }: MeetingAskStreamRequest,
   { onChunk, onDone, onError }: StreamHandlers,
 ): Promise<void> {
-  if (!(await mayAskCloud(recording, localOnly, 'ask'))) return onError({ code: 'LOCAL_MODE' })
+  if (!(await cloudAiDecision(recording, 'ask')).allowed) return onError({ code: 'LOCAL_MODE' })
   await postForText(apiPath`/meetings/ask-stream`, question, { signal, onChunk }).then(
     ({ model }) => onDone({ model }),
     (error: unknown) => onError(signal?.aborted ? { code: 'ABORTED' } : toStreamError(error)),
   )
-}
-
-export async function mayAskCloud(
-  recording: CloudAiRecordingRef,
-  localOnly = false,
-  feature: string,
-): Promise<boolean> {
-  const { allowed, keptOnThisComputer } = await cloudAiDecision(recording, feature)
-  return allowed && !(localOnly && keptOnThisComputer)
 }
 
 export function askTierForStatus(status: MeetingStatus): AskModelProfile {

@@ -6,8 +6,6 @@ export interface AskOptions {
   signal?: AbortSignal
   /** Gets the whole answer so far. */
   onChunk?(text: string): void
-  /** For a meeting kept on this computer: do not use cloud AI, even when it is allowed. */
-  localOnly?: boolean
   /** "What did I miss?": only the last minutes are read. */
   catchUp?: boolean
 }
