@@ -47,6 +47,11 @@ export class Conversation {
     return this.#running !== null
   }
 
+  get endsWithModelText(): boolean {
+    const last = this.#messages.at(-1)
+    return last !== undefined && isModelText(last)
+  }
+
   async load(): Promise<void> {
     if (!this.meetingSessionId) return
     const rows = await desktop.meetingChat

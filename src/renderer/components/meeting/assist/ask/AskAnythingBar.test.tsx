@@ -109,6 +109,17 @@ test('only a whole rewrite replaces the notes, with their pictures, and never wh
   expect(onNotesEdited.mock.calls).toEqual([[`## Budget\n\nShort\n\n${PICTURE}`]])
 })
 
+test('"Make it shorter" after an answer means that answer, not the notes', async () => {
+  const { asked, answer, type } = await setUp({ getCurrentNotes: () => NOTES, onNotesEdited: vi.fn() })
+  await button('Write a follow-up e-mail').click()
+  await answer({ text: 'Dear all' })
+  for (const text of ['Make it shorter', 'Shorten my notes', 'Make it shorter']) {
+    await type(`${text}{Enter}`)
+    await answer({ text: 'Short' })
+  }
+  expect(asked.map(({ mode }) => mode)).toEqual(['chat', 'chat', 'edit', 'edit'])
+})
+
 test('a command is chosen by keyboard, and Escape closes the menu', async () => {
   const { asked, type } = await setUp()
   await type('/')

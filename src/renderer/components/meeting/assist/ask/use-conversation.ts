@@ -44,7 +44,7 @@ export function useConversation(meetingSessionId: string | null, phase: AskPhase
     replace: (markdown) => latest.current.onNotesEdited?.(markdown),
   }
 
-  function ask(text: string, { catchUp = false, isEdit = isEditRequest(text) } = {}): void {
+  function ask(text: string, { catchUp = false, isEdit = isEditRequest(text, conversation.endsWithModelText) } = {}): void {
     void conversation.ask({ text, catchUp, notesToEdit: canEdit && isEdit ? notes : undefined })
   }
 
