@@ -156,6 +156,16 @@ test('speaker hints name only unnamed speakers, when sure, and with a name that 
   expect([speakerNames, autoNamedSpeakerLabels]).toEqual([{ A: 'Ana Silva', C: 'Typed' }, { A: true }])
 })
 
+test('speaker hints do not wait in the queue for the end of a meeting on this computer', async () => {
+  const ai = await fakeMeetingAi({ modelId: LOCAL, isKeptHere: true })
+  useMeetingStore.setState({ attendees: ['Tom'] })
+  ai.say('A', 'hello')
+  ai.modelAnswers({ mappings: [{ rawLabel: 'A', suggestedName: 'Tom', confidence: 1 }] })
+  fakeDesktop.handle(offlineTranscribe.llmQueuePaused, () => ({ paused: true, reason: null, cpuRouted: false }))
+  expect(await applySpeakerHints()).toBe(false)
+  expect([ai.jobs(), ai.cloud.requestsOf()]).toEqual([[], []])
+})
+
 test("the tracker's guess is offered for an unnamed voice only", () => {
   const likely = { kind: 'named', name: ' Ana ', profileId: 'p' } as const
   const speakers = [

@@ -31,7 +31,7 @@ export async function fetchWhyExtraction(
 
 export async function fetchSpeakerHints(request: SpeakerHintsRequest, options: RunOptions): Promise<SpeakerHint[]> {
   if (!request.transcriptText.trim() || request.attendees.length === 0) return []
-  return (await runHelper(speakerHintsHelper, request, options)).answer?.mappings ?? []
+  return (await runHelper(speakerHintsHelper, request, { ...options, cannotWait: true })).answer?.mappings ?? []
 }
 
 /** The rewritten notes, with their pictures put back. */

@@ -18,12 +18,12 @@ export function areSpeakerHintsDue(): boolean {
 }
 
 /** Resolves with false when there was no answer. Never replaces a name. */
-export async function applySpeakerHints(): Promise<boolean> {
+export async function applySpeakerHints(signal?: AbortSignal): Promise<boolean> {
   const { transcriptTurns, attendees, meetingSessionId } = useMeetingStore.getState()
   const lines = transcriptTurns.map(({ speaker, text }) => `${speakerLabelText(speaker) ?? 'Unknown'}: ${text}`)
   const request = { transcriptText: lines.join('\n\n'), attendees: attendees.map(attendeeDisplayName) }
   console.info('[SpeakerHints] Firing with', transcriptTurns.length, 'turns')
-  const hints = await fetchSpeakerHints(request, readRunOptions())
+  const hints = await fetchSpeakerHints(request, { ...readRunOptions(), signal })
   if (hints.length === 0 || useMeetingStore.getState().meetingSessionId !== meetingSessionId) return false
 
   const applied = hints.filter((hint) => applyHint(hint, request)).length

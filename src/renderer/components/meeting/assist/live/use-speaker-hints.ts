@@ -11,6 +11,8 @@ export function useSpeakerHints(): void {
   const status = useMeetingStore((meeting) => meeting.status)
   const hasAttendees = useMeetingStore((meeting) => meeting.attendees.length > 0)
   const hasFired = useRef(false)
+  const request = useRef<AbortController>(null)
+  useEffect(() => () => request.current?.abort(), [])
 
   useEffect(() => {
     if (hasFired.current || !isLiveMeetingStatus(status) || !hasAttendees) return
@@ -18,7 +20,8 @@ export function useSpeakerHints(): void {
       if (!areSpeakerHintsDue()) return
       clearInterval(timer)
       hasFired.current = true
-      hasFired.current = await applySpeakerHints()
+      request.current = new AbortController()
+      hasFired.current = await applySpeakerHints(request.current.signal)
     }, CHECK_EVERY_MS)
     return () => clearInterval(timer)
   }, [status, hasAttendees])
