@@ -1,3 +1,4 @@
+import { meeting } from '@bridge/namespaces/meeting'
 import { offlineModels } from '@bridge/namespaces/offline/models'
 import type { NotesEditorHandle } from '@renderer/components/notes/contract'
 import { EnhancedNotesEditor } from '@renderer/components/notes/editors'
@@ -11,6 +12,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { MeetingInsights } from './after/MeetingInsights'
 import { PolishNotes } from './after/PolishNotes'
+import { CloudAiChoice } from './ask/CloudAiChoice'
 import { LiveAssist } from './live/LiveAssist'
 import { RelabelNotice } from './live/RelabelBanner'
 import { ModelSelector } from './ModelSelector'
@@ -58,6 +60,28 @@ test('a topic that was found adds its heading once, and a suggestion arrives in 
   expect(notes()).toContain('- [ ] Call Ana')
   expect(document.querySelector('img[src]')).toBeNull()
   expect(ai.cloud.requestsOf()).toEqual([])
+})
+
+test('the helpers of a meeting kept here come and go with its cloud AI switch', async () => {
+  const { meetingSessionId } = await fakeMeetingAi({ isKeptHere: true })
+  let optedIn = false
+  const keptHere = { scope: 'kept-on-this-computer', keptOnThisComputer: true, settingOn: false } as const
+  fakeDesktop.handle(meeting.cloudAiDecision, () => ({ ...keptHere, allowed: optedIn, optedIn }))
+  fakeDesktop.handle(meeting.setCloudAiForMeeting, (_, isOn) => {
+    optedIn = isOn
+    return { ok: true }
+  })
+  renderBesideNotes('', (editor) => (
+    <>
+      <LiveAssist editor={editor} />
+      <CloudAiChoice meetingSessionId={meetingSessionId} />
+    </>
+  ))
+  const topics = page.getByRole('region', { name: 'Topics' })
+  await page.getByRole('switch').click()
+  await expect.element(topics).toBeVisible()
+  await page.getByRole('switch').click()
+  await expect.element(topics).not.toBeInTheDocument()
 })
 
 test('a service without a model says so, and Off is remembered', async () => {

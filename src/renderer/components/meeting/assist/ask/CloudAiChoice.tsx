@@ -1,10 +1,10 @@
 import { Switch } from '@renderer/components/ui/Switch'
-import { cloudAiDecision } from '@renderer/lib/ai/cloud-ai-gate'
 import { ensureAIConsent } from '@renderer/lib/consent'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useDesktopSetting } from '@renderer/lib/settings'
-import { useEffect, useId, useState } from 'react'
+import { useId, useState } from 'react'
+import { useCloudAiDecision } from '../use-cloud-ai-decision'
 import { askBarWords } from './words'
 
 /** For a live meeting on this computer, where on-device AI waits for the end. Not shown when a setting allows cloud AI for all. */
@@ -12,12 +12,8 @@ export function CloudAiChoice({ meetingSessionId }: { meetingSessionId: string }
   const { t } = useT(askBarWords)
   const id = useId()
   const isOnForAll = useDesktopSetting('local_recordings_ai') === 'cloud'
-  const [isOn, setOn] = useState(false)
+  const decision = useCloudAiDecision()
   const [hasFailed, setFailed] = useState(false)
-
-  useEffect(() => {
-    void cloudAiDecision({ meetingSessionId }, 'live-ask').then(({ optedIn = false }) => setOn(optedIn))
-  }, [meetingSessionId])
 
   async function choose(wanted: boolean) {
     if (wanted && !(await ensureAIConsent(t('meetingAskCloudChoiceReason')))) return
@@ -25,13 +21,13 @@ export function CloudAiChoice({ meetingSessionId }: { meetingSessionId: string }
       .setCloudAiForMeeting(meetingSessionId, wanted)
       .catch(logFailure('[MeetingAsk] the choice of cloud AI was not saved:'))
     setFailed(!reply?.ok)
-    if (reply?.ok) setOn(wanted)
+    await decision.refetch()
   }
 
   if (isOnForAll) return null
   return (
     <div className="flex flex-wrap items-center gap-2 px-1 text-small text-tx2">
-      <Switch id={id} checked={isOn} onCheckedChange={choose} />
+      <Switch id={id} checked={decision.data?.optedIn === true} onCheckedChange={choose} />
       <label htmlFor={id} title={t('meetingAskCloudChoiceReason')}>
         {t('meetingAskCloudChoice')}
       </label>
