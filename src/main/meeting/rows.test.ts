@@ -1,5 +1,5 @@
-import { insertLlmJob, setJobStatus } from '@main/database/local/llm-queue'
 import { appendMessage } from '@main/database/local/chats'
+import { insertLlmJob, setJobStatus } from '@main/database/local/llm-queue'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { getMeetingSession, updateMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { getRecordingState, setRecordingState } from '@main/recording/state'
@@ -78,32 +78,40 @@ test("a meeting is out of another account's reach from its start, and its owner 
   expect([await meetingSessions.list(), await saveQueue.get(id), getMeetingNotes(db, id)]).toEqual([[], null, null])
 })
 
-test.each(['discard', 'forgetCloudMeeting'] as const)('after %s the database holds no word of the meeting', async (way) => {
-  const { db, desktop } = setUpStoredData()
-  async function holdMeeting(word: string, transcriptId: string) {
-    const { id } = await desktop.meeting.start({ processingScope: 'cloud' })
-    await desktop.notes.save(id, word)
-    await desktop.meetingChat.saveMessage(id, `${id}-question`, 'user', word)
-    const ensureSession = { userId: ADA, modelUsed: 'model' }
-    appendMessage(db, ADA, { sessionId: localChatIdOfMeeting(id), role: 'user', content: word, ensureSession })
-    await desktop.saveQueue.insert({ id, notes_markdown: word, transcript_id: transcriptId })
-    return id
-  }
-  await holdMeeting('Birch', 'kept')
-  const id = await holdMeeting('Larch', 'gone')
-  if (way === 'forgetCloudMeeting') await desktop.notes.saveEnhanced('gone', 'Larch', '[]')
-  insertLlmJob(db, { id, userId: ADA, source: 'chat', payload: { op: 'ask', llmModelId: 'model', question: 'Larch' } })
-  setJobStatus(db, id, 'complete', { resultText: 'Larch' })
-  const end = () => desktop.meeting[way](way === 'discard' ? id : 'gone')
-  const countOf = (word: string) => db.serialize().toString('latin1').split(word).length - 1
+test.each(['discard', 'forgetCloudMeeting'] as const)(
+  'after %s the database holds no word of the meeting',
+  async (way) => {
+    const { db, desktop } = setUpStoredData()
+    async function holdMeeting(word: string, transcriptId: string) {
+      const { id } = await desktop.meeting.start({ processingScope: 'cloud' })
+      await desktop.notes.save(id, word)
+      await desktop.meetingChat.saveMessage(id, `${id}-question`, 'user', word)
+      const ensureSession = { userId: ADA, modelUsed: 'model' }
+      appendMessage(db, ADA, { sessionId: localChatIdOfMeeting(id), role: 'user', content: word, ensureSession })
+      await desktop.saveQueue.insert({ id, notes_markdown: word, transcript_id: transcriptId })
+      return id
+    }
+    await holdMeeting('Birch', 'kept')
+    const id = await holdMeeting('Larch', 'gone')
+    if (way === 'forgetCloudMeeting') await desktop.notes.saveEnhanced('gone', 'Larch', '[]')
+    insertLlmJob(db, {
+      id,
+      userId: ADA,
+      source: 'chat',
+      payload: { op: 'ask', llmModelId: 'model', question: 'Larch' },
+    })
+    setJobStatus(db, id, 'complete', { resultText: 'Larch' })
+    const end = () => desktop.meeting[way](way === 'discard' ? id : 'gone')
+    const countOf = (word: string) => db.serialize().toString('latin1').split(word).length - 1
 
-  setCurrentUserId(BEN)
-  await end()
-  expect(getMeetingNotes(db, id)).not.toBeNull()
-  setCurrentUserId(ADA)
-  await end()
-  expect([countOf('Larch'), countOf('Birch')]).toEqual([0, 4])
-})
+    setCurrentUserId(BEN)
+    await end()
+    expect(getMeetingNotes(db, id)).not.toBeNull()
+    setCurrentUserId(ADA)
+    await end()
+    expect([countOf('Larch'), countOf('Birch')]).toEqual([0, 4])
+  },
+)
 
 test('the unfinished saves of the last day are listed with their length', async () => {
   const { db, desktop } = setUpStoredData()

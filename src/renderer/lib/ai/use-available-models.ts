@@ -4,13 +4,7 @@ import { useT } from '@renderer/lib/i18n'
 import { readReadyLlmIds } from '@renderer/lib/local-mode/language-models'
 import { useQuery } from '@tanstack/react-query'
 import { getAiProviders } from './chat-requests'
-import {
-  buildModelList,
-  FALLBACK_MODELS,
-  type ModelOption,
-  mergeWithLocal,
-  ON_DEVICE_ROW,
-} from './model-list'
+import { buildModelList, FALLBACK_MODELS, type ModelOption, mergeWithLocal, ON_DEVICE_ROW } from './model-list'
 import { modelWords } from './words'
 
 /** The service is asked once for each page and user. This computer is asked by each new picker: a download may have ended. */

@@ -3,11 +3,7 @@ import { logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { dismissNotify, notify } from '@renderer/lib/notify'
-import {
-  getDesktopSetting,
-  onDesktopSettingChanged,
-  setDesktopSetting,
-} from '@renderer/lib/settings'
+import { getDesktopSetting, onDesktopSettingChanged, setDesktopSetting } from '@renderer/lib/settings'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { isLiveLocalMeetingQuiet } from '@renderer/meeting/state/quiet-meeting'
 import { classifyLocalAiFailureReason, LOCAL_AI_PAUSED_BY_RECORDING_HUMAN } from './failure-reason'

@@ -44,7 +44,10 @@ export function useConversation(meetingSessionId: string | null, phase: AskPhase
     replace: (markdown) => latest.current.onNotesEdited?.(markdown),
   }
 
-  function ask(text: string, { catchUp = false, isEdit = isEditRequest(text, conversation.endsWithModelText) } = {}): void {
+  function ask(
+    text: string,
+    { catchUp = false, isEdit = isEditRequest(text, conversation.endsWithModelText) } = {},
+  ): void {
     void conversation.ask({ text, catchUp, notesToEdit: canEdit && isEdit ? notes : undefined })
   }
 
