@@ -28,6 +28,7 @@ export const saveQueue = {
   update: request<(id: string, changes: Partial<SaveQueueRow>) => IpcSuccessResult>('save-queue:update'),
   delete: request<(id: string) => IpcSuccessResult>('save-queue:delete'),
   getPending: request<() => SaveQueueRow[]>('save-queue:get-pending'),
+  /** For lists and counts: of the notes only the beginning. `get` has the whole row. */
   getAllNonComplete: request<() => SaveQueueRow[]>('save-queue:get-all-non-complete'),
   markCompleted:
     request<

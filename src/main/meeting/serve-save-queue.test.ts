@@ -35,6 +35,14 @@ test("a save belongs to the signed-in user, whatever the page says, and is out o
   expect(await saveQueue.get('m')).toEqual(before)
 })
 
+test('the list of unfinished saves leaves the pictures of their notes behind', async () => {
+  const { saveQueue } = setUpStoredData().desktop
+  const notes = `Larch ![](data:image/png;base64,${'A'.repeat(50_000)})`
+  await saveQueue.insert({ id: 'm', notes_markdown: notes })
+  expect(JSON.stringify(await saveQueue.getAllNonComplete())).toMatch(/^(?=.*Larch).{1,2000}$/)
+  expect((await saveQueue.get('m'))?.notes_markdown).toBe(notes)
+})
+
 test.each([
   { row: { status: 'uploaded', ...IDS }, outcome: 'complete' },
   { row: { status: 'enhancing', ...IDS }, outcome: 'complete' },

@@ -21,12 +21,17 @@ import { serve } from '@main/serve'
 import type { UserId } from '@shared/ids'
 import { discardTurnsBackup } from './recovery/turns-backup'
 
+const LISTED_NOTES_CHARS = 500
+
 /** The owner is always the signed-in user, so that a recovered save can never be driven under another account. */
 export function serveSaveQueue(): void {
   serve(saveQueue, {
     get: { args: [id], run: valueOr(null, forUser(getSaveQueueItem)) },
     getPending: valueOr([], forUser(getPendingSaveQueueItems)),
-    getAllNonComplete: valueOr([], forUser(getAllNonCompleteSaveQueueItems)),
+    getAllNonComplete: valueOr(
+      [],
+      forUser((db, userId) => getAllNonCompleteSaveQueueItems(db, userId).map(withShortNotes)),
+    ),
     insert: {
       args: [schemas.newRow],
       run: successReply(
@@ -58,6 +63,12 @@ export function serveSaveQueue(): void {
       ),
     },
   })
+}
+
+/** Every page asks for the list each few seconds during a save, and notes with pictures run to many megabytes. */
+function withShortNotes(row: SaveQueueRow): SaveQueueRow {
+  const cut = (notes: string | null) => notes?.slice(0, LISTED_NOTES_CHARS) ?? null
+  return { ...row, notes_markdown: cut(row.notes_markdown), enhanced_markdown: cut(row.enhanced_markdown) }
 }
 
 /** Once the meeting is a recording, the backup of its live words has done its job. */

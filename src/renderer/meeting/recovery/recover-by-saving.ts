@@ -15,7 +15,10 @@ import { meetingSaveService } from '@renderer/meeting/save/service'
 import { toMilliseconds } from '@shared/time/durations'
 import type { Recoverable } from './recoverables'
 
-export async function retrySave(save: SaveQueueRow): Promise<boolean> {
+export async function retrySave(id: string): Promise<boolean> {
+  // The listed row has only the beginning of the notes.
+  const save = await desktop.saveQueue.get(id)
+  if (!save) return false
   if (save.status === 'failed') await meetingSaveService.manualRetry(save.id)
   else await meetingSaveService.startPipeline(await inputOfRow(save))
   return Boolean((await desktop.saveQueue.get(save.id))?.media_id)

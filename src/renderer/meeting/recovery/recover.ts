@@ -50,7 +50,7 @@ export function recoverRow(row: Recoverable, chosen?: OrphanRoute): Promise<void
       if (route === 'local') return recoverHere(row.wav, title)
     }
     const { retrySave, saveSoundToCloud } = await import('./recover-by-saving')
-    const isSaved = await (row.kind === 'save' ? retrySave(row.save) : saveSoundToCloud(row, title))
+    const isSaved = await (row.kind === 'save' ? retrySave(row.id) : saveSoundToCloud(row, title))
     if (!isSaved) throw new AppError(ORPHAN_NOT_RECOVERED, getT(recoveryWords).t('meetingRecoveryFailed'))
     return { type: 'gone' }
   })

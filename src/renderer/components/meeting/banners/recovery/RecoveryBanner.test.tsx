@@ -9,11 +9,13 @@ import type { OrphanWav } from '@bridge/namespaces/wav-backups'
 import { registerCurrentSession, unregisterCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import { useRecoveryStates } from '@renderer/meeting/recovery/recover'
 import { listRecoverables } from '@renderer/meeting/recovery/recoverables'
+import { contentOfInput } from '@renderer/meeting/save/row-input'
 import { asStagingId } from '@shared/ids'
 import type { OfflineModelStateRow } from '@shared/models/model-state'
 import { refusal } from '@shared/results'
 import { MINUTE } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeMeetingSave, MEETING } from '@test/pages/fake-meeting-save'
 import { render } from '@test/pages/render'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -141,6 +143,21 @@ test.each([
   expect(deletions()).toEqual([])
   await confirmDiscard()
   await expect.poll(deletions).toEqual(['w1'])
+})
+
+test('Recover of a save that was cut short saves the whole notes, not the listed beginning', async () => {
+  const { rows } = await fakeMeetingSave()
+  const row = { ...contentOfInput(MEETING), id: 'ms-1', status: 'uploading', created_at: Date.now() } as SaveQueueRow
+  rows.set(row.id, row)
+  wavs = []
+  fakeDesktop.handle(audio.recoverForSession, () => ({ bytes: new Uint8Array(100), totalBytes: 100 }))
+  fakeDesktop.handle(saveQueue.getAllNonComplete, () =>
+    rows.get(row.id)?.status === 'complete' ? [] : [{ ...row, notes_markdown: '-' }],
+  )
+  render(<RecoveryBanner />)
+  await button('Recover').click()
+  await expect.poll(() => rows.get(row.id)).toMatchObject({ status: 'complete', notes_markdown: MEETING.notes })
+  await expect.element(banner).not.toBeInTheDocument()
 })
 
 test('a saved recording that is kept without its AI notes loses neither its row nor a backup', async () => {
