@@ -7,6 +7,8 @@ export const frameWords = defineWords('desktop', {
   skipToPage: 'Skip to the page',
 
   sidebarLabel: 'Main',
+  sidebarWiden: 'Show the whole sidebar',
+  sidebarNarrow: 'Show icons only',
   sidebarTranscripts: 'Recordings',
   sidebarCalendar: 'Calendar',
   v2ShellAskHint: 'Your chats',

@@ -44,7 +44,7 @@ function findLayoutFaults(main: Element): string[] {
   return faults
 }
 
-test('at 640 px no page breaks a word or scrolls sideways', async () => {
+test('at 640 px the sidebar gives up its width, and no page breaks a word or scrolls sideways', async () => {
   const { app, page } = await launchSignedIn({
     controlled: true,
     prepare: ({ cloud, account }) => void seedTranscripts(cloud, account, [{ name: 'Harbour bridge review' }, {}]),
@@ -55,6 +55,14 @@ test('at 640 px no page breaks a word or scrolls sideways', async () => {
     await expectAt(page, address, title)
     await expect.poll(() => page.getByRole('main').evaluate(findLayoutFaults), { message: address }).toEqual([])
   }
+
+  const pageWidth = () => page.getByRole('main').evaluate((main) => main.clientWidth)
+  const withIconsOnly = await pageWidth()
+  expect(withIconsOnly).toBeGreaterThan(560)
+  await page.getByRole('button', { name: 'Show the whole sidebar' }).click()
+  await expect.poll(pageWidth).toBeLessThan(440)
+  await page.getByRole('navigation', { name: 'Main' }).getByRole('link', { name: 'People' }).click()
+  await expect.poll(pageWidth).toBe(withIconsOnly)
 })
 
 test('the window buttons work under a modal dialog, which stays open', async () => {

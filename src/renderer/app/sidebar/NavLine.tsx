@@ -1,10 +1,12 @@
 import { cn } from '@renderer/components/ui/cn'
-import { useT } from '@renderer/lib/i18n'
+import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
+import { directionOf, useT } from '@renderer/lib/i18n'
 import type { LucideIcon } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, use, useState } from 'react'
 import { Link } from 'react-router'
 import { frameWords } from '../words'
 import type { SidebarItemId } from './active-item'
+import { RailContext } from './use-rail'
 
 const LINE_CLASSES = [
   'group/line flex h-8 w-full shrink-0 items-center gap-2.5 rounded-control px-2.5 text-start text-tx2 in-data-short:h-7.25',
@@ -38,37 +40,45 @@ interface NavLineProps extends NavLineBodyProps {
 
 export function NavLine({ id, href, isCurrent, ...body }: NavLineProps) {
   return (
-    <Link
-      to={href}
-      data-nav={id}
-      draggable={false}
-      aria-current={isCurrent ? 'page' : undefined}
-      className={cn(LINE_CLASSES, isCurrent && 'bg-here! font-label text-tx')}
-    >
-      <NavLineBody {...body} />
-    </Link>
+    <RailTooltip label={body.label}>
+      <Link
+        to={href}
+        data-nav={id}
+        draggable={false}
+        aria-current={isCurrent ? 'page' : undefined}
+        className={cn(LINE_CLASSES, isCurrent && 'bg-here! font-label text-tx')}
+      >
+        <NavLineBody {...body} />
+      </Link>
+    </RailTooltip>
   )
 }
 
-interface NavButtonProps extends NavLineBodyProps {
-  id: SidebarItemId
-  isOpen: boolean
-  onClick(): void
+type NavButtonProps = Pick<NavLineBodyProps, 'label' | 'icon'> & ComponentProps<'button'>
+
+/** A line that acts, instead of leading to a page. */
+export function NavButton({ label, icon, className, ...props }: NavButtonProps) {
+  return (
+    <RailTooltip label={label}>
+      <button type="button" className={cn(LINE_CLASSES, className)} {...props}>
+        <NavLineBody label={label} icon={icon} />
+      </button>
+    </RailTooltip>
+  )
 }
 
-/** A line that opens a panel instead of a page. */
-export function NavButton({ id, isOpen, onClick, ...body }: NavButtonProps) {
+/** Names a line while only its icon shows. */
+function RailTooltip({ label, children }: { label: string; children: ReactNode }) {
+  const { lang } = useT(frameWords)
+  const isRail = use(RailContext)
+  const [isOpen, setIsOpen] = useState(false)
   return (
-    <button
-      type="button"
-      data-nav={id}
-      aria-haspopup="dialog"
-      aria-expanded={isOpen}
-      onClick={onClick}
-      className={cn(LINE_CLASSES)}
-    >
-      <NavLineBody {...body} />
-    </button>
+    <Tooltip open={isRail && isOpen} onOpenChange={(open) => setIsOpen(isRail && open)}>
+      <TooltipTrigger asChild>{children}</TooltipTrigger>
+      <TooltipContent hideArrow side={directionOf(lang) === 'rtl' ? 'left' : 'right'} sideOffset={6}>
+        {label}
+      </TooltipContent>
+    </Tooltip>
   )
 }
 
@@ -77,16 +87,19 @@ function NavLineBody({ label, icon: Icon, lead, count, tone = 'muted', countLabe
   return (
     <>
       {lead ?? (Icon && <Icon className="text-tx3 group-aria-[current]/line:text-acctx" />)}
-      <bdi className="truncate" onPointerEnter={showWholeTextIfCut}>
+      <bdi className="rail:sr-only truncate" onPointerEnter={showWholeTextIfCut}>
         {label}
       </bdi>
       {count ? (
-        <span aria-hidden={Boolean(countLabel)} className={cn('ms-auto text-note tabular-nums', COUNT_TONES[tone])}>
+        <span
+          aria-hidden={Boolean(countLabel)}
+          className={cn('rail:sr-only ms-auto text-note tabular-nums', COUNT_TONES[tone])}
+        >
           {number(count)}
         </span>
       ) : (
         hint && (
-          <span className="min-w-0 flex-1 truncate text-end font-text text-note text-tx3 group-aria-[current]/line:text-tx2">
+          <span className="rail:sr-only min-w-0 flex-1 truncate text-end font-text text-note text-tx3 group-aria-[current]/line:text-tx2">
             {hint}
           </span>
         )

@@ -40,11 +40,11 @@ export function NewMenu() {
       <DropdownMenuTrigger
         data-new-menu-trigger
         aria-keyshortcuts={ariaShortcut(SHORTCUTS.newMenu)}
-        className="surface-2 flex h-9.5 min-w-0 flex-1 items-center gap-2.25 rounded-row px-3 font-strong shadow-elev1 inset-ring inset-ring-edge-2 transition hover:inset-ring-line2"
+        className="surface-2 flex h-9.5 rail:h-9 min-w-0 flex-1 rail:flex-none items-center gap-2.25 rounded-row px-3 rail:px-2.5 font-strong shadow-elev1 inset-ring inset-ring-edge-2 transition hover:inset-ring-line2"
       >
         <Plus className="stroke-[2.4] text-acctx" />
-        <span className="truncate">{t('newMenu')}</span>
-        <Kbd aria-hidden className="ms-auto">
+        <span className="rail:sr-only truncate">{t('newMenu')}</span>
+        <Kbd aria-hidden className="ms-auto rail:hidden">
           {shortcutLabel(SHORTCUTS.newMenu)}
         </Kbd>
       </DropdownMenuTrigger>

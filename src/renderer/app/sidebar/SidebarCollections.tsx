@@ -19,7 +19,7 @@ export function SidebarCollections({ active }: { active: SidebarItemId | null })
         to={PLACES.collections.href}
         data-nav="collections"
         aria-current={active === 'collections' ? 'page' : undefined}
-        className="-outline-offset-2! mt-2 flex h-7 shrink-0 items-center rounded-control px-2.5 text-note text-tx3 hover:text-tx aria-[current]:bg-here aria-[current]:text-tx"
+        className="-outline-offset-2! mt-2 flex rail:hidden h-7 shrink-0 items-center rounded-control px-2.5 text-note text-tx3 hover:text-tx aria-[current]:bg-here aria-[current]:text-tx"
       >
         {t('v2ShellCollections')}
       </Link>

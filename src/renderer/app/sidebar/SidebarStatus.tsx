@@ -20,7 +20,9 @@ export function SidebarStatus() {
       <QueueStatusStrip />
       <PostProcessingPill />
       <UpdateBannerPill />
-      {!hasTitleBar && <OnlineStatusBar className="h-7 gap-3.75 px-3.75 text-small" />}
+      {!hasTitleBar && (
+        <OnlineStatusBar className="h-7 gap-3.75 px-3.75 text-small rail:overflow-hidden rail:whitespace-nowrap" />
+      )}
     </div>
   )
 }

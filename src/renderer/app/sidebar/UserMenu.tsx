@@ -45,13 +45,13 @@ export function UserMenu() {
       <DropdownMenu>
         <DropdownMenuTrigger
           data-user-menu={user?.id}
-          className="-outline-offset-2! in-data-short:mt-0 mt-1 flex h-11 in-data-short:h-9.5 shrink-0 items-center gap-2.5 rounded-control px-2 transition-colors hover:bg-hover aria-expanded:bg-here"
+          className="-outline-offset-2! in-data-short:mt-0 mt-1 flex h-11 in-data-short:h-9.5 shrink-0 items-center gap-2.5 rounded-control px-2 rail:px-0 rail:justify-center transition-colors hover:bg-hover aria-expanded:bg-here"
         >
           <span aria-hidden className="contents">
             <MyAvatar />
           </span>
-          <bdi className="truncate font-label">{name}</bdi>
-          <ChevronsUpDown className="ms-auto size-3.5 text-tx3" />
+          <bdi className="rail:sr-only truncate font-label">{name}</bdi>
+          <ChevronsUpDown className="ms-auto rail:hidden size-3.5 text-tx3" />
         </DropdownMenuTrigger>
         <DropdownMenuContent
           side="top"

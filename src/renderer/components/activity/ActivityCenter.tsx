@@ -28,7 +28,7 @@ export function ActivityCenter() {
         className="group/summary -outline-offset-2! flex h-8 shrink-0 items-center gap-2.5 rounded-control px-2.5 text-small text-tx2 transition-colors hover:bg-hover in-data-short:h-7.25 aria-expanded:bg-here"
       >
         <SummaryIcon items={items} />
-        <span className="truncate tabular-nums">{summary}</span>
+        <span className="rail:sr-only truncate tabular-nums">{summary}</span>
         <SummaryEnd items={items} />
       </PopoverTrigger>
       <PopoverContent
@@ -73,9 +73,18 @@ function SummaryIcon({ items }: { items: ActivityItem[] }) {
 function SummaryEnd({ items }: { items: ActivityItem[] }) {
   const [only, ...others] = items.filter(({ status }) => status === 'active')
   if (only?.progress !== undefined && others.length === 0) {
-    return <ProgressBar aria-hidden role="presentation" value={only.progress} className="ms-auto w-11 shrink-0" />
+    return (
+      <ProgressBar
+        aria-hidden
+        role="presentation"
+        value={only.progress}
+        className="ms-auto rail:hidden w-11 shrink-0"
+      />
+    )
   }
   return (
-    items.length > 0 && <ChevronUp className="ms-auto size-3.5 transition group-aria-expanded/summary:rotate-180" />
+    items.length > 0 && (
+      <ChevronUp className="ms-auto rail:hidden size-3.5 transition group-aria-expanded/summary:rotate-180" />
+    )
   )
 }

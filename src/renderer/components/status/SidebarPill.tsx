@@ -33,17 +33,15 @@ export function SidebarPill({
   const { t } = useT(statusWords)
   const body = (
     <>
-      <span className="flex items-center gap-2 *:shrink-0">
-        <StatusDot tone={tone} className="ms-1 me-1.5" />
-        <bdi title={title} className="shrink! truncate">
-          {text}
-        </bdi>
-        <span className="ms-auto flex items-center gap-2 text-note text-tx3 tabular-nums empty:hidden">
+      <span title={title} className="flex min-h-lh items-center gap-2 *:shrink-0">
+        <StatusDot tone={tone} className="ms-1 me-1.5 rail:me-0" />
+        <bdi className="rail:sr-only shrink! truncate">{text}</bdi>
+        <span className="rail:sr-only ms-auto flex items-center gap-2 text-note text-tx3 tabular-nums empty:hidden">
           {others > 0 && <bdi dir="ltr">{t('statusOthers', { count: others })}</bdi>}
           {detail}
         </span>
       </span>
-      {below && <span className="block truncate ps-6.5 text-note text-tx3">{below}</span>}
+      {below && <span className="rail:sr-only block truncate ps-6.5 text-note text-tx3">{below}</span>}
     </>
   )
 
@@ -60,7 +58,7 @@ export function SidebarPill({
       ) : (
         <div className={BODY_CLASSES}>{body}</div>
       )}
-      {actions && <div className="flex shrink-0 items-center *:-outline-offset-2!">{actions}</div>}
+      {actions && <div className="flex rail:hidden shrink-0 items-center *:-outline-offset-2!">{actions}</div>}
     </div>
   )
 }
