@@ -16,6 +16,8 @@ import { useCachedDataLoader } from './start/cache-seed'
 
 const SaveHosts = lazy(() => import('@renderer/components/meeting/banners/SaveHosts'))
 
+const MeetingHosts = lazy(() => import('@renderer/components/meeting/live/MeetingHosts'))
+
 const PanelCloseGuard = lazy(() => import('@renderer/components/meeting/window/exit/PanelCloseGuard'))
 
 /** Everything inside the router: what listens for the whole window, the frame, and the page in it. */
@@ -34,6 +36,7 @@ export function AppContent() {
       <Frame
         banners={
           <>
+            <Suspense>{userId && <MeetingHosts key={userId} />}</Suspense>
             <DbDamagedBanner />
             <SessionHosts />
             <Suspense>{userId && <SaveHosts key={userId} />}</Suspense>

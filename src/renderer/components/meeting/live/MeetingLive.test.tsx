@@ -1,16 +1,20 @@
 import { offline } from '@bridge/namespaces/offline'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { reportLivePreviewPace, resetLivePreviewPace } from '@renderer/lib/live/device/preview-pace'
+import { saveEvents } from '@renderer/meeting/save/events'
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import type { MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { isLiveLocalMeetingQuiet } from '@renderer/meeting/state/quiet-meeting'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { Profiler } from 'react'
+import { flushSync } from 'react-dom'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { LiveTranscript } from './feed/LiveTranscript'
 import { START_PHASE_SLOW_MS } from './header/start-phase-line'
+import MeetingHosts from './MeetingHosts'
 import { MeetingLive, type MeetingLiveProps } from './MeetingLive'
 
 const setMeeting = (changes: Partial<MeetingState>) => useMeetingStore.setState(changes)
@@ -41,25 +45,44 @@ const live = (slots: Partial<MeetingLiveProps> = {}) => (
   </div>
 )
 
-test('the line under the title names the start step, then who speaks, and a screen reader hears the state', async () => {
-  const announced = () => document.querySelector('header [aria-live]')?.textContent
+test('the line under the title names the start step, then who speaks', async () => {
   setMeeting({ awaitingCapture: true, startPhase: 'connecting', startPhaseSinceMs: Date.now() - START_PHASE_SLOW_MS })
   render(live())
   await shown('Connecting to the cloud… Still working.')
   setMeeting({ startPhase: 'model', startPhaseSinceMs: Date.now() + 60_000 })
   await shown(/Loading the speech model…$/)
-  expect(announced()).toBe('')
 
   setMeeting({ awaitingCapture: false, duration: 3723.9, transcriptTurns: [turn('A'), turn('B'), turn()] })
   await shown('Listening')
   await expect.element(page.getByRole('timer')).toHaveTextContent('1:02:03')
-  expect(announced()).toBe('Recording started')
   setMeeting({ partialTranscript: 'and', speakerNames: { B: 'Tomás' } })
   await shown('Tomás is speaking')
   setMeeting({ status: 'paused' })
   await shown(/^Paused/)
-  setMeeting({ status: 'recording' })
-  await expect.poll(announced).toBe('Recording resumed')
+})
+
+test('a screen reader hears each change of state once, also when the meeting’s page has gone', async () => {
+  useMeetingStore.getState().reset()
+  const { container } = render(<MeetingHosts />)
+  const region = container.querySelector('[aria-live]')
+  const saved = { type: 'upload-complete', sessionId: 'm', transcriptId: 't', mediaId: 'a' } as const
+  const steps: [change: () => void, heard: string | null][] = [
+    [() => setMeeting({ meetingSessionId: 'm', status: 'recording', awaitingCapture: true }), null],
+    [() => setMeeting({ awaitingCapture: false }), 'Recording started'],
+    [() => setMeeting({ duration: 5, transcriptTurns: [turn('A')] }), null],
+    [() => setMeeting({ status: 'paused' }), 'Recording paused'],
+    [() => setMeeting({ status: 'recording' }), 'Recording resumed'],
+    [() => useMeetingSession.setState({ stoppedAt: Date.now() }), 'Recording stopped'],
+    [() => useMeetingStore.getState().reset(), null],
+    [() => saveEvents.emit('save-event', { ...saved, nothingSaved: 'EMPTY_AUDIO' }), null],
+    [() => saveEvents.emit('save-event', saved), 'Recording saved'],
+    [() => saveEvents.emit('save-event', { ...saved, sessionId: 'earlier' }), 'Recording saved'],
+  ]
+  for (const [change, heard] of steps) {
+    const before = region?.firstChild
+    flushSync(change)
+    expect(region?.firstChild === before ? null : region?.textContent).toBe(heard)
+  }
 })
 
 test('the meters and the timer redraw nothing else', async () => {
@@ -172,7 +195,7 @@ test('a recovery that fails says so, and the next stop starts afresh', async () 
   })
   vi.spyOn(recordingManager, 'tryResumeAudioCapture').mockReturnValue(recovery)
   setMeeting({ audioCaptureStopped: true })
-  render(live())
+  render(<MeetingHosts />)
   await page.getByRole('button', { name: 'Recover' }).click()
   await expect.element(page.getByRole('button', { name: 'Recovering…' })).toBeDisabled()
   fail(new Error('closed'))

@@ -3,7 +3,7 @@ import { useLivePreviewPace } from '@renderer/lib/live/device/preview-pace'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { setLiveLocalMeetingQuiet } from '@renderer/meeting/state/quiet-meeting'
 import { type ReactNode, useEffect } from 'react'
-import { CaptureBanners, CaptureStrips } from './banners/CaptureBanners'
+import { CaptureBanners } from './banners/CaptureBanners'
 import { LiveHeader } from './header/LiveHeader'
 import { SpeakerStrip } from './header/SpeakerStrip'
 import { PreviewNotice } from './PreviewNotice'
@@ -44,7 +44,6 @@ export function MeetingLive({ title, controls, warnings, transcript, renderBody,
 
   return (
     <div className="@container flex min-h-0 flex-1 flex-col">
-      <CaptureStrips />
       <div className={cn(FRAME_CLASSES, '@4xl:pt-5 pt-3.5')}>
         <LiveHeader title={title} controls={controls} />
       </div>

@@ -7,6 +7,8 @@ export const liveWords = defineWords('desktop', {
   liveAnnounceStarted: 'Recording started',
   liveAnnouncePaused: 'Recording paused',
   liveAnnounceResumed: 'Recording resumed',
+  liveAnnounceStopped: 'Recording stopped',
+  liveAnnounceSaved: 'Recording saved',
 
   meetingHeroPausedLine: 'Paused. Nothing is being recorded.',
   meetingHeroListening: 'Listening',

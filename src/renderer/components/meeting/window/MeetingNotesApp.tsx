@@ -1,4 +1,3 @@
-import { useT } from '@renderer/lib/i18n'
 import { IS_NOTES_PANEL_WINDOW, NOTES_PANEL_ROUTE } from '@renderer/lib/navigation/notes-panel'
 import { hardDeleteDiscard, preserveDiscard, undoDiscard } from '@renderer/meeting/session/discard'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
@@ -12,18 +11,15 @@ import { useSaveNotices } from './notices/use-save-notices'
 import { PostEnhancementView } from './saved/PostEnhancementView'
 import { SaveFailedView } from './saved/SaveFailedView'
 import { SavingView } from './saved/SavingView'
-import { windowWords } from './words'
 
 /**
  * The meeting in this window's store, from its start to its end. Give it the session's id as its `key`. On the Record
  * page Stop leads to the reader; the notes panel has the Stop menu, and stays for the enhanced notes.
  */
 export function MeetingNotesApp() {
-  const { t } = useT(windowWords)
   const isPanel = useLocation().pathname === NOTES_PANEL_ROUTE
   const hasStarted = useMeetingStore((meeting) => !meeting.awaitingCapture)
   const isStopped = useMeetingSession((session) => session.stoppedAt !== null)
-  const isSaved = useMeetingSession((session) => session.savedTranscriptId !== null)
 
   useEffect(registerMeetingPage, [])
   useEffect(() => () => void preserveDiscard(), [])
@@ -34,9 +30,6 @@ export function MeetingNotesApp() {
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       <Stage isPanel={isPanel} isStopped={isStopped} />
-      <p role="status" className="sr-only">
-        {isStopped && t(isSaved ? 'meetingAppSavedAnnouncement' : 'meetingAppStoppedAnnouncement')}
-      </p>
     </div>
   )
 }

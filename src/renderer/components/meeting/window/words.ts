@@ -4,8 +4,6 @@ import { sessionWords } from '@renderer/meeting/session/words'
 export const windowWords = defineWords('desktop', {
   ...sessionWords.messages,
   meetingAppTitleLabel: 'Meeting title',
-  meetingAppStoppedAnnouncement: 'Recording stopped',
-  meetingAppSavedAnnouncement: 'Recording saved',
   meetingAppNotes: 'Notes',
   meetingAppTabTranscript: 'Transcript',
   meetingAppTabAsk: 'Ask',

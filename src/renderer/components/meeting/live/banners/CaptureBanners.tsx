@@ -6,25 +6,10 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { RefreshCw } from 'lucide-react'
 import { LiveWarningGroup } from '../warnings/LiveWarningGroup'
-import { AudioCaptureStoppedBanner } from './AudioCaptureStoppedBanner'
 import { MacSystemAudioBanner } from './MacSystemAudioBanner'
-import { MeetingCaptureBar } from './MeetingCaptureBar'
 import { captureWords } from './words'
 
 const DEGRADED_KEYS = { 'mic-ended': 'degradedSourceMic', 'system-ended': 'degradedSourceSystem' } as const
-
-/** For the top of the window: sound is being lost. */
-export function CaptureStrips() {
-  const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
-  const visible = useMeetingStore((meeting) => meeting.audioCaptureStopped)
-  const reason = useMeetingStore((meeting) => meeting.audioCaptureStoppedReason)
-  return (
-    <>
-      <AudioCaptureStoppedBanner visible={visible} reason={reason} />
-      {meetingSessionId && <MeetingCaptureBar meetingSessionId={meetingSessionId} />}
-    </>
-  )
-}
 
 /** What is wrong with the running meeting's capture, the most serious first. */
 export function CaptureBanners() {

@@ -4,7 +4,7 @@ import { useT } from '@renderer/lib/i18n'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { Mic, Volume2 } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { liveWords } from '../words'
 import { LiveLevelMeter } from './LiveLevelMeter'
 import { LiveTimer } from './LiveTimer'
@@ -27,7 +27,6 @@ export function LiveHeader({ title, controls }: { title: ReactNode; controls: Re
       </div>
       <Meters />
       {controls}
-      <Announcement isStarting={isStarting} isPaused={isPaused} />
     </header>
   )
 }
@@ -66,18 +65,5 @@ function SpeakingLine({ isPaused }: { isPaused: boolean }) {
       {tint && <span className="size-2 shrink-0 rounded-round" style={{ background: tint }} />}
       <span className="truncate">{line}</span>
     </p>
-  )
-}
-
-/** Screen readers hear of the recording's state, and not of every word. */
-function Announcement({ isStarting, isPaused }: { isStarting: boolean; isPaused: boolean }) {
-  const { t } = useT(liveWords)
-  const [wasPaused, setWasPaused] = useState(false)
-  if (isPaused && !wasPaused) setWasPaused(true)
-  const running = wasPaused ? 'liveAnnounceResumed' : 'liveAnnounceStarted'
-  return (
-    <span aria-live="polite" className="sr-only">
-      {!isStarting && t(isPaused ? 'liveAnnouncePaused' : running)}
-    </span>
   )
 }
