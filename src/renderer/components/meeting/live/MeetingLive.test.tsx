@@ -61,6 +61,16 @@ test('the line under the title names the start step, then who speaks', async () 
   await shown(/^Paused/)
 })
 
+test('an empty transcript says that it listens only while it does', async () => {
+  setMeeting({ awaitingCapture: true })
+  render(<LiveTranscript onAddToNotes={() => {}} />)
+  await shown('No words yet')
+  setMeeting({ awaitingCapture: false })
+  await shown('Listening...')
+  setMeeting({ status: 'paused' })
+  await shown('No words yet')
+})
+
 test('a screen reader hears each change of state once, also when the meeting’s page has gone', async () => {
   useMeetingStore.getState().reset()
   const { container } = render(<MeetingHosts />)

@@ -10,6 +10,7 @@ export function LiveTranscript({ onAddToNotes }: { onAddToNotes(turn: Transcript
   const latest = useMeetingStore(
     useShallow((meeting) => ({
       turns: meeting.transcriptTurns,
+      isListening: meeting.status === 'recording' && !meeting.awaitingCapture,
       speakerNames: meeting.speakerNames,
       partialText: meeting.partialTranscript,
       partialTailTurnId: meeting.partialTailTurnId,

@@ -19,13 +19,15 @@ import { feedWords } from './words'
 
 export interface LiveTranscriptFeedProps extends TentativeText, TurnEditInput {
   translation?: CaptionTranslationControl | null
+  /** False while the recording starts or is paused: nobody must believe that they are being heard. */
+  isListening?: boolean
   /** The person wants this turn in the notes. */
   onTurnClick(turn: TranscriptTurn): void
 }
 
 /** The running transcript. It fills a flex column, and a new word redraws only its own block. */
 export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTranscriptFeedProps) {
-  const { turns, speakerNames, translation, onTurnClick } = props
+  const { turns, speakerNames, translation, isListening = true, onTurnClick } = props
   const { t } = useT(feedWords)
   const [menu, setMenu] = useState<{ index: number; x: number; y: number } | null>(null)
   const { scroller, ...follow } = useFollowLatest(menu !== null)
@@ -75,10 +77,10 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
         <div className={cn(isEmpty && 'grid h-full place-items-center')}>
           {isEmpty ? (
             <EmptyState
-              role="status"
-              accent
+              role={isListening ? 'status' : undefined}
+              accent={isListening}
               className="py-0"
-              title={t('liveFeedListening')}
+              title={t(isListening ? 'liveFeedListening' : 'liveFeedNoWords')}
               description={t('liveFeedListeningHint')}
             />
           ) : (

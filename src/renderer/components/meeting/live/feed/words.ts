@@ -3,6 +3,7 @@ import { defineWords } from '@renderer/lib/i18n/define'
 export const feedWords = defineWords('desktop', {
   liveFeedLabel: 'Live transcript',
   liveFeedListening: 'Listening...',
+  liveFeedNoWords: 'No words yet',
   liveFeedListeningHint: 'What is said appears here.',
   liveFeedCount: '{count, plural, one {# utterance} other {# utterances}}',
   liveFeedLatest: 'Back to the latest',

@@ -74,7 +74,7 @@ export function LiveSpeakersLaterChip() {
       icon={Info}
       text={t('v2LiveSpeakersAfter')}
       tooltip={t('liveSpeakersAfterTooltip')}
-      className="bg-transparent px-1 text-tx3"
+      className="bg-transparent px-1 text-tx3 @max-2xl:*:last:sr-only"
     />
   )
 }

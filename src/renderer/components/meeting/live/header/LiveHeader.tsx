@@ -21,8 +21,8 @@ export function LiveHeader({ title, controls }: { title: ReactNode; controls: Re
         <span className={cn('size-2.5 rounded-round', isPaused || isStarting ? 'bg-tx3' : 'animate-breathe bg-rec')} />
         <Timer isPaused={isPaused || isStarting} />
       </div>
-      <div className="@max-2xl:order-last min-w-0 flex-1 @max-2xl:basis-full">
-        <div className="flex min-w-0 font-strong text-head">{title}</div>
+      <div className="@max-2xl:order-last @max-2xl:flex min-w-0 flex-1 @max-2xl:basis-full flex-wrap items-center justify-between gap-x-4">
+        <div className="flex min-w-0 flex-1 basis-40 font-strong text-head">{title}</div>
         {isStarting ? <StartLine /> : <SpeakingLine isPaused={isPaused} />}
       </div>
       <Meters />

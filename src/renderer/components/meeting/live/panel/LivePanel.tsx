@@ -63,7 +63,7 @@ export function LivePanel(props: LivePanelProps) {
     role: isTabs ? 'tabpanel' : 'region',
     'aria-label': t(pane === 'notes' ? 'livePanelNotes' : 'livePanelAsk'),
     hidden: !shows(pane),
-    className: cn(COLUMN_CLASSES, 'flex-1'),
+    className: cn(COLUMN_CLASSES, 'flex-1', pane === 'notes' && '[container-type:size]'),
   })
 
   return (
@@ -144,13 +144,13 @@ export function LivePanel(props: LivePanelProps) {
   )
 }
 
-/** Looks like the field that it leads to. A low window needs the room for the notes. */
+/** Looks like the field that it leads to. A low panel needs the room for the notes. */
 function AskShortcut({ onClick }: { onClick: () => void }) {
   const { t } = useT(liveWords)
   return (
     <button
       type="button"
-      className="mx-3 mb-3 flex h-11 shrink-0 cursor-text items-center gap-2.5 rounded-row bg-fill px-3.5 text-tx2 transition hover:bg-fill2 [@media(height<720px)]:hidden"
+      className="mx-3 mb-3 flex h-11 shrink-0 cursor-text items-center gap-2.5 rounded-row bg-fill px-3.5 text-tx2 transition hover:bg-fill2 [@container(height<24rem)]:hidden"
       onClick={onClick}
     >
       <Sparkles className="text-ai" />

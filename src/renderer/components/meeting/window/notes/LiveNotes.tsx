@@ -34,7 +34,7 @@ export function LiveNotes({ editor, onReady, onTimestampClick }: LiveNotesProps)
       {/* Where there is little room, the notes get it. */}
       <LiveAssist
         editor={editor}
-        className="max-h-1/2 overflow-y-auto ps-5.5 pe-3 pt-1 pb-2 [@container(height<12rem)]:hidden"
+        className="max-h-1/2 overflow-y-auto ps-5.5 pe-3 pt-1 pb-2 [@container(height<14rem)]:hidden"
       />
       {screenshots.modal}
     </div>
