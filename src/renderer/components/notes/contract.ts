@@ -24,6 +24,8 @@ export interface NotesEditorHandle {
   getHeadings(): string[]
   /** Puts the cursor into that heading and scrolls to it. Returns false when there is none. */
   goToHeading(heading: string): boolean
+  /** The cursor and the focus stay where they are. */
+  scrollToEnd(): void
   focus(): void
   /** Saves now what waits for the autosave. Never rejects: a failure is shown and tried again. */
   flush(): Promise<void>

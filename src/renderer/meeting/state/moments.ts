@@ -36,7 +36,7 @@ export function momentNodes(
   return [paragraph(quote ? `${stamp} ${quote}` : stamp), ...pictures, paragraph()]
 }
 
-function quoteLine(speaker: string | null | undefined, text: string): string {
+export function quoteLine(speaker: string | null | undefined, text: string): string {
   const words = `“${collapseSpaces(text)}”`
   return speaker ? `${speaker}: ${words}` : words
 }

@@ -3,7 +3,8 @@ import { EnhancedNotesEditor } from '@renderer/components/notes/editors'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { render } from '@test/pages/render'
 import { expect, onTestFinished, test } from 'vitest'
-import { insertScreenshot, writeMarksKeptOffPage } from './notes-insertions'
+import { page } from 'vitest/browser'
+import { insertScreenshot, insertTurn, writeMarksKeptOffPage } from './notes-insertions'
 
 const PICTURE = 'data:image/png;base64,AAAA'
 
@@ -31,6 +32,15 @@ test('a screenshot comes with its time and what was said, and after Stop alone',
     `![](${PICTURE} "screenshot-65s")`,
     `![](${PICTURE} "screenshot-70s")`,
   ])
+})
+
+test('a long turn goes in whole, and comes into sight below long notes', async () => {
+  const editor = await openNotes()
+  editor.setMarkdown('A note\n\n'.repeat(100))
+  const text = `${'Larch keeps its colour. '.repeat(20)}Oak goes dark.`
+  insertTurn(editor, { speaker: 'A', text, startMs: 60_000, endMs: 90_000, isFinal: true })
+  expect(linesOf(editor).at(-1)).toBe(`[~01:00] Mara: “${text}”`)
+  await expect.element(page.getByText(/Oak goes dark/)).toBeInViewport()
 })
 
 test('marks are written in their order, and only once', async () => {

@@ -1,9 +1,9 @@
-/** Writes screenshots and marks into the notes, each with its time and what was being said. */
+/** Writes screenshots, marks and turns into the notes, each with its time and what was being said. */
 
 import type { NotesEditorHandle } from '@renderer/components/notes/contract'
-import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
+import { isLiveMeetingStatus, type TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { momentNodes, quoteForMoment } from '@renderer/meeting/state/moments'
+import { momentNodes, quoteForMoment, quoteLine } from '@renderer/meeting/state/moments'
 import { resolveTurnDisplayName } from '@renderer/meeting/state/turn-names'
 import { screenshotTitle } from '@shared/notes/pictures'
 import { type Milliseconds, type Seconds, toMilliseconds } from '@shared/time/durations'
@@ -16,6 +16,13 @@ export function insertScreenshot(editor: NotesEditorHandle | null, src: string, 
   if (isLiveMeetingStatus(useMeetingStore.getState().status))
     editor.insertAtCursor(momentNodes(atMs, quoteAt(atMs), image))
   else editor.insertImage(image)
+}
+
+/** All of its words, where the quote of a moment is cut short. */
+export function insertTurn(editor: NotesEditorHandle | null, turn: TranscriptTurn): void {
+  const speaker = resolveTurnDisplayName(turn, useMeetingStore.getState().speakerNames)
+  editor?.insertAtEnd(momentNodes(turn.startMs, quoteLine(speaker, turn.text)))
+  editor?.scrollToEnd()
 }
 
 /** Marks that were set while the editor was not there go to the end of the notes, in one step and only once. */

@@ -5,16 +5,14 @@ import type { ExitChoice } from '@renderer/meeting/state/exit'
 import { type LivePageCommand, setLiveCommandHandler } from '@renderer/meeting/state/live-commands'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { momentNodes, quoteForMoment } from '@renderer/meeting/state/moments'
 import { getMeetingNotes } from '@renderer/meeting/state/notes'
-import { resolveTurnDisplayName } from '@renderer/meeting/state/turn-names'
 import type { Seconds } from '@shared/time/durations'
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { AskAnythingBar } from '../assist/ask/AskAnythingBar'
 import { RelabelNotice } from '../assist/live/RelabelBanner'
 import { LiveTranscript } from '../live/feed/LiveTranscript'
 import { MeetingLive } from '../live/MeetingLive'
-import { writeMarksKeptOffPage } from '../live/notes-insertions'
+import { insertTurn, writeMarksKeptOffPage } from '../live/notes-insertions'
 import { ExitQuestions } from './exit/ExitQuestions'
 import { RecordingControls } from './exit/RecordingControls'
 import { jumpToMoment } from './jump-to-moment'
@@ -34,7 +32,7 @@ export function LiveMeeting({ isPanel }: { isPanel: boolean }) {
 
   const exit = (choice: ExitChoice) => handleStopMenuSelect(choice, { isSingleStop: !isPanel })
   const showMoment = (time: Seconds) => jumpToMoment(time, () => tabs.show('transcript'))
-  const addTurnToNotes = useCallback((turn: TranscriptTurn) => editor?.insertAtEnd(quoteNodes(turn)), [editor])
+  const addTurnToNotes = useCallback((turn: TranscriptTurn) => insertTurn(editor, turn), [editor])
 
   function showAsk(): void {
     tabs.show('ask')
@@ -90,12 +88,4 @@ export function LiveMeeting({ isPanel }: { isPanel: boolean }) {
 function markMoment(editor: NotesEditorHandle | null): void {
   useMeetingStore.getState().addBookmark()
   if (editor) writeMarksKeptOffPage(editor)
-}
-
-function quoteNodes(turn: TranscriptTurn) {
-  const speaker = resolveTurnDisplayName(turn, useMeetingStore.getState().speakerNames)
-  return momentNodes(
-    turn.startMs,
-    quoteForMoment([turn], turn.startMs, () => speaker),
-  )
 }

@@ -139,6 +139,10 @@ export class NotesEditor implements NotesEditorHandle {
       .run()
   }
 
+  scrollToEnd(): void {
+    if (!this.isDestroyed) this.tiptap.view.dom.lastElementChild?.scrollIntoView({ block: 'nearest' })
+  }
+
   focus(): void {
     if (!this.isDestroyed) this.tiptap.view.focus()
   }
