@@ -32,6 +32,7 @@ function show(turns: TranscriptTurn[]) {
 }
 
 test('listens, then draws a speaker’s turns as one text in which each turn has its own name', async () => {
+  useMeetingStore.setState({ status: 'recording' })
   show([])
   await expect.element(page.getByRole('status')).toHaveTextContent('Listening...')
 
