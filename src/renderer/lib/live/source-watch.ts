@@ -1,4 +1,6 @@
 import type { CaptureGraph, CaptureLeg } from '@renderer/lib/audio/capture-graph'
+import { watchDefaultOutput } from '@renderer/lib/audio/system/default-output'
+import { launchValues } from '@renderer/lib/desktop'
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import type { Unsubscribe } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
@@ -31,6 +33,7 @@ export function watchSources(graph: CaptureGraph, publish: (state: SourceState) 
   }
 
   const stops = [
+    startDefaultOutputWatch(graph),
     graph.on('source-replaced', publishSources),
     graph.on('source-ended', (leg) => {
       recordingBreadcrumb('source_ended', { leg }, 'warning')
@@ -46,4 +49,11 @@ export function watchSources(graph: CaptureGraph, publish: (state: SourceState) 
     clearTimeout(retry)
     for (const stop of stops) stop()
   }
+}
+
+/** On Windows the browser's loopback stays with the old device, so a headset plugged in later would record silence. */
+function startDefaultOutputWatch(graph: CaptureGraph): Unsubscribe {
+  if (launchValues.platform !== 'win32') return () => {}
+  // The path can change during a recording: the helper takes seconds to start, and may fail later.
+  return watchDefaultOutput(() => graph.systemAudioPath === 'chromium' && graph.reacquireSystemLoopback())
 }

@@ -7,8 +7,6 @@ import { watchForDeadMic } from '@renderer/lib/audio/health/dead-mic-watch'
 import { ScreenWakeLock } from '@renderer/lib/audio/health/screen-wake-lock'
 import { attachVisibilityBreadcrumbs } from '@renderer/lib/audio/health/system-breadcrumbs'
 import { meanLevel } from '@renderer/lib/audio/meters/mean-level'
-import { watchDefaultOutput } from '@renderer/lib/audio/system/default-output'
-import { launchValues } from '@renderer/lib/desktop'
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import type { Unsubscribe } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
@@ -37,7 +35,6 @@ export class HealthWatch {
       watchContext(capture, banner),
       watchForDeadMic(graph, sessionId),
       watchSources(graph, (sources) => publisher.update(sources)),
-      startDefaultOutputWatch(capture),
       attachVisibilityBreadcrumbs(elapsedMs),
     ]
   }
@@ -96,10 +93,4 @@ function watchContext({ graph: { context } }: WatchedCapture, banner: CaptureBan
   }
   context.addEventListener('statechange', onChange)
   return () => context.removeEventListener('statechange', onChange)
-}
-
-/** On Windows the browser's loopback stays with the old device, so a headset plugged in later would record silence. */
-function startDefaultOutputWatch({ graph }: WatchedCapture): Unsubscribe {
-  const isBoundToDevice = launchValues.platform === 'win32' && graph.systemAudioPath === 'chromium'
-  return isBoundToDevice && graph.buses.system ? watchDefaultOutput(() => graph.reacquireSystemLoopback()) : () => {}
 }
