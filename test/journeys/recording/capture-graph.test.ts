@@ -49,6 +49,8 @@ test('the microphone and the computer’s sound are recorded together, through c
     micFellBack: true,
     systemFellBack: false,
   })
+  // The other canceller's worker is bundled in a way of its own, which no page test runs.
+  await page.evaluate(async () => (await pageModules.startAec3Engine({ timeoutMs: 60_000 })).terminate())
   await expectToHear(page, [VOICE_HZ, CALL_HZ])
   expect(await page.evaluate(() => pageModules.defaultOutputDeviceName())).toBe(SPEAKERS_LABEL)
   expect(await page.evaluate(() => pageModules.listAudioInputs())).toMatchObject([{ label: MICROPHONE_LABEL }])
@@ -74,6 +76,30 @@ test('the microphone and the computer’s sound are recorded together, through c
     .rejects.toThrow('The microphone sends only silence')
   await expect.poll(sound.countCaptures).toBe(0)
   await expect.poll(() => loopbackDevices(sound)).toEqual([])
+})
+
+test('the computer’s sound never takes the place of an unplugged microphone, nor a new microphone its place', async () => {
+  const sound = await startSoundServer()
+  const { page } = await launchSignedIn({ controlled: true, env: sound.env })
+  const switchToDefault = () => page.evaluate(() => captured.graph.switchMicDevice())
+  const readInputs = () =>
+    page.evaluate(() => {
+      const { tracks } = captured.graph
+      return { microphone: tracks.microphone?.readyState, system: tracks.system?.label }
+    })
+  void sound.speakers.play(writeTone(CALL_HZ))
+  await openGraph(page, { source: 'both' })
+  const before = await readInputs()
+
+  await sound.microphone.unplug()
+  await expect.poll(readInputs).toEqual({ ...before, microphone: 'ended' })
+  expect(await switchToDefault()).toMatchObject({ ok: false })
+
+  const headset = await sound.addMicrophone('Headset')
+  await headset.makeDefault()
+  void headset.play(writeTone(VOICE_HZ))
+  await expect.poll(switchToDefault).toEqual({ ok: true, label: 'Headset' })
+  await expectToHear(page, [VOICE_HZ, CALL_HZ])
 })
 
 test('no device stays behind after a reload, a quit or a kill', async () => {

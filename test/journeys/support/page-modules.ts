@@ -1,6 +1,7 @@
 /** Page code that journeys call directly. Only the controlled build has this entry; it shares its modules with the page. */
 
 export { listAudioInputs } from '@renderer/lib/audio/devices/inputs'
+export { startAec3Engine } from '@renderer/lib/audio/echo/aec3/engine'
 export { openCaptureGraph } from '@renderer/lib/audio/graph/open'
 export { defaultOutputDeviceName } from '@renderer/lib/audio/system/default-output'
 export { getBreadcrumbs } from '@renderer/lib/errors/reporting'

@@ -4,7 +4,7 @@ import { AppError } from '@shared/errors'
 import type { CaptureGraph, CaptureOptions } from '../capture-graph'
 import { captureDevicesFor, selectCaptureGraph } from '../echo/capture-plan'
 import { loadAecWorklet } from '../echo/load'
-import { openMeetingMicrophone } from '../microphone/open'
+import { type MeetingMicrophone, openMeetingMicrophone } from '../microphone/open'
 import { MicPreflightError, runMicPreflightCheck } from '../microphone/preflight'
 import { closeContext, stopTracks } from '../release'
 import { acquireSystemAudio } from '../system/acquire'
@@ -75,7 +75,7 @@ async function openInputs(context: AudioContext, options: CaptureOptions, failed
   // The microphone goes first: on a computer without one, Linux makes the loopback device the default input.
   const microphone = releasedOnFailure(asked.microphone ? await tryMicrophone(options) : null)
   failed.throwIfAborted()
-  const checking = asked.microphone && options.checkMicrophone ? checkMicrophone(options, failed) : null
+  const checking = asked.microphone && options.checkMicrophone ? checkMicrophone(microphone, options, failed) : null
   if (!microphone) await checking
   const [system] = await Promise.all([asked.system ? acquireSystemAudio().then(releasedOnFailure) : null, checking])
 
@@ -93,8 +93,10 @@ function tryMicrophone({ micDeviceId, source }: CaptureOptions) {
   })
 }
 
-async function checkMicrophone({ micDeviceId }: CaptureOptions, signal: AbortSignal): Promise<void> {
-  const result = await runMicPreflightCheck({ deviceId: micDeviceId, signal })
+/** Listens to the microphone that will be recorded. Without one the check tries for itself, and so learns the reason. */
+async function checkMicrophone(opened: MeetingMicrophone | null, { micDeviceId }: CaptureOptions, signal: AbortSignal) {
+  const openCopy = opened ? async () => ({ stream: opened.stream.clone() }) : undefined
+  const result = await runMicPreflightCheck({ deviceId: micDeviceId, signal }, openCopy)
   if (!result.ok) throw new MicPreflightError(result)
 }
 

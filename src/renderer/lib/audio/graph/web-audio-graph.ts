@@ -1,3 +1,4 @@
+import { launchValues } from '@renderer/lib/desktop'
 import { errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import {
@@ -13,6 +14,7 @@ import { type MeetingMicrophone, openMeetingMicrophone } from '../microphone/ope
 import { MeetingMixer } from '../mix/meeting-mixer'
 import { closeContext, stopTracks } from '../release'
 import { acquireSystemAudio, type SystemAudio } from '../system/acquire'
+import { watchLinuxInputs } from './linux-input-watch'
 import { type FromPcmProcessor, PCM_PROCESSOR, type ToPcmProcessor } from './pcm-protocol'
 import { SourceBus } from './source-bus'
 
@@ -38,6 +40,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
   readonly #savedGain: GainNode
   readonly #savedMeter: LevelMeter
   readonly #mixer: MeetingMixer | null = null
+  readonly #closing = new AbortController()
   #microphone: MeetingMicrophone | null
   #system: SystemAudio | null
   #finished: Promise<void> | undefined
@@ -74,6 +77,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     const destinations = { engineDest: this.#pcm, recorderDest: this.#savedGain }
     if (mic && sys) this.#mixer = new MeetingMixer({ ctx: context, mic, sys, ...destinations }, aecAlgorithm)
     else for (const each of Object.values(destinations)) (mic ?? sys)?.connect(each)
+    if (launchValues.platform === 'linux') void watchLinuxInputs(this, this.#closing.signal)
   }
 
   get tracks() {
@@ -142,6 +146,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
 
   close(): Promise<void> {
     if (this.#closed) return this.#closed
+    this.#closing.abort()
     for (const leg of Object.values(this.#legs)) leg?.release()
     this.#mixer?.dispose()
     this.#pcm.port.onmessage = null
@@ -168,6 +173,8 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
       stopTracks(source?.stream)
       return { ok: false, reason: errorMessage(error) }
     }
+    // A context stops together with the sound server, and stays so when that is back.
+    this.context.resume().catch(() => {})
     const label = adopt(source)
     this.#showTracks()
     this.emit('source-replaced', leg)

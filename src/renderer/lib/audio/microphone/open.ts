@@ -1,6 +1,8 @@
 import { desktop } from '@renderer/lib/desktop'
-import { isRealDeviceId } from '../devices/inputs'
+import { LOOPBACK_LABEL } from '@shared/audio/loopback'
+import { isRealDeviceId, listAudioInputs } from '../devices/inputs'
 import { getUserMediaWithDeviceFallback, type OpenedMicrophone } from '../devices/open-microphone'
+import { stopTracks } from '../release'
 
 export interface MeetingMicrophone extends OpenedMicrophone {
   /** Empty when the system does not tell it. */
@@ -27,5 +29,12 @@ export async function openMeetingMicrophone(
     desktop.audio.getDefaultDeviceNames().catch(() => null),
   ])
   const isDefault = opened.fellBack || !isRealDeviceId(deviceId)
-  return { ...opened, label: (isDefault && defaults?.input) || (opened.stream.getAudioTracks()[0]?.label ?? '') }
+  const label = (isDefault && defaults?.input) || (opened.stream.getAudioTracks()[0]?.label ?? '')
+  if (!label.startsWith(LOOPBACK_LABEL)) return { ...opened, label }
+
+  // Linux makes our loopback device the default input when the last microphone goes, and may leave it at that.
+  stopTracks(opened.stream)
+  const [other] = await listAudioInputs()
+  if (!other) throw new DOMException('No microphone is connected', 'NotFoundError')
+  return { ...(await openMicrophone(other.deviceId, processing)), label: other.label }
 }

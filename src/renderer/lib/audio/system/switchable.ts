@@ -1,4 +1,4 @@
-import { afterTrackStop, closeContext, stopTracks } from '../release'
+import { afterTrackStop, closeContext, endTrack, stopTracks } from '../release'
 import { FEEDER_PROCESSOR } from './feeder-queue'
 import feederUrl from './feeder-worklet?worker&url'
 
@@ -126,11 +126,7 @@ export class SwitchableSystemAudio {
   }
 
   #endOutput(): void {
-    for (const track of this.stream.getTracks()) {
-      if (track.readyState !== 'live') continue
-      track.stop()
-      track.dispatchEvent(new Event('ended'))
-    }
+    for (const track of this.stream.getTracks()) endTrack(track)
     this.dispose()
   }
 }

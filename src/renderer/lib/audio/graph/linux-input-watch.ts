@@ -1,0 +1,31 @@
+import { SECOND } from '@shared/time/durations'
+import type { CaptureGraph } from '../capture-graph'
+import { listAudioInputs } from '../devices/inputs'
+import { delay } from '../microphone/preflight'
+import { endTrack } from '../release'
+
+type WatchedGraph = Pick<CaptureGraph, 'tracks' | 'micLabel' | 'reacquireSystemLoopback'>
+
+/**
+ * A sound server on Linux moves streams between inputs and tells the browser nothing. The stream of an unplugged
+ * microphone goes on with whatever input is left, which may be the computer's sound. And while there is no microphone
+ * our loopback device is the default input, so its stream is moved to the first one that is plugged in.
+ * `devicechange` can't be relied on for either, so this polls until the signal aborts.
+ */
+export async function watchLinuxInputs(graph: WatchedGraph, signal: AbortSignal): Promise<void> {
+  let before = await listLabels()
+  while (!signal.aborted) {
+    await delay(SECOND, signal)
+    const now = await listLabels()
+    const { micLabel, tracks } = graph
+    if (micLabel && tracks.microphone && before.includes(micLabel) && !now.includes(micLabel)) {
+      endTrack(tracks.microphone)
+    }
+    if (before.length === 0 && now.length > 0) await graph.reacquireSystemLoopback()
+    before = now
+  }
+}
+
+async function listLabels(): Promise<string[]> {
+  return (await listAudioInputs()).map(({ label }) => label)
+}
