@@ -1,6 +1,8 @@
 import { getT } from '@renderer/lib/i18n'
+import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { meetingExitChoice } from '@renderer/meeting/state/exit'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
 import { render, renderHook } from '@test/pages/render'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -9,6 +11,7 @@ import { nearestTurnIndex } from './jump-to-moment'
 import { ScreenCaptureModal } from './notes/ScreenCaptureModal'
 import { applyScaffold, mergeTemplateHeadings } from './notes/scaffold'
 import { AudioSilenceBanner } from './notices/AudioSilenceBanner'
+import { MeetingWarnings } from './notices/MeetingWarnings'
 import { formatSavedAgo } from './notices/SaveStatusBadge'
 import { EnhanceFailedDecisionModal } from './saved/EnhanceFailedDecisionModal'
 import { useHandOffOnLeave } from './saved/use-hand-off-on-leave'
@@ -137,6 +140,43 @@ test('a silent source is warned of until it sounds or the warning is closed', as
   await page.getByRole('button', { name: 'Dismiss' }).click()
   vi.advanceTimersByTime(70_000)
   await expect.element(page.getByText('Your microphone hears nothing')).not.toBeInTheDocument()
+})
+
+test('an idle meeting says how long it has been quiet, and when the capture hears nothing at all', async () => {
+  runMeeting()
+  useMeetingStore.getState().updateCapture({ idleWarning: true, idleCause: 'quiet' })
+  render(<MeetingWarnings />)
+  await expect.element(page.getByText('for 10 minutes. The recording pauses after 5 more.')).toBeVisible()
+  expect(page.getByText('No sound arrives').query()).toBeNull()
+
+  useMeetingStore.getState().updateCapture({ idleWarning: false, idleAutoPaused: true, idleCause: 'no-sound' })
+  await expect.element(page.getByText('nobody spoke for 15 minutes')).toBeVisible()
+  await expect.element(page.getByText('No sound arrives')).toBeVisible()
+})
+
+test('a meeting on the default microphone offers the one that calls use', async () => {
+  const devices = [
+    { deviceId: 'default', groupId: 'a', label: 'Default - Webcam' },
+    { deviceId: 'communications', groupId: 'b', label: 'Communications - Microphone (Jabra)' },
+    { deviceId: 'jabra', groupId: 'b', label: 'Microphone (Jabra)' },
+  ].map((device) => ({ ...device, kind: 'audioinput' }) as MediaDeviceInfo)
+  const graph = new FakeCaptureGraph()
+  const spies = [
+    vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue(devices),
+    vi.spyOn(recordingManager, 'getCaptureGraph').mockReturnValue(graph),
+  ]
+  onTestFinished(() => {
+    for (const spy of spies) spy.mockRestore()
+    return graph.close()
+  })
+  runMeeting()
+  useMeetingStore.getState().updateCapture({ micDeviceLabel: 'Default - Webcam' })
+  render(<MeetingWarnings />)
+
+  await expect.element(page.getByText('Your calls use Jabra')).toBeVisible()
+  await page.getByRole('button', { name: 'Switch microphone' }).click()
+  await expect.element(page.getByText('Your calls use Jabra')).not.toBeInTheDocument()
+  expect(graph.micSwitches).toEqual(['jabra'])
 })
 
 test('a dragged region of a screenshot is cut out at the size of the picture itself', async () => {

@@ -47,8 +47,14 @@ export const windowWords = defineWords('desktop', {
   meetingSilenceMicBody: 'Check that it is not muted, and that it is the one you speak into.',
   meetingSilenceSystemTitle: 'The other side cannot be heard',
   meetingSilenceSystemBody: 'Check that the call plays on this computer’s default output.',
-  meetingIdleWarning: 'Nobody has spoken for a while. The recording pauses soon.',
-  meetingIdlePaused: 'The recording paused because nobody spoke.',
+  meetingIdleWarning:
+    'Nobody has spoken for {warningMin, plural, one {a minute} other {# minutes}}. The recording pauses after {pauseInMin, plural, one {one more} other {# more}}.',
+  meetingIdlePaused:
+    'The recording paused because nobody spoke for {pauseMin, plural, one {a minute} other {# minutes}}.',
+  meetingIdleNoSound: 'No sound arrives at all. Check that the microphone is not muted.',
+  meetingCallMicOffer: 'Your calls use {name}, and this meeting records another microphone.',
+  meetingCallMicUse: 'Switch microphone',
+  meetingCallMicFailed: '{name} could not be opened.',
   meetingAppCallClosed: 'The meeting application has closed, and this is still recording.',
   saveBadgeSaving: 'Saving…',
   saveBadgeOffline: 'Saved locally',

@@ -3,7 +3,7 @@ import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupM
 import { StartEngineChoice } from '@renderer/components/local-mode/StartEngineChoice'
 import { MeetingMicPicker } from '@renderer/components/recording/meeting/MeetingMicPicker'
 import { MicRecordTest } from '@renderer/components/recording/meeting/MicRecordTest'
-import { useMicChoice } from '@renderer/components/recording/meeting/use-mic-choice'
+import { useMicChoice } from '@renderer/lib/audio/devices/use-mic-choice'
 import { useT } from '@renderer/lib/i18n'
 import { useLiveEngineDecision } from '@renderer/lib/local-mode/live-engine'
 import { useStartEngine } from '@renderer/lib/local-mode/start-engine'

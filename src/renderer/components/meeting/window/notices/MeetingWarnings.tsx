@@ -1,6 +1,8 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { playUrgentTone } from '@renderer/lib/audio/tones'
 import { useT } from '@renderer/lib/i18n'
+import { readIdleThresholds } from '@renderer/lib/live/cloud/capture/idle-watch'
+import { idleDialogMinutes } from '@renderer/lib/live/idle-decision'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { type AutoEndWatch, watchAutoEnd } from '@renderer/meeting/session/auto-end'
 import { setMeetingPaused } from '@renderer/meeting/session/capture-control'
@@ -9,6 +11,7 @@ import { useEffect, useRef, useState } from 'react'
 import { LiveWarningGroup } from '../../live/warnings/LiveWarningGroup'
 import { windowWords } from '../words'
 import { AudioSilenceBanner } from './AudioSilenceBanner'
+import { CallMicOffer } from './CallMicOffer'
 
 export function MeetingWarnings() {
   return (
@@ -16,6 +19,7 @@ export function MeetingWarnings() {
       <LiveWarningGroup kind="sound">
         <AudioSilenceBanner />
       </LiveWarningGroup>
+      <CallMicOffer />
       <IdleBanner />
       <CallClosedBanner />
     </>
@@ -27,11 +31,15 @@ function IdleBanner() {
   const { t } = useT(windowWords)
   const pausesSoon = useMeetingStore((meeting) => meeting.idleWarning)
   const hasPaused = useMeetingStore((meeting) => meeting.idleAutoPaused)
+  const hearsNothing = useMeetingStore((meeting) => meeting.idleCause === 'no-sound')
   useEffect(() => void (hasPaused && playUrgentTone()), [hasPaused])
 
-  if (!hasPaused) return pausesSoon && <NotificationBanner intent="info" title={t('meetingIdleWarning')} />
+  const minutes = idleDialogMinutes(readIdleThresholds())
+  const body = hearsNothing && t('meetingIdleNoSound')
+  if (!hasPaused)
+    return pausesSoon && <NotificationBanner intent="info" title={t('meetingIdleWarning', minutes)} body={body} />
   const resume = { label: t('meetingControlsResume'), onClick: () => setMeetingPaused(false) }
-  return <NotificationBanner intent="warning" title={t('meetingIdlePaused')} action={resume} />
+  return <NotificationBanner intent="warning" title={t('meetingIdlePaused', minutes)} body={body} action={resume} />
 }
 
 function CallClosedBanner() {

@@ -1,6 +1,6 @@
-import { loadMeetingMicPref, MEETING_MIC_CHANGED_EVENT, resolveMeetingMic } from '@renderer/lib/audio/devices/choice'
-import { type AudioInputDevice, listAudioInputs } from '@renderer/lib/audio/devices/inputs'
 import { useEffect, useState } from 'react'
+import { loadMeetingMicPref, MEETING_MIC_CHANGED_EVENT, resolveMeetingMic } from './choice'
+import { type AudioInputDevice, listAudioInputs } from './inputs'
 
 /** The connected microphones and the person's choice among them, followed while mounted. */
 export function useMicChoice() {
