@@ -7,7 +7,7 @@ import { createMdfCanceller } from './mdf/canceller'
 import { MdfAECProcessor } from './mdf/processor'
 import { AECProcessor, FAULT_REPORT_INTERVAL } from './nlms/processor'
 import { DIAGNOSTICS_INTERVAL_SAMPLES, type EchoProcessor, GuardedProcessor, type Post } from './processor'
-import { type FromProcessor, QUANTUM } from './protocol'
+import { aec3DelaySamples, type FromProcessor, QUANTUM } from './protocol'
 
 type Signal = (position: number) => number
 
@@ -143,6 +143,16 @@ describe('the AEC3 bridge', () => {
     expect(cleaned.findIndex((sample, at) => sample !== -ramp(at - delay))).toBe(-1)
     expect(passed.findIndex((sample, at) => sample !== ramp(at - delay))).toBe(-1)
     expect(messages).toEqual([])
+  })
+
+  test.each([512, 4096])('every sample leaves cleaned when %i of them are rendered in one go', (buffer) => {
+    const delay = aec3DelaySamples(buffer / 48_000)
+    const { play, reply } = connect({ delaySamples: delay })
+    const cleaned = Array.from({ length: 20 }).flatMap(() => {
+      reply()
+      return play(buffer, ramp, silence).cleaned
+    })
+    expect(cleaned.findIndex((sample, at) => sample !== -ramp(at - delay))).toBe(-1)
   })
 
   test('while replies are late the raw microphone takes their place', () => {

@@ -6,8 +6,19 @@ export type AecAlgorithm = 'nlms-dtd' | 'speex-mdf' | 'webrtc-aec3'
 export const AEC_PROCESSOR = 'aec-processor'
 export const AEC_SAMPLE_RATE = 48_000
 export const QUANTUM = 128
-/** How late the sound leaves the AEC3 bridge: 60 ms. */
+/** How late the sound leaves the AEC3 bridge of a context with the usual small buffer: 60 ms. */
 export const AEC3_BRIDGE_DELAY_SAMPLES = 2880
+
+/** For filling a frame, the canceller's own lag and an uneven beat: 40 ms. */
+const AEC3_MARGIN_SAMPLES = 1920
+
+/**
+ * The audio thread renders a context's whole buffer in one go, and reads the worker's replies only afterwards. With a
+ * delay shorter than that, the end of every buffer would leave with its echo.
+ */
+export function aec3DelaySamples(bufferSeconds: number): number {
+  return Math.max(AEC3_BRIDGE_DELAY_SAMPLES, Math.round(bufferSeconds * AEC_SAMPLE_RATE) + AEC3_MARGIN_SAMPLES)
+}
 
 export interface AecFault {
   /** The processor heals the first two by itself. After the other two the canceller is gone for good. */

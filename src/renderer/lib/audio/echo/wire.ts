@@ -7,9 +7,9 @@ import { buildMonoSumGraph } from './mono-sum'
 import {
   AEC_PROCESSOR,
   AEC_SAMPLE_RATE,
-  AEC3_BRIDGE_DELAY_SAMPLES,
   type AecAlgorithm,
   type AecFault,
+  aec3DelaySamples,
   type FromProcessor,
   type ToProcessor,
 } from './protocol'
@@ -73,9 +73,13 @@ export function wireAecMonoSum(
   return { output: sum, aecNode, microphoneLeg, systemLeg, ...(systemLeveler && { systemLeveler }) }
 }
 
-/** How long the canceller delays the sound. */
-export function aecPipelineLatencySec(algorithm: AecAlgorithm, sampleRate = AEC_SAMPLE_RATE): number {
-  return algorithm === 'webrtc-aec3' && sampleRate > 0 ? AEC3_BRIDGE_DELAY_SAMPLES / sampleRate : 0
+/** How long the canceller delays the sound. `bufferSeconds` is the context's `baseLatency`. */
+export function aecPipelineLatencySec(
+  algorithm: AecAlgorithm,
+  sampleRate = AEC_SAMPLE_RATE,
+  bufferSeconds = 0,
+): number {
+  return algorithm === 'webrtc-aec3' && sampleRate > 0 ? aec3DelaySamples(bufferSeconds) / sampleRate : 0
 }
 
 export function tellAecProcessor(aecNode: AudioWorkletNode, message: ToProcessor): void {
@@ -93,12 +97,13 @@ function createProcessorNode(
   breadcrumb: LeaveBreadcrumb,
 ): AudioWorkletNode {
   const { nlms, mdf } = loadedModules.get(context) ?? {}
+  const delaySamples = aec3DelaySamples(context instanceof AudioContext ? context.baseLatency : 0)
   const node = new AudioWorkletNode(context, AEC_PROCESSOR, {
     outputChannelCount: [2],
     channelCount: 2,
     channelCountMode: 'explicit',
     channelInterpretation: 'discrete',
-    processorOptions: algorithm === 'webrtc-aec3' ? { delaySamples: AEC3_BRIDGE_DELAY_SAMPLES } : { module: nlms },
+    processorOptions: algorithm === 'webrtc-aec3' ? { delaySamples } : { module: nlms },
   })
   if (algorithm === 'speex-mdf' && mdf) tellAecProcessor(node, { type: 'wasm-binary', bytes: mdf })
   if (algorithm === 'webrtc-aec3') attachAec3Engine(context, node, breadcrumb)
