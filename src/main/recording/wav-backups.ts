@@ -26,6 +26,7 @@ export class WavBackups implements Service {
   readonly folder: string
   readonly #open = new Map<ShellPage, OpenBackup>()
   readonly #closing = new Set<Promise<void>>()
+  readonly #sessionsWithGaps = new Set<string>()
 
   constructor(folder: string) {
     this.folder = folder
@@ -58,6 +59,7 @@ export class WavBackups implements Service {
     try {
       backup.writer.appendChunk(pcm)
     } catch (error) {
+      this.#sessionsWithGaps.add(backup.writer.sessionId)
       if (backup.watchdog.noteAppendError(error))
         log.warn('main: WAV backup append failed (first this session):', error)
       throw error
@@ -80,6 +82,11 @@ export class WavBackups implements Service {
 
   pageWriting(sessionId: string): ShellPage | null {
     return [...this.#open].find(([, { writer }]) => writer.sessionId === sessionId)?.[0] ?? null
+  }
+
+  /** A write has failed, so the file is silent in places or lacks its end. Known until the application quits. */
+  hasGaps(sessionId: string): boolean {
+    return this.#sessionsWithGaps.has(sessionId)
   }
 
   /** The session's file as it is now: while it is written, its header has no sizes. Null when it holds no sound. */

@@ -8,9 +8,11 @@ import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { getOwnFolder } from '@main/files/own-folders'
 import { WavBackups } from '@main/recording/wav-backups'
 import { setCurrentUserId } from '@main/session'
+import { buildWindowWav } from '@node/speech/window-wav'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import { asStagingId } from '@shared/ids'
 import { STREAMING_ASR_PARTS, streamingAsrPartId } from '@shared/models/speech-models'
+import { untranscribedMarker } from '@shared/recordings/untranscribed-marker'
 import { ADA } from '@test/fixtures/database'
 import { speech, testModels } from '@test/fixtures/engines'
 import { READY_MODELS, type ReadyFiles } from '@test/fixtures/ready-models'
@@ -48,6 +50,7 @@ function setUp(files: ReadyFiles = {}) {
   return {
     ...stored,
     live,
+    wavBackups,
     row,
     streaming: stored.desktop.offline.streaming,
     file: () => JSON.parse(readFileSync(row()?.staging_json_path ?? '', 'utf8')),
@@ -199,6 +202,28 @@ describe('the save', () => {
     expect(file().segments[0]).toMatchObject({ speaker: 'Speaker A', text: expect.stringContaining(first?.text ?? '') })
     expect(Object.keys(readLearnedSpeeds())).toEqual([`cpu:${sttModelId}`])
     expect(areas.activity.isLocalTranscriptionActive()).toBe(false)
+  }, 120_000)
+
+  test('what a full disk kept from the backup and the engine is transcribed from the saved sound', async () => {
+    const { streaming, wavBackups, page, file, handedOver, leftovers } = setUp({ embedding: null })
+    const [first] = speech.meeting.truth.segments
+    const lost = { start: 0, end: Math.ceil(first?.end ?? 0) }
+    const sound = readFileSync(speech.meeting.path).subarray(0, WAV_HEADER_BYTES + lost.end * BYTES_PER_SECOND)
+    const pcm = Uint8Array.from(sound.subarray(WAV_HEADER_BYTES))
+    wavBackups.start(page, 'a', 16_000)
+    wavBackups.append(page, new Uint8Array(pcm.length))
+    vi.spyOn(wavBackups, 'hasGaps').mockReturnValue(true)
+
+    await streaming.persist({
+      ...SAVE,
+      audioBytes: buildWindowWav(new Int16Array(pcm.buffer)),
+      audioMimeType: 'audio/wav',
+      segments: [{ ...lost, text: untranscribedMarker(lost) }],
+      durationSeconds: lost.end,
+    })
+    await handedOver()
+    expect(file().segments[0].text).toContain(first?.text)
+    await expect.poll(leftovers).toEqual([])
   }, 120_000)
 
   test('a quit during the check keeps the live text and leaves nothing behind', async () => {

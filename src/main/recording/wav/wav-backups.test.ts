@@ -128,13 +128,15 @@ test('a long recording is read whole while it grows and is finalised', async () 
 })
 
 test('a full disk is reported once, keeps what was written, and leaves later sound at its time', async () => {
-  const { audio, otherPage, pathOf } = setUp()
+  const { audio, backups, otherPage, pathOf } = setUp()
   useFakeClock()
   await audio.startWriter('s', 16_000)
   await audio.writeChunk(pcm('kept'))
+  expect(backups.hasGaps('s')).toBe(false)
   limitFileSize(WAV_HEADER_BYTES + 6)
   for (const chunk of ['half', 'lost']) await expect(audio.writeChunk(pcm(chunk))).rejects.toThrow('EFBIG')
   limitFileSize('unlimited')
+  expect(backups.hasGaps('s')).toBe(true)
 
   vi.advanceTimersByTime(14 * SECOND)
   expect(otherPage.pushed(STALLED)).toEqual([])

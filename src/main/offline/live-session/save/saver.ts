@@ -1,3 +1,4 @@
+import { rename } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { PersistReply, PersistRequest } from '@bridge/namespaces/offline/streaming'
 import { listSyncedStagingIds } from '@main/database/local/audio-paths'
@@ -5,6 +6,7 @@ import { readSetting } from '@main/database/settings'
 import { getRecordingOwnerId, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { createTemporaryFolder, removeTemporaryFolder } from '@main/files/temporary'
 import type { LocalRecordingLedger } from '@main/offline/recordings/ledger'
+import { transcodeToWav } from '@main/offline/transcribe/audio/transcode'
 import type { WavBackups } from '@main/recording/wav-backups'
 import { getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
@@ -21,7 +23,7 @@ const NOTHING_KEPT = { ok: true, enqueued: false, hasAudio: false }
 
 export interface SaverNeeds extends FinishNeeds {
   ledger: LocalRecordingLedger
-  wavBackups: Pick<WavBackups, 'linkFinished'>
+  wavBackups: Pick<WavBackups, 'linkFinished' | 'hasGaps'>
 }
 
 /** Keeps a live recording at once, and then has it checked, labelled, summarised and handed to the sync. */
@@ -89,7 +91,9 @@ export class LiveRecordingSaver {
 
   #startSteps(recording: Omit<SavedRecording, 'signal'>): Promise<unknown> {
     const controller = new AbortController()
-    const ended = finishRecording(this.needs, { ...recording, signal: controller.signal })
+    const saved = { ...recording, signal: controller.signal }
+    const ended = this.#fillGapsOfSnapshot(saved)
+      .then(() => finishRecording(this.needs, saved))
       .then(() => removeSnapshot(recording.wavPath))
       .finally(() => this.#finishing.delete(recording.clientStagingId))
     this.#finishing.set(recording.clientStagingId, { controller, ended })
@@ -107,6 +111,20 @@ export class LiveRecordingSaver {
     }
     await removeSnapshot(path)
     return null
+  }
+
+  /**
+   * While the disk is full the backup stays silent and the engine, which reads files, hears nothing. The page's own
+   * recording has that sound, so the steps read it instead. Never rejects.
+   */
+  async #fillGapsOfSnapshot({ clientStagingId: id, userId, wavPath, signal }: SavedRecording): Promise<void> {
+    if (!wavPath || !this.needs.wavBackups.hasGaps(id)) return
+    try {
+      const audioPath = getSyncRowByStagingId(this.needs.db, userId, id)?.staging_audio_path
+      if (audioPath) await rename(await transcodeToWav(audioPath, dirname(wavPath), { signal }), wavPath)
+    } catch (error) {
+      log.warn(`the sound of ${id} can't be converted, so its backup is checked with its gaps: ${errorMessage(error)}`)
+    }
   }
 }
 
