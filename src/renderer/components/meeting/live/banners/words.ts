@@ -15,7 +15,7 @@ export const captureWords = defineWords('desktop', {
   degradedSourceSystem: 'The computer’s sound is gone. Your microphone is still being recorded.',
   degradedSourceUnknown: 'One source of sound is gone. The other is still being recorded.',
   localBackupStalled:
-    'The safety copy on this computer has stopped updating. The recording and the live transcript carry on.',
+    'The safety copy on this computer has stopped updating. The recording carries on. Check that the disk has room.',
 
   reconnectingTitle: 'Reconnecting...',
   reconnectingTitleAttempt: 'Reconnecting... (attempt {attempt})',
