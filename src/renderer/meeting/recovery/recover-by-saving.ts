@@ -24,6 +24,14 @@ export async function retrySave(id: string): Promise<boolean> {
   return Boolean((await desktop.saveQueue.get(save.id))?.media_id)
 }
 
+/** After a full disk the WAV lacks its end, and the whole recording is in this window only. Null when it is not. */
+export async function retryFromMemory(sessionId: string): Promise<boolean | null> {
+  const meetingId = meetingSaveService.findUnsavedMeeting(sessionId)
+  if (!meetingId) return null
+  await meetingSaveService.manualRetry(meetingId)
+  return Boolean((await desktop.saveQueue.get(meetingId))?.media_id)
+}
+
 export async function discardSave(save: SaveQueueRow): Promise<void> {
   await meetingSaveService.abortSession(save.id)
   const sessionIds = sessionIdsOfSave(save)

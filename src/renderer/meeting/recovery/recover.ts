@@ -44,15 +44,15 @@ export function isInLibrary(row: Recoverable): boolean {
 export function recoverRow(row: Recoverable, chosen?: OrphanRoute): Promise<void> {
   return run(row, 'recovering', async () => {
     const title = recoveredTitle(row.title, fallbackTitleOf(row))
+    const { retryFromMemory, retrySave, saveSoundToCloud } = await import('./recover-by-saving')
+    const isSaved = await retryFromMemory(row.id)
+    if (isSaved !== null) return endOfSave(isSaved)
     if (row.kind === 'wav') {
       // The cloud was told to drop a recording that the person began to discard.
       const route = row.wav.isDiscardPending ? 'local' : await decideOrphanRoute(row.id, chosen)
       if (route === 'local') return recoverHere(row.wav, title)
     }
-    const { retrySave, saveSoundToCloud } = await import('./recover-by-saving')
-    const isSaved = await (row.kind === 'save' ? retrySave(row.id) : saveSoundToCloud(row, title))
-    if (!isSaved) throw new AppError(ORPHAN_NOT_RECOVERED, getT(recoveryWords).t('meetingRecoveryFailed'))
-    return { type: 'gone' }
+    return endOfSave(await (row.kind === 'save' ? retrySave(row.id) : saveSoundToCloud(row, title)))
   })
 }
 
@@ -88,6 +88,11 @@ async function run(row: Recoverable, type: 'recovering' | 'discarding', work: ()
   useRecoveryStates.setState({ [row.id]: state })
   if (state?.type === 'gone') closeFailedMeeting(row)
   await scanRecoverableCount().then(emitRecoverableCount, logFailure('[RecoveryBanner] the count was not renewed:'))
+}
+
+function endOfSave(isSaved: boolean): RowState {
+  if (!isSaved) throw new AppError(ORPHAN_NOT_RECOVERED, getT(recoveryWords).t('meetingRecoveryFailed'))
+  return { type: 'gone' }
 }
 
 async function recoverHere({ filePath, isDiscardPending }: OrphanWav, title: string) {

@@ -56,6 +56,12 @@ export class MeetingSaveService {
     await run.firstPhase
   }
 
+  /** The meeting whose save failed in this window, and whose sound is still in memory. */
+  findUnsavedMeeting(recoveryKey: string): string | undefined {
+    const inputs = [...this.#unsaved.values()]
+    return inputs.find((input) => input.audioBlob && recoveryKeyOf(input) === recoveryKey)?.meetingSessionId
+  }
+
   /** Takes up every unfinished save of the signed-in user that no window is running. */
   async recoverPendingSaves(): Promise<void> {
     const rows = await desktop.saveQueue.getPending()
@@ -166,6 +172,8 @@ export class MeetingSaveService {
     let phase: 'done' | 'failed' = 'done'
     const emit = (event: SaveEventBody) => {
       if (event.type === 'upload-failed') phase = 'failed'
+      // Also when there was nothing to save: another try would end the same way.
+      if (event.type === 'upload-complete') this.#unsaved.delete(sessionId)
       saveEvents.emit('save-event', { ...event, sessionId })
     }
     setMeetingSavePipelineSessionId(sessionId)
@@ -189,7 +197,6 @@ export class MeetingSaveService {
     const earlier = savedIdsOf(row)
     const transcriptId = earlier ? earlier.transcriptId : await saveRecording(context, row)
     if (!transcriptId) return
-    this.#unsaved.delete(id)
     endFirstPhase()
     if (earlier) {
       context.emit({ type: 'upload-complete', ...earlier })

@@ -3,6 +3,7 @@ import { liveDiscard } from '@bridge/namespaces/live-discard'
 import { meeting, meetingRecovery } from '@bridge/namespaces/meeting'
 import { offlineHub, type QueueJobUpdate, type SavedJobMatch } from '@bridge/namespaces/offline/hub'
 import { offlineModels } from '@bridge/namespaces/offline/models'
+import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
 import { recording } from '@bridge/namespaces/recording'
 import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
 import type { OrphanWav } from '@bridge/namespaces/wav-backups'
@@ -10,6 +11,7 @@ import { registerCurrentSession, unregisterCurrentSession } from '@renderer/lib/
 import { useRecoveryStates } from '@renderer/meeting/recovery/recover'
 import { listRecoverables } from '@renderer/meeting/recovery/recoverables'
 import { contentOfInput } from '@renderer/meeting/save/row-input'
+import { meetingSaveService } from '@renderer/meeting/save/service'
 import { asStagingId } from '@shared/ids'
 import type { OfflineModelStateRow } from '@shared/models/model-state'
 import { refusal } from '@shared/results'
@@ -173,6 +175,33 @@ test('a saved recording that is kept without its AI notes loses neither its row 
   await button('Keep as it is').click()
   await expect.element(banner).not.toBeInTheDocument()
   expect([row.status, deletions(), fakeDesktop.callsOf(saveQueue.delete)]).toEqual(['complete', [], []])
+})
+
+test('after a full disk, Recover saves the whole recording that this window still holds, not the cut WAV', async () => {
+  fakeDesktop.handle(saveQueue.insert, () => Promise.reject(new Error('database or disk is full')))
+  const local = { isOfflineMode: true, offlineSessionId: 'w1', streamingSessionId: 'w1', skipEnhance: true }
+  await meetingSaveService.startPipeline({ ...MEETING, ...local, audioBlob: new Blob(['whole']) })
+
+  await fakeMeetingSave()
+  fakeDesktop.handle(offlineStreaming.persist, () => ({ ok: true, enqueued: true, hasAudio: true }))
+  fakeDesktop.handle(audio.cleanupCompletedWav, () => {
+    wavs = []
+    return { deleted: true as const }
+  })
+  render(<RecoveryBanner />)
+  await button('Recover').click()
+  await expect.element(banner).not.toBeInTheDocument()
+  const audioBytes = new TextEncoder().encode('whole')
+  expect(fakeDesktop.callsOf(offlineStreaming.persist)).toMatchObject([[{ sessionId: 'w1', audioBytes }]])
+  expect(queued()).toEqual([])
+})
+
+test('a meeting in which no words were heard is recovered from its WAV, not saved again as it was', async () => {
+  await fakeMeetingSave()
+  const noWords = { ok: true, enqueued: false, hasAudio: false, code: 'NO_SEGMENTS' } as const
+  fakeDesktop.handle(offlineStreaming.persist, () => noWords)
+  await meetingSaveService.startPipeline({ ...MEETING, isOfflineMode: true, offlineSessionId: 'w1' })
+  expect(meetingSaveService.findUnsavedMeeting('w1')).toBeUndefined()
 })
 
 test('the WAV outlives a refusal, a failed job and a recording without sound, and goes with a whole one', async () => {
