@@ -67,7 +67,7 @@ export async function measureLiveMeeting(home: string): Promise<Figure[]> {
   }
 }
 
-function prepareComputer(userDataDir: string): void {
+export function prepareComputer(userDataDir: string): void {
   mkdirSync(userDataDir)
   const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
   makeReady(db, userDataDir, { llm: null })
