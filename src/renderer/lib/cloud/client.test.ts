@@ -111,6 +111,14 @@ describe('a request', () => {
     expect(cloud.requestsOf()).toEqual([])
   })
 
+  test('leaves although the library lists a recording kept here, whose cloud ids are empty', async () => {
+    const cloud = await signedInCloud()
+    queryClient.setQueryData(queryKeys.transcripts, [{ id: 'local:1', mediaId: '', sessionId: '', syncScope: 'local' }])
+    onTestFinished(() => queryClient.clear())
+    await fetchWithAuthRaw(THINGS, post({ name: 'Budget' }))
+    expect(cloud.requestsOf()).toHaveLength(1)
+  })
+
   test('may carry typed text that looks like a local id', async () => {
     const cloud = await signedInCloud()
     await fetchWithAuthRaw(withQuery(THINGS, { search: 'local:news' }), post({ name: 'local:news' }))

@@ -33,7 +33,9 @@ export function assertCloudSafe(id: string | null, body?: unknown): void {
  */
 export async function assertRequestMayLeave(endpoint: string, { method = 'GET', body }: RequestInit): Promise<void> {
   const { pathname, searchParams } = new URL(endpoint, 'https://cloud.invalid')
-  const ids = [...pathname.split('/').map(decodeURIComponent), ...idsIn(searchParams), ...idsIn(body)]
+  // Without the empty part before the first slash: a recording kept here has empty cloud ids, and would match it.
+  const pathParts = pathname.split('/').filter(isNonEmptyText).map(decodeURIComponent)
+  const ids = [...pathParts, ...idsIn(searchParams), ...idsIn(body)]
   if (ids.some(isLocalOnlyTranscriptId)) throw new LocalItemInCloudRequestError()
 
   const verb = method.toUpperCase()
