@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { readLocalChaptersForReader } from '@main/database/local/chapters'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
@@ -13,11 +13,13 @@ import { MODEL_ANSWER, testModels } from '@test/fixtures/engines'
 import { isRunning } from '@test/fixtures/is-running'
 import { addLocalRecording, meetingSegments } from '@test/fixtures/local-recording'
 import { writeModelsSource } from '@test/fixtures/models-source'
+import { READY_MODELS } from '@test/fixtures/ready-models'
 import { waitUntil } from '@test/fixtures/wait-until'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { launchApp, launchSignedIn } from '../support/launch-app'
 import type { RunningApp } from '../support/running-app'
+import { launchReady } from '../support/transcription-steps'
 
 const ANSWERS = 'qwen3.5-2b-ud-q2-k-xl'
 const SLOW = 'qwen3.5-4b-ud-q4-k-xl'
@@ -126,6 +128,29 @@ test('a kill in the middle of a summary leaves no job running and no recording u
   expect([states('offline_llm_queue'), states('offline_pending_sync')]).toEqual([['failed'], ['pending']])
   expect(await again.evaluate((id) => desktopAPI.offline.queue.readStagingJson(id), ID)).toMatchObject({ ok: true })
 })
+
+test('a meeting on this computer goes first, and the summary that it interrupted is written after it', async () => {
+  const { app, page, db, account } = await launchReady({ models: { llm: testModels.slow, embedding: null } })
+  const recording = { clientStagingId: ID, segments: meetingSegments(60) }
+  addLocalRecording(db, dirname(db.name), account.id, recording, { sync_scope: 'local' })
+  writeSetting(db, 'qwen3_context_size', '16384')
+  const started = generationStarts(page)
+  await page.evaluate((id) => desktopAPI.offline.hub.rerunAutoEnrich(id), ID)
+  await started
+  const [jobId = ''] = selectValues<string>(db, "SELECT id FROM offline_llm_queue WHERE state = 'in_flight'")
+
+  const live = { sessionId: 'live-1', sttModelId: READY_MODELS.sttModelId, language: 'auto' }
+  expect(await page.evaluate((request) => desktopAPI.offline.streaming.start(request), live)).toMatchObject({
+    ok: true,
+  })
+  expect(await page.evaluate(() => desktopAPI.offline.transcribe.llmQueuePaused())).toMatchObject({ paused: true })
+  expect(workerPids(app)).toEqual([])
+  expect(getLlmJob(db, jobId)).toMatchObject({ state: 'pending', attempt_count: 1 })
+
+  await page.evaluate(({ sessionId }) => desktopAPI.offline.streaming.stop({ sessionId }), live)
+  await waitUntil('the summary', () => getLocalEnrichment(db, ID)?.oneLinerSummary, 150_000)
+  expect(getLlmJob(db, jobId)).toMatchObject({ state: 'complete', attempt_count: 2 })
+}, 240_000)
 
 test('a transcript that is too long for the context is summarised whole, and shortened for a question', async () => {
   const segments = Array.from({ length: 1500 }, (_, start) => ({ start, end: start + 1, text: 'And we send it.' }))
