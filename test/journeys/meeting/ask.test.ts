@@ -1,10 +1,12 @@
 import { writeSetting } from '@main/database/settings'
 import { formatSseBlock } from '@shared/cloud/event-stream'
+import { toMilliseconds } from '@shared/time/durations'
 import { writeModelsSource } from '@test/fixtures/models-source'
 import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
+import { loadPageModules } from '../support/load-page-modules'
 import { startMeeting } from '../support/meeting-steps'
 import { launchReady } from '../support/transcription-steps'
 
@@ -13,6 +15,8 @@ vi.setConfig({ testTimeout: 240_000 })
 
 const ASK = '/meetings/ask-stream'
 const ANSWER = 'The budget is almost done, and Anna'
+const SECRET = 'Larchwood'
+const TURN = { text: `We take ${SECRET}.`, startMs: toMilliseconds(0), endMs: toMilliseconds(1), isFinal: true }
 const MARKUP = 'At [0:01] <img src="https://example.com/a.png" onerror="alert(1)"> ![map](https://example.com/b.png)'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last()
@@ -24,29 +28,29 @@ async function expectWholeAnswer(page: Page): Promise<void> {
   expect(await lastAnswer(page).textContent()).toContain(ANSWER)
 }
 
-async function startMeetingWithWords(engine: 'cloud' | 'local') {
+async function startQuietMeeting(engine: 'cloud' | 'local') {
   const sound = await startSoundServer()
   sound.microphone.addRoomNoise()
   const launched = await launchReady({
+    controlled: true,
     env: sound.env,
     models: { embedding: null },
     prepare: ({ cloud }) => writeModelsSource(cloud.modelsSource, { llm: null, diarization: null }),
   })
-  const { page, db } = launched
-  writeSetting(db, 'local_live_preview', 'on')
-  await startMeeting(page, { engine })
-  await sound.microphone.play(sentence('leader'))
+  writeSetting(launched.db, 'local_live_preview', 'on')
+  await startMeeting(launched.page, { engine, title: engine === 'local' ? SECRET : undefined })
+  return { ...launched, microphone: sound.microphone }
+}
+
+test('"What did I miss?" in a cloud meeting: from no model to an answer, through faults, and by the on-device model', async () => {
+  const { page, cloud, microphone } = await startQuietMeeting('cloud')
+  await microphone.play(sentence('leader'))
   await page
     .locator('[data-turn-index]')
     .filter({ hasText: /\w+ \w+/ })
     .first()
     .waitFor(SLOW)
   await page.keyboard.press('Control+j')
-  return launched
-}
-
-test('"What did I miss?" in a cloud meeting: from no model to an answer, through faults, and by the on-device model', async () => {
-  const { page, cloud } = await startMeetingWithWords('cloud')
   await askWhatWasMissed(page)
   await button(page, 'Allow').click()
   await lastAnswer(page).getByRole('alert').getByText('has no language model').waitFor(SLOW)
@@ -80,11 +84,17 @@ test('"What did I miss?" in a cloud meeting: from no model to an answer, through
 })
 
 test('a meeting on this computer sends a question only after cloud AI is turned on for it', async () => {
-  const { page, cloud } = await startMeetingWithWords('local')
+  const { page, cloud } = await startQuietMeeting('local')
+  await loadPageModules(page)
+  await page.evaluate((turn) => pageModules.useMeetingStore.getState().appendTranscriptTurn(turn), TURN)
+  await page.locator('[data-turn-index]').getByText(SECRET).waitFor(SLOW)
+  await page.keyboard.press('Control+j')
+  const pathsThatHeard = () =>
+    cloud.requests.filter((request) => JSON.stringify(request).includes(SECRET)).map(({ path }) => path)
   writeModelsSource(cloud.modelsSource)
   await askWhatWasMissed(page)
   await lastAnswer(page).getByText('On-device AI answers when the recording ends').waitFor()
-  expect(cloud.requestsTo('/meetings/')).toEqual([])
+  expect([cloud.requestsTo('/meetings/'), pathsThatHeard()]).toEqual([[], []])
 
   await page.getByRole('switch', { name: 'Cloud AI for this meeting' }).click()
   await button(page, 'Allow').click()
@@ -92,4 +102,5 @@ test('a meeting on this computer sends a question only after cloud AI is turned 
   await button(page, 'Try again').click()
   await expectWholeAnswer(page)
   expect(cloud.requestsTo('/chat')).toEqual([])
+  expect(new Set(pathsThatHeard())).toEqual(new Set([`/api/v1/protected${ASK}`]))
 })
