@@ -11,13 +11,15 @@ import { SingleFlight } from '@cloud/http/single-flight'
 import { runFfmpegAt } from '@node/processes/ffmpeg'
 import type { FinalizeResult, LiveRecordingFacts } from '@shared/cloud/finalize'
 import { errorCode } from '@shared/errors'
-import { MINUTE, SECOND } from '@shared/time/durations'
+import { MINUTE, SECOND, type Seconds } from '@shared/time/durations'
 import { deleteLiveUploads, insertLiveUpload, type LiveUpload } from './live-uploads'
 
 /** A copy loses only some of the container's overhead. One that is smaller than this share has lost sound. */
 const LEAST_COPY_SHARE = 0.8
 
-export interface LiveRecording extends LiveRecordingFacts {
+export interface LiveRecording extends Omit<LiveRecordingFacts, 'duration'> {
+  /** Without it the sound is measured. A recording without sound ends with its last line. */
+  duration?: Seconds
   userId: string
   streamingSessionId: string
   sourceType: string
@@ -52,8 +54,9 @@ export class Finalizer {
       if (!received) return store.transaction(() => this.#insertRecording(recording, null, 0))
       const sound = await this.#makeSeekable(streamingSessionId, received)
       const sizeBytes = (await storage.sizeOf(sound.key)) ?? 0
+      const duration = recording.duration ?? (await this.#measure(sound))
       try {
-        return store.transaction(() => this.#insertRecording(recording, sound, sizeBytes))
+        return store.transaction(() => this.#insertRecording({ ...recording, duration }, sound, sizeBytes))
       } catch (error) {
         // A discard that came meanwhile has removed only the files that were there by then.
         if (errorCode(error) === 'SESSION_DISCARDED')
@@ -83,6 +86,24 @@ export class Finalizer {
     }
   }
 
+  /** Reads the packets without decoding them. Undefined for a file that cannot be read. */
+  async #measure(sound: LiveUpload): Promise<Seconds | undefined> {
+    const { storage, findModels } = this.needs
+    let length: Seconds | undefined
+    try {
+      await runFfmpegAt(findModels().ffmpeg, ['-i', storage.pathOf(sound.key), '-c', 'copy', '-f', 'null', '-'], {
+        timeoutMs: MINUTE,
+        onProgress(seconds) {
+          length = seconds
+        },
+      })
+      return length
+    } catch (error) {
+      console.warn('[Cloud] the length of a recording is not known yet:', error)
+      return undefined
+    }
+  }
+
   #insertRecording(recording: LiveRecording, sound: LiveUpload | null, sizeBytes: number): FinalizeResult {
     const { store } = this.needs
     const { userId, streamingSessionId, duration, liveUnsentRanges = [] } = recording
@@ -95,7 +116,7 @@ export class Finalizer {
     const { sessionId, mediaId } = insertSession(store, userId, {
       name: recording.recordingName.replace(/(?<=.)\.(webm|wav|m4a)$/i, ''),
       sourceType: recording.sourceType,
-      durationSec: duration,
+      durationSec: duration ?? segments.reduce((latest, { end }) => Math.max(latest, end), 0) / SECOND,
       mediaStatus: 'completed',
       streamingSessionId,
       createdAt: store.timeIn(0),

@@ -12,7 +12,6 @@ import { notFound } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { FinalizeResult } from '@shared/cloud/finalize'
 import type { MeetingSavedReply } from '@shared/cloud/meetings'
-import { SECOND } from '@shared/time/durations'
 import * as z from 'zod'
 import { saveNotes } from './notes'
 
@@ -62,8 +61,6 @@ export function finalizeMeetingRoutes(storage: ObjectStorage, finalizer: Finaliz
       sourceType: 'meeting',
       recordingName: meeting.title.trim() || 'Untitled Meeting',
       segments: meeting.segments,
-      // The transcription measures the sound's real length.
-      duration: meeting.segments.reduce((latest, { end }) => Math.max(latest, end), 0) / SECOND,
       liveUnsentRanges,
       hasNotes: meeting.notes.trim() !== '',
       storeSound,

@@ -1,3 +1,4 @@
+import { buildSilenceWav } from '@node/speech/window-wav'
 import { parseSseBlocks } from '@shared/cloud/event-stream'
 import type { FinalizedMeeting, MeetingSavedReply } from '@shared/cloud/meetings'
 import type { TranscriptsPage } from '@shared/cloud/transcripts'
@@ -43,6 +44,13 @@ test('a meeting without a stream or sound is saved once, and a later try learns 
   expect((await cloud.call<TranscriptsPage>(mara, 'GET', '/transcripts')).body.transcripts).toMatchObject([
     { fileName: 'Budget', sourceType: 'meeting', status: 'completed', speakerNames: ['Anna'], hasNotes: true },
   ])
+})
+
+test('a meeting is as long as its sound from the start, not as its words', async () => {
+  const { cloud, mara, finalize } = await setUp()
+  await finalize({}, { audio: new Blob([Buffer.from(buildSilenceWav(7))], { type: 'audio/wav' }) })
+  const { transcripts } = (await cloud.call<TranscriptsPage>(mara, 'GET', '/transcripts')).body
+  expect(transcripts[0]?.duration).toBeCloseTo(7, 0)
 })
 
 test('notes alone are a meeting, nothing at all is none, and sound that is not there is refused', async () => {
