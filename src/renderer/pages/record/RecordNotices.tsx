@@ -3,6 +3,11 @@ import { useDismissedForRun } from '@renderer/components/session/use-dismissed-f
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { desktop, launchValues, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import {
+  describeInterruptedRecording,
+  type Interruption,
+  useMountReattach,
+} from '@renderer/meeting/state/mount-reattach'
 import { useQuery } from '@tanstack/react-query'
 import { recordWords } from './words'
 
@@ -11,13 +16,23 @@ const ONCE_PER_RUN = { staleTime: Number.POSITIVE_INFINITY, retry: false, networ
 
 /** What the person should know before a recording starts. */
 export function RecordNotices() {
+  const interruption = useMountReattach()
   return (
     <div className="mb-5 flex flex-col gap-3 empty:hidden">
+      {interruption && <InterruptedBanner interruption={interruption} />}
       <SystemAudioUnavailableBanner />
       <ElevatedCaptureBanner />
       <MacPermissionsCard />
     </div>
   )
+}
+
+/** The main process reports the interruption until the next recording starts. */
+function InterruptedBanner({ interruption }: { interruption: Interruption }) {
+  const { t } = useT(recordWords)
+  const [isDismissed, dismiss] = useDismissedForRun(`interruption-dismissed:${interruption.startedAt}`)
+  if (isDismissed) return null
+  return <NotificationBanner intent="info" title={describeInterruptedRecording(interruption, t)} onDismiss={dismiss} />
 }
 
 function SystemAudioUnavailableBanner() {

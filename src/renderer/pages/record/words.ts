@@ -1,8 +1,10 @@
 import { defineWords } from '@renderer/lib/i18n/define'
 import { placeWords } from '@renderer/lib/navigation/words'
+import { interruptionWords } from '@renderer/meeting/state/interruption-words'
 
 export const recordWords = defineWords('desktop', {
   ...placeWords.messages,
+  ...interruptionWords.messages,
 
   recordSubtitle: 'Bot-free meetings, screen capture, or 1-to-1 dictation',
   recordCardMeetingTitle: 'Meeting',
