@@ -6,19 +6,33 @@ import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
-import { launchSignedIn } from '../support/launch-app'
-import { expectCapturing, startButton, startMeeting } from '../support/meeting-steps'
+import { waitForSignedIn } from '../support/account-steps'
+import { launchApp, launchSignedIn } from '../support/launch-app'
+import {
+  expectCapturing,
+  heardWords,
+  ownNotes,
+  readOwnNotes,
+  startButton,
+  startMeeting,
+  stopButton,
+  typeNote,
+} from '../support/meeting-steps'
+import { signUp } from '../support/own-browser'
 import { expectAt, expectFocused } from '../support/page-steps'
 
 const SLOW = { timeout: 90_000 }
 vi.setConfig({ testTimeout: 240_000 })
 
-const meetingRows = (page: Page) => page.evaluate(() => desktopAPI.meetingSessions.list())
-const stopButton = (page: Page) => page.getByRole('button', { name: /^Stop/ })
+const NOTE = 'Order the larch by Friday'
 
-test('from Home to a cloud meeting: a silent microphone is refused, two clicks start one, it outlasts Back, and the tray stops it', async () => {
+const meetingRows = (page: Page) => page.evaluate(() => desktopAPI.meetingSessions.list())
+
+test('a newcomer who has downloaded nothing records a cloud meeting with notes and reads it; the tray stops the next', async () => {
   const sound = await startSoundServer()
-  const { app, page } = await launchSignedIn({ controlled: true, env: sound.env })
+  const { app, page } = await launchApp({ controlled: true, env: sound.env })
+  await signUp(app, { name: 'Mara Lindqvist', email: 'mara@example.com', password: 'correct horse battery' })
+  await waitForSignedIn(page)
   await page.getByRole('main').getByRole('link', { name: 'Record', exact: true }).click()
   await expectFocused(page).toBe('Start recording')
   await page.getByLabel('Title').fill('Harbour bridge')
@@ -29,26 +43,28 @@ test('from Home to a cloud meeting: a silent microphone is refused, two clicks s
   sound.microphone.addRoomNoise()
   await startButton(page).dblclick()
   await expectCapturing(page)
+  await typeNote(page, NOTE)
   await app.control.push(nav.onHistoryStep, 'back')
   await expectAt(page, '/')
   await sound.microphone.play(sentence('leader'))
   await app.control.push(nav.onHistoryStep, 'forward')
-  await page
-    .locator('[data-utterance]')
-    .filter({ hasText: /\w+ \w+/ })
-    .first()
-    .waitFor(SLOW)
+  await heardWords(page).first().waitFor(SLOW)
   expect(await meetingRows(page)).toMatchObject([{ title: 'Harbour bridge', processing_scope: 'cloud' }])
 
   // The save may ask about cloud AI at any moment.
   await page.addLocatorHandler(page.locator('[data-ai-consent]'), () => page.keyboard.press('Escape'))
+  await stopButton(page).click()
+  await readOwnNotes(page, 'Harbour bridge', NOTE)
+  await page.locator('#paragraph-0').waitFor()
+
+  await startMeeting(page, { engine: 'cloud' })
+  await ownNotes(page).waitFor()
+  expect([await heardWords(page).count(), await page.getByText(NOTE).count()]).toEqual([0, 0])
   await page.locator('[data-nav=home]').click()
   await expectAt(page, '/')
   await app.control.push(tray.onToggleRecording)
   await expect.poll(sound.countCaptures, SLOW).toBe(0)
-  await expect.poll(() => meetingRows(page), SLOW).toMatchObject([{ status: 'completed' }])
-  await startMeeting(page, { engine: 'cloud' })
-  expect(await page.locator('[data-utterance]').count()).toBe(0)
+  await expect.poll(() => meetingRows(page), SLOW).toMatchObject([{ status: 'completed' }, { status: 'completed' }])
 })
 
 test('the shortcut waits on Cloud and starts by itself on this computer; a reload never opens the microphone', async () => {
@@ -73,6 +89,7 @@ test('the shortcut waits on Cloud and starts by itself on this computer; a reloa
 
   await page.reload()
   await startButton(page).waitFor()
+  await page.getByText(/stopped when the window reloaded/).waitFor()
   await expect.poll(sound.countCaptures).toBe(0)
   expect(await meetingRows(page)).toMatchObject([{ processing_scope: 'local' }])
   expect(cloud.requests.filter(({ path }) => path.endsWith('/streaming/session'))).toEqual([])

@@ -1,16 +1,23 @@
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { getMeetingNotes } from '@main/database/meetings/meeting-notes'
-import { writeSetting } from '@main/database/settings'
 import { selectAll } from '@main/database/statements'
 import { grantAiConsent } from '@test/fixtures/ai-consent'
 import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
-import { launchApp } from '../support/launch-app'
+import { launchApp, launchSignedIn } from '../support/launch-app'
 import { loadPageModules } from '../support/load-page-modules'
-import { expectCapturing, startButton, startMeeting } from '../support/meeting-steps'
+import {
+  expectCapturing,
+  heardWords,
+  openStartScreen,
+  ownNotes,
+  readOwnNotes,
+  startButton,
+  stopButton,
+  typeNote,
+} from '../support/meeting-steps'
 import { launchReady } from '../support/transcription-steps'
 
 const SLOW = { timeout: 120_000 }
@@ -18,16 +25,8 @@ vi.setConfig({ testTimeout: 300_000 })
 
 const NOTE = 'Order the larch by Friday'
 
-const notesEditor = (page: Page) => page.locator('.tiptap')
-const heardWords = (page: Page) => page.locator('[data-utterance]').filter({ hasText: /\w+ \w+/ })
-
-async function typeNote(page: Page): Promise<void> {
-  await notesEditor(page).click()
-  await page.keyboard.type(NOTE)
-}
-
 async function chooseExit(page: Page, name: string): Promise<void> {
-  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await stopButton(page).click()
   await page.getByRole('menuitem', { name }).click()
 }
 
@@ -61,28 +60,45 @@ async function launchWithPanel() {
   return { ...launched, sound, panel }
 }
 
-test('a meeting on this computer is noted, left, stopped, saved and enhanced', async () => {
+test('a computer is set up, and a meeting on it is noted, left, stopped, enhanced, edited and read', async () => {
   const sound = await startSoundServer()
   sound.microphone.addRoomNoise()
-  const { page, db, cloud } = await launchReady({ env: sound.env, models: { embedding: null } })
-  writeSetting(db, 'local_live_preview', 'on')
-  await startMeeting(page, { engine: 'local', title: 'Zebra' })
-  await typeNote(page)
+  const { page, cloud } = await launchSignedIn({ env: sound.env })
+  // Several threads spin for minutes on a busy machine, where the live words would also be switched off.
+  await page.evaluate(async () => {
+    await desktopAPI.settings.set('cpu_threads_auto', 'false')
+    await desktopAPI.settings.set('cpu_threads_manual', '1')
+    await desktopAPI.settings.set('local_live_preview', 'on')
+  })
+  await openStartScreen(page)
+  await page.getByRole('radio', { name: /^This computer/ }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Set up' }).click()
+  await page.getByRole('radio', { name: /^This computer.*Ready$/, checked: true }).waitFor(SLOW)
+  await startButton(page).click()
+  await expectCapturing(page)
+  await typeNote(page, NOTE)
   await page.locator('[data-nav=home]').click()
   await sound.microphone.play(sentence('leader'))
   await page.goBack()
-  await notesEditor(page).getByText(NOTE).waitFor()
+  await ownNotes(page).getByText(NOTE).waitFor()
   await heardWords(page).first().waitFor(SLOW)
   await page.getByLabel('Meeting title').fill('Zebra review')
 
-  await page.getByRole('button', { name: 'Stop', exact: true }).click()
-  await page.waitForURL(/#\/transcript\/local\//, SLOW)
-  await page.getByRole('heading', { level: 1, name: 'Zebra review' }).waitFor()
+  await stopButton(page).click()
+  await readOwnNotes(page, 'Zebra review', NOTE)
+  await page.locator('#paragraph-0').waitFor(SLOW)
   expect(await sound.countCaptures()).toBe(0)
-  const stagingId = /local\/([\w-]+)/.exec(page.url())?.[1]
-  await expect
-    .poll(() => getMeetingNotes(db, `local:${stagingId}`), SLOW)
-    .toMatchObject({ raw_content: NOTE, enhanced_content: expect.stringMatching(/larch by Friday.*<!--ai-start-->/s) })
+  await page.screenshot({ path: '/tmp/rw/local.png' })
+
+  await page.getByRole('tab', { name: 'AI notes' }).click(SLOW)
+  await page.locator('.ai-generated-text').last().click()
+  await page.keyboard.type('Edited')
+  await page.locator('[data-nav=home]').click()
+  await page.goBack()
+  await page.reload()
+  await page.locator('.tiptap').getByText(NOTE).waitFor()
+  await page.locator('.tiptap').getByText('Edited').waitFor()
+  expect(await page.locator('.ai-generated-text', { hasText: 'Edited' }).count()).toBe(0)
   expect(cloud.requests.filter(({ path }) => /\/meetings\/(fin|enh)|\/streaming\/session/.test(path))).toEqual([])
 })
 
@@ -99,12 +115,12 @@ test('a discard in the notes panel can be undone, and otherwise leaves nothing o
   }, sessionId)
   const recordings = join(app.userDataDir, 'recordings')
   const wavSize = () => statSync(join(recordings, `active-${sessionId}.wav`)).size
-  await typeNote(panel)
+  await typeNote(panel, NOTE)
   await sound.microphone.play(sentence('leader'))
   await heardWords(panel).first().waitFor(SLOW)
 
   await Promise.all([pressUndoWhenOffered(panel), discard(panel)])
-  await notesEditor(panel).getByText(NOTE).waitFor()
+  await ownNotes(panel).getByText(NOTE).waitFor()
   await expect.poll(wavSize).toBeGreaterThan(wavSize() + 32_000)
 
   await discard(panel)

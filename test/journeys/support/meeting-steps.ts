@@ -5,6 +5,22 @@ const ENGINE_NAMES = { cloud: 'Cloud', local: 'This computer' }
 
 export const startButton = (page: Page) => page.getByRole('button', { name: 'Start recording' })
 
+export const stopButton = (page: Page) => page.getByRole('button', { name: 'Stop', exact: true })
+export const ownNotes = (page: Page) => page.getByRole('textbox', { name: 'My notes' })
+export const heardWords = (page: Page) => page.locator('[data-utterance]').filter({ hasText: /\w+ \w+/ })
+
+export async function typeNote(page: Page, text: string): Promise<void> {
+  await ownNotes(page).click()
+  await page.keyboard.type(text)
+}
+
+/** Waits for the reader of this meeting, and for the text in the person's own notes there. */
+export async function readOwnNotes(page: Page, title: string, text: string): Promise<void> {
+  await page.getByRole('tab', { name: 'My notes' }).click({ timeout: 120_000 })
+  await page.getByRole('heading', { level: 1, name: title }).waitFor()
+  await page.getByRole('document', { name: 'My notes' }).getByText(text).waitFor()
+}
+
 /** By the New menu, from any page. */
 export async function openStartScreen(page: Page): Promise<void> {
   await page.locator('[data-new-menu-trigger]').click()
