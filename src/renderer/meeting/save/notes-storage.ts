@@ -1,5 +1,6 @@
 /** Where a saved meeting's notes are kept: on this computer, and for a cloud recording in the cloud too. */
-import { desktop } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { localStore } from '@renderer/lib/local-store'
 import { getTranscriptNotes, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { LARGEST_MEETING_BODY_BYTES } from '@shared/cloud/meetings'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
@@ -9,6 +10,9 @@ import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 
 /** Half of what the service takes in one request. */
 const LARGEST_CLOUD_NOTES_CHARS = LARGEST_MEETING_BODY_BYTES / 2
+
+/** Holds the key of the copy on this computer, for as long as that is newer than the cloud's. */
+const unsentKeyOf = (transcriptId: string) => `enhanced-notes-unsent:${transcriptId}`
 
 /** Pictures that would make the service refuse the whole meeting stay in the copy on this computer. */
 export function fitNotesForCloud(markdown: string): string {
@@ -27,12 +31,27 @@ export async function readEnhancedNotes(transcriptId: string): Promise<string | 
 
 /** Never touches the person's own notes. */
 export async function saveEnhancedNotes(meetingSessionId: string, transcriptId: string, markdown: string) {
+  const isInCloud = !isLocalOnlyTranscriptId(transcriptId)
+  if (isInCloud) localStore.write(unsentKeyOf(transcriptId), meetingSessionId)
   const sectionsJson = JSON.stringify(extractSections(markdown))
   for (const key of enhancedNotesSaveKeys(meetingSessionId, transcriptId)) {
     await desktop.notes.saveEnhanced(key, markdown, sectionsJson)
   }
-  if (isLocalOnlyTranscriptId(transcriptId)) return
+  if (isInCloud) await sendEnhancedNotes(transcriptId, markdown)
+}
+
+/** An edit that a reload or a failed request kept from the cloud is sent now. Returns it, sent or not. */
+export async function resendEnhancedNotes(transcriptId: string): Promise<string | null> {
+  const key = localStore.read(unsentKeyOf(transcriptId))
+  const markdown = key ? ((await desktop.notes.load(key))?.enhanced_content ?? null) : null
+  if (markdown === null) return null
+  await sendEnhancedNotes(transcriptId, markdown).catch(logFailure('[Meeting] edited notes are still not sent:'))
+  return markdown
+}
+
+async function sendEnhancedNotes(transcriptId: string, markdown: string): Promise<void> {
   await saveTranscriptNotes(transcriptId, { enhancedContent: fitNotesForCloud(markdown) })
+  localStore.remove(unsentKeyOf(transcriptId))
 }
 
 /** A heading of the third level or below is content. */

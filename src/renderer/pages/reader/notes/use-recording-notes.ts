@@ -3,7 +3,7 @@ import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { getTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { type SaveEvent, saveEvents } from '@renderer/meeting/save/events'
-import { saveEnhancedNotes } from '@renderer/meeting/save/notes-storage'
+import { resendEnhancedNotes, saveEnhancedNotes } from '@renderer/meeting/save/notes-storage'
 import { isLocalOnlyTranscriptId, localIdsOf } from '@shared/recordings/ids'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 
@@ -76,6 +76,7 @@ async function loadNotes(id: string): Promise<RecordingNotes> {
     const row = await desktop.notes.load(id)
     return { own: row?.raw_content ?? '', enhanced: row?.enhanced_content ?? '' }
   }
+  const unsent = await resendEnhancedNotes(id)
   const { notes } = await getTranscriptNotes(id)
-  return { own: notes?.contentMarkdown ?? '', enhanced: notes?.enhancedContent ?? '' }
+  return { own: notes?.contentMarkdown ?? '', enhanced: unsent ?? notes?.enhancedContent ?? '' }
 }
