@@ -1,7 +1,5 @@
 import { nav } from '@bridge/namespaces/nav'
 import { hotkeyToggleRecording, tray } from '@bridge/namespaces/tray'
-import { testModels } from '@test/fixtures/engines'
-import { writeModelsSource } from '@test/fixtures/models-source'
 import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import type { Page } from 'playwright-core'
@@ -67,19 +65,28 @@ test('a newcomer who has downloaded nothing records a cloud meeting with notes a
   await expect.poll(() => meetingRows(page), SLOW).toMatchObject([{ status: 'completed' }, { status: 'completed' }])
 })
 
-test('the shortcut waits on Cloud and starts by itself on this computer; a reload never opens the microphone', async () => {
+test('this computer is set up for a meeting with notes; then the shortcut alone starts one, and a reload never does', async () => {
   const sound = await startSoundServer()
-  const { app, page, cloud } = await launchSignedIn({
-    controlled: true,
-    env: sound.env,
-    prepare: ({ cloud }) =>
-      writeModelsSource(cloud.modelsSource, { transcription: null, 'whisper-large-v3-turbo': testModels.whisperNotes }),
+  sound.microphone.addRoomNoise()
+  const { app, page, cloud } = await launchSignedIn({ controlled: true, env: sound.env })
+  // Several threads spin for minutes on a busy machine.
+  await page.evaluate(async () => {
+    await desktopAPI.settings.set('cpu_threads_auto', 'false')
+    await desktopAPI.settings.set('cpu_threads_manual', '1')
   })
+  // While the choice is Cloud, the shortcut only opens the start screen.
   await app.control.push(hotkeyToggleRecording)
   await page.getByRole('radio', { name: /^This computer/ }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Set up' }).click()
   await page.getByRole('radio', { name: /^This computer.*Ready$/, checked: true }).waitFor(SLOW)
   expect(await meetingRows(page)).toEqual([])
+
+  await startMeeting(page, { engine: 'local', title: 'Harbour bridge' })
+  await typeNote(page, NOTE)
+  await sound.microphone.play(sentence('leader'))
+  await stopButton(page).click()
+  await readOwnNotes(page, 'Harbour bridge', NOTE)
+  await page.getByText(/when the leader arrives/).waitFor(SLOW)
 
   await page.locator('[data-nav=home]').click()
   await app.control.push(hotkeyToggleRecording)
@@ -91,6 +98,6 @@ test('the shortcut waits on Cloud and starts by itself on this computer; a reloa
   await startButton(page).waitFor()
   await page.getByText(/stopped when the window reloaded/).waitFor()
   await expect.poll(sound.countCaptures).toBe(0)
-  expect(await meetingRows(page)).toMatchObject([{ processing_scope: 'local' }])
+  expect(await meetingRows(page)).toMatchObject([{ processing_scope: 'local' }, { processing_scope: 'local' }])
   expect(cloud.requests.filter(({ path }) => path.endsWith('/streaming/session'))).toEqual([])
 })

@@ -1,20 +1,21 @@
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { writeSetting } from '@main/database/settings'
 import { selectAll } from '@main/database/statements'
 import { grantAiConsent } from '@test/fixtures/ai-consent'
 import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
-import { launchApp, launchSignedIn } from '../support/launch-app'
+import { launchApp } from '../support/launch-app'
 import { loadPageModules } from '../support/load-page-modules'
 import {
   expectCapturing,
   heardWords,
-  openStartScreen,
   ownNotes,
   readOwnNotes,
   startButton,
+  startMeeting,
   stopButton,
   typeNote,
 } from '../support/meeting-steps'
@@ -60,22 +61,12 @@ async function launchWithPanel() {
   return { ...launched, sound, panel }
 }
 
-test('a computer is set up, and a meeting on it is noted, left, stopped, enhanced, edited and read', async () => {
+test('a meeting on this computer is noted, left, stopped and enhanced, and an edit of its AI notes outlasts a reload', async () => {
   const sound = await startSoundServer()
   sound.microphone.addRoomNoise()
-  const { page, cloud } = await launchSignedIn({ env: sound.env })
-  // Several threads spin for minutes on a busy machine, where the live words would also be switched off.
-  await page.evaluate(async () => {
-    await desktopAPI.settings.set('cpu_threads_auto', 'false')
-    await desktopAPI.settings.set('cpu_threads_manual', '1')
-    await desktopAPI.settings.set('local_live_preview', 'on')
-  })
-  await openStartScreen(page)
-  await page.getByRole('radio', { name: /^This computer/ }).click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Set up' }).click()
-  await page.getByRole('radio', { name: /^This computer.*Ready$/, checked: true }).waitFor(SLOW)
-  await startButton(page).click()
-  await expectCapturing(page)
+  const { page, db, cloud } = await launchReady({ env: sound.env, models: { embedding: null } })
+  writeSetting(db, 'local_live_preview', 'on')
+  await startMeeting(page, { engine: 'local', title: 'Zebra' })
   await typeNote(page, NOTE)
   await page.locator('[data-nav=home]').click()
   await sound.microphone.play(sentence('leader'))
@@ -86,9 +77,7 @@ test('a computer is set up, and a meeting on it is noted, left, stopped, enhance
 
   await stopButton(page).click()
   await readOwnNotes(page, 'Zebra review', NOTE)
-  await page.locator('#paragraph-0').waitFor(SLOW)
   expect(await sound.countCaptures()).toBe(0)
-  await page.screenshot({ path: '/tmp/rw/local.png' })
 
   await page.getByRole('tab', { name: 'AI notes' }).click(SLOW)
   await page.locator('.ai-generated-text').last().click()
@@ -98,6 +87,7 @@ test('a computer is set up, and a meeting on it is noted, left, stopped, enhance
   await page.reload()
   await page.locator('.tiptap').getByText(NOTE).waitFor()
   await page.locator('.tiptap').getByText('Edited').waitFor()
+  await page.locator('.ai-generated-text').first().waitFor()
   expect(await page.locator('.ai-generated-text', { hasText: 'Edited' }).count()).toBe(0)
   expect(cloud.requests.filter(({ path }) => /\/meetings\/(fin|enh)|\/streaming\/session/.test(path))).toEqual([])
 })
