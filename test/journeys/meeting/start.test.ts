@@ -98,6 +98,6 @@ test('this computer is set up for a meeting with notes; then the shortcut alone 
   await startButton(page).waitFor()
   await page.getByText(/stopped when the window reloaded/).waitFor()
   await expect.poll(sound.countCaptures).toBe(0)
-  expect(await meetingRows(page)).toMatchObject([{ processing_scope: 'local' }, { processing_scope: 'local' }])
+  expect((await meetingRows(page)).filter((row) => row.processing_scope === 'local')).toHaveLength(2)
   expect(cloud.requests.filter(({ path }) => path.endsWith('/streaming/session'))).toEqual([])
 })

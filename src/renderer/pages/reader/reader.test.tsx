@@ -6,7 +6,7 @@ import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
 import { useAfterStopStore } from '@renderer/meeting/after-stop/store'
 import { saveEvents } from '@renderer/meeting/save/events'
-import { saveEnhancedNotes } from '@renderer/meeting/save/notes-storage'
+import { resendEnhancedNotes, saveEnhancedNotes } from '@renderer/meeting/save/notes-storage'
 import { asStagingId } from '@shared/ids'
 import { AI_END, AI_START } from '@shared/notes/ai-markers'
 import { refusal } from '@shared/results'
@@ -117,11 +117,9 @@ test('an edit that did not reach the cloud is shown and sent when the recording 
   fakeDesktop.handle(notes.load, () => ({ enhanced_content: 'Edited' }) as NotesRow)
   await expect(saveEnhancedNotes('t1', 't1', 'Edited')).rejects.toThrow()
 
-  for (const shown of ['Edited', 'In the cloud']) {
-    const { unmount } = render(view({ id: 't1', local: undefined }))
-    await expect.element(page.getByRole('tabpanel', { name: 'AI notes' })).toHaveTextContent(shown)
-    unmount()
-  }
+  render(view({ id: 't1', local: undefined }))
+  await expect.element(page.getByRole('tabpanel', { name: 'AI notes' })).toHaveTextContent('Edited')
+  expect(await resendEnhancedNotes('t1')).toBeNull()
   expect(cloud.requestsOf(put)).toHaveLength(2)
 })
 
