@@ -21,6 +21,13 @@ const KEY_PAUSE_MS = 57
 const FRAME_MS = 16.7
 const HISS_SEC = 300
 
+interface KeyTime {
+  /** From the browser's receipt of the key until the frame with its letter has been painted. */
+  total: number
+  /** Until the browser's clock began that frame. */
+  untilFrame: number
+}
+
 export default async function (): Promise<Figure[]> {
   const home = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
   const hiss = Int16Array.from({ length: HISS_SEC * SAMPLING_RATE }, () => (Math.random() - 0.5) * 400)
@@ -42,31 +49,37 @@ export default async function (): Promise<Figure[]> {
 }
 
 async function measure(page: Page): Promise<Figure[]> {
-  const empty: number[] = []
-  const long: number[] = []
+  const empty: KeyTime[] = []
+  const long: KeyTime[] = []
   for (let round = 0; round < ROUNDS; round++) {
     await fillMeeting(page, EMPTY)
     empty.push(...(await timeKeys(page)))
     await fillMeeting(page, LONG)
     long.push(...(await timeKeys(page)))
   }
+  const [emptyMs, longMs] = [median(empty.map(({ total }) => total)), median(long.map(({ total }) => total))]
   return [
     {
-      name: 'a key on screen with 2,000 turns and 500 lines, 19 of 20',
-      value: percentile(long, 0.95),
+      name: 'from the next frame to a key on screen, with 2,000 turns and 500 lines, 19 of 20',
+      value: percentile(long.map(sinceNextFrame), 0.95),
       unit: 'ms',
       atMost: FRAME_MS,
-      detail: `${percentile(empty, 0.95).toFixed(1)} ms in an empty meeting`,
+      detail: `${percentile(empty.map(sinceNextFrame), 0.95).toFixed(1)} ms in an empty meeting`,
     },
     {
-      name: 'that key against one in an empty meeting, median',
-      value: median(long) / median(empty),
+      name: 'from that key to the screen, against an empty meeting, median',
+      value: longMs / emptyMs,
       unit: '×',
       atMost: 1.2,
-      detail: `${median(long).toFixed(1)} and ${median(empty).toFixed(1)} ms`,
+      detail: `${longMs.toFixed(1)} and ${emptyMs.toFixed(1)} ms`,
     },
     { name: 'from Stop to the saving page of that meeting', value: await timeStop(page), unit: 'ms', atMost: 300 },
   ]
+}
+
+/** No page can show a key before the display's next frame begins. Every further frame counts. */
+function sinceNextFrame({ total, untilFrame }: KeyTime): number {
+  return total - (Math.max(0, untilFrame) % FRAME_MS)
 }
 
 /** Replaces transcript and notes. The notes are pasted, so each line has its time, and end in an empty line. */
@@ -95,15 +108,15 @@ async function fillMeeting(page: Page, size: typeof LONG): Promise<void> {
   await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)))
 }
 
-/** For each key, from the browser's receipt of it until the frame with its letter has been painted. */
-async function timeKeys(page: Page): Promise<number[]> {
+async function timeKeys(page: Page): Promise<KeyTime[]> {
   const watch = await page.evaluateHandle(() => {
-    const times: number[] = []
+    const times: KeyTime[] = []
     const stop = new AbortController()
     const onKey = ({ timeStamp }: KeyboardEvent) =>
-      requestAnimationFrame(() =>
-        scheduler.postTask(() => times.push(performance.now() - timeStamp), { priority: 'user-blocking' }),
-      )
+      requestAnimationFrame((frameStart) => {
+        const note = () => times.push({ total: performance.now() - timeStamp, untilFrame: frameStart - timeStamp })
+        void scheduler.postTask(note, { priority: 'user-blocking' })
+      })
     addEventListener('keypress', onKey, { capture: true, signal: stop.signal })
     return { times, stop }
   })
