@@ -47,7 +47,7 @@ beforeEach(() => {
   openTestDatabase()
 })
 
-describe('with the real engine', () => {
+describe('with the real engine', { timeout: 120_000 }, () => {
   let wav: string
 
   beforeEach(async () => {
