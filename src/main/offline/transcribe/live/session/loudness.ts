@@ -5,6 +5,7 @@ import {
   bucketIsSpeechBearing,
   createSpeechEnergyTimeline,
   ENERGY_BUCKET_SEC,
+  measureSpan,
   observeEnergyFrame,
 } from '../../audio/energy-timeline'
 import {
@@ -21,7 +22,7 @@ import { describeSuppression, dropWordsOnSilentSpans } from '../../guards/silent
 const log = createLogger('WhisperStreamingService')
 
 /** Enough for a soft first or last syllable. */
-const KEPT_SILENCE_SEC = 1
+export const KEPT_SILENCE_SEC = 1
 
 /** Follows how loud a session is, to skip decodes of silence and to withhold the words that whisper invents there. */
 export class SessionLoudness {
@@ -61,6 +62,11 @@ export class SessionLoudness {
       start: Math.max(window.start, first * ENERGY_BUCKET_SEC - KEPT_SILENCE_SEC),
       end: Math.min(window.end, (last + 1) * ENERGY_BUCKET_SEC + KEPT_SILENCE_SEC),
     }
+  }
+
+  isSilent({ start, end }: TimeSpan): boolean {
+    const { measured, speechBuckets } = measureSpan(this.#timeline, start, end)
+    return measured && speechBuckets === 0
   }
 
   /** The words are in session time. */

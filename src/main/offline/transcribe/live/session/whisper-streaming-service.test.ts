@@ -72,11 +72,11 @@ function setUp({ hasWordDecoder = true } = {}) {
     ...{ service, decoder, transcribe, activity, turns, events, model, otherModel, send, committed },
     start: (language?: string, sessionId = 'a') => service.start({ sessionId, sttModelPath: model, language }),
     /** Sends a second at a time, and waits for its decode. */
-    async speak(seconds: number) {
+    async speak(seconds: number, { isSilent = false } = {}) {
       const answers = () => turns.length + events.error.mock.calls.length
       for (let second = 0; second < seconds; second++) {
         const before = answers()
-        send(1)
+        send(1, { isSilent })
         await waitUntil('a decode', () => answers() > before)
       }
     },
@@ -143,6 +143,20 @@ describe('the word path', () => {
     await service.stop('a')
     expect(committed()[0]).toMatchObject({ transcript: '[610 seconds could not be transcribed]', start: 0, end: 610 })
     expect(committed()[1]).toMatchObject({ transcript: expect.stringMatching(/^w610 /), start: 610.1 })
+  })
+
+  test('speech after a pause is decoded without the pause, over which the engine would spread its words', async () => {
+    const { service, decoder, start, send, speak, text, committed } = setUp()
+    await start()
+    await speak(3)
+    await speak(2, { isSilent: true })
+    send(4, { isSilent: true })
+    await speak(2)
+    await service.stop('a')
+    const lastHeard: WordDecodeResult = await decoder.decodeWindowWords.mock.results.at(-1)?.value
+    expect(lastHeard.words.map((word) => word.text)).toEqual(['w9', 'w10'])
+    expect(text()).toBe('w0 w1 w2 w9 w10')
+    expect(committed().at(-1)?.end).toBeCloseTo(10.6)
   })
 
   test('silence is rarely decoded, and what the engine invents there is withheld', async () => {

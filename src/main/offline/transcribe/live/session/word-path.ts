@@ -12,7 +12,7 @@ import { DropReport } from './drop-report'
 import { FrameQueue } from './frame-queue'
 import { LanguagePin } from './language-pin'
 import { DECODE_DRAIN_TIMEOUT_MS, type LivePath, MAX_BACKLOG_SEC, type PathContext } from './live-path'
-import { SessionLoudness } from './loudness'
+import { KEPT_SILENCE_SEC, SessionLoudness } from './loudness'
 import { MIN_CHUNK_SIZE, type PreviewPace } from './preview-pace'
 import { WindowDecoder } from './window-decoder'
 import { WordTurns } from './word-turns'
@@ -26,6 +26,7 @@ export const MAX_CONSECUTIVE_DECODE_FAILURES = 5
 const MAX_STEP_SEC: Seconds = 10
 /** Whisper reads 30 s at a time. */
 const MAX_WINDOW_SEC: Seconds = 28
+const MIN_PAUSE_SEC: Seconds = 2 * KEPT_SILENCE_SEC
 /** Less than this at the very end is not worth a marker. */
 const MIN_MARKED_TAIL_SEC: Seconds = 2
 
@@ -48,6 +49,8 @@ export class WordPath implements LivePath {
   #failures = 0
   /** The end of the latest window that was decoded, or skipped as silent. */
   #heardUntilSec: Seconds = 0
+  /** Lies in a pause before which every word is committed. */
+  #settledUntilSec: Seconds = 0
   #isStopping = false
 
   constructor(
@@ -144,10 +147,22 @@ export class WordPath implements LivePath {
       this.#heardUntilSec = this.#waiting.takenSec
       return false
     }
+    const heardBefore = this.#heardUntilSec
     const { committed, tentative } = await this.#agreement.processIter()
+    if (tentative.length === 0) this.#settleAtPause(heardBefore)
     this.#turns.emitWords(committed, holdBackWindowEdgeWords(tentative, this.#waiting.takenSec))
     this.#drops.reportAgeForceCommits(this.#agreement.getDropStats())
     return true
+  }
+
+  /**
+   * Whisper spreads the words after a long pause over the pause, where they get lost among the committed ones. So once
+   * two decodes have heard all that came before a pause, later ones start in it.
+   */
+  #settleAtPause(previousDecodeEnd: Seconds): void {
+    const end = this.#waiting.takenSec
+    const pause = { start: Math.min(previousDecodeEnd, end - MIN_PAUSE_SEC), end }
+    if (this.#loudness.isSilent(pause)) this.#settledUntilSec = end - KEPT_SILENCE_SEC
   }
 
   /** The processor gets audio only between decodes, so its window always ends where the waiting sound begins. */
@@ -160,7 +175,7 @@ export class WordPath implements LivePath {
 
   async #decode(pcm: Int16Array, prompt: string): Promise<DecodeOutput> {
     const window = { start: this.#agreement.bufferTimeOffset, end: this.#waiting.takenSec }
-    const spoken = this.#loudness.withoutSilentEnds(window)
+    const spoken = this.#loudness.withoutSilentEnds({ ...window, start: Math.max(window.start, this.#settledUntilSec) })
     const [from, to] = [spoken.start, spoken.end].map((time) => Math.round((time - window.start) * SAMPLING_RATE))
     const result = await this.#decoder.decode(pcm.subarray(from, to), prompt, this.#pin.language ?? 'auto')
     this.#heardUntilSec = window.end
