@@ -93,8 +93,9 @@ async function recordMeeting(app: RunningApp, sound: SoundServer, wavFile: strin
   const page = await app.mainPage()
   sound.microphone.addRoomNoise()
   await startMeeting(page, { engine: 'local' })
-  await waitUntil('the engine', () => app.log.includes('live decode mode'))
   await loadPageModules(page)
+  const readStatus = () => page.evaluate(() => pageModules.offlineRecordingManager.getState().status)
+  await waitUntil('the devices and the engine', async () => (await readStatus()) === 'recording')
   const seen = await page.evaluateHandle(watchCommittedText)
 
   const [startedAt, busyBefore] = [Date.now(), busySecondsBesideEngine(app.process.pid)]
