@@ -46,7 +46,7 @@ export async function measureLiveMeeting(home: string): Promise<Figure[]> {
     stops.unshift(() => app.dispose())
     await signIn(await app.mainPage(), await cloud.createAccount())
     await sliceWav(speech.people.path, 0, PLAYED_SEC, join(home, 'speech.wav'))
-    const { commits, cores } = await recordMeeting(app, sound, join(home, 'speech.wav'))
+    const { commits, coresByKind } = await recordMeeting(app, sound, join(home, 'speech.wav'))
 
     const { errors, words } = wordErrors(SPOKEN, commits)
     const firstSec = (commits[0]?.at ?? Infinity) - (SPOKEN[0]?.start ?? 0)
@@ -60,7 +60,13 @@ export async function measureLiveMeeting(home: string): Promise<Figure[]> {
       },
       { name: 'from the first word to the first commit', value: firstSec, unit: 's', atMost: 8 },
       { name: 'words right while live', value: 100 * (1 - errors / words), unit: '%', atLeast: 88 },
-      { name: 'all processes of a live meeting but the engine', value: cores, unit: 'cores', atMost: 0.2 },
+      {
+        name: 'all processes of a live meeting but the engine',
+        value: coresByKind.reduce((sum, { cores }) => sum + cores, 0),
+        unit: 'cores',
+        atMost: 0.2,
+        detail: coresByKind.map(({ kind, cores }) => `${kind} ${cores.toFixed(2)}`).join(', '),
+      },
     ]
   } finally {
     for (const stop of stops) await stop()
@@ -100,12 +106,16 @@ async function recordMeeting(app: RunningApp, sound: SoundServer, wavFile: strin
 
   const [startedAt, busyBefore] = [Date.now(), busySecondsBesideEngine(app.process.pid)]
   await sound.microphone.play(wavFile)
-  const cores = (busySecondsBesideEngine(app.process.pid) - busyBefore) / ((Date.now() - startedAt) / SECOND)
+  const playedSec = (Date.now() - startedAt) / SECOND
+  const coresByKind = [...busySecondsBesideEngine(app.process.pid)].map(([kind, busy]) => ({
+    kind,
+    cores: (busy - (busyBefore.get(kind) ?? 0)) / playedSec,
+  }))
 
   await page.getByRole('button', { name: /^Stop/ }).first().click()
   await waitUntil('the last words', () => app.log.includes(' dropped: '), 60_000)
   const commits = (await seen.jsonValue()).map(({ text, epochMs }) => ({ text, at: (epochMs - startedAt) / SECOND }))
-  return { commits, cores }
+  return { commits, coresByKind }
 }
 
 /** Runs in the page. */
@@ -133,16 +143,17 @@ function commitDelays(commits: TimedText[]): Seconds[] {
   )
 }
 
-/** The processor time of a process and its descendants, without whisper's programs. */
-function busySecondsBesideEngine(pid: number | undefined): Seconds {
+/** The processor time of a process and its descendants by kind of process, without whisper's programs. */
+function busySecondsBesideEngine(pid: number | undefined, totals = new Map<string, Seconds>()): Map<string, Seconds> {
   try {
     const [, name = '', rest = ''] = readFileSync(`/proc/${pid}/stat`, 'utf8').match(/\((.*)\) (.*)/) ?? []
-    if (name.startsWith('whisper-')) return 0
+    if (name.startsWith('whisper-')) return totals
+    const kind = readFileSync(`/proc/${pid}/cmdline`, 'utf8').match(/--type=([\w-]+)/)?.[1] ?? name
     const [user = 0, system = 0] = rest.split(' ').slice(11, 13).map(Number)
-    const own = (user + system) / CLOCK_TICKS_PER_SECOND
-    return childrenOf(pid).reduce((sum, child) => sum + busySecondsBesideEngine(child), own)
+    totals.set(kind, (totals.get(kind) ?? 0) + (user + system) / CLOCK_TICKS_PER_SECOND)
+    for (const child of childrenOf(pid)) busySecondsBesideEngine(child, totals)
   } catch {
     // It has ended meanwhile.
-    return 0
   }
+  return totals
 }
