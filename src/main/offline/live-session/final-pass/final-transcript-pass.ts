@@ -84,11 +84,11 @@ class FinalPass {
   async #checkWhole(): Promise<PassSegment[]> {
     const { segments: live, durationSec } = this.input
     const heard = await this.#decode({ start: 0, end: durationSec, reason: 'gap' }, this.#beginChecking())
-    const merged = mergeFullPass(live, heard, durationSec)
     const runs = []
     for (const lost of await findLostStretches(live, heard, durationSec)) {
       runs.push({ ...lost, lines: await this.#decodeOrNull({ ...lost.window, reason: 'gap' }) })
     }
+    const merged = mergeFullPass(live, heard, durationSec)
     return runs.length > 0 ? repairLostSpeech(merged, runs, durationSec).segments : merged
   }
 
