@@ -65,7 +65,9 @@ function focusPanel(event: Event): void {
 
 function SummaryIcon({ items }: { items: ActivityItem[] }) {
   const has = (wanted: ActivityItem['status']) => items.some(({ status }) => status === wanted)
-  if (has('active')) return <Spinner className="text-tx3" />
+  // Nobody waits for a recording, and a spinner would keep the window redrawing for hours.
+  if (items.some(({ status, kind }) => status === 'active' && kind !== 'recording'))
+    return <Spinner className="text-tx3" />
   if (has('failed')) return <TriangleAlert className="text-bad" />
   return has('waiting') ? <Clock className="text-tx3" /> : <Activity className="text-tx3" />
 }

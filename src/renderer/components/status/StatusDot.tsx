@@ -6,7 +6,7 @@ const TONE_CLASSES = {
   ok: 'bg-ok',
   warn: 'bg-warn',
   bad: 'bg-bad',
-  live: 'animate-breathe bg-rec',
+  live: 'bg-rec',
 }
 
 export type StatusTone = keyof typeof TONE_CLASSES

@@ -31,7 +31,7 @@ import { recordWords } from './words'
 const STATUS_DISPLAY = {
   idle: { text: 'recordStatusIdle', tone: 'bg-tx3' },
   connecting: { text: 'recordStatusConnecting', tone: 'bg-warn' },
-  recording: { text: 'recordStatusRecording', tone: 'animate-breathe bg-rec' },
+  recording: { text: 'recordStatusRecording', tone: 'bg-rec' },
   paused: { text: 'recordStatusPaused', tone: 'bg-warn' },
   processing: { text: 'recordStatusProcessing', tone: 'bg-warn' },
   complete: { text: 'recordStatusComplete', tone: 'bg-ok' },

@@ -18,7 +18,6 @@ export function LiveHeader({ title, controls }: { title: ReactNode; controls: Re
   return (
     <header className="flex flex-wrap items-center @4xl:gap-x-6 @xl:gap-x-4 gap-x-2.5 gap-y-1">
       <div className="@max-2xl:me-auto flex items-center @4xl:gap-3.5 gap-2">
-        <span className={cn('size-2.5 rounded-round', isPaused || isStarting ? 'bg-tx3' : 'animate-breathe bg-rec')} />
         <Timer isPaused={isPaused || isStarting} />
       </div>
       <div className="@max-2xl:order-last @max-2xl:flex min-w-0 flex-1 @max-2xl:basis-full flex-wrap items-center justify-between gap-x-4">
@@ -33,7 +32,14 @@ export function LiveHeader({ title, controls }: { title: ReactNode; controls: Re
 
 function Timer({ isPaused }: { isPaused: boolean }) {
   const seconds = useMeetingStore((meeting) => meeting.duration)
-  return <LiveTimer seconds={seconds} paused={isPaused} className="@4xl:text-clock @xl:text-[2rem]/9 text-title" />
+  // The dot beats with the seconds. An animation would have the window drawn 60 times a second, for hours.
+  const beat = Math.floor(seconds) % 2 === 1 && 'motion-safe:opacity-60'
+  return (
+    <>
+      <span className={cn('size-2.5 rounded-round', isPaused ? 'bg-tx3' : ['bg-rec', beat])} />
+      <LiveTimer seconds={seconds} paused={isPaused} className="@4xl:text-clock @xl:text-[2rem]/9 text-title" />
+    </>
+  )
 }
 
 function Meters() {
