@@ -16,7 +16,14 @@ test.each([
   {
     name: 'without',
     hasDatabase: false,
-    unavailable: ['offline/llm/queue', 'offline/enrich', 'offline/jobs/local-work', 'offline/jobs', 'sync/extras'],
+    unavailable: [
+      'offline/llm/queue',
+      'offline/enrich',
+      'offline/jobs/local-work',
+      'offline/jobs',
+      'offline/live-session',
+      'sync/extras',
+    ],
   },
 ])('a start $name a database serves every call of the contract that is not planned', async (start) => {
   const { hasDatabase, unavailable } = start
