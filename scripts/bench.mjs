@@ -35,7 +35,7 @@ let hasMissed = false
 for (const subject of asked.length > 0 ? asked : known) {
   build(`
     import { bundleProgram } from './scripts/bundles.mjs'
-    await bundleProgram('test/bench/${subject}${SUFFIX}', 'bench/${subject}', ['playwright-core'])`)
+    await bundleProgram('test/bench/${subject}${SUFFIX}', 'bench/${subject}', ['playwright-core', '@ennuicastr/webrtcaec3.js'])`)
   const bench = await import(pathToFileURL(join(buildDir, 'bench', subject, 'index.js')).href)
   /** @type {import('../test/bench/figures').Figure[]} */
   const figures = await bench.default()

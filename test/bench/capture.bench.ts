@@ -148,6 +148,8 @@ async function clickAndTime(button: HTMLElement) {
 }
 
 async function stopMeeting(page: Page): Promise<void> {
+  // A meeting without any sound would ask what to do with it.
+  await delay(1000)
   await page.getByRole('button', { name: /^Stop/ }).first().click()
   const readStatus = () => page.evaluate(() => pageModules.useMeetingStore.getState().status)
   const hasEnded = async () => ['idle', 'completed', 'error'].includes(await readStatus())
