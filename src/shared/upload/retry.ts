@@ -1,3 +1,4 @@
+import { delay } from '../time/delay'
 import type { Milliseconds } from '../time/durations'
 
 export interface RetryOptions {
@@ -33,19 +34,7 @@ export async function withRetries<Result>(
       if (delayMs === undefined || signal?.aborted || isFinal(error)) throw error
       onRetry?.(error, retries + 1, delayMs)
       previousError = error
-      await waitUnlessAborted(delayMs, signal)
+      await delay(delayMs, signal)
     }
   }
-}
-
-function waitUnlessAborted(ms: Milliseconds, signal?: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    const end = () => {
-      clearTimeout(timer)
-      signal?.removeEventListener('abort', end)
-      resolve()
-    }
-    const timer = setTimeout(end, ms)
-    signal?.addEventListener('abort', end)
-  })
 }

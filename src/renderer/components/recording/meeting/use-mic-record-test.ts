@@ -1,6 +1,6 @@
 import { type MicTestCapture, type MicTestResult, startMicTestCapture } from '@renderer/lib/audio/graph/test-capture'
-import { delay } from '@renderer/lib/audio/microphone/preflight'
 import { captureBlockingSignOut } from '@renderer/lib/recording/blocking-activity'
+import { delay } from '@shared/time/delay'
 import { SECOND } from '@shared/time/durations'
 import { useEffect, useRef, useState } from 'react'
 import sampleUrl from '../../../../../resources/samples/sample-en.wav?url'

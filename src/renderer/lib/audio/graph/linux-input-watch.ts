@@ -1,7 +1,7 @@
+import { delay } from '@shared/time/delay'
 import { SECOND } from '@shared/time/durations'
 import type { CaptureGraph } from '../capture-graph'
 import { listAudioInputs } from '../devices/inputs'
-import { delay } from '../microphone/preflight'
 import { endTrack } from '../release'
 
 type WatchedGraph = Pick<CaptureGraph, 'tracks' | 'micLabel' | 'reacquireSystemLoopback'>

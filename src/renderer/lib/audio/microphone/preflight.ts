@@ -2,6 +2,7 @@
 
 import { getT } from '@renderer/lib/i18n'
 import { errorMessage } from '@shared/errors'
+import { delay } from '@shared/time/delay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { settlesWithin } from '@shared/time/time-limit'
 import { readAnalyserRms } from '../levels'
@@ -142,18 +143,4 @@ export function logPreflightFailure(
     result.errorMessage && `message="${result.errorMessage}"`,
   ]
   console.warn(`[MicPreflight] failed ${fields.filter(Boolean).join(' ')}`)
-}
-
-/** Resolves early when the signal aborts. */
-export function delay(ms: number, signal?: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    if (signal?.aborted) return resolve()
-    const end = () => {
-      clearTimeout(timer)
-      signal?.removeEventListener('abort', end)
-      resolve()
-    }
-    const timer = setTimeout(end, ms)
-    signal?.addEventListener('abort', end)
-  })
 }

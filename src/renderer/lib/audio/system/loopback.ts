@@ -1,6 +1,6 @@
 import { desktop, launchValues } from '@renderer/lib/desktop'
+import { delay } from '@shared/time/delay'
 import { UNPROCESSED } from '../microphone/open'
-import { delay } from '../microphone/preflight'
 import { afterTrackStop } from '../release'
 
 const RAW_SOUND = { ...UNPROCESSED, sampleRate: 48_000 }
