@@ -66,7 +66,11 @@ export interface CloudTranscriptSegment {
   start: Milliseconds
   end: Milliseconds
   text: string
+  /** The voice that the recognizer heard. Who is shown as the speaker: `effectiveSegmentSpeaker`. */
   speaker?: string | null
+  /** A speaker that the person gave to this line: a typed name, and the label of the voice if it is one. */
+  speakerOverride?: string
+  speakerOverrideLabel?: string
   words?: CloudTranscriptWord[]
 }
 
@@ -86,6 +90,40 @@ export interface ActionItem {
   priority?: string | null
 }
 
+/** Its times may be seconds or milliseconds; `readChapters` decides. */
+export interface CloudChapter {
+  start: number
+  end: number
+  headline: string
+  gist?: string
+}
+
+export interface CloudScreenshot {
+  id: string
+  /** In seconds from the start of the recording. */
+  timestamp: number
+  width: number
+  height: number
+  url: string
+  presignedUrl: string | null
+  capturedAt: string
+}
+
+/** In seconds of the whole recording. */
+export interface TranscriptTrim {
+  startSec: number
+  endSec: number
+  durationSec: number
+  trimmedAt: string
+}
+
+export interface TopicTag {
+  label: string
+  tooltip: string
+  importance: string
+  mentions: number | null
+}
+
 export interface TranscriptDetail extends TranscriptListItem {
   fullText: string
   segments: CloudTranscriptSegment[]
@@ -100,6 +138,28 @@ export interface TranscriptDetail extends TranscriptListItem {
   summarySkipped?: boolean
   speakersPending?: boolean
   isOwner: boolean
+  /** Somebody else's recording, which was shared with the person. */
+  isSharedRecipient?: boolean
+  /** Written by a model. While there are any, `chapters` is not read. */
+  chaptersLlm?: CloudChapter[]
+  chapters?: CloudChapter[]
+  screenshots?: CloudScreenshot[]
+  topicTags?: TopicTag[]
+  /** Absent where the service does not trim; null for a whole recording. */
+  trim?: TranscriptTrim | null
+  /** Which of the two transcripts of an improved recording this is. */
+  versions?: { showing: 'original' | 'latest'; other: 'original' | 'latest' } | null
+  /** Of a screen recording whose video is still on its way. */
+  videoLegState?: string | null
+  qualityCheck?: { retranscribe?: RetranscribeRun | null } | null
+  /** What the cloud's model used for this recording. */
+  llmUsage?: { model: string; inputTokens: number; outputTokens: number } | null
+}
+
+export interface RetranscribeRun {
+  purpose?: string
+  status: 'requested' | 'transcribed' | 'completed' | 'failed'
+  requestedAt: string
 }
 
 export const TRANSCRIPTS_PAGE_SIZE = 200

@@ -1,8 +1,8 @@
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { readerWords } from '@renderer/components/reader/words'
 import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
-import { formatDate, formatDurationSec } from '@renderer/lib/dates'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { commonWords, useT } from '@renderer/lib/i18n'
@@ -10,48 +10,29 @@ import { useTranscript } from '@renderer/lib/library/detail'
 import { isLocalTranscriptNotFound } from '@renderer/lib/library/local-detail'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { PLACES } from '@renderer/lib/navigation/places'
-import { joinLine } from '@renderer/lib/progress/progress-line'
+import { toOpenRecording } from '@renderer/lib/reader/open-recording'
 import { asStagingId } from '@shared/ids'
 import { localIdOf } from '@shared/recordings/ids'
 import { Link, useParams } from 'react-router'
-import { SavedFact } from './after-stop/AfterStopReaderStrip'
-import { RecordingView } from './RecordingView'
-import { readerWords } from './words'
+import { Reader } from './Reader'
 
 export default function TranscriptDetailPage() {
-  const { t, locale } = useT(readerWords)
+  const { t } = useT(readerWords)
   const { stagingId = '', id = localIdOf(asStagingId(stagingId)) } = useParams()
   const { data, error, failureReason, refetch } = useTranscript(id)
   // The cache keeps the last good reply, also of a recording that has been deleted since.
   const detail = isLocalTranscriptNotFound(error) ? undefined : data
   const listed = useTranscripts().data?.find((each) => each.id === id)
-  const known = detail ?? listed
   // A recording that is not found may still come, so the asking goes on behind the message.
   const failure = error ?? (isNotFound(failureReason) ? failureReason : null)
 
+  if (detail) {
+    const recording = toOpenRecording(id, detail, { title: detail.fileName, fallback: null })
+    return <Reader key={id} recording={recording} />
+  }
   return (
-    <PageTemplate
-      maxWidth="wide"
-      title={known?.fileName || t('comingReader')}
-      subtitle={
-        known && (
-          <>
-            {joinLine(
-              formatDate(known.createdAt, 'full', locale),
-              known.duration > 0 && formatDurationSec(known.duration),
-            )}
-            {detail && <SavedFact detail={detail} />}
-          </>
-        )
-      }
-    >
-      {detail ? (
-        <RecordingView key={id} detail={detail} />
-      ) : failure ? (
-        <Failure error={failure} onRetry={() => refetch()} />
-      ) : (
-        <Placeholder />
-      )}
+    <PageTemplate maxWidth="wide" title={listed?.fileName || t('comingReader')}>
+      {failure ? <Failure error={failure} onRetry={() => refetch()} /> : <Placeholder />}
     </PageTemplate>
   )
 }

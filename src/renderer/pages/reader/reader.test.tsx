@@ -4,6 +4,7 @@ import { offlineChapters } from '@bridge/namespaces/offline/chapters'
 import { offlineHub } from '@bridge/namespaces/offline/hub'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
+import { toOpenRecording } from '@renderer/lib/reader/open-recording'
 import { useAfterStopStore } from '@renderer/meeting/after-stop/store'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { resendEnhancedNotes, saveEnhancedNotes } from '@renderer/meeting/save/notes-storage'
@@ -15,7 +16,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { RecordingView } from './RecordingView'
+import { Reader } from './Reader'
 
 const STAGING_ID = asStagingId('a')
 
@@ -45,7 +46,9 @@ function view({ isEnriching = false, ...changes }: Partial<RecordingDetail> & { 
     local,
     ...changes,
   }
-  return <RecordingView detail={detail as RecordingDetail} />
+  return (
+    <Reader recording={toOpenRecording(detail.id, detail as RecordingDetail, { title: 'Budget', fallback: null })} />
+  )
 }
 
 function draw({ modelReady = true, error = '', wasStoppedHere = false, ...detail }) {

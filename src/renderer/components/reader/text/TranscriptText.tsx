@@ -4,11 +4,11 @@ import { useT } from '@renderer/lib/i18n'
 import type { Chapter } from '@shared/recordings/transcript'
 import { SECOND } from '@shared/time/durations'
 import { Fragment, type ReactNode } from 'react'
-import { ChapterHeading } from './Chapters'
+import type { Voice } from '../speakers/voices'
+import { ChapterHeading } from '../summary/Chapters'
+import { readerWords } from '../words'
 import { paragraphId, TRANSCRIPT_HEADING } from './go-to-heading'
 import type { Paragraph } from './paragraphs'
-import type { Voice } from './voices'
-import { readerWords } from './words'
 
 interface TranscriptTextProps {
   paragraphs: Paragraph[]

@@ -14,11 +14,11 @@ import { useQuery } from '@tanstack/react-query'
 import { Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
-import { CloudSummaryOffer } from '../CloudSummaryOffer'
+import { useAfterStopSteps } from '../processing/use-after-stop'
 import { Working } from '../Working'
 import { readerWords } from '../words'
+import { CloudSummaryOffer } from './CloudSummaryOffer'
 import { writeSummary } from './summary-choices'
-import { useAfterStopSteps } from './use-after-stop'
 
 /** A model's download may end while the page is open. */
 const MODEL_POLL_MS = 5 * SECOND

@@ -1,8 +1,8 @@
 import { cn } from '@renderer/components/ui/cn'
 import { useT } from '@renderer/lib/i18n'
+import { Working } from '../Working'
+import { readerWords } from '../words'
 import type { Voice } from './voices'
-import { Working } from './Working'
-import { readerWords } from './words'
 
 export function WhoSpoke({ voices, isPending }: { voices: Map<string, Voice>; isPending: boolean }) {
   const { t, locale } = useT(readerWords)

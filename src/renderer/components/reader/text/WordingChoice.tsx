@@ -1,6 +1,6 @@
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { useT } from '@renderer/lib/i18n'
-import { readerWords } from './words'
+import { readerWords } from '../words'
 
 export type Wording = 'original' | 'translation'
 

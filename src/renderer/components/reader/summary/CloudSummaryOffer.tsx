@@ -6,7 +6,7 @@ import { getT, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import type { StagingId } from '@shared/ids'
 import { useState } from 'react'
-import { readerWords } from './words'
+import { readerWords } from '../words'
 
 /** Says what will be sent, and sends nothing before the person has agreed. */
 export function CloudSummaryOffer({ stagingId }: { stagingId: StagingId }) {

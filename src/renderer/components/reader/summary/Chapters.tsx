@@ -5,9 +5,9 @@ import { commonWords, useT } from '@renderer/lib/i18n'
 import { useLocalChaptersStore } from '@renderer/lib/local-mode/local-runs'
 import type { StagingId } from '@shared/ids'
 import type { Chapter } from '@shared/recordings/transcript'
-import { chapterHeadingId, goToHeading } from './go-to-heading'
-import { Working } from './Working'
-import { readerWords } from './words'
+import { chapterHeadingId, goToHeading } from '../text/go-to-heading'
+import { Working } from '../Working'
+import { readerWords } from '../words'
 
 /** The list beside the words. Without a language model it says nothing: the summary's place already does. */
 export function Chapters({ stagingId, chapters }: { stagingId: StagingId; chapters: Chapter[] }) {

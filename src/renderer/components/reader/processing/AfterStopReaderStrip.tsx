@@ -15,9 +15,9 @@ import { type AfterStopReaderData, showAfterStop } from '@renderer/meeting/after
 import type { StagingId } from '@shared/ids'
 import { ChevronDown } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { CloudSummaryQuestion } from '../CloudSummaryOffer'
+import { CloudSummaryQuestion } from '../summary/CloudSummaryOffer'
+import { skipSummary } from '../summary/summary-choices'
 import { readerWords } from '../words'
-import { skipSummary } from './summary-choices'
 import { useAfterStopData, useAfterStopSteps } from './use-after-stop'
 
 /** The progress of a recording that is still being finished. Give it the recording's id as its `key`. */

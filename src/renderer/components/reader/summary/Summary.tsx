@@ -3,7 +3,7 @@ import { useT } from '@renderer/lib/i18n'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import type { ActionItem } from '@shared/cloud/transcripts'
-import { readerWords } from './words'
+import { readerWords } from '../words'
 
 /** A stored summary begins with its heading, which the page has already. */
 const OWN_HEADING = /^\s*#{1,6} +Summary\s*\n/i

@@ -1,0 +1,52 @@
+/** The recording that the reader shows, in the form in which every part of the page receives it. */
+import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
+import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import type { SyncScope } from '@shared/cloud/transcripts'
+import type { StagingId } from '@shared/ids'
+import { stagingIdOf } from '@shared/recordings/ids'
+import type { Seconds } from '@shared/time/durations'
+
+export type KeptAt = 'local' | 'cloud'
+
+export interface OpenRecording {
+  /** What the page was opened with. Requests, stores and links name the recording by it. */
+  id: string
+  /** Of a recording with a local id. Every bridge call about its copy on this computer names it. */
+  stagingId: StagingId | null
+  detail: RecordingDetail
+  title: string
+  duration: Seconds
+  /** `local` also for a recording of the cloud that the person keeps private: no request may name it in its body. */
+  kept: KeptAt
+  /** Where a change of its words, names, notes and items is saved. Null when this person can only read it. */
+  savesTo: KeptAt | null
+  /** Somebody else shared it with this person. */
+  isRecipient: boolean
+  /** What this computer holds beside the detail. */
+  fallback: LocalFallbackSummary | null
+}
+
+export function toOpenRecording(
+  id: string,
+  detail: RecordingDetail,
+  { title, fallback }: { title: string; fallback: LocalFallbackSummary | null },
+): OpenRecording {
+  const stagingId = stagingIdOf(id)
+  const kept = keptAt(stagingId !== null, detail.syncScope)
+  const isRecipient = !detail.isOwner && detail.isSharedRecipient === true
+  return {
+    id,
+    stagingId,
+    detail,
+    title,
+    duration: detail.duration as Seconds,
+    kept,
+    savesTo: stagingId ? 'local' : kept === 'local' || !detail.isOwner ? null : 'cloud',
+    isRecipient,
+    fallback,
+  }
+}
+
+export function keptAt(isLocalId: boolean, syncScope: SyncScope | null | undefined): KeptAt {
+  return isLocalId || syncScope === 'local' || syncScope === 'private' ? 'local' : 'cloud'
+}
