@@ -29,7 +29,7 @@ import { postProcessing } from './namespaces/post-processing'
 import { powerMonitor } from './namespaces/power-monitor'
 import { promptCache } from './namespaces/prompt-cache'
 import { recorder } from './namespaces/recorder'
-import { recording } from './namespaces/recording'
+import { recording, savedRecordings } from './namespaces/recording'
 import { reload } from './namespaces/reload'
 import { saveQueue } from './namespaces/save-queue'
 import { screenshotText } from './namespaces/screenshot-text'
@@ -37,7 +37,7 @@ import { settings } from './namespaces/settings'
 import { smartPause } from './namespaces/smart-pause'
 import { syncScope } from './namespaces/sync-scope'
 import { system } from './namespaces/system'
-import { transcript, turnsBackup } from './namespaces/transcript'
+import { transcript, transcriptToggles, turnsBackup } from './namespaces/transcript'
 import { tray } from './namespaces/tray'
 import { update } from './namespaces/update'
 import { uploadQueue } from './namespaces/upload-queue'
@@ -78,7 +78,7 @@ export const contract = {
   powerMonitor,
   promptCache,
   recorder,
-  recording,
+  recording: { ...recording, ...savedRecordings },
   reload,
   saveQueue,
   screenshotText,
@@ -86,7 +86,7 @@ export const contract = {
   smartPause,
   syncScope,
   system,
-  transcript: { ...transcript, ...turnsBackup },
+  transcript: { ...transcript, ...transcriptToggles, ...turnsBackup },
   tray,
   update,
   uploadQueue,

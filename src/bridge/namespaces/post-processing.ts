@@ -1,5 +1,8 @@
-import type { IpcResult } from '@shared/results'
+import type { IpcFailure, IpcResult } from '@shared/results'
+import type * as z from 'zod'
 import { planned, push } from '../operations'
+import type * as schemas from '../schemas/post-processing'
+import type { ToggleSuccess } from './transcript'
 
 export type PostProcessingStatus = 'pending' | 'running' | 'completed' | 'failed' | 'cancelled'
 
@@ -11,40 +14,71 @@ export interface PostProcessingStatusEvent {
   errorMessage: string | null
   targetLanguage: string | null
   displayName: string | null
+  /** While the job runs, when it can be told. */
   etaRemainingSeconds?: number
+  /** Of a completed job. */
+  result?: ToggleSuccess
 }
 
-export interface PostProcessingJobView extends PostProcessingStatusEvent {
+export interface PostProcessingJobView {
+  queueItemId: string
+  transcriptId: string
+  userId: string
+  toggles: string[]
+  targetLanguage: string | null
+  displayName: string | null
+  /** Empty once the job has completed. */
+  sourceText: string
+  status: PostProcessingStatus
+  progressPct: number
+  errorMessage: string | null
+  retryCount: number
+  createdAt: number
+  updatedAt: number
+  startedAt: number | null
   completedAt: number | null
 }
 
-export interface BulkJobsRequest {
-  transcriptIds: string[]
-  togglesJson: string
-  targetLanguage: string | null
-}
+export type NewPostProcessingJob = z.infer<typeof schemas.newJob>
+
+export type BulkJobsRequest = z.infer<typeof schemas.bulkEstimate>
 
 export interface BulkJobsRefusal {
   error: string
-  code: 'DB_NOT_AVAILABLE' | 'BAD_INPUT'
+  code: 'DB_NOT_AVAILABLE' | 'BAD_INPUT' | 'NO_USER'
 }
 
+type OwnJob = z.infer<typeof schemas.ownJob>
+
+/** Changes to transcripts by the language model on this computer, one job at a time. Jobs survive a restart. */
 export const postProcessing = {
-  enqueue: planned.request('post-processing:enqueue'),
+  enqueue:
+    planned.request<(job: NewPostProcessingJob) => { queueItemId: string } | BulkJobsRefusal>(
+      'post-processing:enqueue',
+    ),
+  /** One job for each transcript, in their order. */
   enqueueBulk:
-    planned.request<
-      (jobs: BulkJobsRequest & { userId: string; displayName: string | null }) => { jobIds: string[] } | BulkJobsRefusal
-    >('post-processing:enqueue-bulk'),
+    planned.request<(jobs: z.infer<typeof schemas.bulkJobs>) => { jobIds: string[] } | BulkJobsRefusal>(
+      'post-processing:enqueue-bulk',
+    ),
   estimateBulk: planned.request<(jobs: BulkJobsRequest) => { etaSeconds: number } | BulkJobsRefusal>(
     'post-processing:estimate-bulk',
   ),
+  /** The open jobs and those that ended lately, in the order in which they were queued. */
   getQueue: planned.request<(of: { userId: string }) => PostProcessingJobView[]>('post-processing:get-queue'),
-  getJob: planned.request('post-processing:get-job'),
-  cancel: planned.request<(job: { queueItemId: string; userId: string }) => IpcResult>('post-processing:cancel'),
-  retry:
-    planned.request<(job: { queueItemId: string; userId: string }) => { ok: true } | { ok: false; code: string }>(
-      'post-processing:retry',
+  getJob:
+    planned.request<(of: { queueItemId: string }) => IpcResult<{ job: PostProcessingJobView | null }>>(
+      'post-processing:get-job',
     ),
+  cancel: planned.request<(job: OwnJob) => IpcResult>('post-processing:cancel'),
+  /** For a failed job. */
+  retry:
+    planned.request<
+      (
+        job: OwnJob,
+      ) => { ok: true } | IpcFailure<'NOT_FOUND' | 'FORBIDDEN' | 'NOT_FAILED' | 'NO_USER' | 'DB_NOT_AVAILABLE'>
+    >('post-processing:retry'),
+  /** Only while the job's owner is signed in. */
   onStatus: push.disposer<[event: PostProcessingStatusEvent]>('post-processing:status'),
   onNotificationClicked: push.disposer<
     [job: Pick<PostProcessingStatusEvent, 'queueItemId' | 'transcriptId' | 'targetLanguage'>]

@@ -1,6 +1,7 @@
 import type * as z from 'zod'
 import { oneWay, planned, push, request } from '../operations'
 import type * as schemas from '../schemas/recording'
+import type { SaveMediaFailure } from './clip'
 import type { WavRecoveryReport, WavStallReport } from './wav-backups'
 
 export type RecordingKind = z.infer<typeof schemas.kind>
@@ -36,6 +37,20 @@ export const recordingSubscribers = {
   unsubscribe: request<() => { ok: true }>('recording:unsubscribe'),
 }
 
+export type SaveRecordingRequest = z.infer<typeof schemas.saveRequest>
+
+/** The share of the namespace `recording` that copies a finished recording to where the person wants it. */
+export const savedRecordings = {
+  /** Asks for the place itself. With a `jobId`, `clip.onProgress` reports the job and `clip.cancel` ends it. */
+  save: planned.request<
+    (
+      recording: SaveRecordingRequest,
+    ) => { ok: true; fileName: string; sizeBytes: number; savedId: string } | SaveMediaFailure
+  >('recording:save'),
+  /** Shows a file that was saved in this run in the system's file manager. Returns false for any other id. */
+  showSaved: planned.request<(savedId: string) => boolean>('recording:show-saved'),
+}
+
 export const recording = {
   getState: request<() => MainStatePayload>('recording:get-state'),
   setState:
@@ -52,8 +67,6 @@ export const recording = {
         | { focused: false; reason: 'no-active-recording' | 'no-owner' | 'is-self' | 'owner-gone' }
     >('recording:focus-owner'),
   reportOwnerLost: request<() => void>('recording:report-owner-lost'),
-  save: planned.request('recording:save'),
-  showSaved: planned.request('recording:show-saved'),
   onWavWriterStalled: push.disposer<[report: WavStallReport]>('recording:wav-writer-stalled'),
   onWavWriterRecovered: push.disposer<[report: WavRecoveryReport]>('recording:wav-writer-recovered'),
   onTerminateForQuit: push.disposer<[reason: string]>('recording:terminate-for-quit'),

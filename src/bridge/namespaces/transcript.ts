@@ -1,8 +1,11 @@
 import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import type { StagingId } from '@shared/ids'
+import type { Qwen3Toggle } from '@shared/post-processing/toggles'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
-import type { IpcResult } from '@shared/results'
+import type { IpcFailure, IpcResult } from '@shared/results'
+import type * as z from 'zod'
 import { planned, request } from '../operations'
+import type * as schemas from '../schemas/transcript'
 
 export interface TranslationOverlay {
   translatedSegments: (Pick<CloudTranscriptSegment, 'text'> & Partial<CloudTranscriptSegment>)[]
@@ -48,6 +51,29 @@ export interface TurnsDiscarded {
   error?: string
 }
 
+export type ToggleRequest = z.infer<typeof schemas.toggleRequest>
+
+export interface ToggleSuccess {
+  ok: true
+  /** In the order of the request. */
+  appliedToggles: Qwen3Toggle[]
+  processedText: string
+  /** Of a run that translated. */
+  translatedText?: string
+  /** The translation is stored line by line, with times and speakers. */
+  perSegmentTranslationApplied?: true
+}
+
+export type ToggleResult = ToggleSuccess | IpcFailure<'NO_ACTIVE_TOGGLE' | 'LLM_FAILED' | 'NO_USER' | 'BAD_INPUT'>
+
+/** The share of the namespace `transcript` that needs the language model. */
+export const transcriptToggles = {
+  /** Works at once and answers when it is done. Pages queue a job with `postProcessing.enqueue` instead. */
+  applyQwen3TogglesMulti: planned.request<(request: ToggleRequest) => ToggleResult>(
+    'transcript:apply-qwen3-toggles-multi',
+  ),
+}
+
 /** The share of the namespace `transcript` that keeps a live meeting's turns on disk until the meeting is saved. */
 export const turnsBackup = {
   saveTurns: request<(meetingSessionId: string, turnsJson: string) => TurnsSaved>('transcript:save-turns'),
@@ -72,6 +98,5 @@ export const transcript = {
     'transcript:get-local-fallback-summary',
   ),
   resolveTranscriptId: request<(id: string) => ResolvedTranscriptId>('transcript:resolve-id'),
-  applyQwen3TogglesMulti: planned.request('transcript:apply-qwen3-toggles-multi'),
   restoreLocalIfCloudGone: planned.request('offline:queue:restore-local-if-cloud-gone'),
 }

@@ -1,5 +1,7 @@
 import { lenientPartial } from '@shared/schemas'
 import * as z from 'zod'
+import { remoteMedia } from './clip'
+import { id, stagingId } from './common'
 
 export const kind = z.enum(['none', 'meeting', 'live', 'screen'])
 
@@ -14,3 +16,16 @@ export const state = z.object({
 
 /** One wrong field must not hide from the quit question that a recording runs. */
 export const stateChange = lenientPartial(state.extend({ endedSessionId: z.string() }))
+
+/** The video is copied as it is; the sound becomes an M4A file. */
+export const saveRequest = z.object({
+  mode: z.enum(['video', 'audio']),
+  /** The recording's title. */
+  defaultName: z.string(),
+  source: z.union([
+    z.object({ stagingId, durationSec: z.number().nullish() }),
+    /** A trimmed cloud recording: only its kept range is saved. */
+    z.object({ remote: remoteMedia, keepRange: z.object({ startSec: z.number(), endSec: z.number() }) }),
+  ]),
+  jobId: id.optional(),
+})

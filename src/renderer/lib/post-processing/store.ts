@@ -1,11 +1,11 @@
-import type { PostProcessingJobView } from '@bridge/namespaces/post-processing'
+import type { PostProcessingJobView, PostProcessingStatusEvent } from '@bridge/namespaces/post-processing'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import type { Unsubscribe } from '@shared/events'
 import { create } from 'zustand'
 
-export type PostProcessingItem = PostProcessingJobView
+export type PostProcessingItem = PostProcessingStatusEvent & Pick<PostProcessingJobView, 'completedAt'>
 
 /** This page's mirror of the post-processing queue, in the queue's order. A cancelled job leaves it. */
 export const usePostProcessingStore = create<{ items: PostProcessingItem[] }>(() => ({ items: [] }))
