@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import { inlineImageMoments, momentPins, notesPieces, pinsForLines, readMomentLine } from './moments'
+import { ownNotesText, writeUpIsStale } from './own-notes'
+
+const picture = (data: string, title = '') => `![](data:image/png;base64,${data}${title && ` "${title}"`})`
+
+test('the pins of notes and screenshots are in time order, and one for each kind and second', () => {
+  const notes = `[~02:47] You: hi\n\nmy comment\n\n${picture('abc12345', 'screenshot-65s')}\n\n## Bookmark - 00:30`
+  const shots = [
+    { id: 'abc12345', timestamp: 0 },
+    { id: 'zzz12345', timestamp: 400 },
+    { id: 'yyy12345', timestamp: 167.2 },
+    { id: 'yyy54321', timestamp: 166.9 },
+    { id: 'bad12345', timestamp: Number.NaN },
+  ]
+  expect(momentPins(notes, shots).map(({ kind, atSec }) => `${kind} ${atSec}`)).toEqual([
+    'bookmark 30',
+    'screenshot 65',
+    'bookmark 167',
+    'screenshot 167.2',
+    'screenshot 400',
+  ])
+  expect(momentPins(null, [])).toEqual([])
+})
+
+test('each pin belongs to the line that was being said', () => {
+  const pins = [2, 59.9, 167, 900].map((atSec) => ({ atSec, kind: 'bookmark' as const }))
+  const times = (starts: number[]) => pinsForLines(starts, pins).map((line) => line.map(({ atSec }) => atSec))
+  expect(times([5, 60, 170])).toEqual([[2], [59.9, 167], [900]])
+  expect(times([])).toEqual([])
+})
+
+test('a picture was taken at the time of its title, or of the moment right above it', () => {
+  const notes = [
+    picture('AA', 'screenshot-65s'),
+    '[~02:00] You: the next one',
+    picture('BB'),
+    'A plain line',
+    picture('CC'),
+  ]
+  expect(inlineImageMoments(notes.join('\n\n'))).toEqual([65, 120, null])
+  expect(inlineImageMoments('<p>x</p><img src="data:image/png;base64,AA==" title="screenshot-7.5s">')).toEqual([7.5])
+})
+
+test.each([
+  ['[~02:47] You: “hi”', { atSec: 167, quote: 'You: “hi”', quoted: true }],
+  ['[~1:02:47] mine', { atSec: 3767, quote: 'mine', quoted: false }],
+  ['## Bookmark - 1:00:30', { atSec: 3630, quote: '', quoted: false }],
+  ['Bookmark - 00:30', null],
+  ['[~02:47](x)', null],
+  ['[~soon] hi', null],
+])('%s is read as %j', (line, moment) => {
+  expect(readMomentLine(line)).toEqual(moment)
+})
+
+test('notes are cut at their moments, and nothing that was typed is lost', () => {
+  const notes = `# Deck\n\n\\[\\~00:05\\] Ben: “Larch”\nask him\n\n[~00:09]\n\n${picture('AA', 'screenshot-9s')}\n\n- one`
+  expect(notesPieces(notes)).toMatchObject([
+    { kind: 'text', blocks: [{ type: 'heading' }] },
+    { kind: 'moment', moment: { atSec: 5, kind: 'bookmark', quote: 'Ben: “Larch”' } },
+    { kind: 'text', blocks: [{ type: 'paragraph', content: [{ text: 'ask him' }] }] },
+    { kind: 'moment', moment: { atSec: 9, kind: 'screenshot', picture: { src: expect.stringMatching(/AA$/) } } },
+    { kind: 'text', blocks: [{ type: 'bulletList' }] },
+  ])
+})
+
+test("the person's own notes are what is left without a model's text and pictures", () => {
+  const ai = '<!--ai-start-->\n- AI line\n<!--ai-end-->'
+  expect(ownNotesText(`## Pricing\n${ai}\n\n${picture('AA')}`)).toBe('## Pricing')
+  const html =
+    '<h2>Pricing</h2><!--ai-start--><p>AI</p><!--ai-end--><ol><li><p>Oak &amp; <b>larch</b></p><ul><li>in</li></ul></li></ol>'
+  expect(ownNotesText(html)).toBe('## Pricing\n\n1. Oak & **larch**\n    - in')
+  for (const none of [
+    null,
+    '',
+    '(No manual notes taken)',
+    '*(No notes taken. Your recording and transcript were saved.)*',
+  ])
+    expect(ownNotesText(none)).toBe('')
+})
+
+test.each([
+  ['there is none', '- Larch', '', true],
+  ['there is none, and no notes', '(No manual notes taken)', ' ', false],
+  [
+    'it covers them and adds to them',
+    '## Deck\n- Ask the carpenter',
+    '## Deck:\n* ask the **carpenter**.\n- More',
+    false,
+  ],
+  ['it changed a few letters', '- Ask the carpenter now', '- Ask the carpenter', false],
+  ['a line is new', '- Ask the carpenter\n- Order signs', '- Ask the carpenter', true],
+  ['a heading is new', '- A line here\n## Next steps', '- A line here\n- Next steps', true],
+  ['a moment was written up', '[~02:47] You: “hi there”', 'You: “hi there” [~2:47]', false],
+  ['the scripts differ', '- 予算を送る', '- 議題を送る', true],
+])('when %s, the write-up of %j is out of date: %s', (_, notes, writeUp, isStale) => {
+  expect(writeUpIsStale(notes, writeUp)).toBe(isStale)
+})

@@ -1,0 +1,55 @@
+/** What the person typed, and whether the text that a model made of it still covers all of it. */
+import { ownNotesForSummary } from '../summary/write-up'
+import { fold } from '../text/fold'
+import { leafBlocksOf, type NotesNode } from './document'
+import { notesMarkdownOf } from './from-html'
+import { readNotesMarkdown } from './markdown'
+import { TIMESTAMP } from './timestamps'
+
+/** A line of which a model changed no more than this still counts as there. */
+const SAME_LINE_SHARE = 0.8
+const SHORTEST_SIMILAR_LINE = 8
+
+/** Without what a model wrote, and without pictures. */
+export function ownNotesText(notes: string | null | undefined): string {
+  return ownNotesForSummary(notesMarkdownOf(notes ?? '').replaceAll('\r\n', '\n'))
+}
+
+export function hasOwnNotes(notes: string | null | undefined): boolean {
+  return ownNotesText(notes) !== ''
+}
+
+/** True when the person's notes have a line or a heading that the write-up lacks. What it adds is no matter. */
+export function writeUpIsStale(notes: string | null | undefined, writeUp: string | null | undefined): boolean {
+  if (!writeUp?.trim()) return hasOwnNotes(notes)
+  const own = readLines(ownNotesText(notes))
+  const written = readLines(notesMarkdownOf(writeUp))
+  return (
+    own.headings.some((heading) => !written.headings.includes(heading)) ||
+    own.lines.some((line) => !written.lines.some((other) => sameLine(line, other)))
+  )
+}
+
+/** Both as `readLines` gives them. */
+export function sameLine(a: string, b: string): boolean {
+  if (a === b) return a !== ''
+  const [shorter, longer] = a.length <= b.length ? [a, b] : [b, a]
+  const isLongEnough = shorter.length >= Math.max(SHORTEST_SIMILAR_LINE, longer.length * SAME_LINE_SHARE)
+  return isLongEnough && longer.includes(shorter)
+}
+
+/** Only letters and digits, in lower case. */
+function readLines(markdown: string) {
+  const blocks = leafBlocksOf(readNotesMarkdown(markdown))
+  const textsOf = (isHeading: boolean) =>
+    blocks
+      .filter(({ type }) => (type === 'heading') === isHeading)
+      .flatMap((block) => textOf(block).replace(TIMESTAMP, '').split('\n'))
+      .map(fold)
+      .filter(Boolean)
+  return { headings: textsOf(true), lines: textsOf(false) }
+}
+
+function textOf({ content = [] }: NotesNode): string {
+  return content.map(({ type, text = '' }) => (type === 'hardBreak' ? '\n' : text)).join('')
+}
