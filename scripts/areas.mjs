@@ -35,12 +35,12 @@ export const LAYERS = [
     alias: '@node',
     uses: ['@shared'],
     rule: 'The main process and the cloud service both run this code: take what it needs as an argument.',
-    areas: ['*', 'processes/', 'llm/', 'speech/', 'speakers/'],
+    areas: ['*', 'processes/', 'browser/', 'llm/', 'speech/', 'speakers/'],
   },
   {
     root: 'src/shell',
     alias: '@shell',
-    uses: ['@shared'],
+    uses: ['@shared', '@node'],
     rule: 'The shell knows nothing of the application: take what it needs as an argument.',
   },
   {

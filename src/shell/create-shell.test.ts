@@ -1,10 +1,10 @@
+import { printToPdf } from '@node/browser/print-to-pdf'
 import { expect, test, vi } from 'vitest'
 import type { PdfOptions } from './api'
 import { createShell } from './create-shell'
 import { deferred } from './deferred'
-import { printToPdf } from './pages/pdf'
 
-vi.mock('./pages/pdf')
+vi.mock('@node/browser/print-to-pdf')
 vi.mock('./browser-supervisor', async (importOriginal) => {
   const { BrowserSupervisor } = await importOriginal<typeof import('./browser-supervisor')>()
   return {

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { printToPdf } from '@node/browser/print-to-pdf'
 import type { Platform } from '@shared/launch-values'
 import type { Shell, ShellFeature } from './api'
 import { DesktopApp } from './app/desktop-app'
@@ -6,7 +7,6 @@ import { BrowserSupervisor } from './browser-supervisor'
 import { createDesktop } from './desktop'
 import { createDialogs } from './dialogs'
 import { handleDownloads } from './pages/downloads'
-import { printToPdf } from './pages/pdf'
 
 const QUIT_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
 const WINDOW_FEATURES: ShellFeature[] = ['frameless', 'hide', 'always-on-top']

@@ -1,3 +1,4 @@
+import type { PdfOptions } from '@node/browser/print-to-pdf'
 import type { Listenable, Unsubscribe } from '@shared/events'
 import type { FindResult } from '@shared/find-result'
 import type { KeyChord } from '@shared/key-chords'
@@ -5,7 +6,7 @@ import type { Cancellable } from './app'
 import type { ScreenCaptureHandler } from './capture'
 import type { ShellWindow } from './windows'
 
-export type { KeyChord }
+export type { KeyChord, PdfOptions }
 
 export interface PageEvents {
   'load-finished': []
@@ -59,17 +60,6 @@ export interface ShellPage extends Listenable<PageEvents> {
   stopFindInPage(): void
   /** The path of a picked or dropped file, by the name of `PageTransport.nameFile`; "" when the page made it. */
   getPathOfFile(name: string): Promise<string>
-}
-
-export interface PdfOptions {
-  pageSize: 'A4' | 'Letter'
-  /** In inches. */
-  margins: { top: number; right: number; bottom: number; left: number }
-  headerTemplate?: string
-  footerTemplate?: string
-  printBackground?: boolean
-  tagged?: boolean
-  timeoutMs?: number
 }
 
 export interface ShellPages {

@@ -5,10 +5,10 @@ import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
+import { becomesTrueWithin } from '@node/waiting'
 import { AppError, errorCode } from '@shared/errors'
 import { parseJson } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
-import { becomesTrueWithin } from '../waiting'
 
 /** The first instance may be busy with its start, or shutting down. */
 const TIMEOUT_MS = 20 * SECOND

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
+import type { DevToolsSession } from '@node/browser/devtools'
 import type { GpuInfo, ProcessMetrics } from '../api'
-import type { DevToolsSession } from './devtools'
 
 interface GpuReport {
   featureStatus?: Record<string, string>

@@ -4,8 +4,8 @@ import { readlink } from 'node:fs/promises'
 import { connect } from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import type { BrowserProcess } from './browser-process'
-import { profileSwitches } from './switches'
+import type { BrowserProcess } from '@node/browser/browser-process'
+import { profileSwitches } from '@node/browser/switches'
 
 /**
  * Gives the running browser a command line, as starting it again would. The protocol has no command for a window

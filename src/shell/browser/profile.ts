@@ -2,9 +2,9 @@ import { execFile } from 'node:child_process'
 import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { becomesTrueWithin } from '@node/waiting'
 import { isRecord, parseJson } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
-import { becomesTrueWithin } from '../waiting'
 
 const STALE_BROWSER_GRACE_MS = 3 * SECOND
 

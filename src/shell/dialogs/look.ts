@@ -1,5 +1,5 @@
+import { settlesWithin } from '@node/waiting'
 import type { ShellPage, ShellWindows } from '../api'
-import { settlesWithin } from '../waiting'
 
 /** A dialog may be about a page that hangs, so it does not wait long for one. */
 const READ_TIMEOUT_MS = 500

@@ -1,6 +1,6 @@
+import type { DevToolsSession } from '@node/browser/devtools'
 import type { Point, Size } from '@shared/geometry'
 import type { Display } from '../api'
-import type { DevToolsSession } from '../browser/devtools'
 import { type DisplayList, MADE_UP_DISPLAY } from './choose'
 
 interface ScreenInfo extends Size {

@@ -1,4 +1,4 @@
-import type { DevToolsSession } from '../browser/devtools'
+import type { DevToolsSession } from '@node/browser/devtools'
 
 /**
  * The page script makes the browser ask before a document goes. When it goes for a reload we say yes; otherwise the

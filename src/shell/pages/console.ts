@@ -1,6 +1,6 @@
+import type { DevToolsSession } from '@node/browser/devtools'
+import type { ExceptionDetails, RemoteObject } from '@node/browser/protocol'
 import type { PageEvents } from '../api'
-import type { DevToolsSession } from '../browser/devtools'
-import type { ExceptionDetails, RemoteObject } from '../browser/protocol'
 
 type Level = PageEvents['console'][0]
 

@@ -1,9 +1,9 @@
 import { rmSync } from 'node:fs'
 import { copyFile, rm } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
+import type { DevToolsSession } from '@node/browser/devtools'
 import { errorMessage } from '@shared/errors'
 import type { ShellDialogs } from '../api'
-import type { DevToolsSession } from '../browser/devtools'
 import { type Deferred, deferred } from '../deferred'
 
 interface DownloadPlaces {

@@ -1,5 +1,5 @@
+import type { DevToolsSession } from '@node/browser/devtools'
 import { SECOND } from '@shared/time/durations'
-import type { DevToolsSession } from '../browser/devtools'
 
 const BEAT_MS = 3 * SECOND
 /** Missed pings are counted, not time, so that a computer that slept has no hanging pages when it wakes. */

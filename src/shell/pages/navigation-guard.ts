@@ -1,5 +1,5 @@
-import type { DevToolsSession } from '../browser/devtools'
-import type { PausedRequest } from '../browser/protocol'
+import type { DevToolsSession } from '@node/browser/devtools'
+import type { PausedRequest } from '@node/browser/protocol'
 
 /** Asks before each request of the main frame, redirects included. A refused one leaves the page as it is. */
 export function guardNavigation(session: DevToolsSession, frameId: string, mayGoTo: (url: string) => boolean): void {

@@ -1,6 +1,6 @@
+import type { DevToolsSession } from '@node/browser/devtools'
+import { settlesWithin } from '@node/waiting'
 import { SECOND } from '@shared/time/durations'
-import type { DevToolsSession } from '../browser/devtools'
-import { settlesWithin } from '../waiting'
 
 const TRACE_TIMEOUT_MS = 10 * SECOND
 const TRACE = { includedCategories: ['disabled-by-default-devtools.timeline'], excludedCategories: ['*'] }

@@ -1,8 +1,8 @@
+import type { DevToolsSession } from '@node/browser/devtools'
+import type { WindowBounds, WindowState } from '@node/browser/protocol'
+import { becomesTrueWithin } from '@node/waiting'
 import type { Rectangle, Size } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
-import type { DevToolsSession } from '../browser/devtools'
-import type { WindowBounds, WindowState } from '../browser/protocol'
-import { becomesTrueWithin } from '../waiting'
 
 const STATE_CHANGE_TIMEOUT_MS = 2 * SECOND
 

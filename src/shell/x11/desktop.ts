@@ -1,6 +1,6 @@
+import { settlesWithin } from '@node/waiting'
 import { SECOND } from '@shared/time/durations'
 import type { ListedWindow } from '../capture/sources'
-import { settlesWithin } from '../waiting'
 import { type Atoms, EVENT_MASK, readAtoms } from './atoms'
 import type { X11Connection, X11Event } from './connection'
 import { X11Window } from './window'

@@ -1,7 +1,7 @@
+import { becomesTrueWithin } from '@node/waiting'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import type { Point, Size } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
-import { becomesTrueWithin } from '../waiting'
 import { type Atoms, EVENT_MASK } from './atoms'
 import type { X11Connection, X11Event } from './connection'
 

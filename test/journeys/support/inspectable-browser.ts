@@ -1,7 +1,7 @@
 /** An installed copy ignores `--inspect-pages`. A test reaches its windows by giving it a browser that opens the port. */
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { findBrowser } from '@shell/browser/find-browser'
+import { findBrowser } from '@node/browser/find-browser'
 
 /** Returns the value for `QUORVEL_BROWSER`. */
 export function installInspectableBrowser(home: string): string {

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { isAbsolute, join } from 'node:path'
+import { findProgram } from '@node/find-program'
 import type { Platform } from '@shared/launch-values'
-import { findProgram } from '../../find-program'
 import type { PickerAnswer, PickerRequest } from './request'
 
 const CANCELLED = 1

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
+import { findProgram } from '@node/find-program'
 import { AppError } from '@shared/errors'
 import type { Platform } from '@shared/launch-values'
-import { findProgram } from '../find-program'
 
 const LINUX_NAMES = [
   'chromium',

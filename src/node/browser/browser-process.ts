@@ -1,8 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
+import { settlesWithin } from '@node/waiting'
 import { AppError } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
-import { settlesWithin } from '../waiting'
 import { connectDevTools, type DevToolsSession } from './devtools'
 import { profileSwitches } from './switches'
 

@@ -1,13 +1,23 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { settlesWithin } from '@node/waiting'
 import { AppError } from '@shared/errors'
 import { MINUTE } from '@shared/time/durations'
-import type { PdfOptions } from '../api'
-import { BrowserProcess, type BrowserProgram } from '../browser/browser-process'
-import type { DevToolsSession } from '../browser/devtools'
-import { QUIET_SWITCHES } from '../browser/switches'
-import { settlesWithin } from '../waiting'
+import { BrowserProcess, type BrowserProgram } from './browser-process'
+import type { DevToolsSession } from './devtools'
+import { QUIET_SWITCHES } from './switches'
+
+export interface PdfOptions {
+  pageSize: 'A4' | 'Letter'
+  /** In inches. */
+  margins: { top: number; right: number; bottom: number; left: number }
+  headerTemplate?: string
+  footerTemplate?: string
+  printBackground?: boolean
+  tagged?: boolean
+  timeoutMs?: number
+}
 
 const DOCUMENT_URL = 'https://document.invalid/'
 const DOCUMENT_POLICY = "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:"
