@@ -2,18 +2,17 @@ import type { HistoryDirection } from '@bridge/namespaces/nav'
 import { isMacPlatform } from '@renderer/lib/appearance'
 import { desktop } from '@renderer/lib/desktop'
 import { isTyping } from '@renderer/lib/keys'
+import { type NavHistory, pageHistory, routerIndex } from '@renderer/lib/navigation/page-history'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
-import { useLayoutEffect, useState } from 'react'
+import { useLayoutEffect } from 'react'
 import { useLocation, useNavigate, useNavigationType } from 'react-router'
 import { historyDirectionForKey, historyDirectionForMouseButton } from './directions'
-import { createNavHistory, type NavHistory } from './nav-history'
 
 const MIDDLE_BUTTON = 1
 
 export function HistoryNavigation() {
-  const [record] = useState(createNavHistory)
-  useHistoryNavigation(record, isMacPlatform())
+  useHistoryNavigation(pageHistory, isMacPlatform())
   return null
 }
 
@@ -60,9 +59,4 @@ export function useHistoryNavigation(record: NavHistory, isMac: boolean): void {
   useWindowEvent('keydown', (event) => {
     if (!isTyping(event)) stepInstead(event, historyDirectionForKey(event, isMac))
   })
-}
-
-/** The router numbers its entries in the history's state. */
-function routerIndex(): number {
-  return window.history.state?.idx ?? -1
 }

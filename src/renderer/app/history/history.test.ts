@@ -1,6 +1,6 @@
+import { createNavHistory } from '@renderer/lib/navigation/page-history'
 import { expect, test } from 'vitest'
 import { historyDirectionForKey } from './directions'
-import { createNavHistory } from './nav-history'
 
 test('going back opens the way forward, and a new page closes it', () => {
   const history = createNavHistory()

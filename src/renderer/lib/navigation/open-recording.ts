@@ -1,10 +1,10 @@
 import { stagingIdOf } from '@shared/recordings/ids'
-import type { NavigateFunction } from 'react-router'
+import type { NavigateFunction, NavigateOptions } from 'react-router'
 
 /** Navigation state that the reader consumes once when it opens. */
 export interface ReaderParams {
   /** The list it was opened from, for Next, Previous and the way back. */
-  readerList?: { items: { id: string }[]; backTo: string; label?: string }
+  readerList?: { items: { id: string }[]; backTo: string; label?: string | null }
   askQuestion?: string
   /** In seconds. */
   startTime?: number
@@ -17,6 +17,11 @@ export function recordingHref(id: string): string {
 }
 
 /** How every list opens the reader. */
-export function openRecording(navigate: NavigateFunction, id: string, params?: ReaderParams): void {
-  void navigate(recordingHref(id), { state: params })
+export function openRecording(
+  navigate: NavigateFunction,
+  id: string,
+  params?: ReaderParams,
+  options?: Pick<NavigateOptions, 'replace'>,
+): void {
+  void navigate(recordingHref(id), { ...options, state: params })
 }

@@ -16,6 +16,9 @@ export interface ReaderPage {
   openTab(tab: ReaderTab): void
   /** Opens the chat and asks there. */
   ask(question: string): void
+  /** Waits for the chat, which takes it before it asks, so that it is asked once. */
+  question: string | null
+  takeQuestion(): void
   /** Back to where the person came from, as after a delete. */
   leave(): void
 }
@@ -32,6 +35,7 @@ export interface MoreMenuItem {
   icon: LucideIcon
   onSelect(): void
   disabled?: boolean
+  isDestructive?: boolean
   /** A heading, drawn once above the entries that share it. */
   section?: string
 }

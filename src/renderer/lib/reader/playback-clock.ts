@@ -6,6 +6,7 @@ export interface PlaybackClock {
   /** Null while there is no player, or it does not know its time. */
   now(): Seconds | null
   playing(): boolean
+  media(): HTMLMediaElement | null
   /** Holds this element, or none, and tells all listeners at once. Call it again after every seek. */
   publish(media: HTMLMediaElement | null): void
   subscribe(listener: () => void): Unsubscribe
@@ -16,6 +17,7 @@ export function createPlaybackClock(): PlaybackClock {
   let held: HTMLMediaElement | null = null
   return {
     now: () => (held && Number.isFinite(held.currentTime) ? (held.currentTime as Seconds) : null),
+    media: () => held,
     playing: () => held !== null && !held.paused && !held.ended,
     publish(media) {
       held = media

@@ -1,25 +1,62 @@
-import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { ReaderPage, ReaderTab } from '@renderer/lib/reader/page'
 import { createPlaybackClock } from '@renderer/lib/reader/playback-clock'
-import { useState } from 'react'
+import { pickSmartDefaultTab, tabFromParam } from '@renderer/lib/reader/tabs'
+import { isNonEmptyText } from '@shared/json'
+import type { Seconds } from '@shared/time/durations'
+import { useEffect, useMemo, useRef, useState } from 'react'
 
-export function useReader({ detail }: OpenRecording): { page: ReaderPage; tab: ReaderTab } {
+/** What the parts of the page share, and what each can ask of the others. */
+export function useReader({ detail }: OpenRecording, leave: () => void): { page: ReaderPage; tab: ReaderTab } {
   const [clock] = useState(createPlaybackClock)
-  const [tab, openTab] = useState<ReaderTab>(detail.summaryMarkdown?.trim() ? 'summary' : 'transcript')
-  const goTo = useGoTo()
-  const page: ReaderPage = {
-    clock,
-    openTab,
-    seek() {},
-    play() {},
-    showMoment() {
-      openTab('transcript')
-    },
-    ask() {
-      openTab('chat')
-    },
-    leave: () => goTo('/transcripts'),
-  }
+  const [tab, openTab] = useState(() => pickSmartDefaultTab(null, detail.summaryMarkdown))
+  const [question, setQuestion] = useState<string | null>(null)
+  /** Asked for before there was a player. */
+  const pendingTime = useRef<Seconds>(null)
+
+  const page = useMemo<ReaderPage>(() => {
+    function seek(time: Seconds) {
+      const media = clock.media()
+      pendingTime.current = media ? null : time
+      if (!media) return
+      media.currentTime = time
+      clock.publish(media)
+    }
+    return {
+      clock,
+      openTab,
+      seek,
+      play: () =>
+        void clock
+          .media()
+          ?.play()
+          .catch(() => {}),
+      showMoment(time) {
+        openTab('transcript')
+        seek(time)
+      },
+      ask(question) {
+        setQuestion(question)
+        openTab('chat')
+      },
+      question,
+      takeQuestion: () => setQuestion(null),
+      leave,
+    }
+  }, [clock, question, leave])
+
+  useEffect(
+    () => clock.subscribe(() => pendingTime.current !== null && clock.media() && page.seek(pendingTime.current)),
+    [clock, page],
+  )
+
+  useOneTimeParams({ state: ['askQuestion', 'startTime'], query: ['tab'] }, ({ tab, startTime, askQuestion }) => {
+    if (typeof startTime === 'number' && startTime >= 0) page.showMoment(startTime)
+    const asked = tabFromParam(tab)
+    if (asked) openTab(asked)
+    if (isNonEmptyText(askQuestion)) page.ask(askQuestion)
+  })
+
   return { page, tab }
 }

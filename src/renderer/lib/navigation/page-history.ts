@@ -28,3 +28,15 @@ export function createNavHistory() {
     },
   }
 }
+
+export const pageHistory = createNavHistory()
+
+/** The router numbers its entries in the history's state. */
+export function routerIndex(): number {
+  return window.history.state?.idx ?? -1
+}
+
+/** The page before this one, as far as this run of the application knows. */
+export function previousAddress(): string | null {
+  return pageHistory.entryAt(routerIndex() - 1)
+}

@@ -1,0 +1,31 @@
+import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
+import { useT } from '@renderer/lib/i18n'
+import type { KeptAt } from '@renderer/lib/reader/open-recording'
+import { Globe, Laptop } from 'lucide-react'
+import { readerFrameWords } from './words'
+
+const CHIP_CLASSES = 'inline-flex items-center gap-1.5'
+
+export function ReaderKeptChip({ kept }: { kept: KeptAt }) {
+  const { t } = useT(readerFrameWords)
+  if (kept === 'cloud') {
+    return (
+      <span data-reader-kept="cloud" className={CHIP_CLASSES}>
+        <Globe aria-hidden className="size-3.5" />
+        {t('v2ReaderKeptCloud')}
+      </span>
+    )
+  }
+  return (
+    <Tooltip>
+      <TooltipTrigger asChild>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard reaches the hint too */}
+        <span data-reader-kept="local" tabIndex={0} className={`${CHIP_CLASSES} rounded-mark`}>
+          <Laptop aria-hidden className="size-3.5" />
+          {t('v2ReaderKeptLocal')}
+        </span>
+      </TooltipTrigger>
+      <TooltipContent>{t('v2ReaderKeptLocalHint')}</TooltipContent>
+    </Tooltip>
+  )
+}

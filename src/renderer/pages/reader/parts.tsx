@@ -1,0 +1,69 @@
+/** What the reader is made of. A new part of the page is one more line here. */
+
+import type { readerFrameWords } from '@renderer/components/reader/frame/words'
+import { NotesTab } from '@renderer/components/reader/notes/NotesTab'
+import { AfterStopReaderStrip } from '@renderer/components/reader/processing/AfterStopReaderStrip'
+import { findVoices } from '@renderer/components/reader/speakers/voices'
+import { WhoSpoke } from '@renderer/components/reader/speakers/WhoSpoke'
+import { Chapters } from '@renderer/components/reader/summary/Chapters'
+import { SummaryTab } from '@renderer/components/reader/summary/SummaryTab'
+import { TranscriptTab } from '@renderer/components/reader/text/TranscriptTab'
+import { readerWords } from '@renderer/components/reader/words'
+import { type MessageKey, useT } from '@renderer/lib/i18n'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import type { MoreMenuPart, ReaderTab } from '@renderer/lib/reader/page'
+import type { ComponentType, ReactNode } from 'react'
+
+export interface ReaderPart {
+  recording: OpenRecording
+}
+
+export interface TabPart {
+  tab: ReaderTab
+  label: MessageKey<typeof readerFrameWords>
+  Panel: ComponentType<ReaderPart>
+  count?: number
+  /** For a dot or a sparkle that says something about the tab. */
+  mark?: ReactNode
+}
+
+export function useTabs(_recording: OpenRecording): TabPart[] {
+  return [
+    { tab: 'summary', label: 'readerTabSummary', Panel: SummaryTab },
+    { tab: 'transcript', label: 'readerTabTranscript', Panel: TranscriptTab },
+    { tab: 'notes', label: 'readerTabNotes', Panel: NotesTab },
+  ]
+}
+
+/** The entries of the More menu, in its order. */
+export function useMoreMenu(_recording: OpenRecording): MoreMenuPart[] {
+  return []
+}
+
+/** Share, Export and the like, beside the More menu. */
+export function HeaderActions(_part: ReaderPart) {
+  return null
+}
+
+/** What the person should know before reading, between title and tabs. */
+export function Notices({ recording }: ReaderPart) {
+  return <AfterStopReaderStrip detail={recording.detail} />
+}
+
+export function SideColumn({ recording: { detail } }: ReaderPart) {
+  const { t } = useT(readerWords)
+  return (
+    <>
+      <WhoSpoke
+        voices={findVoices(detail, (label) => t('readerSpeaker', { label }))}
+        isPending={detail.speakersPending === true}
+      />
+      {detail.local && <Chapters stagingId={detail.local.stagingId} chapters={detail.local.chapters} />}
+    </>
+  )
+}
+
+/** At the foot of the page, beside the question. It publishes its media element on the page's clock. */
+export function Player(_part: ReaderPart) {
+  return null
+}
