@@ -79,6 +79,7 @@ export const LAYERS = [
       'offline/text/',
       'offline/enrich/',
       'offline/jobs/',
+      'offline/post-processing/',
       'offline/live-session/',
       'offline/editing/',
       'offline/setup/',

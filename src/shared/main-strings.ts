@@ -11,6 +11,11 @@ export const DEFAULT_MAIN_STRINGS = {
   recoverableMeetingTitle: 'A meeting was interrupted',
   recoverableMeetingBody: 'Its sound and your notes are safe on this computer. Click to recover it.',
 
+  translationReadyTitle: 'Your translation is ready',
+  transcriptChangedTitle: 'Your transcript is ready',
+  transcriptNotChangedTitle: 'A transcript could not be changed',
+  clickToOpenTranscript: 'Click to open it.',
+
   trayTooltipRecording: 'Recording',
   trayTooltipFinalizing: 'Saving your meeting',
   trayTooltipFinalizingPercent: 'Saving your meeting ({percent}%)',

@@ -1,6 +1,6 @@
 import type { IpcFailure, IpcResult } from '@shared/results'
 import type * as z from 'zod'
-import { planned, push } from '../operations'
+import { push, request } from '../operations'
 import type * as schemas from '../schemas/post-processing'
 import type { ToggleSuccess } from './transcript'
 
@@ -52,28 +52,25 @@ type OwnJob = z.infer<typeof schemas.ownJob>
 
 /** Changes to transcripts by the language model on this computer, one job at a time. Jobs survive a restart. */
 export const postProcessing = {
-  enqueue:
-    planned.request<(job: NewPostProcessingJob) => { queueItemId: string } | BulkJobsRefusal>(
-      'post-processing:enqueue',
-    ),
+  enqueue: request<(job: NewPostProcessingJob) => { queueItemId: string } | BulkJobsRefusal>('post-processing:enqueue'),
   /** One job for each transcript, in their order. */
   enqueueBulk:
-    planned.request<(jobs: z.infer<typeof schemas.bulkJobs>) => { jobIds: string[] } | BulkJobsRefusal>(
+    request<(jobs: z.infer<typeof schemas.bulkJobs>) => { jobIds: string[] } | BulkJobsRefusal>(
       'post-processing:enqueue-bulk',
     ),
-  estimateBulk: planned.request<(jobs: BulkJobsRequest) => { etaSeconds: number } | BulkJobsRefusal>(
+  estimateBulk: request<(jobs: BulkJobsRequest) => { etaSeconds: number } | BulkJobsRefusal>(
     'post-processing:estimate-bulk',
   ),
   /** The open jobs and those that ended lately, in the order in which they were queued. */
-  getQueue: planned.request<(of: { userId: string }) => PostProcessingJobView[]>('post-processing:get-queue'),
+  getQueue: request<(of: { userId: string }) => PostProcessingJobView[]>('post-processing:get-queue'),
   getJob:
-    planned.request<(of: { queueItemId: string }) => IpcResult<{ job: PostProcessingJobView | null }>>(
+    request<(of: { queueItemId: string }) => IpcResult<{ job: PostProcessingJobView | null }>>(
       'post-processing:get-job',
     ),
-  cancel: planned.request<(job: OwnJob) => IpcResult>('post-processing:cancel'),
+  cancel: request<(job: OwnJob) => IpcResult>('post-processing:cancel'),
   /** For a failed job. */
   retry:
-    planned.request<
+    request<
       (
         job: OwnJob,
       ) => { ok: true } | IpcFailure<'NOT_FOUND' | 'FORBIDDEN' | 'NOT_FAILED' | 'NO_USER' | 'DB_NOT_AVAILABLE'>

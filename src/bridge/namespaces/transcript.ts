@@ -2,7 +2,7 @@ import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import type { StagingId } from '@shared/ids'
 import type { Qwen3Toggle } from '@shared/post-processing/toggles'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
-import type { IpcFailure, IpcResult } from '@shared/results'
+import type { IpcErrorCode, IpcFailure, IpcResult } from '@shared/results'
 import type * as z from 'zod'
 import { planned, request } from '../operations'
 import type * as schemas from '../schemas/transcript'
@@ -64,14 +64,14 @@ export interface ToggleSuccess {
   perSegmentTranslationApplied?: true
 }
 
-export type ToggleResult = ToggleSuccess | IpcFailure<'NO_ACTIVE_TOGGLE' | 'LLM_FAILED' | 'NO_USER' | 'BAD_INPUT'>
+export type ToggleFailureCode = 'NO_ACTIVE_TOGGLE' | 'LLM_FAILED' | 'NO_TEXT' | 'NOT_STORED'
+
+export type ToggleResult = ToggleSuccess | IpcFailure<ToggleFailureCode | IpcErrorCode>
 
 /** The share of the namespace `transcript` that needs the language model. */
 export const transcriptToggles = {
   /** Works at once and answers when it is done. Pages queue a job with `postProcessing.enqueue` instead. */
-  applyQwen3TogglesMulti: planned.request<(request: ToggleRequest) => ToggleResult>(
-    'transcript:apply-qwen3-toggles-multi',
-  ),
+  applyQwen3TogglesMulti: request<(request: ToggleRequest) => ToggleResult>('transcript:apply-qwen3-toggles-multi'),
 }
 
 /** The share of the namespace `transcript` that keeps a live meeting's turns on disk until the meeting is saved. */

@@ -27,6 +27,7 @@ import { createModelSmokeTest } from '@main/offline/llm/runtime/smoke-test/smoke
 import { startLlmRuntime } from '@main/offline/llm/runtime/start'
 import { startLocalChats } from '@main/offline/local-ask/serve-chats'
 import { startModels } from '@main/offline/models/start'
+import { startPostProcessing } from '@main/offline/post-processing/start'
 import { startLocalRecordings } from '@main/offline/recordings/start'
 import { startSetup } from '@main/offline/setup/start'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
@@ -99,9 +100,10 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   const localWork = areas.start('offline/jobs/local-work', startLocalWork, { activity, llmJobs })
   const localNeeds = { activity, hardware, recordings, llm, llmJobs, enrichment, localWork } as const
   areas.start('offline/jobs', startTranscriptionJobs, { ...localNeeds, ytdlp })
+  areas.start('offline/post-processing', startPostProcessing, { llmJobs, recordings, localWork })
   areas.start('offline/live-session', startLiveSession, { ...localNeeds, wavBackups })
   areas.start('offline/setup', startSetup, { activity, models, llm })
-  areas.start('offline/editing', startEditing, { recordings })
+  areas.start('offline/editing', startEditing, localNeeds)
   areas.start('offline/transcripts', startLocalTranscripts)
   areas.start('offline/local-ask', startLocalChats)
   areas.start('overlays', startOverlays)

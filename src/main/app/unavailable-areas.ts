@@ -4,6 +4,8 @@ import { hubCloudSummary, hubJobs, hubSpool, hubSummary } from '@bridge/namespac
 import { offlineLocalWork } from '@bridge/namespaces/offline/local-work'
 import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
 import { directTranscription, llmQueue } from '@bridge/namespaces/offline/transcribe'
+import { postProcessing } from '@bridge/namespaces/post-processing'
+import { transcriptToggles } from '@bridge/namespaces/transcript'
 import { combineStops, type Stop } from '@main/lifecycle'
 import { registerHubTranscribeUnavailableIPC } from '@main/offline/jobs/hub/serve'
 import { EMPTY_LOCAL_WORK } from '@main/offline/jobs/local-work/snapshot'
@@ -41,6 +43,21 @@ const SERVE_UNAVAILABLE: Record<string, (reason: string) => Stop> = {
       serve(directTranscription, { start: rejecting(reason), testFixture: refusing(reason) }),
       serveSample(),
     ),
+  'offline/post-processing': () => {
+    const refused = refusal('DB_NOT_AVAILABLE', 'main-process SQLite db handle not available')
+    return combineStops(
+      serve(postProcessing, {
+        enqueue: replying(refused),
+        enqueueBulk: replying(refused),
+        estimateBulk: replying(refused),
+        getQueue: replying([]),
+        getJob: replying(refused),
+        cancel: replying(refused),
+        retry: replying(refused),
+      }),
+      serve(transcriptToggles, { applyQwen3TogglesMulti: replying(refused) }),
+    )
+  },
   'offline/live-session': (reason) =>
     serve(offlineStreaming, {
       prewarm: replying({ ok: false, reason: 'no-model' }),

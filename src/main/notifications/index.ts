@@ -24,7 +24,12 @@ export function startNotifications(): void {
 }
 
 /** Shows one of the system's own notifications, unless the person switched its kind off. A failure is only logged. */
-export function showNotification(title: string, body: string, { type, navigate }: NotificationOptions = {}): void {
+export function showNotification(
+  title: string,
+  body: string,
+  { type, navigate }: NotificationOptions = {},
+  onClick = () => showMainWindowAt(navigate),
+): void {
   const shell = getShell()
   const wanted = preferences?.getPrefs()
   if (!wanted || !shell.supports('notifications') || (type && wanted[type] === false)) return
@@ -34,7 +39,7 @@ export function showNotification(title: string, body: string, { type, navigate }
       body,
       iconPath: join(shell.app.getFolder('resources'), 'icon.png'),
       silent: !wanted.soundEnabled,
-      onClick: () => showMainWindowAt(navigate),
+      onClick,
     }),
   )
 }

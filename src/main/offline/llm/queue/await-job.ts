@@ -25,6 +25,7 @@ export function enqueueAndAwait(queue: OfflineLLMQueue, request: AwaitedLlmJobRe
         if (event.type === 'complete') settle({ ok: true, text: event.text, elapsedMs: event.elapsedMs, jobId })
         else if (event.type === 'failed') settle({ ok: false, error: event.errorText, jobId })
         else if (event.type === 'cancelled') settle({ ok: false, error: CANCELLED, jobId })
+        else if (event.type === 'progress') request.onToken?.(event.chunk)
         else if (event.type === 'generation-progress') {
           const { thoughtTokens, responseTokens, thoughtBudget, elapsedMs } = event
           request.onGenerationProgress?.({ thoughtTokens, responseTokens, thoughtBudget, elapsedMs })

@@ -17,6 +17,8 @@ export interface AwaitedLlmJobRequest extends LlmJobRequest {
   pendingTimeoutMs?: number
   /** Called before any event of the job. */
   onJobId?(jobId: string): void
+  /** Each piece of the answer as it is written. */
+  onToken?(chunk: string): void
   onGenerationProgress?(progress: LlmGenerationProgress): void
 }
 

@@ -1,0 +1,72 @@
+import { postProcessing } from '@bridge/namespaces/post-processing'
+import { type ToggleRequest, type ToggleResult, transcriptToggles } from '@bridge/namespaces/transcript'
+import { toggleRequest } from '@bridge/schemas/transcript'
+import { getDatabase } from '@main/database/connection'
+import { forUser } from '@main/database/for-user'
+import { combineStops, type Service } from '@main/lifecycle'
+import { largestReadyLlm, resolveLocalLlmIdFromSetting } from '@main/offline/enrich/model-choice'
+import type { LocalWork } from '@main/offline/jobs/local-work/start'
+import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
+import type { LocalRecordings } from '@main/offline/recordings/start'
+import { applyQwen3TogglesMulti, type ToggleRun } from '@main/offline/text/toggles/apply'
+import { okReply } from '@main/replies'
+import { serve } from '@main/serve'
+import { getCurrentUserId } from '@main/session'
+import { broadcast } from '@main/window/push'
+import { refusal } from '@shared/results'
+import { resolveAudioDurationSeconds } from './estimate'
+import { notifyOfEnd } from './notify-owner'
+import { PostProcessingQueue } from './queue'
+import { servePostProcessing } from './serve'
+import { readToggleRequest } from './toggles-json'
+
+const NO_MODEL = refusal('LLM_FAILED', 'No language model is ready on this computer. Download one in Settings.')
+const UNREADABLE = refusal('BAD_INPUT', 'The changes that were asked for are not known')
+
+export function startPostProcessing(needs: {
+  llmJobs: { queue: OfflineLLMQueue }
+  recordings: LocalRecordings
+  localWork: LocalWork
+}): Service {
+  const db = getDatabase()
+  const apply = async (run: Omit<ToggleRun, 'db' | 'queue' | 'llmModelId'>, request: ToggleRequest) => {
+    const llmModelId = resolveLocalLlmIdFromSetting(db) ?? largestReadyLlm(db)
+    if (!llmModelId) return NO_MODEL
+    return applyQwen3TogglesMulti({ ...run, db, queue: needs.llmJobs.queue, llmModelId }, request)
+  }
+
+  const queue = new PostProcessingQueue({
+    db,
+    resolveAudioDurationSeconds: (userId, transcriptId) => resolveAudioDurationSeconds(db, userId, transcriptId),
+    async run({ id, user_id, display_name, ...job }, signal, onProgress) {
+      const request = readToggleRequest(job)
+      if (!request) return UNREADABLE
+      const subject = display_name ?? undefined
+      return apply({ userId: user_id, progressGroup: id, subject, signal, onProgress, mustStore: true }, request)
+    },
+  })
+
+  const { tracker } = needs.localWork
+  const stop = combineStops(
+    servePostProcessing(queue),
+    serve(transcriptToggles, {
+      applyQwen3TogglesMulti: {
+        args: [toggleRequest],
+        run: okReply<[ToggleRequest], ToggleResult>(
+          forUser((_db, userId, request) => apply({ userId, signal: new AbortController().signal }, request)),
+          'WRITE_FAILED',
+        ),
+      },
+    }),
+    queue.on('status', (event, userId) => {
+      if (event.status === 'running') tracker.noteWorkGroupProgress(event.queueItemId, event.progressPct)
+      else if (event.status !== 'pending') tracker.endWorkGroup(event.queueItemId)
+      if (userId !== getCurrentUserId()) return
+      broadcast(postProcessing.onStatus, event)
+      notifyOfEnd(event)
+    }),
+    needs.recordings.events.on('deleting', (row) => queue.cancelJobsOfRecording(row.user_id, row.client_staging_id)),
+    () => queue.dispose(),
+  )
+  return { afterStartUp: () => queue.claimSoon(), stop }
+}
