@@ -8,14 +8,20 @@ import { Refusal } from './refusal'
 const KEEP_ALIVE_MS = 15 * SECOND
 
 /** `signal` fires when the caller has gone. */
-type WriteText = (sendChunk: (text: string) => void, signal: AbortSignal) => Promise<TextStreamEvents['done']>
+type WriteText<Done> = (sendChunk: (text: string) => void, signal: AbortSignal) => Promise<Done>
 
 /** Replies with a text while it is written. The status is sent at once, so what `write` throws becomes an event. */
-export function streamText(c: Context, write: WriteText, keepAliveMs = KEEP_ALIVE_MS): Response {
+export function streamText<Done extends object = TextStreamEvents['done']>(
+  c: Context,
+  write: WriteText<Done>,
+  keepAliveMs = KEEP_ALIVE_MS,
+): Response {
   c.header('Content-Type', 'text/event-stream')
   return stream(c, async (reply) => {
-    const send = <Name extends keyof TextStreamEvents>(event: Name, data: TextStreamEvents[Name]) =>
-      reply.write(formatSseBlock(event, data))
+    const send = <Name extends keyof TextStreamEvents>(
+      event: Name,
+      data: Name extends 'done' ? Done : TextStreamEvents[Name],
+    ) => reply.write(formatSseBlock(event, data))
     const keepAlive = setInterval(() => void reply.write(KEEP_ALIVE_BLOCK), keepAliveMs)
     try {
       await send('done', await write((text) => void send('chunk', { text }), c.req.raw.signal))

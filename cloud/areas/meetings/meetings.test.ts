@@ -23,13 +23,13 @@ async function setUp() {
   const [mara, jonas] = await cloud.createTwoAccounts()
   const post = (path: string, body: FormData | string, account = mara) => {
     const headers = { Authorization: `Bearer ${cloud.signIn(account).access_token}` }
-    return fetch(`${cloud.url}/api/v1/protected/meetings/${path}`, { method: 'POST', headers, body })
+    return fetch(`${cloud.url}/api/v1/protected${path}`, { method: 'POST', headers, body })
   }
   async function finalize(changes: Partial<FinalizedMeeting> = {}, fields: Record<string, string | Blob> = {}) {
     const form = new FormData()
     form.append('meeting', JSON.stringify({ ...MEETING, ...changes }))
     for (const [name, value] of Object.entries(fields)) form.append(name, value)
-    const reply = await post('finalizeMeetingNotes', form)
+    const reply = await post('/meetings/finalizeMeetingNotes', form)
     return { status: reply.status, body: (await reply.json()) as MeetingSavedReply }
   }
   return { cloud, mara, jonas, post, finalize }
@@ -65,10 +65,10 @@ test('enhanced notes never replace the own ones, and both are their owner’s al
   const { transcriptId } = (await finalize()).body
   const path = `/transcripts/${transcriptId}/notes`
   const request = JSON.stringify({ ...MEETING, transcriptText: 'Anna: The budget.', blueprint: null, transcriptId })
-  expect(await (await post('enhance-stream', request)).json()).toMatchObject({ code: 'NO_LANGUAGE_MODEL' })
+  expect(await (await post('/meetings/enhance-stream', request)).json()).toMatchObject({ code: 'NO_LANGUAGE_MODEL' })
 
   writeModelsSource(cloud.modelsSource)
-  expect(parseSseBlocks(await (await post('enhance-stream', request)).text()).events).toMatchObject([
+  expect(parseSseBlocks(await (await post('/meetings/enhance-stream', request)).text()).events).toMatchObject([
     { event: 'chunk', data: expect.stringContaining('Key Takeaways') },
     { event: 'done' },
   ])
@@ -78,12 +78,26 @@ test('enhanced notes never replace the own ones, and both are their owner’s al
   })
 
   const again = await cloud.call(mara, 'POST', '/meetings/re-enhance', { transcriptId, templateId: null })
-  expect(again.body).toMatchObject({ enhancedContent: expect.stringMatching(/^- my own line\n+<!--ai-start-->/) })
+  expect(again.body).toMatchObject({ enhancedContent: expect.stringMatching(/^- my own line\nenhanced\n+<!--ai-start-->/) })
+
+  const claimed = { enhancedContent: '- my own line\n- Larch it is', claimedRangeIds: ['ai-1'] }
+  await cloud.call(mara, 'PUT', `${path}/save-with-claims`, claimed)
+  const filledIn = await post(`${path}/fill-in`, '{}')
+  const [event] = parseSseBlocks(await filledIn.text()).events
+  expect(event).toMatchObject({
+    event: 'done',
+    data: expect.stringMatching(/"- my own line\\n- Larch it is\\n.*ai-start/),
+  })
+  expect((await cloud.call(mara, 'GET', path)).body).toMatchObject({
+    notes: { contentMarkdown: MEETING.notes, enhancedContent: claimed.enhancedContent },
+  })
 
   const refused = [
     cloud.call(jonas, 'GET', path),
     cloud.call(jonas, 'PUT', path, {}),
-    post('enhance-stream', request, jonas),
+    cloud.call(jonas, 'PUT', `${path}/save-with-claims`, claimed),
+    cloud.call(jonas, 'POST', `${path}/fill-in`, {}),
+    post('/meetings/enhance-stream', request, jonas),
   ]
   expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([404, 404, 404])
 })

@@ -5,16 +5,19 @@ import { getTranscript, setSummaryIfMissing } from '@cloud/areas/transcripts/tra
 import { streamText } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
-import type { EnhanceRequest } from '@shared/cloud/meetings'
+import type { Store } from '@cloud/store/store'
+import type { EnhanceRequest, FilledInNotes } from '@shared/cloud/meetings'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { errorMessage } from '@shared/errors'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
-import { speakerLabelText } from '@shared/speakers/labels'
+import { extractHeadings, fixHeadingShorthand } from '@shared/notes/headings'
+import { withLinesOfEnhancedNotes } from '@shared/notes/own-notes'
 import { blueprintOf } from '@shared/summary/blueprint'
 import { buildNotesPrompt, mergeWriteUp, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
+import { namedTranscriptText } from '@shared/summary/transcript-text'
 import type { Context } from 'hono'
 import * as z from 'zod'
-import { getNotes, saveNotes } from './notes'
+import { getNotes, saveClaimedNotes, saveNotes } from './notes'
 
 const id = text(200, 1)
 const section = z.object({ heading: z.string(), description: z.string().optional() })
@@ -29,21 +32,45 @@ const enhanceRequest = {
 
 const notesChange = { contentMarkdown: z.string().optional(), enhancedContent: z.string().optional() }
 
+const claimedNotes = { ...notesChange, enhancedContent: z.string(), claimedRangeIds: z.array(text(200)) }
+
 export function meetingNotesRoutes(model: LanguageModel) {
   return userRouter()
     .get('/transcripts/:id/notes', (c) =>
-      c.json({ notes: getNotes(c.var.store, requireTranscript(c, c.req.param('id')).id), fillInV2: false }),
+      c.json({
+        notes: getNotes(c.var.store, requireTranscript(c, c.req.param('id')).id),
+        fillInV2: model.isAvailable,
+      }),
     )
 
     .put('/transcripts/:id/notes', async (c) => {
       const change = await readBody(c, notesChange)
-      const noteId = requireTranscript(c, c.req.param('id')).id
+      const noteId = requireOwnTranscript(c, c.req.param('id')).id
       return c.json({ success: true, noteId, notes: saveNotes(c.var.store, noteId, change) })
+    })
+
+    .put('/transcripts/:id/notes/save-with-claims', async (c) => {
+      const change = await readBody(c, claimedNotes)
+      const noteId = requireOwnTranscript(c, c.req.param('id')).id
+      return c.json({ success: true, noteId, notes: saveClaimedNotes(c.var.store, noteId, change) })
+    })
+
+    .post('/transcripts/:id/notes/fill-in', (c) => {
+      const transcript = requireOwnTranscript(c, c.req.param('id'))
+      const { notes, request } = notesRequestOf(c.var.store, transcript)
+      // The person's own headings are the page to fill in.
+      const sections = extractHeadings(notes).map((heading) => ({ heading }))
+      const blueprint = { name: transcript.fileName, meetingContext: '', sections }
+      model.requireName()
+      return streamText<FilledInNotes>(c, async (_sendChunk, signal) => {
+        const writeUp = await writeUpOf(model, { ...request, blueprint }, signal)
+        return { notes: { enhancedContent: mergeWriteUp(notes, writeUp) } }
+      })
     })
 
     .post('/meetings/enhance-stream', async (c) => {
       const request: EnhanceRequest = await readBody(c, enhanceRequest)
-      const transcriptId = request.transcriptId && requireTranscript(c, request.transcriptId).id
+      const transcriptId = request.transcriptId && requireOwnTranscript(c, request.transcriptId).id
       const name = model.requireName()
       return streamText(c, async (sendChunk, signal) => {
         // In one piece, because only the whole answer shows whether it is of use.
@@ -59,35 +86,39 @@ export function meetingNotesRoutes(model: LanguageModel) {
     .post('/meetings/re-enhance', async (c) => {
       const { store, user } = c.var
       const { transcriptId, templateId } = await readBody(c, { transcriptId: id, templateId: id.nullish() })
-      const transcript = requireTranscript(c, transcriptId)
+      const transcript = requireOwnTranscript(c, transcriptId)
       const template = templateId ? findTemplate(store, user.id, templateId) : null
       if (template === undefined) throw notFound('Template')
-      const transcriptText = spokenTextOf(transcript)
-      if (!transcriptText) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no words to write notes from.')
-
-      const notes = getNotes(store, transcriptId)?.contentMarkdown ?? ''
-      const request = {
-        title: transcript.fileName,
-        notes,
-        transcriptText,
-        blueprint: template && blueprintOf(template),
-      }
-      const enhancedContent = mergeWriteUp(notes, await writeUpOf(model, request, c.req.raw.signal))
-      // It may have been deleted while the model wrote.
-      requireTranscript(c, transcriptId)
+      const { request } = notesRequestOf(store, transcript)
+      const blueprint = template && blueprintOf(template)
+      const writeUp = await writeUpOf(model, { ...request, blueprint }, c.req.raw.signal)
+      // It may have been deleted, or its notes edited, while the model wrote.
+      const { notes } = notesRequestOf(store, requireOwnTranscript(c, transcriptId))
+      const enhancedContent = mergeWriteUp(notes, writeUp)
       const { enhancedAt } = saveNotes(store, transcriptId, { enhancedContent, templateId: templateId ?? null })
       return c.json({ enhancedContent, enhancedAt })
     })
 }
 
-function spokenTextOf({ segments, speakers }: TranscriptDetail): string {
-  const names = new Map(speakers.map(({ label, displayName }) => [label, displayName ?? speakerLabelText(label)]))
-  return segments.map(({ speaker, text }) => [names.get(speaker ?? ''), text].filter(Boolean).join(': ')).join('\n')
+/** The person's lines in the present enhanced notes count as their notes, so that no rewrite loses them. */
+function notesRequestOf(store: Store, transcript: TranscriptDetail) {
+  const transcriptText = namedTranscriptText(transcript)
+  if (!transcriptText) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no words to write notes from.')
+  const { contentMarkdown = '', enhancedContent } = getNotes(store, transcript.id) ?? {}
+  const notes = withLinesOfEnhancedNotes(fixHeadingShorthand(contentMarkdown), enhancedContent)
+  return { notes, request: { title: transcript.fileName, notes, transcriptText } }
 }
 
 function requireTranscript(c: Context<UserEnv>, transcriptId: string) {
   const transcript = getTranscript(c.var.store, c.var.user.id, transcriptId)
   if (!transcript) throw notFound('Transcript')
+  return transcript
+}
+
+/** Whoever a recording is shared with may read its notes, and change nothing. */
+function requireOwnTranscript(c: Context<UserEnv>, transcriptId: string) {
+  const transcript = requireTranscript(c, transcriptId)
+  if (!transcript.isOwner) throw notFound('Transcript')
   return transcript
 }
 

@@ -1,6 +1,6 @@
 /** The notes of a recording. The caller has checked whose it is. */
 import type { Store } from '@cloud/store/store'
-import type { NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
+import type { ClaimedNotes, NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
 
 export function getNotes(store: Store, transcriptId: string): TranscriptNotes | null {
   const sql = `
@@ -23,9 +23,20 @@ export function saveNotes(
     templateId: change.templateId === undefined ? (stored?.templateId ?? null) : change.templateId,
   }
   store.run(
-    `INSERT OR REPLACE INTO transcript_notes (transcript_id, content_markdown, enhanced_content, enhanced_at, template_id)
-     VALUES (:transcriptId, :contentMarkdown, :enhancedContent, :enhancedAt, :templateId)`,
+    `INSERT INTO transcript_notes (transcript_id, content_markdown, enhanced_content, enhanced_at, template_id)
+     VALUES (:transcriptId, :contentMarkdown, :enhancedContent, :enhancedAt, :templateId)
+     ON CONFLICT DO UPDATE SET content_markdown = :contentMarkdown, enhanced_content = :enhancedContent,
+                               enhanced_at = :enhancedAt, template_id = :templateId`,
     { ...notes, transcriptId },
   )
   return notes
+}
+
+export function saveClaimedNotes(store: Store, transcriptId: string, { claimedRangeIds, ...change }: ClaimedNotes) {
+  return store.transaction(() => {
+    const notes = saveNotes(store, transcriptId, change)
+    const claims = JSON.stringify(claimedRangeIds)
+    store.run('UPDATE transcript_notes SET claimed_ranges_json = ? WHERE transcript_id = ?', claims, transcriptId)
+    return notes
+  })
 }

@@ -64,5 +64,17 @@ export interface NotesChange {
   enhancedContent?: string
 }
 
+/** The event `done` of `POST /transcripts/:id/notes/fill-in`, which stores nothing. */
+export interface FilledInNotes {
+  notes: { enhancedContent: string }
+}
+
+/** `PUT /transcripts/:id/notes/save-with-claims` */
+export interface ClaimedNotes extends NotesChange {
+  enhancedContent: string
+  /** The AI blocks that the person has edited, and which so became their own. */
+  claimedRangeIds: string[]
+}
+
 /** Of a request with a meeting's notes, which hold its pictures, or with its whole sound. */
 export const LARGEST_MEETING_BODY_BYTES = 256 * 1024 * 1024

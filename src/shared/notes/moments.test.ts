@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { inlineImageMoments, momentPins, notesPieces, pinsForLines, readMomentLine } from './moments'
-import { ownNotesText, writeUpIsStale } from './own-notes'
+import { ownNotesText, withLinesOfEnhancedNotes, writeUpIsStale } from './own-notes'
 
 const picture = (data: string, title = '') => `![](data:image/png;base64,${data}${title && ` "${title}"`})`
 
@@ -95,4 +95,13 @@ test.each([
   ['the scripts differ', '- 予算を送る', '- 議題を送る', true],
 ])('when %s, the write-up of %j is out of date: %s', (_, notes, writeUp, isStale) => {
   expect(writeUpIsStale(notes, writeUp)).toBe(isStale)
+})
+
+test('a later write-up starts from all that the person wrote, also into the AI notes', () => {
+  const ai = '<!--ai-start-->\n- AI line\n<!--ai-end-->'
+  const enhanced = `# Deck\n- Larch\n- Covered screws: 2,000\n${ai}\n# Lamps\n- Lower ones`
+  expect(withLinesOfEnhancedNotes('# Deck\n- Larch\n# Lamps', enhanced)).toBe(
+    '# Deck\n- Larch\n- Covered screws: 2,000\n# Lamps\n- Lower ones',
+  )
+  for (const none of ['', null, ai]) expect(withLinesOfEnhancedNotes('- Larch', none)).toBe('- Larch')
 })

@@ -1,6 +1,8 @@
 /** What the person typed, and whether the text that a model made of it still covers all of it. */
+import { mergeWriteUp } from '../summary/enhanced-notes'
 import { ownNotesForSummary } from '../summary/write-up'
 import { fold } from '../text/fold'
+import { stripAiMarkers, stripAllAiBlocks } from './ai-markers'
 import { leafBlocksOf, type NotesNode } from './document'
 import { notesMarkdownOf } from './from-html'
 import { readNotesMarkdown } from './markdown'
@@ -13,6 +15,12 @@ const SHORTEST_SIMILAR_LINE = 8
 /** Without what a model wrote, and without pictures. */
 export function ownNotesText(notes: string | null | undefined): string {
   return ownNotesForSummary(notesMarkdownOf(notes ?? '').replaceAll('\r\n', '\n'))
+}
+
+/** The notes with the lines that the person has since written, or made their own, in the enhanced notes. */
+export function withLinesOfEnhancedNotes(notes: string, enhanced: string | null | undefined): string {
+  const written = stripAllAiBlocks(enhanced ?? '')
+  return written.trim() ? stripAiMarkers(mergeWriteUp(notes, written)) : notes
 }
 
 export function hasOwnNotes(notes: string | null | undefined): boolean {

@@ -1,5 +1,6 @@
+import type { TranscriptDetail } from '../cloud/transcripts'
 import type { TranscriptSegment } from '../recordings/transcript'
-import { UNKNOWN_SPEAKER } from '../speakers/labels'
+import { speakerLabelText, UNKNOWN_SPEAKER } from '../speakers/labels'
 import { effectiveSegmentSpeaker, type SegmentSpeaker } from '../speakers/segment-speakers'
 
 /** The transcript as a model reads it: a line for each segment, after its speaker when that is known. */
@@ -8,6 +9,18 @@ export function reconstructTranscriptFromSegments(segments: TranscriptSegment[])
     .map((segment) => withSpeaker(knownSpeakerOf(segment), segment.text))
     .filter((line) => line.trim())
     .join('\n')
+}
+
+/** The same of a recording as pages and the cloud have it, with its speakers' names. */
+export function namedTranscriptText(detail: Pick<TranscriptDetail, 'segments' | 'speakers' | 'fullText'>): string {
+  const names = new Map(
+    detail.speakers.map(({ label, displayName }) => [label, displayName ?? speakerLabelText(label)]),
+  )
+  const lines = detail.segments.map((segment) => {
+    const speaker = knownSpeakerOf(segment)
+    return withSpeaker((speaker && names.get(speaker)) ?? speaker, segment.text)
+  })
+  return lines.filter((line) => line.trim()).join('\n') || detail.fullText.trim()
 }
 
 export function knownSpeakerOf(segment: SegmentSpeaker): string | undefined {

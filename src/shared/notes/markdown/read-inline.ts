@@ -1,10 +1,10 @@
 import type { MarkedToken, Token } from 'marked'
+import { decodeEntities } from '../../text/entities'
 import type { NotesMark, NotesNode } from '../document'
 import { isOwnPicture } from '../pictures'
 import type { RestorePictures } from './lexer'
 
 const MARK_OF_TOKEN = { strong: 'bold', em: 'italic', del: 'strike' } as const
-const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: '\u00a0' }
 
 /** Other schemes can start programs. */
 export function isSafeLink(address: string): boolean {
@@ -81,10 +81,4 @@ export function trimInline(nodes: NotesNode[]): NotesNode[] {
     const text = index === 0 ? node.text?.trimStart() : node.text
     return { ...node, text: index === kept.length - 1 ? text?.trimEnd() : text }
   })
-}
-
-function decodeEntities(text: string): string {
-  return text.replace(/&(?:#(\d{1,6})|#x([\da-f]{1,5})|(amp|lt|gt|quot|apos|nbsp));/gi, (entity, decimal, hex, name) =>
-    name ? (ENTITIES[name] ?? entity) : String.fromCodePoint(decimal ? Number(decimal) : Number.parseInt(hex, 16)),
-  )
 }

@@ -1,0 +1,1 @@
+ALTER TABLE transcript_notes ADD COLUMN claimed_ranges_json TEXT NOT NULL DEFAULT '[]';
