@@ -27,6 +27,14 @@ const LABELS = new Map<string, keyof NotesWords>([
   ['tone changes', 'toneChanges'],
 ])
 
+/** Which of the fixed headings this is, in any of their languages. */
+export function headingKeyOf(heading: string): keyof NotesWords | undefined {
+  const text = heading.replace(/[\s#:：]+$/, '').toLowerCase()
+  const isTranslated = (key: keyof NotesWords) =>
+    Object.values(WORDS).some((words) => words?.[key].toLowerCase() === text)
+  return HEADINGS.get(text) ?? [...new Set(HEADINGS.values())].find(isTranslated)
+}
+
 /** For a combined summary that is kept as the person's notes. The parser can't read it afterwards. */
 export function localizeNotesHeadings(notes: string, language?: string | null): string {
   const words = WORDS[language?.toLowerCase().split(/[-_]/)[0] ?? '']

@@ -1,0 +1,82 @@
+import type { ActionItem, CloudChapter, TranscriptSpeaker } from '@shared/cloud/transcripts'
+import { expect, test } from 'vitest'
+import { actionItemOwner, withItemDone, withItemEdited } from './action-items'
+import { activeChapter, readChapters } from './chapters'
+import { splitNoteFields } from './note-fields'
+import { recordingStart, sourceGroupOf } from './recording-start'
+
+test('the chapters of a model go before those of the recognizer, whatever their unit', () => {
+  const chaptersLlm: CloudChapter[] = [
+    { start: 400_000, end: 1_085_000, headline: 'Two' },
+    { start: 0, end: 400_000, headline: 'One' },
+    { start: 9, end: 3, headline: 'Backwards' },
+  ]
+  const chapters = [{ start: 5, end: 9, headline: '', gist: ' Greeting ' }]
+  const read = readChapters({ chaptersLlm, chapters }, 3739)
+  expect(read).toEqual([
+    { start: 0, end: 400, title: 'One' },
+    { start: 400, end: 1085, title: 'Two' },
+  ])
+  expect([10, 450, 2000].map((time) => activeChapter(read, time))).toEqual([0, 1, 1])
+  expect(activeChapter([], 10)).toBe(-1)
+  expect(readChapters({ chaptersLlm: [], chapters }, 60)).toEqual([{ start: 5, end: 9, title: 'Greeting' }])
+})
+
+test('a meeting began its length before it was saved, an upload is dated by its arrival', () => {
+  const start = (source: string | null) => recordingStart('2026-02-03T19:08:19Z', 3739, sourceGroupOf(source))
+  expect(start('extension')?.toISOString()).toBe('2026-02-03T18:06:00.000Z')
+  expect(start('offline-local')).toEqual(start('meeting'))
+  expect([start('social_media'), start(null)]).toEqual(Array(2).fill(new Date('2026-02-03T19:08:19Z')))
+  expect(recordingStart('soon', 60, 'meeting')).toBeNull()
+})
+
+test('an owner that is a voice is shown by name only when nobody else can be meant', () => {
+  const voice = (label: string, displayName: string | null): TranscriptSpeaker => ({ id: label, label, displayName })
+  const speakers = [
+    voice('0:A', 'Priya'),
+    voice('B', 'Tomás'),
+    voice('1:B', 'Aiko'),
+    voice('D', 'Speaker D'),
+    voice('E', 'Robin'),
+    voice('1:E', null),
+  ]
+  const owners = ['Speaker A', 'speaker_a', 'A', 'Speaker B', 'D', 'Speaker E', 'Speaker F', ' Ann ', null]
+  expect(owners.map((owner) => actionItemOwner(owner, speakers))).toEqual([
+    ...['Priya', 'Priya', 'Priya', 'Speaker B', 'D', 'Speaker E', 'Speaker F', 'Ann', ''],
+  ])
+  expect(actionItemOwner('Speaker A', undefined)).toBe('Speaker A')
+})
+
+test('a change of an item leaves the others, and the detail when there is nothing to change', () => {
+  const item = (key: string): ActionItem => ({ key, action: 'Call', owner: null, due: null, done: false })
+  const detail = { actionItems: [item('a'), item('b')], title: 'Budget' }
+  expect(withItemDone(detail, 'b', true)).toEqual({ ...detail, actionItems: [item('a'), { ...item('b'), done: true }] })
+  expect(withItemDone(detail, 'b', false)).toBe(detail)
+  expect(withItemEdited(detail, 'c', { owner: 'Ann', due: '' })).toBe(detail)
+})
+
+test.each([
+  ['One-liner Summary', 'Suggested Transcript Name', 'Summary'],
+  ['Zusammenfassung in einem Satz', 'Vorgeschlagener Titel', 'Zusammenfassung'],
+])('notes under "%s" give up their recap and their title', (recap, title, summary) => {
+  const notes = [
+    `# ${recap}`,
+    '- **One-liner:** The launch moves.',
+    '',
+    `## ${title}: ##`,
+    '---',
+    '* **Name**: “Launch plan”',
+    `# ${summary}`,
+    'March.',
+  ].join('\n')
+  expect(splitNoteFields(notes)).toEqual({
+    body: `# ${summary}\nMarch.`,
+    suggestedTitle: 'Launch plan',
+    oneLiner: 'The launch moves.',
+  })
+  expect(splitNoteFields('# My notes\nText')).toEqual({
+    body: '# My notes\nText',
+    suggestedTitle: null,
+    oneLiner: null,
+  })
+})
