@@ -21,8 +21,12 @@ export function paletteIndex(label: string): number {
   return bare.split('').reduce((hash, unit) => (hash * 31 + unit.charCodeAt(0)) >>> 0, 0)
 }
 
+export function paletteSlot(label: string): number {
+  return paletteIndex(label) % PALETTE.length
+}
+
 export function speakerColour(label: string): string {
-  return PALETTE[paletteIndex(label) % PALETTE.length] ?? ''
+  return PALETTE[paletteSlot(label)] ?? ''
 }
 
 export function personNameKey(name: string | null | undefined): string {
@@ -51,4 +55,22 @@ export function personColours(
 
   return ({ speaker = '', speakerOverride }) =>
     colourOfKey.get(personNameKey(speakerOverride) || keyOfLabel.get(speaker.trim())) ?? speakerColour(speaker)
+}
+
+/** In a finished transcript: the label whose colour each label takes. Those that show one name share the first one's. */
+export function personColourLabel(
+  labels: readonly string[],
+  nameOf: (label: string) => string | null | undefined,
+): (label: string) => string {
+  const firstOfName = new Map<string, string>()
+  const colourLabels = new Map<string, string>()
+  const inOrder = [...new Set(labels)]
+    .filter((label) => label.trim())
+    .sort((a, b) => paletteSlot(a) - paletteSlot(b) || a.localeCompare(b))
+  for (const label of inOrder) {
+    const key = personNameKey(nameOf(label))
+    if (key && !firstOfName.has(key)) firstOfName.set(key, label)
+    colourLabels.set(label, firstOfName.get(key) ?? label)
+  }
+  return (label) => colourLabels.get(label) ?? label
 }

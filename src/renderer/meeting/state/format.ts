@@ -1,9 +1,7 @@
 import { getT } from '@renderer/lib/i18n'
-import { defineWords } from '@renderer/lib/i18n/define'
+import { speakerWords } from '@renderer/lib/transcript/words'
 import { clockText } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
-
-const speakerWords = defineWords('desktop', { txDetailSpeakerLabel: 'Speaker {letter}' })
 
 const NO_SPEAKER_MARK = '?'
 /** `A`, and `A#2` on a further connection. */
@@ -13,7 +11,7 @@ const LIVE_LABEL = /^[A-Z](#\d+)?$/
 export function formatSpeakerLabel(label: string | null | undefined): string {
   const text = label?.trim() ?? ''
   if (text && !LIVE_LABEL.test(text)) return text
-  return getT(speakerWords).t('txDetailSpeakerLabel', { letter: text || NO_SPEAKER_MARK })
+  return getT(speakerWords).t('txDetailSpeakerLabel', { label: text || NO_SPEAKER_MARK })
 }
 
 /** The meeting's timer: "01:15", and from one hour on "1:02:03". */

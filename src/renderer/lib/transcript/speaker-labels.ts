@@ -1,0 +1,45 @@
+/** How a finished transcript names its speakers. */
+
+import { getT } from '@renderer/lib/i18n'
+import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
+import { bareSpeakerLabel, friendlySpeakerLabel, isPlaceholderName, speakerLabelText } from '@shared/speakers/labels'
+import { speakerWords } from './words'
+
+/** The row of the voice that a line names. */
+export function findSpeaker(
+  label: string | null | undefined,
+  speakers: readonly TranscriptSpeaker[],
+): TranscriptSpeaker | undefined {
+  const key = label?.trim().toUpperCase()
+  if (!key) return undefined
+  return speakers.find((speaker) => [speaker.label, speaker.id].some((own) => own.toUpperCase() === key))
+}
+
+/** On a paragraph: the given name, else "Speaker A". A label that is a name itself is shown as it stands. */
+export function getSpeakerDisplayName(
+  label: string | null | undefined,
+  speakers: readonly TranscriptSpeaker[],
+): string {
+  const { t } = getT(speakerWords)
+  if (!label || !speakerLabelText(label)) return t('txDetailUnknownSpeaker')
+  const name = findSpeaker(label, speakers)?.displayName
+  if (name && !isPlaceholderName(name, label)) return name
+  const letters = speakerLetters(label)
+  return letters ? t('txDetailSpeakerLabel', { label: letters }) : label
+}
+
+/** In running text, where a name that no row knows must still read as a speaker. */
+export function formatSpeakerLabel2(label: string | null | undefined, speakers: readonly TranscriptSpeaker[]): string {
+  const { t } = getT(speakerWords)
+  if (!label || !speakerLabelText(label)) return t('txDetailUnknownSpeaker')
+  const name = findSpeaker(label, speakers)?.displayName
+  return name || t('txDetailSpeakerLabel', { label: speakerLetters(label) ?? bareSpeakerLabel(label).toUpperCase() })
+}
+
+/** "B" for "Speaker B", "b", "0:B" and "speaker_2"; null for a name. */
+function speakerLetters(label: string): string | null {
+  const text = speakerLabelText(label) ?? ''
+  if (!/^speaker /i.test(text)) return null
+  const letters = bareSpeakerLabel(text)
+  return /^[1-9]\d*$/.test(letters) ? bareSpeakerLabel(friendlySpeakerLabel(Number(letters) - 1)) : letters
+}
