@@ -3,6 +3,12 @@ export const queryKeys = {
   transcripts: ['transcripts'],
   transcriptDetails: ['transcript'],
   transcript: (id: string) => ['transcript', id],
+  /** What this computer holds beside the detail. */
+  localFallbackSummary: (id: string) => ['transcript-local-fallback-summary', id],
+  /** The copy of a recording's sound or video on this computer. */
+  localMedia: (id: string) => ['local-media', id],
+  /** The cloud's record of a sound or video. */
+  cloudMedia: (mediaId: string) => ['cloud-media', mediaId],
   sessions: ['sessions', 'list', null],
   /** Shared with the statistics of Home. */
   userStats: ['stats', 'user'],

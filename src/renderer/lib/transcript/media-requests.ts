@@ -1,11 +1,7 @@
 import { fetchWithAuthRaw, readJson, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
+import type { PrepareAudioRequest } from '@shared/cloud/prepared-audio'
 import type { MediaStatus } from '@shared/cloud/sessions'
-
-export type PreparedAudio =
-  | { status: 'ready'; audioUrl?: string; audioPresignedUrl?: string; storagePath?: string }
-  | { status: 'preparing'; etaSec: number | null }
-  | { status: 'failed'; error: string }
 
 export async function renameMedia(id: string, name: string): Promise<unknown> {
   return sendJson('PATCH', apiPath`/media/${id}`, { name })
@@ -29,11 +25,8 @@ export async function requestRetranscribe(mediaId: string, { language }: { langu
 }
 
 /** The body holds the outcome, whatever the status. */
-export async function prepareTranscriptAudio(
-  transcriptId: string,
-  body: { reason: string; errorCode?: string },
-): Promise<PreparedAudio> {
+export async function prepareTranscriptAudio(transcriptId: string, body: PrepareAudioRequest): Promise<unknown> {
   const endpoint = apiPath`/transcripts/${transcriptId}/prepare-audio`
   const reply = await fetchWithAuthRaw(endpoint, { method: 'POST', body: JSON.stringify(body) })
-  return readJson<PreparedAudio>(reply).catch(() => ({ status: 'failed', error: `http_${reply.status}` }))
+  return readJson(reply).catch(() => ({ status: 'failed', error: `http_${reply.status}` }))
 }

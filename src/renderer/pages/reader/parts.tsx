@@ -14,6 +14,9 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MoreMenuPart, ReaderTab } from '@renderer/lib/reader/page'
 import type { ComponentType, ReactNode } from 'react'
 
+/** At the foot of the page, beside the question. */
+export { Player } from '@renderer/components/reader/player/Player'
+
 export interface ReaderPart {
   recording: OpenRecording
 }
@@ -61,9 +64,4 @@ export function SideColumn({ recording: { detail } }: ReaderPart) {
       {detail.local && <Chapters stagingId={detail.local.stagingId} chapters={detail.local.chapters} />}
     </>
   )
-}
-
-/** At the foot of the page, beside the question. It publishes its media element on the page's clock. */
-export function Player(_part: ReaderPart) {
-  return null
 }

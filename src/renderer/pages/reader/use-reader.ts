@@ -1,4 +1,5 @@
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
+import { flashTranscriptLine } from '@renderer/lib/reader/follow-along'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { ReaderPage, ReaderTab } from '@renderer/lib/reader/page'
 import { createPlaybackClock } from '@renderer/lib/reader/playback-clock'
@@ -14,6 +15,8 @@ export function useReader({ detail }: OpenRecording, leave: () => void): { page:
   const [question, setQuestion] = useState<string | null>(null)
   /** Asked for before there was a player. */
   const pendingTime = useRef<Seconds>(null)
+  const stopFlash = useRef<() => void>(null)
+  useEffect(() => () => stopFlash.current?.(), [])
 
   const page = useMemo<ReaderPage>(() => {
     function seek(time: Seconds) {
@@ -35,6 +38,8 @@ export function useReader({ detail }: OpenRecording, leave: () => void): { page:
       showMoment(time) {
         openTab('transcript')
         seek(time)
+        stopFlash.current?.()
+        stopFlash.current = flashTranscriptLine(document, time)
       },
       ask(question) {
         setQuestion(question)

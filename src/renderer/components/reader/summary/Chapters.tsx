@@ -3,9 +3,9 @@ import { formatDurationSec } from '@renderer/lib/dates'
 import { desktop } from '@renderer/lib/desktop'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { useLocalChaptersStore } from '@renderer/lib/local-mode/local-runs'
+import { useReaderPage } from '@renderer/lib/reader/page'
 import type { StagingId } from '@shared/ids'
 import type { Chapter } from '@shared/recordings/transcript'
-import { chapterHeadingId, goToHeading } from '../text/go-to-heading'
 import { Working } from '../Working'
 import { readerWords } from '../words'
 
@@ -13,6 +13,7 @@ import { readerWords } from '../words'
 export function Chapters({ stagingId, chapters }: { stagingId: StagingId; chapters: Chapter[] }) {
   const { t } = useT(readerWords)
   const common = useT(commonWords)
+  const { showMoment } = useReaderPage()
   const run = useLocalChaptersStore(({ runs }) => runs[stagingId])
   const hasFailed = run?.state === 'failed' && run.code !== 'NO_MODEL'
   if (chapters.length === 0 && run?.state !== 'running' && !hasFailed) return null
@@ -30,12 +31,12 @@ export function Chapters({ stagingId, chapters }: { stagingId: StagingId; chapte
         </div>
       )}
       <ol className="-mx-1.5">
-        {chapters.map(({ start, headline }, index) => (
+        {chapters.map(({ start, headline }) => (
           <li key={start}>
             <button
               type="button"
               className="flex w-full items-baseline rounded-chip p-1.5 text-start text-tx2 hover:bg-hover hover:text-tx"
-              onClick={() => goToHeading(chapterHeadingId(index))}
+              onClick={() => showMoment(start)}
             >
               <time className="w-15 shrink-0 text-small text-tx3 tabular-nums">{formatDurationSec(start)}</time>
               <bdi className="wrap-anywhere min-w-0">{headline}</bdi>
@@ -44,25 +45,6 @@ export function Chapters({ stagingId, chapters }: { stagingId: StagingId; chapte
         ))}
       </ol>
     </nav>
-  )
-}
-
-/** Where a chapter begins among the words. */
-export function ChapterHeading({ index, chapter }: { index: number; chapter: Chapter }) {
-  return (
-    <header className="wrap-anywhere ps-15 not-nth-2:pt-3.5">
-      <h3
-        id={chapterHeadingId(index)}
-        tabIndex={-1}
-        dir="auto"
-        className="scroll-mt-2 font-strong text-read outline-none"
-      >
-        {chapter.headline}
-      </h3>
-      <p dir="auto" className="text-tx2">
-        {chapter.summary}
-      </p>
-    </header>
   )
 }
 

@@ -1,26 +1,31 @@
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
 import { useMemo, useState } from 'react'
-import { findVoices } from '../speakers/voices'
-import { readerWords } from '../words'
-import { toParagraphs } from './paragraphs'
+import { SpeakerSegmentBlocks } from './SpeakerSegmentBlocks'
 import { TranscriptText } from './TranscriptText'
 import { type Wording, WordingChoice } from './WordingChoice'
+import { textWords } from './words'
 
-export function TranscriptTab({ recording: { detail } }: { recording: OpenRecording }) {
-  const { t } = useT(readerWords)
-  const { local } = detail
+export function TranscriptTab({ recording }: { recording: OpenRecording }) {
+  const { t } = useT(textWords)
+  const { segments, words, speakers, fullText, translatedSegments } = recording.detail
+  const layout = useMemo(() => layOutTranscript({ segments, words }), [segments, words])
   const [wording, setWording] = useState<Wording>('original')
-  const translation = detail.translatedSegments?.length ? detail.translatedSegments : null
-  const segments = (wording === 'translation' && translation) || detail.segments
-  const paragraphs = useMemo(() => toParagraphs(segments, local?.chapters ?? []), [segments, local?.chapters])
+  const hasTranslation = Boolean(translatedSegments?.length)
+
   return (
-    <TranscriptText
-      paragraphs={paragraphs}
-      voices={findVoices(detail, (label) => t('readerSpeaker', { label }))}
-      chapters={local?.chapters ?? []}
-      fullText={detail.fullText}
-      controls={translation && <WordingChoice value={wording} onChange={setWording} />}
-    />
+    <article aria-label={t('readerTranscript')} className="flex max-w-195 flex-col">
+      {hasTranslation && <WordingChoice value={wording} onChange={setWording} />}
+      {wording === 'translation' && translatedSegments ? (
+        <SpeakerSegmentBlocks segments={translatedSegments} speakers={speakers} />
+      ) : layout.words.length > 0 ? (
+        <TranscriptText layout={layout} speakers={speakers} />
+      ) : (
+        <p dir="auto" className="wrap-anywhere whitespace-pre-line text-read">
+          {fullText || t('readerNoWords')}
+        </p>
+      )}
+    </article>
   )
 }

@@ -1,75 +1,89 @@
-import { cn } from '@renderer/components/ui/cn'
-import { formatDurationSec } from '@renderer/lib/dates'
-import { useT } from '@renderer/lib/i18n'
-import type { Chapter } from '@shared/recordings/transcript'
+import type { SpokenWord, TranscriptLayout, TranscriptLine } from '@renderer/lib/reader/transcript-lines'
+import { findSpeaker } from '@renderer/lib/transcript/speaker-labels'
+import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { SECOND } from '@shared/time/durations'
-import { Fragment, type ReactNode } from 'react'
-import type { Voice } from '../speakers/voices'
-import { ChapterHeading } from '../summary/Chapters'
-import { readerWords } from '../words'
-import { paragraphId, TRANSCRIPT_HEADING } from './go-to-heading'
-import type { Paragraph } from './paragraphs'
+import { Fragment, memo, useDeferredValue, useState } from 'react'
+import { moveBetweenTimes } from './move-between-times'
+import { RenameSpeaker, SpeakerBadge } from './SpeakerBadge'
+import { SpokenRow, usePlayFromClick } from './SpokenRow'
+import { lineId, useFollowAlong } from './use-follow-along'
+import { useSpeakerVoices } from './use-speaker-voices'
+
+/** As much as any window shows. The rest is drawn right after. */
+const FIRST_PARAGRAPHS = 12
 
 interface TranscriptTextProps {
-  paragraphs: Paragraph[]
-  voices: Map<string, Voice>
-  chapters: Chapter[]
-  /** Shown when the words have no times. */
-  fullText: string
-  /** Beside the heading. */
-  controls?: ReactNode
+  layout: TranscriptLayout
+  speakers: TranscriptSpeaker[]
+  /** Resolves with false when the name was not saved. Without it, names can only be read. */
+  onRename?(speaker: TranscriptSpeaker, name: string): Promise<boolean | undefined>
 }
 
-/** What was said, with the time in the margin and a name wherever the voice changes. */
-export function TranscriptText({ paragraphs, voices, chapters, fullText, controls }: TranscriptTextProps) {
-  const { t } = useT(readerWords)
-  return (
-    <article aria-label={t('readerTranscript')} className="col-start-1 flex flex-col gap-4.5">
-      <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
-        <h2 id={TRANSCRIPT_HEADING} tabIndex={-1} className="scroll-mt-2 font-strong text-head outline-none">
-          {t('readerTranscript')}
-        </h2>
-        {controls}
-      </div>
-      {paragraphs.length === 0 && (
-        <p dir="auto" className="wrap-anywhere text-read">
-          {fullText || t('readerNoWords')}
-        </p>
-      )}
-      {paragraphs.map((paragraph, index) => {
-        const { speaker, opens } = paragraph
-        const isNamed = opens.length > 0 || speaker !== paragraphs[index - 1]?.speaker
-        return (
-          // biome-ignore lint/suspicious/noArrayIndexKey: paragraphs have no ids, and are only read here
-          <Fragment key={index}>
-            {opens.map((at) => chapters[at] && <ChapterHeading key={at} index={at} chapter={chapters[at]} />)}
-            <SpokenParagraph
-              {...paragraph}
-              id={paragraphId(index)}
-              voice={speaker && isNamed ? voices.get(speaker) : undefined}
-            />
-          </Fragment>
-        )
-      })}
-      <p className="mt-6 text-small text-tx3">{t('readerComing')}</p>
-    </article>
-  )
-}
+/** What was said, with the time in the margin. It follows the player, and a click on a word plays from there. */
+export const TranscriptText = memo(function TranscriptText({ layout, speakers, onRename }: TranscriptTextProps) {
+  const shown = useDeferredValue(layout.paragraphs, layout.paragraphs.slice(0, FIRST_PARAGRAPHS))
+  const [renamed, setRenamed] = useState<{ paragraph: number; speaker: TranscriptSpeaker } | null>(null)
+  const voices = useSpeakerVoices(layout.paragraphs, speakers)
+  const playFromClick = usePlayFromClick()
+  useFollowAlong(layout)
 
-function SpokenParagraph({ id, start, text, voice }: Paragraph & { id: string; voice?: Voice }) {
+  function speakerOf(label: string | null, paragraph: number) {
+    const voice = voices?.get(label)
+    if (!voice) return null
+    const speaker = findSpeaker(label, speakers)
+    if (!onRename || !speaker) return <SpeakerBadge voice={voice} />
+    if (renamed?.paragraph !== paragraph) {
+      return <SpeakerBadge voice={voice} onRename={() => setRenamed({ paragraph, speaker })} />
+    }
+    return (
+      <RenameSpeaker
+        name={renamed.speaker.displayName || renamed.speaker.label}
+        onSave={(name) => onRename(renamed.speaker, name)}
+        onClose={() => setRenamed(null)}
+      />
+    )
+  }
+
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the times are the buttons, a word is the quicker way
     <div
-      id={id}
-      tabIndex={-1}
-      className="flex scroll-mt-4 items-baseline rounded-chip outline-none data-jumped:focus:bg-hover"
+      data-reader-transcript
+      aria-busy={shown.length < layout.paragraphs.length}
+      onClick={playFromClick}
+      onKeyDown={moveBetweenTimes}
     >
-      <time className="w-15 shrink-0 text-small text-tx3 tabular-nums">{formatDurationSec(start / SECOND)}</time>
-      <div className="wrap-anywhere min-w-0 flex-1">
-        {voice && <bdi className={cn('font-strong', voice.colour)}>{voice.name}</bdi>}
-        <p dir="auto" className="text-read">
-          {text}
-        </p>
-      </div>
+      {shown.map(({ start, speaker, lines }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: paragraphs have no ids, and keep their order
+        <SpokenRow key={index} start={start / SECOND} isFirst={index === 0} speaker={speakerOf(speaker, index)}>
+          <SpokenLines lines={lines} />
+        </SpokenRow>
+      ))}
     </div>
+  )
+})
+
+/** Apart from the speaker, whose change draws no word again. */
+const SpokenLines = memo(function SpokenLines({ lines }: { lines: TranscriptLine[] }) {
+  return lines.map(({ index, start, words, isTimed }) => {
+    const place = { 'data-reader-line-start': start / SECOND, 'data-reader-clip-line': start / SECOND }
+    return (
+      <Fragment key={index}>
+        {words[0]?.isSpaced && ' '}
+        <span id={lineId(index)} {...place} data-reader-text-line={isTimed ? undefined : ''}>
+          {isTimed ? words.map(timedWord) : words.map(({ text }) => text).join(' ')}
+        </span>
+      </Fragment>
+    )
+  })
+})
+
+function timedWord({ text, start, end, isSpaced }: SpokenWord, index: number) {
+  return (
+    <Fragment key={index}>
+      {isSpaced && index > 0 && ' '}
+      <span data-reader-word="" data-reader-clip-start={start / SECOND} data-reader-clip-end={end / SECOND}>
+        {text}
+      </span>
+    </Fragment>
   )
 }

@@ -1,0 +1,108 @@
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { useT } from '@renderer/lib/i18n'
+import { localStore } from '@renderer/lib/local-store'
+import { useReaderPage } from '@renderer/lib/reader/page'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import type { Seconds } from '@shared/time/durations'
+import { Maximize, Minimize2, PictureInPicture2 } from 'lucide-react'
+import { type SyntheticEvent, useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { readSavedPosition, writeSavedPosition } from './saved-positions'
+import { useMediaState } from './use-media-state'
+import type { Playback } from './use-playback'
+import { playerWords } from './words'
+
+const SAVE_EVERY: Seconds = 5
+
+type MediaEvent = SyntheticEvent<HTMLMediaElement>
+
+/** The one element that plays. Everything else follows it through the page's clock. */
+export function MediaElement({ recordingId, playback }: { recordingId: string; playback: Playback }) {
+  const { clock } = useReaderPage()
+  const { source, isVideo } = playback
+  const userId = getCurrentUserId() ?? ''
+  /** Where the player is, for the next source to go on from. */
+  const last = useRef({ time: readSavedPosition(localStore, userId, recordingId), isPlaying: false, saved: 0 })
+  const attach = useCallback(
+    (element: HTMLMediaElement | null) => {
+      clock.publish(element)
+      return () => clock.publish(null)
+    },
+    [clock],
+  )
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new source begins at 0, and paused
+  useLayoutEffect(() => {
+    const media = clock.media()
+    if (!media) return
+    media.currentTime = last.current.time
+    if (last.current.isPlaying) void media.play().catch(() => {})
+  }, [clock, source])
+
+  function follow({ currentTarget: media }: MediaEvent) {
+    // A failed or replaced source counts as paused at 0.
+    if (media.readyState > HTMLMediaElement.HAVE_NOTHING && !media.error) {
+      last.current = { ...last.current, time: media.currentTime, isPlaying: !media.paused }
+      const hasMoved = Math.abs(media.currentTime - last.current.saved) >= SAVE_EVERY
+      if (media.played.length > 0 && (media.paused || hasMoved)) save(media)
+    }
+    clock.publish(media)
+  }
+
+  function save(media: HTMLMediaElement) {
+    last.current.saved = media.currentTime
+    writeSavedPosition(localStore, userId, recordingId, media.ended ? 0 : media.currentTime)
+  }
+
+  const props = {
+    ref: attach,
+    src: source ?? undefined,
+    preload: 'metadata',
+    onPlay: follow,
+    onPause: follow,
+    onEnded: follow,
+    onSeeking: follow,
+    onSeeked: follow,
+    onTimeUpdate: follow,
+    onRateChange: follow,
+    onDurationChange: follow,
+    onLoadedMetadata(event: MediaEvent) {
+      playback.onLoaded()
+      follow(event)
+    },
+    onError: ({ currentTarget }: MediaEvent) => playback.onError(currentTarget),
+  } as const
+  return isVideo ? <Picture {...props} /> : <audio {...props} />
+}
+
+/** Floats above the dock. Hidden, it goes on playing. */
+function Picture(props: React.ComponentProps<'video'>) {
+  const { t } = useT(playerWords)
+  const { clock } = useReaderPage()
+  const { hasPicture } = useMediaState()
+  const [isHidden, setHidden] = useState(false)
+  const isShown = hasPicture && !isHidden
+  return (
+    <>
+      <figure
+        aria-label={t('readerPicture')}
+        hidden={!isShown}
+        className="group absolute end-4 bottom-full z-dock mb-3 w-80 max-w-[50%] overflow-hidden rounded-card bg-pop shadow-pop"
+      >
+        <video {...props} className="block aspect-video w-full" />
+        <figcaption className="absolute end-1.5 top-1.5 flex gap-1 rounded-control bg-pop opacity-0 transition focus-within:opacity-100 group-hover:opacity-100">
+          <IconButton size="sm" label={t('readerFullScreen')} onClick={() => void clock.media()?.requestFullscreen()}>
+            <Maximize />
+          </IconButton>
+          <IconButton size="sm" label={t('readerPictureHide')} onClick={() => setHidden(true)}>
+            <Minimize2 />
+          </IconButton>
+        </figcaption>
+      </figure>
+      {hasPicture && isHidden && (
+        <IconButton label={t('readerPictureShow')} onClick={() => setHidden(false)}>
+          <PictureInPicture2 />
+        </IconButton>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,144 @@
+import { launchValues } from '@renderer/lib/desktop'
+import { isLocalMediaAddress } from '@renderer/lib/media/address'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { prepareTranscriptAudio } from '@renderer/lib/transcript/media-requests'
+import type { Media } from '@shared/cloud/uploads'
+import { useEffect, useRef, useState } from 'react'
+import {
+  isAudioUnavailable,
+  offlineAudioBreadcrumb,
+  pickPlayerSource,
+  useAudioPathBreadcrumbs,
+} from './playback-source'
+import { isSameObject, runPrepareAudioCycle } from './prepare-audio'
+import { useRecordingMedia } from './use-recording-media'
+
+export type PlaybackState = 'loading' | 'ready' | 'preparing' | 'failed' | 'silent'
+
+export interface Playback {
+  source: string | null
+  isVideo: boolean
+  state: PlaybackState
+  onError(media: HTMLMediaElement): void
+  /** The source plays, so a later failure is a new one. */
+  onLoaded(): void
+}
+
+/** The address that the player plays, and the way back to sound when one fails. */
+export function usePlayback(recording: OpenRecording): Playback {
+  const { id, stagingId, kept, detail } = recording
+  const { local, cloud, isLoading, renewCloud } = useRecordingMedia(recording)
+  const [localUnreadable, setLocalUnreadable] = useState(false)
+  /** Takes the place of the address that the cloud's record named first. */
+  const [cloudSource, setCloudSource] = useState<string | null>(null)
+  const [recovery, setRecovery] = useState<'none' | 'running' | 'failed'>('none')
+  const wasRenewed = useRef(false)
+  const [signal] = useState({ cancelled: false })
+  useEffect(() => {
+    signal.cancelled = false
+    return () => {
+      signal.cancelled = true
+    }
+  }, [signal])
+
+  const mediaUrl = useFirstOfObject(cloud?.downloadUrl ?? null)
+  const audioUrl = useFirstOfObject(cloud?.audioDownloadUrl ?? null)
+  const cloudIsVideo = mediaUrl !== null && audioUrl === null
+  const localCopy = local || null
+  const source = pickPlayerSource({
+    localUrl: localCopy?.url ?? null,
+    localUnreadable,
+    localMimeType: localCopy?.mimeType ?? null,
+    cloudIsVideo,
+    isVideoMedia: cloudIsVideo,
+    isLocalOnly: stagingId !== null,
+    mediaUrl: cloudSource ?? mediaUrl,
+    cloudAudioSrc: cloudSource ?? audioUrl,
+  })
+  const isLocal = source !== null && isLocalMediaAddress(source)
+  const isVideo = isLocal ? localCopy?.isVideo === true : cloudIsVideo
+
+  const isUnavailable = isAudioUnavailable(cloud, detail.status, audioUrl, mediaUrl)
+  useAudioPathBreadcrumbs({
+    transcriptId: id,
+    local: isLoading ? null : local,
+    localUnreadable,
+    hasMediaUrl: mediaUrl !== null,
+    isUnavailable,
+  })
+
+  function onError(media: HTMLMediaElement) {
+    const errorCode = media.error?.code ?? null
+    const errorMessage = media.error?.message ?? null
+    if (isLocal) {
+      if (localUnreadable) return
+      const data = { transcriptId: id, errorCode, errorMessage, hasCloudFallback: mediaUrl !== null }
+      offlineAudioBreadcrumb('offline_audio_local_unreadable', data, 'warning')
+      setLocalUnreadable(true)
+    } else if (source && !isVideo) {
+      const { networkState, readyState } = media
+      console.error('[TranscriptDetail] Cloud audio playback error:', {
+        errorCode,
+        errorMessage,
+        networkState,
+        readyState,
+      })
+      void recover(source, media.error?.code)
+    }
+  }
+
+  async function recover(failedSrc: string, errorCode: number | undefined) {
+    setRecovery('running')
+    const renewed = wasRenewed.current ? null : addressIn(await renewCloud().catch(() => null))
+    if (signal.cancelled) return
+    if (renewed && renewed !== failedSrc) {
+      wasRenewed.current = true
+      setCloudSource(renewed)
+      return setRecovery('none')
+    }
+    // Nothing but a read may name a recording that the person keeps private.
+    if (kept === 'local') return setRecovery('failed')
+    const result = await runPrepareAudioCycle({
+      transcriptId: id,
+      errorCode,
+      failedSrc,
+      request: prepareTranscriptAudio,
+      resolveUrl: (url) => new URL(url, launchValues.cloud.apiUrl).href,
+      signal,
+    })
+    if (result.kind === 'cancelled') return
+    if (result.kind === 'failed') console.warn('[TranscriptDetail] no playable sound:', result.reason)
+    else setCloudSource(result.src)
+    setRecovery(result.kind === 'ready' ? 'none' : 'failed')
+  }
+
+  return {
+    source,
+    isVideo,
+    state: stateOf(),
+    onError,
+    onLoaded() {
+      wasRenewed.current = false
+    },
+  }
+
+  function stateOf(): PlaybackState {
+    if (recovery === 'running') return 'preparing'
+    if (recovery === 'failed') return 'failed'
+    if (source) return 'ready'
+    if (isLoading) return 'loading'
+    return localUnreadable ? 'failed' : 'silent'
+  }
+}
+
+function addressIn(media: Media | null): string | null {
+  return media?.audioDownloadUrl ?? media?.downloadUrl ?? null
+}
+
+/** Every read of the cloud's record signs its addresses anew, and a player that gets another one starts over. */
+function useFirstOfObject(address: string | null): string | null {
+  const [held, setHeld] = useState(address)
+  if (address === held || (address && held && isSameObject(address, held))) return held
+  setHeld(address)
+  return address
+}

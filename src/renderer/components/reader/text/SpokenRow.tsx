@@ -1,0 +1,54 @@
+import { useT } from '@renderer/lib/i18n'
+import { useReaderPage } from '@renderer/lib/reader/page'
+import { clockText } from '@shared/time/clock'
+import type { Seconds } from '@shared/time/durations'
+import type { MouseEvent, ReactNode } from 'react'
+import { textWords } from './words'
+
+interface SpokenRowProps {
+  start: Seconds
+  /** The one whose time the Tab key reaches; see `moveBetweenTimes`. */
+  isFirst: boolean
+  /** Who speaks. */
+  speaker: ReactNode
+  children: ReactNode
+}
+
+/** What somebody said in one go, with the time in the margin. */
+export function SpokenRow({ start, isFirst, speaker, children }: SpokenRowProps) {
+  const { t } = useT(textWords)
+  const time = clockText(start)
+  return (
+    <section data-reader-paragraph className="grid grid-cols-[46px_minmax(0,1fr)] gap-x-4.5 py-2.25">
+      <button
+        type="button"
+        data-play-from={start}
+        aria-label={t('readerPlayFrom', { time })}
+        tabIndex={isFirst ? 0 : -1}
+        className="self-start justify-self-end rounded-mark text-small text-tx3 leading-5 tabular-nums hover:text-acctx"
+      >
+        {time}
+      </button>
+      <div className="wrap-anywhere min-w-0">
+        {speaker}
+        <p dir="auto" className="text-pretty text-read">
+          {children}
+        </p>
+      </div>
+    </section>
+  )
+}
+
+/** For the element around the rows: a click on a time, a word or a line plays from there. */
+export function usePlayFromClick(): (event: MouseEvent) => void {
+  const { seek, play } = useReaderPage()
+  return ({ target }) => {
+    // A click also ends a selection.
+    if (!(target instanceof Element) || !getSelection()?.isCollapsed) return
+    const spoken = target.closest<HTMLElement>('[data-reader-clip-start], [data-reader-clip-line], [data-play-from]')
+    if (!spoken) return
+    const { readerClipStart, readerClipLine, playFrom } = spoken.dataset
+    seek(Number(readerClipStart ?? readerClipLine ?? playFrom))
+    play()
+  }
+}

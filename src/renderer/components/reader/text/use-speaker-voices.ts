@@ -1,0 +1,25 @@
+import { getSpeakerDisplayName } from '@renderer/lib/transcript/speaker-labels'
+import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
+import { personColourLabel, speakerColour } from '@shared/speakers/colours'
+import { useMemo } from 'react'
+
+export interface SpeakerVoice {
+  name: string
+  colour: string | undefined
+}
+
+/** The name and colour of each label. Null for all of them where nobody is told apart. */
+export function useSpeakerVoices(spoken: readonly { speaker: string | null }[], speakers: TranscriptSpeaker[]) {
+  return useMemo(() => {
+    const labels = [...new Set(spoken.map(({ speaker }) => speaker))]
+    const known = labels.filter((label) => label !== null)
+    if (known.length === 0) return null
+    const colourLabel = personColourLabel(known, (label) => getSpeakerDisplayName(label, speakers))
+    return new Map(
+      labels.map((label): [string | null, SpeakerVoice] => [
+        label,
+        { name: getSpeakerDisplayName(label, speakers), colour: label ? speakerColour(colourLabel(label)) : undefined },
+      ]),
+    )
+  }, [spoken, speakers])
+}
