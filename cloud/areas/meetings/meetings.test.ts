@@ -99,5 +99,5 @@ test('enhanced notes never replace the own ones, and both are their owner’s al
     cloud.call(jonas, 'POST', `${path}/fill-in`, {}),
     post('/meetings/enhance-stream', request, jonas),
   ]
-  expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([404, 404, 404])
+  expect((await Promise.all(refused)).map(({ status }) => status)).toEqual(refused.map(() => 404))
 })

@@ -8,11 +8,7 @@ export const readerWords = defineWords('desktop', {
 
   readerSpeaker: 'Speaker {label}',
   readerNoWords: 'This recording has no words yet.',
-  readerNotFound: 'This recording is not here',
-  readerNotFoundBody: 'It may have been deleted, or it belongs to another account.',
-  readerFailed: 'This recording could not be opened',
   readerComing: 'The player and editing come with a later version.',
-  readerTabs: 'Parts of the recording',
   readerTranscript: 'Transcript',
   readerNotes: 'Notes',
   readerToTranscript: 'Go to the transcript',
@@ -46,16 +42,7 @@ export const readerWords = defineWords('desktop', {
   readerCloudBody: 'The text of the transcript is sent to the cloud. The audio stays on this computer.',
   readerCloudConsentReason: 'To write this summary, cloud AI needs the text of the transcript.',
 
-  readerOverview: 'Notes and summary',
-  readerAiNotes: 'AI notes',
-  readerOwnNotes: 'My notes',
-  readerNotesWriting: 'The AI notes are being written. You can read on meanwhile.',
-  readerNotesFailed: 'The AI notes were not written. Your own notes are as you left them.',
-  readerNotesUnread: 'The notes of this recording could not be loaded.',
-
   readerChapters: 'Chapters',
   readerChaptersWriting: 'Writing the chapters',
   readerChaptersFailed: 'The chapters could not be written.',
-
-  comingReader: 'Recording',
 })

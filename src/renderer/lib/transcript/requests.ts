@@ -2,7 +2,7 @@ import { badReply, fetchWithAuth, readJsonWithLimit, sendJson } from '@renderer/
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
-import type { NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
+import type { ClaimedNotes, NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
 import type { SummaryDetail } from '@shared/cloud/preferences'
 import {
   TRANSCRIPTS_PAGE_SIZE,
@@ -59,6 +59,11 @@ export async function getTranscriptNotes(id: string): Promise<{ notes: Transcrip
 export async function saveTranscriptNotes(id: string, change: NotesChange): Promise<{ notes: TranscriptNotes }> {
   const endpoint = apiPath`/transcripts/${id}/notes`
   return confirmed(await sendJson<{ notes: TranscriptNotes }>('PUT', endpoint, change), { success: true })
+}
+
+/** Enhanced notes in which the person has edited some of the AI text. */
+export async function saveNotesWithClaims(id: string, notes: ClaimedNotes): Promise<void> {
+  confirmed(await sendJson('PUT', apiPath`/transcripts/${id}/notes/save-with-claims`, notes), { success: true })
 }
 
 export function reEnhanceMeetingNotes(

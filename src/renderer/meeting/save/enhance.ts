@@ -10,24 +10,20 @@ import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
 import { findLocalLlmId } from '@renderer/lib/local-mode/language-models'
-import { runLocalLlmWithBudget } from '@renderer/lib/local-mode/on-device-ai'
 import { resolveLocalAiFailureReason } from '@renderer/meeting/ai/failure-reason'
 import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import type { EnhanceRequest } from '@shared/cloud/meetings'
 import { errorMessage } from '@shared/errors'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { blueprintOf, type SummaryBlueprint } from '@shared/summary/blueprint'
-import { buildNotesPrompt, mergeWriteUp, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
+import { mergeWriteUp, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
 import { ownNotesForSummary } from '@shared/summary/write-up'
-import { HOUR } from '@shared/time/durations'
 import type { EnhanceFailure } from './events'
 import type { SavePipelineInput } from './input'
 import { LOG_TAG } from './log'
+import { writeNotesOnDevice } from './on-device-notes'
 import { namedTranscriptOf } from './speakers'
 import { saveWords } from './words'
-
-/** Hours of talk are read in parts, on a processor. The queue ends a job that makes no progress by itself. */
-const ON_DEVICE_BUDGET_MS = 2 * HOUR
 
 export type EnhanceResult = { markdown: string } | { failure: EnhanceFailure }
 
@@ -68,11 +64,7 @@ async function writeOnDevice(request: NotesRequest, pickerValue: string, signal:
   const llmModelId = await findLocalLlmId(pickerValue)
   if (!llmModelId) return { failure: { error: t('meetingSaveNoModel'), isFinal: true } }
   try {
-    const { prompt, transcript } = buildNotesPrompt(request)
-    const job = { llmModelId, op: 'enhance', prompt, transcript, priority: 'summary' } as const
-    const reply = await runLocalLlmWithBudget(desktop.offline.transcribe, job, ON_DEVICE_BUDGET_MS, { signal })
-    if (!reply.ok) throw new Error(reply.error)
-    return { markdown: readNotesAnswer(reply.text) }
+    return { markdown: (await writeNotesOnDevice(request, llmModelId, { signal })).text }
   } catch (error) {
     console.warn(`${LOG_TAG} the on-device model wrote no notes:`, error)
     const reason = await resolveLocalAiFailureReason(errorMessage(error))
@@ -110,7 +102,7 @@ async function describeCloudFailure(error: unknown): Promise<EnhanceFailure> {
   return rateLimit ? { error: rateLimit.message, rateLimit } : { error: friendlyErrorMessage(error) }
 }
 
-async function findBlueprint(templateId: string | null): Promise<SummaryBlueprint | null> {
+export async function findBlueprint(templateId: string | null): Promise<SummaryBlueprint | null> {
   if (!templateId) return null
   const templates = await desktop.blueprints.getCached().catch(logFailure(`${LOG_TAG} templates not read:`))
   const template = templates?.find(({ id }) => id === templateId)

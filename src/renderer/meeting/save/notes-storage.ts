@@ -1,7 +1,7 @@
 /** Where a saved meeting's notes are kept: on this computer, and for a cloud recording in the cloud too. */
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
-import { getTranscriptNotes, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
+import { getTranscriptNotes, saveNotesWithClaims, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { LARGEST_MEETING_BODY_BYTES } from '@shared/cloud/meetings'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { stripBase64ImagesForLLM } from '@shared/notes/pictures'
@@ -13,6 +13,7 @@ const LARGEST_CLOUD_NOTES_CHARS = LARGEST_MEETING_BODY_BYTES / 2
 
 /** Holds the key of the copy on this computer, for as long as that is newer than the cloud's. */
 const unsentKeyOf = (transcriptId: string) => `enhanced-notes-unsent:${transcriptId}`
+const unsentOwnKeyOf = (transcriptId: string) => `own-notes-unsent:${transcriptId}`
 
 /** Pictures that would make the service refuse the whole meeting stay in the copy on this computer. */
 export function fitNotesForCloud(markdown: string): string {
@@ -29,28 +30,51 @@ export async function readEnhancedNotes(transcriptId: string): Promise<string | 
   return (await getTranscriptNotes(transcriptId)).notes?.enhancedContent ?? null
 }
 
-/** Never touches the person's own notes. */
-export async function saveEnhancedNotes(meetingSessionId: string, transcriptId: string, markdown: string) {
+/** What the person typed, edited after the meeting. */
+export async function saveOwnNotes(transcriptId: string, markdown: string): Promise<void> {
+  const isInCloud = !isLocalOnlyTranscriptId(transcriptId)
+  if (isInCloud) localStore.write(unsentOwnKeyOf(transcriptId), transcriptId)
+  await desktop.notes.save(transcriptId, markdown)
+  if (isInCloud) await sendOwnNotes(transcriptId, markdown)
+}
+
+/** Never touches the person's own notes. `claimedIds` are the AI texts that the person has edited. */
+export async function saveEnhancedNotes(
+  meetingSessionId: string,
+  transcriptId: string,
+  markdown: string,
+  claimedIds?: string[],
+) {
   const isInCloud = !isLocalOnlyTranscriptId(transcriptId)
   if (isInCloud) localStore.write(unsentKeyOf(transcriptId), meetingSessionId)
   const sectionsJson = JSON.stringify(extractSections(markdown))
   for (const key of enhancedNotesSaveKeys(meetingSessionId, transcriptId)) {
     await desktop.notes.saveEnhanced(key, markdown, sectionsJson)
   }
-  if (isInCloud) await sendEnhancedNotes(transcriptId, markdown)
+  if (isInCloud) await sendEnhancedNotes(transcriptId, markdown, claimedIds)
 }
 
-/** An edit that a reload or a failed request kept from the cloud is sent now. Returns it, sent or not. */
-export async function resendEnhancedNotes(transcriptId: string): Promise<string | null> {
-  const key = localStore.read(unsentKeyOf(transcriptId))
-  const markdown = key ? ((await desktop.notes.load(key))?.enhanced_content ?? null) : null
-  if (markdown === null) return null
-  await sendEnhancedNotes(transcriptId, markdown).catch(logFailure('[Meeting] edited notes are still not sent:'))
-  return markdown
+/** Edits that a reload or a failed request kept from the cloud are sent now. Returns them, sent or not. */
+export async function resendNotes(transcriptId: string): Promise<{ own: string | null; enhanced: string | null }> {
+  const ownKey = localStore.read(unsentOwnKeyOf(transcriptId))
+  const enhancedKey = localStore.read(unsentKeyOf(transcriptId))
+  const own = ownKey ? ((await desktop.notes.load(ownKey))?.raw_content ?? null) : null
+  const enhanced = enhancedKey ? ((await desktop.notes.load(enhancedKey))?.enhanced_content ?? null) : null
+  const stillUnsent = logFailure('[Meeting] edited notes are still not sent:')
+  if (own !== null) await sendOwnNotes(transcriptId, own).catch(stillUnsent)
+  if (enhanced !== null) await sendEnhancedNotes(transcriptId, enhanced).catch(stillUnsent)
+  return { own, enhanced }
 }
 
-async function sendEnhancedNotes(transcriptId: string, markdown: string): Promise<void> {
-  await saveTranscriptNotes(transcriptId, { enhancedContent: fitNotesForCloud(markdown) })
+async function sendOwnNotes(transcriptId: string, markdown: string): Promise<void> {
+  await saveTranscriptNotes(transcriptId, { contentMarkdown: fitNotesForCloud(markdown) })
+  localStore.remove(unsentOwnKeyOf(transcriptId))
+}
+
+async function sendEnhancedNotes(transcriptId: string, markdown: string, claimedRangeIds?: string[]): Promise<void> {
+  const enhancedContent = fitNotesForCloud(markdown)
+  if (claimedRangeIds) await saveNotesWithClaims(transcriptId, { enhancedContent, claimedRangeIds })
+  else await saveTranscriptNotes(transcriptId, { enhancedContent })
   localStore.remove(unsentKeyOf(transcriptId))
 }
 

@@ -28,6 +28,12 @@ export function useBlueprints() {
   }
 }
 
+/** Asks no service: a recording that is opened names its template at once, or not at all. */
+export function useCachedTemplate(id: string | null): MeetingTemplate | null {
+  const { data } = useQuery({ queryKey: ['templates', 'cached'], queryFn: readCache, enabled: id !== null })
+  return data?.find((template) => template.id === id) ?? null
+}
+
 function readCache(): Promise<MeetingTemplate[]> {
   return desktop.blueprints.getCached().catch(() => [])
 }

@@ -3,11 +3,11 @@ import { logFailure } from '@renderer/lib/desktop'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import type { AfterStopEntry } from '@renderer/meeting/after-stop/store'
 import { Working } from '../Working'
-import { readerWords } from '../words'
+import { readerNotesWords } from './words'
 
 /** Says that the AI notes of a meeting that was just stopped are still to come, or offers another try. */
 export function NotesStatus({ entry: { notes, meetingSessionId } }: { entry: AfterStopEntry }) {
-  const { t } = useT(readerWords)
+  const { t } = useT(readerNotesWords)
   if (notes === 'writing') return <Working>{t('readerNotesWriting')}</Working>
   return notes === 'failed' && <NotesProblem text={t('readerNotesFailed')} onRetry={() => retry(meetingSessionId)} />
 }

@@ -1,28 +1,37 @@
-import { desktop } from '@renderer/lib/desktop'
-import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { queryClient } from '@renderer/lib/query-client'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { type SaveEvent, saveEvents } from '@renderer/meeting/save/events'
-import { resendEnhancedNotes, saveEnhancedNotes } from '@renderer/meeting/save/notes-storage'
+import { resendNotes, saveEnhancedNotes, saveOwnNotes } from '@renderer/meeting/save/notes-storage'
+import { notesMarkdownOf } from '@shared/notes/from-html'
+import { parseNoteLineTimes, type StoredNoteLine } from '@shared/notes/line-times'
+import { type MomentPin, momentPins } from '@shared/notes/moments'
 import { isLocalOnlyTranscriptId, localIdsOf } from '@shared/recordings/ids'
-import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
 
 export interface RecordingNotes {
   own: string
   /** With the markers of the AI text. */
   enhanced: string
+  enhancedAt: string | null
+  templateId: string | null
+  /** When each line of the own notes was typed, as far as this computer knows. */
+  lineTimes: StoredNoteLine[]
+  /** False for notes that only this computer has, of a recording in the cloud. */
+  isStored: boolean
 }
 
-/** The last edit of each recording's notes that is on its way. A page that opens meanwhile must not read the old text. */
+/** The edits of each recording's notes that are on their way. A page that opens meanwhile must not read the old text. */
 const saving = new Map<string, Promise<unknown>>()
 
 const onSaveEvent = (listener: (event: SaveEvent) => void) => saveEvents.on('save-event', listener)
 
-export function useRecordingNotes({ id, local }: RecordingDetail) {
-  const queries = useQueryClient()
-  const queryKey = ['recording-notes', id]
+export function useRecordingNotes({ id, stagingId, fallback }: OpenRecording) {
   const query = useQuery({
-    queryKey,
+    queryKey: keyOf(id),
     queryFn: () => loadNotes(id),
     gcTime: 0,
     retry: false,
@@ -31,52 +40,88 @@ export function useRecordingNotes({ id, local }: RecordingDetail) {
     refetchOnReconnect: false,
   })
 
-  function setEnhanced(enhanced: string) {
-    queries.setQueryData<RecordingNotes>(queryKey, (notes) => notes && { ...notes, enhanced })
-  }
-
   // After a failed store the event holds the only copy.
   useSubscription(onSaveEvent, async (event) => {
-    const ids: string[] = local ? localIdsOf(local.stagingId) : [id]
+    const ids: string[] = stagingId ? localIdsOf(stagingId) : [id]
     if (event.type !== 'enhance-complete' || !ids.includes(event.transcriptId)) return
-    if (query.data) setEnhanced(event.enhancedMarkdown)
+    if (query.data) changeNotes(id, { enhanced: event.enhancedMarkdown })
     else await query.refetch()
   })
   useSubscription(desktop.offline.hub.onAutoEnhanceComplete, ({ ok, clientStagingId }) => {
-    if (ok && clientStagingId === local?.stagingId) void query.refetch()
+    if (ok && clientStagingId === stagingId) void query.refetch()
   })
   // A recovered meeting gets its notes just after it is listed.
   useSubscription(desktop.offline.queue.onRecordingsChanged, () => {
-    if (local && !query.data?.own && !query.data?.enhanced) void query.refetch()
+    if (stagingId && !query.data?.own && !query.data?.enhanced) void query.refetch()
   })
 
-  /** Rejects when they were not saved. */
-  async function saveEnhanced(markdown: string): Promise<void> {
-    const save = saveEnhancedNotes(id, id, markdown)
-    saving.set(
-      id,
-      save.catch(() => {}),
-    )
-    setEnhanced(markdown)
-    await save
-  }
+  const kept = fallback?.originalContent
+  const notes = useMemo(
+    () => query.data && { ...query.data, own: notesMarkdownOf(query.data.own || kept || '') },
+    [query.data, kept],
+  )
+  return { notes, hasFailed: query.isError, isLoading: query.isPending, reload: query.refetch }
+}
 
-  return {
-    notes: query.data,
-    hasFailed: query.isError,
-    isLoading: query.isPending,
-    reload: query.refetch,
-    saveEnhanced,
-  }
+/** The moments that the notes and the screenshots mark, for the player and the transcript. */
+export function useMomentPins(recording: OpenRecording): MomentPin[] {
+  const own = useRecordingNotes(recording).notes?.own ?? null
+  const { screenshots } = recording.detail
+  return useMemo(() => momentPins(own, screenshots ?? []), [own, screenshots])
+}
+
+/** The notes as the page shows them now. */
+export function currentNotes(id: string): RecordingNotes | undefined {
+  return queryClient.getQueryData(keyOf(id))
+}
+
+export function changeNotes(id: string, changes: Partial<RecordingNotes>): void {
+  queryClient.setQueryData<RecordingNotes>(keyOf(id), (notes) => notes && { ...notes, ...changes })
+}
+
+/** Rejects when they were not saved. The text stays on screen all the same. */
+export async function saveOwn(id: string, own: string): Promise<void> {
+  changeNotes(id, { own })
+  await keepOthersWaiting(id, saveOwnNotes(id, own))
+  changeNotes(id, { isStored: true })
+}
+
+export async function saveEnhanced(id: string, enhanced: string, claimedIds?: string[]): Promise<void> {
+  changeNotes(id, { enhanced })
+  await keepOthersWaiting(id, saveEnhancedNotes(id, id, enhanced, claimedIds))
+}
+
+function keepOthersWaiting(id: string, save: Promise<void>): Promise<void> {
+  saving.set(id, Promise.allSettled([saving.get(id), save]))
+  return save
+}
+
+function keyOf(id: string) {
+  return ['recording-notes', id]
 }
 
 async function loadNotes(id: string): Promise<RecordingNotes> {
   await saving.get(id)
+  const lineTimes = parseNoteLineTimes(await desktop.notes.lineTimes(id).catch(logFailure('[Reader] line times:')))
   if (isLocalOnlyTranscriptId(id)) {
     const row = await desktop.notes.load(id)
-    return { own: row?.raw_content ?? '', enhanced: row?.enhanced_content ?? '' }
+    return {
+      own: row?.raw_content ?? '',
+      enhanced: row?.enhanced_content ?? '',
+      enhancedAt: null,
+      templateId: row?.template_id ?? null,
+      lineTimes,
+      isStored: true,
+    }
   }
-  const unsent = await resendEnhancedNotes(id)
+  const unsent = await resendNotes(id)
   const { notes } = await getTranscriptNotes(id)
-  return { own: notes?.contentMarkdown ?? '', enhanced: unsent ?? notes?.enhancedContent ?? '' }
+  return {
+    own: unsent.own ?? notes?.contentMarkdown ?? '',
+    enhanced: unsent.enhanced ?? notes?.enhancedContent ?? '',
+    enhancedAt: notes?.enhancedAt ?? null,
+    templateId: notes?.templateId ?? null,
+    lineTimes,
+    isStored: Boolean(notes?.contentMarkdown),
+  }
 }

@@ -1,0 +1,140 @@
+import { linkTimestamps } from '@renderer/components/meeting/assist/ask/timestamps'
+import { useT } from '@renderer/lib/i18n'
+import { leafBlocksOf, type NotesMark, type NotesNode } from '@shared/notes/document'
+import { applyStoredNoteLineTimes, type StoredNoteLine } from '@shared/notes/line-times'
+import { clockText } from '@shared/time/clock'
+import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
+import { createElement, type ReactNode, useMemo } from 'react'
+import { readerNotesWords } from './words'
+
+type OnPlay = (time: Seconds) => void
+
+interface NotesTextProps {
+  blocks: NotesNode[]
+  lineTimes: StoredNoteLine[]
+  onPlay: OnPlay
+}
+
+const TAGS = {
+  paragraph: 'p',
+  blockquote: 'blockquote',
+  bulletList: 'ul',
+  orderedList: 'ol',
+  taskList: 'ul',
+  listItem: 'li',
+} as const
+const MARK_TAGS = { bold: 'strong', italic: 'em', strike: 's', code: 'code' } as const
+
+/** Notes that are read, as the editor draws them. Where it is known when a line was typed, its time plays that moment. */
+export function NotesText({ blocks, lineTimes, onPlay }: NotesTextProps) {
+  const times = useMemo(() => timesOf(blocks, lineTimes), [blocks, lineTimes])
+  const draw = (node: NotesNode, index: number) => (
+    <Block key={index} node={node} times={times} onPlay={onPlay} draw={draw} />
+  )
+  return blocks.map(draw)
+}
+
+interface BlockProps {
+  node: NotesNode
+  times: Map<NotesNode, Milliseconds>
+  onPlay: OnPlay
+  draw(node: NotesNode, index: number): ReactNode
+}
+
+function Block({ node, times, onPlay, draw }: BlockProps) {
+  const { type, attrs, content = [] } = node
+  const time = times.get(node)
+  switch (type) {
+    case 'image':
+      return <img src={attrs?.src} alt={attrs?.alt ?? ''} />
+    case 'horizontalRule':
+      return <hr />
+    case 'codeBlock':
+      return (
+        <pre>
+          <code>{content.map(({ text }) => text)}</code>
+        </pre>
+      )
+    case 'taskItem':
+      return (
+        <li>
+          <label>
+            <input type="checkbox" checked={attrs?.checked} disabled />
+          </label>
+          <div>{content.map(draw)}</div>
+        </li>
+      )
+    case 'heading':
+      // The page and the tab have the first two levels.
+      return createElement(`h${Math.min(6, (attrs?.level ?? 1) + 1)}`, null, ...drawInline(content, onPlay))
+    case 'paragraph':
+      return (
+        <p>
+          {time !== undefined && <PlayTime time={time / SECOND} onPlay={onPlay} />}
+          {drawInline(content, onPlay)}
+        </p>
+      )
+    case 'text':
+    case 'hardBreak':
+    case 'doc':
+      return null
+    default:
+      return createElement(
+        TAGS[type],
+        { start: attrs?.start, 'data-type': type === 'taskList' ? type : undefined },
+        ...content.map(draw),
+      )
+  }
+}
+
+/** Stands in the margin, whatever it is inside. */
+export function PlayTime({ time, onPlay }: { time: Seconds; onPlay: OnPlay }) {
+  const { t } = useT(readerNotesWords)
+  const label = clockText(time)
+  return (
+    <button
+      type="button"
+      dir="ltr"
+      aria-label={t('readerMomentPlay', { time: label })}
+      className="absolute start-0 flex h-(--qv-lead-read) items-center rounded-mark pt-0.5 text-small text-tx3 tabular-nums hover:text-acctx hover:underline"
+      onClick={() => onPlay(time)}
+    >
+      {label}
+    </button>
+  )
+}
+
+function drawInline(nodes: NotesNode[], onPlay: OnPlay): ReactNode[] {
+  return nodes.map(({ type, text = '', marks = [] }, index) => {
+    // biome-ignore lint/suspicious/noArrayIndexKey: the text is only read, and has no ids
+    if (type === 'hardBreak') return <br key={index} />
+    const isPlain = marks.every(({ type }) => type !== 'link' && type !== 'code')
+    const words: ReactNode = isPlain ? linkTimestamps(text, onPlay) : text
+    // biome-ignore lint/suspicious/noArrayIndexKey: as above
+    return <span key={index}>{marks.reduceRight(wrap, words)}</span>
+  })
+}
+
+function wrap(words: ReactNode, { type, attrs }: NotesMark): ReactNode {
+  if (type !== 'link') return createElement(MARK_TAGS[type], null, words)
+  return (
+    <a href={attrs?.href} title={attrs?.href} target="_blank" rel="noopener noreferrer">
+      {words}
+    </a>
+  )
+}
+
+function timesOf(blocks: NotesNode[], stored: StoredNoteLine[]): Map<NotesNode, Milliseconds> {
+  const leaves = stored.length > 0 ? blocks.flatMap(leafBlocksOf).filter(({ type }) => type === 'paragraph') : []
+  const lines = leaves.map(({ content = [] }) => ({
+    text: content.map(({ type, text }) => (type === 'hardBreak' ? '\n' : text)).join(''),
+    t: null,
+  }))
+  const timed = applyStoredNoteLineTimes(lines, stored)
+  return new Map(
+    leaves.flatMap((leaf, index) => {
+      const time = timed[index]?.t ?? null
+      return time === null ? [] : [[leaf, time]]
+    }),
+  )
+}

@@ -1,0 +1,106 @@
+import { EnhancedNotesEditor } from '@renderer/components/notes/editors'
+import { Button } from '@renderer/components/ui/Button'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { saveLocalExportNative } from '@renderer/lib/export/export-to-file'
+import { commonWords, useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { useReaderPage } from '@renderer/lib/reader/page'
+import { errorMessage } from '@shared/errors'
+import { fixHeadingShorthand } from '@shared/notes/headings'
+import { addMomentComment } from '@shared/notes/moments'
+import { speakerLabelText } from '@shared/speakers/labels'
+import { SECOND, type Seconds } from '@shared/time/durations'
+import { Download, Pencil } from 'lucide-react'
+import { useState } from 'react'
+import type { MomentQuote } from './MomentCard'
+import { NotesWithMoments } from './NotesWithMoments'
+import { type RecordingNotes, saveOwn } from './use-recording-notes'
+import { readerNotesWords } from './words'
+
+interface OwnNotesProps {
+  recording: OpenRecording
+  notes: RecordingNotes
+  onEdited(): void
+}
+
+/** Read with their moments, and edited in place. Where there are none yet, the editor is open at once. */
+export function OwnNotes({ recording, notes, onEdited }: OwnNotesProps) {
+  const { t } = useT(readerNotesWords)
+  const common = useT(commonWords)
+  const { seek, play, showMoment } = useReaderPage()
+  const canEdit = recording.savesTo !== null
+  const [isEditing, setEditing] = useState(canEdit && !notes.own.trim())
+
+  async function save(markdown: string) {
+    if (markdown !== notes.own) onEdited()
+    await saveOwn(recording.id, markdown)
+  }
+
+  if (isEditing) {
+    return (
+      <EnhancedNotesEditor
+        content={notes.own}
+        label={t('readerOwnNotes')}
+        onSave={save}
+        onTimestampClick={showMoment}
+        toolbarEnd={
+          notes.own.trim() && (
+            <Button size="sm" onClick={() => setEditing(false)}>
+              {common.t('done')}
+            </Button>
+          )
+        }
+      />
+    )
+  }
+  return (
+    <section aria-label={t('readerOwnNotes')}>
+      <div className="float-end flex">
+        {canEdit && (
+          <IconButton size="sm" label={t('readerNotesEdit')} onClick={() => setEditing(true)}>
+            <Pencil className="size-3.5" />
+          </IconButton>
+        )}
+        <IconButton size="sm" label={t('readerNotesExport')} onClick={() => exportOwnNotes(notes.own)}>
+          <Download className="size-3.5" />
+        </IconButton>
+      </div>
+      <NotesWithMoments
+        markdown={notes.own}
+        lineTimes={notes.lineTimes}
+        onPlay={(time) => {
+          seek(time)
+          play()
+        }}
+        quoteAt={(time) => quoteAt(recording, time)}
+        onComment={
+          canEdit
+            ? (index, comment) => save(addMomentComment(notes.own, index, comment)).catch(reportUnsaved)
+            : undefined
+        }
+      />
+    </section>
+  )
+
+  function reportUnsaved(error: unknown) {
+    console.warn('[Reader] a comment was not saved:', error)
+    notify('error', t('txNotesSaveFailed'))
+  }
+}
+
+async function exportOwnNotes(notes: string): Promise<void> {
+  try {
+    const saved = await saveLocalExportNative('meeting-notes', 'md', fixHeadingShorthand(notes))
+    if (!saved.success) throw new Error(saved.error)
+  } catch (error) {
+    notify('error', errorMessage(error))
+  }
+}
+
+function quoteAt({ detail: { segments, speakers } }: OpenRecording, time: Seconds): MomentQuote | null {
+  const segment = segments.findLast(({ start }) => start <= time * SECOND)
+  if (!segment) return null
+  const name = speakers.find(({ label }) => label === segment.speaker)?.displayName
+  return { text: segment.text, speaker: name ?? speakerLabelText(segment.speaker) }
+}

@@ -1,0 +1,173 @@
+/** The AI notes that are being written. A run goes on, and stores its text, when the person has left the page. */
+import { ensureAIConsent } from '@renderer/lib/consent'
+import { isUnserved } from '@renderer/lib/desktop'
+import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { getT } from '@renderer/lib/i18n'
+import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
+import { findLocalLlmId } from '@renderer/lib/local-mode/language-models'
+import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { reEnhanceMeetingNotes, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
+import { resolveLocalAiFailureReason } from '@renderer/meeting/ai/failure-reason'
+import { findBlueprint } from '@renderer/meeting/save/enhance'
+import { writeNotesOnDevice } from '@renderer/meeting/save/on-device-notes'
+import { saveWords } from '@renderer/meeting/save/words'
+import { errorMessage } from '@shared/errors'
+import { fixHeadingShorthand } from '@shared/notes/headings'
+import { ownNotesText, withLinesOfEnhancedNotes } from '@shared/notes/own-notes'
+import { reinjectImages } from '@shared/notes/pictures'
+import { mergeWriteUp } from '@shared/summary/enhanced-notes'
+import { namedTranscriptText } from '@shared/summary/transcript-text'
+import type { Milliseconds } from '@shared/time/durations'
+import { create } from 'zustand'
+import { fillInNotesFromMeeting } from './fill-in'
+import { changeNotes, currentNotes, type RecordingNotes, saveEnhanced } from './use-recording-notes'
+import { readerNotesWords } from './words'
+
+export interface NotesChoice {
+  templateId: string | null
+  /** A value of the model picker. Null leaves it to the service, or to this computer for a recording kept here. */
+  model: string | null
+}
+
+export interface NotesRun {
+  isRunning: boolean
+  /** What the model on this computer has written so far. */
+  text: string
+  stop?(): void
+  elapsedMs?: Milliseconds
+  failure?: string
+  /** The person's page as the cloud has filled it in, until they have chosen. */
+  filledIn?: string
+}
+
+type Result = Partial<Pick<NotesRun, 'elapsedMs' | 'filledIn' | 'failure'>>
+
+export const useNotesRuns = create<{ runs: Record<string, NotesRun> }>(() => ({ runs: {} }))
+
+onSignOutCleanup(() => {
+  for (const { stop } of Object.values(useNotesRuns.getState().runs)) stop?.()
+  useNotesRuns.setState({ runs: {} })
+})
+
+/** Writes them anew from what the person wrote and what was said. Until that has worked, the present ones stay. */
+export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, choice: NotesChoice): Promise<void> {
+  return run(recording.id, async (signal) => {
+    const isKeptHere = recording.kept === 'local'
+    const llmModelId = await findLocalLlmId(choice.model ?? (isKeptHere ? LOCAL_AI_MODEL_AUTO : undefined))
+    if (llmModelId) {
+      try {
+        return await writeHere(recording, notes, { ...choice, llmModelId }, signal)
+      } catch (error) {
+        if (isKeptHere || signal.aborted) throw error
+        console.warn('[MeetingNotesTab] the model on this computer wrote no notes; asking the cloud:', error)
+      }
+    }
+    if (isKeptHere) throw new Error(getT(readerNotesWords).t('txNotesNoLocalModel'))
+    return writeInCloud(recording, notes, choice)
+  })
+}
+
+export function fillInNotes({ id }: OpenRecording): Promise<void> {
+  const { t } = getT(readerNotesWords)
+  return run(id, async () => {
+    if (!(await ensureAIConsent(t('txNotesConsentEnhance')))) return null
+    try {
+      return { filledIn: await fillInNotesFromMeeting(id) }
+    } catch (error) {
+      console.warn('[MeetingNotesTab] fill-in failed:', error)
+      throw new Error(t('txNotesFillInFailed'))
+    }
+  })
+}
+
+export function forgetNotesRun(id: string): void {
+  useNotesRuns.setState(({ runs: { [id]: _ended, ...runs } }) => ({ runs }))
+}
+
+/** One at a time for each recording. Never rejects: a failure is shown where the notes are. */
+async function run(id: string, work: (signal: AbortSignal) => Promise<Result | null>): Promise<void> {
+  if (useNotesRuns.getState().runs[id]?.isRunning) return
+  const controller = new AbortController()
+  show(id, { isRunning: true, text: '', stop: () => controller.abort() })
+  try {
+    const result = await work(controller.signal)
+    if (result && !controller.signal.aborted) show(id, { isRunning: false, text: '', ...result })
+    else forgetNotesRun(id)
+    void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
+  } catch (error) {
+    if (controller.signal.aborted) forgetNotesRun(id)
+    else show(id, { isRunning: false, text: '', failure: errorMessage(error) })
+  }
+}
+
+function show(id: string, shown: NotesRun): void {
+  useNotesRuns.setState(({ runs }) => ({ runs: { ...runs, [id]: shown } }))
+}
+
+async function writeHere(
+  { id, title, detail }: OpenRecording,
+  notes: RecordingNotes,
+  { templateId, llmModelId }: NotesChoice & { llmModelId: string },
+  signal: AbortSignal,
+): Promise<Result> {
+  const { t } = getT(readerNotesWords)
+  const transcriptText = namedTranscriptText(detail)
+  if (!transcriptText) throw new Error(t('txNotesNoTranscriptText'))
+  const request = {
+    title,
+    notes: ownNotesText(personsNotes(notes)),
+    transcriptText,
+    blueprint: await findBlueprint(templateId),
+  }
+  const onChunk = (piece: string) => {
+    const shown = useNotesRuns.getState().runs[id]
+    if (shown?.isRunning) show(id, { ...shown, text: shown.text + piece })
+  }
+  const { text, elapsedMs } = await writeNotesOnDevice(request, llmModelId, { signal, onChunk }).catch(
+    async (error) => {
+      throw new Error(await describeLocalFailure(error))
+    },
+  )
+  // The person may have typed on meanwhile.
+  const latest = currentNotes(id) ?? notes
+  const markdown = reinjectImages(latest.enhanced, mergeWriteUp(personsNotes(latest), text))
+  const saved = saveEnhanced(id, markdown).catch((error: unknown) => {
+    console.warn('[MeetingNotesTab] the AI notes were not saved:', error)
+    return { failure: t('txNotesSaveFailed') }
+  })
+  changeNotes(id, { enhancedAt: new Date().toISOString(), templateId })
+  return { elapsedMs, ...(await saved) }
+}
+
+async function writeInCloud(
+  { id }: OpenRecording,
+  { own, isStored }: RecordingNotes,
+  { templateId, model }: NotesChoice,
+): Promise<Result | null> {
+  if (!(await ensureAIConsent(getT(readerNotesWords).t('txNotesConsentEnhance')))) return null
+  try {
+    // Notes that the service has may be newer than this page's.
+    if (!isStored && own.trim()) await saveTranscriptNotes(id, { contentMarkdown: fixHeadingShorthand(own) })
+    const written = await reEnhanceMeetingNotes(id, templateId ?? undefined, model ?? undefined)
+    changeNotes(id, { enhanced: written.enhancedContent, enhancedAt: written.enhancedAt, templateId, isStored: true })
+    return {}
+  } catch (error) {
+    console.warn('[MeetingNotesTab] Failed to enhance from scratch:', error)
+    throw new Error(friendlyErrorMessage(error))
+  }
+}
+
+function personsNotes({ own, enhanced }: RecordingNotes): string {
+  return withLinesOfEnhancedNotes(fixHeadingShorthand(own), enhanced)
+}
+
+async function describeLocalFailure(error: unknown): Promise<string> {
+  const { t } = getT(readerNotesWords)
+  if (isUnserved(error)) return t('txNotesLocalAiNotLoaded')
+  const message = errorMessage(error)
+  if (/returned nothing/.test(message)) return t('cmpNotesLocalNoOutput')
+  return getT(saveWords).t('meetingSaveOnDeviceFailed', { reason: await resolveLocalAiFailureReason(message) })
+}

@@ -1,0 +1,43 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const readerNotesWords = defineWords('desktop', {
+  readerNotesViews: 'Which notes',
+  readerAiNotes: 'AI notes',
+  readerOwnNotes: 'My notes',
+  readerNotesWriting: 'The AI notes are being written. You can read on meanwhile.',
+  readerNotesFailed: 'The AI notes were not written. Your own notes are as you left them.',
+  readerNotesUnread: 'The notes of this recording could not be loaded.',
+  readerNotesNone: 'No notes were taken in this recording.',
+  readerNotesEdit: 'Edit',
+  readerNotesExport: 'Save my notes as a Markdown file',
+  readerNotesExportFailed: 'Your notes could not be saved as a file.',
+
+  readerMomentPlay: 'Play from {time}',
+  readerMomentPicture: 'Screenshot at {time}',
+  readerMomentComment: 'Add a comment',
+  readerMomentCommentFor: 'Your comment on {time}',
+  v2MomentScreenshotAt: 'Screenshot at {time}',
+  v2MomentBookmarkAt: 'Marked at {time}',
+
+  txNotesWrite: 'Write AI notes',
+  txNotesWriteAgain: 'Write again',
+  txNotesUpdate: 'Update',
+  txNotesStale: 'Your notes have changed since these AI notes were written.',
+  txNotesStop: 'Stop',
+  txNotesWrittenWith: 'Written with “{template}”',
+  txNotesWrittenAt: 'Written {time}',
+  txNotesWrittenIn: 'Written on this computer in {seconds} s',
+  txNotesFillIn: 'Fill in from the meeting',
+  txNotesFilledIn: 'Your notes, filled in from the meeting. Your present AI notes stay until you choose.',
+  txNotesUseFilledIn: 'Use these',
+  txNotesKeepPresent: 'Keep the present ones',
+
+  txNotesConsentEnhance: 'To write these notes, cloud AI needs the transcript and your notes.',
+  txNotesEnhanceFailed: 'The AI notes could not be written. Nothing has changed.',
+  txNotesFillInFailed: 'Your notes could not be filled in. Nothing has changed.',
+  txNotesSaveFailed: 'Your notes could not be saved.',
+  txNotesNoLocalModel: 'No language model is ready on this computer. Download one in Settings, Local Mode.',
+  txNotesNoTranscriptText: 'This recording has no words to write notes from.',
+  txNotesLocalAiNotLoaded: 'The AI on this computer could not be started.',
+  cmpNotesLocalNoOutput: 'The AI on this computer gave no answer. Try again.',
+})

@@ -1,0 +1,35 @@
+/** Has the language model of this computer write notes. */
+import { desktop } from '@renderer/lib/desktop'
+import { newLocalLlmJobId, runLocalLlmWithBudget } from '@renderer/lib/local-mode/on-device-ai'
+import { buildNotesPrompt, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
+import { HOUR } from '@shared/time/durations'
+
+/** Hours of talk are read in parts, on a processor. The queue ends a job that makes no progress by itself. */
+const BUDGET_MS = 2 * HOUR
+
+interface OnDeviceOptions {
+  signal?: AbortSignal
+  onChunk?(piece: string): void
+}
+
+/** Rejects with the reason, also when the answer is of no use. The text is for `mergeWriteUp`. */
+export async function writeNotesOnDevice(
+  request: NotesRequest,
+  llmModelId: string,
+  { signal, onChunk }: OnDeviceOptions = {},
+): Promise<{ text: string; elapsedMs: number }> {
+  const { transcribe } = desktop.offline
+  const jobId = newLocalLlmJobId()
+  const stopListening = transcribe.onLlmChunk((piece) => {
+    if (piece.jobId === jobId) onChunk?.(piece.chunk)
+  })
+  try {
+    const { prompt, transcript } = buildNotesPrompt(request)
+    const job = { jobId, llmModelId, op: 'enhance', prompt, transcript, priority: 'summary' } as const
+    const reply = await runLocalLlmWithBudget(transcribe, job, BUDGET_MS, { signal })
+    if (!reply.ok) throw new Error(reply.error)
+    return { text: readNotesAnswer(reply.text), elapsedMs: reply.elapsedMs }
+  } finally {
+    stopListening()
+  }
+}
