@@ -1,3 +1,4 @@
+import { findPostProcessingTarget } from '@renderer/lib/activity/post-processing-target'
 import { resolveRecordingReopen } from '@renderer/lib/activity/recording-reopen'
 import { desktop } from '@renderer/lib/desktop'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
@@ -20,6 +21,9 @@ export function useMainProcessCommands(): void {
   })
 
   useSubscription(desktop.nav.onNavigateTo, (route) => goTo(route))
+  useSubscription(desktop.postProcessing.onNotificationClicked, (job) => {
+    void findPostProcessingTarget(job, true).then((path) => goTo(path))
+  })
   useEffect(() => {
     // The next listener replaces this one, so there is nothing to remove.
     desktop.tray.onToggleRecording(() => {

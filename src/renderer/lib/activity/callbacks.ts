@@ -17,7 +17,7 @@ import { useUpdateStore } from '@renderer/lib/updates/store'
 import { cancelUpload, retryUpload } from '@renderer/lib/upload/store'
 import type { StagingId } from '@shared/ids'
 import { isRecord } from '@shared/json'
-import { derivePostProcessingNavTarget } from './post-processing-target'
+import { findPostProcessingTarget } from './post-processing-target'
 import { resolveRecordingReopen } from './recording-reopen'
 import { activityWords } from './words'
 
@@ -62,10 +62,8 @@ export function createActivityCallbacks(navigate: (path: string) => void) {
       else navigate(panel === 'screen-recording' ? PLACES.all.href : LOCAL_MODE_SETTINGS)
     },
 
-    async openPostProcessingTranscript({ transcriptId, status, targetLanguage }: PostProcessingItem) {
-      const resolution = await desktop.transcript.resolveTranscriptId(transcriptId).catch(() => undefined)
-      const tab = targetLanguage ? 'translated' : 'original'
-      navigate(derivePostProcessingNavTarget(transcriptId, resolution, status === 'completed' ? tab : undefined))
+    async openPostProcessingTranscript(job: PostProcessingItem) {
+      navigate(await findPostProcessingTarget(job, job.status === 'completed'))
     },
   }
 }

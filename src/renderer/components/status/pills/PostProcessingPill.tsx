@@ -1,5 +1,5 @@
 import { IconButton } from '@renderer/components/ui/IconButton'
-import { derivePostProcessingNavTarget } from '@renderer/lib/activity/post-processing-target'
+import { findPostProcessingTarget } from '@renderer/lib/activity/post-processing-target'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
@@ -20,7 +20,7 @@ export function PostProcessingPill() {
   if (!job) return null
 
   const dismiss = () => setDismissedIds((ids) => [...ids, job.queueItemId])
-  const open = async (tab?: 'original' | 'translated') => goTo(await addressOf(job, tab))
+  const open = async (isFinished: boolean) => goTo(await findPostProcessingTarget(job, isFinished))
   const others = jobs.length - 1
   const cancelButton = <Cross label={t('postProcessingPillCancel')} onClick={() => cancel(job)} />
   const finished = { others, actions: <Cross label={t('statusDismiss')} onClick={dismiss} /> }
@@ -32,14 +32,12 @@ export function PostProcessingPill() {
       const text = t('postProcessingPillRunning', { percent: Math.round(job.progressPct) })
       return <SidebarPill tone="busy" text={text} others={others} actions={job.progressPct < 100 && cancelButton} />
     }
-    case 'completed': {
-      const view = () => open(job.targetLanguage ? 'translated' : 'original')
-      return <SidebarPill tone="ok" text={t('postProcessingPillDone')} onClick={view} {...finished} />
-    }
+    case 'completed':
+      return <SidebarPill tone="ok" text={t('postProcessingPillDone')} onClick={() => open(true)} {...finished} />
     default: {
       const retry = () => {
         dismiss()
-        return open()
+        return open(false)
       }
       return <SidebarPill tone="bad" text={t('postProcessingPillFailed')} onClick={retry} {...finished} />
     }
@@ -66,12 +64,4 @@ function cancel({ queueItemId }: PostProcessingItem): void {
   desktop.postProcessing
     .cancel({ queueItemId, userId: getCurrentUserId() ?? '' })
     .catch((error) => console.warn('[PostProcessingPill] cancel failed:', error))
-}
-
-async function addressOf({ transcriptId }: PostProcessingItem, tab?: 'original' | 'translated'): Promise<string> {
-  const resolution = await desktop.transcript.resolveTranscriptId(transcriptId).catch((error) => {
-    console.warn('[PostProcessingPill] transcript id resolution failed (non-fatal):', error)
-    return undefined
-  })
-  return derivePostProcessingNavTarget(transcriptId, resolution, tab)
 }
