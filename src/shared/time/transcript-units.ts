@@ -2,7 +2,7 @@
  * Transcripts and chapters come in seconds or in milliseconds, and nothing in them tells which. Whatever reads them
  * from outside decides it here, once, so that the rest of the code can rely on the types.
  */
-import { type Milliseconds, SECOND, type Seconds } from './durations'
+import type { Milliseconds, Seconds } from './durations'
 
 export interface UnknownSpan {
   start: number
@@ -39,14 +39,11 @@ export function detectTimestampUnit(spans: readonly UnknownSpan[]): 'seconds' | 
 /** The same list when its times are milliseconds already. */
 export function inMilliseconds<Span extends { start: Milliseconds; end: Milliseconds }>(
   spans: Span[],
-  duration?: Seconds,
+  msPerUnit: 1 | 1000,
 ): Span[] {
-  if (segmentMsPerUnit(spans, duration) === 1) return spans
-  return spans.map((span) => ({
-    ...span,
-    start: Math.round(span.start * SECOND),
-    end: Math.round((span.end ?? span.start) * SECOND),
-  }))
+  if (msPerUnit === 1) return spans
+  const convert = (time: number) => Math.round(time * msPerUnit)
+  return spans.map((span) => ({ ...span, start: convert(span.start), end: convert(span.end ?? span.start) }))
 }
 
 function latestTime(spans: readonly UnknownSpan[]): number {

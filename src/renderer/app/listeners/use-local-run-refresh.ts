@@ -1,6 +1,7 @@
 import { desktop } from '@renderer/lib/desktop'
 import { TRANSCRIPTS_KEY } from '@renderer/lib/library/queries'
 import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { localIdsOf } from '@shared/recordings/ids'
 import { useQueryClient } from '@tanstack/react-query'
@@ -19,7 +20,7 @@ export function useLocalRunRefresh(): void {
     if (!run.ok) return
     for (const id of localIdsOf(run.clientStagingId)) {
       refresh(['transcript', id])
-      refresh(['transcript-local-fallback-summary', id])
+      refresh(queryKeys.localFallbackSummary(id))
     }
     refresh(['transcript-local-enrichment-meta', run.clientStagingId])
     refresh(TRANSCRIPTS_KEY)

@@ -11,6 +11,7 @@ import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { MINUTE, SECOND } from '@shared/time/durations'
+import { inMilliseconds, segmentMsPerUnit } from '@shared/time/transcript-units'
 import { useQuery } from '@tanstack/react-query'
 import { isLocalTranscriptNotFound, loadLocalStagingAsTranscriptDetail, type RecordingDetail } from './local-detail'
 import { writeThrough } from './write-through'
@@ -19,8 +20,10 @@ import { writeThrough } from './write-through'
 const NOT_FOUND_RETRIES = 8
 const NOT_FOUND_RETRY_MS = 5 * SECOND
 
-const POLL_MS = 5 * SECOND
-const SUMMARY_WAIT_MS = 5 * MINUTE
+const TEXT_POLL_MS = 15 * SECOND
+const SPEAKERS_POLL_MS = 5 * SECOND
+const SUMMARY_POLL_MS = 10 * SECOND
+const SUMMARY_WAIT_MS = 10 * MINUTE
 
 export function useTranscript(id = '') {
   return useQuery({
@@ -41,13 +44,18 @@ export function shouldRetryDetail(failures: number, error: Error): boolean {
 }
 
 /** Asks again while words, speakers or a fresh recording's summary are still being made. */
-export function transcriptDetailPollInterval(detail: TranscriptDetail | undefined, id: string, now: number) {
+export function transcriptDetailPollInterval(detail: RecordingDetail | undefined, id: string, now: number) {
   if (!detail || detail.status === 'failed') return false
-  if (!detail.fullText && detail.segments.length === 0) return POLL_MS
-  const isComing = isLocalOnlyTranscriptId(id)
-    ? detail.speakersPending
-    : !detail.summaryMarkdown && !detail.summarySkipped && now - Date.parse(detail.createdAt) < SUMMARY_WAIT_MS
-  return isComing ? POLL_MS : false
+  if (!hasText(detail)) return TEXT_POLL_MS
+  if (isLocalOnlyTranscriptId(id)) {
+    return detail.speakersPending === true || detail.local?.transcriptCheck ? SPEAKERS_POLL_MS : false
+  }
+  const isSummaryComing = !detail.summaryMarkdown?.trim() && detail.summarySkipped !== true
+  return isSummaryComing && now - Date.parse(detail.createdAt) < SUMMARY_WAIT_MS ? SUMMARY_POLL_MS : false
+}
+
+export function hasText({ fullText, segments, words }: Pick<TranscriptDetail, 'fullText' | 'segments' | 'words'>) {
+  return Boolean(fullText?.trim()) || segments.length > 0 || Boolean(words?.length)
 }
 
 export async function fetchTranscriptDetail(id: string): Promise<RecordingDetail> {
@@ -56,7 +64,7 @@ export async function fetchTranscriptDetail(id: string): Promise<RecordingDetail
   try {
     const reply: unknown = await getTranscript(id)
     if (!isDetail(reply)) throw badReply()
-    const detail = await mergeTranslationOverlay(id, reply)
+    const detail = await mergeTranslationOverlay(id, settleTimes(reply))
     if (getCurrentUserId() === userId)
       void writeThrough('transcript detail', desktop.cache.setTranscriptDetail(id, detail))
     return detail
@@ -64,7 +72,7 @@ export async function fetchTranscriptDetail(id: string): Promise<RecordingDetail
     const kept: unknown = gotNoReply(error) && (await desktop.cache.getTranscriptDetail(id).catch(() => null))
     if (!isDetail(kept)) throw error
     console.info('[Cache] Serving transcript detail from cache (offline)')
-    return mergeTranslationOverlay(id, kept)
+    return mergeTranslationOverlay(id, settleTimes(kept))
   }
 }
 
@@ -83,6 +91,24 @@ export async function mergeTranslationOverlay(id: string, detail: TranscriptDeta
   } catch (error) {
     if (!isUnserved(error)) console.warn('[useTranscript] mergeTranslationOverlay failed (non-fatal):', error)
     return detail
+  }
+}
+
+/** The service may list seconds or milliseconds, and segments otherwise than words. */
+function settleTimes({ segments, words = [], duration, ...detail }: TranscriptDetail): TranscriptDetail {
+  const msPerWordUnit = segmentMsPerUnit(
+    segments.flatMap((segment) => segment.words ?? []),
+    duration,
+  )
+  const withWords =
+    msPerWordUnit === 1
+      ? segments
+      : segments.map((segment) => ({ ...segment, words: inMilliseconds(segment.words ?? [], msPerWordUnit) }))
+  return {
+    ...detail,
+    duration,
+    segments: inMilliseconds(withWords, segmentMsPerUnit(segments, duration)),
+    words: inMilliseconds(words, segmentMsPerUnit(words, duration)),
   }
 }
 

@@ -39,7 +39,7 @@ export function localRowToTranscript(row: LocalRecordingRow, isOnline: boolean):
   const hasFailed = row.state === 'failed'
   return {
     ...blankLocalEntry(row.client_staging_id, row.created_at, row.updated_at),
-    fileName: row.title || row.suggestedName || row.source_filename || unnamedRecording(row.created_at),
+    fileName: row.title || row.source_filename || unnamedRecording(row.created_at),
     duration: row.duration_seconds ?? 0,
     status: hasFailed ? 'failed' : 'completed',
     language: row.language,

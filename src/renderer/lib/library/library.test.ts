@@ -11,7 +11,8 @@ import { renderHook } from '@test/pages/render'
 import { expect, onTestFinished, test } from 'vitest'
 import { readLibraryCounts } from './counts'
 import { deleteTranscriptUniversal } from './delete'
-import { fetchTranscriptDetail, shouldRetryDetail } from './detail'
+import { fetchTranscriptDetail, shouldRetryDetail, transcriptDetailPollInterval } from './detail'
+import type { RecordingDetail } from './local-detail'
 import { fetchTranscriptList } from './queries'
 import { useSessions } from './sessions'
 
@@ -147,6 +148,39 @@ test.each([
   answer(Response.json({ sessions }))
   await expect.poll(() => result.current).toMatchObject({ data: sessions, isFetching: false })
   expect(fakeDesktop.callsOf(cache.setSessions)).toEqual(isWritten ? [[sessions]] : [])
+})
+
+const WITH_TEXT = { segments: [{ start: 0, end: 1, text: 'Hi' }] }
+
+test.each([
+  ['has no words yet', 't1', { fullText: '  ' }, 15_000],
+  ['has its summary', 't1', { ...WITH_TEXT, summaryMarkdown: 'March' }, false],
+  ['was just made', 't1', { ...WITH_TEXT, summaryMarkdown: ' ' }, 10_000],
+  ['is an hour old', 't1', { ...WITH_TEXT, createdAt: '2026-02-03T11:00:00Z' }, false],
+  ['gets no summary', 't1', { ...WITH_TEXT, summarySkipped: true }, false],
+  ['is here, without speakers yet', 'local:a', { ...WITH_TEXT, speakersPending: true }, 5000],
+  ['is here and done', 'local:a', { ...WITH_TEXT, speakersPending: false }, false],
+])('a recording that %s is asked for again after the right time', (_, id, changes, expected) => {
+  const detail = { ...DETAIL, words: [], createdAt: '2026-02-03T12:00:00Z', ...changes } as unknown as RecordingDetail
+  expect(transcriptDetailPollInterval(detail, id, Date.parse('2026-02-03T12:01:00Z'))).toBe(expected)
+})
+
+test('a detail in seconds is read in milliseconds, its words by a unit of their own', async () => {
+  const cloud = await signedIn()
+  const word = { text: 'Hi', start: 2000, end: 2400 }
+  const segments = [
+    { start: 2, end: 4, text: 'Hi', words: [word] },
+    { start: 3000, end: 3004, text: 'Bye', words: [{ text: 'Bye', start: 3_000_000, end: 3_000_400 }] },
+  ]
+  const transcript = { ...DETAIL, duration: 3010, segments, words: [{ text: 'Hi', start: 2.1, end: 2.4 }] }
+  cloud.answer('GET /transcripts/t2', json({ transcript }))
+  expect(await fetchTranscriptDetail('t2')).toMatchObject({
+    segments: [
+      { start: 2000, end: 4000, words: [word] },
+      { start: 3_000_000, end: 3_004_000 },
+    ],
+    words: [{ start: 2100, end: 2400 }],
+  })
 })
 
 test('counts that are no counts are 0', () => {

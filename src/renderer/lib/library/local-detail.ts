@@ -39,7 +39,7 @@ export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<Re
     ...blankLocalEntry(stagingId, local.createdAt, local.createdAt),
     id,
     sourceType: localSourceTypeForSurface(local.surface),
-    fileName: local.title || local.suggestedName || local.sourceFilename || unnamedRecording(local.createdAt),
+    fileName: local.title || local.sourceFilename || unnamedRecording(local.createdAt),
     suggestedTranscriptName: local.suggestedName,
     duration: local.durationSeconds ?? 0,
     language: local.language ?? null,
@@ -57,6 +57,8 @@ export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<Re
     mediaStatus: null,
     oneLinerSummary: local.oneLinerSummary,
     summaryMarkdown: local.summaryMarkdown,
+    sentimentMarkdown: local.sentimentMarkdown,
+    topicLabels: local.topicLabels,
     local: {
       stagingId,
       chapters: local.chapters,
@@ -82,7 +84,8 @@ function labelOf(segment: TranscriptSegment): string | null {
   return label && label !== UNKNOWN_SPEAKER ? label : null
 }
 
-function toCloudSegment(segment: TranscriptSegment): CloudTranscriptSegment {
+/** With its effective speaker. */
+export function toCloudSegment(segment: TranscriptSegment): CloudTranscriptSegment {
   const speaker = labelOf(segment)
   // A word follows its segment, unless its speaker was changed by hand.
   const speakerOf = (word: TranscriptWord) => (word.originalSpeaker !== undefined && word.speaker) || speaker

@@ -1,57 +1,62 @@
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
-import { readerWords } from '@renderer/components/reader/words'
+import { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { commonWords, useT } from '@renderer/lib/i18n'
-import { useTranscript } from '@renderer/lib/library/detail'
+import { hasText } from '@renderer/lib/library/detail'
 import { isLocalTranscriptNotFound } from '@renderer/lib/library/local-detail'
 import { useTranscripts } from '@renderer/lib/library/queries'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
-import { toOpenRecording } from '@renderer/lib/reader/open-recording'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { type RecordingToOpen, useOpenRecording } from '@renderer/lib/reader/use-open-recording'
 import { asStagingId } from '@shared/ids'
 import { localIdOf } from '@shared/recordings/ids'
-import { Link, useParams } from 'react-router'
+import { Link, Navigate, useLocation, useParams } from 'react-router'
 import { Reader } from './Reader'
+import { TranscriptionInProgress } from './TranscriptionInProgress'
 
 export default function TranscriptDetailPage() {
-  const { t } = useT(readerWords)
+  const { t } = useT(readerFrameWords)
+  const { search, state } = useLocation()
   const { stagingId = '', id = localIdOf(asStagingId(stagingId)) } = useParams()
-  const { data, error, failureReason, refetch } = useTranscript(id)
-  // The cache keeps the last good reply, also of a recording that has been deleted since.
-  const detail = isLocalTranscriptNotFound(error) ? undefined : data
+  const opened = useOpenRecording(id)
+  const { recording, redirect, failure } = opened
   const listed = useTranscripts().data?.find((each) => each.id === id)
-  // A recording that is not found may still come, so the asking goes on behind the message.
-  const failure = error ?? (isNotFound(failureReason) ? failureReason : null)
 
-  if (detail) {
-    const recording = toOpenRecording(id, detail, { title: detail.fileName, fallback: null })
-    return <Reader key={id} recording={recording} />
-  }
+  if (redirect) return <Navigate replace to={recordingHref(redirect) + search} state={state} />
+  if (recording && !isBeingTranscribed(recording)) return <Reader key={id} recording={recording} />
+
+  const isWaiting = recording !== null
   return (
-    <PageTemplate maxWidth="wide" title={listed?.fileName || t('comingReader')}>
-      {failure ? <Failure error={failure} onRetry={() => refetch()} /> : <Placeholder />}
+    <PageTemplate maxWidth="wide" title={recording?.title || listed?.fileName || t('readerRecording')}>
+      {isWaiting && <TranscriptionInProgress status={recording.detail.mediaStatus} onRefresh={opened.refetch} />}
+      {!isWaiting && (failure ? <Failure {...opened} failure={failure} /> : <Placeholder />)}
     </PageTemplate>
   )
 }
 
-function isNotFound(error: unknown): boolean {
-  return isLocalTranscriptNotFound(error) || statusOf(error) === 404 || statusOf(error) === 403
+/** A recording without speech is finished too: its sound, its notes and its menu must be within reach. */
+function isBeingTranscribed({ detail }: OpenRecording): boolean {
+  const isWorking = detail.status === 'pending' || detail.status === 'transcribing'
+  return isWorking && !hasText(detail) && !detail.summaryMarkdown?.trim()
 }
 
-function Failure({ error, onRetry }: { error: Error; onRetry(): void }) {
-  const { t } = useT(readerWords)
+function Failure({ failure, isKnown, refetch }: Omit<RecordingToOpen, 'failure'> & { failure: Error }) {
+  const { t } = useT(readerFrameWords)
   const common = useT(commonWords)
-  if (!isNotFound(error)) {
-    const action = <Button onClick={onRetry}>{common.t('tryAgain')}</Button>
+  const status = statusOf(failure)
+  const isMissing = isLocalTranscriptNotFound(failure) || (!isKnown && (status === 404 || status === 403))
+  if (!isMissing) {
     return (
       <EmptyState
         role="alert"
         title={t('readerFailed')}
-        description={friendlyErrorMessage(error)}
-        action={action}
+        description={friendlyErrorMessage(failure)}
+        action={<Button onClick={() => refetch()}>{common.t('tryAgain')}</Button>}
         className="mt-[12%]"
       />
     )

@@ -1,0 +1,42 @@
+import { parseDate } from '@renderer/lib/dates'
+import { getT } from '@renderer/lib/i18n'
+import { recordingNameWords } from './words'
+
+/** What an upload from this computer was called before it had a name. */
+const PLACEHOLDER = /^offline-(?:[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}|oc1-[\da-f]{32})/i
+
+interface NameSources {
+  fileName?: string | null
+  sessionName?: string | null
+  /** Of the file on this computer. */
+  localFileName?: string | null
+  createdAt?: unknown
+}
+
+export function isOfflinePlaceholderName(name: string): boolean {
+  return PLACEHOLDER.test(name)
+}
+
+/** The title of a recording. A name that a model suggests is never one: it is offered beside the title. */
+export function pickDisplayTranscriptName({ fileName, sessionName, localFileName, createdAt }: NameSources): string {
+  const name = [fileName, sessionName, localFileName].find((each) => each?.trim() && !isOfflinePlaceholderName(each))
+  return name ? inOwnLanguage(name) : ['Offline Recording Upload', stampOf(createdAt)].filter(Boolean).join(' - ')
+}
+
+/** The names that the application gives by itself are stored in English. */
+function inOwnLanguage(name: string): string {
+  const { t } = getT(recordingNameWords)
+  if (name === 'Untitled Meeting') return t('txNameUntitledMeeting')
+  const number = /^Voice Memo (\d+)$/.exec(name)?.[1]
+  if (number) return t('txNameVoiceMemo', { number })
+  const date = /^Recording - (.*\d.*)$/.exec(name)?.[1]
+  return date ? t('txNameRecording', { date }) : name
+}
+
+function stampOf(createdAt: unknown): string {
+  const date = parseDate(createdAt)
+  if (!date) return ''
+  const two = (value: number) => String(value).padStart(2, '0')
+  const day = [two(date.getDate()), two(date.getMonth() + 1), date.getFullYear()].join('-')
+  return `${day} ${[date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')}`
+}

@@ -1,0 +1,83 @@
+import type { ResolvedTranscriptId } from '@bridge/namespaces/transcript'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { useTranscript } from '@renderer/lib/library/detail'
+import { isLocalTranscriptNotFound } from '@renderer/lib/library/local-detail'
+import { queryKeys } from '@renderer/lib/query-keys'
+import type { WorkSession } from '@shared/cloud/sessions'
+import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
+import { isOfflinePlaceholderName, pickDisplayTranscriptName } from './display-name'
+import { withLocalFallback } from './local-fallback'
+import { type OpenRecording, toOpenRecording } from './open-recording'
+import { deriveTranscriptRedirect } from './redirect'
+
+export interface RecordingToOpen {
+  recording: OpenRecording | null
+  /** The id to open instead. */
+  redirect: string | null
+  /** Why there is none yet. A recording that is not found may still come. */
+  failure: Error | null
+  /** This computer has seen the recording before, so it is not missing. */
+  isKnown: boolean
+  refetch(): Promise<unknown>
+}
+
+const UNKNOWN: ResolvedTranscriptId = { kind: 'unknown', transcriptId: null, stagingId: null }
+
+/** Everything that the reader shows of a recording, from wherever each part of it lies. */
+export function useOpenRecording(id: string): RecordingToOpen {
+  const resolution = useQuery({
+    queryKey: ['transcript-resolution', id],
+    queryFn: async () =>
+      (await desktop.transcript.resolveTranscriptId(id).catch(logFailure('[TranscriptDetail] id:'))) ?? UNKNOWN,
+    enabled: id !== '',
+    gcTime: 0,
+  }).data
+  const redirect = resolution ? deriveTranscriptRedirect(id, resolution) : null
+  // The id may be that of a recording on this computer, which no request may name.
+  const mayLoad = isLocalOnlyTranscriptId(id) || (resolution !== undefined && !redirect)
+  const { data, error, failureReason, refetch } = useTranscript(mayLoad ? id : '')
+  // The cache keeps the last good reply, also of a recording that has been deleted since.
+  const detail = isLocalTranscriptNotFound(error) ? undefined : data
+
+  const fallback = useQuery({
+    queryKey: queryKeys.localFallbackSummary(id),
+    queryFn: () =>
+      desktop.transcript.getLocalFallbackSummary(id).catch(logFailure('[TranscriptDetail] local summary:')),
+    enabled: mayLoad,
+  }).data
+  const sessionName = useSessionName(detail && isOfflinePlaceholderName(detail.fileName) ? detail.sessionId : '')
+
+  const recording = useMemo(() => {
+    if (!detail || fallback === undefined) return null
+    const { fileName, createdAt } = detail
+    const title = pickDisplayTranscriptName({
+      fileName,
+      sessionName,
+      localFileName: fallback?.originalFilename,
+      createdAt,
+    })
+    return toOpenRecording(id, withLocalFallback(detail, fallback), { title, fallback })
+  }, [id, detail, fallback, sessionName])
+
+  return {
+    recording,
+    redirect,
+    failure: detail ? null : (error ?? failureReason),
+    isKnown: resolution?.kind === 'transcript',
+    refetch,
+  }
+}
+
+/** As this computer last saw it. */
+function useSessionName(sessionId: string): string | null | undefined {
+  return useQuery({
+    queryKey: ['work-session-name', sessionId],
+    queryFn: async () => {
+      const sessions = await desktop.cache.getSessions().catch(logFailure('[TranscriptDetail] work session:'))
+      return (sessions as WorkSession[] | null)?.find(({ id }) => id === sessionId)?.name?.trim() || null
+    },
+    enabled: sessionId !== '',
+  }).data
+}
