@@ -6,6 +6,7 @@ import { aiRoutes } from '@cloud/areas/ai/routes'
 import { announcementRoutes } from '@cloud/areas/announcements/routes'
 import { chatRoutes } from '@cloud/areas/chat/routes'
 import { collectionRoutes } from '@cloud/areas/collections/routes'
+import { correctionRoutes } from '@cloud/areas/corrections/routes'
 import { downloadRoutes } from '@cloud/areas/downloads/routes'
 import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { eventRoutes } from '@cloud/areas/events/routes'
@@ -16,6 +17,7 @@ import { mailboxPage } from '@cloud/areas/mail/mailbox-page'
 import { mediaRoutes } from '@cloud/areas/media/routes'
 import { finalizeMeetingRoutes } from '@cloud/areas/meetings/finalize-routes'
 import { meetingNotesRoutes } from '@cloud/areas/meetings/notes-routes'
+import { playbackRoutes } from '@cloud/areas/playback/routes'
 import { preferenceRoutes } from '@cloud/areas/preferences/routes'
 import { promptRoutes } from '@cloud/areas/prompts/routes'
 import { publicSettingRoutes } from '@cloud/areas/public-settings/routes'
@@ -36,6 +38,7 @@ import { transcriptionRoutes } from '@cloud/areas/transcription/routes'
 import { transcriptRoutes } from '@cloud/areas/transcripts/routes'
 import { updateRoutes } from '@cloud/areas/updates/routes'
 import { uploadRoutes } from '@cloud/areas/uploads/routes'
+import { vocabularyRoutes } from '@cloud/areas/vocabulary/routes'
 import { onlyApplication, onlyOwnHost, onlyOwnPages } from '@cloud/http/callers'
 import { readBody, text } from '@cloud/http/input'
 import { errorResponse, invalid, notFound, Refusal } from '@cloud/http/refusal'
@@ -90,6 +93,7 @@ function protectedRoutes({
   relay,
   transcriptions,
   finalizer,
+  audioPreparer,
   cleanUpDeleted,
 }: Backends) {
   return userRouter()
@@ -100,6 +104,7 @@ function protectedRoutes({
     .route('/', announcementRoutes(speech))
     .route('/', chatRoutes(languageModel))
     .route('/', collectionRoutes)
+    .route('/', correctionRoutes)
     .route('/', eventRoutes)
     .route('/', feedbackRoutes)
     .route('/', finalizeRoutes(storage, finalizer))
@@ -107,6 +112,7 @@ function protectedRoutes({
     .route('/', mediaRoutes(storage))
     .route('/', finalizeMeetingRoutes(storage, finalizer))
     .route('/', meetingNotesRoutes(languageModel))
+    .route('/', playbackRoutes(audioPreparer))
     .route('/', preferenceRoutes)
     .route('/', promptRoutes)
     .route('/', publicSettingRoutes)
@@ -118,6 +124,7 @@ function protectedRoutes({
     .route('/', transcriptionRoutes(storage, speech, transcriptions))
     .route('/', transcriptRoutes)
     .route('/', uploadRoutes(storage, transcriptions))
+    .route('/', vocabularyRoutes)
 }
 
 function pages(access: PageAccess) {

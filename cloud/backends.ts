@@ -5,6 +5,7 @@ import { findInstalledModels } from '@cloud/areas/downloads/installed-models'
 import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { Finalizer } from '@cloud/areas/finalize/finalizer'
 import { LiveRelay } from '@cloud/areas/live/relay/relay'
+import { AudioPreparer } from '@cloud/areas/playback/playable-audio'
 import { InstalledSpeech, type SpeechOptions } from '@cloud/areas/speech/installed-speech'
 import { SourceEngine } from '@cloud/areas/speech/source-engine'
 import { removeGarbage } from '@cloud/areas/storage/garbage'
@@ -37,6 +38,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
   const needs = { store, storage, speech, workDir, findModels }
   const transcriptions = new TranscriptionQueue(store, createJobRunner(needs))
   transcriptions.resume()
+  const audioPreparer = new AudioPreparer(needs)
 
   return {
     storage,
@@ -45,13 +47,20 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     relay,
     transcriptions,
     finalizer: new Finalizer(needs, transcriptions),
+    audioPreparer,
     /** Ends the work on recordings whose rows are gone, and removes their files. */
     async cleanUpDeleted(): Promise<void> {
       transcriptions.cancelIfDeleted()
       await removeGarbage(store, storage)
     },
     async stop(): Promise<void> {
-      await Promise.all([relay.stop(), transcriptions.stop(), speech.stop(), languageModel.stop()])
+      await Promise.all([
+        audioPreparer.stop(),
+        relay.stop(),
+        transcriptions.stop(),
+        speech.stop(),
+        languageModel.stop(),
+      ])
     },
   }
 }

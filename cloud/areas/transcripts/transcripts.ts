@@ -79,11 +79,7 @@ export function setTranscriptText(
        WHERE id = :id`,
       { ...facts, id, speechModel: facts.speechModel ?? null, speakers: JSON.stringify(speakers) },
     )
-    store.run('UPDATE transcript_contents SET segments_json = ? WHERE transcript_id = ?', JSON.stringify(segments), id)
-    store.run(
-      'UPDATE work_sessions SET updated_at = now() WHERE id = (SELECT session_id FROM transcripts WHERE id = ?)',
-      id,
-    )
+    setSegments(store, id, segments)
   })
 }
 
@@ -104,6 +100,23 @@ export function setTranscriptPeople(
   }))
   const sql = 'UPDATE transcripts SET attendees_json = ?, speakers_json = ? WHERE id = ?'
   store.run(sql, JSON.stringify(attendeeNames), JSON.stringify(speakers), id)
+}
+
+/** Its words were changed, and nothing else. */
+export function setSegments(store: Store, id: string, segments: TranscriptDetail['segments']): void {
+  store.run('UPDATE transcript_contents SET segments_json = ? WHERE transcript_id = ?', JSON.stringify(segments), id)
+  store.run(
+    'UPDATE work_sessions SET updated_at = now() WHERE id = (SELECT session_id FROM transcripts WHERE id = ?)',
+    id,
+  )
+}
+
+export function setSummary(
+  store: Store,
+  id: string,
+  { oneLiner, markdown }: { oneLiner: string | null; markdown: string | null },
+): void {
+  store.run('UPDATE transcripts SET one_liner = ?, summary_markdown = ? WHERE id = ?', oneLiner, markdown, id)
 }
 
 export function setSummaryIfMissing(store: Store, id: string, markdown: string): void {
