@@ -145,6 +145,8 @@ export interface TranscriptDetail extends TranscriptListItem {
   chapters?: CloudChapter[]
   screenshots?: CloudScreenshot[]
   topicTags?: TopicTag[]
+  /** The section as the model wrote it, with its heading. */
+  sentimentMarkdown?: string | null
   /** Absent where the service does not trim; null for a whole recording. */
   trim?: TranscriptTrim | null
   /** Which of the two transcripts of an improved recording this is. */
@@ -173,4 +175,28 @@ export interface TranscriptsPage {
 /** `GET /transcripts/:id` */
 export interface TranscriptReply {
   transcript: TranscriptDetail
+}
+
+/** `PATCH /transcripts/:id/action-items/:key` takes one of the two. */
+export interface ActionItemDone {
+  done: boolean
+}
+
+export const ACTION_ITEM_FIELD_MAX = 200
+
+export interface ActionItemEdit {
+  owner: string
+  due: string
+}
+
+export interface TickedActionItem extends ActionItemDone {
+  success: true
+  transcriptId: string
+  key: string
+  openActionItemCount: number
+}
+
+export interface EditedActionItem extends ActionItemEdit {
+  success: true
+  key: string
 }

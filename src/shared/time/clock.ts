@@ -17,6 +17,12 @@ export function longClock(time: Seconds): string {
   return clockText(time).padStart('00:00:00'.length, '00:00:00')
 }
 
+/** "1:05", and also after an hour in minutes: "62:05". */
+export function minuteClock(time: Seconds): string {
+  const whole = Number.isFinite(time) ? Math.max(0, Math.floor(time)) : 0
+  return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`
+}
+
 function twoDigits(value: number): string {
   return String(value).padStart(2, '0')
 }

@@ -52,6 +52,11 @@ export async function regenerateLlmAnalysis(
   return summaryStyle ? { summaryStyle } : {}
 }
 
+/** They appear in the recording's detail. */
+export async function generateChapters(transcriptId: string): Promise<void> {
+  await fetchWithAuth(apiPath`/transcripts/${transcriptId}/generate-chapters`, { method: 'POST' })
+}
+
 export async function getTranscriptNotes(id: string): Promise<{ notes: TranscriptNotes | null }> {
   return readJsonWithLimit(apiPath`/transcripts/${id}/notes`)
 }

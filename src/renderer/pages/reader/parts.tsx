@@ -5,7 +5,8 @@ import { NotesTab } from '@renderer/components/reader/notes/NotesTab'
 import { AfterStopReaderStrip } from '@renderer/components/reader/processing/AfterStopReaderStrip'
 import { findVoices } from '@renderer/components/reader/speakers/voices'
 import { WhoSpoke } from '@renderer/components/reader/speakers/WhoSpoke'
-import { Chapters } from '@renderer/components/reader/summary/Chapters'
+import { ActionItemsTab } from '@renderer/components/reader/summary/ActionItemsTab'
+import { ChaptersCard } from '@renderer/components/reader/summary/ChaptersCard'
 import { SummaryTab } from '@renderer/components/reader/summary/SummaryTab'
 import { TranscriptTab } from '@renderer/components/reader/text/TranscriptTab'
 import { readerWords } from '@renderer/components/reader/words'
@@ -30,10 +31,12 @@ export interface TabPart {
   mark?: ReactNode
 }
 
-export function useTabs(_recording: OpenRecording): TabPart[] {
+export function useTabs({ detail }: OpenRecording): TabPart[] {
+  const openItems = detail.actionItems.filter(({ done }) => !done).length
   return [
     { tab: 'summary', label: 'readerTabSummary', Panel: SummaryTab },
     { tab: 'transcript', label: 'readerTabTranscript', Panel: TranscriptTab },
+    { tab: 'action-items', label: 'readerTabActionItems', Panel: ActionItemsTab, count: openItems },
     { tab: 'notes', label: 'readerTabNotes', Panel: NotesTab },
   ]
 }
@@ -53,7 +56,8 @@ export function Notices({ recording }: ReaderPart) {
   return <AfterStopReaderStrip detail={recording.detail} />
 }
 
-export function SideColumn({ recording: { detail } }: ReaderPart) {
+export function SideColumn({ recording }: ReaderPart) {
+  const { detail } = recording
   const { t } = useT(readerWords)
   return (
     <>
@@ -61,7 +65,7 @@ export function SideColumn({ recording: { detail } }: ReaderPart) {
         voices={findVoices(detail, (label) => t('readerSpeaker', { label }))}
         isPending={detail.speakersPending === true}
       />
-      {detail.local && <Chapters stagingId={detail.local.stagingId} chapters={detail.local.chapters} />}
+      <ChaptersCard recording={recording} />
     </>
   )
 }

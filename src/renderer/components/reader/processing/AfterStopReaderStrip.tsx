@@ -15,8 +15,8 @@ import { type AfterStopReaderData, showAfterStop } from '@renderer/meeting/after
 import type { StagingId } from '@shared/ids'
 import { ChevronDown } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { CloudSummaryQuestion } from '../summary/CloudSummaryOffer'
-import { skipSummary } from '../summary/summary-choices'
+import { CloudSummaryQuestion } from '../summary/cloud-summary'
+import { skipSummary } from '../summary/local-summary'
 import { readerWords } from '../words'
 import { useAfterStopData, useAfterStopSteps } from './use-after-stop'
 

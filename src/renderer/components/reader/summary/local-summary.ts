@@ -5,21 +5,29 @@ import { useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
 import { notify } from '@renderer/lib/notify'
 import { useAfterStopStore } from '@renderer/meeting/after-stop/store'
 import type { AfterStopReaderData } from '@renderer/meeting/after-stop/summary-state'
+import { afterStopWords } from '@renderer/meeting/after-stop/words'
 import type { StagingId } from '@shared/ids'
-import { readerWords } from '../words'
 
 export async function skipSummary(stagingId: StagingId, data: AfterStopReaderData): Promise<void> {
   const { transcriptId, engine, durationSec } = data
   const reply = await desktop.offline.hub.skipSummary(stagingId).catch(() => ({ ok: false }))
   if (reply.ok) useAfterStopStore.getState().track({ transcriptId, engine, durationSec, summary: 'skipped' })
-  else notify('error', getT(readerWords).t('afterStopSkipFailed'))
+  else notify('error', getT(afterStopWords).t('afterStopSkipFailed'))
 }
 
-/** The reply only says that the run began; a push tells how it ended. */
-export async function writeSummary(stagingId: StagingId, { entry }: AfterStopReaderData): Promise<void> {
+/** Undo brings a summary back that this one replaces. The reply only says that the run began; a push tells how it ended. */
+export async function writeSummary(
+  stagingId: StagingId,
+  { entry, hasSummary }: Pick<AfterStopReaderData, 'entry' | 'hasSummary'>,
+): Promise<void> {
   const { markStart, markComplete } = useOfflineEnrichStore.getState()
   if (entry) useAfterStopStore.getState().update(entry.meetingSessionId, { summary: 'pending' })
   markStart(stagingId)
-  const reply = await desktop.offline.hub.rerunAutoEnrich(stagingId).catch(() => ({ ok: false }))
+  const reply = await start(stagingId, hasSummary).catch(() => ({ ok: false }))
   if (!reply.ok) markComplete(stagingId, reply)
+}
+
+async function start(stagingId: StagingId, hasSummary: boolean) {
+  const kept = hasSummary ? await desktop.offline.redo.prepareSummary(stagingId) : ({ ok: true } as const)
+  return kept.ok ? desktop.offline.hub.rerunAutoEnrich(stagingId) : kept
 }

@@ -1,0 +1,194 @@
+import { CopyButton } from '@renderer/components/markdown/CopyButton'
+import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '@renderer/components/ui/DropdownMenu'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { commonWords, useT } from '@renderer/lib/i18n'
+import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
+import { activeChapter } from '@renderer/lib/reader/chapters'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { useReaderPage } from '@renderer/lib/reader/page'
+import type { StagingId } from '@shared/ids'
+import { minuteClock } from '@shared/time/clock'
+import { SECOND } from '@shared/time/durations'
+import { Ellipsis } from 'lucide-react'
+import { type ReactNode, useMemo, useSyncExternalStore } from 'react'
+import { Link } from 'react-router'
+import { Working } from '../Working'
+import { chaptersOf, copyTextOf, type ShownChapter } from './chapters'
+import { useGenerateChapters } from './generate-chapters'
+import { type LocalChaptersView, useLocalChaptersView, writeChaptersHere } from './use-local-chapters'
+import { summaryWords } from './words'
+
+/** The chapters beside the words, and the way to get some. */
+export function ChaptersCard({ recording }: { recording: OpenRecording }) {
+  const { detail, duration, stagingId, savesTo } = recording
+  const chapters = useMemo(() => chaptersOf(detail, duration), [detail, duration])
+  const list = chapters.length > 0 && <ChapterList chapters={chapters} />
+  if (stagingId) return <LocalChapters stagingId={stagingId} chapters={chapters} list={list} />
+  if (!list && (savesTo === null || !detail.fullText.trim())) return null
+  return (
+    <Card chapters={chapters} menu={list && savesTo && <CloudMenu recording={recording} />}>
+      {list || <GenerateButton recording={recording} />}
+    </Card>
+  )
+}
+
+interface CardProps {
+  chapters: readonly ShownChapter[]
+  menu?: ReactNode
+  children: ReactNode
+}
+
+function Card({ chapters, menu, children }: CardProps) {
+  const { t } = useT(summaryWords)
+  return (
+    <nav aria-label={t('v2Chapters')} className="group/chapters flex flex-col gap-2">
+      <div className="flex min-h-7 items-center">
+        <h2 className="me-auto font-strong">{t('v2Chapters')}</h2>
+        <CopyButton content={copyTextOf(chapters)} tooltip={t('v2ChaptersCopy')} />
+        {menu}
+      </div>
+      {children}
+    </nav>
+  )
+}
+
+function ChapterList({ chapters }: { chapters: readonly ShownChapter[] }) {
+  const { showMoment } = useReaderPage()
+  const active = useActiveChapter(chapters)
+  return (
+    <ol className="-mx-1.5">
+      {chapters.map(({ start, title, gist }, index) => (
+        <li key={`${start} ${title}`}>
+          <button
+            type="button"
+            title={gist}
+            aria-current={index === active ? 'true' : undefined}
+            className={cn(
+              'flex w-full items-baseline rounded-chip p-1.5 text-start text-tx2 hover:bg-hover hover:text-tx',
+              index === active && 'font-label text-tx',
+            )}
+            onClick={() => showMoment(start)}
+          >
+            <time className="w-15 shrink-0 text-small text-tx3 tabular-nums">{minuteClock(start)}</time>
+            <bdi className="wrap-anywhere min-w-0">{title || gist}</bdi>
+          </button>
+        </li>
+      ))}
+    </ol>
+  )
+}
+
+/** Redraws only when another chapter begins. */
+function useActiveChapter(chapters: readonly ShownChapter[]): number {
+  const { clock } = useReaderPage()
+  const subscribe = useMemo(
+    () => (onChange: () => void) => {
+      const ticker = setInterval(() => clock.playing() && onChange(), SECOND)
+      const unsubscribe = clock.subscribe(onChange)
+      return () => {
+        clearInterval(ticker)
+        unsubscribe()
+      }
+    },
+    [clock],
+  )
+  return useSyncExternalStore(subscribe, () => {
+    const time = clock.now()
+    return time ? activeChapter(chapters, time) : -1
+  })
+}
+
+function GenerateButton({ recording }: { recording: OpenRecording }) {
+  const { t } = useT(summaryWords)
+  const [write, isBusy] = useBusyAction(useGenerateChapters(recording))
+  return (
+    <Button size="sm" className="self-start" loading={isBusy} onClick={() => void write()}>
+      {t('txChaptersWrite')}
+    </Button>
+  )
+}
+
+function CloudMenu({ recording }: { recording: OpenRecording }) {
+  const [write, isBusy] = useBusyAction(useGenerateChapters(recording))
+  return <ChaptersMenu running={isBusy} onRewrite={() => void write()} />
+}
+
+interface LocalChaptersProps {
+  stagingId: StagingId
+  chapters: readonly ShownChapter[]
+  list: ReactNode
+}
+
+function LocalChapters({ stagingId, chapters, list }: LocalChaptersProps) {
+  const { t } = useT(summaryWords)
+  const common = useT(commonWords)
+  const view = useLocalChaptersView(stagingId)
+  const write = () => void writeChaptersHere(stagingId)
+  const isRunning = view?.run?.state === 'running'
+  if (!view) return list && <Card chapters={chapters}>{list}</Card>
+  if (list) {
+    const menu = !view.finishing && <ChaptersMenu running={isRunning} onRewrite={write} />
+    return (
+      <Card chapters={chapters} menu={menu}>
+        {list}
+      </Card>
+    )
+  }
+
+  const children = () => {
+    if (view.finishing || isRunning) return <Coming view={view} />
+    if (!view.modelReady) {
+      return (
+        <p className="text-tx2">
+          {t('txChaptersNoModel')}{' '}
+          <Button variant="link" asChild>
+            <Link to={LOCAL_MODE_SETTINGS}>{t('readerOpenLocalMode')}</Link>
+          </Button>
+        </p>
+      )
+    }
+    const hasFailed = view.run?.state === 'failed'
+    return (
+      <div role={hasFailed ? 'alert' : undefined} className="flex flex-col items-start gap-2 text-tx2">
+        {hasFailed && t('txChaptersLocalFailed')}
+        <Button size="sm" onClick={write}>
+          {hasFailed ? common.t('tryAgain') : t('txChaptersWrite')}
+        </Button>
+      </div>
+    )
+  }
+  return <Card chapters={chapters}>{children()}</Card>
+}
+
+function Coming({ view: { waitingForMeeting, estimate } }: { view: LocalChaptersView }) {
+  const { t } = useT(summaryWords)
+  if (waitingForMeeting) return <Working>{t('txChaptersAfterMeeting')}</Working>
+  if (estimate?.kind === 'almost') return <Working>{t('txChaptersAlmost')}</Working>
+  return <Working>{estimate ? t('txChaptersInMinutes', { count: estimate.minutes }) : t('txChaptersComing')}</Working>
+}
+
+function ChaptersMenu({ running, onRewrite }: { running: boolean; onRewrite(): void }) {
+  const { t } = useT(summaryWords)
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <IconButton size="sm" label={t('txChaptersMore')} loading={running}>
+          <Ellipsis className="size-4" />
+        </IconButton>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end">
+        <DropdownMenuItem disabled={running} onSelect={onRewrite}>
+          {t('txChaptersRewrite')}
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}

@@ -1,0 +1,127 @@
+/** Stands in the place of a summary that is not there: what is happening to it, and the way to get one. */
+import { Button } from '@renderer/components/ui/Button'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { getCachedAIConsentStatus } from '@renderer/lib/consent'
+import { useT } from '@renderer/lib/i18n'
+import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { type AfterStopReaderData, showAfterStop } from '@renderer/meeting/after-stop/summary-state'
+import type { StagingId } from '@shared/ids'
+import { isTooShortToSummarize } from '@shared/recordings/too-short'
+import { Sparkles } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Link } from 'react-router'
+import { useAfterStopSteps } from '../processing/use-after-stop'
+import { Working } from '../Working'
+import { LocalSummaryCloudOffer } from './cloud-summary'
+import { describeLocalEnrichError, offersCloudAfter } from './failure-reason'
+import { writeSummary } from './local-summary'
+import { useRegenerate } from './regenerate'
+import { useLocalRecordingStatus } from './use-local-chapters'
+import { summaryWords } from './words'
+
+interface MissingSummaryProps {
+  recording: OpenRecording
+  data: AfterStopReaderData
+}
+
+export function MissingSummary({ recording, data }: MissingSummaryProps) {
+  if (recording.stagingId) return <MissingLocalSummary stagingId={recording.stagingId} data={data} />
+  return <MissingCloudSummary recording={recording} data={data} />
+}
+
+function MissingCloudSummary({ recording, data }: MissingSummaryProps) {
+  const { t } = useT(summaryWords)
+  const { summary } = useAfterStopSteps(data)
+  const regenerate = useRegenerate(recording)
+  const [write, isWriting] = useBusyAction(() => regenerate())
+  const { fullText } = recording.detail
+
+  if (summary === 'writing' || isWriting) return <Working>{t('txSummaryGenerating')}</Working>
+  if (recording.savesTo === null) {
+    return <Notice text={t(recording.isRecipient ? 'txSummaryNoneForYou' : 'readerSummaryNone')} />
+  }
+  const failure = summary === 'failed' && showAfterStop(data) && data.entry ? t('readerSummaryFailed') : null
+  if (!failure && isTooShortToSummarize(fullText, recording.duration)) {
+    return (
+      <Notice text={t('txSummaryTooShort')}>
+        <Button variant="link" onClick={() => void write()}>
+          {t('txSummaryAnyway')}
+        </Button>
+      </Notice>
+    )
+  }
+  const isOff = getCachedAIConsentStatus() === 'denied'
+  return (
+    <Notice role={failure ? 'alert' : 'status'} text={failure ?? t(isOff ? 'txSummaryAiOff' : 'txSummaryNone')}>
+      <Button variant="ai" onClick={() => void write()}>
+        <Sparkles aria-hidden className="size-4" />
+        {t(isOff ? 'txSummaryTurnOn' : 'txSummaryGenerate')}
+      </Button>
+    </Notice>
+  )
+}
+
+function MissingLocalSummary({ stagingId, data }: { stagingId: StagingId; data: AfterStopReaderData }) {
+  const { t } = useT(summaryWords)
+  const { summary, summaryMinutes } = useAfterStopSteps(data)
+  const status = useLocalRecordingStatus(stagingId)
+  const isModelReady = status.data?.modelReady !== false
+  const skipReason = summary === 'skipped' && skipReasonOf(data)
+
+  if (summary === 'writing') return <Working>{t('txSummaryGenerating')}</Working>
+  if (status.isPending) return null
+  if (!isModelReady && !skipReason) {
+    return (
+      <Notice text={t('readerSummaryNoModel')}>
+        <Button asChild>
+          <Link to={LOCAL_MODE_SETTINGS}>{t('readerOpenLocalMode')}</Link>
+        </Button>
+        <LocalSummaryCloudOffer stagingId={stagingId} />
+      </Notice>
+    )
+  }
+  if (summary === 'waiting') return <Working>{t('readerSummaryWaiting', { count: summaryMinutes })}</Working>
+
+  // An older recording without a summary has not failed: nothing is known of it.
+  const hasFailed = summary === 'failed' && (data.enrichFailed || (data.entry !== null && showAfterStop(data)))
+  const reason = data.failureReason ? describeLocalEnrichError(data.failureReason, t) : ''
+  const isTooShort = !hasFailed && data.tooShort
+  const text = isTooShort ? 'txSummaryTooShort' : skipReason || 'readerSummaryNone'
+  return (
+    <Notice
+      role={hasFailed ? 'alert' : 'status'}
+      text={hasFailed ? [t('readerSummaryFailed'), reason].join(' ').trim() : t(text)}
+    >
+      {isModelReady && (
+        <Button variant={isTooShort ? 'link' : 'ai'} onClick={() => void writeSummary(stagingId, data)}>
+          {!isTooShort && <Sparkles aria-hidden className="size-4" />}
+          {t(isTooShort ? 'txSummaryAnyway' : 'readerSummaryWrite')}
+        </Button>
+      )}
+      {hasFailed && offersCloudAfter(data.failureReason ?? '') && <LocalSummaryCloudOffer stagingId={stagingId} />}
+    </Notice>
+  )
+}
+
+/** The setting holds back only the summary that follows a Stop. */
+function skipReasonOf({ entry, summaryOff }: AfterStopReaderData) {
+  if (!entry) return null
+  if (entry.summary === 'skipped') return 'readerSummarySkipped'
+  return summaryOff ? 'readerSummaryOff' : null
+}
+
+interface NoticeProps {
+  role?: 'status' | 'alert'
+  text: string
+  children?: ReactNode
+}
+
+function Notice({ role = 'status', text, children }: NoticeProps) {
+  return (
+    <div role={role} className="flex flex-col items-start gap-3">
+      <p className="max-w-140 text-pretty text-tx2">{text}</p>
+      <div className="flex flex-wrap items-start gap-x-4 gap-y-2 empty:hidden">{children}</div>
+    </div>
+  )
+}

@@ -1,0 +1,132 @@
+import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
+import { desktop } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { notify } from '@renderer/lib/notify'
+import { writeOptimistically } from '@renderer/lib/optimistic'
+import { queryKeys } from '@renderer/lib/query-keys'
+import { withItemDone, withItemEdited } from '@renderer/lib/reader/action-items'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { editActionItem, setActionItemDone } from '@renderer/lib/transcript/action-item-requests'
+import type { ActionItem, ActionItemEdit } from '@shared/cloud/transcripts'
+import { AppError, errorCode } from '@shared/errors'
+import type { StagingId } from '@shared/ids'
+import { type QueryClient, useQueryClient } from '@tanstack/react-query'
+import { summaryWords } from './words'
+
+/** A new summary has put other items in their place. */
+const ITEMS_REPLACED = ['ACTION_ITEM_NOT_FOUND', 'ACTION_ITEM_CHANGED', 'ITEMS_CHANGED', 'NOT_FOUND']
+
+export interface ActionItemActions {
+  canTick: boolean
+  canEdit: boolean
+  tick(item: ActionItem, done: boolean): Promise<void>
+  /** False when it was not saved. */
+  edit(item: ActionItem, edit: ActionItemEdit): Promise<boolean>
+}
+
+/** Shows every change at once, and takes it back when it could not be saved. */
+export function useActionItems({ id, stagingId, savesTo }: OpenRecording): ActionItemActions {
+  const queries = useQueryClient()
+  const { isOnline } = useNetworkState()
+
+  async function save<Field>(
+    item: ActionItem,
+    field: Pick<OptimisticField<Field>, 'read' | 'write' | 'value' | 'save'>,
+    failure: 'v2ReaderTickFailed' | 'v2ReaderItemEditFailed',
+  ): Promise<boolean> {
+    try {
+      await writeToDetail(queries, id, item.key, field)
+      return true
+    } catch (error) {
+      const wereReplaced = ITEMS_REPLACED.includes(errorCode(error) ?? '')
+      if (!wereReplaced) console.error('[Reader] Saving an action item failed', id, item.key, error)
+      notify('error', getT(summaryWords).t(wereReplaced ? 'v2ReaderItemsChanged' : failure))
+      return false
+    }
+  }
+
+  return {
+    canTick: savesTo === 'local' || (savesTo === 'cloud' && isOnline),
+    canEdit: savesTo !== null,
+    async tick(item, done) {
+      const isSaved = await save(
+        item,
+        {
+          read: (shown) => shown.done,
+          write: (detail, value) => withItemDone(detail, item.key, value),
+          value: done,
+          save: () => (stagingId ? saveHere(stagingId, item, { done }) : setActionItemDone(id, item.key, { done })),
+        },
+        'v2ReaderTickFailed',
+      )
+      if (isSaved) void queries.invalidateQueries({ queryKey: queryKeys.transcripts, refetchType: 'none' })
+    },
+    async edit(item, edit) {
+      const saveEdit = async () => {
+        const saved = await (stagingId ? saveHere(stagingId, item, edit) : editActionItem(id, item.key, edit))
+        const tidied = { owner: saved.owner ?? '', due: saved.due ?? '' }
+        updateDetail(queries, id, (detail) => withItemEdited(detail, item.key, tidied))
+      }
+      const isSaved = await save(
+        item,
+        {
+          // The very object that was written, while it still shows.
+          read: ({ owner, due }) => (owner === edit.owner && due === edit.due ? edit : { owner, due }),
+          write: (detail, value) => withItemEdited(detail, item.key, value),
+          value: edit as Pick<ActionItem, 'owner' | 'due'>,
+          save: saveEdit,
+        },
+        'v2ReaderItemEditFailed',
+      )
+      if (isSaved) void queries.invalidateQueries({ queryKey: ['action-items', 'open'], refetchType: 'none' })
+      return isSaved
+    },
+  }
+}
+
+interface OptimisticField<Field> {
+  read(item: ActionItem): Field
+  write(detail: RecordingDetail, value: Field): RecordingDetail
+  value: Field
+  save(): Promise<unknown>
+}
+
+async function writeToDetail<Field>(
+  queries: QueryClient,
+  id: string,
+  key: string,
+  { read, write, value, save }: OptimisticField<Field>,
+): Promise<void> {
+  // A read that began before the change would take it off the screen again.
+  await queries.cancelQueries({ queryKey: queryKeys.transcript(id) })
+  const find = () => {
+    const detail = queries.getQueryData<RecordingDetail>(queryKeys.transcript(id))
+    return detail?.actionItems.find((item) => item.key === key)
+  }
+  await writeOptimistically<Field | undefined, unknown>({
+    read: () => {
+      const item = find()
+      return item && read(item)
+    },
+    show: (shown) => shown !== undefined && updateDetail(queries, id, (detail) => write(detail, shown)),
+    value,
+    save,
+    reread: () => queries.invalidateQueries({ queryKey: queryKeys.transcript(id) }),
+  })
+}
+
+function updateDetail(queries: QueryClient, id: string, change: (detail: RecordingDetail) => RecordingDetail): void {
+  queries.setQueryData<RecordingDetail>(queryKeys.transcript(id), (detail) => detail && change(detail))
+}
+
+/** With the item's text as it was read, so that a new list is never changed by mistake. */
+async function saveHere(
+  clientStagingId: StagingId,
+  { key, action }: ActionItem,
+  patch: { done?: boolean; owner?: string; due?: string },
+) {
+  const reply = await desktop.offline.queue.setLocalActionItem({ clientStagingId, key, action, ...patch })
+  if (!reply.ok) throw new AppError(reply.code, reply.error)
+  return reply.item
+}

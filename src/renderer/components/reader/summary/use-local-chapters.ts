@@ -1,0 +1,65 @@
+import { localWorkEstimate } from '@renderer/components/status/local-mode/local-work-time'
+import { useLocalWork } from '@renderer/components/status/local-mode/use-local-work'
+import { desktop } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { type LocalRun, useLocalChaptersStore } from '@renderer/lib/local-mode/local-runs'
+import { notify } from '@renderer/lib/notify'
+import type { StagingId } from '@shared/ids'
+import { SECOND } from '@shared/time/durations'
+import { useQuery } from '@tanstack/react-query'
+import { summaryWords } from './words'
+
+/** Pushes tell of every change. This is for one that was missed, and for a model whose download ends meanwhile. */
+const STATUS_POLL_MS = 5 * SECOND
+
+const FINISHING_TASKS = ['check', 'speakers', 'summary', 'chapters']
+
+export interface LocalChaptersView {
+  /** The recording is still being finished: its chapters come by themselves. */
+  finishing: boolean
+  waitingForMeeting: boolean
+  estimate: ReturnType<typeof localWorkEstimate>
+  modelReady: boolean
+  run: LocalRun | undefined
+}
+
+export function useLocalRecordingStatus(stagingId: StagingId) {
+  return useQuery({
+    queryKey: ['local-recording-status', stagingId],
+    queryFn: () => desktop.offline.chapters.status(stagingId),
+    gcTime: 0,
+    retry: false,
+    refetchInterval: ({ state: { data } }) => (data?.finishing || data?.modelReady === false) && STATUS_POLL_MS,
+  })
+}
+
+/** Null until the main process has answered. */
+export function useLocalChaptersView(stagingId: StagingId): LocalChaptersView | null {
+  const { data: status } = useLocalRecordingStatus(stagingId)
+  const { jobs, waitingForMeeting } = useLocalWork().snapshot
+  const run = useLocalChaptersStore(({ runs }) => runs[stagingId])
+  if (!status) return null
+  const own = jobs.filter(({ recordingId }) => recordingId === stagingId)
+  const chaptersJob = own.find(({ task }) => task === 'chapters')
+  return {
+    finishing: status.finishing || own.some(({ task }) => FINISHING_TASKS.includes(task)),
+    waitingForMeeting,
+    estimate: chaptersJob ? localWorkEstimate(chaptersJob, Date.now()) : null,
+    modelReady: status.modelReady,
+    run,
+  }
+}
+
+/** Also writes them anew. Never rejects. */
+export async function writeChaptersHere(stagingId: StagingId): Promise<void> {
+  const { markStart, markComplete } = useLocalChaptersStore.getState()
+  markStart(stagingId)
+  const outcome = await desktop.offline.chapters
+    .generate(stagingId)
+    .catch((error) => ({ ok: false as const, code: 'FAILED', error: String(error) }))
+  markComplete(stagingId, outcome)
+  if (outcome.ok || outcome.code === 'CANCELLED') return
+  console.warn('[Reader] The chapters were not written:', outcome.code, outcome.error)
+  const { t } = getT(summaryWords)
+  notify('error', t(outcome.code === 'NO_MODEL' ? 'localTabInstallLlmFirst' : 'txChaptersLocalFailed'))
+}
