@@ -150,12 +150,23 @@ export interface TranscriptDetail extends TranscriptListItem {
   /** Absent where the service does not trim; null for a whole recording. */
   trim?: TranscriptTrim | null
   /** Which of the two transcripts of an improved recording this is. */
-  versions?: { showing: 'original' | 'latest'; other: 'original' | 'latest' } | null
+  versions?: { showing: TranscriptVersion; other: TranscriptVersion } | null
   /** Of a screen recording whose video is still on its way. */
   videoLegState?: string | null
   qualityCheck?: { retranscribe?: RetranscribeRun | null } | null
   /** What the cloud's model used for this recording. */
   llmUsage?: { model: string; inputTokens: number; outputTokens: number } | null
+}
+
+export type TranscriptVersion = 'original' | 'latest'
+
+/** `POST /media/:id/transcript-version` with `{ to }` */
+export interface TranscriptVersionReply {
+  success: true
+  mediaId: string
+  /** The one that is shown from now on. */
+  transcriptId: string
+  showing: TranscriptVersion
 }
 
 export interface RetranscribeRun {

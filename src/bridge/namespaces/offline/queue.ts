@@ -58,6 +58,8 @@ export interface LocalRecordingDetail extends StagingTranscript {
   suggestedName: string | null
   oneLinerSummary: string | null
   summaryMarkdown: string | null
+  sentimentMarkdown: string | null
+  topicLabels: string[]
   actionItems: LocalActionItem[]
   chapters: Chapter[]
   /** Speakers, a translation or the first summary are still being made. */

@@ -6,6 +6,7 @@ import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
+import { isNonEmptyText } from '@shared/json'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { readSpeakerNames } from '@shared/speakers/names'
 import { recordingNotFound } from './for-recording'
@@ -50,6 +51,8 @@ function toDetail(
     suggestedName: cleanSuggestedName(enrichment?.suggestedTranscriptName),
     oneLinerSummary: enrichment?.oneLinerSummary ?? null,
     summaryMarkdown: enrichment ? enrichment.summaryMarkdown : (file.aiSummary?.content ?? null),
+    sentimentMarkdown: enrichment?.sentimentMarkdown ?? null,
+    topicLabels: enrichment?.topicLabels.filter(isNonEmptyText) ?? [],
     actionItems: readLocalActionItems(enrichment?.parsedActionItems),
     chapters: readLocalChaptersForReader(db, stagingId),
   }

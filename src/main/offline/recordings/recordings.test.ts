@@ -114,11 +114,12 @@ test('a recording is read with its action items, and without guessed names once 
   const { db, queue, add } = setUpRecordings()
   const guessed = { speakersPending: true, speakerNames: { A: 'Ben' } }
   const { jsonPath } = add(ADA, { clientStagingId: 'a', ...guessed }, { initial_state: 'enriching' })
-  saveLocalEnrichment(db, { stagingId: STAGING_ID, parsedActionItems: [{ action: 'Call' }] })
+  saveLocalEnrichment(db, { stagingId: STAGING_ID, parsedActionItems: [{ action: 'Call' }], topicLabels: ['Price', 3] })
   expect(await queue.readStagingJson(STAGING_ID)).toMatchObject({
     ok: true,
     ...guessed,
     actionItems: [{ key: 'local-0' }],
+    topicLabels: ['Price'],
   })
   markReadyForSync(db, ADA, STAGING_ID)
   expect(await queue.readStagingJson(STAGING_ID)).toEqual(
