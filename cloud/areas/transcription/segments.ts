@@ -4,12 +4,12 @@ import type { DiarizationInterval } from '@node/speakers/diarization-provider'
 import { normalizeSeamText } from '@node/speech/agreement/seams'
 import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import { bareSpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
+import { endsSentence } from '@shared/text/sentences'
 import { SECOND, type Seconds, toMilliseconds } from '@shared/time/durations'
 import { middleOf, type TimeSpan } from '@shared/time/spans'
 
 const PAUSE: Seconds = 0.5
 const LONGEST_SEGMENT: Seconds = 20
-const SENTENCE_END = /[.!?…。！？]["'”’)」]*$/
 const SPACE_IN_UNSPACED_SCRIPT =
   /(?<=[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}]) (?=[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}])/gu
 
@@ -58,7 +58,7 @@ function isSameWord(word: RecognizedWord, text: string | undefined): boolean {
 
 function continues(run: RecognizedWord[], word: RecognizedWord): boolean {
   const [first = word, last = word] = [run[0], run.at(-1)]
-  return !SENTENCE_END.test(last.text) && word.start - last.end < PAUSE && word.end - first.start <= LONGEST_SEGMENT
+  return !endsSentence(last.text) && word.start - last.end < PAUSE && word.end - first.start <= LONGEST_SEGMENT
 }
 
 function toSegment(run: RecognizedWord[]): CloudTranscriptSegment {

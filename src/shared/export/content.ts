@@ -1,0 +1,118 @@
+/** What an export is made of, wherever the recording is kept. */
+import type { ActionItem, CloudTranscriptSegment, TranscriptDetail } from '../cloud/transcripts'
+import { isRecord } from '../json'
+import { bareSpeakerLabel, isPlaceholderName, speakerLabelText } from '../speakers/labels'
+import { readSpeakerNames, type SpeakerNames, speakerNameFor } from '../speakers/names'
+import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '../speakers/segment-speakers'
+import type { Milliseconds, Seconds } from '../time/durations'
+import { ENGLISH, type Wording } from './wording'
+
+export interface ExportSegment {
+  start: Milliseconds
+  end?: Milliseconds
+  text: string
+  /** The name to print. */
+  speaker?: string | null
+}
+
+export interface ExportChapter {
+  start: Seconds
+  title: string
+  gist?: string
+}
+
+/** Texts are Markdown, except for titles, names and what was said. */
+export interface TranscriptContentForExport {
+  title: string
+  /** ISO text. */
+  date?: string | null
+  duration?: Seconds
+  /** Of what was said. */
+  language?: string | null
+  segments: ExportSegment[]
+  fullText?: string
+  summary?: string | null
+  topics?: readonly (string | { label: string })[]
+  sentiment?: string | null
+  chapters?: ExportChapter[]
+  actions?: string
+  notes?: string
+  recap?: string | null
+  intro?: string
+  decisions?: string[]
+  /** Only of a recording in the cloud. */
+  link?: string
+  wording?: Wording
+}
+
+interface MoreContent {
+  chapters?: ExportChapter[]
+  wording?: Wording
+}
+
+/** The times of `detail` are in milliseconds. Chapters come in either unit, so whoever has read them passes them. */
+export function exportContentOf(
+  detail: TranscriptDetail,
+  title: string,
+  { chapters, wording = ENGLISH }: MoreContent = {},
+): TranscriptContentForExport {
+  const names = namesOf(detail)
+  const actionItems = detail.actionItems.map((item) => withNamedOwner(item, names))
+  return {
+    title,
+    date: detail.createdAt,
+    duration: detail.duration,
+    language: detail.language,
+    segments: detail.segments.map((segment) => ({
+      start: segment.start,
+      end: segment.end,
+      text: segment.text,
+      speaker: speakerToPrint(segment, names, wording),
+    })),
+    fullText: detail.fullText,
+    summary: detail.summaryMarkdown,
+    topics: detail.topicTags?.length ? detail.topicTags : detail.topicLabels,
+    sentiment: detail.sentimentMarkdown,
+    chapters,
+    actions: actionItemsArrayToMarkdown(actionItems),
+    recap: detail.oneLinerSummary,
+    wording,
+  }
+}
+
+/** Writes `- **Owner**: action | Due: date`. */
+export function actionItemsArrayToMarkdown(items: unknown): string | undefined {
+  if (!Array.isArray(items)) return undefined
+  const lines = items.filter(isRecord).flatMap((item) => {
+    const [action, owner, due] = [item.action, item.owner, item.due].map(trimmed)
+    return action ? `- ${owner && `**${owner}**: `}${action}${due && ` | Due: ${due}`}` : []
+  })
+  return lines.join('\n') || undefined
+}
+
+export function topicLabelsOf({ topics = [] }: Pick<TranscriptContentForExport, 'topics'>): string[] {
+  return topics.map((topic) => trimmed(typeof topic === 'string' ? topic : topic.label)).filter(Boolean)
+}
+
+function namesOf({ speakers }: TranscriptDetail): SpeakerNames {
+  const named = speakers.filter(({ displayName, label }) => displayName && !isPlaceholderName(displayName, label))
+  return readSpeakerNames(Object.fromEntries(named.map(({ label, displayName }) => [label, displayName])))
+}
+
+function speakerToPrint(segment: CloudTranscriptSegment, names: SpeakerNames, { words }: Wording): string | null {
+  const label = effectiveSegmentSpeaker(segment)
+  const name = typedSegmentSpeakerName(segment) ?? speakerNameFor(names, label)
+  if (name) return name
+  const text = speakerLabelText(label)
+  const letters = bareSpeakerLabel(text ?? '')
+  return text && letters !== text ? words.txDetailSpeakerLabel.replace('{letter}', () => letters) : text
+}
+
+/** A model knows the speakers only by their letters. */
+function withNamedOwner(item: ActionItem, names: SpeakerNames): ActionItem {
+  return { ...item, owner: speakerNameFor(names, item.owner) ?? item.owner }
+}
+
+function trimmed(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : ''
+}
