@@ -86,6 +86,9 @@ export const DEFAULT_MAIN_STRINGS = {
   signInStaleMessage: 'This sign-in is no longer open. Return to Quorvel and start again.',
 
   saveFileTitle: 'Save file',
+  saveRecordingTitle: 'Save recording',
+  videoFiles: 'Video',
+  audioFiles: 'Audio',
   allFiles: 'All files',
   saveHere: 'Save here',
   chooseScreenshotsFolder: 'Choose a folder for the screenshots',

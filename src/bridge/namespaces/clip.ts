@@ -1,6 +1,6 @@
 import type { IpcFailure } from '@shared/results'
 import type * as z from 'zod'
-import { planned, push } from '../operations'
+import { push, request } from '../operations'
 import type * as schemas from '../schemas/clip'
 
 export type ClipRequest = z.infer<typeof schemas.clipRequest>
@@ -19,8 +19,8 @@ export interface SaveMediaProgress {
 }
 
 export const clip = {
-  save: planned.request<(clip: ClipRequest) => { ok: true } | SaveMediaFailure>('clip:save'),
+  save: request<(clip: ClipRequest) => { ok: true } | SaveMediaFailure>('clip:save'),
   /** Returns whether there was such a job. Its own reply then has the code `cancelled`. */
-  cancel: planned.request<(jobId: string) => boolean>('clip:cancel'),
+  cancel: request<(jobId: string) => boolean>('clip:cancel'),
   onProgress: push.disposer<[progress: SaveMediaProgress]>('clip:progress'),
 }

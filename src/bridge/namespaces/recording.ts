@@ -1,5 +1,5 @@
 import type * as z from 'zod'
-import { oneWay, planned, push, request } from '../operations'
+import { oneWay, push, request } from '../operations'
 import type * as schemas from '../schemas/recording'
 import type { SaveMediaFailure } from './clip'
 import type { WavRecoveryReport, WavStallReport } from './wav-backups'
@@ -42,13 +42,13 @@ export type SaveRecordingRequest = z.infer<typeof schemas.saveRequest>
 /** The share of the namespace `recording` that copies a finished recording to where the person wants it. */
 export const savedRecordings = {
   /** Asks for the place itself. With a `jobId`, `clip.onProgress` reports the job and `clip.cancel` ends it. */
-  save: planned.request<
+  save: request<
     (
       recording: SaveRecordingRequest,
     ) => { ok: true; fileName: string; sizeBytes: number; savedId: string } | SaveMediaFailure
   >('recording:save'),
   /** Shows a file that was saved in this run in the system's file manager. Returns false for any other id. */
-  showSaved: planned.request<(savedId: string) => boolean>('recording:show-saved'),
+  showSaved: request<(savedId: string) => boolean>('recording:show-saved'),
 }
 
 export const recording = {

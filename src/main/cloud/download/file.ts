@@ -13,6 +13,8 @@ export interface DownloadOptions {
   sha256?: string
   /** Continues the file that is at `path` already. */
   resume?: boolean
+  /** Our own service is asked as the signed-in user. No other host ever gets the token. */
+  asUser?: boolean
   /** At most every 200 ms or for each hundredth, and at the end. The total is 0 while it is unknown. */
   onProgress?(receivedBytes: number, totalBytes: number): void
   /** How long no byte may arrive. */
@@ -94,7 +96,10 @@ class Transfer {
     try {
       const ended = AbortSignal.any(signal ? [signal, connection.signal] : [connection.signal])
       const offset = this.file.length
-      const reply = await openDownload(this.address, ended, offset > 0 ? { Range: `bytes=${offset}-` } : {})
+      const reply = await openDownload(this.address, ended, {
+        headers: offset > 0 ? { Range: `bytes=${offset}-` } : {},
+        asUser: this.options.asUser,
+      })
       // Not at the first chunk: a connection that drops early takes the unread chunks with it.
       this.#hasReceived = true
       await this.#store(reply, () => stallTimer.refresh())

@@ -1,6 +1,7 @@
 /** One GET to a publisher or to our own service, with its redirects. */
 import { type IncomingMessage, request as requestHttp } from 'node:http'
 import { request as requestHttps } from 'node:https'
+import { getCurrentAccessToken } from '@main/session'
 import { AppError } from '@shared/errors'
 import { isRecord, parseJson } from '@shared/json'
 import { findCloudLocation, getCloudLocation } from '../addresses'
@@ -8,6 +9,11 @@ import { DownloadError } from './error'
 
 /** An absolute address, or a path of our own service such as `/api/v1/downloads/…`. */
 export type DownloadAddress = string
+
+interface RequestOptions {
+  headers?: Record<string, string>
+  asUser?: boolean
+}
 
 export const MAX_REDIRECTS = 5
 const MAX_REFUSAL_BYTES = 16 * 1024
@@ -17,12 +23,12 @@ const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]']
 export async function openDownload(
   address: DownloadAddress,
   signal: AbortSignal,
-  headers: Record<string, string> = {},
+  options: RequestOptions = {},
 ): Promise<IncomingMessage> {
   const first = parseSafeUrl(address, address.startsWith('/') ? getCloudLocation().apiUrl : undefined)
   let url = first
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
-    const reply = await get(url, signal, headers)
+    const reply = await get(url, signal, options)
     const {
       statusCode: status = 0,
       headers: { location },
@@ -64,9 +70,16 @@ export function stalled(): DownloadError {
 }
 
 /** Not `fetch`, which cannot be told to trust the one certificate of our own service. */
-function get(url: URL, signal: AbortSignal, extraHeaders: Record<string, string>): Promise<IncomingMessage> {
-  const headers = { 'User-Agent': `Quorvel/${__APP_VERSION__}`, 'Accept-Encoding': 'identity', ...extraHeaders }
-  const ca = isOwnService(url) ? getCloudLocation().certificate : undefined
+function get(url: URL, signal: AbortSignal, options: RequestOptions): Promise<IncomingMessage> {
+  const isOwn = isOwnService(url)
+  const accessToken = options.asUser && isOwn ? getCurrentAccessToken() : null
+  const headers = {
+    'User-Agent': `Quorvel/${__APP_VERSION__}`,
+    'Accept-Encoding': 'identity',
+    ...(accessToken && { Authorization: `Bearer ${accessToken}` }),
+    ...options.headers,
+  }
+  const ca = isOwn ? getCloudLocation().certificate : undefined
   const request = url.protocol === 'https:' ? requestHttps : requestHttp
   return new Promise((resolve, reject) => {
     request(url, { headers, signal, ca, agent: false }, resolve).on('error', reject).end()

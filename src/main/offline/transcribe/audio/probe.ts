@@ -3,14 +3,33 @@ import { resolve } from 'node:path'
 import { resolveFfprobePath } from '@main/programs/ffmpeg-path'
 import { LOCAL_MEDIA_ONLY } from '@node/processes/ffmpeg'
 import { runProgram } from '@node/processes/run'
+import { parseJsonAs } from '@shared/schemas'
 import { SECOND, type Seconds } from '@shared/time/durations'
+import * as z from 'zod'
 
 const MAX_ENTRIES = 200
 const PROBE_TIMEOUT_MS = 30 * SECOND
 
+const ffprobeAnswer = z.object({
+  streams: z.array(
+    z.object({
+      codec_type: z.string().optional(),
+      sample_rate: z.string().optional(),
+      channels: z.number().optional(),
+      r_frame_rate: z.string().optional(),
+      disposition: z.object({ attached_pic: z.number() }).optional(),
+    }),
+  ),
+  format: z.object({ duration: z.string().optional() }),
+})
+
 /** What a file says about itself. Null where it says nothing: a recorder's WebM has no length. */
 export interface AudioProbe {
   hasAudio: boolean
+  /** The cover of a song is none. */
+  hasVideo: boolean
+  /** Of the picture, in frames a second. Much too low or high where the frames come irregularly. */
+  frameRate: number | null
   sampleRate: number | null
   channels: number | null
   duration: Seconds | null
@@ -50,18 +69,22 @@ export class ProbeCache {
 }
 
 async function runFfprobe(path: string, signal?: AbortSignal): Promise<AudioProbe | null> {
-  const entries = 'stream=codec_type,sample_rate,channels:format=duration'
-  const query = ['-v', 'error', '-select_streams', 'a:0', '-show_entries', entries, '-of', 'default=noprint_wrappers=1']
-  const args = [...query, ...LOCAL_MEDIA_ONLY, resolve(path)]
+  const entries = 'stream=codec_type,sample_rate,channels,r_frame_rate:stream_disposition=attached_pic:format=duration'
+  const args = ['-v', 'error', '-show_entries', entries, '-of', 'json', ...LOCAL_MEDIA_ONLY, resolve(path)]
   const options = { timeoutMs: PROBE_TIMEOUT_MS, signal, graceMs: 0 }
   const result = await runProgram(resolveFfprobePath(), args, options).catch(() => null)
-  if (result?.exitCode !== 0) return null
-  const numberOf = (key: string) => Number(result.stdout.match(new RegExp(`^${key}=(\\S+)`, 'm'))?.[1]) || null
+  const facts = result?.exitCode === 0 ? parseJsonAs(ffprobeAnswer, result.stdout) : null
+  if (!facts) return null
+  const audio = facts.streams.find((stream) => stream.codec_type === 'audio')
+  const video = facts.streams.find((stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic)
+  const [frames = 0, seconds = 0] = video?.r_frame_rate?.split('/').map(Number) ?? []
   return {
-    hasAudio: result.stdout.includes('codec_type=audio'),
-    sampleRate: numberOf('sample_rate'),
-    channels: numberOf('channels'),
-    duration: numberOf('duration'),
+    hasAudio: audio !== undefined,
+    hasVideo: video !== undefined,
+    frameRate: frames / seconds || null,
+    sampleRate: Number(audio?.sample_rate) || null,
+    channels: audio?.channels ?? null,
+    duration: Number(facts.format.duration) || null,
   }
 }
 

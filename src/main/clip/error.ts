@@ -1,0 +1,29 @@
+import type { SaveMediaErrorCode, SaveMediaFailure } from '@bridge/namespaces/clip'
+import { DownloadError } from '@main/cloud/download'
+import { FfmpegError } from '@node/processes/ffmpeg'
+import { AppError, errorCode, errorMessage } from '@shared/errors'
+import { refusal } from '@shared/results'
+
+export class SaveMediaError extends AppError {
+  constructor(
+    override readonly code: SaveMediaErrorCode,
+    message: string,
+  ) {
+    super(code, message)
+  }
+}
+
+export function toSaveMediaFailure(error: unknown, signal: AbortSignal): SaveMediaFailure {
+  return refusal(signal.aborted ? 'cancelled' : codeOf(error), errorMessage(error))
+}
+
+function codeOf(error: unknown): SaveMediaErrorCode {
+  if (error instanceof SaveMediaError) return error.code
+  // A quit stops the programs that run.
+  if (errorCode(error) === 'CANCELLED') return 'cancelled'
+  const isDiskFull =
+    ['ENOSPC', 'EDQUOT', 'disk_space'].includes(errorCode(error) ?? '') ||
+    (error instanceof FfmpegError && /No space left|Disk quota/.test(error.stderrTail))
+  if (isDiskFull) return 'disk_full'
+  return error instanceof DownloadError ? 'download_failed' : 'failed'
+}

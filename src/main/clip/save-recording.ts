@@ -1,0 +1,105 @@
+/** Copies a whole recording to a place that the person picks. */
+import { createReadStream } from 'node:fs'
+import { rm, stat } from 'node:fs/promises'
+import { extname } from 'node:path'
+import type { SaveRecordingRequest } from '@bridge/namespaces/recording'
+import type { Db } from '@main/database/statements'
+import { withTemporaryFolder } from '@main/files/temporary'
+import { writeWholeFile } from '@main/files/whole-file'
+import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
+import { getShell } from '@main/shell'
+import { mainText } from '@main/strings'
+import { getMainWindow } from '@main/window/main-window'
+import type { UserId } from '@shared/ids'
+import { buildM4aArgs, clipExtension, readKeepRange } from './arguments'
+import { cutRange } from './cut-clip'
+import { SaveMediaError } from './error'
+import { safeRecordingFileName } from './file-name'
+import type { SaveMediaJob } from './jobs'
+import { downloadRemoteMedia, resolveLocalClipSource } from './sources'
+import { partPathOf, runFfmpegToFile } from './write-file'
+
+const READ_BYTES = 1024 * 1024
+
+/** Returns the path of the new file. */
+export function saveRecording(
+  db: Db,
+  userId: UserId,
+  { source, ...request }: SaveRecordingRequest,
+  job: SaveMediaJob,
+): Promise<string> {
+  return 'remote' in source ? saveTrimmed(source, request, job) : saveLocal(db, userId, source, request, job)
+}
+
+type Named = Pick<SaveRecordingRequest, 'mode' | 'defaultName'>
+type Source = SaveRecordingRequest['source']
+
+async function saveLocal(
+  db: Db,
+  userId: UserId,
+  { stagingId, durationSec }: Exclude<Source, { remote: unknown }>,
+  { mode, defaultName }: Named,
+  { signal, report }: SaveMediaJob,
+): Promise<string> {
+  const input = resolveLocalClipSource(db, userId, { kind: 'staging', id: stagingId })
+  if (!input) throw new SaveMediaError('no_source', 'The recording file is not on this computer.')
+  if (mode === 'video' && !(await isVideoRecording(input))) {
+    throw new SaveMediaError('no_source', 'The recording has no picture.')
+  }
+  const outputPath = await askForPlace(mode, defaultName, mode === 'video' ? extname(input) : clipExtension('audio'))
+  if (mode === 'video') await copyFile(input, outputPath, { signal, report })
+  else {
+    await runFfmpegToFile({
+      buildArgs: (partPath) => buildM4aArgs(input, partPath),
+      outputPath,
+      durationSec: durationSec ?? null,
+      signal,
+      onProgress: (percent) => report('cut', percent),
+      emptyMessage: 'The recording has no sound.',
+    })
+  }
+  return outputPath
+}
+
+async function saveTrimmed(
+  { remote, keepRange }: Extract<Source, { remote: unknown }>,
+  { mode, defaultName }: Named,
+  { signal, report }: SaveMediaJob,
+): Promise<string> {
+  const range = readKeepRange(keepRange)
+  if (!range) throw new SaveMediaError('bad_input', 'The kept part of the recording is not known.')
+  const outputPath = await askForPlace(mode, defaultName, clipExtension(mode))
+  await withTemporaryFolder(async (folder) => {
+    const onDownload = (percent: number) => report('download', percent)
+    const input = await downloadRemoteMedia(remote.url, folder, { signal, onProgress: onDownload })
+    await cutRange(input, range, { mode, outputPath }, { signal, onProgress: (percent) => report('cut', percent) })
+  })
+  return outputPath
+}
+
+/** The dialog adds a missing extension before it asks about replacing a file. */
+async function askForPlace(mode: Named['mode'], title: string, extension: string): Promise<string> {
+  const path = await getShell().dialogs.showSaveDialog({
+    title: mainText('saveRecordingTitle'),
+    defaultPath: safeRecordingFileName(title) + extension,
+    filters: [{ name: mainText(mode === 'video' ? 'videoFiles' : 'audioFiles'), extensions: [extension.slice(1)] }],
+    parent: getMainWindow() ?? undefined,
+  })
+  if (!path) throw new SaveMediaError('cancelled', 'No place was chosen')
+  return path
+}
+
+async function copyFile(input: string, outputPath: string, { signal, report }: SaveMediaJob): Promise<void> {
+  const { size } = await stat(input)
+  const draft = partPathOf(outputPath)
+  await rm(draft, { force: true })
+  async function* read() {
+    let copied = 0
+    for await (const chunk of createReadStream(input, { highWaterMark: READ_BYTES, signal })) {
+      yield chunk
+      copied += chunk.length
+      report('cut', Math.round((100 * copied) / size))
+    }
+  }
+  await writeWholeFile(outputPath, read(), { draft })
+}

@@ -1,0 +1,51 @@
+/** Files that ffmpeg makes where the person wants them. The chosen name never holds half a file. */
+import { open, rename, rm } from 'node:fs/promises'
+import { runFfmpeg } from '@main/programs/ffmpeg'
+import { MINUTE, type Seconds } from '@shared/time/durations'
+import { SaveMediaError } from './error'
+
+const STALL_MS = 2 * MINUTE
+
+export interface FfmpegToFile {
+  buildArgs(partPath: string): string[]
+  outputPath: string
+  /** What the percent is measured by; null when it is not known. */
+  durationSec: Seconds | null
+  signal: AbortSignal
+  onProgress(percent: number): void
+  emptyMessage: string
+}
+
+export function partPathOf(outputPath: string): string {
+  return `${outputPath}.part`
+}
+
+export async function runFfmpegToFile(job: FfmpegToFile): Promise<void> {
+  const { outputPath, durationSec, signal } = job
+  const partPath = partPathOf(outputPath)
+  let writtenSec = 0
+  try {
+    await runFfmpeg(job.buildArgs(partPath), {
+      timeoutMs: null,
+      stallMs: STALL_MS,
+      signal,
+      onProgress(seconds) {
+        writtenSec = seconds
+        if (durationSec) job.onProgress(Math.min(100, Math.round((100 * seconds) / durationSec)))
+      },
+    })
+    // Without a single packet, ffmpeg still writes a header.
+    if (writtenSec === 0) throw new SaveMediaError('bad_input', job.emptyMessage)
+    await flush(partPath)
+    signal.throwIfAborted()
+    await rename(partPath, outputPath)
+  } catch (error) {
+    await rm(partPath, { force: true }).catch(() => {})
+    throw error
+  }
+}
+
+async function flush(path: string): Promise<void> {
+  const file = await open(path, 'r+')
+  await file.sync().finally(() => file.close())
+}
