@@ -1,11 +1,11 @@
-import { Button } from '@renderer/components/ui/Button'
+import { IconButton } from '@renderer/components/ui/IconButton'
 import { Input } from '@renderer/components/ui/Input'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useT } from '@renderer/lib/i18n'
 import type { NotesMoment } from '@shared/notes/moments'
 import { clockText } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
-import { Bookmark, Camera } from 'lucide-react'
+import { Bookmark, Camera, MessageSquarePlus } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { PlayTime } from './NotesText'
 import { readerNotesWords } from './words'
@@ -25,6 +25,7 @@ interface MomentCardProps {
 /** A moment that the person marked, or a screenshot: its time, what was being said, and the picture. */
 export function MomentCard({ moment, onPlay, quoteAt, onComment }: MomentCardProps) {
   const { t } = useT(readerNotesWords)
+  const [isCommenting, setCommenting] = useState(false)
   const { atSec, kind, quote, picture } = moment
   const time = clockText(atSec)
   const said = quote ? null : quoteAt(atSec)
@@ -32,58 +33,60 @@ export function MomentCard({ moment, onPlay, quoteAt, onComment }: MomentCardPro
   return (
     <section
       aria-label={t(kind === 'screenshot' ? 'v2MomentScreenshotAt' : 'v2MomentBookmarkAt', { time })}
-      className="group my-3"
+      className="group my-2 text-tx2"
     >
       <PlayTime time={atSec} onPlay={onPlay} />
-      <div className="flex items-start gap-2.5 text-tx2">
-        <Icon aria-hidden className="mt-1.5 size-3.5 shrink-0 text-tx3" />
+      <div className="flex items-start gap-2.5">
+        <Icon aria-hidden className="mt-2 size-3.5 shrink-0 text-tx3" />
         <div className="min-w-0 flex-1">
-          {quote && <p>{quote}</p>}
-          {said && (
-            <p>
-              {said.speaker && `${said.speaker}: `}“{said.text}”
-            </p>
-          )}
+          <p>{quote || (said && `${said.speaker ? `${said.speaker}: ` : ''}“${said.text}”`)}</p>
           {picture && <img src={picture.src} alt={picture.alt || t('v2MomentScreenshotAt', { time })} />}
-          {onComment && <Comment time={time} onComment={onComment} />}
         </div>
+        {onComment && !isCommenting && (
+          <IconButton
+            size="sm"
+            label={t('readerMomentComment')}
+            className="mt-0.5 opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+            onClick={() => setCommenting(true)}
+          >
+            <MessageSquarePlus className="size-3.5" />
+          </IconButton>
+        )}
       </div>
+      {onComment && isCommenting && (
+        <CommentField time={time} onComment={onComment} onClose={() => setCommenting(false)} />
+      )}
     </section>
   )
 }
 
-function Comment({ time, onComment }: { time: string; onComment(comment: string): Promise<void> }) {
+interface CommentFieldProps {
+  time: string
+  onComment(comment: string): Promise<void>
+  onClose(): void
+}
+
+/** Clicking elsewhere keeps what was typed. */
+function CommentField({ time, onComment, onClose }: CommentFieldProps) {
   const { t } = useT(readerNotesWords)
-  const [comment, setComment] = useState<string | null>(null)
+  const [comment, setComment] = useState('')
   const [save, isBusy] = useBusyAction(async () => {
-    if (comment?.trim()) await onComment(comment.trim())
-    setComment(null)
+    if (comment.trim()) await onComment(comment.trim())
+    onClose()
   })
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Enter') void save()
-    if (event.key === 'Escape') setComment(null)
+    if (event.key === 'Escape') onClose()
   }
 
-  if (comment === null) {
-    return (
-      <Button
-        variant="link"
-        size="sm"
-        className="px-0 opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
-        onClick={() => setComment('')}
-      >
-        {t('readerMomentComment')}
-      </Button>
-    )
-  }
   return (
     <Input
       autoFocus
       aria-label={t('readerMomentCommentFor', { time })}
       placeholder={t('readerMomentComment')}
-      disabled={isBusy}
+      readOnly={isBusy}
       value={comment}
       className="mt-1"
       onChange={({ target }) => setComment(target.value)}

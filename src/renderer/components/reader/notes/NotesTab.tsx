@@ -1,4 +1,5 @@
 import { EnhancedNotesEditor } from '@renderer/components/notes/editors'
+import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { useT } from '@renderer/lib/i18n'
@@ -7,9 +8,9 @@ import { useReaderPage } from '@renderer/lib/reader/page'
 import { writeUpIsStale } from '@shared/notes/own-notes'
 import { useState } from 'react'
 import { useAfterStopData } from '../processing/use-after-stop'
-import { useNotesRuns } from './ai-notes-runs'
+import { useNotesRuns, writeAiNotes } from './ai-notes-runs'
 import { NotesProblem, NotesStatus } from './NotesStatus'
-import { OwnNotes } from './OwnNotes'
+import { OwnNotes, OwnNotesActions } from './OwnNotes'
 import { type RecordingNotes, saveEnhanced, useRecordingNotes } from './use-recording-notes'
 import { WriteAiNotes } from './WriteAiNotes'
 import { readerNotesWords } from './words'
@@ -26,58 +27,64 @@ export function NotesTab({ recording }: { recording: OpenRecording }) {
 
 function Notes({ recording, notes }: { recording: OpenRecording; notes: RecordingNotes }) {
   const { t } = useT(readerNotesWords)
+  const { showMoment } = useReaderPage()
   const { entry } = useAfterStopData(recording.detail)
   const run = useNotesRuns(({ runs }) => runs[recording.id])
+  const { id, savesTo } = recording
+  const [hasOwn, hasEnhanced] = [notes.own.trim() !== '', notes.enhanced.trim() !== '']
   const [picked, pick] = useState<NotesView>()
+  // Where there are none yet, the editor is open at once.
+  const [isEditingOwn, setEditingOwn] = useState(savesTo !== null && !hasOwn)
   const [hasEditedOwn, setEditedOwn] = useState(false)
-  const hasEnhanced = notes.enhanced.trim() !== ''
-  const canWrite = recording.savesTo !== null
   const view = hasEnhanced ? (picked ?? 'enhanced') : 'own'
-  const isStale = hasEnhanced && canWrite && (hasEditedOwn || writeUpIsStale(notes.own, notes.enhanced))
+  const isStale = hasEnhanced && savesTo && !run && (hasEditedOwn || writeUpIsStale(notes.own, notes.enhanced))
 
-  if (!canWrite && !hasEnhanced && !notes.own.trim()) return <EmptyState title={t('readerNotesNone')} />
+  async function write(templateId: string | null) {
+    if (await writeAiNotes(recording, notes, { templateId, model: null })) showWritten()
+  }
+
+  function showWritten() {
+    setEditedOwn(false)
+    pick('enhanced')
+  }
+
+  if (!savesTo && !hasEnhanced && !hasOwn) return <EmptyState title={t('readerNotesNone')} />
   return (
-    <div className="flex flex-col gap-5">
-      {hasEnhanced && (
-        <SegmentedControl<NotesView>
-          aria-label={t('readerNotesViews')}
-          value={view}
-          onValueChange={pick}
-          className="self-start"
-        >
-          <Segment value="enhanced">{t('readerAiNotes')}</Segment>
-          <Segment value="own">{t('readerOwnNotes')}</Segment>
-        </SegmentedControl>
+    <div className="flex flex-col gap-4">
+      <div className="flex flex-wrap items-center justify-between gap-2 empty:hidden">
+        {hasEnhanced && (
+          <SegmentedControl<NotesView> aria-label={t('readerNotesViews')} value={view} onValueChange={pick}>
+            <Segment value="enhanced">{t('readerAiNotes')}</Segment>
+            <Segment value="own">{t('readerOwnNotes')}</Segment>
+          </SegmentedControl>
+        )}
+        {view === 'own' && (
+          <OwnNotesActions notes={notes} isEditing={isEditingOwn} onEdit={savesTo ? setEditingOwn : undefined} />
+        )}
+      </div>
+      {isStale && (
+        <p role="status" className="flex flex-wrap items-baseline gap-x-3 text-tx2">
+          {t('txNotesStale')}
+          <Button variant="link" onClick={() => write(notes.templateId)}>
+            {t('txNotesUpdate')}
+          </Button>
+        </p>
       )}
-      {view === 'enhanced' ? (
-        <AiNotes recording={recording} notes={notes} />
+      {view === 'own' ? (
+        <OwnNotes recording={recording} notes={notes} isEditing={isEditingOwn} onEdited={() => setEditedOwn(true)} />
       ) : (
-        <OwnNotes recording={recording} notes={notes} onEdited={() => setEditedOwn(true)} />
-      )}
-      {entry && !hasEnhanced && !run && <NotesStatus entry={entry} />}
-      {canWrite && (view === 'enhanced' || !hasEnhanced) && (
-        <WriteAiNotes
-          recording={recording}
-          notes={notes}
-          isStale={isStale}
-          onWritten={() => {
-            setEditedOwn(false)
-            pick('enhanced')
-          }}
+        <EnhancedNotesEditor
+          content={notes.enhanced}
+          readOnly={!savesTo}
+          onSave={savesTo ? (markdown, claimedIds) => saveEnhanced(id, markdown, claimedIds) : undefined}
+          onTimestampClick={showMoment}
+          className={savesTo ? '-mx-4' : undefined}
         />
       )}
+      {entry && !hasEnhanced && !run && <NotesStatus entry={entry} />}
+      {savesTo && (view === 'enhanced' || !hasEnhanced) && (
+        <WriteAiNotes recording={recording} notes={notes} onWrite={write} onFilledIn={showWritten} />
+      )}
     </div>
-  )
-}
-
-function AiNotes({ recording: { id, savesTo }, notes }: { recording: OpenRecording; notes: RecordingNotes }) {
-  const { showMoment } = useReaderPage()
-  return (
-    <EnhancedNotesEditor
-      content={notes.enhanced}
-      readOnly={savesTo === null}
-      onSave={savesTo ? (markdown, claimedIds) => saveEnhanced(id, markdown, claimedIds) : undefined}
-      onTimestampClick={showMoment}
-    />
   )
 }

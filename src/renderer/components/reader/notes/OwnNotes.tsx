@@ -12,7 +12,6 @@ import { addMomentComment } from '@shared/notes/moments'
 import { speakerLabelText } from '@shared/speakers/labels'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { Download, Pencil } from 'lucide-react'
-import { useState } from 'react'
 import type { MomentQuote } from './MomentCard'
 import { NotesWithMoments } from './NotesWithMoments'
 import { type RecordingNotes, saveOwn } from './use-recording-notes'
@@ -21,20 +20,27 @@ import { readerNotesWords } from './words'
 interface OwnNotesProps {
   recording: OpenRecording
   notes: RecordingNotes
+  isEditing: boolean
   onEdited(): void
 }
 
-/** Read with their moments, and edited in place. Where there are none yet, the editor is open at once. */
-export function OwnNotes({ recording, notes, onEdited }: OwnNotesProps) {
+/** Read with their moments, or edited in place. */
+export function OwnNotes({ recording, notes, isEditing, onEdited }: OwnNotesProps) {
   const { t } = useT(readerNotesWords)
-  const common = useT(commonWords)
   const { seek, play, showMoment } = useReaderPage()
-  const canEdit = recording.savesTo !== null
-  const [isEditing, setEditing] = useState(canEdit && !notes.own.trim())
 
   async function save(markdown: string) {
     if (markdown !== notes.own) onEdited()
     await saveOwn(recording.id, markdown)
+  }
+
+  async function comment(index: number, text: string) {
+    try {
+      await save(addMomentComment(notes.own, index, text))
+    } catch (error) {
+      console.warn('[Reader] a comment was not saved:', error)
+      notify('error', t('txNotesSaveFailed'))
+    }
   }
 
   if (isEditing) {
@@ -44,28 +50,12 @@ export function OwnNotes({ recording, notes, onEdited }: OwnNotesProps) {
         label={t('readerOwnNotes')}
         onSave={save}
         onTimestampClick={showMoment}
-        toolbarEnd={
-          notes.own.trim() && (
-            <Button size="sm" onClick={() => setEditing(false)}>
-              {common.t('done')}
-            </Button>
-          )
-        }
+        className="-mx-4"
       />
     )
   }
   return (
     <section aria-label={t('readerOwnNotes')}>
-      <div className="float-end flex">
-        {canEdit && (
-          <IconButton size="sm" label={t('readerNotesEdit')} onClick={() => setEditing(true)}>
-            <Pencil className="size-3.5" />
-          </IconButton>
-        )}
-        <IconButton size="sm" label={t('readerNotesExport')} onClick={() => exportOwnNotes(notes.own)}>
-          <Download className="size-3.5" />
-        </IconButton>
-      </div>
       <NotesWithMoments
         markdown={notes.own}
         lineTimes={notes.lineTimes}
@@ -74,19 +64,42 @@ export function OwnNotes({ recording, notes, onEdited }: OwnNotesProps) {
           play()
         }}
         quoteAt={(time) => quoteAt(recording, time)}
-        onComment={
-          canEdit
-            ? (index, comment) => save(addMomentComment(notes.own, index, comment)).catch(reportUnsaved)
-            : undefined
-        }
+        onComment={recording.savesTo ? comment : undefined}
       />
     </section>
   )
+}
 
-  function reportUnsaved(error: unknown) {
-    console.warn('[Reader] a comment was not saved:', error)
-    notify('error', t('txNotesSaveFailed'))
+interface OwnNotesActionsProps {
+  notes: RecordingNotes
+  isEditing: boolean
+  /** Absent when they can only be read. */
+  onEdit?: (isEditing: boolean) => void
+}
+
+export function OwnNotesActions({ notes, isEditing, onEdit }: OwnNotesActionsProps) {
+  const { t } = useT(readerNotesWords)
+  const common = useT(commonWords)
+  if (!notes.own.trim()) return null
+  if (isEditing) {
+    return (
+      <Button size="sm" onClick={() => onEdit?.(false)}>
+        {common.t('done')}
+      </Button>
+    )
   }
+  return (
+    <div className="flex">
+      {onEdit && (
+        <IconButton size="sm" label={t('readerNotesEdit')} onClick={() => onEdit(true)}>
+          <Pencil className="size-3.5" />
+        </IconButton>
+      )}
+      <IconButton size="sm" label={t('readerNotesExport')} onClick={() => exportOwnNotes(notes.own)}>
+        <Download className="size-3.5" />
+      </IconButton>
+    </div>
+  )
 }
 
 async function exportOwnNotes(notes: string): Promise<void> {

@@ -14,7 +14,7 @@ import { SECOND } from '@shared/time/durations'
 import { Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { Working } from '../Working'
-import { fillInNotes, forgetNotesRun, type NotesRun, useNotesRuns, writeAiNotes } from './ai-notes-runs'
+import { fillInNotes, forgetNotesRun, type NotesRun, useNotesRuns } from './ai-notes-runs'
 import { NotesProblem } from './NotesStatus'
 import { type RecordingNotes, saveEnhanced } from './use-recording-notes'
 import { readerNotesWords } from './words'
@@ -22,12 +22,12 @@ import { readerNotesWords } from './words'
 interface WriteAiNotesProps {
   recording: OpenRecording
   notes: RecordingNotes
-  isStale: boolean
-  onWritten(): void
+  onWrite(templateId: string | null): void
+  onFilledIn(): void
 }
 
 /** Under the notes: how the AI notes came about, and the ways to have them written. */
-export function WriteAiNotes({ recording, notes, isStale, onWritten }: WriteAiNotesProps) {
+export function WriteAiNotes({ recording, notes, onWrite, onFilledIn }: WriteAiNotesProps) {
   const { t } = useT(readerNotesWords)
   const run = useNotesRuns(({ runs }) => runs[recording.id])
   const stored = useCachedTemplate(notes.templateId)
@@ -35,24 +35,13 @@ export function WriteAiNotes({ recording, notes, isStale, onWritten }: WriteAiNo
   const template = picked === undefined ? stored : picked
   const hasEnhanced = notes.enhanced.trim() !== ''
 
-  const write = async () => {
-    await writeAiNotes(recording, notes, { templateId: template?.id ?? null, model: null })
-    onWritten()
-  }
+  const write = () => onWrite(template?.id ?? null)
 
   if (run?.isRunning) return <Running run={run} />
-  if (run?.filledIn !== undefined) return <FilledIn id={recording.id} markdown={run.filledIn} onUsed={onWritten} />
+  if (run?.filledIn !== undefined) return <FilledIn id={recording.id} markdown={run.filledIn} onUsed={onFilledIn} />
   return (
     <div className="flex flex-col gap-3">
       {run?.failure && <NotesProblem text={run.failure} onRetry={write} />}
-      {isStale && !run?.failure && (
-        <p role="status" className="flex flex-wrap items-baseline gap-x-3 text-tx2">
-          {t('txNotesStale')}
-          <Button variant="link" onClick={write}>
-            {t('txNotesUpdate')}
-          </Button>
-        </p>
-      )}
       <div className="flex flex-wrap items-center gap-x-2 gap-y-1.5">
         {hasEnhanced && <Origin notes={notes} template={stored} run={run} />}
         <Button variant={hasEnhanced ? 'ghost' : 'ai'} size="sm" onClick={write}>

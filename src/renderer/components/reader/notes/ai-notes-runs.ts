@@ -53,7 +53,7 @@ onSignOutCleanup(() => {
 })
 
 /** Writes them anew from what the person wrote and what was said. Until that has worked, the present ones stay. */
-export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, choice: NotesChoice): Promise<void> {
+export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, choice: NotesChoice): Promise<boolean> {
   return run(recording.id, async (signal) => {
     const isKeptHere = recording.kept === 'local'
     const llmModelId = await findLocalLlmId(choice.model ?? (isKeptHere ? LOCAL_AI_MODEL_AUTO : undefined))
@@ -70,7 +70,7 @@ export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, ch
   })
 }
 
-export function fillInNotes({ id }: OpenRecording): Promise<void> {
+export function fillInNotes({ id }: OpenRecording): Promise<boolean> {
   const { t } = getT(readerNotesWords)
   return run(id, async () => {
     if (!(await ensureAIConsent(t('txNotesConsentEnhance')))) return null
@@ -87,19 +87,21 @@ export function forgetNotesRun(id: string): void {
   useNotesRuns.setState(({ runs: { [id]: _ended, ...runs } }) => ({ runs }))
 }
 
-/** One at a time for each recording. Never rejects: a failure is shown where the notes are. */
-async function run(id: string, work: (signal: AbortSignal) => Promise<Result | null>): Promise<void> {
-  if (useNotesRuns.getState().runs[id]?.isRunning) return
+/** One at a time for each recording. Returns whether it worked: a failure is shown where the notes are. */
+async function run(id: string, work: (signal: AbortSignal) => Promise<Result | null>): Promise<boolean> {
+  if (useNotesRuns.getState().runs[id]?.isRunning) return false
   const controller = new AbortController()
   show(id, { isRunning: true, text: '', stop: () => controller.abort() })
   try {
     const result = await work(controller.signal)
-    if (result && !controller.signal.aborted) show(id, { isRunning: false, text: '', ...result })
+    if (result) show(id, { isRunning: false, text: '', ...result })
     else forgetNotesRun(id)
     void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
+    return result !== null
   } catch (error) {
     if (controller.signal.aborted) forgetNotesRun(id)
     else show(id, { isRunning: false, text: '', failure: errorMessage(error) })
+    return false
   }
 }
 

@@ -102,7 +102,7 @@ function keyOf(id: string) {
 
 async function loadNotes(id: string): Promise<RecordingNotes> {
   await saving.get(id)
-  const lineTimes = parseNoteLineTimes(await desktop.notes.lineTimes(id).catch(logFailure('[Reader] line times:')))
+  const ofMeeting = await desktop.notes.lineTimes(id).catch(logFailure('[Reader] line times:'))
   if (isLocalOnlyTranscriptId(id)) {
     const row = await desktop.notes.load(id)
     return {
@@ -110,7 +110,7 @@ async function loadNotes(id: string): Promise<RecordingNotes> {
       enhanced: row?.enhanced_content ?? '',
       enhancedAt: null,
       templateId: row?.template_id ?? null,
-      lineTimes,
+      lineTimes: parseNoteLineTimes(row?.line_times_json ?? ofMeeting),
       isStored: true,
     }
   }
@@ -121,7 +121,7 @@ async function loadNotes(id: string): Promise<RecordingNotes> {
     enhanced: unsent.enhanced ?? notes?.enhancedContent ?? '',
     enhancedAt: notes?.enhancedAt ?? null,
     templateId: notes?.templateId ?? null,
-    lineTimes,
+    lineTimes: parseNoteLineTimes(ofMeeting),
     isStored: Boolean(notes?.contentMarkdown),
   }
 }
