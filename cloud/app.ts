@@ -3,6 +3,7 @@ import { accountRoutes } from '@cloud/areas/account/routes'
 import { userRouter } from '@cloud/areas/account/user-router'
 import { helperRoutes } from '@cloud/areas/ai/helper-routes'
 import { aiRoutes } from '@cloud/areas/ai/routes'
+import { analysisRoutes } from '@cloud/areas/analysis/routes'
 import { announcementRoutes } from '@cloud/areas/announcements/routes'
 import { chatRoutes } from '@cloud/areas/chat/routes'
 import { collectionRoutes } from '@cloud/areas/collections/routes'
@@ -101,6 +102,7 @@ function protectedRoutes({
     .route('/', accountRoutes)
     .route('/', aiRoutes(languageModel))
     .route('/', helperRoutes(languageModel))
+    .route('/', analysisRoutes(languageModel))
     .route('/', announcementRoutes(speech))
     .route('/', chatRoutes(languageModel))
     .route('/', collectionRoutes)

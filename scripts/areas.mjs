@@ -206,6 +206,7 @@ export const LAYERS = [
       'areas/media/',
       'areas/transcripts/',
       'areas/corrections/',
+      'areas/analysis/',
       'areas/playback/',
       'areas/transcription/',
       'areas/uploads/',

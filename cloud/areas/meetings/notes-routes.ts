@@ -1,7 +1,8 @@
-import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
+import { userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { findTemplate } from '@cloud/areas/templates/templates'
-import { getTranscript, setSummaryIfMissing } from '@cloud/areas/transcripts/transcripts'
+import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
+import { setSummaryIfMissing } from '@cloud/areas/transcripts/transcripts'
 import { streamText } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
@@ -15,7 +16,6 @@ import { withLinesOfEnhancedNotes } from '@shared/notes/own-notes'
 import { blueprintOf } from '@shared/summary/blueprint'
 import { buildNotesPrompt, mergeWriteUp, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
 import { namedTranscriptText } from '@shared/summary/transcript-text'
-import type { Context } from 'hono'
 import * as z from 'zod'
 import { getNotes, saveClaimedNotes, saveNotes } from './notes'
 
@@ -107,19 +107,6 @@ function notesRequestOf(store: Store, transcript: TranscriptDetail) {
   const { contentMarkdown = '', enhancedContent } = getNotes(store, transcript.id) ?? {}
   const notes = withLinesOfEnhancedNotes(fixHeadingShorthand(contentMarkdown), enhancedContent)
   return { notes, request: { title: transcript.fileName, notes, transcriptText } }
-}
-
-function requireTranscript(c: Context<UserEnv>, transcriptId: string) {
-  const transcript = getTranscript(c.var.store, c.var.user.id, transcriptId)
-  if (!transcript) throw notFound('Transcript')
-  return transcript
-}
-
-/** Whoever a recording is shared with may read its notes, and change nothing. */
-function requireOwnTranscript(c: Context<UserEnv>, transcriptId: string) {
-  const transcript = requireTranscript(c, transcriptId)
-  if (!transcript.isOwner) throw notFound('Transcript')
-  return transcript
 }
 
 async function writeUpOf(model: LanguageModel, request: NotesRequest, signal: AbortSignal): Promise<string> {

@@ -2,7 +2,7 @@ import { parseTexts } from '@cloud/store/stored-json'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import type { MediaStatus } from '@shared/cloud/sessions'
 import type { SyncScope, TranscriptDetail, TranscriptListItem, TranscriptStatus } from '@shared/cloud/transcripts'
-import { parseActionItems, parseSegments, parseSpeakers } from './stored-content'
+import { parseActionItems, parseChapters, parseSegments, parseSpeakers, parseTopicTags } from './stored-content'
 
 export interface TranscriptRow {
   id: string
@@ -30,6 +30,9 @@ export interface TranscriptRow {
 export interface ContentRow {
   segments_json: string
   action_items_json: string
+  sentiment_markdown: string | null
+  topic_tags_json: string
+  chapters_json: string
   media_status: MediaStatus
   speech_model: string | null
 }
@@ -91,6 +94,9 @@ export function detailOf(row: TranscriptRow & ContentRow): TranscriptDetail {
     words: segments.flatMap(({ words }) => words ?? []),
     speakers: parseSpeakers(row.speakers_json),
     actionItems: parseActionItems(row.action_items_json),
+    sentimentMarkdown: row.sentiment_markdown,
+    topicTags: parseTopicTags(row.topic_tags_json),
+    chaptersLlm: parseChapters(row.chapters_json),
     mediaStatus: row.media_status,
     speechModel: row.speech_model,
     // The service writes a summary only together with a meeting's notes, when it is asked for those.

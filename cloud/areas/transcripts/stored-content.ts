@@ -21,3 +21,11 @@ export const parseActionItems = storedListOf(
     priority: z.string().nullish(),
   }),
 )
+
+export const parseTopicTags = storedListOf(
+  z.object({ label: z.string(), tooltip: z.string(), importance: z.string(), mentions: z.number().nullable() }),
+)
+
+export const parseChapters = storedListOf(
+  z.object({ start: z.number(), end: z.number(), headline: z.string(), gist: z.string().optional() }),
+)

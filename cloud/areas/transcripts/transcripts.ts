@@ -153,7 +153,8 @@ export function listTranscripts(
 /** Also one in the trash: to the application, a missing transcript is one that was deleted for good. */
 export function getTranscript(store: Store, userId: string, id: string): TranscriptDetail | undefined {
   const row = store.get<TranscriptRow & ContentRow>(
-    `SELECT ${COLUMNS}, segments_json, action_items_json, media.status AS media_status
+    `SELECT ${COLUMNS}, segments_json, action_items_json, sentiment_markdown, topic_tags_json, chapters_json,
+            media.status AS media_status
      FROM ${TABLES}
      JOIN transcript_contents ON transcript_id = transcripts.id
      JOIN media ON media.id = media_id

@@ -66,21 +66,26 @@ Write one bullet for each task that somebody took on or was given. If there is n
 /** For the cloud service, whose answers go through the same parser. */
 export const DEFAULT_COMBINED_PROMPT_FALLBACK = DEFAULT_COMBINED_PROMPT_OFFLINE
 
+const DETAILED_INSTRUCTION =
+  '- Be thorough: in the Detailed Summary, give each topic all of its points, with the reasons and figures that were named.'
+
 export interface SummaryPromptValues {
   transcript: string
   meetingTitle?: string | null
   notes?: string
+  /** Asks for more than the usual length. */
+  isDetailed?: boolean
 }
 
 export function fillSummaryPrompt(
   template: string,
-  { transcript, meetingTitle, notes = '' }: SummaryPromptValues,
+  { transcript, meetingTitle, notes = '', isDetailed = false }: SummaryPromptValues,
 ): string {
   return fillTemplate(template, {
     '{{transcript}}': transcript,
     '{{user_notes}}': notes,
     '{{meeting_title}}': meetingTitle?.trim() || 'Local recording',
     '{{attendees}}': '',
-    '{{VERBOSITY_INSTRUCTIONS}}': '',
+    '{{VERBOSITY_INSTRUCTIONS}}': isDetailed ? DETAILED_INSTRUCTION : '',
   })
 }

@@ -6,7 +6,8 @@ import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { refusal } from '@shared/results'
-import { type Chapter, parseLocalChapters } from '@shared/summary/chapters-answer'
+import { buildLocalChaptersPrompt } from '@shared/summary/chapters-prompt'
+import { chaptersOfAnswer, chaptersTranscript } from '@shared/summary/chapters-transcript'
 import { enrichmentPayload } from '../job-payload'
 import { pickLocalChaptersModel } from '../model-choice'
 import {
@@ -17,12 +18,8 @@ import {
   throwIfDeleted,
   wasDeleted,
 } from '../recording'
-import { buildLocalChaptersPrompt } from './prompt'
-import { type ChaptersTranscript, chaptersTranscript, wholeRecordingChapter } from './transcript'
 
 const log = createLogger('local-chapters')
-
-const SHORT_RECORDING_SECONDS = 180
 
 const NO_MODEL = refusal('NO_MODEL', 'No local AI model is installed.')
 const WAS_CANCELLED = refusal('CANCELLED', CANCELLED)
@@ -70,7 +67,7 @@ async function writeChapters(db: Db, queue: OfflineLLMQueue, request: ChaptersRe
     },
   })
   if (!run.ok && run.error === CANCELLED) return WAS_CANCELLED
-  const chapters = chaptersOf(run.ok ? run.text : '', transcript, file.title)
+  const chapters = chaptersOfAnswer(run.ok ? run.text : '', transcript, file.title)
   if (chapters.length === 0) return refusal('FAILED', run.ok ? 'the answer has no chapters' : run.error)
 
   const droppedTokens = queue.getStatus(run.jobId)?.contextUsage?.droppedTokens
@@ -85,11 +82,4 @@ async function writeChapters(db: Db, queue: OfflineLLMQueue, request: ChaptersRe
     return null
   })
   return isStored ? { ok: true, count: chapters.length } : writeChapters(db, queue, request)
-}
-
-function chaptersOf(answer: string, transcript: ChaptersTranscript, title?: string): Chapter[] {
-  const chapters = parseLocalChapters(answer, transcript.lineStarts, transcript.durationSec)
-  if (chapters.length > 0 || transcript.durationSec >= SHORT_RECORDING_SECONDS) return chapters
-  const whole = wholeRecordingChapter(transcript, title)
-  return whole ? [whole] : []
 }

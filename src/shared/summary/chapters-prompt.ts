@@ -1,5 +1,5 @@
-import type { Seconds } from '@shared/time/durations'
-import type { ChaptersTranscript } from './transcript'
+import type { Seconds } from '../time/durations'
+import type { ChaptersTranscript } from './chapters-transcript'
 
 const CHAPTER_LENGTHS = [
   { upToMinutes: 6, length: '1 to 2' },

@@ -1,15 +1,16 @@
 /** The transcript as the model reads it for chapters: short lines, each with its time. */
-import type { TranscriptSegment } from '@shared/recordings/transcript'
-import { collapseSpaces } from '@shared/summary/answer-text'
-import { type Chapter, cleanHeadline } from '@shared/summary/chapters-answer'
-import { knownSpeakerOf, withSpeaker } from '@shared/summary/transcript-text'
-import type { Seconds } from '@shared/time/durations'
+import type { TranscriptSegment } from '../recordings/transcript'
+import type { Seconds } from '../time/durations'
+import { collapseSpaces } from './answer-text'
+import { type Chapter, cleanHeadline, parseLocalChapters } from './chapters-answer'
+import { knownSpeakerOf, withSpeaker } from './transcript-text'
 
 const MAX_LINE_SPAN_SECONDS = 20
 const MAX_LINE_CHARS = 400
 const HEADLINE_WORDS = 6
 const MAX_HEADLINE_CHARS = 60
 const MAX_SUMMARY_CHARS = 240
+const SHORT_RECORDING_SECONDS = 180
 
 export interface ChaptersTranscript {
   text: string
@@ -64,7 +65,14 @@ export function formatChapterClock(seconds: Seconds, withHours = false): string 
   return `${lead}:${pad(whole % 60)}`
 }
 
-/** For a short recording that the model found no chapters in. */
+/** A short recording that the model found no chapters in is one chapter. `subject` gives its headline. */
+export function chaptersOfAnswer(answer: string, transcript: ChaptersTranscript, subject?: string): Chapter[] {
+  const chapters = parseLocalChapters(answer, transcript.lineStarts, transcript.durationSec)
+  if (chapters.length > 0 || transcript.durationSec >= SHORT_RECORDING_SECONDS) return chapters
+  const whole = wholeRecordingChapter(transcript, subject)
+  return whole ? [whole] : []
+}
+
 export function wholeRecordingChapter({ words, durationSec }: ChaptersTranscript, subject = ''): Chapter | null {
   const [firstSentence = ''] = words.split(/(?<=[.!?。！？])\s/)
   const firstWords = firstSentence.split(' ').slice(0, HEADLINE_WORDS).join(' ')

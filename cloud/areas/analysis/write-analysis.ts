@@ -1,0 +1,63 @@
+import { randomUUID } from 'node:crypto'
+import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import { getPreferences } from '@cloud/areas/preferences/preferences'
+import { Refusal } from '@cloud/http/refusal'
+import type { Store } from '@cloud/store/store'
+import type { SummaryDetail } from '@shared/cloud/preferences'
+import type { ActionItem, TranscriptDetail } from '@shared/cloud/transcripts'
+import { polishActionItems } from '@shared/summary/action-items'
+import { localSummaryProblem } from '@shared/summary/check'
+import { combinedPromptTemplate } from '@shared/summary/combined-template'
+import { parseQuorvelLLMOutput } from '@shared/summary/parse'
+import { polishLocalSummaryOutput } from '@shared/summary/polish'
+import { fillSummaryPrompt } from '@shared/summary/prompt'
+import { type SummaryStyle, summaryStyleOf } from '@shared/summary/styles'
+import { namedTranscriptText } from '@shared/summary/transcript-text'
+import type { Analysis } from './analysis'
+
+interface RegenerateChoice {
+  style?: SummaryStyle
+  detail?: SummaryDetail
+}
+
+/** Rejects with a `Refusal`; what the recording has is left as it is. */
+export async function writeAnalysis(
+  store: Store,
+  userId: string,
+  model: LanguageModel,
+  transcript: TranscriptDetail,
+  choice: RegenerateChoice,
+  signal: AbortSignal,
+): Promise<{ analysis: Analysis; summaryStyle: SummaryStyle }> {
+  const text = namedTranscriptText(transcript)
+  if (!text) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no words to write a summary from.')
+  const preferences = getPreferences(store, userId, 'notifications')
+  const summaryStyle = choice.style ?? summaryStyleOf(preferences.summary_style)
+  const prompt = fillSummaryPrompt(combinedPromptTemplate(null, summaryStyle), {
+    transcript: text,
+    meetingTitle: transcript.fileName,
+    isDetailed: (choice.detail ?? preferences.summary_detail) === 'detailed',
+  })
+  const answer = await model.write({ prompt, transcript: text }, signal)
+  const problem = localSummaryProblem(answer, 'write-up')
+  if (problem) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', `No summary was written: ${problem}.`)
+  return { analysis: readAnalysis(polishLocalSummaryOutput(answer), transcript.actionItems), summaryStyle }
+}
+
+function readAnalysis(answer: string, earlierItems: readonly ActionItem[]): Analysis {
+  const parsed = parseQuorvelLLMOutput(answer)
+  return {
+    oneLiner: parsed.oneLinerSummary || null,
+    // A model may leave out the headings, and still have written a summary.
+    summaryMarkdown: parsed.summaryMarkdown || answer,
+    suggestedName: parsed.suggestedTranscriptName || null,
+    sentimentMarkdown: parsed.sentimentMarkdown || null,
+    topicTags: parsed.topicTags,
+    actionItems: polishActionItems(parsed.actionItems).map(({ action, owner, due, priority }) => {
+      // What was done stays done, and keeps its key.
+      const earlier = earlierItems.find((item) => item.action === action)
+      const { key = randomUUID(), done = false } = earlier ?? {}
+      return { key, action, owner: owner || null, due: due || null, done, priority }
+    }),
+  }
+}
