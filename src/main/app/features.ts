@@ -4,6 +4,7 @@ import { startLoopback } from '@main/audio/loopback/start'
 import { startAudio } from '@main/audio/start'
 import { runInBackground } from '@main/background'
 import { startCache } from '@main/cache'
+import { startClips } from '@main/clip/start'
 import { showCloudProblem } from '@main/cloud/problem-notice'
 import { watchReachability } from '@main/cloud/reachability'
 import type { StartedCloud } from '@main/cloud/start'
@@ -15,6 +16,7 @@ import { startMeeting } from '@main/meeting/start'
 import { startMenu } from '@main/menu'
 import { startNotifications } from '@main/notifications'
 import { startActivity } from '@main/offline/activity/activity'
+import { startRedo } from '@main/offline/editing/redo/start'
 import { startEditing } from '@main/offline/editing/start'
 import { startEngine } from '@main/offline/engine/start'
 import { startEnrichment } from '@main/offline/enrich/start'
@@ -103,9 +105,11 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('offline/post-processing', startPostProcessing, { llmJobs, recordings, localWork })
   areas.start('offline/live-session', startLiveSession, { ...localNeeds, wavBackups })
   areas.start('offline/setup', startSetup, { activity, models, llm })
-  areas.start('offline/editing', startEditing, localNeeds)
+  areas.start('offline/editing', startEditing, { recordings })
+  areas.start('offline/editing/redo', startRedo, localNeeds)
   areas.start('offline/transcripts', startLocalTranscripts)
   areas.start('offline/local-ask', startLocalChats)
+  areas.start('clip', startClips)
   areas.start('overlays', startOverlays)
   areas.start('overlays/notes-panel', startNotesPanel)
   areas.start('meeting', startMeeting)

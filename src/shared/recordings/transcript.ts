@@ -41,6 +41,26 @@ export interface AutoAppliedSegment {
   fixes: { from: string; to: string }[]
 }
 
+/** A picture of the screen, in a file beside the transcript. */
+export interface StagingScreenshot {
+  id: string
+  file: string
+  atSec: Seconds
+  width: number
+  height: number
+}
+
+/** The meeting's screen recording that was joined with the recording's sound. */
+export interface StagingScreenVideo {
+  screenSessionId: string
+  file: string
+  offsetSec: Seconds
+  /** The recording's own sound, without the picture. Empty when there is none. */
+  audioFile: string
+  attachedAt: number
+  offsetSource?: 'lengths' | 'ends' | 'wall-clock' | 'unknown'
+}
+
 /** The file that holds the words of a recording made on this computer. */
 export interface StagingTranscript {
   clientStagingId: StagingId
@@ -69,6 +89,10 @@ export interface StagingTranscript {
   aiSummary?: { content: string; model: string; generated_at: number }
   vocabularyDismissed?: string[]
   vocabularyAutoApplied?: { segments: AutoAppliedSegment[] }
+  screenshots?: StagingScreenshot[]
+  screenVideo?: StagingScreenVideo
+  /** Where the recording starts in its uncut original, while a trim can be undone. */
+  trimmedFrom?: Seconds
   /** The final pass over a meeting's transcript, while it waits or runs. */
   transcriptCheck?: TranscriptCheck | null
   trashedAt?: number

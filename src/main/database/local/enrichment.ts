@@ -2,7 +2,7 @@
 import type { ContextUsage, LocalEnrichment } from '@bridge/namespaces/offline/enrichment'
 import type { StagingId } from '@shared/ids'
 import { insertRow, replacing } from '../rows'
-import { type Db, selectRow } from '../statements'
+import { columnsOf, type Db, execute, selectRow, transaction } from '../statements'
 import { parseList } from '../stored-json'
 import { type ContextUsageColumns, contextUsageColumns, decodeContextUsage } from './context-usage'
 
@@ -71,4 +71,15 @@ export function getLocalEnrichment(db: Db, stagingId: StagingId): LocalEnrichmen
     syncedToCloudAt: row.synced_to_cloud_at,
     contextUsage: decodeContextUsage(row),
   }
+}
+
+/** Puts a saved row back, which may be older than some of the table's columns. Without one there is none afterwards. */
+export function restoreEnrichmentRow(db: Db, stagingId: StagingId, saved: Record<string, unknown> | null): void {
+  transaction(db, () => {
+    execute(db, 'DELETE FROM local_transcript_enrichment WHERE staging_id = ?', stagingId)
+    if (!saved) return
+    const names = columnsOf(db, 'local_transcript_enrichment').filter((name) => name !== 'id')
+    const row = Object.fromEntries(names.map((name) => [name, saved[name] ?? null]))
+    insertRow(db, 'local_transcript_enrichment', { ...row, staging_id: stagingId })
+  })
 }

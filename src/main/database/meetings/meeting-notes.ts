@@ -1,9 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import type { NotesRow } from '@bridge/namespaces/notes'
-import type { UserId } from '@shared/ids'
-import { insertRow, replacing } from '../rows'
+import type { StagingId, UserId } from '@shared/ids'
+import { localStagingIdOf } from '@shared/recordings/ids'
+import { insertRow, replacing, updateRows } from '../rows'
 import { type Db, execute, selectRow, selectValues, transaction } from '../statements'
-import { ensureMeetingSessionExists, meetingKeyOf } from './meeting-sessions'
+import {
+  ensureMeetingSessionExists,
+  isMeetingOfAnotherUser,
+  listMeetingsOfStagingId,
+  meetingKeyOf,
+} from './meeting-sessions'
 import { findSaveQueueItemByTranscript } from './save-queue'
 
 /** What is left out stays as it is stored. */
@@ -40,6 +46,22 @@ export function saveMeetingNotes(db: Db, meetingId: string, notes: NotesToSave):
 
 export function getMeetingNotes(db: Db, meetingId: string): NotesRow | null {
   return selectRow(db, 'SELECT * FROM meeting_notes WHERE meeting_session_id = ?', meetingKeyOf(meetingId))
+}
+
+/** Everything written about a recording made here: beside itself, and in the user's meetings that became it. */
+export function listNotesOfRecording(db: Db, userId: UserId, stagingId: StagingId): NotesRow[] {
+  const meetingIds = [localStagingIdOf(stagingId), ...listMeetingsOfStagingId(db, stagingId).map(({ id }) => id)]
+  return meetingIds.flatMap((id) => (!isMeetingOfAnotherUser(db, userId, id) && getMeetingNotes(db, id)) || [])
+}
+
+/** For a change that the person did not type, so it is no new version. */
+export function changeNotesTexts(
+  db: Db,
+  meetingId: string,
+  { raw_content, enhanced_content, line_times_json }: Partial<NotesRow>,
+): void {
+  const changes = { raw_content, enhanced_content, line_times_json }
+  updateRows(db, 'meeting_notes', changes, 'meeting_session_id = ?', meetingId)
 }
 
 export function deleteMeetingNotes(db: Db, meetingId: string): boolean {

@@ -2,28 +2,44 @@ import { localTrash } from '@bridge/namespaces/offline/queue'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
-import { combineStops, type Stop } from '@main/lifecycle'
+import { combineStops, type Service } from '@main/lifecycle'
 import { BY_STAGING_ID, forRecording } from '@main/offline/recordings/for-recording'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
 import { getCurrentUserId, onUserChanged } from '@main/session'
 import { HOUR } from '@shared/time/durations'
+import { serveSilences } from './media/serve'
 import { deleteListedRecording, deleteTrashedLocalRecordingForever } from './trash/delete'
 import { purgeExpiredLocalTrash } from './trash/purge'
 import { listLocalTrash, restoreLocalRecording, trashLocalRecording } from './trash/trash'
+import { serveTrims } from './trim/serve'
+import { RecordingTrims } from './trim/trims'
 
 const PURGE_INTERVAL_MS = 6 * HOUR
 
-export function startEditing({ recordings }: { recordings: LocalRecordings }): Stop {
+export function startEditing({ recordings }: { recordings: LocalRecordings }): Service & { stop(): Promise<void> } {
+  const trims = new RecordingTrims(recordings.busy)
   serveTrash(recordings)
+  // At once: until then, such a recording may have a transcript that does not fit its sound.
+  runInBackground('[trim-recording] recovery', () => trims.recover(getDatabase()))
   const purge = () =>
     runInBackground('[local-trash] purge: reading Trash', () => {
       const userId = getCurrentUserId()
       return userId && purgeExpiredLocalTrash(recordings, getDatabase(), userId)
     })
-  const timer = setInterval(purge, PURGE_INTERVAL_MS).unref()
-  return combineStops(onUserChanged(purge), () => clearInterval(timer))
+  const sweepTrims = () => runInBackground('[trim-recording] sweep', () => trims.sweepExpiredTrimBackups())
+  const timers = [purge, sweepTrims].map((work) => setInterval(work, PURGE_INTERVAL_MS).unref())
+  const stopServing = combineStops(serveTrims(trims), serveSilences(), onUserChanged(purge), () =>
+    timers.forEach(clearInterval),
+  )
+  return {
+    afterStartUp: sweepTrims,
+    async stop() {
+      stopServing()
+      await trims.stop()
+    },
+  }
 }
 
 function serveTrash(recordings: LocalRecordings): void {

@@ -22,6 +22,9 @@ const stagingFile = z.object({
   segments: z.array(z.object({ text: z.string() })),
 })
 
+/** `.undo` leads back from a redo, `.trim-undo` from a trim; `.trimming` is there only while a trim is made or undone. */
+export type BesideTranscript = '.undo' | '.trim-undo' | '.trimming'
+
 /** The dot matters: one id can be the beginning of another. */
 export function isFileOfRecording(fileName: string, stagingId: StagingId): boolean {
   return fileName.startsWith(`${stagingId}.`)
@@ -71,30 +74,43 @@ export async function writeStagingFile(file: StagingTranscript): Promise<OwnPath
 export function changeStagingFile<Changed extends StagingTranscript | null>(
   path: string,
   stagingId: StagingId,
-  change: (file: StagingTranscript) => Changed,
+  change: (file: StagingTranscript) => Changed | Promise<Changed>,
 ): Promise<Changed> {
   return withStagingLock(stagingId, async () => {
-    const changed = change(await readStagingFile(path, stagingId))
+    const changed = await change(await readStagingFile(path, stagingId))
     if (changed) await store(requireStagingPath(path, stagingId), stagingId, changed)
     return changed
   })
+}
+
+/** For what is kept beside a transcript, such as the way back from a change. The old file stays whole until the new one is. */
+export async function writeFileBesideTranscript(
+  stagingId: StagingId,
+  extension: BesideTranscript,
+  content: string,
+): Promise<void> {
+  await writeOwnFile(getStagingPath(stagingId, extension), content)
 }
 
 /** Deletes the half-written files that a crash left. */
 export async function removeLeftDrafts(): Promise<void> {
   const folder = getOwnFolder('offline-staging')
   for (const name of await readdir(folder).catch(() => [])) {
-    const stagingId = name.match(/^(.+)\.(?:json|undo)\.draft$/)?.[1]
+    const stagingId = name.match(/^(.+)\.(?:json|undo|trim-undo|trimming)\.draft$/)?.[1]
     if (stagingId) await withStagingLock(asStagingId(stagingId), () => rm(join(folder, name), { force: true }))
   }
 }
 
 async function store(path: OwnPath, stagingId: StagingId, file: StagingTranscript): Promise<void> {
+  await writeOwnFile(path, JSON.stringify(file))
+  emitStagingFileWritten({ stagingId, title: file.title, version: await readFileVersion(path) })
+}
+
+async function writeOwnFile(path: OwnPath, content: string): Promise<void> {
   // Named after the recording, so that a draft left by a crash is deleted with it.
   const draft = `${path}.draft`
   await rm(draft, { force: true })
-  await writeWholeFile(path, JSON.stringify(file), { mode: OWNER_ONLY_FILE, draft })
-  emitStagingFileWritten({ stagingId, title: file.title, version: await readFileVersion(path) })
+  await writeWholeFile(path, content, { mode: OWNER_ONLY_FILE, draft })
 }
 
 function requireStagingPath(path: string, stagingId: StagingId): OwnPath {

@@ -3,7 +3,7 @@ import { offlineSync } from '@bridge/namespaces/offline/sync'
 import { getDatabase } from '@main/database/connection'
 import { getRecordingOwnerId } from '@main/database/sync/pending-sync'
 import { combineStops, type Service } from '@main/lifecycle'
-import { getCurrentUserId } from '@main/session'
+import { getCurrentUserId, onUserChanged } from '@main/session'
 import { broadcast } from '@main/window/push'
 import { Emitter } from '@shared/events'
 import type { StagingId } from '@shared/ids'
@@ -13,6 +13,7 @@ import { onLocalRecordingsChanged, onStagingFileWritten } from './changes'
 import type { LocalRecordingEvents } from './events'
 import { LocalRecordingLedger } from './ledger'
 import { serveLocalRecordings } from './serve'
+import { settleKeptRecordings } from './settle'
 import { TitleIndex } from './title-index'
 
 export interface LocalRecordings extends Service {
@@ -37,6 +38,8 @@ export function startLocalRecordings(): LocalRecordings {
       onStagingFileWritten((file) => titles.store(file)),
       onStagingFileWritten(({ stagingId }) => pushTranscriptChange(stagingId)),
       onLocalRecordingsChanged(() => broadcast(localRecordings.onRecordingsChanged)),
+      onLocalRecordingsChanged(settleKeptRecordings),
+      onUserChanged(settleKeptRecordings),
       ledger.on('ask-about-keeping-text', pushKeepTextQuestion),
       registerLocalAudioProtocol(),
       () => titles.stop(),

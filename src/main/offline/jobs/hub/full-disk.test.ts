@@ -27,7 +27,7 @@ test.each([
     if (event.type === 'progress' && event.stage === 'finalizing') disk.failing = { writeFile, copyFile: Infinity }
   })
   expect(await transcribe(SAMPLE_CLIP)).toMatchObject(ending)
-  const withoutMedia = { row: { state: 'pending', staging_audio_path: null }, file: { language: 'en' } }
+  const withoutMedia = { row: { state: 'synced', staging_audio_path: null }, file: { language: 'en' } }
   expect(storedRecordings()).toMatchObject(Array(kept).fill(withoutMedia))
   expect(leftovers()).toEqual([])
 })

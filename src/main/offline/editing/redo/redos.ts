@@ -1,0 +1,260 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { offlineRedo, type RedoEvent, type RedoKind, type RedoStatus } from '@bridge/namespaces/offline/redo'
+import type { speakersRedo, transcriptRedo } from '@bridge/schemas/editing'
+import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { withTemporaryFolder } from '@main/files/temporary'
+import { pushToOwner, recordingOfRow } from '@main/offline/enrich/recording'
+import type { LocalWorkStep } from '@main/offline/jobs/local-work/tracker'
+import type { FinalPassNeeds } from '@main/offline/live-session/final-pass/final-transcript-runner'
+import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
+import { type BusyRecordings, RECORDING_BUSY } from '@main/offline/recordings/busy'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { readRedoBackup, replaceLines, restoreRedoBackup, writeRedoBackup } from '@main/offline/recordings/redo-backup'
+import { changeStagingFile, readStagingFile } from '@main/offline/recordings/staging-file'
+import { resolveDiarizationModelPaths } from '@main/offline/speakers/model-paths'
+import { diarizeMsPerAudioMinute } from '@main/offline/speakers/pace'
+import { transcodeToWav } from '@main/offline/transcribe/audio/transcode'
+import { createLogger } from '@node/log'
+import { AppError, errorMessage } from '@shared/errors'
+import type { StagingId } from '@shared/ids'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import { refusal } from '@shared/results'
+import { speakersEstimateMs } from '@shared/speakers/progress'
+import { type Milliseconds, SECOND } from '@shared/time/durations'
+import type * as z from 'zod'
+import { carrySpeakerNames } from './carry-speaker-names'
+import { chooseRedoModel } from './speech-model'
+import { findSpeakersAgain, type RedoWork, transcribeAgain } from './steps'
+
+const log = createLogger('local-redo')
+
+const ALREADY_RUNNING = refusal('BUSY', 'A redo is already running for this recording')
+const STILL_FINISHING = refusal('BUSY', 'This recording is still being finished')
+const IN_CLOUD = refusal('IN_CLOUD', 'This recording is in the cloud')
+const NO_AUDIO = refusal('NO_AUDIO', 'The recording has no audio on this computer')
+const NO_TRANSCRIPT = refusal('NO_TRANSCRIPT', 'The recording has no transcript')
+const NO_SPEAKER_MODELS = refusal('NO_MODEL', 'Speaker labels are not set up on this computer')
+const NO_SPEECH_MODEL = refusal('NO_MODEL', 'Local transcription is not set up on this computer')
+const NOTHING = refusal('NOTHING', 'Nothing to undo')
+
+export interface RedoNeeds extends FinalPassNeeds {
+  busy: BusyRecordings
+  /** How often a waiting redo looks whether the meeting has ended. */
+  pollMs?: Milliseconds
+}
+
+interface Redo {
+  kind: RedoKind
+  state: 'queued' | 'running'
+  controller: AbortController
+}
+
+interface Plan {
+  kind: RedoKind
+  keepNames?: boolean
+  /** Returns the new lines, and whatever else changes with them. */
+  work(
+    work: RedoWork,
+    file: StagingTranscript,
+  ): Promise<Pick<StagingTranscript, 'segments'> & Partial<StagingTranscript>>
+  step: Partial<LocalWorkStep>
+}
+
+/** Runs one redo at a time for the whole application, and none while a meeting records on this computer. */
+export class LocalRedoRunner {
+  readonly #redos = new Map<StagingId, Redo>()
+  #chain: Promise<unknown> = Promise.resolve()
+
+  constructor(private readonly needs: RedoNeeds) {}
+
+  async status(row: OfflineSyncRow): Promise<RedoStatus> {
+    const redo = this.#redos.get(row.client_staging_id)
+    const backup = await readRedoBackup(row.client_staging_id)
+    return {
+      running: redo?.kind ?? null,
+      state: redo?.state ?? null,
+      undo: backup && { kind: backup.kind, savedAt: backup.savedAt },
+      inCloud: this.#isInCloud(row),
+    }
+  }
+
+  async requestSpeakers(row: OfflineSyncRow, { numSpeakers, keepNames }: z.infer<typeof speakersRedo>) {
+    const { db } = this.needs
+    const refused = this.#refusalOf(row) ?? this.#refusalOfSound(row)
+    if (refused) return refused
+    if (!resolveDiarizationModelPaths(db)) return NO_SPEAKER_MODELS
+    const file = await readStagingFile(row.staging_json_path, row.client_staging_id)
+    if (file.segments.length === 0) return NO_TRANSCRIPT
+    return this.#enqueue(row, file, {
+      kind: 'speakers',
+      keepNames,
+      step: {
+        task: 'speakers',
+        estimateMs: speakersEstimateMs(file.durationSeconds ?? 0, diarizeMsPerAudioMinute()),
+      },
+      work: async (work, { segments }) => ({
+        segments: await findSpeakersAgain(this.needs, work, segments, numSpeakers),
+      }),
+    })
+  }
+
+  async requestTranscript(row: OfflineSyncRow, request: z.infer<typeof transcriptRedo>) {
+    const { language, accurate = false, keepNames } = request
+    const refused = this.#refusalOf(row) ?? this.#refusalOfSound(row)
+    if (refused) return refused
+    const file = await readStagingFile(row.staging_json_path, row.client_staging_id)
+    const model = chooseRedoModel(this.needs.db, file.sttModelId ?? row.stt_model_id, accurate)
+    if (!model) return NO_SPEECH_MODEL
+    return this.#enqueue(row, file, {
+      kind: 'transcript',
+      keepNames,
+      step: { task: 'transcribe', followedBy: [{ task: 'speakers', subject: subjectOf(row, file) }] },
+      work: async (work, before) => ({
+        segments: await transcribeAgain(this.needs, work, before, { model, language }),
+        sttModelId: model.modelId,
+        language: language || before.language,
+      }),
+    })
+  }
+
+  undo(row: OfflineSyncRow) {
+    return this.#change(row, 'undo', async () => {
+      const kind = await restoreRedoBackup(this.needs.db, row)
+      if (!kind) return NOTHING
+      this.#send(row, { kind: 'undo', state: 'done' })
+      return { kind }
+    })
+  }
+
+  /** Keeps the present summary for `undo`. */
+  prepareSummary(row: OfflineSyncRow) {
+    return this.#change(row, 'redo', async () => {
+      const file = await readStagingFile(row.staging_json_path, row.client_staging_id)
+      await writeRedoBackup(this.needs.db, row.user_id, file, 'summary')
+      return undefined
+    })
+  }
+
+  /** For a recording that goes to the Trash. Its lines stay as they are. */
+  cancel(stagingId: StagingId): void {
+    this.#redos.get(stagingId)?.controller.abort()
+  }
+
+  async stop(): Promise<void> {
+    for (const id of this.#redos.keys()) this.cancel(id)
+    await this.#chain
+  }
+
+  async #enqueue(row: OfflineSyncRow, file: StagingTranscript, plan: Plan) {
+    const { client_staging_id: id, user_id: userId } = row
+    // Another request may have come while the file was read.
+    const refused = this.#refusalOf(row)
+    if (refused) return refused
+    const release = this.needs.busy.claim(id, 'redo')
+    if (!release) return RECORDING_BUSY
+    const redo: Redo = { kind: plan.kind, state: 'queued', controller: new AbortController() }
+    this.#redos.set(id, redo)
+    const stepId = `redo-${plan.kind}:${id}`
+    const subject = subjectOf(row, file)
+    const { tracker } = this.needs
+    const endStep = tracker.beginLocalWork({
+      ...{ id: stepId, userId, clientStagingId: id, subject, task: 'other', state: 'waiting' },
+      ...plan.step,
+    })
+    this.#send(row, { kind: plan.kind, state: 'queued' })
+    const run = async () => {
+      let outcome: Pick<RedoEvent, 'state' | 'error'> = { state: 'done' }
+      try {
+        await this.#waitForMeeting(redo.controller.signal)
+        redo.state = 'running'
+        tracker.updateLocalWork(stepId, { state: 'running', startedAt: Date.now() })
+        this.#send(row, { kind: plan.kind, state: 'running' })
+        // The pass over the whole recording lists its own progress.
+        if (plan.kind === 'transcript') endStep()
+        await this.#redo(row, plan, redo, {
+          subject,
+          onSpeakersProgress: (percent) => tracker.updateLocalWork(stepId, { percent }),
+        })
+      } catch (error) {
+        log.warn(`${plan.kind} of ${id}: ${errorMessage(error)}`)
+        outcome = { state: 'failed', error: errorMessage(error) }
+      } finally {
+        endStep()
+        this.#redos.delete(id)
+        release()
+      }
+      // Last, so that a page that asks for the status now is told that none is running.
+      this.#send(row, { kind: plan.kind, ...outcome })
+      emitLocalRecordingsChanged()
+    }
+    this.#chain = this.#chain.then(run)
+    return undefined
+  }
+
+  async #redo(
+    row: OfflineSyncRow,
+    plan: Plan,
+    { controller: { signal } }: Redo,
+    shown: Pick<RedoWork, 'subject' | 'onSpeakersProgress'>,
+  ): Promise<void> {
+    const { db } = this.needs
+    const { client_staging_id: id, user_id: userId, staging_json_path: path } = row
+    const media = findStagingMedia(db, row)
+    if (!media) throw new AppError(NO_AUDIO.code, NO_AUDIO.error)
+    const before = await readStagingFile(path, id)
+    const redone = await withTemporaryFolder(async (folder) => {
+      const wavPath = await transcodeToWav(media, folder, { signal })
+      return plan.work({ ...shown, userId, clientStagingId: id, wavPath, signal }, before)
+    })
+    await changeStagingFile(path, id, async (file) => {
+      // A sync that overtook the redo has sent the old lines.
+      const now = getSyncRowByStagingId(db, userId, id)
+      if (!now || this.#refusalOfSound(now)) throw new AppError(IN_CLOUD.code, IN_CLOUD.error)
+      const speakerNames =
+        plan.keepNames === false
+          ? undefined
+          : carrySpeakerNames(file.segments, file.speakerNames ?? {}, redone.segments)
+      const changes = { ...redone, speakersPending: false, speakerNames }
+      if (plan.kind === 'transcript') return replaceLines(db, userId, file, changes)
+      await writeRedoBackup(db, userId, file, plan.kind)
+      return { ...file, vocabularyAutoApplied: undefined, ...changes }
+    })
+  }
+
+  async #waitForMeeting(signal: AbortSignal): Promise<void> {
+    const { activity, pollMs = SECOND } = this.needs
+    while (activity.isLiveLocalTranscriptionActive() && !signal.aborted) await sleep(pollMs, undefined, { ref: false })
+    signal.throwIfAborted()
+  }
+
+  async #change<Reply>(row: OfflineSyncRow, reason: 'redo' | 'undo', work: () => Promise<Reply>) {
+    return this.#refusalOf(row) ?? this.needs.busy.whileClaimed(row.client_staging_id, reason, work)
+  }
+
+  #refusalOf(row: OfflineSyncRow) {
+    if (this.#redos.has(row.client_staging_id)) return ALREADY_RUNNING
+    if (row.state === 'enriching') return STILL_FINISHING
+    if (row.state === 'uploading') return refusal('NOT_LOCAL', 'The recording is uploading')
+    return null
+  }
+
+  #refusalOfSound(row: OfflineSyncRow) {
+    if (this.#isInCloud(row)) return IN_CLOUD
+    return findStagingMedia(this.needs.db, row) ? null : NO_AUDIO
+  }
+
+  #isInCloud({ server_transcript_id, user_id, client_staging_id }: OfflineSyncRow): boolean {
+    const { db } = this.needs
+    return Boolean(server_transcript_id ?? findSyncedTranscriptIdForStagingId(db, user_id, client_staging_id))
+  }
+
+  #send(row: OfflineSyncRow, event: Omit<RedoEvent, 'clientStagingId'>): void {
+    pushToOwner(recordingOfRow(row), offlineRedo.onChanged, { clientStagingId: row.client_staging_id, ...event })
+  }
+}
+
+function subjectOf(row: OfflineSyncRow, file: StagingTranscript): string | null {
+  return file.title ?? row.source_filename
+}

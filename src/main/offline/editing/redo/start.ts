@@ -1,0 +1,94 @@
+import { offlineRedo, type RedoStatus } from '@bridge/namespaces/offline/redo'
+import * as schemas from '@bridge/schemas/editing'
+import { getDatabase } from '@main/database/connection'
+import { forUser } from '@main/database/for-user'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { combineStops, type Stop } from '@main/lifecycle'
+import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
+import type { Hardware } from '@main/offline/hardware/hardware'
+import type { LocalWork } from '@main/offline/jobs/local-work/start'
+import { makeRoomForSpeechModel } from '@main/offline/jobs/service/make-room'
+import type { LlmJobs } from '@main/offline/llm/queue/start'
+import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
+import { BY_STAGING_ID, forRecording, ID_REQUIRED } from '@main/offline/recordings/for-recording'
+import type { LocalRecordings } from '@main/offline/recordings/start'
+import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-cli-transcriber'
+import { okReply, valueOr } from '@main/replies'
+import { serve } from '@main/serve'
+import type { Unsubscribe } from '@shared/events'
+import { LocalRedoRunner } from './redos'
+
+const NO_REDO: RedoStatus = { running: null, state: null, undo: null, inCloud: false }
+
+interface Needs {
+  activity: LocalTranscriptionActivity
+  hardware: Hardware
+  recordings: LocalRecordings
+  llm: LlmRuntime
+  llmJobs: LlmJobs
+  localWork: LocalWork
+}
+
+export function startRedo({ recordings, activity, hardware, llm, llmJobs, localWork }: Needs): Stop {
+  const redos = new LocalRedoRunner({
+    db: getDatabase(),
+    busy: recordings.busy,
+    activity,
+    tracker: localWork.tracker,
+    makeTranscriber: () => new WhisperCliTranscriber(hardware),
+    releaseGpu: (sttModelId) => makeRoomForSpeechModel(llm, llmJobs.handover, hardware, sttModelId),
+  })
+  const stopServing = combineStops(
+    serveRedos(redos),
+    recordings.events.on('trashed', (row) => redos.cancel(row.client_staging_id)),
+  )
+  return () => {
+    stopServing()
+    return redos.stop()
+  }
+}
+
+function serveRedos(redos: LocalRedoRunner): Unsubscribe {
+  return serve(offlineRedo, {
+    speakers: {
+      args: [schemas.speakersRedo],
+      run: okReply(
+        forRecording((_db, row, request) => redos.requestSpeakers(row, request)),
+        'READ_FAILED',
+      ),
+      refuse: () => ID_REQUIRED,
+    },
+    transcript: {
+      args: [schemas.transcriptRedo],
+      run: okReply(
+        forRecording((_db, row, request) => redos.requestTranscript(row, request)),
+        'READ_FAILED',
+      ),
+      refuse: () => ID_REQUIRED,
+    },
+    status: {
+      args: BY_STAGING_ID.args,
+      run: valueOr(
+        NO_REDO,
+        forUser((db, userId, id) => {
+          const row = getSyncRowByStagingId(db, userId, id)
+          return row ? redos.status(row) : NO_REDO
+        }),
+      ),
+    },
+    undo: {
+      ...BY_STAGING_ID,
+      run: okReply(
+        forRecording((_db, row) => redos.undo(row)),
+        'WRITE_FAILED',
+      ),
+    },
+    prepareSummary: {
+      ...BY_STAGING_ID,
+      run: okReply(
+        forRecording((_db, row) => redos.prepareSummary(row)),
+        'WRITE_FAILED',
+      ),
+    },
+  })
+}

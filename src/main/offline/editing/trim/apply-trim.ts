@@ -1,0 +1,132 @@
+/** Puts a finished cut in the place of a recording's media, and moves the times of everything that refers to it. */
+import { rm } from 'node:fs/promises'
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { getLocalChaptersRow, restoreLocalChaptersRow } from '@main/database/local/chapters'
+import { listLocalTranslationRawRows, replaceLocalTranslationRows } from '@main/database/local/translations'
+import { changeNotesTexts, listNotesOfRecording } from '@main/database/meetings/meeting-notes'
+import { type Db, transaction } from '@main/database/statements'
+import { setTrimmedDuration } from '@main/database/sync/pending-sync'
+import type { OwnPath } from '@main/files/own-folders'
+import { type RedoBackup, readRedoBackup } from '@main/offline/recordings/redo-backup'
+import { changeStagingFile, getStagingPath, writeFileBesideTranscript } from '@main/offline/recordings/staging-file'
+import { AppError } from '@shared/errors'
+import { isRecord, parseJson } from '@shared/json'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import { lengthOf, type TimeSpan } from '@shared/time/spans'
+import { trimNotes, untrimNotes } from './cut-notes'
+import { trimChapters, trimStagingJson, trimTranslationRow } from './cut-transcript'
+import {
+  backupPathOf,
+  commit,
+  describeState,
+  readUndoRecord,
+  replaceMedia,
+  restore,
+  type TrimRecord,
+  writeJournal,
+} from './journal'
+import { untrimTranscript } from './untrim-transcript'
+
+/** After a failure the recording is as it was. */
+export async function applyTrim(
+  db: Db,
+  row: OfflineSyncRow,
+  { media, cut, kept }: { media: OwnPath; cut: OwnPath; kept: TimeSpan },
+): Promise<void> {
+  const id = row.client_staging_id
+  const isFirstTrim = (await readUndoRecord(id)) === null
+  const backup = backupPathOf(id, media, isFirstTrim ? '.uncut' : '.before')
+  let journal: TrimRecord | undefined
+  try {
+    await changeStagingFile(row.staging_json_path, id, async (file) => {
+      const state = await describeState(db, row, file, { path: media, backup })
+      await writeJournal(id, state)
+      journal = state
+      await replaceMedia(media, backup, cut)
+      await trimRedoBackup(file, kept)
+      trimRows(db, row, file, kept)
+      const earlierStart = isFirstTrim ? 0 : (file.trimmedFrom ?? 0)
+      return { ...trimStagingJson(file, kept), trimmedFrom: earlierStart + kept.start }
+    })
+    if (journal) await commit(id, journal, isFirstTrim)
+  } catch (error) {
+    if (journal) await restore(db, row, journal)
+    throw error
+  }
+}
+
+/** Back to the recording before its first trim. What the person has changed since, and no trim touches, stays. */
+export async function undoTrim(db: Db, row: OfflineSyncRow, record: TrimRecord): Promise<void> {
+  const id = row.client_staging_id
+  const redo = await readRedoBackup(id)
+  const laterRedo = redo && redo.savedAt > record.savedAt ? redo : null
+  let target = record
+  await changeStagingFile(row.staging_json_path, id, async (file) => {
+    const original = parseJson(record.stagingJson) as StagingTranscript
+    const start = file.trimmedFrom ?? 0
+    const kept = { start, end: start + (file.durationSeconds ?? 0) }
+    const wasRedone = laterRedo !== null && laterRedo.kind !== 'summary'
+    target = {
+      ...record,
+      stagingJson: JSON.stringify(untrimTranscript(file, original, wasRedone)),
+      notes: listNotesOfRecording(db, row.user_id, id).map(({ meeting_session_id, ...notes }) => {
+        const earlier = record.notes.find((each) => each.meeting_session_id === meeting_session_id)
+        return { meeting_session_id, ...untrimNotes(notes, earlier, kept) }
+      }),
+      // A summary that was redone since can still be brought back. The chapters beside it have the times of the trim.
+      redoBackup:
+        laterRedo?.kind === 'summary' ? JSON.stringify({ ...laterRedo, chapters: undefined }) : record.redoBackup,
+    }
+    await writeJournal(id, target)
+    return null
+  })
+  try {
+    await restore(db, row, target)
+  } catch (error) {
+    // Nothing has changed yet, so a later start must not undo the trim unasked.
+    if (await readUndoRecord(id)) await rm(getStagingPath(id, '.trimming'), { force: true })
+    throw error
+  }
+}
+
+function trimRows(db: Db, row: OfflineSyncRow, file: StagingTranscript, kept: TimeSpan): void {
+  const { user_id: userId, client_staging_id: id } = row
+  transaction(db, () => {
+    // It refuses a recording that was sent on its way to the cloud while it was being cut.
+    if (!setTrimmedDuration(db, userId, id, lengthOf(kept))) {
+      throw new AppError('SYNCING', 'The recording is no longer kept on this computer alone')
+    }
+    const chapters = getLocalChaptersRow(db, id)
+    if (chapters) restoreLocalChaptersRow(db, id, trimChaptersRow(chapters, kept))
+    const translations = listLocalTranslationRawRows(db, userId, id)
+    replaceLocalTranslationRows(
+      db,
+      userId,
+      id,
+      translations.map((translation) => trimTranslationRow(translation, file, kept)),
+    )
+    for (const notes of listNotesOfRecording(db, userId, id)) {
+      changeNotesTexts(db, notes.meeting_session_id, trimNotes(notes, kept))
+    }
+  })
+}
+
+/** The way back from an earlier redo must lead to lines that fit the cut recording. */
+async function trimRedoBackup(file: StagingTranscript, kept: TimeSpan): Promise<void> {
+  const backup = await readRedoBackup(file.clientStagingId)
+  if (!backup) return
+  const names = Object.keys(backup.fields)
+  const { durationSeconds, clientStagingId } = file
+  const saved: StagingTranscript = { clientStagingId, durationSeconds, segments: [], ...backup.fields }
+  const trimmed = trimStagingJson(saved, kept)
+  const fields = Object.fromEntries(Object.entries(trimmed).filter(([name]) => names.includes(name)))
+  const chapters = backup.chapters && trimChaptersRow(backup.chapters, kept)
+  const translations = backup.translations?.map((row) => trimTranslationRow(row, saved, kept))
+  const trimmedBackup: RedoBackup = { ...backup, fields, ...(chapters && { chapters }), translations }
+  await writeFileBesideTranscript(clientStagingId, '.undo', JSON.stringify(trimmedBackup))
+}
+
+function trimChaptersRow<Row extends object>(row: Row, kept: TimeSpan): Row & { chapters_json: string } {
+  const text = isRecord(row) && typeof row.chapters_json === 'string' ? row.chapters_json : null
+  return { ...row, chapters_json: JSON.stringify(trimChapters(parseJson(text), kept)) }
+}

@@ -1,0 +1,128 @@
+/** The way back from the last redo of a recording: what it replaced, in a file beside the transcript. */
+import { readFile, rm } from 'node:fs/promises'
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import type { RedoBackupKind } from '@bridge/namespaces/offline/redo'
+import { getLocalChaptersRow, restoreLocalChaptersRow } from '@main/database/local/chapters'
+import { getLocalEnrichmentRow, restoreEnrichmentRow } from '@main/database/local/enrichment'
+import {
+  listLocalTranslationRawRows,
+  replaceLocalTranslationRows,
+  type TranslationRow,
+} from '@main/database/local/translations'
+import type { Db } from '@main/database/statements'
+import { setTranslatedTo } from '@main/database/sync/pending-sync'
+import type { StagingId, UserId } from '@shared/ids'
+import { isRecord } from '@shared/json'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import { parseJsonAs } from '@shared/schemas'
+import * as z from 'zod'
+import { changeStagingFile, getStagingPath, writeFileBesideTranscript } from './staging-file'
+
+/** What was made from the lines of a transcript. It is of no use to new lines. */
+const DERIVED_FIELDS = [
+  'text',
+  'words',
+  'originalSegments',
+  'originalText',
+  'translatedSegments',
+  'translatedText',
+  'vocabularyAutoApplied',
+] as const satisfies (keyof StagingTranscript)[]
+
+const SPEAKER_FIELDS = ['segments', 'speakersPending', 'speakerNames'] as const satisfies (keyof StagingTranscript)[]
+
+/** The fields that a redo may replace. */
+const REDO_FIELDS: Record<RedoBackupKind, readonly (keyof StagingTranscript)[]> = {
+  speakers: [...SPEAKER_FIELDS, 'vocabularyAutoApplied'],
+  transcript: [...SPEAKER_FIELDS, ...DERIVED_FIELDS, 'durationSeconds', 'language', 'sttModelId', 'translatedTo'],
+  summary: ['aiSummary'],
+}
+
+const row = z.record(z.string(), z.unknown()).nullable()
+
+const redoBackup = z.looseObject({
+  v: z.literal(1),
+  kind: z.enum(['speakers', 'transcript', 'summary']),
+  clientStagingId: z.string(),
+  savedAt: z.number(),
+  fields: z.record(z.string(), z.unknown()),
+  absent: z.array(z.string()),
+  /** Rows in the database: with a summary its own and the chapters, with a transcript its translations. */
+  enrichment: row.optional(),
+  chapters: row.optional(),
+  translations: z.array(z.custom<TranslationRow>(isRecord)).optional(),
+})
+
+export type RedoBackup = z.infer<typeof redoBackup>
+
+/**
+ * Gives a transcript new lines, and writes the way back first. What was made from the old lines goes; the summary stays
+ * until a new one replaces it.
+ */
+export async function replaceLines(
+  db: Db,
+  userId: UserId,
+  file: StagingTranscript,
+  replaced: Pick<StagingTranscript, 'segments'> & Partial<StagingTranscript>,
+): Promise<StagingTranscript> {
+  await writeRedoBackup(db, userId, file, 'transcript')
+  replaceLocalTranslationRows(db, userId, file.clientStagingId, [])
+  setTranslatedTo(db, userId, file.clientStagingId, null)
+  const derived = Object.fromEntries(DERIVED_FIELDS.map((name) => [name, undefined]))
+  return { ...file, ...derived, translatedTo: null, ...replaced }
+}
+
+/** Call it before anything is replaced. It takes the place of an earlier backup. */
+export async function writeRedoBackup(
+  db: Db,
+  userId: UserId,
+  file: StagingTranscript,
+  kind: RedoBackupKind,
+): Promise<void> {
+  const { clientStagingId } = file
+  const names = REDO_FIELDS[kind]
+  const isPresent = (name: keyof StagingTranscript) => file[name] !== undefined
+  const backup = {
+    v: 1,
+    kind,
+    clientStagingId,
+    savedAt: Date.now(),
+    fields: Object.fromEntries(names.filter(isPresent).map((name) => [name, file[name]])),
+    absent: names.filter((name) => !isPresent(name)),
+    ...(kind === 'summary' && {
+      enrichment: getLocalEnrichmentRow(db, clientStagingId),
+      chapters: getLocalChaptersRow(db, clientStagingId),
+    }),
+    ...(kind === 'transcript' && {
+      translations: listLocalTranslationRawRows(db, userId, clientStagingId),
+    }),
+  }
+  await writeFileBesideTranscript(clientStagingId, '.undo', JSON.stringify(backup))
+}
+
+export async function readRedoBackup(stagingId: StagingId): Promise<RedoBackup | null> {
+  const text = await readFile(getStagingPath(stagingId, '.undo'), 'utf8').catch(() => null)
+  const backup = parseJsonAs(redoBackup, text)
+  return backup?.clientStagingId === stagingId ? backup : null
+}
+
+/** Puts back what the redo replaced, and deletes the backup. Everything that has changed besides stays as it is now. */
+export async function restoreRedoBackup(db: Db, row: OfflineSyncRow): Promise<RedoBackupKind | null> {
+  const { client_staging_id: id, user_id: userId } = row
+  const backup = await readRedoBackup(id)
+  if (!backup) return null
+  const { kind, fields, absent, enrichment, chapters, translations } = backup
+  const known = REDO_FIELDS[kind].filter((name) => name in fields || absent.includes(name))
+  await changeStagingFile(row.staging_json_path, id, (file) => ({
+    ...file,
+    ...Object.fromEntries(known.map((name) => [name, fields[name]])),
+  }))
+  if (enrichment !== undefined) restoreEnrichmentRow(db, id, enrichment)
+  if (chapters !== undefined) restoreLocalChaptersRow(db, id, chapters)
+  if (translations) {
+    replaceLocalTranslationRows(db, userId, id, translations)
+    setTranslatedTo(db, userId, id, typeof fields.translatedTo === 'string' ? fields.translatedTo : null)
+  }
+  await rm(getStagingPath(id, '.undo'), { force: true })
+  return kind
+}

@@ -1,0 +1,15 @@
+import { getDatabase } from '@main/database/connection'
+import { listPending } from '@main/database/sync/pending-sync'
+import { markSynced } from '@main/database/sync/pending-sync-states'
+import { getCurrentUserId } from '@main/session'
+import { emitLocalRecordingsChanged } from './changes'
+
+/** A recording that stays on this computer has nothing to wait for: once its follow-up work is done, it is settled. */
+export function settleKeptRecordings(): void {
+  const userId = getCurrentUserId()
+  if (!userId) return
+  const db = getDatabase()
+  const kept = listPending(db, userId).filter((row) => row.cloud_sync_opted_out === 1)
+  for (const { id } of kept) markSynced(db, id, null, null)
+  if (kept.length > 0) emitLocalRecordingsChanged()
+}
