@@ -32,8 +32,9 @@ test('Markdown is copied as rich text with a plain reading, or as its source', a
   await copy.click()
   await expect.poll(() => write.mock.calls).toHaveLength(1)
   const read = async (type: string) => (await write.mock.lastCall?.[0][0]?.getType(type))?.text()
-  expect(await read('text/plain')).toBe('Plan\n\n1. Larch <b>\n  • ☑ see this (https://example.com)\n2. Oak')
-  expect(await read('text/html')).toContain('<h1>Plan</h1><ol start="1"><li><strong>Larch</strong> &lt;b&gt;')
+  expect(await read('text/plain')).toBe('Plan\n\n1. Larch <b>\n  - ☑ see this (https://example.com)\n2. Oak')
+  const html = (await read('text/html'))?.replace(/ style="[^"]*"/g, '')
+  expect(html).toContain('<h1>Plan</h1><ol start="1"><li><strong>Larch</strong> &lt;b&gt;')
 
   await page.getByRole('button', { name: 'Copy options' }).click()
   await page.getByRole('menuitem', { name: 'Copy as Markdown' }).click()

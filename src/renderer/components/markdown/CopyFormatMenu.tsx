@@ -7,26 +7,39 @@ import {
 } from '@renderer/components/ui/DropdownMenu'
 import { useT } from '@renderer/lib/i18n'
 import type { CopyFormat } from '@renderer/lib/markdown/copy'
-import { ChevronDown } from 'lucide-react'
+import { ChevronDown, Clipboard, FileCode } from 'lucide-react'
 import { markdownWords } from './words'
 
 interface CopyFormatMenuProps {
   onCopy: (format: CopyFormat) => void
   align?: 'start' | 'center' | 'end'
+  className?: string
 }
 
-export function CopyFormatMenu({ onCopy, align = 'end' }: CopyFormatMenuProps) {
+export function CopyFormatMenu({ onCopy, align = 'end', className }: CopyFormatMenuProps) {
   const { t } = useT(markdownWords)
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
-        <Button variant="ghost" size="icon-sm" aria-label={t('copyOptions')} title={t('copyOptions')}>
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          aria-label={t('copyOptions')}
+          title={t('copyOptions')}
+          className={className}
+        >
           <ChevronDown className="size-3.5" />
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align={align}>
-        <DropdownMenuItem onSelect={() => onCopy('formatted')}>{t('copyFormatted')}</DropdownMenuItem>
-        <DropdownMenuItem onSelect={() => onCopy('markdown')}>{t('copyAsMarkdown')}</DropdownMenuItem>
+        <DropdownMenuItem onSelect={() => onCopy('formatted')}>
+          <Clipboard />
+          {t('copyFormatted')}
+        </DropdownMenuItem>
+        <DropdownMenuItem onSelect={() => onCopy('markdown')}>
+          <FileCode />
+          {t('copyAsMarkdown')}
+        </DropdownMenuItem>
       </DropdownMenuContent>
     </DropdownMenu>
   )
