@@ -1,9 +1,11 @@
 /** What an export is made of, wherever the recording is kept. */
 import type { ActionItem, CloudTranscriptSegment, TranscriptDetail } from '../cloud/transcripts'
 import { isRecord } from '../json'
+import { readChapters } from '../recordings/chapters'
 import { bareSpeakerLabel, isPlaceholderName, speakerLabelText } from '../speakers/labels'
 import { readSpeakerNames, type SpeakerNames, speakerNameFor } from '../speakers/names'
 import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '../speakers/segment-speakers'
+import { splitSummary } from '../summary/shown/split-summary'
 import type { Milliseconds, Seconds } from '../time/durations'
 import { ENGLISH, type Wording } from './wording'
 
@@ -45,16 +47,10 @@ export interface TranscriptContentForExport {
   wording?: Wording
 }
 
-interface MoreContent {
-  chapters?: ExportChapter[]
-  wording?: Wording
-}
-
-/** The times of `detail` are in milliseconds. Chapters come in either unit, so whoever has read them passes them. */
 export function exportContentOf(
   detail: TranscriptDetail,
   title: string,
-  { chapters, wording = ENGLISH }: MoreContent = {},
+  wording: Wording = ENGLISH,
 ): TranscriptContentForExport {
   const names = namesOf(detail)
   const actionItems = detail.actionItems.map((item) => withNamedOwner(item, names))
@@ -73,9 +69,10 @@ export function exportContentOf(
     summary: detail.summaryMarkdown,
     topics: detail.topicTags?.length ? detail.topicTags : detail.topicLabels,
     sentiment: detail.sentimentMarkdown,
-    chapters,
+    chapters: readChapters(detail, detail.duration),
     actions: actionItemsArrayToMarkdown(actionItems),
     recap: detail.oneLinerSummary,
+    decisions: splitSummary(detail.summaryMarkdown).decisions,
     wording,
   }
 }

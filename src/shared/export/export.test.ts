@@ -3,11 +3,10 @@ import { expect, test } from 'vitest'
 import type { TranscriptDetail } from '../cloud/transcripts'
 import { parseMarkdownBlocks } from './blocks'
 import { actionItemsArrayToMarkdown, exportContentOf, type TranscriptContentForExport } from './content'
-import { buildLocalExportDocument } from './document'
 import { buildLocalDocx } from './docx'
 import { formatRecapDuration } from './facts'
 import { type ExportOptions, includedSections } from './options'
-import { blocksToHtml, buildDocumentPage } from './pdf-page'
+import { blocksToHtml, buildPdfPage } from './pdf-page'
 import { buildLocalExport, stripMarkdown } from './text-files'
 import { timestampGate, turns } from './turns'
 
@@ -144,7 +143,7 @@ test('a Word document is sound XML, whatever was said', async () => {
 })
 
 test('a page for the printer names its title and language, and holds no markup of others', () => {
-  const page = buildDocumentPage(buildLocalExportDocument({ ...MEETING, language: 'de' }, ALL))
+  const { html: page } = buildPdfPage({ ...MEETING, language: 'de' }, ALL)
   expect(page).toContain('<html lang="de">')
   expect(page).toContain('<title>Plan &lt;b&gt;&amp; ../x</title>')
   expect(page).not.toMatch(/<b>|<img|example\.com/)

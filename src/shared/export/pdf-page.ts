@@ -4,7 +4,9 @@ import { directionOfText } from '../text/direction'
 import { escapeHtml } from '../text/escape-html'
 import { clockText } from '../time/clock'
 import { type InlineRun, type MarkdownBlock, parseMarkdownBlocks, textOf } from './blocks'
-import type { DocumentSection, ExportDocument } from './document'
+import type { TranscriptContentForExport } from './content'
+import { buildLocalExportDocument, type DocumentSection, type ExportDocument } from './document'
+import type { ExportOptions } from './options'
 import type { TimedTurn } from './turns'
 
 const STYLE = `
@@ -32,7 +34,16 @@ tr { break-inside: avoid; }
 time { position: absolute; inset-inline-start: 0; color: #5f6670; font-variant-numeric: tabular-nums; }
 `
 
-export function buildDocumentPage(document: ExportDocument): string {
+/** What to print, and the text that stands on every page. */
+export function buildPdfPage(
+  content: TranscriptContentForExport,
+  options?: ExportOptions,
+): { html: string; footer: string } {
+  const document = buildLocalExportDocument(content, options)
+  return { html: writePage(document), footer: document.footer }
+}
+
+function writePage(document: ExportDocument): string {
   const { title, facts, language, direction, sections, namesSpeakers } = document
   const body = sections.map((section) => writeSection(section, namesSpeakers)).join('')
   const factsLine = facts && `<p class="facts">${escapeHtml(facts)}</p>`
