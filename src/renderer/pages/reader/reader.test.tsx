@@ -82,25 +82,3 @@ test('another try shows as running, and as failed again when it is refused', asy
   refuse()
   await expect.element(summary).toHaveTextContent('was not written')
 })
-
-test('the strip follows a stopped meeting, skips its summary only when that worked, and is dismissed on leaving', async () => {
-  const { rerender, unmount } = draw({ wasStoppedHere: true, isEnriching: true, speakersPending: true })
-  await expect.element(strip).toHaveTextContent(/Audio saved.*Speakers in progress ?about 1 min ?Summary next/)
-  const skip = async () => {
-    await button('Options').click()
-    await page.getByRole('menuitem', { name: 'Skip the summary' }).click()
-  }
-  fakeDesktop.handle(offlineHub.skipSummary, () => refusal('NOT_FOUND', ''))
-  await skip()
-  await expect.element(strip).toHaveTextContent('Summary next')
-  fakeDesktop.handle(offlineHub.skipSummary, () => ({ ok: true as const }))
-  await skip()
-  await expect.element(strip).toHaveTextContent('Summary skipped')
-  await expect.element(summary).toHaveTextContent('You skipped the summary for this recording.')
-
-  rerender(view())
-  await expect.element(strip).not.toBeInTheDocument()
-  expect(useAfterStopStore.getState().entries.m1?.dismissed).toBeUndefined()
-  unmount()
-  expect(useAfterStopStore.getState().entries.m1?.dismissed).toBe(true)
-})

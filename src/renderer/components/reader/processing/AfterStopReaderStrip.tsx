@@ -17,8 +17,8 @@ import { ChevronDown } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { CloudSummaryQuestion } from '../summary/cloud-summary'
 import { skipSummary } from '../summary/local-summary'
-import { readerWords } from '../words'
 import { useAfterStopData, useAfterStopSteps } from './use-after-stop'
+import { readerProcessingWords } from './words'
 
 /** The progress of a recording that is still being finished. Give it the recording's id as its `key`. */
 export function AfterStopReaderStrip({ detail }: { detail: RecordingDetail }) {
@@ -30,6 +30,12 @@ export function AfterStopReaderStrip({ detail }: { detail: RecordingDetail }) {
 export function SavedFact({ detail }: { detail: RecordingDetail }) {
   const data = useAfterStopData(detail)
   return showAfterStop(data) && <Tick data={data} />
+}
+
+/** On the Summary tab, until there is something in it. */
+export function SummaryComing({ detail }: { detail: RecordingDetail }) {
+  const data = useAfterStopData(detail)
+  return showAfterStop(data) && <ComingDot data={data} />
 }
 
 function Strip({ data }: { data: AfterStopReaderData }) {
@@ -54,8 +60,19 @@ function Tick({ data }: { data: AfterStopReaderData }) {
   )
 }
 
+function ComingDot({ data }: { data: AfterStopReaderData }) {
+  const { t } = useT(readerProcessingWords)
+  const { summary } = useAfterStopSteps(data)
+  if (summary !== 'waiting' && summary !== 'writing') return null
+  return (
+    <span data-summary-coming className="size-1.5 animate-pulse rounded-round bg-ai motion-reduce:animate-none">
+      <span className="sr-only">{t('v2ReaderSummaryComing')}</span>
+    </span>
+  )
+}
+
 function Options({ stagingId, data }: { stagingId: StagingId; data: AfterStopReaderData }) {
-  const { t } = useT(readerWords)
+  const { t } = useT(readerProcessingWords)
   const [isAsking, setAsking] = useState(false)
   const [skip, isBusy] = useBusyAction(() => skipSummary(stagingId, data))
   return (

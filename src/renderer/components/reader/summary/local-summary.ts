@@ -19,15 +19,16 @@ export async function skipSummary(stagingId: StagingId, data: AfterStopReaderDat
 export async function writeSummary(
   stagingId: StagingId,
   { entry, hasSummary }: Pick<AfterStopReaderData, 'entry' | 'hasSummary'>,
+  options: { templateId?: string | null } = {},
 ): Promise<void> {
   const { markStart, markComplete } = useOfflineEnrichStore.getState()
   if (entry) useAfterStopStore.getState().update(entry.meetingSessionId, { summary: 'pending' })
   markStart(stagingId)
-  const reply = await start(stagingId, hasSummary).catch(() => ({ ok: false }))
+  const reply = await start(stagingId, hasSummary, options).catch(() => ({ ok: false }))
   if (!reply.ok) markComplete(stagingId, reply)
 }
 
-async function start(stagingId: StagingId, hasSummary: boolean) {
+async function start(stagingId: StagingId, hasSummary: boolean, options: { templateId?: string | null }) {
   const kept = hasSummary ? await desktop.offline.redo.prepareSummary(stagingId) : ({ ok: true } as const)
-  return kept.ok ? desktop.offline.hub.rerunAutoEnrich(stagingId) : kept
+  return kept.ok ? desktop.offline.hub.rerunAutoEnrich(stagingId, options) : kept
 }

@@ -1,0 +1,165 @@
+import { offlineHub } from '@bridge/namespaces/offline/hub'
+import { offlineRedo, type RedoStatus } from '@bridge/namespaces/offline/redo'
+import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { useAfterStopStore } from '@renderer/meeting/after-stop/store'
+import { asStagingId } from '@shared/ids'
+import { refusal } from '@shared/results'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeLocalMode, LITE, QUALITY } from '@test/pages/fake-local-mode'
+import { inReader, openRecording } from '@test/pages/reader-page'
+import { render } from '@test/pages/render'
+import { watchToasts } from '@test/pages/toasts'
+import { beforeEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { AfterStopReaderStrip, SummaryComing } from './AfterStopReaderStrip'
+import { RedoNotice } from './redo/RedoNotice'
+import { useRedoMenu } from './redo/use-redo-menu'
+
+const STAGING_ID = asStagingId('a')
+const strip = page.getByRole('region', { name: 'Finishing this recording' })
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+
+beforeEach(() => {
+  useOfflineEnrichStore.getState().reset()
+  useAfterStopStore.setState({ entries: {} })
+})
+
+test('the strip follows a stopped meeting, skips its summary only when that worked, and is dismissed on leaving', async () => {
+  const { begin, update } = useAfterStopStore.getState()
+  begin({ meetingSessionId: 'm1', engine: 'local', title: 'Budget', durationSec: 600 })
+  update('m1', { transcriptId: 'local-staging:a', audio: 'saved' })
+  const view = (changes: Partial<RecordingDetail>) => {
+    const { detail } = openRecording(changes)
+    return inReader([<AfterStopReaderStrip key="strip" detail={detail} />, <SummaryComing key="dot" detail={detail} />])
+  }
+  const local = { stagingId: STAGING_ID, chapters: [], isEnriching: true, transcriptCheck: null }
+  const { rerender, unmount } = render(view({ local, speakersPending: true }))
+  await expect.element(strip).toHaveTextContent(/Audio saved.*Speakers in progress ?about 1 min ?Summary next/)
+  await expect.element(page.getByText('The summary is on its way')).toBeInTheDocument()
+
+  const skip = async () => {
+    await button('Options').click()
+    await page.getByRole('menuitem', { name: 'Skip the summary' }).click()
+  }
+  fakeDesktop.handle(offlineHub.skipSummary, () => refusal('NOT_FOUND', ''))
+  await skip()
+  await expect.element(strip).toHaveTextContent('Summary next')
+  fakeDesktop.handle(offlineHub.skipSummary, () => ({ ok: true as const }))
+  await skip()
+  await expect.element(strip).toHaveTextContent('Summary skipped')
+  await expect.element(page.getByText('The summary is on its way')).not.toBeInTheDocument()
+
+  rerender(view({}))
+  await expect.element(strip).not.toBeInTheDocument()
+  expect(useAfterStopStore.getState().entries.m1?.dismissed).toBeUndefined()
+  unmount()
+  expect(useAfterStopStore.getState().entries.m1?.dismissed).toBe(true)
+})
+
+function RedoMenu({ recording }: { recording: OpenRecording }) {
+  const { items, dialogs } = useRedoMenu(recording)
+  return (
+    <>
+      {items.map(({ id, label, ...item }) => (
+        <button key={id} type="button" disabled={item.disabled} onClick={item.onSelect}>
+          {label}
+        </button>
+      ))}
+      {dialogs}
+      <RedoNotice recording={recording} />
+    </>
+  )
+}
+
+function drawRedo(status: Partial<RedoStatus> = {}, changes: Partial<RecordingDetail> = {}) {
+  const shown = { running: null, state: null, undo: null, inCloud: false, ...status }
+  fakeDesktop.handle(offlineRedo.status, () => shown)
+  render(inReader(<RedoMenu recording={openRecording(changes)} />))
+  return (next: Partial<RedoStatus>) => Object.assign(shown, next)
+}
+
+const labels = () =>
+  button(/./)
+    .elements()
+    .map((element) => element.textContent + (element.matches(':disabled') ? ' (off)' : ''))
+
+test.each<[string, Partial<RedoStatus>, Partial<RecordingDetail>, string[]]>([
+  ['of the cloud', {}, { id: 't1' }, []],
+  ['with a copy in the cloud', { inCloud: true }, {}, ['Summary…']],
+  [
+    'whose speakers were redone',
+    { undo: { kind: 'speakers', savedAt: 1 } },
+    {},
+    ['Summary…', 'Speakers…', 'Transcript…', 'Bring the earlier speakers back'],
+  ],
+  [
+    'that is being transcribed',
+    { running: 'transcript', state: 'running' },
+    {},
+    ['Summary… (off)', 'Speakers… (off)', 'Transcript… (off)'],
+  ],
+])('a recording %s offers what can be redone here', async (_, status, changes, expected) => {
+  drawRedo(status, changes)
+  await expect.poll(labels).toEqual(expected)
+})
+
+test('the speakers are found again, which is refused in the dialog, followed, and undone', async () => {
+  fakeLocalMode()
+  const toasts = watchToasts()
+  const change = drawRedo({}, { speakers: [{ id: 'A', label: 'A', displayName: 'Anna' }] })
+  fakeDesktop.handle(offlineRedo.speakers, () => refusal('NO_MODEL', ''))
+  await button('Speakers…').click()
+  await page.getByRole('spinbutton', { name: 'How many people speak?' }).fill('3')
+  await page.getByRole('checkbox', { name: 'Keep the names' }).click()
+  await button('Start').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The model for this is not on this computer')
+  fakeDesktop.handle(offlineRedo.speakers, () => ({ ok: true as const }))
+  await button('Start').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  expect(fakeDesktop.callsOf(offlineRedo.speakers)[1]).toEqual([
+    { clientStagingId: 'a', numSpeakers: 3, keepNames: false },
+  ])
+
+  const push = (state: 'running' | 'done', kind: 'speakers' | 'undo' = 'speakers') =>
+    fakeDesktop.push(offlineRedo.onChanged, { clientStagingId: STAGING_ID, kind, state })
+  change({ running: 'speakers', state: 'running' })
+  push('running')
+  await expect.element(page.getByRole('status')).toHaveTextContent('Finding the speakers again')
+  change({ running: null, state: null, undo: { kind: 'speakers', savedAt: 1 } })
+  push('done')
+  await expect.poll(toasts).toEqual(['success: The speakers were found again.'])
+
+  fakeDesktop.handle(offlineRedo.undo, () => ({ ok: true as const, kind: 'speakers' as const }))
+  await button('Bring the earlier speakers back').click()
+  await expect.poll(toasts).toContain('success: The earlier version is back.')
+})
+
+test('transcribing again offers a better model only when there is one', async () => {
+  fakeLocalMode({ ready: [LITE, QUALITY] })
+  fakeDesktop.handle(offlineRedo.transcript, () => ({ ok: true as const }))
+  drawRedo()
+  await button('Transcript…').click()
+  await page.getByRole('checkbox', { name: 'Use the most accurate model' }).click()
+  await button('Start').click()
+  await expect
+    .poll(() => fakeDesktop.callsOf(offlineRedo.transcript))
+    .toEqual([[{ clientStagingId: 'a', language: '', accurate: true, keepNames: true }]])
+})
+
+test('a summary is kept before it is written again, and not touched when that failed', async () => {
+  drawRedo({}, { summaryMarkdown: 'Old' })
+  const again = async () => {
+    await button('Summary…').click()
+    await button('Start').click()
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  }
+  fakeDesktop.handle(offlineHub.rerunAutoEnrich, () => ({ ok: true as const }))
+  fakeDesktop.handle(offlineRedo.prepareSummary, () => refusal('NOT_LOCAL', ''))
+  await again()
+  expect(fakeDesktop.callsOf(offlineHub.rerunAutoEnrich)).toEqual([])
+  fakeDesktop.handle(offlineRedo.prepareSummary, () => ({ ok: true as const }))
+  await again()
+  expect(fakeDesktop.callsOf(offlineHub.rerunAutoEnrich)).toHaveLength(1)
+})

@@ -1,0 +1,45 @@
+import type { RedoBackupKind, RedoStatus } from '@bridge/namespaces/offline/redo'
+import type { MoreMenuItem } from '@renderer/lib/reader/page'
+import type { StagingId } from '@shared/ids'
+import { AudioLines, FileText, Sparkles, Undo2 } from 'lucide-react'
+
+export interface RedoMenuState {
+  clientStagingId: StagingId | null
+  isOwner: boolean
+  status: RedoStatus | null
+  summaryRunning: boolean
+}
+
+export interface RedoMenuLabels extends Record<RedoBackupKind, string> {
+  undo: Record<RedoBackupKind, string>
+  section: string
+}
+
+export interface RedoMenuActions {
+  open(mode: RedoBackupKind): void
+  undo(): void
+}
+
+/** Of a recording with a copy in the cloud, only the summary is redone here: the cloud has the other parts. */
+export function redoMoreItems(
+  { clientStagingId, isOwner, status, summaryRunning }: RedoMenuState,
+  labels: RedoMenuLabels,
+  actions: RedoMenuActions,
+): MoreMenuItem[] {
+  if (!clientStagingId || !isOwner) return []
+  const common = { disabled: Boolean(status?.running) || summaryRunning, section: labels.section }
+  const item = (mode: RedoBackupKind, icon: MoreMenuItem['icon']): MoreMenuItem => ({
+    ...common,
+    id: `redo-${mode}`,
+    label: labels[mode],
+    icon,
+    onSelect: () => actions.open(mode),
+  })
+  return [
+    item('summary', Sparkles),
+    ...(status?.inCloud ? [] : [item('speakers', AudioLines), item('transcript', FileText)]),
+    ...(status?.undo
+      ? [{ ...common, id: 'redo-undo', label: labels.undo[status.undo.kind], icon: Undo2, onSelect: actions.undo }]
+      : []),
+  ]
+}

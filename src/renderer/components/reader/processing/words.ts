@@ -1,0 +1,47 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+import { afterStopWords } from '@renderer/meeting/after-stop/words'
+
+export const readerProcessingWords = defineWords('desktop', {
+  ...afterStopWords.messages,
+
+  v2ReaderSummaryComing: 'The summary is on its way',
+
+  redoSection: 'Redo on this computer',
+  redoSummary: 'Summary…',
+  redoSpeakers: 'Speakers…',
+  redoTranscript: 'Transcript…',
+  redoUndoSummary: 'Bring the earlier summary back',
+  redoUndoSpeakers: 'Bring the earlier speakers back',
+  redoUndoTranscript: 'Bring the earlier transcript back',
+  redoUndo: 'Undo',
+
+  redoSummaryTitle: 'Write the summary again?',
+  redoSummaryBody: 'The present summary stays until the new one is written, and can be brought back.',
+  redoSummaryTemplate: 'Template',
+  redoSpeakersTitle: 'Find the speakers again?',
+  redoSpeakersBody: 'The sound is listened to anew. What was said stays as it is.',
+  redoSpeakersCount: 'How many people speak?',
+  redoSpeakersAutomatic: 'Automatic',
+  redoSpeakersCountHint: 'From 1 to 20. Leave it empty to have them counted.',
+  redoTranscriptTitle: 'Transcribe this recording again?',
+  redoTranscriptBody: 'The present text is replaced, with your corrections in it. You can bring it back afterwards.',
+  redoTranscriptLanguage: 'Language spoken',
+  redoTranscriptAccurate: 'Use the most accurate model on this computer. It takes longer.',
+  redoKeepNames: 'Keep the names of the speakers',
+  redoStart: 'Start',
+
+  redoSpeakersRunning: 'Finding the speakers again. You can read on meanwhile.',
+  redoTranscriptRunning: 'Transcribing again. You can read on meanwhile.',
+  redoQueued: 'Waiting for other work on this computer to end.',
+  redoSpeakersDone: 'The speakers were found again',
+  redoTranscriptDone: 'The new transcript is here',
+  redoUndone: 'The earlier version is back',
+  redoFailed: 'It did not work. Nothing has changed.',
+
+  redoRefusedBusy: 'Something else is being done with this recording. Try again when it has ended.',
+  redoRefusedNoAudio: 'The sound of this recording is not on this computer.',
+  redoRefusedNoTranscript: 'This recording has no words yet.',
+  redoRefusedNoModel: 'The model for this is not on this computer. Download it in Settings, Local Mode.',
+  redoRefusedInCloud: 'This recording is in the cloud, so only its summary can be redone here.',
+  redoRefusedNothing: 'There is nothing to bring back any more.',
+})
