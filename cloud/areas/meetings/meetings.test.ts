@@ -78,7 +78,9 @@ test('enhanced notes never replace the own ones, and both are their owner’s al
   })
 
   const again = await cloud.call(mara, 'POST', '/meetings/re-enhance', { transcriptId, templateId: null })
-  expect(again.body).toMatchObject({ enhancedContent: expect.stringMatching(/^- my own line\nenhanced\n+<!--ai-start-->/) })
+  expect(again.body).toMatchObject({
+    enhancedContent: expect.stringMatching(/^- my own line\nenhanced\n+<!--ai-start-->/),
+  })
 
   const claimed = { enhancedContent: '- my own line\n- Larch it is', claimedRangeIds: ['ai-1'] }
   await cloud.call(mara, 'PUT', `${path}/save-with-claims`, claimed)
