@@ -26,6 +26,7 @@ test('the helpers pass on what the model found, and refuse plainly when it found
   )
   expect((await ask('why-extraction')).body).toEqual({ decisions: [], disagreements: [] })
   expect((await ask('polish', { style: 'formal' })).body).toEqual({ markdown: answer })
+  expect((await ask('suggest-names', { title: 'Review' })).body).toEqual({ names: [answer] })
   for (const helper of ['critique', 'suggestions', 'speaker-hints']) {
     expect(await ask(helper)).toMatchObject({ status: 502, body: { code: 'LANGUAGE_MODEL_FAILED' } })
   }

@@ -1,4 +1,4 @@
-/** The AI helpers of the meeting window. They get text and no id, and the service keeps nothing of it. */
+/** The AI helpers of the meeting window and the reader. They get text and no id, and the service keeps nothing of it. */
 import { userRouter } from '@cloud/areas/account/user-router'
 import { readBody, text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
@@ -8,6 +8,7 @@ import { critiqueHelper } from '@shared/live-ai/critique'
 import type { AiHelper } from '@shared/live-ai/helper'
 import { POLISH_STYLES, polishHelper } from '@shared/live-ai/polish'
 import { speakerHintsHelper } from '@shared/live-ai/speaker-hints'
+import { suggestNamesHelper } from '@shared/live-ai/suggest-names'
 import { suggestionsHelper } from '@shared/live-ai/suggestions'
 import { whyExtractionHelper } from '@shared/live-ai/why-extraction'
 import { askPrompt } from '@shared/summary/ask-prompt'
@@ -27,6 +28,7 @@ const bodies = {
   suggestions: { ...meeting, userNotes: notes },
   speakerHints: { transcriptText, attendees: names },
   critique: { ...meeting, notes, agenda: z.string().optional() },
+  suggestNames: { transcriptText, title: z.string() },
   polish: { notes: notes.regex(/\S/), style: z.enum(POLISH_STYLES), voiceSample: notes.optional() },
 }
 
@@ -50,6 +52,7 @@ export function helperRoutes(model: LanguageModel) {
     .post('/meetings/speaker-hints', async (c) => answer(c, speakerHintsHelper, await readBody(c, bodies.speakerHints)))
     .post('/meetings/critique', async (c) => answer(c, critiqueHelper, await readBody(c, bodies.critique)))
     .post('/meetings/why-extraction', async (c) => answer(c, whyExtractionHelper, await readBody(c, meeting)))
+    .post('/meetings/suggest-names', async (c) => answer(c, suggestNamesHelper, await readBody(c, bodies.suggestNames)))
     .post('/meetings/polish', async (c) => answer(c, polishHelper, await readBody(c, bodies.polish)))
 }
 

@@ -3,6 +3,7 @@ import { coverageMapHelper } from './coverage-map'
 import { parseLocalCritiqueResponse } from './critique'
 import { polishHelper, sanitizeLocalPolishOutput } from './polish'
 import { buildLocalSpeakerHintsQuestion, parseLocalSpeakerHintsResponse } from './speaker-hints'
+import { buildSuggestNamesPrompt, parseSuggestedNames } from './suggest-names'
 import { buildLocalSuggestionsQuestion, parseLocalSuggestionsResponse } from './suggestions'
 import { parseLocalWhyExtractionResponse, whyExtractionHelper } from './why-extraction'
 
@@ -114,4 +115,22 @@ test.each([
 test('a rewrite that lost most of the notes is refused', () => {
   const request = { notes: 'n'.repeat(100), style: 'tighter' } as const
   expect([20, 30].map((length) => polishHelper.read('x'.repeat(length), request) !== null)).toEqual([false, true])
+})
+
+test('titles are read from a chatty answer, without the one that the recording has', () => {
+  const answer = `<think>Titles? "Weekly review"?</think>
+Here are three titles:
+1. **"Larch for the railing"**
+2. Weekly Review.
+- larch for the railing
+---
+3) 「予算」の見直し。
+4. Lamps and the ferry
+5. One too many`
+  expect(parseSuggestedNames(answer, 'Weekly review')).toEqual([
+    'Larch for the railing',
+    '「予算」の見直し',
+    'Lamps and the ferry',
+  ])
+  expect(buildSuggestNamesPrompt(' ')).not.toContain('called')
 })

@@ -19,7 +19,10 @@ interface ConfirmDialogProps {
   description: ReactNode
   confirmText?: string
   cancelText?: string
-  /** A promise keeps the dialog open and busy until it settles. The handler must report a failure. */
+  /**
+   * A promise keeps the dialog open and busy until it settles, and one of `false` keeps it open after that too.
+   * The handler must report a failure.
+   */
   onConfirm: () => unknown
   variant?: 'default' | 'destructive'
   /** Places the focus afterwards, when what opened the dialog may be gone. */
@@ -42,7 +45,7 @@ export function ConfirmDialog({
   const [confirm, isBusy] = useBusyAction(async () => {
     try {
       const outcome = onConfirm()
-      if (outcome instanceof Promise) await outcome
+      if (outcome instanceof Promise && (await outcome) === false) return
     } catch (error) {
       console.error('[ConfirmDialog] the confirmed action failed:', error)
     }

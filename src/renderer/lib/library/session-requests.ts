@@ -22,6 +22,11 @@ export function listTrashedSessions(): Promise<SessionsReply> {
   return readList<SessionsReply>(apiPath`/sessions/trash`, 'sessions')
 }
 
+/** Moves a recording to the cloud's trash. */
+export async function trashSession(id: string): Promise<void> {
+  confirmed(await sendJson('DELETE', apiPath`/sessions/${id}`), { success: true })
+}
+
 export async function restoreSession(id: string): Promise<{ success: true }> {
   return confirmed(await sendJson<{ success: true }>('POST', apiPath`/sessions/${id}/restore`), { success: true })
 }

@@ -1,10 +1,12 @@
 import { fetchWithAuthRaw, readJson, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { apiPath } from '@renderer/lib/cloud/path'
 import type { PrepareAudioRequest } from '@shared/cloud/prepared-audio'
 import type { MediaStatus } from '@shared/cloud/sessions'
 
-export async function renameMedia(id: string, name: string): Promise<unknown> {
-  return sendJson('PATCH', apiPath`/media/${id}`, { name })
+/** Renames the recording that the media belongs to. */
+export async function renameMedia(id: string, name: string): Promise<{ name: string }> {
+  return confirmed(await sendJson<{ name: string }>('PATCH', apiPath`/media/${id}`, { name }), { name })
 }
 
 export function startTranscription(request: {

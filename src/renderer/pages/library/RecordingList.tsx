@@ -1,9 +1,11 @@
 import type { Transcript } from '@renderer/lib/library/entries'
+import type { ReaderParams } from '@renderer/lib/navigation/open-recording'
 import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { useNow } from '@renderer/lib/use-now'
 import { MINUTE } from '@shared/time/durations'
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { type KeyboardEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useLocation } from 'react-router'
 import { DeleteQuestion } from './DeleteQuestion'
 import { isRecordingLine, type Line, linesOf } from './lines'
 import { PeriodHeading } from './PeriodHeading'
@@ -18,6 +20,11 @@ const ROWS_OF_A_PAGE = 8
 export function RecordingList({ label, recordings }: { label: string; recordings: Transcript[] }) {
   const today = new Date(useNow(MINUTE)).setHours(0, 0, 0, 0)
   const lines = useMemo(() => linesOf(recordings, new Date(today)), [recordings, today])
+  const { pathname, search } = useLocation()
+  const readerParams = useMemo((): ReaderParams => {
+    const items = lines.filter(isRecordingLine).map(({ recording }) => ({ id: recording.id }))
+    return { readerList: { items, backTo: pathname + search, label } }
+  }, [lines, pathname, search, label])
   const place = useListPlace()
   const [activeKey, setActiveKey] = useState(place.activeKey)
   const [toDelete, setToDelete] = useState<Transcript | null>(null)
@@ -94,6 +101,7 @@ export function RecordingList({ label, recordings }: { label: string; recordings
                 {isRecordingLine(line) ? (
                   <RecordingRow
                     line={line}
+                    readerParams={readerParams}
                     isActive={index === activeIndex}
                     onActivate={setActiveKey}
                     onDelete={setToDelete}

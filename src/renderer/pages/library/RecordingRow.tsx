@@ -3,7 +3,7 @@ import { cn } from '@renderer/components/ui/cn'
 import { formatDate, formatDurationSec } from '@renderer/lib/dates'
 import { type Translator, useT } from '@renderer/lib/i18n'
 import type { Transcript } from '@renderer/lib/library/entries'
-import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { type ReaderParams, recordingHref } from '@renderer/lib/navigation/open-recording'
 import { Trash2 } from 'lucide-react'
 import { memo } from 'react'
 import { Link } from 'react-router'
@@ -19,13 +19,21 @@ const MOST_CHARACTERS = 300
 
 interface RecordingRowProps {
   line: RecordingLine
+  /** What the reader gets to know of this list. */
+  readerParams: ReaderParams
   /** The one row that Tab reaches. */
   isActive: boolean
   onActivate(key: string): void
   onDelete(recording: Transcript): void
 }
 
-export const RecordingRow = memo(function RecordingRow({ line, isActive, onActivate, onDelete }: RecordingRowProps) {
+export const RecordingRow = memo(function RecordingRow({
+  line,
+  readerParams,
+  isActive,
+  onActivate,
+  onDelete,
+}: RecordingRowProps) {
   const { t, locale } = useT(libraryPageWords)
   const { recording, period, date } = line
   const name = recording.fileName.trim().slice(0, MOST_CHARACTERS) || t('libraryUntitled')
@@ -36,6 +44,7 @@ export const RecordingRow = memo(function RecordingRow({ line, isActive, onActiv
     <div className="group/row relative h-full rounded-row hover:bg-hover has-focus-visible:bg-hover">
       <Link
         to={recordingHref(recording.id)}
+        state={readerParams}
         draggable={false}
         {...reach}
         className="-outline-offset-2! flex h-full items-center gap-3 rounded-row ps-3 pe-12"

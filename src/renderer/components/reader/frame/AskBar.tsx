@@ -1,18 +1,30 @@
 import { IconButton } from '@renderer/components/ui/IconButton'
+import { isMacPlatform, shortcutLabel } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
 import { isEnter } from '@renderer/lib/keys'
+import { isFocusInOverlay } from '@renderer/lib/navigation/page-focus'
 import { useReaderPage } from '@renderer/lib/reader/page'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { Send, Sparkles } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { readerFrameWords } from './words'
-
-export const ASK_BAR_ID = 'reader-ask'
 
 /** A question typed here is asked in the recording's chat. */
 export function AskBar() {
   const { t } = useT(readerFrameWords)
-  const { ask } = useReaderPage()
+  const { ask, openTab } = useReaderPage()
   const [question, setQuestion] = useState('')
+  const field = useRef<HTMLInputElement>(null)
+
+  useWindowEvent('keydown', (event) => {
+    if (!isAskKey(event)) return
+    // Otherwise the browser shows its downloads.
+    event.preventDefault()
+    if (isFocusInOverlay()) return
+    // In a narrow window there is only the chat's own field.
+    if (field.current?.offsetParent) field.current.focus()
+    else openTab('chat')
+  })
 
   function send() {
     if (!question.trim()) return
@@ -21,24 +33,39 @@ export function AskBar() {
   }
 
   return (
-    <div className="flex h-11 min-w-0 flex-1 items-center gap-2 rounded-row bg-fill ps-3.5 pe-1.5 focus-within:inset-ring focus-within:inset-ring-acctx">
-      <Sparkles aria-hidden className="size-4 shrink-0 text-aitx" />
-      <input
-        id={ASK_BAR_ID}
-        type="text"
-        dir="auto"
-        value={question}
-        aria-label={t('readerAsk')}
-        placeholder={t('readerAsk')}
-        onChange={(event) => setQuestion(event.target.value)}
-        onKeyDown={(event) => isEnter(event.nativeEvent) && send()}
-        className="min-w-0 flex-1 bg-transparent outline-none placeholder:text-tx2"
-      />
-      {question.trim() && (
-        <IconButton size="sm" label={t('readerAskSend')} onClick={send}>
-          <Send className="rtl:-scale-x-100" />
-        </IconButton>
-      )}
-    </div>
+    <>
+      <IconButton
+        label={t('readerAsk')}
+        shortcut={shortcutLabel('J')}
+        onClick={() => openTab('chat')}
+        className="@min-[44rem]/reader:hidden"
+      >
+        <Sparkles className="text-aitx" />
+      </IconButton>
+      <div className="hidden h-11 min-w-0 flex-1 @min-[44rem]/reader:flex items-center gap-2 rounded-row bg-fill ps-3.5 pe-1.5 focus-within:inset-ring focus-within:inset-ring-acctx">
+        <Sparkles aria-hidden className="size-4 shrink-0 text-aitx" />
+        <input
+          ref={field}
+          type="text"
+          dir="auto"
+          value={question}
+          aria-label={t('readerAsk')}
+          placeholder={t('readerAsk')}
+          onChange={(event) => setQuestion(event.target.value)}
+          onKeyDown={(event) => isEnter(event.nativeEvent) && send()}
+          className="min-w-0 flex-1 bg-transparent outline-none placeholder:text-tx2"
+        />
+        {question.trim() && (
+          <IconButton size="sm" label={t('readerAskSend')} onClick={send}>
+            <Send className="rtl:-scale-x-100" />
+          </IconButton>
+        )}
+      </div>
+    </>
   )
+}
+
+function isAskKey(event: KeyboardEvent): boolean {
+  const hasModifier = isMacPlatform() ? event.metaKey : event.ctrlKey
+  return hasModifier && !event.shiftKey && !event.altKey && event.key.toLowerCase() === 'j'
 }

@@ -3,6 +3,7 @@ import {
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuLabel,
+  DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '@renderer/components/ui/DropdownMenu'
 import { IconButton } from '@renderer/components/ui/IconButton'
@@ -37,6 +38,7 @@ export function MoreMenu({ parts }: { parts: MoreMenuPart[] }) {
           <DropdownMenuContent align="end" className="min-w-56" onCloseAutoFocus={runChosen}>
             {items.map((item, index) => (
               <Fragment key={item.id}>
+                {item.isDestructive && index > 0 && <DropdownMenuSeparator />}
                 {item.section && item.section !== items[index - 1]?.section && (
                   <DropdownMenuLabel>{item.section}</DropdownMenuLabel>
                 )}

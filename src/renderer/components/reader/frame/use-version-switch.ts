@@ -1,0 +1,53 @@
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
+import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { useT } from '@renderer/lib/i18n'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { notify } from '@renderer/lib/notify'
+import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import type { MoreMenuPart } from '@renderer/lib/reader/page'
+import { readTranscriptVersions, switchTranscriptVersion } from '@renderer/lib/reader/versions'
+import type { TranscriptVersion } from '@shared/cloud/transcripts'
+import { History } from 'lucide-react'
+import { useLocation, useNavigate } from 'react-router'
+import { readerFrameWords } from './words'
+
+/** Between the first transcript of a recording and the one that replaced it. */
+export function useTranscriptVersionSwitch({ id, detail, savesTo }: OpenRecording): MoreMenuPart {
+  const { t } = useT(readerFrameWords)
+  const { isOnline } = useNetworkState()
+  const navigate = useNavigate()
+  const { state } = useLocation()
+  const versions = readTranscriptVersions(detail.versions)
+
+  const [show, isSwitching] = useBusyAction(async (to: TranscriptVersion) => {
+    try {
+      const shownId = await switchTranscriptVersion(detail.mediaId, to)
+      notify('success', t(to === 'original' ? 'readerVersionShowingOriginal' : 'readerVersionShowingLatest'))
+      void queryClient.invalidateQueries({
+        predicate: ({ queryKey }) => queryKey.includes(id) || queryKey.includes(detail.mediaId),
+      })
+      void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+      if (shownId !== id) void navigate(recordingHref(shownId), { replace: true, state })
+    } catch (error) {
+      console.warn('[Reader] transcript version switch failed:', error)
+      notify('error', t('readerVersionFailed'), { body: friendlyErrorMessage(error) })
+    }
+  })
+
+  if (!versions || !detail.mediaId || savesTo !== 'cloud' || !isOnline) return { items: [] }
+  const { other } = versions
+  return {
+    items: [
+      {
+        id: 'transcript-version',
+        label: t(other === 'original' ? 'readerVersionToOriginal' : 'readerVersionToLatest'),
+        icon: History,
+        disabled: isSwitching,
+        onSelect: () => void show(other),
+      },
+    ],
+  }
+}
