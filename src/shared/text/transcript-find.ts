@@ -43,12 +43,16 @@ export function countMatchesIn(text: string, find: string): number {
 export function occurrenceAt(units: readonly string[], unitIndex: number, offset: number, find: string): number | null {
   const unit = units[unitIndex]
   if (unit === undefined) return null
+  let text = ''
+  let last = ''
   let place = 0
-  const text = units.reduce((joined, next, index) => {
-    const start = joined + separatorBetween(joined, next)
-    if (index === unitIndex) place = start.length + Math.min(Math.max(offset, 0), unit.length)
-    return start + next
-  }, '')
+  units.forEach((next, index) => {
+    text += separatorBetween(last, next)
+    if (index === unitIndex) place = text.length + Math.min(Math.max(offset, 0), unit.length)
+    text += next
+    // Not the whole text so far, which would be copied for every word.
+    last = next || last
+  })
   const matches = findRanges(text, find)
   const holding = matches.findIndex(({ start, end }) => start <= place && place < end)
   const occurrence = holding >= 0 ? holding : matches.findIndex(({ start }) => start === place || start === place + 1)

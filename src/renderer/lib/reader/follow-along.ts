@@ -8,8 +8,9 @@ export const LINE_LEAD_SEC: Seconds = 0.15
 export const WORD_SLACK_SEC: Seconds = 0.08
 const LINE_TOLERANCE: Seconds = 0.25
 
-const FLASH_RETRY_MS = 50
-const FLASH_RETRIES = 20
+const DRAWING_RETRY_MS = 50
+/** Drawing hours of words may take some seconds on a busy computer. */
+const DRAWING_RETRIES = 200
 const FLASH_MS = 2000
 
 interface FollowedLine {
@@ -52,7 +53,7 @@ export function lineIndexForTime(starts: readonly Seconds[], target: Seconds): n
 }
 
 /** Centres the element, unless all of it can be seen. */
-export function keepInView(scroller: HTMLElement, element: HTMLElement): void {
+export function keepInView(scroller: HTMLElement, element: Element): void {
   const { top: edge } = scroller.getBoundingClientRect()
   const { top: place, height } = element.getBoundingClientRect()
   const top = place - edge + scroller.scrollTop
@@ -66,32 +67,42 @@ export function keepInView(scroller: HTMLElement, element: HTMLElement): void {
   if (isFar) requestAnimationFrame(() => keepInView(scroller, element))
 }
 
-/**
- * Shows where a moment is in the transcript, which may still be being drawn. Returns the function that calls it off.
- */
+/** Shows where a moment is in the transcript. Returns the function that calls it off. */
 export function flashTranscriptLine(root: ParentNode, target: Seconds): () => void {
-  let retries = FLASH_RETRIES
-  let timer = setTimeout(flash)
-
-  function flash() {
+  let end: ReturnType<typeof setTimeout> | undefined
+  const cancel = whenTranscriptDrawn(root, () => {
     const lines = [...root.querySelectorAll<HTMLElement>('[data-reader-line-start]')]
-    const isDrawing = lines.length === 0 || root.querySelector('[data-reader-transcript][aria-busy=true]') !== null
-    if (isDrawing) {
-      if (retries-- > 0) timer = setTimeout(flash, FLASH_RETRY_MS)
-      return
-    }
     const starts = lines.map(({ dataset }) => Number(dataset.readerLineStart))
     const line = lines[lineIndexForTime(starts, target)]
-    const scroller = line?.closest<HTMLElement>('[data-reader-transcript-scroll]')
-    if (!line || !scroller) return
-    keepInView(scroller, line)
+    if (!line) return
+    showLine(line)
     delete line.dataset.readerFlash
     // Read, so that the highlight plays again from its start.
     void line.offsetWidth
     line.dataset.readerFlash = 'true'
-    timer = setTimeout(() => delete line.dataset.readerFlash, FLASH_MS)
+    end = setTimeout(() => delete line.dataset.readerFlash, FLASH_MS)
+  })
+  return () => {
+    cancel()
+    clearTimeout(end)
   }
+}
 
+/** Brings a line or a match into view, in whatever scrolls the transcript. */
+export function showLine(line: Element): void {
+  const scroller = line.closest<HTMLElement>('[data-reader-transcript-scroll]')
+  if (scroller) keepInView(scroller, line)
+}
+
+/** Runs `act` once all lines are on the page, or never when there are none. Returns the function that calls it off. */
+export function whenTranscriptDrawn(root: ParentNode, act: () => void): () => void {
+  let retries = DRAWING_RETRIES
+  let timer = setTimeout(attempt)
+  function attempt() {
+    const transcript = root.querySelector('[data-reader-transcript]')
+    if (transcript && transcript.ariaBusy !== 'true') act()
+    else if (retries-- > 0) timer = setTimeout(attempt, DRAWING_RETRY_MS)
+  }
   return () => clearTimeout(timer)
 }
 

@@ -47,7 +47,23 @@ export interface TranscriptLayout {
   paragraphs: TranscriptParagraph[]
 }
 
-export function layOutTranscript(detail: Pick<TranscriptDetail, 'segments' | 'words'>): TranscriptLayout {
+type Transcript = Pick<TranscriptDetail, 'segments' | 'words'>
+
+const layouts = new WeakMap<Transcript['segments'], TranscriptLayout>()
+
+/** Made once for each text, however many parts of the page ask for it. */
+export function layOutTranscript(transcript: Transcript): TranscriptLayout {
+  const layout = layouts.get(transcript.segments) ?? createLayout(transcript)
+  layouts.set(transcript.segments, layout)
+  return layout
+}
+
+/** As the page shows it. */
+export function lineText({ words }: TranscriptLine): string {
+  return words.map(({ text, isSpaced }, index) => (isSpaced && index > 0 ? ` ${text}` : text)).join('')
+}
+
+function createLayout(detail: Transcript): TranscriptLayout {
   const words = segmentsWithWords(detail).flatMap(toSpokenWords)
   const lines: TranscriptLine[] = []
   const paragraphs = groupWordsIntoParagraphs(words).map(({ speaker, words, firstWord }) => {
@@ -65,7 +81,7 @@ export function layOutTranscript(detail: Pick<TranscriptDetail, 'segments' | 'wo
 }
 
 /** A service may list the words apart from the segments. Both are in the order of time. */
-function segmentsWithWords({ segments, words }: Pick<TranscriptDetail, 'segments' | 'words'>) {
+function segmentsWithWords({ segments, words }: Transcript) {
   if (words.length === 0 || segments.some((segment) => segment.words?.length)) return segments
   let next = 0
   return segments.map((segment, index) => {

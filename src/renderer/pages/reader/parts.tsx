@@ -2,12 +2,15 @@
 
 import type { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { NotesTab } from '@renderer/components/reader/notes/NotesTab'
-import { AfterStopReaderStrip } from '@renderer/components/reader/processing/AfterStopReaderStrip'
+import { AfterStopReaderStrip, SummaryComing } from '@renderer/components/reader/processing/AfterStopReaderStrip'
+import { RedoNotice } from '@renderer/components/reader/processing/redo/RedoNotice'
+import { useRedoMenu } from '@renderer/components/reader/processing/redo/use-redo-menu'
 import { findVoices } from '@renderer/components/reader/speakers/voices'
 import { WhoSpoke } from '@renderer/components/reader/speakers/WhoSpoke'
 import { ActionItemsTab } from '@renderer/components/reader/summary/ActionItemsTab'
 import { ChaptersCard } from '@renderer/components/reader/summary/ChaptersCard'
 import { SummaryTab } from '@renderer/components/reader/summary/SummaryTab'
+import { useFindMenu } from '@renderer/components/reader/text/find/use-find-menu'
 import { TranscriptTab } from '@renderer/components/reader/text/TranscriptTab'
 import { readerWords } from '@renderer/components/reader/words'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
@@ -17,6 +20,9 @@ import type { ComponentType, ReactNode } from 'react'
 
 /** At the foot of the page, beside the question. */
 export { Player } from '@renderer/components/reader/player/Player'
+
+/** Between the tabs and their content while it is open. */
+export { TranscriptFindReplace } from '@renderer/components/reader/text/find/TranscriptFindReplace'
 
 export interface ReaderPart {
   recording: OpenRecording
@@ -34,7 +40,7 @@ export interface TabPart {
 export function useTabs({ detail }: OpenRecording): TabPart[] {
   const openItems = detail.actionItems.filter(({ done }) => !done).length
   return [
-    { tab: 'summary', label: 'readerTabSummary', Panel: SummaryTab },
+    { tab: 'summary', label: 'readerTabSummary', Panel: SummaryTab, mark: <SummaryComing detail={detail} /> },
     { tab: 'transcript', label: 'readerTabTranscript', Panel: TranscriptTab },
     { tab: 'action-items', label: 'readerTabActionItems', Panel: ActionItemsTab, count: openItems },
     { tab: 'notes', label: 'readerTabNotes', Panel: NotesTab },
@@ -42,8 +48,8 @@ export function useTabs({ detail }: OpenRecording): TabPart[] {
 }
 
 /** The entries of the More menu, in its order. */
-export function useMoreMenu(_recording: OpenRecording): MoreMenuPart[] {
-  return []
+export function useMoreMenu(recording: OpenRecording): MoreMenuPart[] {
+  return [useFindMenu(recording), useRedoMenu(recording)]
 }
 
 /** Share, Export and the like, beside the More menu. */
@@ -53,7 +59,12 @@ export function HeaderActions(_part: ReaderPart) {
 
 /** What the person should know before reading, between title and tabs. */
 export function Notices({ recording }: ReaderPart) {
-  return <AfterStopReaderStrip detail={recording.detail} />
+  return (
+    <>
+      <AfterStopReaderStrip detail={recording.detail} />
+      <RedoNotice recording={recording} />
+    </>
+  )
 }
 
 export function SideColumn({ recording }: ReaderPart) {

@@ -30,11 +30,7 @@ export function useReader({ detail }: OpenRecording, leave: () => void): { page:
       clock,
       openTab,
       seek,
-      play: () =>
-        void clock
-          .media()
-          ?.play()
-          .catch(() => {}),
+      play: () => void startPlaying(clock.media()),
       showMoment(time) {
         openTab('transcript')
         seek(time)
@@ -64,4 +60,11 @@ export function useReader({ detail }: OpenRecording, leave: () => void): { page:
   })
 
   return { page, tab }
+}
+
+/** A source that fails may still be replaced by one that plays, which then starts by itself. */
+async function startPlaying(media: HTMLMediaElement | null): Promise<void> {
+  await media?.play().catch(({ name }: DOMException) => {
+    media.autoplay = name === 'NotSupportedError'
+  })
 }

@@ -34,7 +34,8 @@ export function MediaElement({ recordingId, playback }: { recordingId: string; p
   useLayoutEffect(() => {
     const media = clock.media()
     if (!media) return
-    media.currentTime = last.current.time
+    // Before there is a source, the page may have asked for another place already.
+    if (media.currentTime === 0) media.currentTime = last.current.time
     if (last.current.isPlaying) void media.play().catch(() => {})
   }, [clock, source])
 

@@ -68,7 +68,7 @@ function Controls({ recording, state, pins }: ControlsProps) {
             pins={pins}
             onSeek={seek}
           />
-          <time className="min-w-9 text-tx2 tabular-nums">{clockText(duration)}</time>
+          <time className="min-w-9 text-tx2 tabular-nums">{clockText(Math.round(duration))}</time>
           <SpeedButton speed={media.speed} disabled={isDisabled} />
         </>
       )}

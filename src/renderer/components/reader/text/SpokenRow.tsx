@@ -2,7 +2,7 @@ import { useT } from '@renderer/lib/i18n'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { clockText } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
-import type { MouseEvent, ReactNode } from 'react'
+import { type MouseEvent, type ReactNode, useRef } from 'react'
 import { textWords } from './words'
 
 interface SpokenRowProps {
@@ -41,12 +41,21 @@ export function SpokenRow({ start, isFirst, speaker, children }: SpokenRowProps)
 
 /** For the element around the rows: a click on a time, a word or a line plays from there. */
 export function usePlayFromClick(): (event: MouseEvent) => void {
-  const { seek, play } = useReaderPage()
-  return ({ target }) => {
-    // A click also ends a selection.
-    if (!(target instanceof Element) || !getSelection()?.isCollapsed) return
-    const spoken = target.closest<HTMLElement>('[data-reader-clip-start], [data-reader-clip-line], [data-play-from]')
+  const { seek, play, clock } = useReaderPage()
+  const before = useRef({ time: 0, isPlaying: false })
+  return ({ target, detail }) => {
+    const spoken =
+      target instanceof Element &&
+      target.closest<HTMLElement>('[data-reader-clip-start], [data-reader-clip-line], [data-play-from]')
     if (!spoken) return
+    // The second click of two selects the word, so the first one is taken back.
+    if (detail === 2) {
+      if (!before.current.isPlaying) clock.media()?.pause()
+      seek(before.current.time)
+    }
+    // A click also ends a selection.
+    if (detail > 1 || !getSelection()?.isCollapsed) return
+    before.current = { time: clock.now() ?? 0, isPlaying: clock.playing() }
     const { readerClipStart, readerClipLine, playFrom } = spoken.dataset
     seek(Number(readerClipStart ?? readerClipLine ?? playFrom))
     play()

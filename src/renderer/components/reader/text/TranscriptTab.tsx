@@ -1,7 +1,7 @@
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { SpeakerSegmentBlocks } from './SpeakerSegmentBlocks'
 import { TranscriptText } from './TranscriptText'
 import { type Wording, WordingChoice } from './WordingChoice'
@@ -10,12 +10,12 @@ import { textWords } from './words'
 export function TranscriptTab({ recording }: { recording: OpenRecording }) {
   const { t } = useT(textWords)
   const { segments, words, speakers, fullText, translatedSegments } = recording.detail
-  const layout = useMemo(() => layOutTranscript({ segments, words }), [segments, words])
+  const layout = layOutTranscript({ segments, words })
   const [wording, setWording] = useState<Wording>('original')
   const hasTranslation = Boolean(translatedSegments?.length)
 
   return (
-    <article aria-label={t('readerTranscript')} className="flex max-w-195 flex-col">
+    <article aria-label={t('readerTranscript')} className="-ms-4.5 flex max-w-200 flex-col">
       {hasTranslation && <WordingChoice value={wording} onChange={setWording} />}
       {wording === 'translation' && translatedSegments ? (
         <SpeakerSegmentBlocks segments={translatedSegments} speakers={speakers} />

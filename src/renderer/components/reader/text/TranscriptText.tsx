@@ -48,7 +48,7 @@ export const TranscriptText = memo(function TranscriptText({ layout, speakers, o
     // biome-ignore lint/a11y/noStaticElementInteractions: the times are the buttons, a word is the quicker way
     <div
       data-reader-transcript
-      aria-busy={shown.length < layout.paragraphs.length}
+      aria-busy={shown !== layout.paragraphs}
       onClick={playFromClick}
       onKeyDown={moveBetweenTimes}
     >

@@ -1,4 +1,4 @@
-import { followAt, keepInView } from '@renderer/lib/reader/follow-along'
+import { followAt, showLine } from '@renderer/lib/reader/follow-along'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import type { TranscriptLayout } from '@renderer/lib/reader/transcript-lines'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
@@ -32,8 +32,7 @@ export function useFollowAlong({ lines, words }: TranscriptLayout): void {
       const lineElement = document.getElementById(lineId(line))
       const first = lines[line]?.isTimed && word >= 0 ? lines[line].first : null
       if (marks.moveTo(lineElement, first === null ? null : (lineElement?.children[word - first] ?? null))) {
-        const scroller = lineElement?.closest<HTMLElement>('[data-reader-transcript-scroll]')
-        if (scroller && lineElement) keepInView(scroller, lineElement)
+        if (lineElement) showLine(lineElement)
       }
     }
 

@@ -1,0 +1,164 @@
+import { addTermAndTell } from '@renderer/components/transcript/dictionary/add-term'
+import { dictionaryWords } from '@renderer/components/transcript/dictionary/words'
+import { Button } from '@renderer/components/ui/Button'
+import { Checkbox } from '@renderer/components/ui/Checkbox'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { Input } from '@renderer/components/ui/Input'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { getT, useT } from '@renderer/lib/i18n'
+import { isEnter } from '@renderer/lib/keys'
+import { notify } from '@renderer/lib/notify'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
+import { OccurrenceGoneError, type Replacement, replaceInTranscript } from '@renderer/lib/transcript/corrections'
+import { answerLearnedTerm, refreshLocalDictionaryCopy } from '@renderer/lib/vocabulary/account-vocabulary'
+import { countMatchesIn, countTranscriptMatches } from '@shared/text/transcript-find'
+import { ChevronDown, ChevronUp, X } from 'lucide-react'
+import { type KeyboardEvent, useMemo, useState } from 'react'
+import { useFindBar } from './find-bar-store'
+import { findInLines } from './find-in-lines'
+import { useMatchHighlights } from './use-match-highlights'
+import { findWords } from './words'
+
+interface FindReplaceBarProps {
+  recording: OpenRecording
+  /** Without it the bar only finds. */
+  canCorrect: boolean
+  /** The transcript's lines as the service counts them. */
+  texts: string[]
+  summaryText: string
+  onApplied(): void
+}
+
+export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onApplied }: FindReplaceBarProps) {
+  const { t } = useT(findWords)
+  const { pick, close } = useFindBar()
+  const [find, setFind] = useState(pick?.text ?? '')
+  const [replace, setReplace] = useState('')
+  const [position, setPosition] = useState(pick?.occurrence ?? 0)
+  const [isInSummary, setInSummary] = useState(pick?.fromSummary ?? false)
+  const [problem, setProblem] = useState<'readerReplaceGone' | 'readerReplaceFailed' | null>(null)
+
+  const layout = layOutTranscript(recording.detail)
+  const matches = useMemo(() => findInLines(layout, find), [layout, find])
+  const current = Math.min(position, matches.length - 1)
+  const inSummary = canCorrect ? countMatchesIn(summaryText, find) : 0
+  useMatchHighlights(layout, matches, matches[current])
+
+  const step = (by: number) => matches.length > 0 && setPosition((current + by + matches.length) % matches.length)
+
+  const [apply, isBusy] = useBusyAction(async (occurrence?: number) => {
+    setProblem(null)
+    try {
+      const options = { occurrence, summary: occurrence === undefined && isInSummary && inSummary > 0 }
+      tellReplaced(await replaceInTranscript(recording.id, find, replace, false, options))
+    } catch (error) {
+      console.warn('[find-replace] not replaced:', error)
+      setProblem(error instanceof OccurrenceGoneError ? 'readerReplaceGone' : 'readerReplaceFailed')
+    }
+    onApplied()
+  })
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key !== 'Escape') return
+    event.stopPropagation()
+    close()
+  }
+
+  // One match can only be named where page and service count alike.
+  const canReplaceOne = matches.length > 0 && matches.length === countTranscriptMatches(texts, find)
+  const count = { position: current + 1, count: matches.length }
+  return (
+    <search
+      data-find-replace-bar
+      aria-label={t(canCorrect ? 'readerFindMenu' : 'readerFindMenuReadOnly')}
+      onKeyDown={onKeyDown}
+      className="flex flex-wrap items-center gap-x-4 gap-y-2 border-line border-b px-gutter py-2.5"
+    >
+      <div className="flex min-w-64 flex-1 items-center gap-1">
+        <Input
+          autoFocus={!pick}
+          dir="auto"
+          value={find}
+          aria-label={t('readerFind')}
+          placeholder={t('readerFind')}
+          onChange={({ target }) => {
+            setFind(target.value)
+            setPosition(0)
+          }}
+          onKeyDown={(event) => isEnter(event.nativeEvent) && step(event.shiftKey ? -1 : 1)}
+        />
+        <output className="min-w-20 shrink-0 px-1 text-center text-small text-tx2 tabular-nums">
+          {find.trim() && (matches.length > 0 ? t('readerFindCount', count) : t('readerFindNone'))}
+        </output>
+        <IconButton size="sm" label={t('readerFindPrevious')} disabled={!matches.length} onClick={() => step(-1)}>
+          <ChevronUp />
+        </IconButton>
+        <IconButton size="sm" label={t('readerFindNext')} disabled={!matches.length} onClick={() => step(1)}>
+          <ChevronDown />
+        </IconButton>
+      </div>
+      {canCorrect && (
+        <div className="flex min-w-72 flex-1 items-center gap-2">
+          <Input
+            autoFocus={Boolean(pick)}
+            dir="auto"
+            value={replace}
+            aria-label={t('readerReplaceWith')}
+            placeholder={t('readerReplaceWith')}
+            onChange={({ target }) => setReplace(target.value)}
+            onKeyDown={(event) => isEnter(event.nativeEvent) && canReplaceOne && void apply(current)}
+          />
+          <Button disabled={!canReplaceOne || isBusy} onClick={() => apply(current)}>
+            {t('readerReplaceOne')}
+          </Button>
+          <Button loading={isBusy} disabled={matches.length + inSummary === 0} onClick={() => apply()}>
+            {t('readerReplaceAll')}
+          </Button>
+        </div>
+      )}
+      <IconButton size="sm" label={t('readerFindClose')} shortcut="Esc" onClick={close}>
+        <X />
+      </IconButton>
+      {inSummary > 0 && (
+        // biome-ignore lint/a11y/noLabelWithoutControl: the box is a button, which a label may hold
+        <label className="flex basis-full items-center gap-2.5">
+          <Checkbox checked={isInSummary} onCheckedChange={(isChecked) => setInSummary(isChecked === true)} />
+          {t('readerReplaceSummary', { count: inSummary })}
+        </label>
+      )}
+      {problem && (
+        <p role="alert" className="basis-full text-bad">
+          {t(problem)}
+        </p>
+      )}
+    </search>
+  )
+}
+
+/** Also what the correction means for the dictionary. */
+function tellReplaced({ replacements, summaryReplacements, glossary }: Replacement): void {
+  const { t } = getT(findWords)
+  const title = t('readerReplaced', { count: replacements + summaryReplacements })
+  const term = glossary?.term ?? ''
+  if (glossary?.action === 'added') {
+    void refreshLocalDictionaryCopy().catch((error) => console.warn('[find-replace] dictionary copy:', error))
+    const body = t('readerLearned', { term, count: glossary.corrections })
+    notify('success', title, { body, action: { label: t('readerLearnedUndo'), onClick: () => takeBack(term) } })
+  } else if (glossary) {
+    const label = getT(dictionaryWords).t('v2DictAdd')
+    const body = t('readerNewTerm', { term })
+    notify('success', title, { body, action: { label, onClick: () => void addTermAndTell(term) } })
+  } else {
+    notify(replacements + summaryReplacements > 0 ? 'success' : 'info', title)
+  }
+}
+
+async function takeBack(term: string): Promise<void> {
+  try {
+    await answerLearnedTerm(term, 'undo')
+  } catch (error) {
+    console.warn('[find-replace] learned term not taken back:', error)
+    notify('error', getT(findWords).t('readerLearnedUndoFailed', { term }))
+  }
+}

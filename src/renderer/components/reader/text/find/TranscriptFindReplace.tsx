@@ -1,0 +1,56 @@
+import { AddToDictionaryDialog } from '@renderer/components/transcript/dictionary/AddToDictionaryDialog'
+import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { useReaderPage } from '@renderer/lib/reader/page'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
+import { useEffect, useMemo, useState } from 'react'
+import { FindReplaceBar } from './FindReplaceBar'
+import { useFindBar } from './find-bar-store'
+import { SelectionPopover } from './SelectionPopover'
+
+/** Finds words in the transcript, and corrects misheard ones where the recording lies in the cloud. */
+export function TranscriptFindReplace({ recording }: { recording: OpenRecording }) {
+  const { openTab } = useReaderPage()
+  const { isOpen, openings, open, close } = useFindBar()
+  const [heard, setHeard] = useState<string | null>(null)
+  const { id, detail, savesTo } = recording
+  const { segments, oneLinerSummary, summaryMarkdown } = detail
+  const texts = useMemo(() => segments.map(({ text }) => text), [segments])
+  const summaryText = [oneLinerSummary, summaryMarkdown].filter(Boolean).join('\n')
+  const counted = { texts, summaryText }
+  const canCorrect = savesTo === 'cloud'
+
+  useEffect(() => close, [close])
+  useEffect(() => {
+    if (openings > 0) openTab('transcript')
+  }, [openings, openTab])
+
+  useWindowEvent('keydown', (event) => {
+    if (!event.ctrlKey || event.altKey || event.metaKey || event.shiftKey || event.key.toLowerCase() !== 'h') return
+    // Also where it does nothing, as the browser would open its history.
+    event.preventDefault()
+    if (!document.querySelector('[role=dialog], [role=alertdialog], [role=menu]')) open()
+  })
+
+  function reload() {
+    void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
+    void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+  }
+
+  return (
+    <>
+      {isOpen && (
+        <FindReplaceBar key={openings} recording={recording} canCorrect={canCorrect} onApplied={reload} {...counted} />
+      )}
+      {canCorrect && <SelectionPopover {...counted} onAddToDictionary={setHeard} />}
+      {heard && (
+        <AddToDictionaryDialog
+          heard={heard}
+          fix={{ transcriptId: id, onApplied: reload }}
+          onClose={() => setHeard(null)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,25 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const findWords = defineWords('desktop', {
+  readerFindMenu: 'Find and replace',
+  readerFindMenuReadOnly: 'Find in the transcript',
+  readerFind: 'Find',
+  readerFindCount: '{position, number} of {count, number}',
+  readerFindNone: 'No matches',
+  readerFindNext: 'Next match',
+  readerFindPrevious: 'Previous match',
+  readerFindClose: 'Close',
+  readerReplaceWith: 'Replace with',
+  readerReplaceOne: 'Replace',
+  readerReplaceAll: 'Replace all',
+  readerReplaceSummary: '{count, plural, one {Also in the summary (# match)} other {Also in the summary (# matches)}}',
+  readerReplaceGone: 'These words have changed meanwhile, so nothing was replaced.',
+  readerReplaceFailed: 'Nothing was replaced. You may be offline.',
+  readerReplaced: '{count, plural, =0 {Nothing was replaced} one {# match replaced} other {# matches replaced}}',
+  readerLearned: '“{term}” is now in your dictionary, as you have corrected it {count, number} times.',
+  readerLearnedUndo: 'Take it out',
+  readerLearnedUndoFailed: '“{term}” is still in your dictionary',
+  readerNewTerm: '“{term}” is not in your dictionary yet.',
+  readerSelectedWords: 'Selected words',
+  readerCorrect: 'Correct',
+})
