@@ -1,4 +1,5 @@
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
+import { paletteSlot, personColourLabel } from '@shared/speakers/colours'
 import { bareSpeakerLabel, isPlaceholderName, speakerLabelText } from '@shared/speakers/labels'
 
 /** Written out, so that Tailwind finds them. */
@@ -31,10 +32,12 @@ export function findVoices(
     if (speaker && speakerLabelText(speaker)) spoken.set(speaker, (spoken.get(speaker) ?? 0) + Math.max(0, end - start))
   }
   const total = [...spoken.values()].reduce((sum, time) => sum + time, 0)
+  const nameFor = (label: string) => speakers.find((speaker) => speaker.label === label)?.displayName
+  const colourLabel = personColourLabel([...spoken.keys()], nameFor)
   return new Map(
-    [...spoken].map(([label, time], index) => {
-      const given = speakers.find((speaker) => speaker.label === label)?.displayName
-      const colour = COLOURS[index % COLOURS.length] ?? ''
+    [...spoken].map(([label, time]) => {
+      const given = nameFor(label)
+      const colour = COLOURS[paletteSlot(colourLabel(label))] ?? ''
       return [label, { ...nameOf(label, given, unnamed), colour, share: total > 0 ? time / total : 0 }]
     }),
   )
