@@ -4,6 +4,7 @@ import { isRoomAttendee } from './attendees'
 test.each([
   ['CC : c_188@resource.calendar.google.com', true],
   ['Harbour Room', true],
+  ['Harbour Room <north@example.com>', true],
   ['to:boardroom@example.com', true],
   ['north-room@example.com', true],
   ['Anna Broom', false],

@@ -8,7 +8,7 @@ const ENDS_IN_ROOM_WORD =
 
 export function isRoomAttendee(attendee: string): boolean {
   const text = attendee.trim().replace(HEADER_PREFIX, '').trim()
-  return RESOURCE_ADDRESS.test(text) || ENDS_IN_ROOM_WORD.test(text.split('@')[0] ?? '')
+  return RESOURCE_ADDRESS.test(text) || ENDS_IN_ROOM_WORD.test(text.split(/@|\s+</)[0] ?? '')
 }
 
 export function peopleAttendees(attendees: readonly string[]): string[] {

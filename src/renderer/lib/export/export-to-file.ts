@@ -1,8 +1,9 @@
 import { assertCloudSafe } from '@renderer/lib/cloud/may-leave'
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import type { ExportOptions } from '@shared/export/options'
 import type { IpcSuccessResult } from '@shared/results'
-import { type ExportFormat, type ExportOptions, FORMAT_INFO, fetchExportBlob } from './requests'
+import { type ExportFormat, FORMAT_INFO, fetchExportBlob } from './requests'
 import { exportWords } from './words'
 
 type SavedExport = IpcSuccessResult<{ filePath: string }>
@@ -10,6 +11,11 @@ type ExportContent = { content: string | Uint8Array; encoding?: 'utf-8' | 'base6
 
 const CANCELED = { success: false, error: 'Export canceled' } as const
 const MAX_NAME_LENGTH = 100
+
+/** The person closed the save dialog. */
+export function isExportCanceled(reply: SavedExport): boolean {
+  return !reply.success && reply.error === CANCELED.error
+}
 
 /** Asks where to, then has the cloud service build the file. */
 export async function exportTranscriptNative(

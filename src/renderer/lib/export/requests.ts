@@ -1,34 +1,22 @@
 import { fetchWithAuth, readJson } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { refreshIfExpiringSoon } from '@renderer/lib/session/keep-alive'
+import type { RecapSlide } from '@shared/export/deck/slides'
+import type { ExportOptions } from '@shared/export/options'
 
-/** The extension of each format, and the key of its name in the `desktop` words. */
+/** The extension of each format, and the keys of its names in the `desktop` words. */
 export const FORMAT_INFO = {
-  txt: { nameKey: 'apiFormatTxt', extension: 'txt' },
-  srt: { nameKey: 'apiFormatSrt', extension: 'srt' },
-  vtt: { nameKey: 'apiFormatVtt', extension: 'vtt' },
-  json: { nameKey: 'apiFormatJson', extension: 'json' },
-  md: { nameKey: 'apiFormatMd', extension: 'md' },
-  pdf: { nameKey: 'apiFormatPdf', extension: 'pdf' },
-  docx: { nameKey: 'apiFormatDocx', extension: 'docx' },
-  pptx: { nameKey: 'apiFormatPptx', extension: 'pptx' },
+  txt: { nameKey: 'apiFormatTxt', shortKey: 'exportShortTxt', extension: 'txt' },
+  srt: { nameKey: 'apiFormatSrt', shortKey: 'exportShortSrt', extension: 'srt' },
+  vtt: { nameKey: 'apiFormatVtt', shortKey: 'exportShortVtt', extension: 'vtt' },
+  json: { nameKey: 'apiFormatJson', shortKey: 'apiFormatJson', extension: 'json' },
+  md: { nameKey: 'apiFormatMd', shortKey: 'exportShortMd', extension: 'md' },
+  pdf: { nameKey: 'apiFormatPdf', shortKey: 'exportShortPdf', extension: 'pdf' },
+  docx: { nameKey: 'apiFormatDocx', shortKey: 'exportShortDocx', extension: 'docx' },
+  pptx: { nameKey: 'apiFormatPptx', shortKey: 'exportShortPptx', extension: 'pptx' },
 } as const
 
 export type ExportFormat = keyof typeof FORMAT_INFO
-
-export interface ExportOptions {
-  includeSummary?: boolean
-  includeActions?: boolean
-  includeChapters?: boolean
-  includeTopics?: boolean
-  includeSentiment?: boolean
-  /** The only section that is included unless it is switched off. */
-  includeTranscript?: boolean
-  timestamps?: string
-  /** Names of sections. */
-  order?: string[]
-  title?: string
-}
 
 const OPTIONAL_SECTIONS = [
   'includeSummary',
@@ -51,10 +39,10 @@ export function exportQuery(options?: ExportOptions): string {
   return `&${query}`
 }
 
-export async function fetchPptxOutline(transcriptId: string, options?: ExportOptions): Promise<unknown[]> {
+export async function fetchPptxOutline(transcriptId: string, options?: ExportOptions): Promise<RecapSlide[]> {
   const reply = await requestExport(transcriptId, `format=pptx&preview=true&outline=true${exportQuery(options)}`)
   const { slides } = await readJson<{ slides?: unknown }>(reply)
-  return Array.isArray(slides) ? slides : []
+  return Array.isArray(slides) ? (slides as RecapSlide[]) : []
 }
 
 export async function fetchExportBlob(

@@ -1,0 +1,45 @@
+/** Exports that are built on this computer. Nothing here asks the cloud. */
+import { desktop, isUnserved } from '@renderer/lib/desktop'
+import type { TranscriptContentForExport } from '@shared/export/content'
+import type { ExportOptions } from '@shared/export/options'
+import { buildLocalExport } from '@shared/export/text-files'
+import type { ExportFormat } from './requests'
+
+export interface ExportFile {
+  content: string
+  encoding: 'utf-8' | 'base64'
+}
+
+const LOCAL_FORMATS = ['txt', 'md', 'srt', 'docx', 'pdf']
+
+export function canExportLocally(format: ExportFormat): boolean {
+  return LOCAL_FORMATS.includes(format)
+}
+
+/** Throws when the format is not built here, or the PDF could not be printed. */
+export async function buildLocalExportFile(
+  content: TranscriptContentForExport,
+  format: ExportFormat,
+  options: ExportOptions = {},
+): Promise<ExportFile> {
+  switch (format) {
+    case 'docx': {
+      const { buildLocalDocx } = await import('@shared/export/docx')
+      return { content: await buildLocalDocx(content, options), encoding: 'base64' }
+    }
+    case 'pdf':
+      return { content: await renderLocalPdf(content, options), encoding: 'base64' }
+    default:
+      return { content: buildLocalExport(content, format, options), encoding: 'utf-8' }
+  }
+}
+
+/** Returns the file in Base64. */
+export async function renderLocalPdf(content: TranscriptContentForExport, options: ExportOptions): Promise<string> {
+  const { buildPdfPage } = await import('@shared/export/pdf-page')
+  const reply = await desktop.file.htmlToPdf(buildPdfPage(content, options)).catch((error: unknown) => {
+    throw isUnserved(error) ? new Error('PDF export is not available in this build') : error
+  })
+  if (!reply.success || !reply.data) throw new Error((!reply.success && reply.error) || 'PDF render failed')
+  return reply.data
+}

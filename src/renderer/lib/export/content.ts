@@ -1,0 +1,58 @@
+import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
+import { desktop } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { getTranscriptNotes } from '@renderer/lib/transcript/requests'
+import { exportContentOf, type TranscriptContentForExport } from '@shared/export/content'
+import { DOCUMENT_WORDS, type Wording } from '@shared/export/wording'
+import { ownNotesText } from '@shared/notes/own-notes'
+import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { documentWords } from './words'
+
+/** All but the person's notes, which `withNotes` adds. */
+export function buildExportContentFromDetail(detail: RecordingDetail, title: string): TranscriptContentForExport {
+  const content = exportContentOf(detail, title, documentWording())
+  if (!detail.local) return content
+  const chapters = detail.local.chapters.map(({ start, headline, summary }) => ({
+    start,
+    title: headline,
+    gist: summary,
+  }))
+  return { ...content, chapters }
+}
+
+/** Adds the notes, and the summary where the detail has none. Never rejects: an export goes on without them. */
+export async function withNotes(content: TranscriptContentForExport, id: string): Promise<TranscriptContentForExport> {
+  const local = await fetchLocalFallbackForExport(id)
+  const notes = local?.originalContent || (await readCloudNotes(id))
+  const summary = content.summary?.trim() || local?.enrichmentEnhancedContent || local?.enhancedContent
+  return { ...content, summary, notes: ownNotesText(notes) }
+}
+
+/** What this computer holds beside the detail. */
+export async function fetchLocalFallbackForExport(id: string): Promise<LocalFallbackSummary | null> {
+  if (!id) return null
+  try {
+    return await desktop.transcript.getLocalFallbackSummary(id)
+  } catch (error) {
+    console.warn('[export] local summary read failed (export goes on without it):', error)
+    return null
+  }
+}
+
+async function readCloudNotes(id: string): Promise<string> {
+  if (isLocalOnlyTranscriptId(id)) return ''
+  try {
+    return (await getTranscriptNotes(id)).notes?.contentMarkdown ?? ''
+  } catch (error) {
+    console.warn('[export] the notes could not be read (export goes on without them):', error)
+    return ''
+  }
+}
+
+function documentWording(): Wording {
+  const { t, locale } = getT(documentWords)
+  const keys = Object.keys(DOCUMENT_WORDS) as (keyof typeof DOCUMENT_WORDS)[]
+  // Without values `{letter}` stays as it is, for the document to fill.
+  return { locale, words: Object.fromEntries(keys.map((key) => [key, t(key)])) as typeof DOCUMENT_WORDS }
+}

@@ -1,0 +1,206 @@
+import { file } from '@bridge/namespaces/file'
+import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { watchToasts } from '@test/pages/toasts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { buildDesktopEmailRecap, copyRecapForEmail, inlineHtml } from './email-recap'
+import {
+  actionItemsRecapMarkdown,
+  attendeeEmails,
+  buildFollowUpEmail,
+  buildShareRecap,
+  MAILTO_MAX_LENGTH,
+  planFollowUp,
+} from './follow-up'
+import { moveSection, readPrefs, writePrefs } from './preferences'
+import { saveExport } from './save'
+
+const CONTENT = { title: 'Plan', segments: [{ start: 4000, end: 5000, text: 'Hello', speaker: 'Ann' }] }
+const ITEMS = [
+  { action: 'Send | deck', owner: '**Ann**', due: 'Friday' },
+  { action: 'Call', owner: 'Unassigned', due: 'Not specified' },
+  { action: ' ', owner: null, due: null },
+]
+
+afterEach(() => vi.restoreAllMocks())
+
+test('a recap holds the few lines that matter, and loads nothing', () => {
+  const summary = `Intro ![x](https://example.com/p.png)
+**Key Takeaways:**
+<!--ai-start-->
+- **One** & only
+  - detail
+- Two
+**Details**
+- Three`
+  const { html, text } = buildDesktopEmailRecap({
+    ...CONTENT,
+    title: '<b>Plan',
+    duration: 3900,
+    recap: 'All *good*.',
+    summary,
+    actions:
+      '- **Ann**: Send the deck | Due: Friday | Priority: High\n- ↳ Context: none\n- [ ] Call | Due: Not specified',
+    notes: '## Mine\n- a\nb',
+  })
+  expect(text).toBe(`<b>Plan
+1 hr 5 min
+
+All good.
+
+Key takeaways:
+- One & only
+- Two
+
+Action items:
+- Ann: Send the deck (Friday)
+- Call
+
+Notes:
+Mine
+- a
+b
+
+Written with Quorvel`)
+  expect(html).toContain('&lt;b&gt;Plan')
+  expect(html).toContain('<strong>One</strong> &amp; only')
+  expect(html).not.toMatch(/<img|<a /)
+})
+
+test.each([
+  ['**a** __b__ *c* `d` [e](http://f) ![g](http://h)', '<strong>a</strong> <strong>b</strong> <em>c</em> d e g'],
+  ['2 * 3 * 4 <i>', '2 * 3 * 4 &lt;i&gt;'],
+])('%s in an e-mail', (markdown, html) => {
+  expect(inlineHtml(markdown)).toBe(html)
+})
+
+test('the recap is copied as rich text, as plain text where that is refused, and a failure is told', async () => {
+  const toasts = watchToasts()
+  const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValueOnce()
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  expect(await copyRecapForEmail(Promise.resolve(CONTENT))).toBe(true)
+  const html = await write.mock.lastCall?.[0][0]?.getType('text/html')
+  expect(await html?.text()).toContain('Plan')
+
+  write.mockRejectedValue(new Error('denied'))
+  expect(await copyRecapForEmail(CONTENT)).toBe(true)
+  expect(writeText.mock.lastCall?.[0]).toMatch(/^Plan\n/)
+
+  expect(await copyRecapForEmail(Promise.reject(new Error('gone')))).toBe(false)
+  expect(toasts().map((toast) => toast.split(':')[0])).toEqual(['success', 'success', 'error'])
+})
+
+test('a shared recap names owners and dates, and an address only when there is a link', () => {
+  expect(actionItemsRecapMarkdown(ITEMS)).toBe('- **Ann**: Send, deck | Due: Friday\n- Call | Due: Not specified')
+  const data = { title: 'Plan', recap: 'Good.', actionItems: ITEMS }
+  expect(buildShareRecap(data).text).toMatch(/^Plan\n\nGood\.\n\nAction items:\n- Ann: Send, deck \(Friday\)\n- Call\n/)
+  expect(buildShareRecap(data).text).not.toMatch(/http|specified/)
+  expect(buildShareRecap({ ...data, link: 'https://q.example/1' }).text).toContain('https://q.example/1')
+  const stored = { ...data, actionItems: [], actionItemsMarkdown: '- **Bo**: Call | Due: Monday' }
+  expect(buildShareRecap(stored).text).toContain('- Bo: Call (Monday)')
+})
+
+test('a follow-up goes to the people invited, once each and nobody else', () => {
+  const attendees = ['Ann <ANN@x.example>', 'ann@x.example', 'Meeting room <r1@x.example>', 'me@x.example', 'Bo']
+  expect(attendeeEmails([...attendees, 'evil@y.example?bcc=z@y.example'], ' Me@x.example ')).toEqual([
+    'ann@x.example',
+    'evil@y.example',
+  ])
+})
+
+test('a draft that is too long for a link loses its body first, then its addresses', () => {
+  const email = buildFollowUpEmail({ title: 'A & B', decisions: ['Ship'], actionItems: ITEMS })
+  const short = planFollowUp(email, ['a+b@x.example', 'c@x.example'])
+  expect(short.copyBody).toBe(false)
+  expect(short.url).toMatch(
+    /^mailto:a%2Bb@x\.example,c@x\.example\?subject=Follow-up%3A%20A%20%26%20B&body=A%20%26%20B/,
+  )
+  expect(new URL(short.url).searchParams.get('body')).toContain('- Ship\r\n')
+
+  const long = { ...email, text: 'word '.repeat(1000) }
+  expect(planFollowUp(long, ['c@x.example'])).toEqual({
+    url: 'mailto:c@x.example?subject=Follow-up%3A%20A%20%26%20B',
+    copyBody: true,
+  })
+  const many = Array.from({ length: 200 }, (_, index) => `person${index}@x.example`)
+  const plan = planFollowUp(long, many)
+  expect(plan.url).toBe('mailto:?subject=Follow-up%3A%20A%20%26%20B')
+  expect(plan.url.length).toBeLessThan(MAILTO_MAX_LENGTH)
+})
+
+test('damaged preferences give way one by one', () => {
+  const store = (value: object) => writePrefs(value as ReturnType<typeof readPrefs>)
+  const defaults = readPrefs()
+  expect(defaults).toMatchObject({ format: 'pdf', timestamps: 'paragraph', enabled: { transcript: true } })
+  store({
+    format: 'xls',
+    order: ['summary', 'summary', 'topics', 'actions', 'chapters', 'transcript'],
+    timestamps: '5m',
+  })
+  expect(readPrefs()).toEqual({ ...defaults, timestamps: '5m' })
+  store({ format: 'srt', order: defaults.order.toReversed(), enabled: { transcript: false, summary: 'yes' } })
+  expect(readPrefs()).toEqual({
+    ...defaults,
+    format: 'srt',
+    order: defaults.order.toReversed(),
+    enabled: { ...defaults.enabled, transcript: false },
+  })
+  localStorage.clear()
+})
+
+test('a moved section lands right before the one under the pointer', () => {
+  const order = ['summary', 'actions', 'topics', 'transcript'] as const
+  expect(moveSection(order, 'summary', 'topics')).toEqual(['actions', 'summary', 'topics', 'transcript'])
+  expect(moveSection(order, 'transcript', 'summary')).toEqual(['transcript', 'summary', 'actions', 'topics'])
+  expect(moveSection(order, 'topics', 'topics')).toBe(order)
+})
+
+function setUpSave(filePath?: string) {
+  const cloud = fakeCloud()
+  cloud.answer('GET /transcripts/t1/export', () => new Response('from the cloud'))
+  cloud.answer('PATCH /onboarding/checklist', json({}))
+  fakeDesktop.handle(file.showSaveDialog, () => (filePath ? { canceled: false, filePath } : { canceled: true }))
+  fakeDesktop.handle(file.write, () => ({ success: true as const }))
+  fakeDesktop.handle(file.htmlToPdf, () => ({ success: true as const, data: 'UERG' }))
+  return { cloud, toasts: watchToasts() }
+}
+
+test('a recording on this computer is written here, without a word to the cloud about it', async () => {
+  await storeSession()
+  const { cloud, toasts } = setUpSave('/home/mara/Plan.txt')
+  const request = { transcriptId: 'local:a', name: 'Plan', localContent: CONTENT }
+  expect(await saveExport({ ...request, format: 'txt' })).toBe('saved')
+  expect(await saveExport({ ...request, format: 'pdf' })).toBe('saved')
+  expect(await saveExport({ ...request, format: 'docx' })).toBe('saved')
+  const [text, pdf, word] = fakeDesktop.callsOf(file.write).map(([written]) => written)
+  expect(text).toMatchObject({ encoding: 'utf-8', content: expect.stringContaining('Ann (00:00:04): Hello') })
+  expect([pdf, word]).toMatchObject([{ encoding: 'base64', content: 'UERG' }, { encoding: 'base64' }])
+  expect(toasts()).toContain('success: Text file saved. Plan.txt')
+
+  expect(await saveExport({ ...request, format: 'pptx' })).toBe('failed')
+  expect(await saveExport({ ...request, format: 'txt', localContent: null })).toBe('failed')
+  await expect.poll(() => cloud.requestsOf('PATCH /onboarding/checklist')).toHaveLength(3)
+  expect(cloud.requestsOf('GET')).toEqual([])
+})
+
+test('a recording in the cloud is built there, and a closed dialog is no failure', async () => {
+  await storeSession()
+  const { cloud, toasts } = setUpSave('/home/mara/Plan.pdf')
+  const request = { transcriptId: 't1', name: ' ', format: 'pdf' as const, options: { includeTopics: true } }
+  expect(await saveExport(request)).toBe('saved')
+  const { searchParams } = new URL(cloud.requestsOf('GET /transcripts/t1/export')[0]?.url ?? '')
+  expect(Object.fromEntries(searchParams)).toMatchObject({ includeTopics: 'true', mediaFileName: 'Untitled recording' })
+
+  cloud.answer('GET /transcripts/t1/export', json({ error: 'Broken' }, 500))
+  expect(await saveExport(request)).toBe('failed')
+  expect(toasts().at(-1)).toMatch(/^error: The PDF file was not saved/)
+
+  fakeDesktop.handle(file.showSaveDialog, () => ({ canceled: true }))
+  const before = toasts().length
+  expect(await saveExport(request)).toBe('canceled')
+  expect(
+    toasts()
+      .slice(before)
+      .every((toast) => toast.startsWith('loading')),
+  ).toBe(true)
+})
