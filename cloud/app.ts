@@ -11,6 +11,7 @@ import { correctionRoutes } from '@cloud/areas/corrections/routes'
 import { downloadRoutes } from '@cloud/areas/downloads/routes'
 import type { DownloadSources } from '@cloud/areas/downloads/sources'
 import { eventRoutes } from '@cloud/areas/events/routes'
+import { exportRoutes } from '@cloud/areas/exports/routes'
 import { feedbackRoutes } from '@cloud/areas/feedback/routes'
 import { finalizeRoutes } from '@cloud/areas/finalize/routes'
 import { liveRoutes } from '@cloud/areas/live/routes'
@@ -35,6 +36,7 @@ import { storageRoutes } from '@cloud/areas/storage/routes'
 import { suggestionRoutes } from '@cloud/areas/suggestions/routes'
 import { supportRoutes } from '@cloud/areas/support/routes'
 import { templateRoutes } from '@cloud/areas/templates/routes'
+import { repeatRoutes } from '@cloud/areas/transcription/repeat-routes'
 import { transcriptionRoutes } from '@cloud/areas/transcription/routes'
 import { transcriptRoutes } from '@cloud/areas/transcripts/routes'
 import { updateRoutes } from '@cloud/areas/updates/routes'
@@ -54,7 +56,8 @@ import type { MiddlewareHandler } from 'hono'
 import type { Backends } from './backends'
 
 const MAX_BODY_BYTES = 16 * 1024 * 1024
-const MEETING_BODY_PATH = /^\/api\/v1\/protected\/(meetings\/finalizeMeetingNotes|transcripts\/[^/]+\/notes)$/
+const MEETING_BODY_PATH =
+  /^\/api\/v1\/protected\/(meetings\/finalizeMeetingNotes|transcripts\/[^/]+\/notes(\/save-with-claims)?)$/
 
 /** Every path of the service. `interceptors` see each request from an allowed caller. */
 export function createApp(
@@ -108,6 +111,7 @@ function protectedRoutes({
     .route('/', collectionRoutes)
     .route('/', correctionRoutes)
     .route('/', eventRoutes)
+    .route('/', exportRoutes)
     .route('/', feedbackRoutes)
     .route('/', finalizeRoutes(storage, finalizer))
     .route('/', liveRoutes(relay, speech, languageModel))
@@ -124,6 +128,7 @@ function protectedRoutes({
     .route('/', supportRoutes)
     .route('/', templateRoutes)
     .route('/', transcriptionRoutes(storage, speech, transcriptions))
+    .route('/', repeatRoutes(storage, speech, transcriptions))
     .route('/', transcriptRoutes)
     .route('/', uploadRoutes(storage, transcriptions))
     .route('/', vocabularyRoutes)

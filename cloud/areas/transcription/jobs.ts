@@ -9,6 +9,8 @@ export interface NewJob {
   language: string | null
   /** The stretches that a live transcript lacks. A recording without any text is transcribed whole. */
   unheard?: TimeSpan[]
+  /** The recording has its text, and is transcribed again from its beginning. */
+  isRepeat?: boolean
 }
 
 export interface TranscriptionJob extends Required<NewJob> {
@@ -17,20 +19,20 @@ export interface TranscriptionJob extends Required<NewJob> {
 
 const parseSpans = storedListOf(z.object({ start: z.number(), end: z.number() }))
 
-export function insertJob(store: Store, { mediaId, language, unheard = [] }: NewJob): void {
-  const sql = 'INSERT INTO transcription_jobs (media_id, language, unheard_json) VALUES (?, ?, ?)'
-  store.run(sql, mediaId, language, JSON.stringify(unheard))
+export function insertJob(store: Store, { mediaId, language, unheard = [], isRepeat = false }: NewJob): void {
+  const sql = 'INSERT INTO transcription_jobs (media_id, language, unheard_json, is_repeat) VALUES (?, ?, ?, ?)'
+  store.run(sql, mediaId, language, JSON.stringify(unheard), Number(isRepeat))
 }
 
 export function getOldestJob(store: Store): TranscriptionJob | undefined {
-  const row = store.get<Omit<TranscriptionJob, 'unheard'> & { unheard: string }>(
-    `SELECT media_id AS mediaId, user_id AS userId, language, unheard_json AS unheard
+  const row = store.get<Omit<TranscriptionJob, 'unheard' | 'isRepeat'> & { unheard: string; isRepeat: number }>(
+    `SELECT media_id AS mediaId, user_id AS userId, language, unheard_json AS unheard, is_repeat AS isRepeat
      FROM transcription_jobs AS job
      JOIN media ON media.id = media_id
      JOIN work_sessions AS session ON session.id = session_id
      ORDER BY job.rowid LIMIT 1`,
   )
-  return row && { ...row, unheard: parseSpans(row.unheard) }
+  return row && { ...row, unheard: parseSpans(row.unheard), isRepeat: row.isRepeat === 1 }
 }
 
 export function hasJob(store: Store, mediaId: string): boolean {

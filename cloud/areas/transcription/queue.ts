@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { findMedia, setMediaStatus } from '@cloud/areas/media/media'
 import { setStatusIfUnfinished } from '@cloud/areas/transcripts/transcripts'
+import { beginRetranscription, endRetranscription } from '@cloud/areas/transcripts/versions'
 import type { Store } from '@cloud/store/store'
 import { errorMessage } from '@shared/errors'
 import { deleteJob, getOldestJob, hasJob, insertJob, type NewJob, type TranscriptionJob } from './jobs'
@@ -23,6 +24,7 @@ export class TranscriptionQueue {
   add(job: NewJob): void {
     this.store.transaction(() => {
       insertJob(this.store, job)
+      if (job.isRepeat) beginRetranscription(this.store, job.mediaId)
       setMediaStatus(this.store, job.mediaId, 'queued')
       setStatusIfUnfinished(this.store, job.mediaId, 'transcribing')
     })
@@ -66,6 +68,7 @@ export class TranscriptionQueue {
       const storeResult = await this.runJob(job, signal)
       store.transaction(() => {
         storeResult()
+        endRetranscription(store, mediaId, 'completed')
         setMediaStatus(store, mediaId, 'completed')
         deleteJob(store, mediaId)
       })
@@ -81,6 +84,7 @@ export class TranscriptionQueue {
     const { store } = this
     console.warn(`[Cloud] the transcription of ${mediaId} failed: ${reason}`)
     store.transaction(() => {
+      endRetranscription(store, mediaId, 'failed')
       const hasText =
         findMedia(store, userId, mediaId)?.transcriptId && !setStatusIfUnfinished(store, mediaId, 'failed')
       setMediaStatus(store, mediaId, hasText ? 'completed' : 'failed', reason)

@@ -52,6 +52,21 @@ export function withSpeakers(segments: CloudTranscriptSegment[], turns: Diarizat
   return segments.map((segment) => ({ ...segment, speaker: bareSpeakerLabel(merge(spanOf(segment)).speaker) }))
 }
 
+/** Each line is spoken by whoever the earlier text has at that time, under the same label. */
+export function withSpeakersOf(known: CloudTranscriptSegment[], segments: CloudTranscriptSegment[]) {
+  const spoken = known.filter(({ speaker }) => speaker)
+  return segments.map((segment) => {
+    const overlapWith = (other: CloudTranscriptSegment) =>
+      Math.min(segment.end, other.end) - Math.max(segment.start, other.start)
+    const [first, ...rest] = spoken
+    const closest = rest.reduce(
+      (best, other) => (best && overlapWith(best) >= overlapWith(other) ? best : other),
+      first,
+    )
+    return { ...segment, speaker: closest?.speaker ?? null }
+  })
+}
+
 function isSameWord(word: RecognizedWord, text: string | undefined): boolean {
   return text !== undefined && normalizeSeamText(word.text) === normalizeSeamText(text)
 }

@@ -6,6 +6,7 @@ import { setSessionDuration } from '@cloud/areas/sessions/work-sessions'
 import type { Speech } from '@cloud/areas/speech/recognizer'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { getTranscript } from '@cloud/areas/transcripts/transcripts'
+import { replaceText } from '@cloud/areas/transcripts/versions'
 import type { Store } from '@cloud/store/store'
 import { FfmpegError, runFfmpegAt } from '@node/processes/ffmpeg'
 import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
@@ -16,7 +17,7 @@ import { MINUTE, type Seconds } from '@shared/time/durations'
 import { clipSpans, gapsIn, lengthOf, type TimeSpan } from '@shared/time/spans'
 import type { TranscriptionJob } from './jobs'
 import type { RunJob } from './queue'
-import { listSpeakerLabels, spanOf, toSegments, withoutKnownWords, withSpeakers } from './segments'
+import { listSpeakerLabels, spanOf, toSegments, withoutKnownWords, withSpeakers, withSpeakersOf } from './segments'
 import { storeText } from './store-text'
 import { transcribeSpan } from './windows'
 
@@ -55,6 +56,7 @@ async function transcribeMedia(work: Work): Promise<() => void> {
   const readTranscript = () => getTranscript(store, job.userId, readMedia().transcriptId ?? '')
 
   const duration = await convertToWav(work, readMedia().file?.key)
+  if (job.isRepeat) return transcribeAgain(work, duration)
   const live = readTranscript()?.segments ?? []
   const heard = await transcribeSpans(work, spansToTranscribe(live, job.unheard, duration), live)
   const lacksSpeakers = listSpeakerLabels(live).length === 0 && live.length + heard.segments.length > 0
@@ -71,6 +73,22 @@ async function transcribeMedia(work: Work): Promise<() => void> {
       speakers: known?.speakers,
       language: known?.language ?? heard.language,
       speechModel: known?.speechModel ?? heard.speechModel,
+    })
+  }
+}
+
+/** The new lines take their speakers from the text before, so that nobody loses a name. */
+async function transcribeAgain(work: Work, duration: Seconds): Promise<() => void> {
+  const { store, job } = work
+  const heard = await transcribeSpans(work, [{ start: 0, end: duration }], [])
+  if (heard.segments.length === 0) throw new Error('No words were heard in this recording.')
+  return () => {
+    const known = getTranscript(store, job.userId, requireMedia(store, job.userId, job.mediaId).transcriptId ?? '')
+    if (!known) return
+    replaceText(store, known, {
+      ...heard,
+      segments: withSpeakersOf(known.segments, heard.segments),
+      speakers: known.speakers,
     })
   }
 }

@@ -1,7 +1,14 @@
 import { parseTexts } from '@cloud/store/stored-json'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import type { MediaStatus } from '@shared/cloud/sessions'
-import type { SyncScope, TranscriptDetail, TranscriptListItem, TranscriptStatus } from '@shared/cloud/transcripts'
+import type {
+  RetranscribeRun,
+  SyncScope,
+  TranscriptDetail,
+  TranscriptListItem,
+  TranscriptStatus,
+  TranscriptVersion,
+} from '@shared/cloud/transcripts'
 import { parseActionItems, parseChapters, parseSegments, parseSpeakers, parseTopicTags } from './stored-content'
 
 export interface TranscriptRow {
@@ -35,6 +42,10 @@ export interface ContentRow {
   chapters_json: string
   media_status: MediaStatus
   speech_model: string | null
+  run_status: RetranscribeRun['status'] | null
+  requested_at: string | null
+  showing: TranscriptVersion | null
+  has_other_text: number
 }
 
 /** What the service cannot do to a recording, so none has it. An area that learns one takes its fields from here. */
@@ -102,6 +113,14 @@ export function detailOf(row: TranscriptRow & ContentRow): TranscriptDetail {
     // The service writes a summary only together with a meeting's notes, when it is asked for those.
     summarySkipped: row.summary_markdown === null,
     originalText: null,
+    versions: row.has_other_text ? versionsOf(row.showing) : null,
+    qualityCheck: row.run_status && {
+      retranscribe: { status: row.run_status, requestedAt: row.requested_at ?? row.created_at },
+    },
     isOwner: true,
   }
+}
+
+function versionsOf(showing: TranscriptVersion | null): TranscriptDetail['versions'] {
+  return showing === 'latest' ? { showing, other: 'original' } : { showing: 'original', other: 'latest' }
 }

@@ -154,10 +154,11 @@ export function listTranscripts(
 export function getTranscript(store: Store, userId: string, id: string): TranscriptDetail | undefined {
   const row = store.get<TranscriptRow & ContentRow>(
     `SELECT ${COLUMNS}, segments_json, action_items_json, sentiment_markdown, topic_tags_json, chapters_json,
-            media.status AS media_status
+            media.status AS media_status, run_status, requested_at, showing, other_text_json IS NOT NULL AS has_other_text
      FROM ${TABLES}
      JOIN transcript_contents ON transcript_id = transcripts.id
-     JOIN media ON media.id = media_id
+     JOIN media ON media.id = transcripts.media_id
+     LEFT JOIN transcript_versions AS version ON version.media_id = media.id
      WHERE user_id = ? AND transcripts.id = ?`,
     userId,
     id,

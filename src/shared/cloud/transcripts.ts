@@ -169,6 +169,11 @@ export interface TranscriptVersionReply {
   showing: TranscriptVersion
 }
 
+/** `GET /media/:id/improve-accuracy`: what another transcription would take. */
+export interface ImproveAccuracyQuote {
+  minutes: number
+}
+
 export interface RetranscribeRun {
   purpose?: string
   status: 'requested' | 'transcribed' | 'completed' | 'failed'

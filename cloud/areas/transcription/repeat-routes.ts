@@ -1,0 +1,62 @@
+/** Has a finished recording transcribed again, and switches between its two texts. */
+import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
+import { requireMedia } from '@cloud/areas/media/media'
+import type { Speech } from '@cloud/areas/speech/recognizer'
+import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
+import { showVersion } from '@cloud/areas/transcripts/versions'
+import { readBody, text } from '@cloud/http/input'
+import { notFound, Refusal } from '@cloud/http/refusal'
+import type { ImproveAccuracyQuote, TranscriptVersionReply } from '@shared/cloud/transcripts'
+import { MINUTE, SECOND } from '@shared/time/durations'
+import type { Context } from 'hono'
+import * as z from 'zod'
+import { hasJob } from './jobs'
+import type { TranscriptionQueue } from './queue'
+
+/** Seconds of sound that a processor transcribes in a second. */
+const USUAL_SPEED = 4
+
+export function repeatRoutes(storage: ObjectStorage, speech: Speech, queue: TranscriptionQueue) {
+  async function requireRepeatable(c: Context<UserEnv>, mediaId: string) {
+    const { store, user } = c.var
+    const { file } = requireMedia(store, user.id, mediaId)
+    const isStored = file && (await storage.sizeOf(file.key)) !== null
+    const { status, transcriptId } = requireMedia(store, user.id, mediaId)
+    if (hasJob(store, mediaId)) throw new Refusal(409, 'ALREADY_RETRANSCRIBED', 'This recording is being transcribed.')
+    if (status !== 'completed' || !transcriptId) {
+      throw new Refusal(409, 'NOT_COMPLETED', 'This recording is not finished yet.')
+    }
+    if (!isStored) throw new Refusal(409, 'AUDIO_UNAVAILABLE', 'The cloud has no sound of this recording.')
+    return requireOwnTranscript(c, transcriptId)
+  }
+
+  async function repeat(c: Context<UserEnv>, mediaId: string, language: string | null) {
+    const { id } = await requireRepeatable(c, mediaId)
+    speech.nameFor(language)
+    queue.add({ mediaId, language, isRepeat: true })
+    return c.json({ success: true, mediaId, transcriptId: id })
+  }
+
+  return userRouter()
+    .get('/media/:id/improve-accuracy', async (c) => {
+      const { duration } = await requireRepeatable(c, c.req.param('id'))
+      const minutes = Math.max(1, Math.ceil((duration * SECOND) / USUAL_SPEED / MINUTE))
+      return c.json<ImproveAccuracyQuote>({ minutes })
+    })
+
+    .post('/media/:id/improve-accuracy', (c) => repeat(c, c.req.param('id'), null))
+
+    .post('/media/:id/retranscribe', async (c) => {
+      const { language } = await readBody(c, { language: text(50, 1) })
+      return repeat(c, c.req.param('id'), language)
+    })
+
+    .post('/media/:id/transcript-version', async (c) => {
+      const { to } = await readBody(c, { to: z.enum(['original', 'latest']) })
+      const { id: mediaId, transcriptId } = requireMedia(c.var.store, c.var.user.id, c.req.param('id'))
+      const transcript = requireOwnTranscript(c, transcriptId ?? '')
+      if (!showVersion(c.var.store, transcript, to)) throw notFound('Version')
+      return c.json<TranscriptVersionReply>({ success: true, mediaId, transcriptId: transcript.id, showing: to })
+    })
+}
