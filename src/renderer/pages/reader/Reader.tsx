@@ -3,10 +3,12 @@ import { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { Badge } from '@renderer/components/ui/Badge'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
 import { useT } from '@renderer/lib/i18n'
+import { focusPage } from '@renderer/lib/navigation/page-focus'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { ReaderPageContext, type ReaderTab } from '@renderer/lib/reader/page'
 import { useSummaryArrival } from '@renderer/lib/reader/use-summary-arrival'
 import { Sparkles } from 'lucide-react'
+import { useEffect } from 'react'
 import { Notices, Player, SideColumn, TranscriptFindReplace, useTabs } from './parts'
 import { ReaderHeader } from './ReaderHeader'
 import { useReader } from './use-reader'
@@ -18,6 +20,10 @@ export function Reader({ recording }: { recording: OpenRecording }) {
   const place = useReaderList(recording.id)
   const { page, tab } = useReader(recording, place.leave)
   const tabs = useTabs(recording)
+  // The page's first title, which had the focus, went with the placeholder.
+  useEffect(() => {
+    if (document.activeElement === document.body) focusPage()
+  }, [])
   const hasArrived = useSummaryArrival(Boolean(recording.detail.summaryMarkdown?.trim()), tab)
 
   return (
@@ -47,7 +53,10 @@ export function Reader({ recording }: { recording: OpenRecording }) {
           </TabsList>
         </header>
         <TranscriptFindReplace recording={recording} />
-        <div className="@container-size min-h-0 flex-1 overflow-y-auto px-gutter" data-reader-transcript-scroll>
+        <div
+          className="@container-size mask-b-from-[calc(100%-24px)] min-h-0 flex-1 overflow-y-auto px-gutter"
+          data-reader-transcript-scroll
+        >
           <div className="grid @min-[62.5rem]/reader:grid-cols-[minmax(0,57.5rem)_18.75rem] @min-[93.75rem]/reader:grid-cols-[minmax(0,57.5rem)_22.5rem] grid-cols-1 gap-x-12">
             {tabs.map(({ tab, Panel }) => (
               <TabsContent key={tab} value={tab} className="min-w-0 pt-6 pb-8 outline-none">
@@ -56,7 +65,7 @@ export function Reader({ recording }: { recording: OpenRecording }) {
             ))}
             <aside
               aria-label={t('readerSide')}
-              className="@min-[62.5rem]/reader:sticky top-0 flex @min-[62.5rem]/reader:max-h-[100cqh] flex-col gap-7 self-start @min-[62.5rem]/reader:overflow-y-auto @min-[62.5rem]/reader:pt-6 pb-8"
+              className="@min-[62.5rem]/reader:sticky top-0 flex @min-[62.5rem]/reader:max-h-[100cqh] flex-col gap-7 self-start @min-[62.5rem]/reader:overflow-y-auto overflow-x-hidden @min-[62.5rem]/reader:pt-6 pb-8 -mx-3 px-3"
             >
               <SideColumn recording={recording} />
             </aside>

@@ -38,11 +38,11 @@ export function AskBar() {
         label={t('readerAsk')}
         shortcut={shortcutLabel('J')}
         onClick={() => openTab('chat')}
-        className="@min-[44rem]/reader:hidden"
+        className="@min-[52rem]/reader:hidden"
       >
         <Sparkles className="text-aitx" />
       </IconButton>
-      <div className="hidden h-11 min-w-0 flex-1 @min-[44rem]/reader:flex items-center gap-2 rounded-row bg-fill ps-3.5 pe-1.5 focus-within:inset-ring focus-within:inset-ring-acctx">
+      <div className="hidden h-11 min-w-0 flex-1 @min-[52rem]/reader:flex items-center gap-2 rounded-row bg-fill ps-3.5 pe-1.5 focus-within:inset-ring focus-within:inset-ring-acctx">
         <Sparkles aria-hidden className="size-4 shrink-0 text-aitx" />
         <input
           ref={field}

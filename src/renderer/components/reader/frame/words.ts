@@ -19,7 +19,7 @@ export const readerFrameWords = defineWords('desktop', {
   readerPosition: '{position, number} of {total, number}',
   readerPrevious: 'Previous recording',
   readerNext: 'Next recording',
-  readerMore: 'More',
+  readerMore: 'More actions',
   readerTabs: 'Parts of the recording',
   readerTabSummary: 'Summary',
   readerTabTranscript: 'Transcript',
