@@ -212,6 +212,7 @@ export const LAYERS = [
       'areas/uploads/',
       'areas/finalize/',
       'areas/meetings/',
+      'areas/exports/',
       'areas/prompts/',
       'areas/chat/',
       'areas/suggestions/',

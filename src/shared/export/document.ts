@@ -7,7 +7,7 @@ import { directionOfText } from '../text/direction'
 import { printable, printableLine } from '../text/printable'
 import { clockText } from '../time/clock'
 import { type ExportChapter, type TranscriptContentForExport, topicLabelsOf } from './content'
-import { factsLine } from './facts'
+import { factsOf } from './facts'
 import { type ExportOptions, type ExportSection, includedSections } from './options'
 import { extractActionItems } from './recap-lines'
 import { type TimedTurn, timedTurns, turns } from './turns'
@@ -52,7 +52,7 @@ export function buildLocalExportDocument(
   })
   return {
     title,
-    facts: factsLine(content),
+    facts: factsOf(content).join(' · '),
     language: content.language || locale,
     direction: directionOfText(content.segments[0]?.text || content.fullText || content.summary || title) ?? 'ltr',
     sections,

@@ -23,8 +23,8 @@ export function formatRecapDuration(duration: Seconds | null | undefined, locale
   return `${write(Math.floor(minutes / 60), 'hour')} ${write(minutes % 60, 'minute')}`.trim()
 }
 
-export function factsLine({ date, duration, wording = ENGLISH }: TranscriptContentForExport): string {
-  return [formatRecapDate(date, wording.locale), formatRecapDuration(duration, wording.locale)]
-    .filter(Boolean)
-    .join(' · ')
+/** The date and the length, as far as they are known. */
+export function factsOf({ date, duration, wording = ENGLISH }: TranscriptContentForExport): string[] {
+  const facts = [formatRecapDate(date, wording.locale), formatRecapDuration(duration, wording.locale)]
+  return facts.filter((fact) => fact !== null)
 }

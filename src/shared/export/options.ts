@@ -24,7 +24,7 @@ export interface ExportOptions {
   title?: string
 }
 
-const OPTION_OF_SECTION = {
+export const OPTION_OF_SECTION = {
   summary: 'includeSummary',
   actions: 'includeActions',
   topics: 'includeTopics',

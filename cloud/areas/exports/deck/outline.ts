@@ -1,0 +1,104 @@
+/** What a recap deck says: the recording in a few slides, without its transcript. */
+import { type TranscriptContentForExport, topicLabelsOf } from '@shared/export/content'
+import type { RecapSlide } from '@shared/export/deck/slides'
+import { factsOf } from '@shared/export/facts'
+import { type ExportOptions, type ExportSection, includedSections } from '@shared/export/options'
+import { extractActionItems, extractTakeaways } from '@shared/export/recap-lines'
+import { stripMarkdown } from '@shared/export/text-files'
+import { ENGLISH } from '@shared/export/wording'
+import { printableLine } from '@shared/text/printable'
+import { clockText } from '@shared/time/clock'
+
+const MOST_TAKEAWAYS = 12
+const MOST_TOPICS = 15
+const MOST_POINTS_OF_CHAPTER = 6
+
+/** How much of a slide's body a list may fill: about ten lines of type, each bullet with the gap below it. */
+const BODY_LINES = 14
+const GAP_LINES = 0.45
+const CHARACTERS_PER_LINE = 80
+
+export function recapSlides(
+  content: TranscriptContentForExport,
+  options: ExportOptions,
+  attendees: string[],
+): RecapSlide[] {
+  const title = printableLine(options.title || content.title)
+  return [
+    { kind: 'title', title, meta: factsOf(content), attendees: attendees.map(printableLine) },
+    ...includedSections(options).flatMap((section) => slidesOf(section, content)),
+  ]
+}
+
+function slidesOf(section: ExportSection, content: TranscriptContentForExport): RecapSlide[] {
+  const { words } = ENGLISH
+  switch (section) {
+    case 'summary':
+      return [
+        ...bulletSlides('takeaways', 'Key takeaways', extractTakeaways(content.summary, MOST_TAKEAWAYS)),
+        ...bulletSlides('decisions', 'Decisions', content.decisions ?? []),
+      ]
+    case 'actions':
+      return bulletSlides('actions', words.exportSectionActions, extractActionItems(content.actions))
+    case 'topics':
+      return topicsSlide(topicLabelsOf(content).map(printableLine))
+    case 'chapters':
+      return chapterSlides(content)
+    case 'sentiment':
+    case 'transcript':
+      return []
+  }
+}
+
+function topicsSlide(labels: string[]): RecapSlide[] {
+  if (labels.length === 0) return []
+  const others = labels.length - MOST_TOPICS
+  const footnote = others > 0 ? `and ${others} more` : undefined
+  return [{ kind: 'topics', title: ENGLISH.words.exportSectionTopics, topics: labels.slice(0, MOST_TOPICS), footnote }]
+}
+
+function chapterSlides({ chapters = [] }: TranscriptContentForExport): RecapSlide[] {
+  const { exportSectionChapters } = ENGLISH.words
+  if (!chapters.some(({ gist }) => gist)) {
+    const lines = chapters.map(({ start, title }) => `${clockText(start)}  ${title}`)
+    return bulletSlides('chapters', exportSectionChapters, lines)
+  }
+  return chapters.map(({ start, title, gist = '' }, index) => ({
+    kind: 'chapter',
+    title: printableLine(title),
+    kicker: `Chapter ${index + 1} · ${clockText(start)}`,
+    bullets: sentencesOf(gist).slice(0, MOST_POINTS_OF_CHAPTER),
+  }))
+}
+
+function sentencesOf(text: string): string[] {
+  const sentences = new Intl.Segmenter(undefined, { granularity: 'sentence' }).segment(plain(text))
+  return Array.from(sentences, ({ segment }) => segment.trim()).filter(Boolean)
+}
+
+/** A list that is too long for one slide goes on on the next. */
+function bulletSlides(section: string, title: string, markdown: string[]): RecapSlide[] {
+  const slides: string[][] = []
+  let room = 0
+  for (const bullet of markdown.map(plain).filter(Boolean)) {
+    const height = Math.ceil(widthOf(bullet) / CHARACTERS_PER_LINE) + GAP_LINES
+    if (height > room) {
+      slides.push([])
+      room = BODY_LINES
+    }
+    slides.at(-1)?.push(bullet)
+    room -= height
+  }
+  return slides.map((bullets) => ({ kind: 'bullets', section, title, bullets }))
+}
+
+/** Chinese, Japanese and Korean characters are twice as wide. */
+function widthOf(text: string): number {
+  return (
+    text.length + (text.match(/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/gu) ?? []).length
+  )
+}
+
+function plain(markdown: string): string {
+  return printableLine(stripMarkdown(markdown))
+}

@@ -1,0 +1,43 @@
+import { userRouter } from '@cloud/areas/account/user-router'
+import { requireTranscript } from '@cloud/areas/transcripts/access'
+import { readQuery, text } from '@cloud/http/input'
+import { exportContentOf } from '@shared/export/content'
+import {
+  DEFAULT_TIMESTAMP_INTERVAL,
+  type ExportOptions,
+  type ExportSection,
+  isExportSection,
+  OPTION_OF_SECTION,
+  optionsForSections,
+  TIMESTAMP_INTERVALS,
+} from '@shared/export/options'
+import type { Context } from 'hono'
+import * as z from 'zod'
+import { buildExport, EXPORT_TYPES, type ExportFileFormat } from './build'
+import { recapSlides } from './deck/outline'
+
+const format = z.enum(Object.keys(EXPORT_TYPES) as [ExportFileFormat, ...ExportFileFormat[]])
+const flag = z.enum(['true', 'false']).default('false')
+
+export const exportRoutes = userRouter().get('/transcripts/:id/export', async (c) => {
+  const transcript = requireTranscript(c, c.req.param('id'))
+  const chosen = readQuery(c, 'format', format)
+  const options = readOptions(c)
+  const content = exportContentOf(transcript, transcript.fileName)
+  const slides = () => recapSlides(content, options, transcript.attendeeNames)
+  if (chosen === 'pptx' && readQuery(c, 'outline', flag) === 'true') return c.json({ slides: slides() })
+  const file = await buildExport(chosen, content, options, slides)
+  return c.body(file as string, 200, { 'Content-Type': EXPORT_TYPES[chosen] })
+})
+
+/** A request that names no section is for the transcript alone. */
+function readOptions(c: Context): ExportOptions {
+  const isIncluded = (section: ExportSection) =>
+    readQuery(c, OPTION_OF_SECTION[section], flag.default(section === 'transcript' ? 'true' : 'false')) === 'true'
+  return {
+    ...optionsForSections(isIncluded),
+    timestamps: readQuery(c, 'timestamps', z.enum(TIMESTAMP_INTERVALS).default(DEFAULT_TIMESTAMP_INTERVAL)),
+    order: readQuery(c, 'order', text(200).default('')).split(',').filter(isExportSection),
+    title: readQuery(c, 'mediaFileName', text(200).optional()),
+  }
+}
