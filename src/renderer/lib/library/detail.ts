@@ -50,6 +50,7 @@ export function transcriptDetailPollInterval(detail: RecordingDetail | undefined
   if (isLocalOnlyTranscriptId(id)) {
     return detail.speakersPending === true || detail.local?.transcriptCheck ? SPEAKERS_POLL_MS : false
   }
+  if (detail.qualityCheck?.retranscribe?.status === 'requested') return SPEAKERS_POLL_MS
   const isSummaryComing = !detail.summaryMarkdown?.trim() && detail.summarySkipped !== true
   return isSummaryComing && now - Date.parse(detail.createdAt) < SUMMARY_WAIT_MS ? SUMMARY_POLL_MS : false
 }

@@ -3,6 +3,7 @@ import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { apiPath } from '@renderer/lib/cloud/path'
 import type { PrepareAudioRequest } from '@shared/cloud/prepared-audio'
 import type { MediaStatus } from '@shared/cloud/sessions'
+import type { ImproveAccuracyQuote } from '@shared/cloud/transcripts'
 
 /** Renames the recording that the media belongs to. */
 export async function renameMedia(id: string, name: string): Promise<{ name: string }> {
@@ -24,6 +25,15 @@ export async function getTranscriptionStatus(
 
 export async function requestRetranscribe(mediaId: string, { language }: { language: string }): Promise<unknown> {
   return sendJson('POST', apiPath`/media/${mediaId}/retranscribe`, { language })
+}
+
+export function getImproveAccuracyQuote(mediaId: string): Promise<ImproveAccuracyQuote> {
+  return readJsonWithLimit(apiPath`/media/${mediaId}/improve-accuracy`)
+}
+
+export async function improveAccuracy(mediaId: string): Promise<{ transcriptId?: string }> {
+  const endpoint = apiPath`/media/${mediaId}/improve-accuracy`
+  return confirmed(await sendJson<{ transcriptId?: string }>('POST', endpoint, {}), { success: true })
 }
 
 /** The body holds the outcome, whatever the status. */

@@ -3,6 +3,7 @@
 import type { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { NotesTab } from '@renderer/components/reader/notes/NotesTab'
 import { AfterStopReaderStrip, SummaryComing } from '@renderer/components/reader/processing/AfterStopReaderStrip'
+import { useImproveAccuracyMenu } from '@renderer/components/reader/processing/improve/use-improve-accuracy-menu'
 import { RedoNotice } from '@renderer/components/reader/processing/redo/RedoNotice'
 import { useRedoMenu } from '@renderer/components/reader/processing/redo/use-redo-menu'
 import { findVoices } from '@renderer/components/reader/speakers/voices'
@@ -49,7 +50,7 @@ export function useTabs({ detail }: OpenRecording): TabPart[] {
 
 /** The entries of the More menu, in its order. */
 export function useMoreMenu(recording: OpenRecording): MoreMenuPart[] {
-  return [useFindMenu(recording), useRedoMenu(recording)]
+  return [useFindMenu(recording), useRedoMenu(recording), useImproveAccuracyMenu(recording)]
 }
 
 /** Share, Export and the like, beside the More menu. */

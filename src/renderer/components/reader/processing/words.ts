@@ -44,4 +44,16 @@ export const readerProcessingWords = defineWords('desktop', {
   redoRefusedNoModel: 'The model for this is not on this computer. Download it in Settings, Local Mode.',
   redoRefusedInCloud: 'This recording is in the cloud, so only its summary can be redone here.',
   redoRefusedNothing: 'There is nothing to bring back any more.',
+
+  improveAccuracy: 'Improve accuracy…',
+  improveAccuracyTitle: 'Transcribe this recording again?',
+  improveAccuracyBody:
+    'The cloud listens to the whole recording once more. Names and notes stay, and the first transcript can be brought back from this menu.',
+  improveAccuracyTakes: 'This takes about {count} min.',
+  improveAccuracyRunning: 'It is being transcribed. You can read on: the new transcript appears by itself.',
+  improveAccuracyProcessing: 'This recording is still being processed. Try again when it has ended.',
+  improveAccuracyStartFailed: 'It could not be started. Try again in a moment.',
+  readerRetranscribeInFlight: 'This recording is being transcribed right now.',
+  readerRetranscribeNoAudio: 'The cloud has no sound of this recording.',
+  readerRetranscribeUnavailable: 'This recording cannot be transcribed again.',
 })

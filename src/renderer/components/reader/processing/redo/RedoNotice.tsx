@@ -4,10 +4,14 @@ import { Working } from '../../Working'
 import { readerProcessingWords } from '../words'
 import { useRedoStatus } from './use-redo'
 
-/** While this computer finds the speakers or the words of the recording anew. */
+/** While the speakers or the words of the recording are found anew, here or in the cloud. */
 export function RedoNotice({ recording }: { recording: OpenRecording }) {
   const { t } = useT(readerProcessingWords)
   const status = useRedoStatus(recording.stagingId)
+  const inCloud = recording.detail.qualityCheck?.retranscribe
+  if (inCloud?.status === 'requested' && inCloud.purpose !== 'speakers') {
+    return <Working>{t('redoTranscriptRunning')}</Working>
+  }
   if (!status?.running) return null
   const running = status.running === 'speakers' ? 'redoSpeakersRunning' : 'redoTranscriptRunning'
   return <Working>{t(status.state === 'queued' ? 'redoQueued' : running)}</Working>

@@ -1,0 +1,34 @@
+import { useT } from '@renderer/lib/i18n'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import type { MoreMenuPart } from '@renderer/lib/reader/page'
+import { AudioWaveform } from 'lucide-react'
+import { useState } from 'react'
+import { readerProcessingWords } from '../words'
+import { canOfferImproveAccuracy } from './can-offer-improve-accuracy'
+import { ImproveAccuracyDialog } from './ImproveAccuracyDialog'
+
+/** Has the cloud transcribe a live recording again. While it is trimmed, that would bring the cut parts back. */
+export function useImproveAccuracyMenu({ id, savesTo, detail }: OpenRecording): MoreMenuPart {
+  const { t } = useT(readerProcessingWords)
+  const [isOpen, setOpen] = useState(false)
+  const { mediaId, sourceType, mediaStatus = null, qualityCheck } = detail
+  const isOffered =
+    !detail.trim &&
+    canOfferImproveAccuracy({
+      owner: savesTo === 'cloud',
+      mediaId,
+      sourceType,
+      mediaStatus,
+      // The quote tells: only the service knows.
+      noSavedAudio: false,
+      qualityCheck,
+      allowAfterFinished: false,
+    })
+  const items = [
+    { id: 'improve-accuracy', label: t('improveAccuracy'), icon: AudioWaveform, onSelect: () => setOpen(true) },
+  ]
+  return {
+    items: isOffered ? items : [],
+    dialogs: isOpen && <ImproveAccuracyDialog mediaId={mediaId} transcriptId={id} onClose={() => setOpen(false)} />,
+  }
+}
