@@ -8,9 +8,9 @@ import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { captureBlockingSignOut } from '@renderer/lib/recording/blocking-activity'
 import { postEvent } from '@renderer/lib/reports/events'
-import { getScreenshots } from '@renderer/lib/screen/screenshot-requests'
 import { readStoredSession, withSessionLock } from '@renderer/lib/session/stored-session'
 import { getTranscript, listTranscripts, reEnhanceMeetingNotes } from '@renderer/lib/transcript/requests'
+import { getScreenshots } from '@renderer/lib/transcript/screenshot-requests'
 import {
   type CloudAnswer,
   fakeCloud,

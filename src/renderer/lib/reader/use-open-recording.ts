@@ -3,7 +3,9 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useTranscript } from '@renderer/lib/library/detail'
 import { isLocalTranscriptNotFound } from '@renderer/lib/library/local-detail'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { getScreenshots } from '@renderer/lib/transcript/screenshot-requests'
 import type { WorkSession } from '@shared/cloud/sessions'
+import type { CloudScreenshot, TranscriptDetail } from '@shared/cloud/transcripts'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
@@ -47,6 +49,7 @@ export function useOpenRecording(id: string): RecordingToOpen {
       desktop.transcript.getLocalFallbackSummary(id).catch(logFailure('[TranscriptDetail] local summary:')),
     enabled: mayLoad,
   }).data
+  const screenshots = useScreenshots(detail)
   const sessionName = useSessionName(detail && isOfflinePlaceholderName(detail.fileName) ? detail.sessionId : '')
 
   const recording = useMemo(() => {
@@ -58,8 +61,8 @@ export function useOpenRecording(id: string): RecordingToOpen {
       localFileName: fallback?.originalFilename,
       createdAt,
     })
-    return toOpenRecording(id, withLocalFallback(detail, fallback), { title, fallback })
-  }, [id, detail, fallback, sessionName])
+    return toOpenRecording(id, { ...withLocalFallback(detail, fallback), screenshots }, { title, fallback })
+  }, [id, detail, fallback, screenshots, sessionName])
 
   return {
     recording,
@@ -68,6 +71,23 @@ export function useOpenRecording(id: string): RecordingToOpen {
     isKnown: resolution?.kind === 'transcript',
     refetch,
   }
+}
+
+/** The service may keep them under any of the recording's ids. */
+function useScreenshots(detail: TranscriptDetail | undefined): CloudScreenshot[] | undefined {
+  const { id = '', mediaId = '', sessionId = '', screenshots = [], hasScreenshots = false } = detail ?? {}
+  const found = useQuery({
+    queryKey: ['screenshots', id],
+    queryFn: async () => {
+      for (const target of [mediaId, id, sessionId].filter(Boolean)) {
+        const reply = await getScreenshots(target).catch(logFailure('[TranscriptDetail] screenshots:'))
+        if (reply?.screenshots.length) return reply.screenshots
+      }
+      return []
+    },
+    enabled: hasScreenshots && screenshots.length === 0 && !isLocalOnlyTranscriptId(id),
+  }).data
+  return screenshots.length > 0 ? screenshots : found
 }
 
 /** As this computer last saw it. */

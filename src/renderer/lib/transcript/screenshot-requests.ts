@@ -8,6 +8,7 @@ import {
 } from '@renderer/lib/cloud/client'
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { apiPath } from '@renderer/lib/cloud/path'
+import type { CloudScreenshot } from '@shared/cloud/transcripts'
 
 interface ScreenshotFrame {
   /** Seconds into the recording. */
@@ -18,7 +19,7 @@ interface ScreenshotFrame {
 
 export interface ScreenshotsReply {
   success: boolean
-  screenshots: (ScreenshotFrame & { id: string; url: string; presignedUrl?: string; capturedAt: string })[]
+  screenshots: CloudScreenshot[]
 }
 
 /** By the id of a recording's media, transcript or session. */
