@@ -23,6 +23,8 @@ export function openRecording(changes: Partial<RecordingDetail> = {}): OpenRecor
     fullText: 'word '.repeat(50),
     segments,
     speakers: [],
+    actionItems: [],
+    topicLabels: [],
     isOwner: true,
     ...(id.startsWith('local') && { local }),
     ...changes,

@@ -64,7 +64,7 @@ function ChapterList({ chapters }: { chapters: readonly ShownChapter[] }) {
   const { showMoment } = useReaderPage()
   const active = useActiveChapter(chapters)
   return (
-    <ol className="-mx-1.5">
+    <ol>
       {chapters.map(({ start, title, gist }, index) => (
         <li key={`${start} ${title}`}>
           <button
@@ -72,7 +72,7 @@ function ChapterList({ chapters }: { chapters: readonly ShownChapter[] }) {
             title={gist}
             aria-current={index === active ? 'true' : undefined}
             className={cn(
-              'flex w-full items-baseline rounded-chip p-1.5 text-start text-tx2 hover:bg-hover hover:text-tx',
+              'flex w-full items-baseline rounded-mark py-1.5 text-start text-tx2 hover:text-tx',
               index === active && 'font-label text-tx',
             )}
             onClick={() => showMoment(start)}

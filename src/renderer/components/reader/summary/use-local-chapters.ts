@@ -27,7 +27,7 @@ export function useLocalRecordingStatus(stagingId: StagingId) {
   return useQuery({
     queryKey: ['local-recording-status', stagingId],
     queryFn: () => desktop.offline.chapters.status(stagingId),
-    gcTime: 0,
+    staleTime: 0,
     retry: false,
     refetchInterval: ({ state: { data } }) => (data?.finishing || data?.modelReady === false) && STATUS_POLL_MS,
   })
