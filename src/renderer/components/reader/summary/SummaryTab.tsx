@@ -10,6 +10,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Sparkles } from 'lucide-react'
 import { useAfterStopData } from '../processing/use-after-stop'
 import { ActionItemRow } from './ActionItemRow'
+import { AiDetails } from './AiDetails'
 import { LocalSummaryCloudOffer } from './cloud-summary'
 import { describeLocalEnrichError, offersCloudAfter } from './failure-reason'
 import { writeSummary } from './local-summary'
@@ -41,6 +42,7 @@ export function SummaryTab({ recording }: { recording: OpenRecording }) {
         actionItems={detail.actionItems.length > 0 && <ActionItems recording={recording} />}
       />
       <WriteAgain recording={recording} data={data} />
+      <AiDetails recording={recording} />
     </div>
   )
 }

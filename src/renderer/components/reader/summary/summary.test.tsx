@@ -3,6 +3,7 @@ import { offlineEnrichment } from '@bridge/namespaces/offline/enrichment'
 import { offlineHub } from '@bridge/namespaces/offline/hub'
 import { localRecordings } from '@bridge/namespaces/offline/queue'
 import { offlineRedo } from '@bridge/namespaces/offline/redo'
+import { calculateLLMCost, formatCost } from '@renderer/lib/ai/cost'
 import { UI_LANGUAGES } from '@renderer/lib/i18n/languages'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
@@ -173,6 +174,12 @@ test('the share of a transcript that was read is never said to be nothing or all
     [1000, 2000],
   ] as const
   expect(cases.map(([prompt, dropped]) => retainedPercent(prompt, dropped))).toEqual([99, 1, 75, 0, 1])
+})
+
+test('what AI costs is given in cents, and in parts of a cent when it is less', () => {
+  expect(calculateLLMCost(null, 1, 1)).toBeNull()
+  expect(calculateLLMCost('analysis-large', 1_000_000, 0)).toEqual({ inputCost: 3, outputCost: 0, totalCost: 3 })
+  expect([0.0042, 0.01, 1.254].map(formatCost)).toEqual(['$0.0042', '$0.01', '$1.25'])
 })
 
 test('every language of the interface has the words of a sentiment', () => {

@@ -76,6 +76,18 @@ export const summaryWords = defineWords('desktop', {
   v2ReaderItemsChanged: 'The action items have changed meanwhile, and were read again.',
   v2ReaderActionItems: 'Action items',
 
+  v2AiDetails: 'What AI did here',
+  v2AiWords: 'Words',
+  v2AiSpeakers: 'Speakers',
+  v2AiSummary: 'Summary',
+  v2AiSentiment: 'Sentiment',
+  v2AiChapters: 'Chapters',
+  v2AiUsed: 'by AI',
+  v2AiNotUsed: 'none',
+  v2AiCostAnalysis: 'Analysis',
+  v2AiCostSpeech: 'Speech recognition',
+  v2AiCostTotal: 'Total',
+
   v2Chapters: 'Chapters',
   v2ChaptersCopy: 'Copy the chapters',
   txChaptersMore: 'More',

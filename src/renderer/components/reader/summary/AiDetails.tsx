@@ -1,0 +1,72 @@
+import { CopyButton } from '@renderer/components/markdown/CopyButton'
+import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '@renderer/components/ui/Collapsible'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { calculateLLMCost, formatCost, speechCost } from '@renderer/lib/ai/cost'
+import { type MessageKey, useT } from '@renderer/lib/i18n'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { isStaffRole } from '@shared/cloud/account'
+import { ChevronRight } from 'lucide-react'
+import { chaptersOf } from './chapters'
+import { summaryWords } from './words'
+
+/** What AI did for this recording; for staff also what that cost. */
+export function AiDetails({ recording }: { recording: OpenRecording }) {
+  const { t } = useT(summaryWords)
+  const isStaff = useAuthStore(({ userProfile }) => isStaffRole(userProfile?.role))
+  return (
+    <Collapsible>
+      <CollapsibleTrigger className="group flex items-center gap-2 rounded-mark text-small text-tx3 hover:text-tx">
+        <ChevronRight aria-hidden className="size-3.5 transition-transform group-data-[state=open]:rotate-90" />
+        {t('v2AiDetails')}
+      </CollapsibleTrigger>
+      <CollapsibleContent className="flex flex-col gap-4 ps-5.5 pt-2 text-small text-tx2">
+        <AIFeaturesCard recording={recording} />
+        {isStaff && <LLMCostCard recording={recording} />}
+      </CollapsibleContent>
+    </Collapsible>
+  )
+}
+
+function AIFeaturesCard({ recording: { detail, duration } }: { recording: OpenRecording }) {
+  const { t } = useT(summaryWords)
+  const features: { label: MessageKey<typeof summaryWords>; note?: string | null; inUse: boolean }[] = [
+    { label: 'v2AiWords', note: detail.speechModel, inUse: detail.fullText.trim() !== '' },
+    { label: 'v2AiSpeakers', inUse: detail.speakers.length > 1 },
+    { label: 'v2AiSummary', inUse: Boolean(detail.summaryMarkdown) },
+    { label: 'v2AiSentiment', inUse: Boolean(detail.sentimentMarkdown) },
+    { label: 'v2AiChapters', inUse: chaptersOf(detail, duration).length > 0 },
+  ]
+  return (
+    <ul className="flex flex-col gap-1">
+      {features.map(({ label, note, inUse }) => (
+        <li key={label} className="flex flex-wrap gap-x-2">
+          <span>{t(label)}</span>
+          <span className="text-tx3">{inUse ? note || t('v2AiUsed') : t('v2AiNotUsed')}</span>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function LLMCostCard({ recording: { detail, duration } }: { recording: OpenRecording }) {
+  const { t } = useT(summaryWords)
+  const { model, inputTokens = 0, outputTokens = 0 } = detail.llmUsage ?? {}
+  const analysis = calculateLLMCost(model, inputTokens, outputTokens)?.totalCost ?? 0
+  const speech = detail.processingMode === 'offline' ? 0 : speechCost(duration)
+  const rows = [
+    analysis > 0 && `${t('v2AiCostAnalysis')}: ${formatCost(analysis)}`,
+    speech > 0 && `${t('v2AiCostSpeech')}: ${formatCost(speech)}`,
+    `${t('v2AiCostTotal')}: ${formatCost(analysis + speech)}`,
+  ].filter((row) => typeof row === 'string')
+  if (rows.length === 1) return null
+  return (
+    <div className="flex items-start gap-2">
+      <ul className="tabular-nums">
+        {rows.map((row) => (
+          <li key={row}>{row}</li>
+        ))}
+      </ul>
+      <CopyButton content={rows.join('\n')} />
+    </div>
+  )
+}
