@@ -1,3 +1,8 @@
+import {
+  afterStopLandingTab,
+  opensSummaryWhenReady,
+  useWaitedForSummary,
+} from '@renderer/components/reader/processing/landing-tab'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { flashTranscriptLine } from '@renderer/lib/reader/follow-along'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -6,12 +11,14 @@ import { createPlaybackClock } from '@renderer/lib/reader/playback-clock'
 import { pickSmartDefaultTab, tabFromParam } from '@renderer/lib/reader/tabs'
 import { isNonEmptyText } from '@shared/json'
 import type { Seconds } from '@shared/time/durations'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 
 /** What the parts of the page share, and what each can ask of the others. */
 export function useReader({ detail }: OpenRecording, leave: () => void): { page: ReaderPage; tab: ReaderTab } {
   const [clock] = useState(createPlaybackClock)
-  const [tab, openTab] = useState(() => pickSmartDefaultTab(null, detail.summaryMarkdown))
+  const [tab, showTab] = useState(() => pickSmartDefaultTab(null, detail.summaryMarkdown))
+  const hasPicked = useRef(false)
+  const waitingForSummary = useWaitedForSummary(detail)
   const [question, setQuestion] = useState<string | null>(null)
   /** Asked for before there was a player. */
   const pendingTime = useRef<Seconds>(null)
@@ -19,6 +26,10 @@ export function useReader({ detail }: OpenRecording, leave: () => void): { page:
   useEffect(() => () => stopFlash.current?.(), [])
 
   const page = useMemo<ReaderPage>(() => {
+    function openTab(tab: ReaderTab) {
+      hasPicked.current = true
+      showTab(tab)
+    }
     function seek(time: Seconds) {
       const media = clock.media()
       pendingTime.current = media ? null : time
@@ -52,10 +63,19 @@ export function useReader({ detail }: OpenRecording, leave: () => void): { page:
     [clock, page],
   )
 
+  const hasSummary = Boolean(detail.summaryMarkdown?.trim())
+  const landOnSummary = useEffectEvent(() => {
+    const personPicked = hasPicked.current || clock.playing()
+    if (opensSummaryWhenReady({ waitingForSummary, hasSummary, personPicked, activeTab: tab })) showTab('summary')
+  })
+  useEffect(() => {
+    if (hasSummary) landOnSummary()
+  }, [hasSummary])
+
   useOneTimeParams({ state: ['askQuestion', 'startTime'], query: ['tab'] }, ({ tab, startTime, askQuestion }) => {
     if (typeof startTime === 'number' && startTime >= 0) page.showMoment(startTime)
     const asked = tabFromParam(tab)
-    if (asked) openTab(asked)
+    if (asked) showTab(afterStopLandingTab(asked, waitingForSummary && !hasSummary))
     if (isNonEmptyText(askQuestion)) page.ask(askQuestion)
   })
 
