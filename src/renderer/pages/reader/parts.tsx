@@ -6,6 +6,7 @@ import { AfterStopReaderStrip, SummaryComing } from '@renderer/components/reader
 import { useImproveAccuracyMenu } from '@renderer/components/reader/processing/improve/use-improve-accuracy-menu'
 import { RedoNotice } from '@renderer/components/reader/processing/redo/RedoNotice'
 import { useRedoMenu } from '@renderer/components/reader/processing/redo/use-redo-menu'
+import { TranscriptQualityBanner } from '@renderer/components/reader/quality/TranscriptQualityBanner'
 import { findVoices } from '@renderer/components/reader/speakers/voices'
 import { WhoSpoke } from '@renderer/components/reader/speakers/WhoSpoke'
 import { ActionItemsTab } from '@renderer/components/reader/summary/ActionItemsTab'
@@ -64,6 +65,7 @@ export function Notices({ recording }: ReaderPart) {
     <>
       <AfterStopReaderStrip detail={recording.detail} />
       <RedoNotice recording={recording} />
+      <TranscriptQualityBanner recording={recording} />
     </>
   )
 }

@@ -1,0 +1,64 @@
+import { LanguageSelect } from '@renderer/components/language/LanguageSelect'
+import { getLanguageName } from '@renderer/components/language/labels'
+import { Button } from '@renderer/components/ui/Button'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { commonWords, getT, useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { queryKeys } from '@renderer/lib/query-keys'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { requestRetranscribe } from '@renderer/lib/transcript/media-requests'
+import { errorCode } from '@shared/errors'
+import { useQueryClient } from '@tanstack/react-query'
+import { X } from 'lucide-react'
+import { useState } from 'react'
+import { defaultRetranscribeLanguage } from './retranscribe-language'
+import { qualityWords } from './words'
+
+const FAILURES = {
+  AUDIO_UNAVAILABLE: 'txQualityAudioUnavailable',
+  ALREADY_RETRANSCRIBED: 'txQualityAlreadyUsed',
+} as const
+
+/** The language was detected, and is not the person's own: perhaps it was taken wrongly. */
+export function TranscriptQualityBanner({ recording: { id, detail, savesTo } }: { recording: OpenRecording }) {
+  const { t } = useT(qualityWords)
+  const common = useT(commonWords)
+  const queries = useQueryClient()
+  const preferred = useAuthStore(({ userProfile }) => userProfile?.preferred_language)
+  const proposed = defaultRetranscribeLanguage(preferred, detail.language)
+  const [picked, pick] = useState<string>()
+  const [isDismissed, setDismissed] = useState(false)
+  const language = picked ?? proposed
+  const [start, isStarting] = useBusyAction(async () => {
+    try {
+      await requestRetranscribe(detail.mediaId, { language })
+    } catch (error) {
+      const key = FAILURES[errorCode(error) as keyof typeof FAILURES] ?? 'txQualityRetranscribeStartFailed'
+      console.warn('[Reader] The recording was not transcribed again:', error)
+      notify('error', getT(qualityWords).t(key))
+    }
+    await queries.invalidateQueries({ queryKey: queryKeys.transcript(id) })
+  })
+
+  const hasRun = Boolean(detail.qualityCheck?.retranscribe)
+  if (savesTo !== 'cloud' || !detail.mediaId || !detail.language || !proposed || hasRun || isDismissed) return null
+  return (
+    <div role="status" className="flex flex-wrap items-center gap-x-3 gap-y-2 rounded-row bg-muted py-2 ps-3.5 pe-2">
+      <p className="wrap-anywhere min-w-0">{t('txQualityLanguage', { language: getLanguageName(detail.language) })}</p>
+      <LanguageSelect
+        aria-label={t('txQualityPick')}
+        className="w-44"
+        value={language}
+        onChange={(code) => pick(code || proposed)}
+      />
+      <Button loading={isStarting} onClick={() => void start()}>
+        {t('txQualityAgain')}
+      </Button>
+      <IconButton size="sm" label={common.t('dismiss')} className="ms-auto" onClick={() => setDismissed(true)}>
+        <X className="size-4" />
+      </IconButton>
+    </div>
+  )
+}
