@@ -1,6 +1,9 @@
+import { ErrorBoundary } from '@renderer/components/page/ErrorBoundary'
 import { AskBar } from '@renderer/components/reader/frame/AskBar'
 import { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { Badge } from '@renderer/components/ui/Badge'
+import { Button } from '@renderer/components/ui/Button'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
 import { useT } from '@renderer/lib/i18n'
 import { focusPage } from '@renderer/lib/navigation/page-focus'
@@ -60,14 +63,18 @@ export function Reader({ recording }: { recording: OpenRecording }) {
           <div className="grid @min-[62.5rem]/reader:grid-cols-[minmax(0,57.5rem)_18.75rem] @min-[93.75rem]/reader:grid-cols-[minmax(0,57.5rem)_22.5rem] grid-cols-1 gap-x-12">
             {tabs.map(({ tab, Panel }) => (
               <TabsContent key={tab} value={tab} className="min-w-0 pt-6 pb-8 outline-none">
-                <Panel recording={recording} />
+                <ErrorBoundary fallback={(retry) => <PanelFailed onRetry={retry} />}>
+                  <Panel recording={recording} />
+                </ErrorBoundary>
               </TabsContent>
             ))}
             <aside
               aria-label={t('readerSide')}
               className="@min-[62.5rem]/reader:sticky top-0 flex @min-[62.5rem]/reader:max-h-[100cqh] flex-col gap-7 self-start @min-[62.5rem]/reader:overflow-y-auto overflow-x-hidden @min-[62.5rem]/reader:pt-6 pb-8 -mx-3 px-3"
             >
-              <SideColumn recording={recording} />
+              <ErrorBoundary>
+                <SideColumn recording={recording} />
+              </ErrorBoundary>
             </aside>
           </div>
         </div>
@@ -86,4 +93,17 @@ export function Reader({ recording }: { recording: OpenRecording }) {
 function ArrivalSparkle() {
   const { t } = useT(readerFrameWords)
   return <Sparkles role="img" aria-label={t('readerSummaryArrived')} className="size-3.5 animate-pulse text-aitx" />
+}
+
+/** The other tabs still work. */
+function PanelFailed({ onRetry }: { onRetry(): void }) {
+  const { t } = useT(readerFrameWords)
+  return (
+    <EmptyState
+      role="alert"
+      title={t('readerPartFailed')}
+      description={t('readerPartFailedBody')}
+      action={<Button onClick={onRetry}>{t('pageFailedRetry')}</Button>}
+    />
+  )
 }

@@ -10,6 +10,8 @@ export const readerFrameWords = defineWords('desktop', {
   readerNotFound: 'This recording is not here',
   readerNotFoundBody: 'It may have been deleted, or it belongs to another account.',
   readerFailed: 'This recording could not be opened',
+  readerPartFailed: 'This part could not be shown',
+  readerPartFailedBody: 'The rest of the recording is there.',
   readerInProgress: 'Being transcribed',
   readerInProgressBody:
     '{status, select, uploading {The recording is on its way to the cloud.} queued {It is waiting for its turn.} other {The words appear here as soon as they are ready.}}',
