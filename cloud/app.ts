@@ -5,6 +5,7 @@ import { helperRoutes } from '@cloud/areas/ai/helper-routes'
 import { aiRoutes } from '@cloud/areas/ai/routes'
 import { analysisRoutes } from '@cloud/areas/analysis/routes'
 import { announcementRoutes } from '@cloud/areas/announcements/routes'
+import { aiChatRoutes } from '@cloud/areas/chat/ai-chat-routes'
 import { chatRoutes } from '@cloud/areas/chat/routes'
 import { collectionRoutes } from '@cloud/areas/collections/routes'
 import { correctionRoutes } from '@cloud/areas/corrections/routes'
@@ -107,6 +108,7 @@ function protectedRoutes({
     .route('/', helperRoutes(languageModel))
     .route('/', analysisRoutes(languageModel))
     .route('/', announcementRoutes(speech))
+    .route('/', aiChatRoutes(languageModel))
     .route('/', chatRoutes(languageModel))
     .route('/', collectionRoutes)
     .route('/', correctionRoutes)

@@ -16,17 +16,47 @@ export function streamText<Done extends object = TextStreamEvents['done']>(
   write: WriteText<Done>,
   keepAliveMs = KEEP_ALIVE_MS,
 ): Response {
+  return keepStreaming(c, keepAliveMs, async (sendBlock, signal) => {
+    try {
+      const done = await write((text) => sendBlock(formatSseBlock('chunk', { text })), signal)
+      sendBlock(formatSseBlock('done', done))
+    } catch (error) {
+      sendBlock(formatSseBlock('error', describeFailure(error, c)))
+    }
+  })
+}
+
+/** Replies with events that have no name but a `type`. The last one is what `write` returns, or an `error`. */
+export function streamEvents<Event extends { type: string }>(
+  c: Context,
+  write: (send: (event: Event) => void, signal: AbortSignal) => Promise<Event>,
+  keepAliveMs = KEEP_ALIVE_MS,
+): Response {
+  return keepStreaming(c, keepAliveMs, async (sendBlock, signal) => {
+    const send = (event: object) => sendBlock(`data: ${JSON.stringify(event)}\n\n`)
+    try {
+      send(await write(send, signal))
+    } catch (error) {
+      send({ type: 'error', error: describeFailure(error, c).message })
+    }
+  })
+}
+
+function keepStreaming(
+  c: Context,
+  keepAliveMs: number,
+  write: (sendBlock: (block: string) => void, signal: AbortSignal) => Promise<void>,
+): Response {
   c.header('Content-Type', 'text/event-stream')
   return stream(c, async (reply) => {
-    const send = <Name extends keyof TextStreamEvents>(
-      event: Name,
-      data: Name extends 'done' ? Done : TextStreamEvents[Name],
-    ) => reply.write(formatSseBlock(event, data))
-    const keepAlive = setInterval(() => void reply.write(KEEP_ALIVE_BLOCK), keepAliveMs)
+    let sent: Promise<unknown> = Promise.resolve()
+    const sendBlock = (block: string) => {
+      sent = reply.write(block)
+    }
+    const keepAlive = setInterval(() => sendBlock(KEEP_ALIVE_BLOCK), keepAliveMs)
     try {
-      await send('done', await write((text) => void send('chunk', { text }), c.req.raw.signal))
-    } catch (error) {
-      await send('error', describeFailure(error, c))
+      await write(sendBlock, c.req.raw.signal)
+      await sent
     } finally {
       clearInterval(keepAlive)
     }

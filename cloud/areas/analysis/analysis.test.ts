@@ -9,8 +9,8 @@ const ITEM = { key: 'k1', action: 'Order the signs', owner: 'A', due: null, done
 async function setUp() {
   const cloud = await startTestCloud()
   const [mara, jonas] = await cloud.createTwoAccounts()
-  const [{ id }] = seedTranscripts(cloud, mara, [{ actionItems: [ITEM], duration_sec: 5 }]) as [{ id: string }]
-  const path = `/transcripts/${id}`
+  const [recording] = seedTranscripts(cloud, mara, [{ actionItems: [ITEM], durationSec: 5 }])
+  const path = `/transcripts/${recording?.id}`
   const read = async (): Promise<TranscriptDetail> =>
     (await cloud.call<TranscriptReply>(mara, 'GET', path)).body.transcript
   return { cloud, mara, jonas, path, read }

@@ -1,14 +1,13 @@
 import { userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { requireStreamingSession } from '@cloud/areas/live/streaming-sessions'
-import { requireMedia } from '@cloud/areas/media/media'
 import { streamText } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
 import { meetingQuestionPrompt } from '@shared/live-ai/ask'
 import { askPrompt } from '@shared/summary/ask-prompt'
 import * as z from 'zod'
-import { insertChatMessage, listChatOfRecording } from './meeting-chat'
+import { insertChatMessage } from './meeting-chat'
 
 const role = z.enum(['user', 'assistant'])
 const words = text(1_000_000, 1).regex(/\S/)
@@ -43,9 +42,5 @@ export function chatRoutes(model: LanguageModel) {
       const message = await readBody(c, chatMessage)
       const { id } = requireStreamingSession(c.var.store, c.var.user.id, c.req.param('id'))
       return c.json(insertChatMessage(c.var.store, id, message))
-    })
-    .get('/transcribe/:mediaId/chat', (c) => {
-      const { sessionId } = requireMedia(c.var.store, c.var.user.id, c.req.param('mediaId'))
-      return c.json({ session: null, messages: listChatOfRecording(c.var.store, sessionId) })
     })
 }

@@ -2,6 +2,8 @@ import type { TranscriptDetail } from '../cloud/transcripts'
 import type { TranscriptSegment } from '../recordings/transcript'
 import { speakerLabelText, UNKNOWN_SPEAKER } from '../speakers/labels'
 import { effectiveSegmentSpeaker, type SegmentSpeaker } from '../speakers/segment-speakers'
+import { clockText } from '../time/clock'
+import { type Milliseconds, SECOND } from '../time/durations'
 
 /** The transcript as a model reads it: a line for each segment, after its speaker when that is known. */
 export function reconstructTranscriptFromSegments(segments: TranscriptSegment[]): string {
@@ -11,16 +13,32 @@ export function reconstructTranscriptFromSegments(segments: TranscriptSegment[])
     .join('\n')
 }
 
+type NamedTranscript = Pick<TranscriptDetail, 'segments' | 'speakers' | 'fullText'>
+
 /** The same of a recording as pages and the cloud have it, with its speakers' names. */
-export function namedTranscriptText(detail: Pick<TranscriptDetail, 'segments' | 'speakers' | 'fullText'>): string {
-  const names = new Map(
-    detail.speakers.map(({ label, displayName }) => [label, displayName ?? speakerLabelText(label)]),
-  )
-  const lines = detail.segments.map((segment) => {
+export function namedTranscriptText(detail: NamedTranscript): string {
+  return namedLines(detail)
+    .map(({ line }) => line)
+    .join('\n')
+}
+
+/** Each line begins with its time, so that an answer can cite it. */
+export function timedTranscriptText(detail: NamedTranscript): string {
+  return namedLines(detail)
+    .map(({ line, start }) => (start === null ? line : `[${clockText(start / SECOND)}] ${line}`))
+    .join('\n')
+}
+
+function namedLines({ segments, speakers, fullText }: NamedTranscript): { line: string; start: Milliseconds | null }[] {
+  const names = new Map(speakers.map(({ label, displayName }) => [label, displayName ?? speakerLabelText(label)]))
+  const lines = segments.map((segment) => {
     const speaker = knownSpeakerOf(segment)
-    return withSpeaker((speaker && names.get(speaker)) ?? speaker, segment.text)
+    const line = withSpeaker((speaker && names.get(speaker)) ?? speaker, segment.text)
+    return { line, start: segment.start }
   })
-  return lines.filter((line) => line.trim()).join('\n') || detail.fullText.trim()
+  const spoken = lines.filter(({ line }) => line.trim())
+  const text = fullText.trim()
+  return spoken.length > 0 || !text ? spoken : [{ line: text, start: null }]
 }
 
 export function knownSpeakerOf(segment: SegmentSpeaker): string | undefined {

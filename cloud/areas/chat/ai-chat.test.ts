@@ -1,0 +1,54 @@
+import type { ChatSessionsPage, ChatStreamEvent, CreatedChatSession, RecordingChat } from '@shared/cloud/ai-chat'
+import { parseSseBlocks } from '@shared/cloud/event-stream'
+import { citeMoments } from '@shared/live-ai/cited-moments'
+import { startTestCloud } from '@test/fixtures/cloud'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import { MODEL_ANSWER } from '@test/fixtures/engines'
+import { writeModelsSource } from '@test/fixtures/models-source'
+import { expect, test } from 'vitest'
+
+test('a question about a recording is answered, kept with its cited moments, and goes with the recording', async () => {
+  const cloud = await startTestCloud()
+  const [mara, jonas] = await cloud.createTwoAccounts()
+  const [recording] = seedTranscripts(cloud, mara, [{}])
+  const [transcriptIds, history] = [[recording?.id], `/transcribe/${recording?.mediaId}/chat`]
+  expect((await cloud.call(mara, 'GET', history)).body).toEqual({ session: null, messages: [] })
+  const create = (who = mara) =>
+    cloud.call<CreatedChatSession>(who, 'POST', '/ai-chat/sessions', { transcriptIds, modelProfile: 'fast' })
+  expect((await create(jonas)).status).toBe(404)
+  const { chatSessionId } = (await create()).body
+
+  const path = `/ai-chat/sessions/${chatSessionId}`
+  const ask = () =>
+    fetch(`${cloud.url}/api/v1/protected${path}/messages/stream`, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${cloud.signIn(mara).access_token}` },
+      body: JSON.stringify({ content: 'When?' }),
+    })
+  expect(await (await ask()).json()).toMatchObject({ code: 'NO_LANGUAGE_MODEL' })
+
+  writeModelsSource(cloud.modelsSource)
+  const events = parseSseBlocks(await (await ask()).text()).events.map(
+    ({ data }) => JSON.parse(data) as ChatStreamEvent,
+  )
+  const done = events.pop()
+  expect(events.map((event) => event.type === 'content' && event.content).join('')).toBe(MODEL_ANSWER)
+  expect(done).toMatchObject({ type: 'done', assistantMessage: { role: 'assistant' } })
+  expect((await cloud.call<RecordingChat>(mara, 'GET', history)).body).toMatchObject({
+    session: { id: chatSessionId, modelProfile: 'fast' },
+    messages: [{ role: 'user', content: 'When?' }, { role: 'assistant' }],
+  })
+
+  expect((await cloud.call(jonas, 'GET', path)).status).toBe(404)
+  await cloud.call(mara, 'DELETE', `/transcripts/${recording?.id}`)
+  expect((await cloud.call<ChatSessionsPage>(mara, 'GET', '/ai-chat/sessions')).body.sessions).toEqual([])
+})
+
+test('the times that an answer names become numbered citations', () => {
+  const answer = citeMoments('Larch [0:12], again at [~1:02:03] and [0:12]. Not [12].', { id: 't1', title: 'Bridge' })
+  expect(answer.content).toBe('Larch [1], again at [2] and [1]. Not [12].')
+  expect(answer.citations).toMatchObject([
+    { refNumber: 1, startMs: 12_000, transcriptId: 't1' },
+    { refNumber: 2, startMs: 3_723_000, transcriptTitle: 'Bridge' },
+  ])
+})

@@ -1,0 +1,132 @@
+import { randomUUID } from 'node:crypto'
+import type { Store } from '@cloud/store/store'
+import { storedListOf } from '@cloud/store/stored-json'
+import type { ChatMessage, ChatSession, Citation } from '@shared/cloud/ai-chat'
+import type { AskModelProfile, ChatTurn } from '@shared/cloud/meeting-chat'
+import * as z from 'zod'
+
+interface SessionRow {
+  id: string
+  title: string | null
+  modelProfile: AskModelProfile
+  createdAt: string
+  updatedAt: string
+  messageCount: number
+}
+
+type MessageRow = Omit<ChatMessage, 'usage'> & { citations: string }
+
+const parseCitations = storedListOf(
+  z.object({
+    transcriptId: z.string(),
+    transcriptTitle: z.string(),
+    startMs: z.number(),
+    endMs: z.number(),
+    refNumber: z.number(),
+  }),
+)
+
+const SELECT_SESSIONS = `
+  SELECT id, title, model_profile AS modelProfile, created_at AS createdAt, updated_at AS updatedAt,
+         (SELECT count(*) FROM chat_messages WHERE chat_session_id = chat_sessions.id) AS messageCount
+  FROM chat_sessions WHERE user_id = ?`
+
+export function insertChatSession(
+  store: Store,
+  userId: string,
+  { transcriptIds, title, modelProfile }: { transcriptIds: string[]; title: string; modelProfile: AskModelProfile },
+): string {
+  const id = randomUUID()
+  store.transaction(() => {
+    store.run(
+      `INSERT INTO chat_sessions (id, user_id, title, model_profile, created_at, updated_at)
+       VALUES (?, ?, ?, ?, now(), now())`,
+      id,
+      userId,
+      title,
+      modelProfile,
+    )
+    for (const transcriptId of new Set(transcriptIds))
+      store.run('INSERT INTO chat_sources VALUES (?, ?)', id, transcriptId)
+  })
+  return id
+}
+
+/** The last used first. */
+export function listChatSessions(store: Store, userId: string): ChatSession[] {
+  return store
+    .all<SessionRow>(`${SELECT_SESSIONS} ORDER BY updated_at DESC`, userId)
+    .map((session) => toSession(store, session))
+}
+
+export function findChatSession(store: Store, userId: string, id: string): ChatSession | undefined {
+  const session = store.get<SessionRow>(`${SELECT_SESSIONS} AND id = ?`, userId, id)
+  return session && toSession(store, session)
+}
+
+/** The one about this recording alone. */
+export function findChatOfTranscript(store: Store, userId: string, transcriptId: string): ChatSession | undefined {
+  return listChatSessions(store, userId).find(
+    ({ sources }) => sources.length === 1 && sources[0]?.sourceId === transcriptId,
+  )
+}
+
+export function setChatProfile(store: Store, id: string, modelProfile: AskModelProfile): void {
+  store.run('UPDATE chat_sessions SET model_profile = ? WHERE id = ?', modelProfile, id)
+}
+
+export function deleteChatSession(store: Store, userId: string, id: string): boolean {
+  return store.run('DELETE FROM chat_sessions WHERE user_id = ? AND id = ?', userId, id) > 0
+}
+
+export function appendChatMessage(
+  store: Store,
+  chatSessionId: string,
+  { role, content, citations = [] }: { role: ChatTurn['role']; content: string; citations?: Citation[] },
+): ChatMessage {
+  const message = { id: randomUUID(), role, content, createdAt: store.timeIn(0) }
+  store.transaction(() => {
+    store.run(
+      `INSERT INTO chat_messages (id, chat_session_id, role, content, citations_json, created_at)
+       VALUES (:id, :chatSessionId, :role, :content, :citations, :createdAt)`,
+      { ...message, chatSessionId, citations: JSON.stringify(citations) },
+    )
+    store.run('UPDATE chat_sessions SET updated_at = now() WHERE id = ?', chatSessionId)
+  })
+  return { ...message, usage: { citations } }
+}
+
+/** Oldest first. */
+export function listChatMessages(store: Store, chatSessionId: string): ChatMessage[] {
+  return store
+    .all<MessageRow>(
+      `SELECT id, role, content, citations_json AS citations, created_at AS createdAt
+       FROM chat_messages WHERE chat_session_id = ? ORDER BY rowid`,
+      chatSessionId,
+    )
+    .map(({ citations, ...message }) => ({ ...message, usage: { citations: parseCitations(citations) } }))
+}
+
+function toSession(store: Store, session: SessionRow): ChatSession {
+  const sources = store.all<ChatSession['sources'][number]>(
+    `SELECT transcripts.id AS sourceId, name AS sourceTitle
+     FROM chat_sources
+     JOIN transcripts ON transcripts.id = transcript_id
+     JOIN work_sessions ON work_sessions.id = transcripts.session_id
+     WHERE chat_session_id = ? ORDER BY name`,
+    session.id,
+  )
+  return {
+    ...session,
+    sources,
+    sourceCount: sources.length,
+    scopeType: sources.length > 1 ? 'multi_transcript' : 'single_transcript',
+    contextMode: 'auto',
+    hasNotes: false,
+    isShared: false,
+    isOwner: true,
+    isLinkShared: false,
+    recipientCount: 0,
+    canEdit: true,
+  }
+}

@@ -1,0 +1,25 @@
+import type { Citation } from '../cloud/ai-chat'
+import { SECOND } from '../time/durations'
+
+/** "[12:41]", "[~1:02:03]", as a model copies them from the transcript. */
+const MOMENT = /\[~?(?:(\d{1,2}):)?(\d{1,2}):(\d{2})\]/g
+
+const CITED_MS = 30 * SECOND
+
+/** Numbers the moments that an answer names: "[12:41]" becomes "[1]". A moment that is named twice keeps its number. */
+export function citeMoments(
+  answer: string,
+  { id, title }: { id: string; title: string },
+): { content: string; citations: Citation[] } {
+  const citations: Citation[] = []
+  const content = answer.replace(MOMENT, (_moment, hours = 0, minutes, seconds) => {
+    const startMs = ((Number(hours) * 60 + Number(minutes)) * 60 + Number(seconds)) * SECOND
+    const earlier = citations.find((citation) => citation.startMs === startMs)
+    const refNumber = earlier?.refNumber ?? citations.length + 1
+    if (!earlier) {
+      citations.push({ transcriptId: id, transcriptTitle: title, startMs, endMs: startMs + CITED_MS, refNumber })
+    }
+    return `[${refNumber}]`
+  })
+  return { content, citations }
+}
