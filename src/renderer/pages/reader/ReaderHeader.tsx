@@ -1,3 +1,4 @@
+import { CollectionChip } from '@renderer/components/page/CollectionChip'
 import { MoreMenu } from '@renderer/components/reader/frame/MoreMenu'
 import { ReaderKeptChip } from '@renderer/components/reader/frame/ReaderKeptChip'
 import { ReaderShortcuts } from '@renderer/components/reader/frame/ReaderShortcuts'
@@ -11,11 +12,13 @@ import { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { SavedFact } from '@renderer/components/reader/processing/AfterStopReaderStrip'
 import { formatDate, formatDurationSec } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import { PLACES } from '@renderer/lib/navigation/places'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
 import { recordingStart, sourceGroupOf } from '@renderer/lib/reader/recording-start'
 import { Keyboard, Sparkles } from 'lucide-react'
 import { useState } from 'react'
+import { Link } from 'react-router'
 import { HeaderActions, useMoreMenu } from './parts'
 import type { useReaderList } from './use-reader-list'
 
@@ -83,6 +86,15 @@ function Facts({ recording: { detail, duration, kept } }: { recording: OpenRecor
       <span>{formatDate(start, 'full', locale)}</span>
       {duration > 0 && <span className="tabular-nums">{formatDurationSec(duration)}</span>}
       <ReaderKeptChip kept={kept} />
+      {detail.projects?.map((collection) => (
+        <Link
+          key={collection.id}
+          to={`${PLACES.collections.href}/${encodeURIComponent(collection.id)}`}
+          className="rounded-chip"
+        >
+          <CollectionChip collection={collection} />
+        </Link>
+      ))}
       <SavedFact detail={detail} />
     </div>
   )

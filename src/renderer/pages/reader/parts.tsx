@@ -1,5 +1,7 @@
 /** What the reader is made of. A new part of the page is one more line here. */
 
+import { VideoCard } from '@renderer/components/reader/frame/VideoCard'
+import { readVideoLegState, VideoLegNotice } from '@renderer/components/reader/frame/VideoLegNotice'
 import type { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { NotesTab } from '@renderer/components/reader/notes/NotesTab'
 import { AfterStopReaderStrip, SummaryComing } from '@renderer/components/reader/processing/AfterStopReaderStrip'
@@ -63,6 +65,7 @@ export function HeaderActions(_part: ReaderPart) {
 export function Notices({ recording }: ReaderPart) {
   return (
     <>
+      <VideoLegNotice state={readVideoLegState(recording.detail.videoLegState)} />
       <AfterStopReaderStrip detail={recording.detail} />
       <RedoNotice recording={recording} />
       <TranscriptQualityBanner recording={recording} />
@@ -75,6 +78,7 @@ export function SideColumn({ recording }: ReaderPart) {
   const { t } = useT(readerWords)
   return (
     <>
+      <VideoCard recording={recording} />
       <WhoSpoke
         voices={findVoices(detail, (label) => t('readerSpeaker', { label }))}
         isPending={detail.speakersPending === true}

@@ -80,6 +80,12 @@ export const readerFrameWords = defineWords('desktop', {
   v2ReaderKeptLocalHint: 'Nothing of this recording is sent to the cloud.',
   v2ReaderKeptCloud: 'In the cloud',
 
+  readerVideo: 'Video',
+  readerVideoPlay: 'Play the video',
+  readerScreenshotCount: '{count, plural, one {# screenshot} other {# screenshots}}',
+  videoLegUploading: 'The video is still being added to this recording.',
+  videoLegFailed: 'The video could not be added. The sound and the words are safe.',
+
   readerAsk: 'Ask about this recording',
   readerAskSend: 'Ask',
 })

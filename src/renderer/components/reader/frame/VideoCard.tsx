@@ -1,0 +1,49 @@
+import { Button } from '@renderer/components/ui/Button'
+import { useT } from '@renderer/lib/i18n'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { useReaderPage } from '@renderer/lib/reader/page'
+import { clockText } from '@shared/time/clock'
+import { Images, Play } from 'lucide-react'
+import { useRecordingMedia } from '../player/use-recording-media'
+import { readVideoLegState } from './VideoLegNotice'
+import { readerFrameWords } from './words'
+
+/** The way to the picture of a recording that has one. */
+export function VideoCard({ recording }: { recording: OpenRecording }) {
+  const { t } = useT(readerFrameWords)
+  const { play, openTab } = useReaderPage()
+  const { local, cloud } = useRecordingMedia(recording)
+  const { screenshots = [], videoLegState } = recording.detail
+  const isComing = readVideoLegState(videoLegState) === 'uploading'
+  const hasVideo = (local || null)?.isVideo || Boolean(cloud?.downloadUrl && !cloud.audioDownloadUrl)
+  if (!hasVideo && !isComing && screenshots.length === 0) return null
+
+  const [first] = screenshots
+  const poster = first && (first.presignedUrl ?? first.url)
+  return (
+    <section aria-label={t('readerVideo')} className="flex flex-col gap-2">
+      <div className="relative grid aspect-video place-items-center overflow-hidden rounded-control bg-fill">
+        {poster && <img src={poster} alt="" className="absolute inset-0 size-full object-cover" />}
+        {hasVideo && !isComing && (
+          <Button
+            size="icon"
+            aria-label={t('readerVideoPlay')}
+            onClick={play}
+            className="relative rounded-round shadow-pop"
+          >
+            <Play className="size-4.5 fill-current" />
+          </Button>
+        )}
+        <span className="absolute end-2 bottom-2 rounded-mark bg-pop px-1.5 text-note tabular-nums">
+          {clockText(recording.duration)}
+        </span>
+      </div>
+      {screenshots.length > 0 && (
+        <Button variant="ghost" size="sm" onClick={() => openTab('screenshots')} className="-ms-2.5 self-start">
+          <Images className="size-4" />
+          {t('readerScreenshotCount', { count: screenshots.length })}
+        </Button>
+      )}
+    </section>
+  )
+}
