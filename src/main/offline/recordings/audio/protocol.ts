@@ -1,5 +1,7 @@
 /** Serves the sound of recordings to the pages' players. An address names a recording, never a path. */
 
+import { readdir } from 'node:fs/promises'
+import { basename, dirname, extname, join } from 'node:path'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { getDatabase } from '@main/database/connection'
 import type { Db } from '@main/database/statements'
@@ -23,14 +25,15 @@ const log = createLogger('local-audio')
 /** A copy in the browser's cache would outlive the recording, and be played to the next person who signs in. */
 const NEVER_CACHED = { 'Cache-Control': 'no-store' }
 
-type FindMedia = (db: Db, userId: UserId, id: string) => OwnPath | null
+type FindMedia = (db: Db, userId: UserId, id: string, version: string | null) => string | null | Promise<string | null>
 
 export function registerLocalAudioProtocol(): Unsubscribe {
   return combineStops(
     route('transcript', findTranscriptMedia),
-    route('staging', (db, userId, id) => {
+    route('staging', (db, userId, id, version) => {
       const row = getSyncRowByStagingId(db, userId, asStagingId(id))
-      return row && findStagingMedia(db, row)
+      const current = row && findStagingMedia(db, row)
+      return current && findVersion(current, version)
     }),
   )
 }
@@ -48,9 +51,10 @@ export async function describeLocalAudio(db: Db, row: OfflineSyncRow) {
 function route(kind: 'transcript' | 'staging', findMedia: FindMedia): Unsubscribe {
   return getShell().pages.route(`${MEDIA_ROOT}${kind}/`, async (request) => {
     try {
-      const id = parseAudioId(new URL(request.url).pathname, kind)
+      const { pathname, searchParams } = new URL(request.url)
+      const id = parseAudioId(pathname, kind)
       const userId = getCurrentUserId()
-      const path = id && userId && findMedia(getDatabase(), userId, id)
+      const path = id && userId && (await findMedia(getDatabase(), userId, id, searchParams.get('v')))
       if (path) {
         const headers = { ...NEVER_CACHED, 'Content-Type': await mediaTypeOf(path) }
         return await fileRangeResponse(request.headers.get('Range'), path, headers)
@@ -60,4 +64,19 @@ function route(kind: 'transcript' | 'staging', findMedia: FindMedia): Unsubscrib
     }
     return new Response(null, { status: 404, headers: NEVER_CACHED })
   })
+}
+
+/**
+ * A player goes on with the address that it has, also after a trim. Parts of two files would make no sound, so it gets the
+ * uncut file, which is kept beside the new one, or nothing.
+ */
+async function findVersion(current: OwnPath, version: string | null): Promise<string | null> {
+  if (version === null || (await readFileVersion(current)) === version) return current
+  const folder = dirname(current)
+  const stem = basename(current, extname(current))
+  for (const name of await readdir(folder)) {
+    const path = join(folder, name)
+    if (name.startsWith(`${stem}.`) && (await readFileVersion(path)) === version) return path
+  }
+  return null
 }
