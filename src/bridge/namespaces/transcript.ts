@@ -44,6 +44,11 @@ export interface ResolvedTranscriptId {
   stagingId: StagingId | null
 }
 
+export interface RestoredRecording {
+  outcome: 'no-user' | 'not-synced-here' | 'restored' | 'cloud-still-there' | 'unknown'
+  stagingId: StagingId | null
+}
+
 export type TurnsSaved = { saved: true; path: string } | { saved: false; error?: string }
 
 export interface TurnsDiscarded {
@@ -98,5 +103,8 @@ export const transcript = {
     'transcript:get-local-fallback-summary',
   ),
   resolveTranscriptId: request<(id: string) => ResolvedTranscriptId>('transcript:resolve-id'),
-  restoreLocalIfCloudGone: planned.request('offline:queue:restore-local-if-cloud-gone'),
+  /** Brings back what this computer kept of a recording whose cloud copy was deleted. */
+  restoreLocalIfCloudGone: planned.request<(transcriptId: string) => RestoredRecording>(
+    'offline:queue:restore-local-if-cloud-gone',
+  ),
 }

@@ -1,12 +1,13 @@
 import type { ResolvedTranscriptId } from '@bridge/namespaces/transcript'
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { statusOf } from '@renderer/lib/errors/friendly'
 import { useTranscript } from '@renderer/lib/library/detail'
 import { isLocalTranscriptNotFound } from '@renderer/lib/library/local-detail'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getScreenshots } from '@renderer/lib/transcript/screenshot-requests'
 import type { WorkSession } from '@shared/cloud/sessions'
 import type { CloudScreenshot, TranscriptDetail } from '@shared/cloud/transcripts'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { isLocalOnlyTranscriptId, localIdOf } from '@shared/recordings/ids'
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { isOfflinePlaceholderName, pickDisplayTranscriptName } from './display-name'
@@ -43,6 +44,15 @@ export function useOpenRecording(id: string): RecordingToOpen {
   // The cache keeps the last good reply, also of a recording that has been deleted since.
   const detail = isLocalTranscriptNotFound(error) ? undefined : data
 
+  const failure = detail ? null : (error ?? failureReason)
+  const restored = useQuery({
+    queryKey: ['restored-recording', id],
+    queryFn: () =>
+      desktop.transcript.restoreLocalIfCloudGone(id).catch(logFailure('[TranscriptDetail] local copy not restored:')),
+    enabled: statusOf(failure) === 404,
+    gcTime: 0,
+  }).data
+
   const fallback = useQuery({
     queryKey: queryKeys.localFallbackSummary(id),
     queryFn: () =>
@@ -66,8 +76,9 @@ export function useOpenRecording(id: string): RecordingToOpen {
 
   return {
     recording,
-    redirect,
-    failure: detail ? null : (error ?? failureReason),
+    redirect:
+      redirect ?? (restored?.outcome === 'restored' && restored.stagingId ? localIdOf(restored.stagingId) : null),
+    failure,
     isKnown: resolution?.kind === 'transcript',
     refetch,
   }
