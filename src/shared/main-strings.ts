@@ -59,6 +59,10 @@ export const DEFAULT_MAIN_STRINGS = {
   recordingInProgressTitle: 'A recording is running',
   quitRecordingMessage: 'Quit while recording?',
   quitRecordingDetail: 'Quitting ends the recording. What was recorded so far stays on this computer.',
+  unsavedSoundTitle: 'A recording is not saved',
+  quitUnsavedSoundMessage: 'Quit and lose part of it?',
+  quitUnsavedSoundDetail:
+    'The disk was full, so part of the recording is only in the open window. Free some space and save it first.',
   quitAnyway: 'Quit anyway',
   closeRecordingMessage: 'Close the window while recording?',
   closeRecordingDetail: 'The recording goes on while the window is away.',

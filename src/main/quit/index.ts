@@ -1,10 +1,11 @@
-/** Quitting: a question while something records, then the recording's end, then everything else. */
+/** Quitting: a question while something records or is not saved, then the recording's end, then everything else. */
 
 import { runInBackground } from '@main/background'
 import { isQuitting, setQuitting } from '@main/lifecycle'
 import { isRecording } from '@main/recording/is-recording'
 import { getRecordingOwner } from '@main/recording/state'
 import { requestRendererTerminateForQuit } from '@main/recording/terminate'
+import { hasUnsavedSound } from '@main/recording/unsaved-sound'
 import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
 import { getMainWindow } from '@main/window/main-window'
@@ -24,7 +25,7 @@ export function guardQuit(): void {
   app.on('before-quit', (event) => {
     if (stage !== 'none') {
       event.preventDefault()
-    } else if (isRecording() && !isQuitting()) {
+    } else if ((isRecording() || hasUnsavedSound()) && !isQuitting()) {
       event.preventDefault()
       runInBackground('[Main] the question on quitting', askBeforeQuitting)
     } else {
@@ -67,11 +68,12 @@ async function askBeforeQuitting(): Promise<void> {
 }
 
 async function confirmQuit(): Promise<boolean> {
+  const isUnsaved = hasUnsavedSound()
   const answer = await getShell().dialogs.showMessageBox({
     type: 'warning',
-    title: mainText('recordingInProgressTitle'),
-    message: mainText('quitRecordingMessage'),
-    detail: mainText('quitRecordingDetail'),
+    title: mainText(isUnsaved ? 'unsavedSoundTitle' : 'recordingInProgressTitle'),
+    message: mainText(isUnsaved ? 'quitUnsavedSoundMessage' : 'quitRecordingMessage'),
+    detail: mainText(isUnsaved ? 'quitUnsavedSoundDetail' : 'quitRecordingDetail'),
     buttons: [mainText('quitAnyway'), mainText('dialogCancel')],
     defaultId: 1,
     cancelId: 1,

@@ -1,6 +1,7 @@
 import { getBreadcrumbs } from '@main/diagnostics/breadcrumbs'
 import { setQuitting } from '@main/lifecycle'
 import { startRecordingArea } from '@main/recording/serve'
+import { holdUnsavedSound, releaseUnsavedSound } from '@main/recording/unsaved-sound'
 import { setMainWindow } from '@main/window/main-window'
 import type { FakeShell, FakeWindow } from '@shell/fake'
 import { installFakeShell } from '@test/fixtures/shell'
@@ -82,6 +83,19 @@ test('Cancel stops nothing, and a cancelled relaunch does not turn the next quit
   await recorder.page.call('recording:set-state', { kind: 'none' })
   shell.app.quit()
   expect([shell.app.hasQuit, shell.shortcuts.registered.size, shell.app.relaunchCommand]).toEqual([true, 0, null])
+})
+
+test('sound that only a page still has is asked about until it is saved', async () => {
+  await recorder.page.call('recording:set-state', { kind: 'none' })
+  holdUnsavedSound('s', recorder.page)
+  shell.app.quit()
+  expect(shell.dialogs.messageBoxes).toMatchObject([{ title: 'A recording is not saved' }])
+  await answer(CANCEL)
+  expect(shell.app.hasQuit).toBe(false)
+
+  releaseUnsavedSound('s')
+  shell.app.quit()
+  expect(shell.app.hasQuit).toBe(true)
 })
 
 test('a relaunch keeps the switches of this launch, but not its link', async () => {

@@ -4,6 +4,7 @@ import { watchDocument } from '@main/window/document-loss'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import type { ShellPage } from '@shell/api'
 import { getRecordingState, onRecordingInterrupted, onRecordingStateChanged } from './state'
+import { hasUnsavedSound } from './unsaved-sound'
 
 const events = new Emitter<{ changed: [] }>()
 let trayFlag = false
@@ -19,7 +20,7 @@ export function isRecording(): boolean {
 }
 
 export function isBusy(): boolean {
-  return isRecording() || finalizing.active
+  return isRecording() || finalizing.active || hasUnsavedSound()
 }
 
 export function setTrayRecordingFlag(recording: boolean): void {

@@ -7,6 +7,7 @@ import { createLogger } from '@node/log'
 import { AppError } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import type { ShellPage } from '@shell/api'
+import { holdUnsavedSound } from './unsaved-sound'
 import { findWavWithSound } from './wav/files'
 import { repairOrphanWavHeader } from './wav/header'
 import { watchForStalls } from './wav/stall-reports'
@@ -40,7 +41,7 @@ export class WavBackups implements Service {
     if (continued) return continued.getFilePath()
 
     runInBackground('[Recording] finalising a replaced WAV backup', () => this.finalize(page))
-    const writer = new WavWriter(this.folder, sessionId, sampleRate)
+    const writer = this.#createWriter(page, sessionId, sampleRate)
     const onLoss = () => runInBackground('[Recording] closing the WAV backup of a lost page', () => this.close(page))
     this.#open.set(page, {
       writer,
@@ -60,6 +61,7 @@ export class WavBackups implements Service {
       backup.writer.appendChunk(pcm)
     } catch (error) {
       this.#sessionsWithGaps.add(backup.writer.sessionId)
+      holdUnsavedSound(backup.writer.sessionId, page)
       if (backup.watchdog.noteAppendError(error))
         log.warn('main: WAV backup append failed (first this session):', error)
       throw error
@@ -112,6 +114,17 @@ export class WavBackups implements Service {
 
   async stop(): Promise<void> {
     await Promise.allSettled([...[...this.#open.keys()].map((page) => this.finalize(page)), ...this.#closing])
+  }
+
+  /** The page records on without a backup when this throws. */
+  #createWriter(page: ShellPage, sessionId: string, sampleRate: number): WavWriter {
+    try {
+      return new WavWriter(this.folder, sessionId, sampleRate)
+    } catch (error) {
+      this.#sessionsWithGaps.add(sessionId)
+      holdUnsavedSound(sessionId, page)
+      throw error
+    }
   }
 
   /** The page's slot is free before anything is awaited, so its next writer can follow at once. */

@@ -1,5 +1,5 @@
 /** The operations for pages, with the real engines behind them. */
-import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { offlineStreaming, type PersistRequest } from '@bridge/namespaces/offline/streaming'
 import { getModelState, upsertModelState } from '@main/database/models/model-states'
@@ -225,6 +225,18 @@ describe('the save', () => {
     expect(file().segments[0].text).toContain(first?.text)
     await expect.poll(leftovers).toEqual([])
   }, 120_000)
+
+  test('sound that neither the library nor a backup with gaps can take is refused, so that the page keeps it', async () => {
+    const { streaming, wavBackups, row, userDataDir, leftovers } = setUp()
+    const obstacle = join(userDataDir, 'offline-staging', 'a.webm')
+    mkdirSync(join(obstacle, 'in-the-way'), { recursive: true })
+    vi.spyOn(wavBackups, 'hasGaps').mockReturnValue(true)
+    expect(await streaming.persist(SAVE)).toMatchObject({ ok: false, code: 'WRITE_FAILED' })
+    expect([row(), existsSync(join(userDataDir, 'offline-staging', 'a.json')), leftovers()]).toEqual([null, false, []])
+
+    rmSync(obstacle, { recursive: true })
+    expect(await streaming.persist(SAVE)).toMatchObject({ ok: true, enqueued: true, hasAudio: true })
+  })
 
   test('a quit during the check keeps the live text and leaves nothing behind', async () => {
     const { streaming, live, areas, record, row, file, leftovers } = setUp()

@@ -5,6 +5,7 @@ import { isSafeId, parseOwnPath } from '@main/files/own-folders'
 import { createLogger } from '@node/log'
 import { AppError, errorMessage } from '@shared/errors'
 import type { ShellPage } from '@shell/api'
+import { releaseUnsavedSound } from '../unsaved-sound'
 import type { WavBackups } from '../wav-backups'
 import { discardOrphanedRecording, discardWavsForSession, parseWavPath, type WavFile, wavPathOf } from './files'
 import { repairOrphanWavHeader } from './header'
@@ -59,6 +60,7 @@ export class StoredBackups {
     const file = parseOwnWav(path)
     if (!file || this.#isOpen(file)) return null
     await discardOrphanedRecording(file.path)
+    releaseUnsavedSound(file.sessionId)
     forgetOwnerIfDeleted(this.#backups.folder, file.sessionId)
     return { success: true }
   }
@@ -73,6 +75,7 @@ export class StoredBackups {
     if (!isOwnBackup(sessionId) || (writingPage && writingPage !== caller)) return 0
     if (writingPage) await this.#backups.close(caller).catch((error) => log.warn('closing the WAV failed:', error))
     const deleted = await discardWavsForSession(sessionId, this.#backups.folder)
+    releaseUnsavedSound(sessionId)
     forgetOwnerIfDeleted(this.#backups.folder, sessionId)
     return deleted
   }
@@ -82,6 +85,7 @@ export class StoredBackups {
     const { folder } = this.#backups
     try {
       if (isSavedWithoutAudio(getDatabase(), sessionId)) return { deleted: false, reason: 'only_copy' }
+      if (isOwnBackup(sessionId)) releaseUnsavedSound(sessionId)
       const deleted =
         isOwnBackup(sessionId) && (await discardOrphanedRecording(wavPathOf(folder, sessionId, 'completed')))
       if (!deleted) return { deleted, reason: 'not_found' }

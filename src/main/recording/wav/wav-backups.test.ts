@@ -11,6 +11,7 @@ import { installFakeShell } from '@test/fixtures/shell'
 import { desktopOf } from '@test/fixtures/stored-data'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { setRecordingState } from '../state'
+import { hasUnsavedSound } from '../unsaved-sound'
 import { FLUSH_INTERVAL_MS, Flusher } from './flusher'
 import { backupHeader } from './header'
 import { PART_BYTES } from './reading'
@@ -25,7 +26,10 @@ function setUp() {
   setCurrentUserId(ADA)
   setRecordingState({ kind: 'none' })
   const backups = startWavBackups()
-  onTestFinished(() => backups.stop())
+  onTestFinished(async () => {
+    await backups.stop()
+    for (const each of [page, otherPage]) each.emit('crashed')
+  })
   const pathOf = (name: string) => join(backups.folder, name)
   const put = (name: string, content: string | Buffer) => {
     mkdirSync(backups.folder, { recursive: true })
@@ -128,15 +132,15 @@ test('a long recording is read whole while it grows and is finalised', async () 
 })
 
 test('a full disk is reported once, keeps what was written, and leaves later sound at its time', async () => {
-  const { audio, backups, otherPage, pathOf } = setUp()
+  const { audio, backups, page, otherPage, pathOf } = setUp()
   useFakeClock()
   await audio.startWriter('s', 16_000)
   await audio.writeChunk(pcm('kept'))
-  expect(backups.hasGaps('s')).toBe(false)
+  expect([backups.hasGaps('s'), hasUnsavedSound()]).toEqual([false, false])
   limitFileSize(WAV_HEADER_BYTES + 6)
   for (const chunk of ['half', 'lost']) await expect(audio.writeChunk(pcm(chunk))).rejects.toThrow('EFBIG')
   limitFileSize('unlimited')
-  expect(backups.hasGaps('s')).toBe(true)
+  expect([backups.hasGaps('s'), hasUnsavedSound()]).toEqual([true, true])
 
   vi.advanceTimersByTime(14 * SECOND)
   expect(otherPage.pushed(STALLED)).toEqual([])
@@ -160,13 +164,17 @@ test('a full disk is reported once, keeps what was written, and leaves later sou
   expect(otherPage.pushed(STALLED)).toHaveLength(2)
   await audio.finalizeWriter()
   expect(readFileSync(pathOf('completed-s.wav'))).toEqual(wav('keptha\0\0\0\0\0\0on!!'))
+  page.emit('crashed')
+  expect(hasUnsavedSound()).toBe(false)
 })
 
-test('a start on a full disk fails and leaves no file', async () => {
+test('a start on a full disk fails and leaves no file, and its sound counts as unsaved until the page gives it up', async () => {
   const { audio, files } = setUp()
   limitFileSize(10)
   await expect(audio.startWriter('s', 16_000)).rejects.toThrow('EFBIG')
-  expect([files(), await audio.getBackupStatus()]).toEqual([[], { isOpen: false }])
+  expect([files(), await audio.getBackupStatus(), hasUnsavedSound()]).toEqual([[], { isOpen: false }, true])
+  await audio.cleanupCompletedWav('s')
+  expect(hasUnsavedSound()).toBe(false)
 })
 
 test('a pause is no stall, and the count starts again at its end', async () => {
@@ -207,6 +215,9 @@ test.each([
 ])('repair: $reply', async ({ content, reply, after = content }) => {
   const { audio, put, pathOf } = setUp()
   const path = put('active-s.wav', content)
+  if (reply.reason === 'not_wav' && content.length > WAV_HEADER_BYTES) {
+    expect(Buffer.from((await audio.recoverForSession('s')) ?? []), 'read as it is').toEqual(content)
+  }
   expect(await audio.repairOrphanWav(path)).toEqual(reply)
   expect(Buffer.from((await audio.getOrphanWav(path)) ?? [])).toEqual(after)
   expect(await audio.repairOrphanWav(pathOf('active-gone.wav'))).toEqual({ ok: false, reason: 'missing' })

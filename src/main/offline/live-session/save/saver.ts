@@ -75,9 +75,9 @@ export class LiveRecordingSaver {
   }
 
   async #save(id: StagingId, userId: UserId, request: PersistRequest, session: SessionFacts): Promise<PersistReply> {
-    const { db, ledger } = this.needs
+    const { db, ledger, wavBackups } = this.needs
     const wavPath = await this.#snapshotWav(id)
-    const context = { ...session, userId, wavPath }
+    const context = { ...session, userId, wavPath, hasGaps: wavBackups.hasGaps(id) }
     const { recording, hasAudio } = await storeLiveRecording(ledger, request, context).catch(async (error: unknown) => {
       await removeSnapshot(wavPath)
       throw error

@@ -31,7 +31,7 @@ export interface SessionFacts {
 export async function storeLiveRecording(
   ledger: LocalRecordingLedger,
   request: PersistRequest,
-  context: SessionFacts & { userId: UserId; wavPath: string | null },
+  context: SessionFacts & { userId: UserId; wavPath: string | null; hasGaps: boolean },
 ): Promise<{ recording: Omit<SavedRecording, 'wavPath' | 'signal'>; hasAudio: boolean }> {
   const speakerNames = readSpeakerNames({ ...context.liveSpeakerNames, ...request.liveSpeakerNames })
   const title = request.title?.trim()
@@ -52,7 +52,10 @@ export async function storeLiveRecording(
     speakerNames,
     liveShownNames: [...new Set(Object.values(speakerNames))],
   })
-  const stagingAudioPath = await storeAudio(facts.clientStagingId, request, context.wavPath)
+  const stagingAudioPath = await storeAudio(facts.clientStagingId, request, context).catch(async (error: unknown) => {
+    await rm(stagingJsonPath, { force: true })
+    throw error
+  })
   ledger.recordLocalTranscription({ ...facts, stagingJsonPath, stagingAudioPath, initialState: 'enriching' })
   return { recording: { ...facts, stagingJsonPath, title: title || null }, hasAudio: stagingAudioPath !== null }
 }
@@ -61,8 +64,15 @@ function namesLanguage(language: string | null | undefined): language is string 
   return Boolean(language) && language !== 'auto' && language !== 'multi'
 }
 
-/** Returns null when there is no sound or it can't be written. The page then keeps its backup. */
-async function storeAudio(id: StagingId, request: PersistRequest, wavPath: string | null): Promise<string | null> {
+/**
+ * Returns null when there is no sound or it can't be written. The page then keeps its backup. Throws when that has gaps:
+ * the page has the only whole copy, and must keep it for another try.
+ */
+async function storeAudio(
+  id: StagingId,
+  request: PersistRequest,
+  { wavPath, hasGaps }: { wavPath: string | null; hasGaps: boolean },
+): Promise<string | null> {
   const backup = request.useWavBackup ? wavPath : null
   if (!backup && !request.audioBytes?.length) return null
   const audioMimeType = backup ? 'audio/wav' : request.audioMimeType
@@ -77,6 +87,7 @@ async function storeAudio(id: StagingId, request: PersistRequest, wavPath: strin
     })
     return path
   } catch (error) {
+    if (hasGaps) throw error
     log.warn(`could not keep the sound of ${id}: ${errorMessage(error)}`)
     return null
   }
