@@ -29,10 +29,10 @@ export async function readPart(path: string, offset: number): Promise<(WavPart &
   }
 }
 
-/** As if the file had been finalised; on the disk it stays as it is. */
+/** As if the file had been finalised; on the disk it stays as it is. A header that we did not write is left alone. */
 export async function readPatchedPart(path: string, offset: number): Promise<WavPart | null> {
   const part = await readPart(path, offset)
-  if (part && offset === 0) patchSizes(part.bytes, part.totalBytes)
+  if (part && offset === 0 && isBackupHeader(part.bytes)) patchSizes(part.bytes, part.totalBytes)
   return part
 }
 
