@@ -18,6 +18,7 @@ export interface LocalTranslation {
   recordingId: string
   language: string
   translatedText: string
+  /** Lines with `text` and, where they are known, `start` and `end` in seconds and `speaker`. */
   translatedSegments: unknown[] | null
   model: string | null
   createdAt: number
