@@ -38,7 +38,9 @@ export function MoreMenu({ parts }: { parts: MoreMenuPart[] }) {
           <DropdownMenuContent align="end" className="min-w-56" onCloseAutoFocus={runChosen}>
             {items.map((item, index) => (
               <Fragment key={item.id}>
-                {item.isDestructive && index > 0 && <DropdownMenuSeparator />}
+                {index > 0 && (item.isDestructive || (items[index - 1]?.section && !item.section)) && (
+                  <DropdownMenuSeparator />
+                )}
                 {item.section && item.section !== items[index - 1]?.section && (
                   <DropdownMenuLabel>{item.section}</DropdownMenuLabel>
                 )}
@@ -66,9 +68,11 @@ export function MoreMenu({ parts }: { parts: MoreMenuPart[] }) {
   )
 }
 
-/** Brings the entries of a section together, where its first one stands. */
+/** Single entries first, then the sections, each in one piece, and what deletes at the end. */
 function inSections(items: MoreMenuItem[]): MoreMenuItem[] {
-  const placeOf = ({ id, section }: MoreMenuItem) =>
-    items.findIndex((other) => (section ? other.section === section : other.id === id))
+  const placeOf = ({ section, isDestructive }: MoreMenuItem) => {
+    if (isDestructive) return items.length
+    return section ? items.findIndex((other) => other.section === section) : -1
+  }
   return items.toSorted((a, b) => placeOf(a) - placeOf(b))
 }

@@ -3,8 +3,10 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { Sparkles, X } from 'lucide-react'
+import { Link } from 'react-router'
 import { useRename } from './use-rename'
 import type { SuggestedNames } from './use-suggest-names'
 import { readerFrameWords } from './words'
@@ -19,7 +21,7 @@ export function SuggestNames({ recording, suggestions }: SuggestNamesProps) {
   const { t } = useT(readerFrameWords)
   const common = useT(commonWords)
   const rename = useRename(recording)
-  const { isOpen, open, close, status, names, error, generate } = suggestions
+  const { isOpen, open, close, status, names, error, lacksModel, generate } = suggestions
   const stored = recording.detail.suggestedTranscriptName?.trim()
 
   function apply(name: string) {
@@ -74,9 +76,16 @@ export function SuggestNames({ recording, suggestions }: SuggestNamesProps) {
               </Button>
             ))}
         </div>
-        <Button variant="ghost" size="sm" disabled={status === 'working'} onClick={generate}>
-          {common.t('tryAgain')}
-        </Button>
+        <div className="flex">
+          {lacksModel && (
+            <Button asChild size="sm">
+              <Link to={LOCAL_MODE_SETTINGS}>{t('readerNamesSettings')}</Link>
+            </Button>
+          )}
+          <Button variant="ghost" size="sm" disabled={status === 'working'} onClick={generate}>
+            {common.t('tryAgain')}
+          </Button>
+        </div>
       </PopoverContent>
     </Popover>
   )

@@ -19,11 +19,13 @@ export interface SuggestNamesState {
   status: 'idle' | 'working' | 'ready' | 'failed'
   names: string[]
   error: string | null
+  /** What failed can be mended in the settings for work on this computer. */
+  lacksModel: boolean
 }
 
 export type SuggestedNames = SuggestNamesState & { isOpen: boolean; open(): void; close(): void; generate(): void }
 
-const IDLE: SuggestNamesState = { status: 'idle', names: [], error: null }
+const IDLE: SuggestNamesState = { status: 'idle', names: [], error: null, lacksModel: false }
 
 const ERROR_TEXTS = {
   'no-model': 'readerNamesNoModel',
@@ -49,7 +51,7 @@ export function useSuggestNames(recording: OpenRecording): SuggestedNames {
     if (run.signal.aborted) return
     if (Array.isArray(found)) return setState({ ...IDLE, status: 'ready', names: found })
     const text = found in ERROR_TEXTS ? ERROR_TEXTS[found as keyof typeof ERROR_TEXTS] : 'readerNamesFailed'
-    setState({ ...IDLE, status: 'failed', error: t(text) })
+    setState({ ...IDLE, status: 'failed', error: t(text), lacksModel: found === 'no-model' })
   }
 
   return {
