@@ -10,7 +10,8 @@ import type { ExportOptions } from './options'
 import type { TimedTurn } from './turns'
 
 const STYLE = `
-body { margin: 0; color: #1f2328; font: 10.5pt/1.5 Calibri, Carlito, "Helvetica Neue", Arial, "Noto Sans", sans-serif; }
+body { margin: 0; }
+.document { color: #1f2328; font: 10.5pt/1.5 Calibri, Carlito, "Helvetica Neue", Arial, "Noto Sans", sans-serif; }
 h1, h2, h3, h4, p, li, td, th { overflow-wrap: anywhere; }
 h1, h2, h3, h4 { line-height: 1.25; break-after: avoid; }
 h1 { margin: 0; font-size: 22pt; }
@@ -40,18 +41,26 @@ export function buildPdfPage(
   options?: ExportOptions,
 ): { html: string; footer: string } {
   const document = buildLocalExportDocument(content, options)
-  return { html: writePage(document), footer: document.footer }
+  const { title, language, footer } = document
+  const head = `<meta charset="utf-8"><title>${escapeHtml(title)}</title>`
+  const page = `<body>${writeDocument(document)}</body>`
+  return { html: `<!doctype html><html lang="${escapeHtml(language)}"><head>${head}</head>${page}</html>`, footer }
 }
 
-function writePage(document: ExportDocument): string {
-  const { title, facts, language, direction, sections, namesSpeakers } = document
+/** The document with its styles, as far as this many paragraphs of the transcript. */
+export function buildPagePreview(content: TranscriptContentForExport, options: ExportOptions, turns: number): string {
+  const { sections, ...document } = buildLocalExportDocument(content, options)
+  const cut = sections.map((section) =>
+    'turns' in section ? { ...section, turns: section.turns.slice(0, turns) } : section,
+  )
+  return writeDocument({ ...document, sections: cut })
+}
+
+function writeDocument({ title, facts, direction, sections, namesSpeakers }: Omit<ExportDocument, 'footer'>): string {
   const body = sections.map((section) => writeSection(section, namesSpeakers)).join('')
   const factsLine = facts && `<p class="facts">${escapeHtml(facts)}</p>`
-  return (
-    `<!doctype html><html lang="${escapeHtml(language)}"><head><meta charset="utf-8"><title>${escapeHtml(title)}</title>` +
-    `<style>${STYLE}</style></head><body dir="${direction}">` +
-    `<header><h1 dir="auto">${escapeHtml(title)}</h1>${factsLine}</header>${body}</body></html>`
-  )
+  const header = `<header><h1 dir="auto">${escapeHtml(title)}</h1>${factsLine}</header>`
+  return `<style>${STYLE}</style><div class="document" dir="${direction}">${header}${body}</div>`
 }
 
 export function blocksToHtml(blocks: MarkdownBlock[]): string {

@@ -9,7 +9,7 @@ import { ownNotesText } from '@shared/notes/own-notes'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { documentWords } from './words'
 
-/** All but the person's notes, which `withNotes` adds. */
+/** All but the person's notes: see `readMoreForExport`. */
 export function buildExportContentFromDetail(detail: RecordingDetail, title: string): TranscriptContentForExport {
   const content = exportContentOf(detail, title, documentWording())
   if (!detail.local) return content
@@ -21,12 +21,21 @@ export function buildExportContentFromDetail(detail: RecordingDetail, title: str
   return { ...content, chapters }
 }
 
-/** Adds the notes, and the summary where the detail has none. Never rejects: an export goes on without them. */
-export async function withNotes(content: TranscriptContentForExport, id: string): Promise<TranscriptContentForExport> {
+export interface MoreForExport {
+  notes: string
+  /** For a recording whose detail has none. */
+  summary: string
+}
+
+/** What a recording's detail leaves out. Never rejects: an export goes on without it. */
+export async function readMoreForExport(id: string): Promise<MoreForExport> {
   const local = await fetchLocalFallbackForExport(id)
   const notes = local?.originalContent || (await readCloudNotes(id))
-  const summary = content.summary?.trim() || local?.enrichmentEnhancedContent || local?.enhancedContent
-  return { ...content, summary, notes: ownNotesText(notes) }
+  return { notes: ownNotesText(notes), summary: local?.enrichmentEnhancedContent || local?.enhancedContent || '' }
+}
+
+export function withMoreContent(content: TranscriptContentForExport, more: MoreForExport): TranscriptContentForExport {
+  return { ...content, notes: content.notes ?? more.notes, summary: content.summary?.trim() || more.summary }
 }
 
 /** What this computer holds beside the detail. */

@@ -1,0 +1,45 @@
+import { cn } from '@renderer/components/ui/cn'
+import { SHEET_FORMATS, type SheetFormat } from '@renderer/lib/export/preferences'
+import { useT } from '@renderer/lib/i18n'
+import { FORMAT_META } from './formats'
+import { exportSheetWords } from './words'
+
+interface FormatListProps {
+  chosen: SheetFormat
+  isLocal: boolean
+  onChoose(format: SheetFormat): void
+}
+
+export function FormatList({ chosen, isLocal, onChoose }: FormatListProps) {
+  const { t } = useT(exportSheetWords)
+  return (
+    <section className="flex flex-col gap-2">
+      <h3 className="font-label text-small text-tx2">{t('exportFormat')}</h3>
+      <div className="grid @min-[30rem]/controls:grid-cols-2 grid-cols-1 gap-1">
+        {SHEET_FORMATS.map((format) => {
+          const { icon: Icon, name, about } = FORMAT_META[format]
+          const isMissing = isLocal && format === 'pptx'
+          return (
+            <button
+              key={format}
+              type="button"
+              aria-pressed={format === chosen}
+              disabled={isMissing}
+              onClick={() => onChoose(format)}
+              className={cn(
+                'flex items-center gap-3 rounded-control px-3 py-2 text-start transition-colors hover:bg-hover',
+                'aria-pressed:bg-here disabled:pointer-events-none disabled:opacity-50',
+              )}
+            >
+              <Icon aria-hidden className="size-4.5 shrink-0 text-tx2" />
+              <span className="flex min-w-0 flex-col">
+                <span className="font-label">{t(name)}</span>
+                <span className="text-note text-tx3">{t(isMissing ? 'exportOnlyCloud' : about)}</span>
+              </span>
+            </button>
+          )
+        })}
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,46 @@
+import { statusOf } from '@renderer/lib/errors/friendly'
+import { type ExportFormat, exportQuery, fetchExportBlob, fetchPptxOutline } from '@renderer/lib/export/requests'
+import type { RecapSlide } from '@shared/export/deck/slides'
+import type { ExportOptions } from '@shared/export/options'
+import { useQuery } from '@tanstack/react-query'
+import { useEffect, useState } from 'react'
+
+const QUIET_MS = 250
+
+export interface Preview {
+  text?: string
+  slides?: RecapSlide[]
+  failure?: 'exportNoAccess' | 'exportPreviewFailed'
+}
+
+/** What the cloud service would write. It is asked once the choices have rested for a moment. */
+export function useCloudPreview(transcriptId: string, format: ExportFormat, options: ExportOptions): Preview {
+  const choices = format + exportQuery(options)
+  const settled = useSettled(choices, QUIET_MS)
+  const { data, error } = useQuery({
+    queryKey: ['export-preview', transcriptId, choices],
+    queryFn: async (): Promise<Preview> =>
+      format === 'pptx'
+        ? { slides: await fetchPptxOutline(transcriptId, options) }
+        : { text: await (await fetchExportBlob(transcriptId, format, { preview: true, options })).text() },
+    enabled: settled === choices,
+    networkMode: 'always',
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: 0,
+    retry: false,
+    refetchOnWindowFocus: false,
+    refetchOnReconnect: false,
+  })
+  if (!error) return data ?? {}
+  return { failure: [403, 404].includes(statusOf(error) ?? 0) ? 'exportNoAccess' : 'exportPreviewFailed' }
+}
+
+/** The value once it has stayed the same this long; until then the one before, and null at first. */
+function useSettled<Value>(value: Value, quietMs: number): Value | null {
+  const [settled, setSettled] = useState<Value | null>(null)
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(value), quietMs)
+    return () => clearTimeout(timer)
+  }, [value, quietMs])
+  return settled
+}
