@@ -116,15 +116,17 @@ test.each([
   { what: 'an error', play: (job: HeldJob) => job.fail(new Error('out of memory')) },
   {
     what: 'half of the lines',
-    play: (job: HeldJob) => job.answer('{"translations":[{"index":0,"translated_text":"SALUT"}]}'),
+    asked: 2,
+    play: ({ payload, answer }: HeldJob) =>
+      answer(payload.prompt?.includes('hello') ? '{"translations":[{"index":0,"translated_text":"SALUT"}]}' : ''),
   },
 ])(
   'a model that answers $what fails the job and keeps the earlier translation; a retry can succeed',
-  async ({ play }) => {
+  async ({ play, asked = 1 }) => {
     const { db, jobs, nextJob, enqueue, ended } = setUp()
     upsertLocalTranslation(db, ADA, { recordingId: 'talk', language: 'fr', translatedText: 'Bonjour' })
     const queueItemId = await enqueue(TRANSLATE)
-    play(await nextJob())
+    for (let job = 0; job < asked; job++) play(await nextJob())
     expect(await ended()).toMatchObject({ status: 'failed', errorMessage: expect.stringMatching(/./) })
     expect(listLocalTranslations(db, ADA, ['talk'])).toMatchObject([{ translatedText: 'Bonjour' }])
 

@@ -53,7 +53,16 @@ export function rebuildWordsForTranslation(text: string, start: Seconds, end: Se
   return text.trim() ? [{ text: text.trim(), start, end }] : []
 }
 
+/** Small models leave out a line now and then, so what is missing is asked for once more. */
 async function translateInBatches(segments: TranscriptSegment[], request: TranslateSegmentsRequest) {
+  const first = await translateOnce(segments, request)
+  const missing = segments.filter((segment) => !first.texts.has(segment))
+  if (first.texts.size === 0 || missing.length === 0) return first
+  const second = await translateOnce(missing, { ...request, onProgress: undefined })
+  return { texts: new Map([...first.texts, ...second.texts]), failure: second.failure }
+}
+
+async function translateOnce(segments: TranscriptSegment[], request: TranslateSegmentsRequest) {
   const { runBatch, signal } = request
   const system = buildSystemPrompt(request.sourceLanguage, request.translateTo)
   const texts = new Map<TranscriptSegment, string>()

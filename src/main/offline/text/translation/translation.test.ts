@@ -46,10 +46,17 @@ test('changes only the text and the words, across batches and silent segments', 
 })
 
 test.each(['Sorry.', '{"translations":[{"index":0,"translated_text":" "},{"index":10,"translated_text":"x"}]}'])(
-  'a batch that is answered with %j keeps its source',
+  'a batch that is answered with %j is asked for once more, and then keeps its source',
   async (answer) => {
     const source = lines(BATCH_SIZE + 1)
-    const result = await translate(source, vi.fn(toCapitals).mockResolvedValueOnce(answer))
+    const runBatch = vi.fn(toCapitals).mockResolvedValueOnce(answer)
+    expect((await translate(source, runBatch)).translationStatus).toBe('translated')
+    expect(runBatch).toHaveBeenCalledTimes(3)
+
+    runBatch.mockImplementation((batch) =>
+      batch.prompt.includes('line 0') ? Promise.resolve(answer) : toCapitals(batch),
+    )
+    const result = await translate(source, runBatch)
     expect(result.translationStatus).toBe('partial')
     expect(result.translatedSegments).toMatchObject([...source.slice(0, -1), { text: 'LINE 10' }])
   },
