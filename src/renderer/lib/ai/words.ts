@@ -1,8 +1,13 @@
 import { defineWords } from '@renderer/lib/i18n/define'
 
 export const modelWords = defineWords('desktop', {
+  meetingAiModel: 'AI model',
+  meetingAiModelChosen: 'AI model: {name}',
   meetingAiDefaultModel: 'Default',
   meetingAiLocalAuto: 'This computer',
   meetingAiLocalAutoDetail: 'The largest language model that you have downloaded',
   meetingAiLocalGroup: 'On-device',
+
+  aiChatLoadFailed: 'Your chats could not be loaded.',
+  aiChatDeleteFailed: 'The chat was not deleted.',
 })

@@ -3,8 +3,6 @@ import { localAiWords } from '@renderer/meeting/ai/words'
 
 export const assistWords = defineWords('desktop', {
   ...localAiWords.messages,
-  meetingAiModel: 'AI model',
-  meetingAiModelChosen: 'AI model: {name}',
   meetingAiNoModel: 'This needs a language model.',
   meetingAiNoConsent: 'Cloud AI is not allowed. You can change that in Settings, Privacy and data.',
   meetingAiWaits: 'On-device AI waits until the recording ends.',

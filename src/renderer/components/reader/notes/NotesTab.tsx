@@ -8,7 +8,7 @@ import { useReaderPage } from '@renderer/lib/reader/page'
 import { writeUpIsStale } from '@shared/notes/own-notes'
 import { useState } from 'react'
 import { useAfterStopData } from '../processing/use-after-stop'
-import { useNotesRuns, writeAiNotes } from './ai-notes-runs'
+import { type NotesChoice, useNotesRuns, writeAiNotes } from './ai-notes-runs'
 import { NotesProblem, NotesStatus } from './NotesStatus'
 import { OwnNotes, OwnNotesActions } from './OwnNotes'
 import { type RecordingNotes, saveEnhanced, useRecordingNotes } from './use-recording-notes'
@@ -39,8 +39,8 @@ function Notes({ recording, notes }: { recording: OpenRecording; notes: Recordin
   const view = hasEnhanced ? (picked ?? 'enhanced') : 'own'
   const isStale = hasEnhanced && savesTo && !run && (hasEditedOwn || writeUpIsStale(notes.own, notes.enhanced))
 
-  async function write(templateId: string | null) {
-    if (await writeAiNotes(recording, notes, { templateId, model: null })) showWritten()
+  async function write(choice: NotesChoice) {
+    if (await writeAiNotes(recording, notes, choice)) showWritten()
   }
 
   function showWritten() {
@@ -65,7 +65,7 @@ function Notes({ recording, notes }: { recording: OpenRecording; notes: Recordin
       {isStale && (
         <p role="status" className="flex flex-wrap items-baseline gap-x-3 text-tx2">
           {t('txNotesStale')}
-          <Button variant="link" onClick={() => write(notes.templateId)}>
+          <Button variant="link" onClick={() => write({ templateId: notes.templateId, model: null })}>
             {t('txNotesUpdate')}
           </Button>
         </p>

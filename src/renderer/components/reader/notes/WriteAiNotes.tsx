@@ -2,9 +2,12 @@ import { MarkdownText } from '@renderer/components/markdown/MarkdownText'
 import { EnhancedNotesEditor } from '@renderer/components/notes/editors'
 import { TemplatePicker } from '@renderer/components/notes/templates/TemplatePicker'
 import { useCachedTemplate } from '@renderer/components/notes/templates/use-blueprints'
+import { TranscriptModelSelector } from '@renderer/components/transcript/TranscriptModelSelector'
 import { Button } from '@renderer/components/ui/Button'
 import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
+import { notify } from '@renderer/lib/notify'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MeetingTemplate } from '@shared/cloud/templates'
@@ -13,8 +16,10 @@ import { withoutThoughts } from '@shared/summary/answer-text'
 import { SECOND } from '@shared/time/durations'
 import { Sparkles } from 'lucide-react'
 import { useState } from 'react'
+import { Link } from 'react-router'
+import { summaryWords } from '../summary/words'
 import { Working } from '../Working'
-import { fillInNotes, forgetNotesRun, type NotesRun, useNotesRuns } from './ai-notes-runs'
+import { fillInNotes, forgetNotesRun, type NotesChoice, type NotesRun, useNotesRuns } from './ai-notes-runs'
 import { NotesProblem } from './NotesStatus'
 import { type RecordingNotes, saveEnhanced } from './use-recording-notes'
 import { readerNotesWords } from './words'
@@ -22,7 +27,7 @@ import { readerNotesWords } from './words'
 interface WriteAiNotesProps {
   recording: OpenRecording
   notes: RecordingNotes
-  onWrite(templateId: string | null): void
+  onWrite(choice: NotesChoice): void
   onFilledIn(): void
 }
 
@@ -35,13 +40,15 @@ export function WriteAiNotes({ recording, notes, onWrite, onFilledIn }: WriteAiN
   const template = picked === undefined ? stored : picked
   const hasEnhanced = notes.enhanced.trim() !== ''
 
-  const write = () => onWrite(template?.id ?? null)
+  const [model, setModel] = useState<string | null>(null)
+  const write = () => onWrite({ templateId: template?.id ?? null, model })
 
   if (run?.isRunning) return <Running run={run} />
   if (run?.filledIn !== undefined) return <FilledIn id={recording.id} markdown={run.filledIn} onUsed={onFilledIn} />
   return (
     <div className="flex flex-col gap-3">
-      {run?.failure && <NotesProblem text={run.failure} onRetry={write} />}
+      {run?.needsModel && <NoModel text={run.failure ?? ''} />}
+      {run?.failure && !run.needsModel && <NotesProblem text={run.failure} onRetry={write} />}
       <div className="flex flex-wrap items-center gap-x-2 gap-y-1.5">
         {hasEnhanced && <Origin notes={notes} template={stored} run={run} />}
         <Button variant={hasEnhanced ? 'ghost' : 'ai'} size="sm" onClick={write}>
@@ -49,6 +56,7 @@ export function WriteAiNotes({ recording, notes, onWrite, onFilledIn }: WriteAiN
           {t(hasEnhanced ? 'txNotesWriteAgain' : 'txNotesWrite')}
         </Button>
         <TemplatePicker selected={template ?? null} onSelect={pick} />
+        {recording.kept === 'cloud' && <TranscriptModelSelector selectedModel={model} onSelect={setModel} />}
         {recording.savesTo === 'cloud' && hasOwnNotes(notes.own) && (
           <Button variant="ghost" size="sm" onClick={() => fillInNotes(recording)}>
             {t('txNotesFillIn')}
@@ -56,6 +64,18 @@ export function WriteAiNotes({ recording, notes, onWrite, onFilledIn }: WriteAiN
         )}
       </div>
     </div>
+  )
+}
+
+function NoModel({ text }: { text: string }) {
+  const { t } = useT(summaryWords)
+  return (
+    <p role="status" className="flex flex-wrap items-baseline gap-x-3 text-tx2">
+      {text}
+      <Button asChild variant="link">
+        <Link to={LOCAL_MODE_SETTINGS}>{t('readerOpenLocalMode')}</Link>
+      </Button>
+    </p>
   )
 }
 
@@ -104,9 +124,13 @@ function Running({ run: { text, stop } }: { run: NotesRun }) {
 function FilledIn({ id, markdown, onUsed }: { id: string; markdown: string; onUsed(): void }) {
   const { t } = useT(readerNotesWords)
   async function use() {
-    await saveEnhanced(id, markdown)
+    const saved = saveEnhanced(id, markdown)
     forgetNotesRun(id)
     onUsed()
+    await saved.catch((error: unknown) => {
+      console.warn('[MeetingNotesTab] the filled-in notes were not saved:', error)
+      notify('error', t('txNotesSaveFailed'))
+    })
   }
   return (
     <section

@@ -14,7 +14,7 @@ import { resolveLocalAiFailureReason } from '@renderer/meeting/ai/failure-reason
 import { findBlueprint } from '@renderer/meeting/save/enhance'
 import { writeNotesOnDevice } from '@renderer/meeting/save/on-device-notes'
 import { saveWords } from '@renderer/meeting/save/words'
-import { errorMessage } from '@shared/errors'
+import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { fixHeadingShorthand } from '@shared/notes/headings'
 import { ownNotesText, withLinesOfEnhancedNotes } from '@shared/notes/own-notes'
 import { reinjectImages } from '@shared/notes/pictures'
@@ -39,9 +39,13 @@ export interface NotesRun {
   stop?(): void
   elapsedMs?: Milliseconds
   failure?: string
+  /** The failure is the lack of a language model. */
+  needsModel?: boolean
   /** The person's page as the cloud has filled it in, until they have chosen. */
   filledIn?: string
 }
+
+const NO_MODEL = 'NO_MODEL'
 
 type Result = Partial<Pick<NotesRun, 'elapsedMs' | 'filledIn' | 'failure'>>
 
@@ -65,7 +69,7 @@ export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, ch
         console.warn('[MeetingNotesTab] the model on this computer wrote no notes; asking the cloud:', error)
       }
     }
-    if (isKeptHere) throw new Error(getT(readerNotesWords).t('txNotesNoLocalModel'))
+    if (isKeptHere) throw new AppError(NO_MODEL, getT(readerNotesWords).t('txNotesNoLocalModel'))
     return writeInCloud(recording, notes, choice)
   })
 }
@@ -100,7 +104,10 @@ async function run(id: string, work: (signal: AbortSignal) => Promise<Result | n
     return result !== null
   } catch (error) {
     if (controller.signal.aborted) forgetNotesRun(id)
-    else show(id, { isRunning: false, text: '', failure: errorMessage(error) })
+    else {
+      const needsModel = errorCode(error) === NO_MODEL
+      show(id, { isRunning: false, text: '', failure: errorMessage(error), needsModel })
+    }
     return false
   }
 }
