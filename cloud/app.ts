@@ -31,6 +31,7 @@ import { providerPage } from '@cloud/areas/sign-in/pages/provider'
 import { SIGN_UP_FORM_PATH, signUpPage } from '@cloud/areas/sign-in/pages/sign-up'
 import { requireUser } from '@cloud/areas/sign-in/require-user'
 import { signInRoutes } from '@cloud/areas/sign-in/routes'
+import { speakerRoutes } from '@cloud/areas/speakers/routes'
 import { statsRoutes } from '@cloud/areas/stats/routes'
 import { STORAGE_PATH } from '@cloud/areas/storage/addresses'
 import { storageRoutes } from '@cloud/areas/storage/routes'
@@ -125,6 +126,7 @@ function protectedRoutes({
     .route('/', promptRoutes)
     .route('/', publicSettingRoutes)
     .route('/', sessionRoutes)
+    .route('/', speakerRoutes)
     .route('/', statsRoutes)
     .route('/', suggestionRoutes)
     .route('/', supportRoutes)

@@ -98,8 +98,12 @@ export function setTranscriptPeople(
     ...speaker,
     displayName: cleanSpeakerName(names.get(speaker.label)) || speaker.displayName,
   }))
-  const sql = 'UPDATE transcripts SET attendees_json = ?, speakers_json = ? WHERE id = ?'
-  store.run(sql, JSON.stringify(attendeeNames), JSON.stringify(speakers), id)
+  store.run('UPDATE transcripts SET attendees_json = ? WHERE id = ?', JSON.stringify(attendeeNames), id)
+  setSpeakers(store, id, speakers)
+}
+
+export function setSpeakers(store: Store, id: string, speakers: TranscriptDetail['speakers']): void {
+  store.run('UPDATE transcripts SET speakers_json = ? WHERE id = ?', JSON.stringify(speakers), id)
 }
 
 /** Its words were changed, and nothing else. */

@@ -6,6 +6,7 @@ import { useReaderPage } from '@renderer/lib/reader/page'
 import type { MomentPin } from '@shared/notes/moments'
 import { clockText } from '@shared/time/clock'
 import { Pause, Play } from 'lucide-react'
+import { useMomentPins } from '../notes/use-recording-notes'
 import { Working } from '../Working'
 import { MediaElement } from './MediaElement'
 import { ReaderPlayerBar } from './ReaderPlayerBar'
@@ -16,7 +17,8 @@ import { playerWords } from './words'
 const SPEEDS = [1, 1.2, 1.5, 1.75, 2, 0.8]
 
 /** Plays the recording. The rest of the page reaches its sound through the page's clock. */
-export function Player({ recording, pins = [] }: { recording: OpenRecording; pins?: MomentPin[] }) {
+export function Player({ recording }: { recording: OpenRecording }) {
+  const pins = useMomentPins(recording)
   const playback = usePlayback(recording)
   return (
     <div className="flex min-w-0 flex-[3] items-center gap-3.5">

@@ -104,7 +104,7 @@ const Waveform = memo(function Waveform({ seed, className }: { seed: string; cla
       preserveAspectRatio="none"
       className={cn('absolute inset-y-2 h-6 w-full', className)}
     >
-      <path d={bars.join('')} stroke="currentColor" strokeWidth="2" vectorEffect="non-scaling-stroke" />
+      <path d={bars.join('')} stroke="currentColor" strokeWidth="0.5" />
     </svg>
   )
 })

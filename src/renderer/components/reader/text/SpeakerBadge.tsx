@@ -1,10 +1,5 @@
-import { IconButton } from '@renderer/components/ui/IconButton'
-import { Input } from '@renderer/components/ui/Input'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
-import { commonWords, useT } from '@renderer/lib/i18n'
-import { isEnter } from '@renderer/lib/keys'
-import { Check, X } from 'lucide-react'
-import { useState } from 'react'
+import { useT } from '@renderer/lib/i18n'
 import type { SpeakerVoice } from './use-speaker-voices'
 import { textWords } from './words'
 
@@ -35,58 +30,5 @@ export function SpeakerBadge({ voice: { name, colour }, onRename }: { voice: Spe
       </TooltipTrigger>
       <TooltipContent>{t('readerRenameSpeaker', { name })}</TooltipContent>
     </Tooltip>
-  )
-}
-
-interface RenameSpeakerProps {
-  name: string
-  /** Resolves with false when the name was not saved: the typed name then stays. */
-  onSave(name: string): Promise<boolean | undefined>
-  onClose(): void
-}
-
-export function RenameSpeaker({ name, onSave, onClose }: RenameSpeakerProps) {
-  const { t } = useT(textWords)
-  const common = useT(commonWords)
-  const [typed, setTyped] = useState(name)
-  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
-
-  async function save() {
-    if (state === 'saving') return
-    if (!typed.trim()) return onClose()
-    setState('saving')
-    const isSaved = await onSave(typed.trim()).catch(() => false)
-    if (isSaved === false) setState('failed')
-    else onClose()
-  }
-
-  return (
-    <div className="my-1 flex flex-wrap items-center gap-1">
-      <Input
-        autoFocus
-        value={typed}
-        aria-label={t('readerSpeakerName')}
-        aria-invalid={state === 'failed'}
-        onFocus={({ target }) => target.select()}
-        onChange={({ target }) => setTyped(target.value)}
-        onKeyDown={(event) => {
-          if (isEnter(event.nativeEvent)) void save()
-          if (event.key === 'Escape') onClose()
-          event.stopPropagation()
-        }}
-        className="w-56"
-      />
-      <IconButton size="sm" label={t('readerSaveName')} loading={state === 'saving'} onClick={save}>
-        <Check />
-      </IconButton>
-      <IconButton size="sm" label={common.t('cancel')} onClick={onClose}>
-        <X />
-      </IconButton>
-      {state === 'failed' && (
-        <p role="alert" className="text-bad text-small">
-          {t('readerRenameFailed')}
-        </p>
-      )}
-    </div>
   )
 }

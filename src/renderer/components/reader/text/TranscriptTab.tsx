@@ -1,9 +1,11 @@
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
+import { useMomentPins } from '../notes/use-recording-notes'
 import { SpeakerSegmentBlocks } from './SpeakerSegmentBlocks'
-import { TranscriptText } from './TranscriptText'
+import { type RenameSpeaker, TranscriptText } from './TranscriptText'
 import { type Wording, WordingChoice } from './WordingChoice'
 import { textWords } from './words'
 
@@ -12,6 +14,12 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
   const { segments, words, speakers, fullText, translatedSegments } = recording.detail
   const layout = layOutTranscript({ segments, words })
   const [wording, setWording] = useState<Wording>('original')
+  const { id, stagingId, savesTo } = recording
+  const rename = useCallback<RenameSpeaker>(
+    (speaker, name) => renameSpeaker({ id, stagingId }, speaker, name),
+    [id, stagingId],
+  )
+  const pins = useMomentPins(recording)
   const hasTranslation = Boolean(translatedSegments?.length)
 
   return (
@@ -20,7 +28,7 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
       {wording === 'translation' && translatedSegments ? (
         <SpeakerSegmentBlocks segments={translatedSegments} speakers={speakers} />
       ) : layout.words.length > 0 ? (
-        <TranscriptText layout={layout} speakers={speakers} />
+        <TranscriptText layout={layout} speakers={speakers} pins={pins} onRename={savesTo ? rename : undefined} />
       ) : (
         <p dir="auto" className="wrap-anywhere whitespace-pre-line text-read">
           {fullText || t('readerNoWords')}

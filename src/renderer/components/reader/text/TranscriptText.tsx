@@ -1,89 +1,128 @@
-import type { SpokenWord, TranscriptLayout, TranscriptLine } from '@renderer/lib/reader/transcript-lines'
-import { findSpeaker } from '@renderer/lib/transcript/speaker-labels'
+import type { TranscriptLayout, TranscriptParagraph } from '@renderer/lib/reader/transcript-lines'
 import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
+import { type MomentPin, pinsForLines } from '@shared/notes/moments'
 import { SECOND } from '@shared/time/durations'
-import { Fragment, memo, useDeferredValue, useState } from 'react'
+import { memo, useCallback, useMemo, useState } from 'react'
 import { moveBetweenTimes } from './move-between-times'
-import { RenameSpeaker, SpeakerBadge } from './SpeakerBadge'
-import { SpokenRow, usePlayFromClick } from './SpokenRow'
-import { lineId, useFollowAlong } from './use-follow-along'
-import { useSpeakerVoices } from './use-speaker-voices'
+import { SpokenParagraph } from './SpokenParagraph'
+import { usePlayFromClick } from './SpokenRow'
+import { useFollowAlong } from './use-follow-along'
+import { useGradually } from './use-gradually'
+import { type SpeakerVoices, useSpeakerVoices } from './use-speaker-voices'
 
-/** As much as any window shows. The rest is drawn right after. */
-const FIRST_PARAGRAPHS = 12
+/** What the browser draws or skips as one. It watches every part on each frame, so hours of speech make some hundred. */
+const PARAGRAPHS_A_PART = 8
+const LINE_HEIGHT = 26
+const CHARACTERS_A_LINE = 80
+const PARAGRAPH_MARGINS = 38
+
+/** Resolves with false when the name was not saved. */
+export type RenameSpeaker = (speaker: TranscriptSpeaker, name: string) => Promise<boolean | undefined>
 
 interface TranscriptTextProps {
   layout: TranscriptLayout
   speakers: TranscriptSpeaker[]
-  /** Resolves with false when the name was not saved. Without it, names can only be read. */
-  onRename?(speaker: TranscriptSpeaker, name: string): Promise<boolean | undefined>
+  pins: MomentPin[]
+  /** Without it, names can only be read. */
+  onRename?: RenameSpeaker
 }
 
 /** What was said, with the time in the margin. It follows the player, and a click on a word plays from there. */
-export const TranscriptText = memo(function TranscriptText({ layout, speakers, onRename }: TranscriptTextProps) {
-  const shown = useDeferredValue(layout.paragraphs, layout.paragraphs.slice(0, FIRST_PARAGRAPHS))
-  const [renamed, setRenamed] = useState<{ paragraph: number; speaker: TranscriptSpeaker } | null>(null)
-  const voices = useSpeakerVoices(layout.paragraphs, speakers)
+export const TranscriptText = memo(function TranscriptText({ layout, speakers, pins, onRename }: TranscriptTextProps) {
+  const { paragraphs } = layout
+  const parts = useMemo(() => inParts(paragraphs), [paragraphs])
+  const drawn = useGradually(parts.length)
+  const [renamed, setRenamed] = useState<number | null>(null)
+  const voices = useSpeakerVoices(paragraphs, speakers)
+  const pinsOf = useMemo(
+    () =>
+      pinsForLines(
+        paragraphs.map(({ start }) => start / SECOND),
+        pins,
+      ),
+    [paragraphs, pins],
+  )
   const playFromClick = usePlayFromClick()
   useFollowAlong(layout)
 
-  function speakerOf(label: string | null, paragraph: number) {
-    const voice = voices?.get(label)
-    if (!voice) return null
-    const speaker = findSpeaker(label, speakers)
-    if (!onRename || !speaker) return <SpeakerBadge voice={voice} />
-    if (renamed?.paragraph !== paragraph) {
-      return <SpeakerBadge voice={voice} onRename={() => setRenamed({ paragraph, speaker })} />
-    }
-    return (
-      <RenameSpeaker
-        name={renamed.speaker.displayName || renamed.speaker.label}
-        onSave={(name) => onRename(renamed.speaker, name)}
-        onClose={() => setRenamed(null)}
-      />
-    )
-  }
-
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the times are the buttons, a word is the quicker way
-    <div
-      data-reader-transcript
-      aria-busy={shown !== layout.paragraphs}
-      onClick={playFromClick}
-      onKeyDown={moveBetweenTimes}
-    >
-      {shown.map(({ start, speaker, lines }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: paragraphs have no ids, and keep their order
-        <SpokenRow key={index} start={start / SECOND} isFirst={index === 0} speaker={speakerOf(speaker, index)}>
-          <SpokenLines lines={lines} />
-        </SpokenRow>
+    <div data-reader-transcript aria-busy={drawn < parts.length} onClick={playFromClick} onKeyDown={moveBetweenTimes}>
+      {parts.slice(0, drawn).map((part, index) => {
+        const first = index * PARAGRAPHS_A_PART
+        const holdsRenamed = renamed !== null && renamed >= first && renamed < first + part.length
+        return (
+          <TranscriptPart
+            // biome-ignore lint/suspicious/noArrayIndexKey: parts have no ids, and keep their order
+            key={index}
+            first={first}
+            paragraphs={part}
+            voices={voices}
+            pinsOf={pinsOf}
+            renamed={holdsRenamed ? renamed : null}
+            onRename={onRename}
+            onChooseRenamed={setRenamed}
+          />
+        )
+      })}
+    </div>
+  )
+})
+
+interface TranscriptPartProps {
+  /** The place of its first paragraph in the transcript. */
+  first: number
+  paragraphs: TranscriptParagraph[]
+  voices: SpeakerVoices | null
+  /** The moments that the person marked, by paragraph. */
+  pinsOf: MomentPin[][]
+  /** The paragraph whose speaker is being renamed. */
+  renamed: number | null
+  onRename: RenameSpeaker | undefined
+  onChooseRenamed(paragraph: number | null): void
+}
+
+const TranscriptPart = memo(function TranscriptPart({
+  first,
+  paragraphs,
+  voices,
+  pinsOf,
+  renamed,
+  ...rename
+}: TranscriptPartProps) {
+  const { onRename, onChooseRenamed } = rename
+  const stopRenaming = useCallback(() => onChooseRenamed(null), [onChooseRenamed])
+  return (
+    <div data-reader-part style={{ containIntrinsicBlockSize: `auto ${guessHeight(paragraphs)}px` }}>
+      {paragraphs.map((paragraph, at) => (
+        <SpokenParagraph
+          // biome-ignore lint/suspicious/noArrayIndexKey: the same
+          key={at}
+          index={first + at}
+          paragraph={paragraph}
+          voice={voices?.get(paragraph.speaker)}
+          pins={pinsOf[first + at]}
+          isRenamed={renamed === first + at}
+          onRename={onRename}
+          onStartRenaming={onChooseRenamed}
+          onStopRenaming={stopRenaming}
+        />
       ))}
     </div>
   )
 })
 
-/** Apart from the speaker, whose change draws no word again. */
-const SpokenLines = memo(function SpokenLines({ lines }: { lines: TranscriptLine[] }) {
-  return lines.map(({ index, start, words, isTimed }) => {
-    const place = { 'data-reader-line-start': start / SECOND, 'data-reader-clip-line': start / SECOND }
-    return (
-      <Fragment key={index}>
-        {words[0]?.isSpaced && ' '}
-        <span id={lineId(index)} {...place} data-reader-text-line={isTimed ? undefined : ''}>
-          {isTimed ? words.map(timedWord) : words.map(({ text }) => text).join(' ')}
-        </span>
-      </Fragment>
-    )
-  })
-})
+function inParts(paragraphs: TranscriptParagraph[]): TranscriptParagraph[][] {
+  const count = Math.ceil(paragraphs.length / PARAGRAPHS_A_PART)
+  return Array.from({ length: count }, (_, index) =>
+    paragraphs.slice(index * PARAGRAPHS_A_PART, (index + 1) * PARAGRAPHS_A_PART),
+  )
+}
 
-function timedWord({ text, start, end, isSpaced }: SpokenWord, index: number) {
-  return (
-    <Fragment key={index}>
-      {isSpaced && index > 0 && ' '}
-      <span data-reader-word="" data-reader-clip-start={start / SECOND} data-reader-clip-end={end / SECOND}>
-        {text}
-      </span>
-    </Fragment>
+/** Until a part has been on screen. It makes the scrollbar, and a jump far ahead, nearly right. */
+function guessHeight(paragraphs: TranscriptParagraph[]): number {
+  return paragraphs.reduce(
+    (height, { characters }) => height + PARAGRAPH_MARGINS + LINE_HEIGHT * Math.ceil(characters / CHARACTERS_A_LINE),
+    0,
   )
 }

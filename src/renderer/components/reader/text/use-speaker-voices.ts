@@ -1,4 +1,4 @@
-import { getSpeakerDisplayName } from '@renderer/lib/transcript/speaker-labels'
+import { findSpeaker, getSpeakerDisplayName } from '@renderer/lib/transcript/speaker-labels'
 import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { personColourLabel, speakerColour } from '@shared/speakers/colours'
 import { useMemo } from 'react'
@@ -6,10 +6,18 @@ import { useMemo } from 'react'
 export interface SpeakerVoice {
   name: string
   colour: string | undefined
+  /** The recording's row of this voice, by which it is renamed. */
+  speaker: TranscriptSpeaker | undefined
 }
 
+/** By label. */
+export type SpeakerVoices = ReadonlyMap<string | null, SpeakerVoice>
+
 /** The name and colour of each label. Null for all of them where nobody is told apart. */
-export function useSpeakerVoices(spoken: readonly { speaker: string | null }[], speakers: TranscriptSpeaker[]) {
+export function useSpeakerVoices(
+  spoken: readonly { speaker: string | null }[],
+  speakers: TranscriptSpeaker[],
+): SpeakerVoices | null {
   return useMemo(() => {
     const labels = [...new Set(spoken.map(({ speaker }) => speaker))]
     const known = labels.filter((label) => label !== null)
@@ -18,7 +26,11 @@ export function useSpeakerVoices(spoken: readonly { speaker: string | null }[], 
     return new Map(
       labels.map((label): [string | null, SpeakerVoice] => [
         label,
-        { name: getSpeakerDisplayName(label, speakers), colour: label ? speakerColour(colourLabel(label)) : undefined },
+        {
+          name: getSpeakerDisplayName(label, speakers),
+          colour: label ? speakerColour(colourLabel(label)) : undefined,
+          speaker: findSpeaker(label, speakers),
+        },
       ]),
     )
   }, [spoken, speakers])

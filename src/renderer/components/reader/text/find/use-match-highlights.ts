@@ -25,7 +25,7 @@ export function useMatchHighlights(layout: TranscriptLayout, matches: LineMatch[
       const highlight = new Highlight(...(range ? [range] : []))
       highlight.priority = 1
       CSS.highlights.set(CURRENT, highlight)
-      const line = document.getElementById(lineId(current.line))
+      const line = document.getElementById(lineId(current.line.index))
       if (line) showLine(line)
     })
   }, [layout, current])

@@ -1,0 +1,51 @@
+import type { TranscriptParagraph } from '@renderer/lib/reader/transcript-lines'
+import type { MomentPin } from '@shared/notes/moments'
+import { SECOND } from '@shared/time/durations'
+import { memo } from 'react'
+import { MomentMarker } from '../notes/MomentMarker'
+import { RenameSpeakerForm } from './RenameSpeakerForm'
+import { SpeakerBadge } from './SpeakerBadge'
+import { SpokenLines } from './SpokenLines'
+import { SpokenRow } from './SpokenRow'
+import type { RenameSpeaker } from './TranscriptText'
+import type { SpeakerVoice } from './use-speaker-voices'
+
+interface SpokenParagraphProps {
+  index: number
+  paragraph: TranscriptParagraph
+  voice: SpeakerVoice | undefined
+  pins: MomentPin[] | undefined
+  isRenamed: boolean
+  onRename: RenameSpeaker | undefined
+  onStartRenaming(index: number): void
+  onStopRenaming(): void
+}
+
+export const SpokenParagraph = memo(function SpokenParagraph(props: SpokenParagraphProps) {
+  const { index, paragraph, pins = [] } = props
+  const speaker = (
+    <div className="flex items-center gap-2">
+      <Speaker {...props} />
+      <MomentMarker pins={pins} />
+    </div>
+  )
+  return (
+    <SpokenRow start={paragraph.start / SECOND} isFirst={index === 0} speaker={speaker}>
+      <SpokenLines lines={paragraph.lines} />
+    </SpokenRow>
+  )
+})
+
+function Speaker({ index, voice, isRenamed, onRename, onStartRenaming, onStopRenaming }: SpokenParagraphProps) {
+  if (!voice) return null
+  const { speaker } = voice
+  if (!onRename || !speaker) return <SpeakerBadge voice={voice} />
+  if (!isRenamed) return <SpeakerBadge voice={voice} onRename={() => onStartRenaming(index)} />
+  return (
+    <RenameSpeakerForm
+      name={speaker.displayName || speaker.label}
+      onSave={(name) => onRename(speaker, name)}
+      onClose={onStopRenaming}
+    />
+  )
+}

@@ -1,0 +1,249 @@
+/** Reading, playing and searching four hours of speech, each beside the browser's own way to do the same. */
+import { mkdirSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { DATABASE_FILE_NAME } from '@main/database/connection'
+import { openAndMigrate } from '@main/database/open'
+import { HOUR, SECOND } from '@shared/time/durations'
+import { TestCloud } from '@test/fixtures/cloud/test-cloud'
+import { addLocalRecording } from '@test/fixtures/local-recording'
+import { longTranscript, writeLongSilence } from '@test/fixtures/long-recording'
+import { removeFolder } from '@test/fixtures/remove-folder'
+import { signIn } from '@test/journeys/support/account-steps'
+import { RunningApp, userDataDirOf } from '@test/journeys/support/running-app'
+import type { Page } from 'playwright-core'
+import { compare, type Figure, median, percentile } from './figures'
+
+const DURATION = (4 * HOUR) / SECOND
+const WORDS = 45_000
+const ROUNDS = 7
+const CLICKS = 20
+const FRAMES = 300
+const PIXELS_A_FRAME = 60
+
+export default async function (): Promise<Figure[]> {
+  const home = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
+  const cloud = await TestCloud.create(join(home, 'cloud'))
+  const account = await cloud.createAccount()
+  addLongRecording(userDataDirOf(home), account.id)
+  const app = new RunningApp({ home, apiUrl: cloud.url })
+  try {
+    const page = await app.mainPage()
+    await signIn(page, account)
+    await page.evaluate(() => {
+      location.hash = '#/transcript/local/long'
+    })
+    await page.locator('[data-reader-tab=transcript]').waitFor()
+    return [
+      ...(await measureText(page)),
+      ...(await measureClicks(page)),
+      ...(await measureFrames(page)),
+      await measureFind(page),
+    ]
+  } finally {
+    await app.dispose()
+    await cloud.stop()
+    await removeFolder(home)
+  }
+}
+
+function addLongRecording(userDataDir: string, userId: string): void {
+  mkdirSync(userDataDir, { recursive: true })
+  const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
+  const segments = longTranscript({ words: WORDS, duration: DURATION })
+  const file = { clientStagingId: 'long', title: 'Long day', durationSeconds: DURATION, segments }
+  const { audioPath } = addLocalRecording(db, userDataDir, userId, file, { sync_scope: 'local' })
+  writeLongSilence(audioPath, DURATION)
+  db.close()
+}
+
+/** From the click on the tab until its text is painted, beside the same text as plain paragraphs. */
+async function measureText(page: Page): Promise<Figure[]> {
+  const wholeTimes: number[] = []
+  const ours = async () => {
+    await page.locator('[data-reader-tab=summary]').click()
+    await page.locator('[data-reader-transcript]').waitFor({ state: 'detached' })
+    const { shown, whole } = await page.evaluate(async () => {
+      const painted = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+      await new Promise((resolve) => requestIdleCallback(resolve))
+      const start = performance.now()
+      document
+        .querySelector('[data-reader-tab=transcript]')
+        ?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, button: 0 }))
+      while (!document.querySelector('[data-reader-word]')) await new Promise((resolve) => setTimeout(resolve))
+      await painted()
+      const shown = performance.now() - start
+      while (!document.querySelector('[data-reader-transcript][aria-busy=false]')) await painted()
+      return { shown, whole: performance.now() - start }
+    })
+    wholeTimes.push(whole)
+    return shown
+  }
+  const baseline = () =>
+    page.evaluate(async () => {
+      const texts = Array.from(document.querySelectorAll('[data-reader-paragraph] p'), (each) => each.textContent ?? '')
+      await new Promise((resolve) => requestIdleCallback(resolve))
+      const start = performance.now()
+      const bare = document.createElement('div')
+      bare.style.cssText = 'position: fixed; inset: 0; overflow: auto; background: white; font-size: 16px'
+      bare.append(...texts.map((text) => Object.assign(document.createElement('p'), { textContent: text })))
+      document.body.append(bare)
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+      const time = performance.now() - start
+      bare.remove()
+      return time
+    })
+  await ours()
+  const text = await compare(ROUNDS, ours, baseline)
+  return [
+    {
+      name: 'the text of 45,000 words on screen, beside a bare page',
+      value: text.ratio,
+      unit: '×',
+      atMost: 1.5,
+      detail: `${text.ours.toFixed(0)} ms and ${text.baseline.toFixed(0)} ms`,
+    },
+    { name: 'until every word can be clicked', value: median(wholeTimes), unit: 'ms' },
+  ]
+}
+
+/** From the click until the sound runs, beside an audio element of the same file. */
+async function measureClicks(page: Page): Promise<Figure[]> {
+  await page.evaluate(async () => {
+    const media = document.querySelector('audio')
+    Object.assign(globalThis, { bareAudio: new Audio(media?.src) })
+    await new Promise((resolve) => bareAudio.addEventListener('loadedmetadata', resolve, { once: true }))
+  })
+  let click = 0
+  const wordAt = () => (++click * 1009) % WORDS
+  const ours = () =>
+    page.evaluate(async (index) => {
+      const media = document.querySelector('audio') as HTMLAudioElement
+      const word = document.querySelectorAll<HTMLElement>('[data-reader-word]')[index] as HTMLElement
+      media.pause()
+      await new Promise((resolve) => requestIdleCallback(resolve))
+      const runs = new Promise((resolve) => media.addEventListener('playing', resolve, { once: true }))
+      const start = performance.now()
+      word.click()
+      await runs
+      return performance.now() - start
+    }, wordAt())
+  const baseline = () =>
+    page.evaluate(
+      async (time) => {
+        bareAudio.pause()
+        await new Promise((resolve) => requestIdleCallback(resolve))
+        const runs = new Promise((resolve) => bareAudio.addEventListener('playing', resolve, { once: true }))
+        const start = performance.now()
+        bareAudio.currentTime = time
+        void bareAudio.play()
+        await runs
+        const took = performance.now() - start
+        bareAudio.pause()
+        return took
+      },
+      (wordAt() * DURATION) / WORDS,
+    )
+  const seek = await compare(CLICKS, ours, baseline)
+  return [
+    {
+      name: 'a click on a word until it plays, beside a bare audio element',
+      value: seek.ratio,
+      unit: '×',
+      atMost: 1.2,
+      detail: `${seek.ours.toFixed(1)} ms and ${seek.baseline.toFixed(1)} ms`,
+    },
+  ]
+}
+
+async function measureFrames(page: Page): Promise<Figure[]> {
+  const frames = (step: number) =>
+    page.locator('[data-reader-transcript-scroll]').evaluate(
+      async (scroller, { step, count }) => {
+        const times: number[] = []
+        let last = await new Promise(requestAnimationFrame)
+        for (let frame = 0; frame < count; frame++) {
+          scroller.scrollTop += step
+          const now = await new Promise(requestAnimationFrame)
+          times.push(now - last)
+          last = now
+        }
+        return times
+      },
+      { step, count: FRAMES },
+    )
+  await page.evaluate(() => document.querySelector('audio')?.pause())
+  const display = median(await frames(0))
+  const scrolling = await frames(PIXELS_A_FRAME)
+  await page.evaluate(() => document.querySelector('audio')?.play())
+  const marks = page.evaluate(countMarkChanges)
+  const playing = await frames(0)
+  const { words, attributes, others } = await marks
+  await page.evaluate(() => document.querySelector('audio')?.pause())
+  const detail = `a frame at rest takes ${display.toFixed(1)} ms`
+  return [
+    {
+      name: 'a frame while scrolling, 19 of 20',
+      value: percentile(scrolling, 0.95) / display,
+      unit: '×',
+      atMost: 1.2,
+      detail,
+    },
+    { name: 'a frame while playing, 19 of 20', value: percentile(playing, 0.95) / display, unit: '×', atMost: 1.2 },
+    {
+      name: 'changes to the text for each spoken word',
+      value: attributes / words,
+      unit: 'attributes',
+      atMost: 4,
+      detail: `${words} words were marked`,
+    },
+    { name: 'words and lines drawn again while playing', value: others, unit: '', atMost: 0 },
+  ]
+}
+
+/** For four seconds. */
+async function countMarkChanges() {
+  const counts = { words: 0, attributes: 0, others: 0 }
+  const observer = new MutationObserver((records) => {
+    for (const { type, attributeName, target } of records) {
+      if (type !== 'attributes') counts.others++
+      else counts.attributes++
+      if (attributeName === 'data-reader-word-active' && (target as Element).hasAttribute(attributeName)) counts.words++
+    }
+  })
+  const transcript = document.querySelector('[data-reader-transcript]') as Element
+  observer.observe(transcript, { subtree: true, childList: true, characterData: true, attributes: true })
+  await new Promise((resolve) => setTimeout(resolve, 4000))
+  observer.disconnect()
+  return counts
+}
+
+/** From a key until the frame after its matches are marked. */
+async function measureFind(page: Page): Promise<Figure> {
+  await page.keyboard.press('Control+h')
+  await page.locator('[data-find-replace-bar] input').first().waitFor()
+  const times = await page.evaluate(async () => {
+    const input = document.querySelector('[data-find-replace-bar] input') as HTMLInputElement
+    const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set
+    const times: number[] = []
+    for (const text of ['the carpenter', 'railing and', 'jon will ask him', 'a drawing of both']) {
+      for (let length = 1; length <= text.length; length++) {
+        const marked = CSS.highlights.get('reader-find')
+        await new Promise((resolve) => requestIdleCallback(resolve))
+        const start = performance.now()
+        setValue?.call(input, text.slice(0, length))
+        input.dispatchEvent(new Event('input', { bubbles: true }))
+        while (CSS.highlights.get('reader-find') === marked) await new Promise((resolve) => setTimeout(resolve))
+        await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+        times.push(performance.now() - start)
+      }
+    }
+    return times
+  })
+  const detail = `median ${median(times).toFixed(0)} ms`
+  return { name: 'a key in the find field, 19 of 20', value: percentile(times, 0.95), unit: 'ms', atMost: 50, detail }
+}
+
+declare global {
+  var bareAudio: HTMLAudioElement
+}
