@@ -11,8 +11,8 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { ReaderPageContext, type ReaderTab } from '@renderer/lib/reader/page'
 import { useSummaryArrival } from '@renderer/lib/reader/use-summary-arrival'
 import { Sparkles } from 'lucide-react'
-import { useEffect } from 'react'
-import { Notices, Player, SideColumn, TranscriptFindReplace, useTabs } from './parts'
+import { useEffect, useState } from 'react'
+import { Notices, Player, SideColumn, type TabPart, TranscriptFindReplace, useTabs } from './parts'
 import { ReaderHeader } from './ReaderHeader'
 import { useReader } from './use-reader'
 import { useReaderList } from './use-reader-list'
@@ -61,12 +61,8 @@ export function Reader({ recording }: { recording: OpenRecording }) {
           data-reader-transcript-scroll
         >
           <div className="grid @min-[62.5rem]/reader:grid-cols-[minmax(0,57.5rem)_18.75rem] @min-[93.75rem]/reader:grid-cols-[minmax(0,57.5rem)_22.5rem] grid-cols-1 gap-x-12">
-            {tabs.map(({ tab, Panel }) => (
-              <TabsContent key={tab} value={tab} className="min-w-0 pt-6 pb-8 outline-none">
-                <ErrorBoundary fallback={(retry) => <PanelFailed onRetry={retry} />}>
-                  <Panel recording={recording} />
-                </ErrorBoundary>
-              </TabsContent>
+            {tabs.map((part) => (
+              <TabPanel key={part.tab} part={part} isOpen={part.tab === tab} recording={recording} />
             ))}
             <aside
               aria-label={t('readerSide')}
@@ -86,6 +82,23 @@ export function Reader({ recording }: { recording: OpenRecording }) {
         </footer>
       </Tabs>
     </ReaderPageContext>
+  )
+}
+
+function TabPanel({ part, isOpen, recording }: { part: TabPart; isOpen: boolean; recording: OpenRecording }) {
+  const { tab, Panel, keepsRunning = false } = part
+  const [wasOpened, setOpened] = useState(isOpen)
+  if (isOpen && !wasOpened) setOpened(true)
+  return (
+    <TabsContent
+      value={tab}
+      forceMount={keepsRunning && wasOpened ? true : undefined}
+      className="min-w-0 pt-6 pb-8 outline-none data-[state=inactive]:hidden"
+    >
+      <ErrorBoundary fallback={(retry) => <PanelFailed onRetry={retry} />}>
+        <Panel recording={recording} />
+      </ErrorBoundary>
+    </TabsContent>
   )
 }
 

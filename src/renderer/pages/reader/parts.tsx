@@ -17,6 +17,7 @@ import { SummaryTab } from '@renderer/components/reader/summary/SummaryTab'
 import { useFindMenu } from '@renderer/components/reader/text/find/use-find-menu'
 import { TranscriptTab } from '@renderer/components/reader/text/TranscriptTab'
 import { readerWords } from '@renderer/components/reader/words'
+import { ChatTab } from '@renderer/components/transcript-chat/ChatTab'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MoreMenuPart, ReaderTab } from '@renderer/lib/reader/page'
@@ -37,6 +38,8 @@ export interface TabPart {
   label: MessageKey<typeof readerFrameWords>
   Panel: ComponentType<ReaderPart>
   count?: number
+  /** It goes on working while another tab is open. */
+  keepsRunning?: boolean
   /** For a dot or a sparkle that says something about the tab. */
   mark?: ReactNode
 }
@@ -48,6 +51,7 @@ export function useTabs({ detail }: OpenRecording): TabPart[] {
     { tab: 'transcript', label: 'readerTabTranscript', Panel: TranscriptTab },
     { tab: 'action-items', label: 'readerTabActionItems', Panel: ActionItemsTab, count: openItems },
     { tab: 'notes', label: 'readerTabNotes', Panel: NotesTab },
+    { tab: 'chat', label: 'readerTabChat', Panel: ChatTab, keepsRunning: true },
   ]
 }
 

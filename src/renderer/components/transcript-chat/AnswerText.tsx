@@ -1,0 +1,47 @@
+import { MarkdownText } from '@renderer/components/markdown/MarkdownText'
+import { INLINE_CITATION } from '@renderer/lib/ai/answers'
+import { Fragment, type ReactNode, useCallback } from 'react'
+
+interface AnswerTextProps {
+  content: string
+  /** The numbers that have a moment. Others stay text. */
+  cited: ReadonlySet<number>
+  onCite(refNumber: number): void
+  citeLabel?(refNumber: number): string
+}
+
+/** An answer whose "[1]" are buttons. */
+export function AnswerText({ content, cited, onCite, citeLabel }: AnswerTextProps) {
+  const drawText = useCallback(
+    (piece: string): ReactNode => {
+      const parts = piece.split(INLINE_CITATION)
+      if (parts.length === 1) return piece
+      return parts.map((part, index) => {
+        const refNumber = Number(part)
+        const isNumber = index % 2 === 1
+        // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one text never move
+        if (!isNumber) return <Fragment key={index}>{part}</Fragment>
+        if (!cited.has(refNumber)) return `[${part}]`
+        return (
+          <button
+            // biome-ignore lint/suspicious/noArrayIndexKey: see above
+            key={index}
+            type="button"
+            data-cite={refNumber}
+            aria-label={citeLabel?.(refNumber)}
+            className="mx-0.5 rounded-mark bg-aibg px-1 align-baseline font-label text-aitx text-note tabular-nums hover:inset-ring hover:inset-ring-ailine"
+            onClick={() => onCite(refNumber)}
+          >
+            {refNumber}
+          </button>
+        )
+      })
+    },
+    [cited, onCite, citeLabel],
+  )
+  return (
+    <div data-ask-answer>
+      <MarkdownText text={content} drawText={drawText} className="text-read" />
+    </div>
+  )
+}

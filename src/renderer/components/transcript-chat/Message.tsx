@@ -1,0 +1,114 @@
+import { CopyFormatMenu } from '@renderer/components/markdown/CopyFormatMenu'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { citedMoments, stripInlineCitations } from '@renderer/lib/ai/answers'
+import { getTextForCopyMode } from '@renderer/lib/ai/copy-text'
+import { useT } from '@renderer/lib/i18n'
+import type { CopyFormat } from '@renderer/lib/markdown/copy'
+import { notify } from '@renderer/lib/notify'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { useReaderPage } from '@renderer/lib/reader/page'
+import { clockText } from '@shared/time/clock'
+import { SECOND } from '@shared/time/durations'
+import { Check, Copy, Play } from 'lucide-react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { AnswerText } from './AnswerText'
+import { lineAt } from './line-at'
+import type { ShownMessage } from './use-recording-chat'
+import { recordingChatWords } from './words'
+
+const COPIED_FOR = 2 * SECOND
+
+export function Question({ message }: { message: ShownMessage }) {
+  return (
+    <div className="group/message flex items-start justify-end gap-1">
+      <CopyMessage content={message.content} />
+      <p
+        dir="auto"
+        className="wrap-anywhere max-w-[85%] whitespace-pre-wrap rounded-card bg-fill px-4 py-2.5 text-read"
+      >
+        {message.content}
+      </p>
+    </div>
+  )
+}
+
+interface AnswerProps {
+  message: ShownMessage
+  recording: OpenRecording
+}
+
+export function Answer({ message: { content, citations }, recording }: AnswerProps) {
+  const { t } = useT(recordingChatWords)
+  const { showMoment } = useReaderPage()
+  const moments = useMemo(() => citedMoments(citations), [citations])
+  const numbers = useMemo(() => new Set(moments.map(({ refNumber }) => refNumber)), [moments])
+  const onCite = useCallback(
+    (refNumber: number) => {
+      const moment = moments.find((each) => each.refNumber === refNumber)
+      if (moment) showMoment(moment.startMs / SECOND)
+    },
+    [moments, showMoment],
+  )
+  return (
+    <div className="group/message flex flex-col gap-3">
+      <AnswerText content={content} cited={numbers} onCite={onCite} />
+      {moments.length > 0 && (
+        <ul className="flex flex-col gap-1">
+          {moments.map(({ refNumber, startMs }) => {
+            const time = clockText(startMs / SECOND)
+            const line = lineAt(recording, startMs)
+            return (
+              <li key={refNumber}>
+                <button
+                  type="button"
+                  aria-label={t('txChatMoment', { time })}
+                  className="flex w-full items-baseline gap-2.5 rounded-chip px-2 py-1.5 text-start text-small text-tx2 hover:bg-hover"
+                  onClick={() => onCite(refNumber)}
+                >
+                  <Play aria-hidden className="size-3 shrink-0 self-center text-tx3" />
+                  <span className="shrink-0 text-tx3 tabular-nums">{time}</span>
+                  <span dir="auto" className="min-w-0 truncate">
+                    {line?.speaker && <bdi className="font-label">{line.speaker}: </bdi>}
+                    {line?.text}
+                  </span>
+                </button>
+              </li>
+            )
+          })}
+        </ul>
+      )}
+      <CopyMessage content={content} isAnswer />
+    </div>
+  )
+}
+
+function CopyMessage({ content, isAnswer = false }: { content: string; isAnswer?: boolean }) {
+  const { t } = useT(recordingChatWords)
+  const [copiedAt, setCopiedAt] = useState<number | null>(null)
+  useEffect(() => {
+    if (copiedAt === null) return
+    const timer = setTimeout(() => setCopiedAt(null), COPIED_FOR)
+    return () => clearTimeout(timer)
+  }, [copiedAt])
+
+  async function copy(format: CopyFormat = 'formatted') {
+    try {
+      const { copyMarkdownAs } = await import('@renderer/lib/markdown/copy')
+      if (isAnswer) await copyMarkdownAs(stripInlineCitations(content), format)
+      else await navigator.clipboard.writeText(getTextForCopyMode(content, 'clean'))
+      setCopiedAt(Date.now())
+    } catch (error) {
+      console.warn('[TranscriptChat] copy failed:', error)
+      notify('error', t('txChatCopyFailed'))
+    }
+  }
+
+  return (
+    <span className="flex items-center opacity-0 transition-opacity focus-within:opacity-100 group-focus-within/message:opacity-100 group-hover/message:opacity-100">
+      <IconButton size="sm" label={t(copiedAt === null ? 'txChatCopy' : 'txChatCopied')} onClick={() => void copy()}>
+        {copiedAt === null ? <Copy className="size-3.5" /> : <Check className="size-3.5 text-ok" />}
+      </IconButton>
+      {isAnswer && <CopyFormatMenu onCopy={(format) => void copy(format)} align="start" />}
+    </span>
+  )
+}

@@ -1,0 +1,48 @@
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { useT } from '@renderer/lib/i18n'
+import { isEnter } from '@renderer/lib/keys'
+import { ArrowUp, Sparkles, Square } from 'lucide-react'
+import { type KeyboardEvent, useState } from 'react'
+import type { TranscriptChat } from './use-recording-chat'
+import { recordingChatWords } from './words'
+
+/** Under the conversation. The bar at the foot of a wide page does the same from every tab. */
+export function QuestionField({ chat }: { chat: TranscriptChat }) {
+  const { t } = useT(recordingChatWords)
+  const [draft, setDraft] = useState('')
+
+  function send() {
+    if (chat.send(draft)) setDraft('')
+  }
+  function sendOnEnter(event: KeyboardEvent) {
+    if (event.shiftKey || !isEnter(event.nativeEvent)) return
+    event.preventDefault()
+    send()
+  }
+
+  if (chat.disabledReason) return null
+  return (
+    <div className="flex items-end gap-2 rounded-row bg-fill p-2 ps-3.5 inset-ring-acctx has-[textarea:focus]:inset-ring-[1.5px]">
+      <Sparkles aria-hidden className="mb-1.5 size-4 shrink-0 text-aitx" />
+      <textarea
+        rows={1}
+        dir={draft ? 'auto' : undefined}
+        value={draft}
+        aria-label={t('txChatField')}
+        placeholder={t('txChatField')}
+        className="field-sizing-content max-h-40 min-w-0 flex-1 resize-none bg-transparent py-1 outline-hidden placeholder:text-tx2"
+        onKeyDown={sendOnEnter}
+        onChange={({ target }) => setDraft(target.value)}
+      />
+      {chat.isPending ? (
+        <IconButton size="sm" variant="ai" label={t('txChatStop')} onClick={chat.stop}>
+          <Square className="size-3 fill-current" />
+        </IconButton>
+      ) : (
+        <IconButton size="sm" variant={draft.trim() ? 'ai' : 'ghost'} label={t('txChatSend')} onClick={send}>
+          <ArrowUp className="size-4" />
+        </IconButton>
+      )}
+    </div>
+  )
+}

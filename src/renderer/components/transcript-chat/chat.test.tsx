@@ -1,0 +1,133 @@
+import type { LocalChatMessageRow } from '@bridge/namespaces/local-chat'
+import { localChat } from '@bridge/namespaces/local-chat'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import type { ChatStreamEvent, Citation } from '@shared/cloud/ai-chat'
+import { eventStream } from '@test/pages/event-streams'
+import { json } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
+import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
+import { render } from '@test/pages/render'
+import { watchToasts } from '@test/pages/toasts'
+import { useState } from 'react'
+import { beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { ChatTab } from './ChatTab'
+import { defaultRecordingChatChoice } from './choice'
+
+const HISTORY = 'GET /transcribe/m1/chat'
+const CREATE = 'POST /ai-chat/sessions'
+const ASK = 'POST /ai-chat/sessions/c1/messages/stream'
+
+const chat = page.getByRole('region', { name: 'Questions and answers' })
+const field = page.getByRole('textbox', { name: 'Your question' })
+const ask = (question: string) => userEvent.type(field, `${question}{Enter}`)
+const events = (...sent: ChatStreamEvent[]) => sent.map((event) => `data: ${JSON.stringify(event)}\n\n`).join('')
+const content = (text: string): ChatStreamEvent => ({ type: 'content', content: text })
+
+let kept: LocalChatMessageRow[]
+
+beforeEach(() => {
+  kept = []
+  fakeDesktop.handle(localChat.listMessages, () => kept)
+  fakeDesktop.handle(localChat.appendMessage, ({ role, content }) => {
+    kept.push({ role, content, created_at: Date.now() } as LocalChatMessageRow)
+    return { messageId: `${kept.length}` }
+  })
+})
+
+/** The page hands a question over once. */
+function WithQuestion({ question, recording, reader = fakeReaderPage() }: WithQuestionProps) {
+  const [waiting, setWaiting] = useState<string | null>(question)
+  const page = { ...reader, question: waiting, takeQuestion: () => setWaiting(null) }
+  return inReader(<ChatTab recording={recording} />, page)
+}
+
+interface WithQuestionProps {
+  question: string
+  recording: OpenRecording
+  reader?: ReturnType<typeof fakeReaderPage>
+}
+
+const inCloud = () => openRecording({ id: 't1', mediaId: 'm1', syncScope: 'everything' })
+
+test('a recording that is kept here is asked about on this computer alone, and its moments are played', async () => {
+  const ai = await fakeMeetingAi()
+  ai.modelAnswers('The budget is done [0:05].')
+  const reader = fakeReaderPage()
+  render(<WithQuestion question="Is it done?" recording={openRecording()} reader={reader} />)
+  await expect.element(chat).toHaveTextContent(/Is it done\?.*The budget is done 1/)
+  expect(ai.jobs()).toMatchObject([{ op: 'ask', transcript: expect.stringContaining('[0:05] A: At 5.') }])
+  await page.getByRole('button', { name: 'Play 0:05' }).click()
+  expect(reader.showMoment).toHaveBeenCalledWith(5)
+
+  const privateRecording = openRecording({ id: 't2', mediaId: 'm2', syncScope: 'private' })
+  render(<WithQuestion question="And now?" recording={privateRecording} />)
+  await expect.poll(() => ai.jobs().length).toBe(2)
+  expect(ai.cloud.requestsOf()).toEqual([])
+})
+
+test('a cloud answer arrives letter by letter, is kept by the service, and its citation leads to the moment', async () => {
+  const { cloud } = await fakeMeetingAi()
+  const citation = { transcriptId: 't1', transcriptTitle: 'Budget', startMs: 20_000, endMs: 1, refNumber: 1 }
+  const answer = {
+    id: 'a',
+    role: 'assistant' as const,
+    content: 'Día tras día [1]',
+    createdAt: new Date().toISOString(),
+  }
+  const asked = { role: 'user', content: 'When?', createdAt: answer.createdAt }
+  const usage = { citations: [citation as Citation] }
+  cloud.answer(
+    HISTORY,
+    json({ session: null, messages: [] }),
+    json({ session: { id: 'c1' }, messages: [asked, { ...answer, usage }] }),
+  )
+  const done = { type: 'done', assistantMessage: answer, userMessage: { id: 'q' } } as const
+  cloud.answer(ASK, eventStream(`: waiting\n\n${events(content('Día '), content('tras día [1]'), done)}`))
+  // After the route that is longer, which also begins so.
+  cloud.answer(CREATE, json({ chatSessionId: 'c1' }))
+  const reader = fakeReaderPage()
+  render(inReader(<ChatTab recording={inCloud()} />, reader))
+  await ask('When?')
+  await expect.element(chat).toHaveTextContent(/When\?Día tras día 1/)
+  expect(await cloud.requestsOf(CREATE)[0]?.json()).toEqual({ transcriptIds: ['t1'], modelProfile: 'thorough' })
+  await page.getByRole('button', { name: '1', exact: true }).click()
+  expect(reader.showMoment).toHaveBeenCalledWith(20)
+})
+
+test.each([
+  ['breaks off', eventStream(events(content('Half')), 'break'), 'before the answer was complete'],
+  ['ends too early', eventStream(events(content('Half'))), 'before the answer was complete'],
+  ['is refused', json({ error: 'Download a model.', code: 'NO_LANGUAGE_MODEL' }, 409), 'Download a model.'],
+  ['reports a failure', eventStream(events({ type: 'error', error: 'The model failed' })), 'The model failed'],
+])('an answer that %s says so, and the next question is taken', async (_, answer, expected) => {
+  const { cloud } = await fakeMeetingAi()
+  cloud.answer(HISTORY, json({ session: { id: 'c1' }, messages: [] }))
+  cloud.answer(ASK, answer)
+  render(inReader(<ChatTab recording={inCloud()} />))
+  await ask('When?')
+  await expect.element(page.getByRole('alert')).toHaveTextContent(expected)
+  await ask('And now?')
+  await expect.poll(() => cloud.requestsOf(ASK).length).toBe(2)
+})
+
+test('a question without a letter is not asked, and without anybody to answer the way to a model is shown', async () => {
+  const toasts = watchToasts()
+  const ai = await fakeMeetingAi()
+  const { unmount } = render(inReader(<ChatTab recording={openRecording()} />))
+  await ask('?!')
+  await expect.poll(toasts).toContainEqual(expect.stringContaining('Write a question'))
+  expect(ai.jobs()).toEqual([])
+  unmount()
+})
+
+test.each([
+  [{ localReady: true, cloudAvailable: true, localChosen: false, storedProfile: null }, 'thorough'],
+  [{ localReady: true, cloudAvailable: true, localChosen: false, storedProfile: 'fast' }, 'fast'],
+  [{ localReady: true, cloudAvailable: true, localChosen: true, storedProfile: 'fast' }, 'local'],
+  [{ localReady: false, cloudAvailable: true, localChosen: true, storedProfile: null }, 'thorough'],
+  [{ localReady: true, cloudAvailable: false, localChosen: false, storedProfile: null }, 'local'],
+] as const)('with %j the chat begins with %s', (inputs, expected) => {
+  expect(defaultRecordingChatChoice(inputs)).toBe(expected)
+})

@@ -1,0 +1,29 @@
+import { sendAIChatMessageStreaming } from '@renderer/lib/ai/chats/requests'
+import { getT } from '@renderer/lib/i18n'
+import { errorCode } from '@shared/errors'
+import { recordingChatWords } from './words'
+
+/** Resolves when the whole answer has come, which the service then has stored. Rejects with words for the person. */
+export async function readAnswer(
+  sessionId: string,
+  question: string,
+  onText: (answerSoFar: string) => void,
+  signal: AbortSignal,
+): Promise<void> {
+  const { t } = getT(recordingChatWords)
+  let answer = ''
+  try {
+    for await (const event of sendAIChatMessageStreaming(sessionId, question, signal)) {
+      if (event.type === 'error') throw new Error(event.error || t('txChatAnswerFailed'))
+      if (event.type === 'content') {
+        answer += event.content
+        onText(answer)
+      } else if ((event.assistantMessage.content || answer).trim()) return
+      else throw new Error(t('txChatEmptyResponse'))
+    }
+  } catch (error) {
+    const wasCut = ['TIMEOUT', 'STREAM_CUT'].includes(errorCode(error) ?? '')
+    throw wasCut ? new Error(t('txChatCutOff'), { cause: error }) : error
+  }
+  throw new Error(t('txChatCutOff'))
+}

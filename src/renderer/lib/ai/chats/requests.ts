@@ -1,0 +1,46 @@
+import { fetchWithAuth, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { postForEvents } from '@renderer/lib/cloud/event-stream'
+import { apiPath } from '@renderer/lib/cloud/path'
+import type {
+  ChatSessionsPage,
+  ChatStreamEvent,
+  CreatedChatSession,
+  NewChatSession,
+  RecordingChat,
+} from '@shared/cloud/ai-chat'
+import type { AskModelProfile } from '@shared/cloud/meeting-chat'
+import { isRecord, parseJson } from '@shared/json'
+
+export function getRecordingChat(mediaId: string): Promise<RecordingChat> {
+  return readJsonWithLimit(apiPath`/transcribe/${mediaId}/chat`)
+}
+
+export function listCloudChatSessions(): Promise<ChatSessionsPage> {
+  return readJsonWithLimit(apiPath`/ai-chat/sessions`)
+}
+
+export function createChatSession(session: NewChatSession): Promise<Partial<CreatedChatSession>> {
+  return sendJson('POST', apiPath`/ai-chat/sessions`, session)
+}
+
+export async function setChatModelProfile(id: string, modelProfile: AskModelProfile): Promise<void> {
+  await sendJson('PATCH', apiPath`/ai-chat/sessions/${id}`, { modelProfile })
+}
+
+export async function deleteCloudChatSession(id: string): Promise<void> {
+  await fetchWithAuth(apiPath`/ai-chat/sessions/${id}`, { method: 'DELETE' })
+}
+
+/** Throws as `postForEvents` does. What is no event of a chat is skipped. */
+export async function* sendAIChatMessageStreaming(
+  sessionId: string,
+  content: string,
+  signal?: AbortSignal,
+): AsyncGenerator<ChatStreamEvent> {
+  const endpoint = apiPath`/ai-chat/sessions/${sessionId}/messages/stream`
+  for await (const { data } of postForEvents(endpoint, { content }, { signal })) {
+    const event = parseJson(data)
+    if (isRecord(event) && typeof event.type === 'string') yield event as unknown as ChatStreamEvent
+    else console.warn('[AI Chat stream] unparseable event:', data.slice(0, 200))
+  }
+}

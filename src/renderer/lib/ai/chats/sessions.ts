@@ -1,0 +1,73 @@
+/** One list of the chats in the cloud and those on this computer. */
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { writeThrough } from '@renderer/lib/library/write-through'
+import type { NewChatSession } from '@shared/cloud/ai-chat'
+import { MINUTE } from '@shared/time/durations'
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { modelWords } from '../words'
+import {
+  deleteLocalChatSession,
+  isLocalChatSessionId,
+  type ListedChatSession,
+  listLocalChatSessions,
+  mapLocalRowToSession,
+} from './local-chats'
+import { createChatSession, deleteCloudChatSession, listCloudChatSessions } from './requests'
+
+const CHAT_SESSIONS_KEY = ['ai-chat-sessions']
+
+export interface MergedChatSessions {
+  sessions: ListedChatSession[]
+  nextCursor?: string
+  /** Only the chats on this computer are current. */
+  cloudFailed: boolean
+}
+
+/** The last used first. A failure of the cloud leaves the chats that were seen before. */
+export function useChatSessions(userId: string | null) {
+  return useQuery({
+    queryKey: [...CHAT_SESSIONS_KEY, userId],
+    queryFn: () => listMergedChatSessions(userId),
+    staleTime: 2 * MINUTE,
+  })
+}
+
+export async function listMergedChatSessions(userId: string | null): Promise<MergedChatSessions> {
+  const localRows = listLocalChatSessions(userId)
+  const cloud = await listCloudChatSessions().catch(
+    logFailure('[useChatSessions] cloud fetch failed; falling back to local-only sessions:'),
+  )
+  if (cloud && userId) void writeThrough('chat sessions', desktop.cache.setChatSessions(userId, cloud.sessions))
+  const remembered = !cloud && userId ? await readRemembered(userId) : []
+  const local = (await localRows).filter((row) => row.synced_to_server === 0).map(mapLocalRowToSession)
+  if (!cloud && remembered.length + local.length === 0) throw new Error(getT(modelWords).t('aiChatLoadFailed'))
+  const sessions = [...(cloud?.sessions ?? remembered), ...local].sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
+  return { sessions, nextCursor: cloud?.nextCursor, cloudFailed: !cloud }
+}
+
+export function useCreateChatSession() {
+  const queries = useQueryClient()
+  return useMutation({
+    mutationFn: (session: NewChatSession) => createChatSession(session),
+    onSuccess: () => queries.invalidateQueries({ queryKey: CHAT_SESSIONS_KEY }),
+    onError: logFailure('[useCreateChatSession] Failed to create chat session:'),
+  })
+}
+
+export function useDeleteChatSession() {
+  const queries = useQueryClient()
+  return useMutation({
+    mutationFn: async (id: string) => {
+      if (!isLocalChatSessionId(id)) return deleteCloudChatSession(id)
+      if (!(await deleteLocalChatSession(id))) throw new Error(getT(modelWords).t('aiChatDeleteFailed'))
+    },
+    onSuccess: () => queries.invalidateQueries({ queryKey: CHAT_SESSIONS_KEY }),
+    onError: logFailure('[useDeleteChatSession] Failed to delete chat session:'),
+  })
+}
+
+async function readRemembered(userId: string): Promise<ListedChatSession[]> {
+  const rows = await desktop.cache.getChatSessions(userId).catch(logFailure('[useChatSessions] cache not read:'))
+  return (rows ?? []) as unknown as ListedChatSession[]
+}
