@@ -13,7 +13,7 @@ import { filesHolding } from '@test/fixtures/files-holding'
 import { addLocalRecording, meetingSegments } from '@test/fixtures/local-recording'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
-import { expectAt, expectFocused, failOnPageErrors } from '../support/page-steps'
+import { expectAt, failOnPageErrors } from '../support/page-steps'
 
 const REVIEW = asStagingId('review')
 const RECAP = 'The railing will be larch with covered screws, and the footpath closes in March.'
@@ -62,17 +62,28 @@ test('a local recording is read, follows its changes, plays, and leaves no word 
   failOnPageErrors(page, /404.*media.staging.theirs/)
   await page.locator('[data-nav=all]').click()
   await page.getByRole('link', { name: 'Harbour bridge' }).click()
-  await page.getByRole('region', { name: 'Summary' }).getByText(RECAP).waitFor()
+  await page.getByRole('tabpanel', { name: 'Summary' }).getByText(RECAP).waitFor()
+  await page.getByRole('tab', { name: 'Transcript' }).click()
   await page.getByText('third pier. What we do not have').waitFor()
   await page.getByRole('navigation', { name: 'Chapters' }).getByRole('button', { name: 'The lamps' }).click()
-  await expectFocused(page).toBe('The lamps')
+  await page.getByRole('button', { name: 'Play', exact: true }).click()
+  await page.locator('[data-reader-active=true]').getByText('Next thing, the lamps').waitFor()
 
   await page.evaluate((id) => desktopAPI.offline.queue.setSpeakerName(id, 'Speaker B', 'Priya Nair'), REVIEW)
-  await expect
-    .poll(() => page.getByRole('region', { name: 'Who spoke' }).getByRole('listitem').allTextContents())
-    .toEqual(['ASpeaker A50%', 'PPriya Nair33%', 'CSpeaker C17%'])
-  await page.evaluate((id) => desktopAPI.offline.queue.renameLocalRow(id, 'Weekly review'), REVIEW)
+  await page.getByRole('tabpanel', { name: 'Transcript' }).getByText('Priya Nair').first().waitFor()
+  await page.getByRole('heading', { level: 1 }).hover()
+  await page.getByRole('button', { name: 'Rename' }).click()
+  await page.getByRole('textbox', { name: 'Name of the recording' }).fill('Weekly review')
+  await page.keyboard.press('Enter')
   await page.getByRole('heading', { level: 1, name: 'Weekly review' }).waitFor()
+
+  await page.getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expectAt(page, '/transcripts', 'All recordings')
+  await page.getByRole('link', { name: 'Weekly review' }).waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await page.getByRole('link', { name: 'Weekly review' }).click()
 
   const heard = await page.evaluate(async (id) => {
     const reply = await desktopAPI.offline.queue.getAudioPath(id)
