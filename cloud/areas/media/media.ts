@@ -49,6 +49,16 @@ export function requireMedia(store: Store, userId: string, id: string): StoredMe
   return media
 }
 
+/** Also of a recording that somebody shares with the user. */
+export function requireReadableMedia(store: Store, userId: string, id: string): StoredMedia {
+  const shared = store.get<{ owner_id: string }>(
+    'SELECT owner_id FROM shared_transcripts JOIN media USING (session_id) WHERE media.id = ? AND viewer_id = ?',
+    id,
+    userId,
+  )
+  return requireMedia(store, shared?.owner_id ?? userId, id)
+}
+
 export function findMediaByIdempotencyKey(store: Store, userId: string, key: string): StoredMedia | undefined {
   return mediaOf(store.get<Row>(`${SELECT_MEDIA} AND idempotency_key = ?`, userId, key))
 }

@@ -4,7 +4,7 @@ import { objectReadUrl } from '@cloud/areas/storage/addresses'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { readBody, text } from '@cloud/http/input'
 import type { Media } from '@shared/cloud/uploads'
-import { requireMedia } from './media'
+import { findMediaOfSession, type MediaFile, requireMedia, requireReadableMedia } from './media'
 
 const MAX_NAME_LENGTH = 10_000
 
@@ -18,9 +18,12 @@ export function mediaRoutes(storage: ObjectStorage) {
       return c.json({ id, name })
     })
     .get('/media/:id', async (c) => {
-      const { id, file, kind, status, ...media } = requireMedia(c.var.store, c.var.user.id, c.req.param('id'))
-      const isStored = file && (await storage.sizeOf(file.key)) !== null
-      const downloadUrl = isStored ? objectReadUrl(c, file.key, file.contentType) : undefined
+      const { store, user } = c.var
+      const { id, userId, file, kind, status, ...media } = requireReadableMedia(store, user.id, c.req.param('id'))
+      const video = kind === 'audio' ? findMediaOfSession(store, userId, media.sessionId, 'video') : undefined
+      const addressOf = async (file: MediaFile | null | undefined) =>
+        file && (await storage.sizeOf(file.key)) !== null ? objectReadUrl(c, file.key, file.contentType) : undefined
+      const downloadUrl = await addressOf(file)
       return c.json<Media>({
         id,
         status,
@@ -31,6 +34,7 @@ export function mediaRoutes(storage: ObjectStorage) {
         deleted_at: media.deletedAt,
         downloadUrl,
         audioDownloadUrl: kind === 'audio' ? downloadUrl : undefined,
+        originalVideoUrl: await addressOf(video?.file),
       })
     })
 }

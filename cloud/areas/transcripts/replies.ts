@@ -6,6 +6,7 @@ import type {
   SyncScope,
   TranscriptDetail,
   TranscriptListItem,
+  TranscriptRecipient,
   TranscriptStatus,
   TranscriptVersion,
 } from '@shared/cloud/transcripts'
@@ -32,6 +33,10 @@ export interface TranscriptRow {
   has_notes: number
   created_at: string
   updated_at: string
+  user_id: string
+  owner_name: string
+  is_link_shared: number
+  recipients_json: string
 }
 
 export interface ContentRow {
@@ -41,6 +46,8 @@ export interface ContentRow {
   topic_tags_json: string
   chapters_json: string
   media_status: MediaStatus
+  /** Of the picture that belongs to the sound. */
+  video_status: MediaStatus | null
   speech_model: string | null
   run_status: RetranscribeRun['status'] | null
   requested_at: string | null
@@ -50,11 +57,6 @@ export interface ContentRow {
 
 /** What the service cannot do to a recording, so none has it. An area that learns one takes its fields from here. */
 const WITHOUT_EXTRAS = {
-  isShared: false,
-  isLinkShared: false,
-  sharedByName: null,
-  recipients: [],
-  recipientCount: 0,
   screenshotCount: 0,
   hasScreenshots: false,
   hasActiveChat: false,
@@ -65,9 +67,12 @@ const WITHOUT_EXTRAS = {
   originalFileType: null,
 } satisfies Partial<TranscriptListItem>
 
-export function listItemOf(row: TranscriptRow): TranscriptListItem {
+/** `readerId` is who asks: with whom else a recording is shared, and how it is filed, is its owner's business. */
+export function listItemOf(row: TranscriptRow, readerId: string): TranscriptListItem {
+  const isOwner = row.user_id === readerId
   const speakers = parseSpeakers(row.speakers_json)
-  const projects: CollectionLabel[] = JSON.parse(row.collections_json)
+  const projects: CollectionLabel[] = isOwner ? JSON.parse(row.collections_json) : []
+  const recipients: TranscriptRecipient[] = isOwner ? JSON.parse(row.recipients_json) : []
   return {
     id: row.id,
     mediaId: row.media_id,
@@ -92,14 +97,20 @@ export function listItemOf(row: TranscriptRow): TranscriptListItem {
     attendeeNames: parseTexts(row.attendees_json),
     topicLabels: parseTexts(row.topics_json),
     hasNotes: row.has_notes === 1,
+    isShared: !isOwner,
+    sharedByName: isOwner ? null : row.owner_name,
+    isLinkShared: isOwner && row.is_link_shared === 1,
+    recipients,
+    recipientCount: recipients.length,
     ...WITHOUT_EXTRAS,
   }
 }
 
-export function detailOf(row: TranscriptRow & ContentRow): TranscriptDetail {
+export function detailOf(row: TranscriptRow & ContentRow, readerId: string): TranscriptDetail {
+  const listItem = listItemOf(row, readerId)
   const segments = parseSegments(row.segments_json)
   return {
-    ...listItemOf(row),
+    ...listItem,
     fullText: segments.map(({ text }) => text).join(' '),
     segments,
     words: segments.flatMap(({ words }) => words ?? []),
@@ -109,6 +120,7 @@ export function detailOf(row: TranscriptRow & ContentRow): TranscriptDetail {
     topicTags: parseTopicTags(row.topic_tags_json),
     chaptersLlm: parseChapters(row.chapters_json),
     mediaStatus: row.media_status,
+    videoLegState: row.video_status,
     speechModel: row.speech_model,
     // The service writes a summary only together with a meeting's notes, when it is asked for those.
     summarySkipped: row.summary_markdown === null,
@@ -117,7 +129,8 @@ export function detailOf(row: TranscriptRow & ContentRow): TranscriptDetail {
     qualityCheck: row.run_status && {
       retranscribe: { status: row.run_status, requestedAt: row.requested_at ?? row.created_at },
     },
-    isOwner: true,
+    isOwner: !listItem.isShared,
+    isSharedRecipient: listItem.isShared,
   }
 }
 

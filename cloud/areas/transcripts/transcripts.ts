@@ -30,13 +30,26 @@ export type ListPosition = Pick<TranscriptListItem, 'createdAt' | 'sessionId'>
 /** Sorts before every ISO time in a list that runs from new to old. */
 const TOP_OF_LIST: ListPosition = { createdAt: '~', sessionId: '' }
 
+const RECIPIENTS_SQL = `(
+  SELECT json_group_array(json_object(
+    'id', recipient.id, 'email', recipient.email, 'status', iif(confirmed_at IS NULL, 'invited', 'accepted')))
+  FROM transcript_recipients AS recipient LEFT JOIN users USING (email)
+  WHERE transcript_id = transcripts.id
+)`
+
 const COLUMNS = `
   transcripts.*, name, source_type, duration_sec, created_at, updated_at, ${COLLECTION_LABELS_SQL} AS collections_json,
   EXISTS (
     SELECT 1 FROM transcript_notes AS notes
     WHERE notes.transcript_id = transcripts.id AND (content_markdown <> '' OR enhanced_content IS NOT NULL)
-  ) AS has_notes`
+  ) AS has_notes,
+  user_id, (SELECT coalesce(display_name, full_name, email) FROM users WHERE id = user_id) AS owner_name,
+  EXISTS (SELECT 1 FROM transcript_links AS link WHERE transcript_id = transcripts.id AND enabled) AS is_link_shared,
+  ${RECIPIENTS_SQL} AS recipients_json`
 const TABLES = 'work_sessions AS session JOIN transcripts ON transcripts.session_id = session.id'
+const IS_READABLE = `(
+  user_id = :userId OR transcripts.id IN (SELECT transcript_id FROM shared_transcripts WHERE viewer_id = :userId)
+)`
 
 export function insertTranscript(store: Store, transcript: NewTranscript): string {
   const id = randomUUID()
@@ -134,7 +147,7 @@ export function setStatusIfUnfinished(store: Store, mediaId: string, status: Tra
   )
 }
 
-/** Newest first, without what is in the trash. */
+/** With those that others share with the user, newest first, without what is in the trash. */
 export function listTranscripts(
   store: Store,
   userId: string,
@@ -144,30 +157,34 @@ export function listTranscripts(
   return store
     .all<TranscriptRow>(
       `SELECT ${COLUMNS} FROM ${TABLES}
-       WHERE user_id = ? AND deleted_at IS NULL AND (created_at, session.id) < (?, ?)
-       ORDER BY created_at DESC, session.id DESC LIMIT ?`,
-      userId,
-      after.createdAt,
-      after.sessionId,
-      limit,
+       WHERE ${IS_READABLE} AND deleted_at IS NULL AND (created_at, session.id) < (:createdAt, :sessionId)
+       ORDER BY created_at DESC, session.id DESC LIMIT :limit`,
+      { userId, limit, ...after },
     )
-    .map(listItemOf)
+    .map((row) => listItemOf(row, userId))
 }
 
-/** Also one in the trash: to the application, a missing transcript is one that was deleted for good. */
+/** The user's own, or one that is shared with them. Also one in the trash: to the application, a missing transcript is one that was deleted for good. */
 export function getTranscript(store: Store, userId: string, id: string): TranscriptDetail | undefined {
   const row = store.get<TranscriptRow & ContentRow>(
     `SELECT ${COLUMNS}, segments_json, action_items_json, sentiment_markdown, topic_tags_json, chapters_json,
-            media.status AS media_status, run_status, requested_at, showing, other_text_json IS NOT NULL AS has_other_text
+            media.status AS media_status, run_status, requested_at, showing, other_text_json IS NOT NULL AS has_other_text,
+            (SELECT status FROM media AS video
+             WHERE video.session_id = session.id AND kind = 'video' AND video.id <> media.id) AS video_status
      FROM ${TABLES}
      JOIN transcript_contents ON transcript_id = transcripts.id
      JOIN media ON media.id = transcripts.media_id
      LEFT JOIN transcript_versions AS version ON version.media_id = media.id
-     WHERE user_id = ? AND transcripts.id = ?`,
-    userId,
-    id,
+     WHERE ${IS_READABLE} AND transcripts.id = :id`,
+    { userId, id },
   )
-  return row && detailOf(row)
+  return row && detailOf(row, userId)
+}
+
+/** Whoever a recording is shared with may read it, and change nothing. */
+export function getOwnTranscript(store: Store, userId: string, id: string): TranscriptDetail | undefined {
+  const transcript = getTranscript(store, userId, id)
+  return transcript?.isOwner ? transcript : undefined
 }
 
 /** Deletes the whole recording for good. False when the user has no such transcript. */

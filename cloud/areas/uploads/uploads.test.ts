@@ -97,7 +97,7 @@ test('a large file is resumed from its whole parts, also after a restart', async
 })
 
 test('the video joins the session of its sound, in place of an abandoned attempt', async () => {
-  const { cloud, mara, jonas, start } = await setUp()
+  const { cloud, mara, jonas, post, start, media } = await setUp()
   const audio = await start(1, { sourceType: 'meeting', recordingName: 'Demo' })
   const video = { sourceType: 'desktop-screen-recording', sessionId: audio.sessionId }
   await putBytes((await start(1, video)).uploadUrl, Buffer.from('x'), TYPE)
@@ -107,6 +107,18 @@ test('the video joins the session of its sound, in place of an abandoned attempt
     { name: 'Demo', source_type: 'meeting', audio_media_id: audio.mediaId, video_media_id: mediaId },
   ])
   expect(storedFiles(cloud)).toEqual([])
+
+  const complete = await start(1, video)
+  await putBytes(complete.uploadUrl, Buffer.from('v'), TYPE)
+  await post('/upload/complete', { mediaId: complete.mediaId })
+  const { originalVideoUrl = '' } = await media(audio.mediaId)
+  expect(await (await fetch(originalVideoUrl)).text()).toBe('v')
+  const rename = (account: typeof mara) =>
+    cloud.call(account, 'PATCH', `/media/${audio.mediaId}`, { name: 'Demo of March' })
+  expect([(await rename(jonas)).status, (await rename(mara)).body]).toEqual([
+    404,
+    { id: audio.mediaId, name: 'Demo of March' },
+  ])
 })
 
 test('an upload gets words and speakers across a restart, and its delete removes the sound', {

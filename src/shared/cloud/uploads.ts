@@ -86,4 +86,6 @@ export interface Media {
   deleted_at: string | null
   downloadUrl?: string
   audioDownloadUrl?: string
+  /** The picture that was recorded with this sound. */
+  originalVideoUrl?: string
 }
