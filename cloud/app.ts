@@ -25,6 +25,8 @@ import { preferenceRoutes } from '@cloud/areas/preferences/routes'
 import { promptRoutes } from '@cloud/areas/prompts/routes'
 import { publicSettingRoutes } from '@cloud/areas/public-settings/routes'
 import { sessionRoutes } from '@cloud/areas/sessions/routes'
+import { sharingRoutes } from '@cloud/areas/sharing/routes'
+import { sharedPage } from '@cloud/areas/sharing/shared-page'
 import { confirmationPage } from '@cloud/areas/sign-in/pages/confirmation'
 import { newPasswordPage } from '@cloud/areas/sign-in/pages/new-password'
 import { providerPage } from '@cloud/areas/sign-in/pages/provider'
@@ -126,6 +128,7 @@ function protectedRoutes({
     .route('/', promptRoutes)
     .route('/', publicSettingRoutes)
     .route('/', sessionRoutes)
+    .route('/', sharingRoutes)
     .route('/', speakerRoutes)
     .route('/', statsRoutes)
     .route('/', suggestionRoutes)
@@ -148,6 +151,7 @@ function pages(access: PageAccess) {
     .route('/', newPasswordPage)
     .route('/', providerPage)
     .route('/', mailboxPage)
+    .route('/', sharedPage)
 }
 
 /** Pages are for the person's browser; everything else is for the application. */

@@ -205,6 +205,7 @@ export const LAYERS = [
       'areas/sessions/',
       'areas/media/',
       'areas/transcripts/',
+      'areas/sharing/',
       'areas/speakers/',
       'areas/corrections/',
       'areas/analysis/',

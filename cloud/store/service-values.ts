@@ -10,3 +10,8 @@ export function getServiceValue(store: Store, name: ServiceValue): string | unde
 export function setServiceValue(store: Store, name: ServiceValue, value: string): void {
   store.run('INSERT OR REPLACE INTO service_values (name, value) VALUES (?, ?)', name, value)
 }
+
+/** Where the person's browser finds the service's pages. */
+export function webUrlOf(store: Store): string {
+  return `http://localhost:${getServiceValue(store, 'web_port')}`
+}

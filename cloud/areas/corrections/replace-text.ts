@@ -1,4 +1,4 @@
-import { getTranscript, setSegments, setSummary } from '@cloud/areas/transcripts/transcripts'
+import { getOwnTranscript, setSegments, setSummary } from '@cloud/areas/transcripts/transcripts'
 import { addTerm, isNewTerm } from '@cloud/areas/vocabulary/vocabulary'
 import { notFound, Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
@@ -18,7 +18,7 @@ export function replaceText(
   request: ReplaceTextRequest,
 ): ReplaceTextReply {
   return store.transaction(() => {
-    const transcript = getTranscript(store, userId, transcriptId)
+    const transcript = getOwnTranscript(store, userId, transcriptId)
     if (!transcript) throw notFound('Transcript')
     const { find, replace, occurrence } = request
 

@@ -1,5 +1,5 @@
 import { userRouter } from '@cloud/areas/account/user-router'
-import { requireMedia } from '@cloud/areas/media/media'
+import { requireReadableMedia } from '@cloud/areas/media/media'
 import { objectReadUrl } from '@cloud/areas/storage/addresses'
 import { getTranscript } from '@cloud/areas/transcripts/transcripts'
 import { readBody } from '@cloud/http/input'
@@ -16,7 +16,7 @@ export function playbackRoutes(preparer: AudioPreparer) {
     const { store, user } = c.var
     const transcript = getTranscript(store, user.id, c.req.param('id'))
     if (!transcript) throw notFound('Transcript')
-    const media = requireMedia(store, user.id, transcript.mediaId)
+    const media = requireReadableMedia(store, user.id, transcript.mediaId)
     if (!media.file) return c.json<PreparedAudio>({ status: 'failed', error: 'no_audio_stored' })
 
     const audio = preparer.prepare(media, transcript.duration)

@@ -3,6 +3,7 @@ import { normalizeEmail } from '@cloud/areas/mail/address'
 import { deleteMailTo } from '@cloud/areas/mail/mail'
 import type { Store } from '@cloud/store/store'
 import { MIN_PASSWORD_LENGTH } from '@shared/cloud/sign-in'
+import { isEmail } from '@shared/text/email'
 import { sendConfirmation } from './emails'
 import { hashPassword, isLongEnough, MAX_PASSWORD_LENGTH } from './passwords'
 
@@ -23,7 +24,7 @@ export function nameProblem(name: string): string | undefined {
 
 export function emailProblem(typed: string): string | undefined {
   const email = normalizeEmail(typed)
-  const isAddress = email.length <= MAX_EMAIL_LENGTH && /^[^\s@]+@[^\s@]+$/.test(email)
+  const isAddress = email.length <= MAX_EMAIL_LENGTH && isEmail(email)
   return isAddress ? undefined : 'Enter an address like name@example.com.'
 }
 

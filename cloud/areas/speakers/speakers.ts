@@ -1,4 +1,4 @@
-import { getTranscript, setSpeakers } from '@cloud/areas/transcripts/transcripts'
+import { getOwnTranscript, setSpeakers } from '@cloud/areas/transcripts/transcripts'
 import { notFound } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { SpeakerRename } from '@shared/cloud/speakers'
@@ -13,7 +13,7 @@ export function renameSpeakers(
   renames: SpeakerRename[],
 ): TranscriptSpeaker[] {
   return store.transaction(() => {
-    const transcript = getTranscript(store, userId, transcriptId)
+    const transcript = getOwnTranscript(store, userId, transcriptId)
     if (!transcript) throw notFound('Transcript')
     const speakers = [...transcript.speakers]
     for (const { id, displayName } of renames) {

@@ -2,7 +2,7 @@ import type { UserEnv } from '@cloud/areas/account/user-router'
 import { notFound } from '@cloud/http/refusal'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import type { Context } from 'hono'
-import { getTranscript } from './transcripts'
+import { getOwnTranscript, getTranscript } from './transcripts'
 
 export function requireTranscript(c: Context<UserEnv>, transcriptId: string): TranscriptDetail {
   const transcript = getTranscript(c.var.store, c.var.user.id, transcriptId)
@@ -10,9 +10,8 @@ export function requireTranscript(c: Context<UserEnv>, transcriptId: string): Tr
   return transcript
 }
 
-/** Whoever a recording is shared with may read it, and change nothing. */
 export function requireOwnTranscript(c: Context<UserEnv>, transcriptId: string): TranscriptDetail {
-  const transcript = requireTranscript(c, transcriptId)
-  if (!transcript.isOwner) throw notFound('Transcript')
+  const transcript = getOwnTranscript(c.var.store, c.var.user.id, transcriptId)
+  if (!transcript) throw notFound('Transcript')
   return transcript
 }
