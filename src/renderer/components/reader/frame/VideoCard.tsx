@@ -4,7 +4,7 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { clockText } from '@shared/time/clock'
 import { Images, Play } from 'lucide-react'
-import { useRecordingMedia } from '../player/use-recording-media'
+import { hasCloudVideo, useRecordingMedia } from '../player/use-recording-media'
 import { readVideoLegState } from './VideoLegNotice'
 import { readerFrameWords } from './words'
 
@@ -15,7 +15,7 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
   const { local, cloud } = useRecordingMedia(recording)
   const { screenshots = [], videoLegState } = recording.detail
   const isComing = readVideoLegState(videoLegState) === 'uploading'
-  const hasVideo = (local || null)?.isVideo || Boolean(cloud?.downloadUrl && !cloud.audioDownloadUrl)
+  const hasVideo = (local || null)?.isVideo || hasCloudVideo(cloud)
   if (!hasVideo && !isComing && screenshots.length === 0) return null
 
   const [first] = screenshots

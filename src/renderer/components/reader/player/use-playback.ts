@@ -11,7 +11,7 @@ import {
   useAudioPathBreadcrumbs,
 } from './playback-source'
 import { isSameObject, runPrepareAudioCycle } from './prepare-audio'
-import { useRecordingMedia } from './use-recording-media'
+import { hasCloudVideo, useRecordingMedia } from './use-recording-media'
 
 export type PlaybackState = 'loading' | 'ready' | 'preparing' | 'failed' | 'silent'
 
@@ -41,9 +41,9 @@ export function usePlayback(recording: OpenRecording): Playback {
     }
   }, [signal])
 
-  const mediaUrl = useFirstOfObject(cloud?.downloadUrl ?? null)
+  const mediaUrl = useFirstOfObject(cloud?.originalVideoUrl ?? cloud?.downloadUrl ?? null)
   const audioUrl = useFirstOfObject(cloud?.audioDownloadUrl ?? null)
-  const cloudIsVideo = mediaUrl !== null && audioUrl === null
+  const cloudIsVideo = hasCloudVideo(cloud)
   const localCopy = local || null
   const source = pickPlayerSource({
     localUrl: localCopy?.url ?? null,

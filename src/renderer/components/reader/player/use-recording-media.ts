@@ -44,6 +44,11 @@ export function useRecordingMedia({ id, stagingId, detail: { mediaId } }: OpenRe
   }
 }
 
+/** Beside its sound, or as the only file. */
+export function hasCloudVideo(media: Media | null): boolean {
+  return Boolean(media?.originalVideoUrl || (media?.downloadUrl && !media.audioDownloadUrl))
+}
+
 async function findStagingCopy(stagingId: StagingId): Promise<LocalCopy | false> {
   const reply = await desktop.offline.queue.getAudioPath(stagingId).catch(logFailure('[TranscriptDetail] local sound:'))
   return reply?.ok ? { url: reply.fileUrl, mimeType: null, isVideo: reply.isVideo === true } : false
