@@ -11,7 +11,7 @@ import { lenientArray } from '@shared/schemas'
 import * as z from 'zod'
 import { resolveLocalFallbackSummary } from './fallback-summary'
 import { probeLocalAudioForTranscript } from './local-audio'
-import { resolveTranscriptId, UNKNOWN_ID } from './resolve-id'
+import { resolveTranscriptId, stagingIdForTranscript, UNKNOWN_ID } from './resolve-id'
 
 const MAX_RECORDING_IDS = 10
 
@@ -31,7 +31,13 @@ export function startLocalTranscripts(): void {
     },
     listLocalTranslations: {
       args: [recordingIds],
-      run: okReply(forUser((db, userId, ids) => ({ translations: listLocalTranslations(db, userId, ids) }))),
+      run: okReply(
+        forUser((db, userId, ids) => {
+          // A recording of this computer keeps its translations under its staging id, also once the cloud has it.
+          const stagingIds = ids.flatMap((id) => stagingIdForTranscript(db, userId, id) ?? [])
+          return { translations: listLocalTranslations(db, userId, [...ids, ...stagingIds]) }
+        }),
+      ),
     },
     resolveTranscriptId: { args: [id], run: valueOr(UNKNOWN_ID, forUser(resolveTranscriptId)) },
     getLocalFallbackSummary: { args: [id], run: valueOr(null, forUser(resolveLocalFallbackSummary)) },

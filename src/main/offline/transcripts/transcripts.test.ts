@@ -69,6 +69,15 @@ test('of 50,000 ids the first ten that are not empty are looked up', async () =>
   expect(await transcript.listLocalTranslations([''])).toMatchObject({ code: 'BAD_INPUT' })
 })
 
+test.each(['sent', 'local:sent', 'local-staging:sent', 'synced'])(
+  'a translation of a recording made here is listed under %s',
+  async (id) => {
+    const { db, transcript } = await setUpRecordings()
+    upsertLocalTranslation(db, ADA, { recordingId: 'sent', language: 'de', translatedText: 'Hallo' })
+    expect(await transcript.listLocalTranslations([id])).toMatchObject({ translations: [{ translatedText: 'Hallo' }] })
+  },
+)
+
 test("a cloud transcript falls back to its owner's notes and words on this computer", async () => {
   const { db, transcript } = await setUpRecordings()
   saveMeetingNotes(db, 'local-staging:sent', { rawContent: 'typed' })
