@@ -1,16 +1,18 @@
 import { nav } from '@bridge/namespaces/nav'
 import { hotkeyToggleRecording, tray } from '@bridge/namespaces/tray'
+import { startTestCloud } from '@test/fixtures/cloud'
+import { writeModelsSource } from '@test/fixtures/models-source'
 import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
-import { waitForSignedIn } from '../support/account-steps'
-import { launchApp, launchSignedIn } from '../support/launch-app'
+import { launchApp } from '../support/launch-app'
 import {
   expectCapturing,
   heardWords,
+  openReaderTab,
   ownNotes,
-  readOwnNotes,
+  readNotes,
   startButton,
   startMeeting,
   stopButton,
@@ -22,6 +24,7 @@ import { expectAt, expectFocused } from '../support/page-steps'
 const SLOW = { timeout: 90_000 }
 vi.setConfig({ testTimeout: 240_000 })
 
+const MARA = { name: 'Mara Lindqvist', email: 'mara@example.com', password: 'correct horse battery' }
 const NOTE = 'Order the larch by Friday'
 
 const meetingRows = (page: Page) => page.evaluate(() => desktopAPI.meetingSessions.list())
@@ -29,8 +32,7 @@ const meetingRows = (page: Page) => page.evaluate(() => desktopAPI.meetingSessio
 test('a newcomer who has downloaded nothing records a cloud meeting with notes and reads it; the tray stops the next', async () => {
   const sound = await startSoundServer()
   const { app, page } = await launchApp({ controlled: true, env: sound.env })
-  await signUp(app, { name: 'Mara Lindqvist', email: 'mara@example.com', password: 'correct horse battery' })
-  await waitForSignedIn(page)
+  await signUp(app, MARA)
   await page.getByRole('main').getByRole('link', { name: 'Record', exact: true }).click()
   await expectFocused(page).toBe('Start recording')
   await page.getByLabel('Title').fill('Harbour bridge')
@@ -52,8 +54,9 @@ test('a newcomer who has downloaded nothing records a cloud meeting with notes a
   // The save may ask about cloud AI at any moment.
   await page.addLocatorHandler(page.locator('[data-ai-consent]'), () => page.keyboard.press('Escape'))
   await stopButton(page).click()
-  await readOwnNotes(page, 'Harbour bridge', NOTE)
-  await page.locator('#paragraph-0').waitFor()
+  await readNotes(page, 'Harbour bridge', NOTE)
+  await openReaderTab(page, 'transcript')
+  await page.locator('[data-reader-paragraph]').first().waitFor(SLOW)
 
   await startMeeting(page, { engine: 'cloud' })
   await ownNotes(page).waitFor()
@@ -65,10 +68,13 @@ test('a newcomer who has downloaded nothing records a cloud meeting with notes a
   await expect.poll(() => meetingRows(page), SLOW).toMatchObject([{ status: 'completed' }, { status: 'completed' }])
 })
 
-test('this computer is set up for a meeting with notes; then the shortcut alone starts one, and a reload never does', async () => {
+test('a newcomer sets up this computer for a meeting with notes; then the shortcut alone starts one, and a reload never does', async () => {
   const sound = await startSoundServer()
   sound.microphone.addRoomNoise()
-  const { app, page, cloud } = await launchSignedIn({ controlled: true, env: sound.env })
+  const cloud = await startTestCloud()
+  writeModelsSource(cloud.modelsSource)
+  const { app, page } = await launchApp({ controlled: true, env: sound.env, apiUrl: cloud.url })
+  await signUp(app, MARA)
   // Several threads spin for minutes on a busy machine.
   await page.evaluate(async () => {
     await desktopAPI.settings.set('cpu_threads_auto', 'false')
@@ -85,7 +91,8 @@ test('this computer is set up for a meeting with notes; then the shortcut alone 
   await typeNote(page, NOTE)
   await sound.microphone.play(sentence('leader'))
   await stopButton(page).click()
-  await readOwnNotes(page, 'Harbour bridge', NOTE)
+  await readNotes(page, 'Harbour bridge', NOTE)
+  await openReaderTab(page, 'transcript')
   await page.getByText(/when the leader arrives/).waitFor(SLOW)
 
   await page.locator('[data-nav=home]').click()

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import type { NotesRow } from '@bridge/namespaces/notes'
 import { writeSetting } from '@main/database/settings'
 import { selectAll } from '@main/database/statements'
 import { grantAiConsent } from '@test/fixtures/ai-consent'
@@ -12,8 +13,9 @@ import { loadPageModules } from '../support/load-page-modules'
 import {
   expectCapturing,
   heardWords,
+  openReaderTab,
   ownNotes,
-  readOwnNotes,
+  readNotes,
   startButton,
   startMeeting,
   stopButton,
@@ -61,13 +63,26 @@ async function launchWithPanel() {
   return { ...launched, sound, panel }
 }
 
+/** Types them as a person does, and pastes a picture after them. */
+async function takeNotes(page: Page): Promise<void> {
+  await typeNote(page, `${NOTE}\nAsk Robin, see [~0:01]\n`)
+  await ownNotes(page).evaluate(async (editor) => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 40, height: 40 })
+    const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve))
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([blob ?? ''], 'board.png', { type: 'image/png' }))
+    editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await ownNotes(page).locator('img').waitFor()
+}
+
 test('a meeting on this computer is noted, left, stopped and enhanced, and an edit of its AI notes outlasts a reload', async () => {
   const sound = await startSoundServer()
   sound.microphone.addRoomNoise()
   const { page, db, cloud } = await launchReady({ env: sound.env, models: { embedding: null } })
   writeSetting(db, 'local_live_preview', 'on')
   await startMeeting(page, { engine: 'local', title: 'Zebra' })
-  await typeNote(page, NOTE)
+  await takeNotes(page)
   await page.locator('[data-nav=home]').click()
   await sound.microphone.play(sentence('leader'))
   await page.goBack()
@@ -76,18 +91,26 @@ test('a meeting on this computer is noted, left, stopped and enhanced, and an ed
   await page.getByLabel('Meeting title').fill('Zebra review')
 
   await stopButton(page).click()
-  await readOwnNotes(page, 'Zebra review', NOTE)
+  await readNotes(page, 'Zebra review', NOTE)
   expect(await sound.countCaptures()).toBe(0)
-
-  await page.getByRole('tab', { name: 'AI notes' }).click(SLOW)
-  await page.locator('.ai-generated-text').last().click()
+  const written = page.getByRole('textbox', { name: 'Enhanced notes' })
+  await written.locator('.ai-generated-text').last().click(SLOW)
+  const readStored = () => selectAll<NotesRow>(db, "SELECT * FROM meeting_notes WHERE meeting_session_id LIKE 'local%'")
+  const [before] = readStored()
   await page.keyboard.type('Edited')
   await page.locator('[data-nav=home]').click()
   await page.goBack()
   await page.reload()
-  await page.locator('.tiptap').getByText(NOTE).waitFor()
-  await page.locator('.tiptap p', { hasText: 'Edited' }).waitFor()
-  expect(await page.locator('.ai-generated-text', { hasText: 'Edited' }).count()).toBe(0)
+  await openReaderTab(page, 'notes')
+  await written.locator('p, li', { hasText: 'Edited' }).first().waitFor()
+  await written.locator('img').waitFor()
+  expect(await written.locator('.ai-generated-text', { hasText: 'Edited' }).count()).toBe(0)
+
+  const [after] = readStored()
+  expect([after?.raw_content, after?.line_times_json]).toEqual([before?.raw_content, before?.line_times_json])
+  expect([after?.raw_content, after?.enhanced_content]).toEqual(Array(2).fill(expect.stringContaining('see [~0:01]')))
+  await written.locator('.timestamp-link').click()
+  await page.locator('[data-reader-tab=transcript][aria-selected=true]').waitFor()
   expect(cloud.requests.filter(({ path }) => /\/meetings\/(fin|enh)|\/streaming\/session/.test(path))).toEqual([])
 })
 

@@ -14,11 +14,15 @@ export async function typeNote(page: Page, text: string): Promise<void> {
   await page.keyboard.type(text)
 }
 
-/** Waits for the reader of this meeting, and for the text in the person's own notes there. */
-export async function readOwnNotes(page: Page, title: string, text: string): Promise<void> {
-  await page.getByRole('tab', { name: 'My notes' }).click({ timeout: 120_000 })
+/** Waits for the reader of this meeting, and for the text in its notes there. A write-up keeps the person's own lines. */
+export async function readNotes(page: Page, title: string, text: string): Promise<void> {
+  await openReaderTab(page, 'notes')
   await page.getByRole('heading', { level: 1, name: title }).waitFor()
-  await page.getByRole('document', { name: 'My notes' }).getByText(text).waitFor()
+  await page.getByRole('tabpanel').getByText(text).first().waitFor()
+}
+
+export function openReaderTab(page: Page, tab: 'notes' | 'transcript'): Promise<void> {
+  return page.locator(`[data-reader-tab=${tab}]`).click({ timeout: 120_000 })
 }
 
 /** By the New menu, from any page. */
