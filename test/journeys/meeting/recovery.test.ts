@@ -1,16 +1,18 @@
 /** A meeting is killed while it records, and brought back by the banner. */
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeSetting } from '@main/database/settings'
 import { listAllForUser } from '@main/database/sync/pending-sync'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
+import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
 import { asUserId } from '@shared/ids'
 import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 import { launchApp } from '../support/launch-app'
-import { startMeeting } from '../support/meeting-steps'
+import { heardWords, openReaderTab, readNotes, startMeeting, typeNote } from '../support/meeting-steps'
 import { launchReady, watchJobs } from '../support/transcription-steps'
 
 const SLOW = { timeout: 120_000 }
@@ -18,9 +20,10 @@ vi.setConfig({ testTimeout: 300_000 })
 
 const TITLE = 'Zebra review'
 const LINES = ['Order the larch', 'Ask the carpenter']
+const LEADER = /when the leader arrives/i
 const BYTES_PER_SECOND = 32_000
 
-const banner = (page: Page) => page.getByRole('region', { name: '1 recording to recover' })
+const banner = (page: Page) => page.getByRole('region', { name: /recordings? to recover/ })
 
 /** Returns the restarted application with its banner open. */
 async function crashDuringMeeting(engine: 'local' | 'cloud') {
@@ -59,15 +62,15 @@ async function crashDuringMeeting(engine: 'local' | 'cloud') {
   return { ...launched, page: next, folder, wav, recordedSec }
 }
 
-async function expectWholeMeeting(page: Page, folder: string): Promise<void> {
+async function expectWholeMeeting(page: Page, folder: string, inTranscript: string | RegExp = 'Robin'): Promise<void> {
   await banner(page).waitFor({ state: 'detached', ...SLOW })
   expect(readdirSync(folder)).toEqual([])
   await page.getByRole('button', { name: /to recover/ }).waitFor({ state: 'detached' })
   await page.locator('[data-nav=all]').click()
   await page.getByRole('main').getByText(TITLE).click()
-  await page.getByRole('heading', { level: 1, name: TITLE }).waitFor()
-  for (const line of LINES) await page.getByRole('tabpanel', { name: 'My notes' }).getByText(line).waitFor()
-  await page.getByRole('article', { name: 'Transcript' }).getByText('Robin').first().waitFor()
+  for (const line of LINES) await readNotes(page, TITLE, line)
+  await openReaderTab(page, 'transcript')
+  await page.getByRole('tabpanel').getByText(inTranscript).first().waitFor(SLOW)
 }
 
 test('a meeting on this computer comes back with title, name, notes and sound, and nothing of it is sent', async () => {
@@ -96,4 +99,40 @@ test('a cloud meeting comes back as one recording in the cloud', async () => {
   await banner(page).getByRole('button', { name: 'Recover' }).click()
   await expectWholeMeeting(page, folder)
   expect([cloud.requestsTo('finalizeMeetingNotes').length, listAllForUser(db, asUserId(account.id))]).toEqual([1, []])
+})
+
+test('a recording of which the browser alone has the sound, and one of unknown origin, reach the cloud when asked for', async () => {
+  const sound = await startSoundServer()
+  sound.microphone.addRoomNoise()
+  const { app, page, cloud, account, computer } = await launchReady({ env: sound.env, models: { llm: null } })
+  await startMeeting(page, { engine: 'cloud', title: TITLE })
+  await typeNote(page, LINES.join('\n'))
+  await sound.microphone.play(sentence('leader'))
+  await heardWords(page).first().waitFor(SLOW)
+  await app.quit()
+  const folder = join(app.userDataDir, 'recordings')
+  for (const name of readdirSync(folder)) if (name.endsWith('.wav')) rmSync(join(folder, name))
+  const toBackup = ['-ar', '16000', '-ac', '1', '-bitexact', join(folder, 'active-found.wav')]
+  execFileSync('ffmpeg', ['-v', 'error', '-i', sentence('folder'), ...toBackup])
+
+  const { page: next } = await launchApp(computer)
+  await next.getByRole('button', { name: '2 to recover' }).click()
+  const recover = async (title: string) => {
+    const row = next.getByRole('listitem', { name: title, exact: true })
+    await row.getByRole('button', { name: 'Recover' }).click()
+    return row
+  }
+  await recover(TITLE)
+  const found = await recover('Recording')
+  await found.getByText('Where should it be transcribed?').waitFor()
+  expect(JSON.stringify(cloud.requests)).not.toContain('Recovered recording')
+  await found.getByRole('button', { name: 'Cloud' }).click()
+  await expectWholeMeeting(next, folder, LEADER)
+
+  const readTexts = async () => {
+    const { transcripts } = (await cloud.call<TranscriptsPage>(account, 'GET', '/transcripts')).body
+    const details = transcripts.map(({ id }) => cloud.call<TranscriptReply>(account, 'GET', `/transcripts/${id}`))
+    return (await Promise.all(details)).map(({ body }) => body.transcript.fullText).sort()
+  }
+  await expect.poll(readTexts, SLOW).toEqual([expect.stringMatching(LEADER), expect.stringMatching(/which folder/i)])
 })

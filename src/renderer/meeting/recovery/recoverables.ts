@@ -9,7 +9,10 @@ import { isLiveSessionDiscardedOnDevice } from '@renderer/lib/upload/discard-gua
 import { forgetDiscardedSession } from '@renderer/lib/upload/live-discard'
 import { SECOND, type Seconds } from '@shared/time/durations'
 
-/** A recording that was just stopped, and whose save has not begun yet, is not lost. */
+/**
+ * A recording that was just stopped, and whose save has not begun yet, is not lost. One that is older than this page was
+ * cut off with the page before it.
+ */
 export const COMPLETED_WAV_GRACE_MS = 90 * SECOND
 
 type Source =
@@ -31,7 +34,7 @@ export async function listRecoverables(now = Date.now()): Promise<{ rows: Recove
   for (const wav of wavs) {
     const { sessionId: id, state, isDiscardPending, estimatedDurationSec: durationSec } = wav
     const createdAt = Date.parse(wav.createdAt)
-    const graceEnd = createdAt + COMPLETED_WAV_GRACE_MS
+    const graceEnd = createdAt < performance.timeOrigin ? 0 : createdAt + COMPLETED_WAV_GRACE_MS
     if (state === 'completed' && !isDiscardPending && !wasGivenUpHere(id) && now <= graceEnd) graceEnds.push(graceEnd)
     else if (isDiscardPending || !(await forgetIfDiscarded(id))) {
       rows.push({ kind: 'wav', wav, id, title: await readTitle(id), createdAt, durationSec })
