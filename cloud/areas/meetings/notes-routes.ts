@@ -92,6 +92,8 @@ export function meetingNotesRoutes(model: LanguageModel) {
       const { request } = notesRequestOf(store, transcript)
       const blueprint = template && blueprintOf(template)
       const writeUp = await writeUpOf(model, { ...request, blueprint }, c.req.raw.signal)
+      // Whoever stopped waiting keeps the notes that they have.
+      c.req.raw.signal.throwIfAborted()
       // It may have been deleted, or its notes edited, while the model wrote.
       const { notes } = notesRequestOf(store, requireOwnTranscript(c, transcriptId))
       const enhancedContent = mergeWriteUp(notes, writeUp)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { inlineImageMoments, momentPins, notesPieces, pinsForLines, readMomentLine } from './moments'
+import { addMomentComment, inlineImageMoments, momentPins, notesPieces, pinsForLines, readMomentLine } from './moments'
 import { ownNotesText, withLinesOfEnhancedNotes, writeUpIsStale } from './own-notes'
 
 const picture = (data: string, title = '') => `![](data:image/png;base64,${data}${title && ` "${title}"`})`
@@ -62,6 +62,9 @@ test('notes are cut at their moments, and nothing that was typed is lost', () =>
     { kind: 'moment', moment: { atSec: 9, kind: 'screenshot', picture: { src: expect.stringMatching(/AA$/) } } },
     { kind: 'text', blocks: [{ type: 'bulletList' }] },
   ])
+  expect(addMomentComment(notes, 1, 'the *good* one')).toMatch(
+    /^# Deck\n\n\[~00:05\] Ben: “Larch”\n\nask him\n\n\[~00:09\]\n\n!.*\n\nthe \\\*good\\\* one\n\n- one$/,
+  )
 })
 
 test("the person's own notes are what is left without a model's text and pictures", () => {

@@ -1,9 +1,9 @@
 /** The moments of a recording that its notes hold: the marks set while it ran, and the screenshots. */
 import type { CloudScreenshot } from '../cloud/transcripts'
 import type { Seconds } from '../time/durations'
-import { leafBlocksOf, type NotesNode } from './document'
+import { leafBlocksOf, type NotesNode, paragraph } from './document'
 import { notesMarkdownOf } from './from-html'
-import { readNotesMarkdown } from './markdown'
+import { readNotesMarkdown, writeNotesMarkdown } from './markdown'
 import { parseTimestamp } from './timestamps'
 
 export interface MomentPin {
@@ -23,7 +23,10 @@ export interface NotesMoment extends MomentPin, MomentLine {
   picture?: { src: string; alt: string }
 }
 
-export type NotesPiece = { kind: 'text'; blocks: NotesNode[] } | { kind: 'moment'; moment: NotesMoment }
+export type NotesPiece =
+  | { kind: 'text'; blocks: NotesNode[] }
+  /** `source` are the blocks that it was read from. */
+  | { kind: 'moment'; moment: NotesMoment; source: NotesNode[] }
 
 const STAMPED_LINE = /^\[~((?:\d{1,2}:)?\d{1,2}:\d{2})\](?:\s+(.*))?$/
 /** How older builds marked a moment. */
@@ -47,6 +50,17 @@ export function readMomentLine(line: string): MomentLine | null {
 /** Cuts the notes where a moment stands between two blocks, in their order. */
 export function notesPieces(notes: string): NotesPiece[] {
   return cutAtMoments(readNotes(notes).content ?? [])
+}
+
+/** Puts a paragraph under one moment of the notes. `index` counts the moments of `notesPieces`. */
+export function addMomentComment(notes: string, index: number, comment: string): string {
+  const moments: NotesPiece[] = []
+  const content = notesPieces(notes).flatMap((piece) => {
+    if (piece.kind === 'text') return piece.blocks
+    moments.push(piece)
+    return moments.length - 1 === index ? [...piece.source, paragraph(comment)] : piece.source
+  })
+  return writeNotesMarkdown({ type: 'doc', content })
 }
 
 /** In the order of their times. A screenshot of the recording that is in the notes too is one pin. */
@@ -103,29 +117,31 @@ function cutAtMoments(blocks: NotesNode[]): NotesPiece[] {
   }
   for (let index = 0; index < blocks.length; index++) {
     const block = blocks[index] as NotesNode
-    const { line, rest } = readMomentBlock(block)
+    const { line, own, rest } = readMomentBlock(block)
     const picture = line && !rest ? pictureOf(blocks[index + 1]) : pictureOf(block)
     const atSec = line?.atSec ?? picture?.takenAt
-    if (atSec === undefined) addText(block)
-    else {
-      const kind = picture ? 'screenshot' : 'bookmark'
-      pieces.push({ kind: 'moment', moment: { quote: '', quoted: false, ...line, atSec, kind, picture } })
-      if (line && picture) index++
-      if (rest) addText(rest)
+    if (atSec === undefined) {
+      addText(block)
+      continue
     }
+    const kind = picture ? 'screenshot' : 'bookmark'
+    const source = line && picture ? blocks.slice(index, ++index + 1) : [own]
+    pieces.push({ kind: 'moment', moment: { quote: '', quoted: false, ...line, atSec, kind, picture }, source })
+    if (rest) addText(rest)
   }
   return pieces
 }
 
 /** `rest` is what the person typed under the moment without starting a new paragraph. */
-function readMomentBlock({ type, content = [] }: NotesNode): { line: MomentLine | null; rest?: NotesNode } {
-  if (type !== 'paragraph' && type !== 'heading') return { line: null }
+function readMomentBlock(block: NotesNode): { line: MomentLine | null; own: NotesNode; rest?: NotesNode } {
+  const { type, content = [] } = block
+  if (type !== 'paragraph' && type !== 'heading') return { line: null, own: block }
   const lineBreak = content.findIndex((node) => node.type === 'hardBreak')
   const first = lineBreak < 0 ? content : content.slice(0, lineBreak)
   const text = first.map((node) => node.text ?? '').join('')
   const line = readMomentLine(type === 'heading' ? `# ${text}` : text)
-  const rest = line && lineBreak >= 0 ? { type, content: content.slice(lineBreak + 1) } : undefined
-  return { line, rest }
+  if (!line || lineBreak < 0) return { line, own: block }
+  return { line, own: { ...block, content: first }, rest: { ...block, content: content.slice(lineBreak + 1) } }
 }
 
 function pictureOf(block: NotesNode | undefined) {

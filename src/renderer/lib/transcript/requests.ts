@@ -1,4 +1,4 @@
-import { badReply, fetchWithAuth, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { badReply, fetchWithAuth, readJson, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
@@ -71,10 +71,12 @@ export async function saveNotesWithClaims(id: string, notes: ClaimedNotes): Prom
   confirmed(await sendJson('PUT', apiPath`/transcripts/${id}/notes/save-with-claims`, notes), { success: true })
 }
 
-export function reEnhanceMeetingNotes(
+export async function reEnhanceMeetingNotes(
   transcriptId: string,
   templateId?: string,
   model?: string,
+  signal?: AbortSignal,
 ): Promise<{ enhancedContent: string; enhancedAt: string }> {
-  return sendJson('POST', apiPath`/meetings/re-enhance`, { transcriptId, templateId: templateId ?? null, model })
+  const body = JSON.stringify({ transcriptId, templateId: templateId ?? null, model })
+  return readJson(await fetchWithAuth(apiPath`/meetings/re-enhance`, { method: 'POST', body, signal }))
 }

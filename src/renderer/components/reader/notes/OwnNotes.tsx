@@ -83,13 +83,13 @@ export function OwnNotesActions({ notes, isEditing, onEdit }: OwnNotesActionsPro
   if (!notes.own.trim()) return null
   if (isEditing) {
     return (
-      <Button size="sm" onClick={() => onEdit?.(false)}>
+      <Button size="sm" className="ms-auto" onClick={() => onEdit?.(false)}>
         {common.t('done')}
       </Button>
     )
   }
   return (
-    <div className="flex">
+    <div className="ms-auto flex">
       {onEdit && (
         <IconButton size="sm" label={t('readerNotesEdit')} onClick={() => onEdit(true)}>
           <Pencil className="size-3.5" />

@@ -70,16 +70,16 @@ export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, ch
       }
     }
     if (isKeptHere) throw new AppError(NO_MODEL, getT(readerNotesWords).t('txNotesNoLocalModel'))
-    return writeInCloud(recording, notes, choice)
+    return writeInCloud(recording, notes, choice, signal)
   })
 }
 
 export function fillInNotes({ id }: OpenRecording): Promise<boolean> {
   const { t } = getT(readerNotesWords)
-  return run(id, async () => {
+  return run(id, async (signal) => {
     if (!(await ensureAIConsent(t('txNotesConsentEnhance')))) return null
     try {
-      return { filledIn: await fillInNotesFromMeeting(id) }
+      return { filledIn: await fillInNotesFromMeeting(id, signal) }
     } catch (error) {
       console.warn('[MeetingNotesTab] fill-in failed:', error)
       throw new Error(t('txNotesFillInFailed'))
@@ -155,12 +155,13 @@ async function writeInCloud(
   { id }: OpenRecording,
   { own, isStored }: RecordingNotes,
   { templateId, model }: NotesChoice,
+  signal: AbortSignal,
 ): Promise<Result | null> {
   if (!(await ensureAIConsent(getT(readerNotesWords).t('txNotesConsentEnhance')))) return null
   try {
     // Notes that the service has may be newer than this page's.
     if (!isStored && own.trim()) await saveTranscriptNotes(id, { contentMarkdown: fixHeadingShorthand(own) })
-    const written = await reEnhanceMeetingNotes(id, templateId ?? undefined, model ?? undefined)
+    const written = await reEnhanceMeetingNotes(id, templateId ?? undefined, model ?? undefined, signal)
     changeNotes(id, { enhanced: written.enhancedContent, enhancedAt: written.enhancedAt, templateId, isStored: true })
     return {}
   } catch (error) {

@@ -6,9 +6,10 @@ import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 
 export type FillInOutcome = { enhancedContent: string } | { code: string; message: string }
 
-export async function fillInNotesFromMeeting(transcriptId: string): Promise<string> {
+export async function fillInNotesFromMeeting(transcriptId: string, signal?: AbortSignal): Promise<string> {
   const events: StreamEvent[] = []
-  for await (const event of postForEvents(apiPath`/transcripts/${transcriptId}/notes/fill-in`, {})) events.push(event)
+  const endpoint = apiPath`/transcripts/${transcriptId}/notes/fill-in`
+  for await (const event of postForEvents(endpoint, {}, { signal })) events.push(event)
   const outcome = parseFillInStream(events)
   if ('enhancedContent' in outcome) return outcome.enhancedContent
   throw new Error(`${outcome.code}: ${outcome.message}`)
