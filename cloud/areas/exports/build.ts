@@ -7,6 +7,7 @@ import { errorCode, errorMessage } from '@shared/errors'
 import type { TranscriptContentForExport } from '@shared/export/content'
 import type { RecapSlide } from '@shared/export/deck/slides'
 import type { ExportOptions } from '@shared/export/options'
+import { buildPdfPage } from '@shared/export/pdf-page'
 import { buildLocalExport, cuesOf, cueTime } from '@shared/export/text-files'
 import { escapeHtml } from '@shared/text/escape-html'
 
@@ -63,7 +64,6 @@ function buildJson({ wording: _, ...content }: TranscriptContentForExport): stri
 }
 
 async function buildPdf(content: TranscriptContentForExport, options: ExportOptions): Promise<Uint8Array> {
-  const { buildPdfPage } = await import('@shared/export/pdf-page')
   const { html, footer } = buildPdfPage(content, options)
   try {
     const program = { path: findBrowser(process.platform as 'linux', process.env), environment: process.env }

@@ -55,7 +55,7 @@ export function SectionList({ preferences: { order, enabled }, offered, onChange
               onDrop={(event) => event.preventDefault()}
               onDragEnd={() => setDragged(null)}
               className={cn(
-                'flex h-9 items-center gap-1 rounded-control hover:bg-hover',
+                'flex h-8 items-center gap-1 rounded-control hover:bg-hover',
                 dragged === section && 'opacity-50',
               )}
             >

@@ -81,10 +81,10 @@ test('with nothing ticked there is nothing to save, but subtitles need only the 
   openSheet('local:a')
   await page.getByRole('checkbox', { name: 'Summary' }).click()
   await page.getByRole('checkbox', { name: 'Transcript' }).click()
-  await expect.element(button('Save PDF')).toBeDisabled()
+  await expect.element(button('Save as PDF')).toBeDisabled()
   await button(/^SRT/).click()
   await expect.element(preview.getByText(/00:00:00,000 -->/)).toBeVisible()
-  await expect.element(button('Save SRT')).toBeEnabled()
+  await expect.element(button('Save as SRT')).toBeEnabled()
   await expect.element(button(/^PowerPoint/)).toBeDisabled()
 })
 

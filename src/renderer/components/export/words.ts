@@ -33,7 +33,7 @@ export const exportSheetWords = defineWords('desktop', {
   exportPreviewEmpty: 'There is nothing to export yet. Tick a part of the recording.',
   exportNoAccess: 'This recording is not shared with you any more.',
   exportPreviewFailed: 'The preview could not be made. Saving may still work.',
-  exportSave: 'Save {format}',
+  exportSave: 'Save as {format}',
   exportCopyEmail: 'Copy for e-mail',
   exportContentFailed: 'The recording could not be read.',
 

@@ -2,6 +2,7 @@
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import type { TranscriptContentForExport } from '@shared/export/content'
 import type { ExportOptions } from '@shared/export/options'
+import { buildPdfPage } from '@shared/export/pdf-page'
 import { buildLocalExport } from '@shared/export/text-files'
 import type { ExportFormat } from './requests'
 
@@ -36,7 +37,6 @@ export async function buildLocalExportFile(
 
 /** Returns the file in Base64. */
 export async function renderLocalPdf(content: TranscriptContentForExport, options: ExportOptions): Promise<string> {
-  const { buildPdfPage } = await import('@shared/export/pdf-page')
   const reply = await desktop.file.htmlToPdf(buildPdfPage(content, options)).catch((error: unknown) => {
     throw isUnserved(error) ? new Error('PDF export is not available in this build') : error
   })
