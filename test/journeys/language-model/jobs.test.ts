@@ -125,7 +125,8 @@ test('a kill in the middle of a summary leaves no job running and no recording u
 
   const { page: again } = await launchApp(computer)
   await again.locator('[data-user-menu]').waitFor()
-  expect([states('offline_llm_queue'), states('offline_pending_sync')]).toEqual([['failed'], ['pending']])
+  await expect.poll(() => states('offline_pending_sync')).toEqual(['synced'])
+  expect(states('offline_llm_queue')).toEqual(['failed'])
   expect(await again.evaluate((id) => desktopAPI.offline.queue.readStagingJson(id), ID)).toMatchObject({ ok: true })
 })
 

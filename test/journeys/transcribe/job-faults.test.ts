@@ -60,9 +60,8 @@ test('kill -9 during recognition and during the summary loses no transcript and 
   const third = await launchApp(computer)
   await third.page.locator('[data-user-menu]').waitFor()
   expect(statuses()).toEqual(['failed', 'completed'])
-  expect(listAllForUser(db, asUserId(account.id))).toMatchObject([
-    { state: 'pending', staging_audio_path: expect.any(String) },
-  ])
+  const rows = () => listAllForUser(db, asUserId(account.id))
+  await expect.poll(rows).toMatchObject([{ state: 'synced', staging_audio_path: expect.any(String) }])
   expect(filesHolding(app.userDataDir, SENTENCE)).toContainEqual(expect.stringMatching(/^offline-staging.*\.json$/))
   await waitUntil('the media', () => existsSync(media))
   await expect.poll(() => listTemporaryFiles(app.userDataDir)).toEqual([])

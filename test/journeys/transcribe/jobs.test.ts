@@ -48,7 +48,7 @@ test('a file becomes a recording with speakers, a summary and chapters, and is n
   expect(file.aiSummary?.content).toContain('The budget is almost done')
   expect(getLocalEnrichment(db, id)?.oneLinerSummary).toBe(ONE_LINER)
   await expect.poll(() => readLocalChaptersForReader(db, id)).toMatchObject([{ start: 0, end: file.durationSeconds }])
-  expect(row).toMatchObject({ state: 'pending', sync_scope: 'local', source_filename: '-an "interview".wav' })
+  expect(row).toMatchObject({ state: 'synced', sync_scope: 'local', source_filename: '-an "interview".wav' })
 
   expect(await transcribeFile(page, source)).toMatchObject({
     code: 'ALREADY_TRANSCRIBED',

@@ -97,7 +97,7 @@ export async function writeRedoBackup(
       translations: listLocalTranslationRawRows(db, userId, clientStagingId),
     }),
   }
-  await writeFileBesideTranscript(clientStagingId, '.undo', JSON.stringify(backup))
+  await writeFileBesideTranscript(getStagingPath(clientStagingId, '.undo'), JSON.stringify(backup))
 }
 
 export async function readRedoBackup(stagingId: StagingId): Promise<RedoBackup | null> {

@@ -1,6 +1,7 @@
 /**
  * The files of a recording made here lie in the staging folder, each named by its staging id and a dot. Only the
- * transcript ends in `.json`: every such file there counts as a recording.
+ * transcript ends in `.json`: every such file there counts as a recording. `.undo` leads back from a redo, `.trim-undo` from
+ * a trim, and `.trimming` is there only while a trim is made or undone.
  */
 
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
@@ -21,9 +22,6 @@ const stagingFile = z.object({
   clientStagingId: z.string(),
   segments: z.array(z.object({ text: z.string() })),
 })
-
-/** `.undo` leads back from a redo, `.trim-undo` from a trim; `.trimming` is there only while a trim is made or undone. */
-export type BesideTranscript = '.undo' | '.trim-undo' | '.trimming'
 
 /** The dot matters: one id can be the beginning of another. */
 export function isFileOfRecording(fileName: string, stagingId: StagingId): boolean {
@@ -83,13 +81,12 @@ export function changeStagingFile<Changed extends StagingTranscript | null>(
   })
 }
 
-/** For what is kept beside a transcript, such as the way back from a change. The old file stays whole until the new one is. */
-export async function writeFileBesideTranscript(
-  stagingId: StagingId,
-  extension: BesideTranscript,
-  content: string,
-): Promise<void> {
-  await writeOwnFile(getStagingPath(stagingId, extension), content)
+/** For what is kept beside a transcript. `path` begins like the recording's other files, so that it is deleted with them. */
+export async function writeFileBesideTranscript(path: string, content: string): Promise<void> {
+  // A draft that a crash left is named after the recording too.
+  const draft = `${path}.draft`
+  await rm(draft, { force: true })
+  await writeWholeFile(path, content, { mode: OWNER_ONLY_FILE, draft })
 }
 
 /** Deletes the half-written files that a crash left. */
@@ -102,15 +99,8 @@ export async function removeLeftDrafts(): Promise<void> {
 }
 
 async function store(path: OwnPath, stagingId: StagingId, file: StagingTranscript): Promise<void> {
-  await writeOwnFile(path, JSON.stringify(file))
+  await writeFileBesideTranscript(path, JSON.stringify(file))
   emitStagingFileWritten({ stagingId, title: file.title, version: await readFileVersion(path) })
-}
-
-async function writeOwnFile(path: OwnPath, content: string): Promise<void> {
-  // Named after the recording, so that a draft left by a crash is deleted with it.
-  const draft = `${path}.draft`
-  await rm(draft, { force: true })
-  await writeWholeFile(path, content, { mode: OWNER_ONLY_FILE, draft })
 }
 
 function requireStagingPath(path: string, stagingId: StagingId): OwnPath {

@@ -1,7 +1,7 @@
 /** The silent stretches of a recording. Hours of sound take a while to scan, so they are remembered until the file changes. */
 import { readFile, stat } from 'node:fs/promises'
 import type { OwnPath } from '@main/files/own-folders'
-import { OWNER_ONLY_FILE, writeWholeFile } from '@main/files/whole-file'
+import { writeFileBesideTranscript } from '@main/offline/recordings/staging-file'
 import { runFfmpeg } from '@main/programs/ffmpeg'
 import { createLogger } from '@node/log'
 import { parseJsonAs } from '@shared/schemas'
@@ -72,7 +72,7 @@ async function writeCachedSilences(media: OwnPath, silences: TimeSpan[]): Promis
   try {
     const { size, mtimeMs } = await stat(media)
     const content = JSON.stringify({ v: 1, size, mtimeMs, silences })
-    await writeWholeFile(cachePathOf(media), content, { mode: OWNER_ONLY_FILE })
+    await writeFileBesideTranscript(cachePathOf(media), content)
   } catch (error) {
     log.warn('could not save the silence map:', error)
   }

@@ -123,7 +123,7 @@ async function trimRedoBackup(file: StagingTranscript, kept: TimeSpan): Promise<
   const chapters = backup.chapters && trimChaptersRow(backup.chapters, kept)
   const translations = backup.translations?.map((row) => trimTranslationRow(row, saved, kept))
   const trimmedBackup: RedoBackup = { ...backup, fields, ...(chapters && { chapters }), translations }
-  await writeFileBesideTranscript(clientStagingId, '.undo', JSON.stringify(trimmedBackup))
+  await writeFileBesideTranscript(getStagingPath(clientStagingId, '.undo'), JSON.stringify(trimmedBackup))
 }
 
 function trimChaptersRow<Row extends object>(row: Row, kept: TimeSpan): Row & { chapters_json: string } {

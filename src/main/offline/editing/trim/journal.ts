@@ -58,7 +58,7 @@ export type TrimRecord = z.infer<typeof trimRecord>
 type MediaBackup = '.uncut' | '.before'
 
 export async function writeJournal(stagingId: StagingId, record: TrimRecord): Promise<void> {
-  await writeFileBesideTranscript(stagingId, '.trimming', JSON.stringify(record))
+  await writeFileBesideTranscript(getStagingPath(stagingId, '.trimming'), JSON.stringify(record))
 }
 
 /** The present state. Call it while the transcript is locked: `file` is what it holds. */
@@ -80,7 +80,7 @@ export async function describeState(
     chapters: { ...getLocalChaptersRow(db, id) },
     translations: listLocalTranslationRawRows(db, userId, id),
     notes: listNotesOfRecording(db, userId, id),
-    redoBackup: await readFile(getStagingPath(id, '.undo'), 'utf8').catch(() => null),
+    redoBackup: await readRedoBackupFile(id),
   }
 }
 
@@ -120,19 +120,30 @@ export async function restore(db: Db, row: OfflineSyncRow, record: TrimRecord): 
   // The media goes first: on a full disk, that makes the room for the rest.
   await restoreMedia(pathOf(id, record.backupFile), pathOf(id, record.mediaFile))
   await changeStagingFile(row.staging_json_path, id, async (file) => {
-    if (record.redoBackup === null) await rm(getStagingPath(id, '.undo'), { force: true })
-    else await writeFileBesideTranscript(id, '.undo', record.redoBackup)
     transaction(db, () => {
       if (record.durationSeconds !== null) setTrimmedDuration(db, userId, id, record.durationSeconds)
       restoreLocalChaptersRow(db, id, record.chapters)
       replaceLocalTranslationRows(db, userId, id, record.translations)
       for (const notes of record.notes) changeNotesTexts(db, notes.meeting_session_id, notes)
     })
-    return withFieldsOf(parseJson(record.stagingJson) as StagingTranscript, file)
+    await restoreRedoBackupFile(id, record.redoBackup)
+    const restored = withFieldsOf(parseJson(record.stagingJson) as StagingTranscript, file)
+    // A full disk, which may be why the trim failed, must not fail this too.
+    return JSON.stringify(restored) === JSON.stringify(file) ? null : restored
   })
   const undo = await readRecord(id, '.trim-undo')
   if (undo?.backupFile === record.backupFile) await rm(getStagingPath(id, '.trim-undo'), { force: true })
   await rm(getStagingPath(id, '.trimming'), { force: true })
+}
+
+async function restoreRedoBackupFile(stagingId: StagingId, content: string | null): Promise<void> {
+  if (content === (await readRedoBackupFile(stagingId))) return
+  if (content === null) await rm(getStagingPath(stagingId, '.undo'), { force: true })
+  else await writeFileBesideTranscript(getStagingPath(stagingId, '.undo'), content)
+}
+
+function readRedoBackupFile(stagingId: StagingId): Promise<string | null> {
+  return readFile(getStagingPath(stagingId, '.undo'), 'utf8').catch(() => null)
 }
 
 /** The title and whatever else a trim leaves alone may have changed since. */

@@ -11,23 +11,26 @@ import { getSyncRow } from '@main/database/sync/pending-sync'
 import { computeSha256 } from '@main/files/sha256'
 import { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { removeLeftDrafts } from '@main/offline/recordings/staging-file'
+import { getStagingPath, removeLeftDrafts } from '@main/offline/recordings/staging-file'
+import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
 import { parseJson } from '@shared/json'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { DAY } from '@shared/time/durations'
+import type { TimeSpan } from '@shared/time/spans'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { applyTrim } from './apply-trim'
 import { RecordingTrims } from './trims'
 
 vi.setConfig({ testTimeout: 120_000 })
 
-// The process can't be killed at a chosen write of a test, so from the moment that it says, every write fails.
-const disk = vi.hoisted(() => ({ writesLeft: Infinity }))
+// A test can neither fill a real disk nor kill its own process, so from the moment that it says, all writes fail.
+const disk = vi.hoisted(() => ({ writesLeft: Infinity, isFull: false }))
 
 vi.mock('node:fs/promises', async (importOriginal) => {
   const real = await importOriginal<typeof import('node:fs/promises')>()
@@ -36,7 +39,9 @@ vi.mock('node:fs/promises', async (importOriginal) => {
     (...args: Args) =>
       --disk.writesLeft < 0 ? Promise.reject(new Error('killed')) : write(...args)
   const { writeFile, rename, link, rm } = real
-  return { ...real, writeFile: orDead(writeFile), rename: orDead(rename), link: orDead(link), rm: orDead(rm) }
+  const writeUnlessFull = ((...args: Parameters<typeof writeFile>) =>
+    disk.isFull ? Promise.reject(new Error('ENOSPC: no space left on device')) : writeFile(...args)) as typeof writeFile
+  return { ...real, writeFile: orDead(writeUnlessFull), rename: orDead(rename), link: orDead(link), rm: orDead(rm) }
 })
 
 beforeEach(() => {
@@ -242,30 +247,34 @@ test.each([
   expect(Math.abs(tone - 1000)).toBeLessThan(60)
 })
 
-type Trim = ReturnType<typeof setUpRecording>['trim']
-
 test.each([
-  { change: 'a first trim', run: (trim: Trim) => trim.run({ clientStagingId: ID, startSec: 4, endSec: 14 }) },
-  {
-    change: 'a later trim',
-    isTrimmed: true,
-    run: (trim: Trim) => trim.run({ clientStagingId: ID, startSec: 1, endSec: 8 }),
-  },
-  { change: 'an undo', isTrimmed: true, run: (trim: Trim) => trim.undo(ID) },
-])('a crash at any write of $change leaves the recording as before or as after it', async ({ isTrimmed, run }) => {
+  { change: 'a first trim', isTrimmed: false, kept: { start: 4, end: 14 } },
+  { change: 'a later trim', isTrimmed: true, kept: { start: 1, end: 8 } },
+  { change: 'an undo', isTrimmed: true, kept: null },
+])('a crash at any write of $change leaves the recording as before or as after it', async ({ isTrimmed, kept }) => {
   const { trim, state, files, db } = setUpRecording()
   const whole = async () => ({ ...(await state()), files: files() })
+  const getRow = () => getSyncRow(db, 'row-talk') ?? expect.unreachable()
+  const media = getStagingPath(ID, '.wav')
+  const cutTo = (range: TimeSpan) => {
+    const cut = getStagingPath(ID, '.cut.wav')
+    writeFileSync(cut, `From ${range.start} to ${range.end}`)
+    return applyTrim(db, getRow(), { media, cut, kept: range })
+  }
   const outcomes: unknown[] = []
   const original = await whole()
   let before = original
   for (let writes = 0, isFinished = false; !isFinished; writes++) {
-    if (isTrimmed) await trim.run({ clientStagingId: ID, startSec: 2, endSec: 16 })
+    if (isTrimmed) await cutTo({ start: 2, end: 16 })
     before = await whole()
     disk.writesLeft = writes
-    const reply = await run(trim)
+    const isDone = await (kept ? cutTo(kept) : trim.undo(ID)).then(
+      (reply) => reply?.ok ?? true,
+      () => false,
+    )
     isFinished = disk.writesLeft >= 0
     disk.writesLeft = Infinity
-    expect(reply.ok).toBe(isFinished)
+    expect(isDone).toBe(isFinished)
     await new RecordingTrims(new BusyRecordings()).recover(db)
     await removeLeftDrafts()
     outcomes.push(await whole())
@@ -320,6 +329,19 @@ test('what can not be trimmed says why, and stays as it is', async () => {
   expect([await trim.options(ID), await run(1, 2)]).toMatchObject([{ code: 'NO_MEDIA' }, { code: 'NO_MEDIA' }])
   setCurrentUserId(BEN)
   expect([await trim.status(ID), await run(1, 2)]).toMatchObject([null, { code: 'NOT_FOUND' }])
+})
+
+test('a disk that fills up during a trim leaves the recording as it was', async () => {
+  const { trim, state, files, page } = setUpRecording()
+  const [before, filesBefore] = [await state(), files()]
+  page.push = () => {
+    disk.isFull = true
+    return true
+  }
+  const reply = await trim.run({ clientStagingId: ID, startSec: 4, endSec: 14 })
+  disk.isFull = false
+  expect(reply).toMatchObject({ code: 'CUT_FAILED', error: AUDIO_PROBLEMS.DISK_FULL })
+  expect([await state(), files()]).toEqual([before, filesBefore])
 })
 
 test('after 30 days the uncut sound is deleted, and the trimmed recording stays', async () => {

@@ -1,0 +1,113 @@
+import { execFileSync } from 'node:child_process'
+import { renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
+import { parseOwnPath } from '@main/files/own-folders'
+import { setCurrentUserId } from '@main/session'
+import { asStagingId } from '@shared/ids'
+import { ADA, BEN } from '@test/fixtures/database'
+import { addLocalRecording } from '@test/fixtures/local-recording'
+import { setUpStoredData } from '@test/fixtures/stored-data'
+import { expect, test } from 'vitest'
+import { probeMedia } from '../trim/cut-media'
+import { exportCut, validRanges } from './export-cut'
+import { parseSilenceDetect } from './silences'
+
+const ID = asStagingId('a')
+
+/** Sound in every other two seconds. */
+const TONES = "aevalsrc='0.5*sin(880*PI*t)*lt(mod(t,4),2)':s=16000:d=11"
+const PICTURE = ['-f', 'lavfi', '-i', 'testsrc=size=32x32:rate=10:d=11']
+
+function setUpMedia(extension = '.wav', ...options: string[]) {
+  const stored = setUpStoredData()
+  const { audioPath } = addLocalRecording(stored.db, stored.userDataDir, ADA, { clientStagingId: ID })
+  const path = audioPath.replace(/\.wav$/, extension)
+  execFileSync('ffmpeg', ['-y', '-v', 'error', '-f', 'lavfi', '-i', TONES, ...options, path])
+  return {
+    ...stored,
+    path,
+    media: parseOwnPath(path) ?? expect.unreachable(),
+    map: stored.desktop.offline.media.silenceMap,
+  }
+}
+
+test('the silences of a recording are scanned once until its sound changes, and only for its owner', async () => {
+  const { map, path, db } = setUpMedia()
+  upsertLocalAudioPath(db, ADA, 'in-cloud', path)
+  utimesSync(path, 1, 1)
+  const near = (time: number) => expect.closeTo(time, 1)
+  const silences = [
+    { start: near(2), end: near(4) },
+    { start: near(6), end: near(8) },
+    { start: near(10), end: near(11) },
+  ]
+  expect(await map({ stagingId: ID })).toEqual({ ok: true, silences })
+  writeFileSync(path, Buffer.alloc(statSync(path).size))
+  utimesSync(path, 1, 1)
+  expect(await map({ transcriptId: 'in-cloud' })).toEqual({ ok: true, silences })
+  utimesSync(path, 2, 2)
+  expect(await map({ stagingId: ID })).toMatchObject({ code: 'FAILED' })
+
+  expect(await map({ stagingId: asStagingId('gone'), transcriptId: 'in-cloud' })).toMatchObject({ code: 'NO_MEDIA' })
+  setCurrentUserId(BEN)
+  expect(await map({ stagingId: ID })).toMatchObject({ code: 'NO_MEDIA' })
+})
+
+test.each([
+  {
+    about: 'pairs',
+    lines: ['silence_start: -0.02', 'silence_end: 3.25 | x', 'silence_start: 5'],
+    found: [
+      [0, 3.25],
+      [5, 9],
+    ],
+  },
+  { about: 'an end that is no later', lines: ['silence_start: 4', 'silence_end: 4', 'silence_end: 5'], found: [] },
+  { about: 'a second start', lines: ['silence_start: 1', 'silence_start: 2', 'silence_end: 3'], found: [[2, 3]] },
+  { about: 'a start past the end', lines: ['silence_start: 9'], found: [] },
+])('ffmpeg reports $about', ({ lines, found }) => {
+  expect(parseSilenceDetect(lines, 9)).toEqual(found.map(([start, end]) => ({ start, end })))
+})
+
+test.each([
+  { extension: '.wav', options: [], hasVideo: false },
+  { extension: '.webm', options: PICTURE, hasVideo: true },
+])(
+  'chosen parts of a $extension file become one MP4, however many they are',
+  async ({ extension, options, hasVideo }) => {
+    const { media, userDataDir } = setUpMedia(extension, ...options)
+    const target = join(userDataDir, "the cut's.mp4")
+    const heard: number[] = []
+    const run = { signal: new AbortController().signal, onProgress: (seconds: number) => heard.push(seconds) }
+    // More than one run of ffmpeg takes.
+    const many = Array.from({ length: 105 }, (_, index) => ({ start: index / 10, end: index / 10 + 0.1 }))
+    for (const [ranges, length] of [
+      [
+        [
+          { start: 4, end: 6 },
+          { start: 0, end: 2 },
+        ],
+        4,
+      ],
+      [many, 10.5],
+    ] as const) {
+      await exportCut(media, validRanges(ranges) ?? [], target, run)
+      const cut = join(userDataDir, 'offline-staging', `${length}.mp4`)
+      renameSync(target, cut)
+      const probe = await probeMedia(parseOwnPath(cut) ?? expect.unreachable())
+      expect(probe).toMatchObject({ hasAudio: true, hasVideo })
+      expect(Math.abs((probe?.duration ?? 0) - length)).toBeLessThan(0.5)
+      rmSync(cut)
+    }
+    expect(heard.at(-1)).toBeCloseTo(10.5, 0)
+  },
+)
+
+test('one range that makes no sense refuses the whole cut', () => {
+  const range = { start: 1, end: 2 }
+  for (const bad of [{ start: 1, end: 1 }, { start: -1, end: 2 }, { start: 'x', end: 2 }, null]) {
+    expect(validRanges([range, bad])).toBeNull()
+  }
+  expect(validRanges(Array(20_001).fill(range))).toBeNull()
+})
