@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { OpenRecording } from './open-recording'
 import { neighbours, readerBackWay, readReaderList } from './reader-list'
 import { pickSmartDefaultTab, tabFromParam } from './tabs'
 
@@ -37,7 +38,10 @@ test('the page opens where the link points, else on the first tab with something
   expect(['Transcript', 'actions', 'translated', 'nonsense', null].map(tabFromParam)).toEqual([
     ...['transcript', 'action-items', 'transcript', null, null],
   ])
-  expect(pickSmartDefaultTab('Ask Robin', ' ')).toBe('notes')
-  expect(pickSmartDefaultTab('', ' ')).toBe('transcript')
-  expect(pickSmartDefaultTab('Ask Robin', 'March')).toBe('summary')
+
+  const first = (summaryMarkdown: string, originalContent: string, hasNotes = false) =>
+    pickSmartDefaultTab({ detail: { summaryMarkdown, hasNotes }, fallback: { originalContent } } as OpenRecording)
+  expect([first('March', 'Ask Robin'), first(' ', 'Ask Robin'), first('', '', true), first(' ', ' ')]).toEqual([
+    ...['summary', 'notes', 'notes', 'transcript'],
+  ])
 })

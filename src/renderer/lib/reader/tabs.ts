@@ -1,3 +1,4 @@
+import type { OpenRecording } from './open-recording'
 import type { ReaderTab } from './page'
 
 /** As links from notifications and from earlier versions name the tabs. */
@@ -18,8 +19,9 @@ export function tabFromParam(param: unknown): ReaderTab | null {
   return typeof param === 'string' ? (TAB_BY_PARAM[param.toLowerCase()] ?? null) : null
 }
 
-/** Notes count only where the recording has a tab for them. */
-export function pickSmartDefaultTab(notes: string | null | undefined, summary: string | null | undefined): ReaderTab {
-  if (summary?.trim()) return 'summary'
-  return notes?.trim() ? 'notes' : 'transcript'
+/** The first tab with something written. */
+export function pickSmartDefaultTab({ detail, fallback }: Pick<OpenRecording, 'detail' | 'fallback'>): ReaderTab {
+  if (detail.summaryMarkdown?.trim()) return 'summary'
+  const localNotes = [fallback?.originalContent, fallback?.enhancedContent].some((text) => text?.trim())
+  return detail.hasNotes || localNotes ? 'notes' : 'transcript'
 }

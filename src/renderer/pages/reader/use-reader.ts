@@ -9,21 +9,33 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { ReaderPage, ReaderTab } from '@renderer/lib/reader/page'
 import { createPlaybackClock } from '@renderer/lib/reader/playback-clock'
 import { pickSmartDefaultTab, tabFromParam } from '@renderer/lib/reader/tabs'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { isNonEmptyText } from '@shared/json'
 import type { Seconds } from '@shared/time/durations'
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { useNavigationType } from 'react-router'
+
+/** Back leads to the tab that was open. */
+const lastTabs = new Map<string, ReaderTab>()
+
+onSignOutCleanup(() => lastTabs.clear())
 
 /** What the parts of the page share, and what each can ask of the others. */
-export function useReader({ detail }: OpenRecording, leave: () => void): { page: ReaderPage; tab: ReaderTab } {
+export function useReader(recording: OpenRecording, leave: () => void): { page: ReaderPage; tab: ReaderTab } {
+  const { id, detail } = recording
+  const isReturn = useNavigationType() === 'POP'
   const [clock] = useState(createPlaybackClock)
-  const [tab, showTab] = useState(() => pickSmartDefaultTab(null, detail.summaryMarkdown))
-  const hasPicked = useRef(false)
   const waitingForSummary = useWaitedForSummary(detail)
+  const [tab, showTab] = useState(
+    () => (isReturn && lastTabs.get(id)) || (waitingForSummary ? 'transcript' : pickSmartDefaultTab(recording)),
+  )
+  const hasPicked = useRef(false)
   const [question, setQuestion] = useState<string | null>(null)
   /** Asked for before there was a player. */
   const pendingTime = useRef<Seconds>(null)
   const stopFlash = useRef<() => void>(null)
   useEffect(() => () => stopFlash.current?.(), [])
+  useEffect(() => void lastTabs.set(id, tab), [id, tab])
 
   const page = useMemo<ReaderPage>(() => {
     function openTab(tab: ReaderTab) {
