@@ -78,7 +78,7 @@ export const readerFrameWords = defineWords('desktop', {
   readerKeysThese: 'Show these shortcuts',
 
   v2ReaderKeptLocal: 'Kept on this computer',
-  v2ReaderKeptLocalHint: 'Nothing of this recording is sent to the cloud.',
+  v2ReaderKeptLocalHint: 'Reading and changing it here sends nothing to the cloud.',
   v2ReaderKeptCloud: 'In the cloud',
 
   readerVideo: 'Video',
