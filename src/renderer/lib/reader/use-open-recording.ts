@@ -41,8 +41,8 @@ export function useOpenRecording(id: string): RecordingToOpen {
   // The id may be that of a recording on this computer, which no request may name.
   const mayLoad = isLocalOnlyTranscriptId(id) || (resolution !== undefined && !redirect)
   const { data, error, failureReason, refetch } = useTranscript(mayLoad ? id : '')
-  // The cache keeps the last good reply, also of a recording that has been deleted since.
-  const detail = isLocalTranscriptNotFound(error) ? undefined : data
+  // The cache keeps the last good reply, also of a recording that was deleted since, or is no longer shared.
+  const detail = isMissing(error) ? undefined : data
 
   const failure = detail ? null : (error ?? failureReason)
   const restored = useQuery({
@@ -82,6 +82,11 @@ export function useOpenRecording(id: string): RecordingToOpen {
     isKnown: resolution?.kind === 'transcript',
     refetch,
   }
+}
+
+/** Deleted, or none that this person may see. */
+export function isMissing(error: unknown): boolean {
+  return isLocalTranscriptNotFound(error) || [403, 404].includes(statusOf(error))
 }
 
 /** The service may keep them under any of the recording's ids. */

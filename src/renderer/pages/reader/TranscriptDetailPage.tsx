@@ -4,15 +4,13 @@ import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
-import { statusOf } from '@renderer/lib/errors/friendly'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { hasText } from '@renderer/lib/library/detail'
-import { isLocalTranscriptNotFound } from '@renderer/lib/library/local-detail'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
-import { type RecordingToOpen, useOpenRecording } from '@renderer/lib/reader/use-open-recording'
+import { isMissing, type RecordingToOpen, useOpenRecording } from '@renderer/lib/reader/use-open-recording'
 import { asStagingId } from '@shared/ids'
 import { localIdOf } from '@shared/recordings/ids'
 import { Link, Navigate, useLocation, useParams } from 'react-router'
@@ -48,9 +46,7 @@ function isBeingTranscribed({ detail }: OpenRecording): boolean {
 function Failure({ failure, isKnown, refetch }: Omit<RecordingToOpen, 'failure'> & { failure: Error }) {
   const { t } = useT(readerFrameWords)
   const common = useT(commonWords)
-  const status = statusOf(failure)
-  const isMissing = isLocalTranscriptNotFound(failure) || (!isKnown && (status === 404 || status === 403))
-  if (!isMissing) {
+  if (isKnown || !isMissing(failure)) {
     return (
       <EmptyState
         role="alert"

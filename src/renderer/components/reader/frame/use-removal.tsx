@@ -5,6 +5,7 @@ import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
 import { removeSharedRecording, trashRecording } from '@renderer/lib/reader/recording-actions'
+import { errorCode } from '@shared/errors'
 import { ListX, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { readerFrameWords } from './words'
@@ -28,7 +29,8 @@ export function useRemoval(recording: OpenRecording): MoreMenuPart {
     } catch (error) {
       console.warn(`[Reader] ${isRecipient ? 'remove shared' : 'delete'} failed:`, error)
       const heading = t(isRecipient ? 'v2ReaderRemoveSharedFailed' : 'v2ReaderDeleteFailed')
-      notify('error', heading, { body: friendlyErrorMessage(error) })
+      const isSyncing = errorCode(error) === 'SYNCING'
+      notify('error', heading, { body: isSyncing ? t('readerDeleteSyncing') : friendlyErrorMessage(error) })
       return false
     }
   }

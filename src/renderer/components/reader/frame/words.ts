@@ -55,6 +55,7 @@ export const readerFrameWords = defineWords('desktop', {
   readerUndoFailed: 'The recording is still in the trash',
   v2ReaderDeleted: 'Recording deleted',
   v2ReaderDeleteFailed: 'The recording was not deleted',
+  readerDeleteSyncing: 'It is being sent to the cloud just now. Try again when that is done.',
   readerRemoveShared: 'Remove from my list',
   readerRemoveSharedTitle: 'Remove from your list?',
   readerRemoveSharedBody: 'Only your own list changes. The recording stays with the person who shared it.',
