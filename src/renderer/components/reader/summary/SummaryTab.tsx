@@ -9,6 +9,7 @@ import { summaryStyleOf } from '@shared/summary/styles'
 import { useQuery } from '@tanstack/react-query'
 import { Sparkles } from 'lucide-react'
 import { useAfterStopData } from '../processing/use-after-stop'
+import { TalkDetails } from '../speakers/TalkDetails'
 import { ActionItemRow } from './ActionItemRow'
 import { AiDetails } from './AiDetails'
 import { LocalSummaryCloudOffer } from './cloud-summary'
@@ -42,7 +43,10 @@ export function SummaryTab({ recording }: { recording: OpenRecording }) {
         actionItems={detail.actionItems.length > 0 && <ActionItems recording={recording} />}
       />
       <WriteAgain recording={recording} data={data} />
-      <AiDetails recording={recording} />
+      <div className="flex flex-col gap-2">
+        <TalkDetails recording={recording} />
+        <AiDetails recording={recording} />
+      </div>
     </div>
   )
 }

@@ -1,6 +1,6 @@
+import type { SpeakerVoice } from '@renderer/components/transcript/speakers/use-speaker-voices'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { useT } from '@renderer/lib/i18n'
-import type { SpeakerVoice } from './use-speaker-voices'
 import { textWords } from './words'
 
 /** Who speaks. With `onRename` a click names this voice in the whole recording. */

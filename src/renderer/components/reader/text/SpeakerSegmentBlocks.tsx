@@ -1,3 +1,4 @@
+import { useSpeakerVoices } from '@renderer/components/transcript/speakers/use-speaker-voices'
 import type { CloudTranscriptSegment, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { SECOND } from '@shared/time/durations'
 import { useMemo } from 'react'
@@ -5,7 +6,6 @@ import { moveBetweenTimes } from './move-between-times'
 import { SpeakerBadge } from './SpeakerBadge'
 import { SpokenRow, usePlayFromClick } from './SpokenRow'
 import { toSegmentBlocks } from './segment-blocks'
-import { useSpeakerVoices } from './use-speaker-voices'
 
 interface SpeakerSegmentBlocksProps {
   segments: CloudTranscriptSegment[]

@@ -1,3 +1,4 @@
+import type { SpeakerVoice } from '@renderer/components/transcript/speakers/use-speaker-voices'
 import type { TranscriptParagraph } from '@renderer/lib/reader/transcript-lines'
 import type { MomentPin } from '@shared/notes/moments'
 import { SECOND } from '@shared/time/durations'
@@ -8,7 +9,6 @@ import { SpeakerBadge } from './SpeakerBadge'
 import { SpokenLines } from './SpokenLines'
 import { SpokenRow } from './SpokenRow'
 import type { RenameSpeaker } from './TranscriptText'
-import type { SpeakerVoice } from './use-speaker-voices'
 
 interface SpokenParagraphProps {
   index: number

@@ -48,15 +48,15 @@ export function usePlayFromClick(): (event: MouseEvent) => void {
       target instanceof Element &&
       target.closest<HTMLElement>('[data-reader-clip-start], [data-reader-clip-line], [data-play-from]')
     if (!spoken) return
+    const { readerClipStart, readerClipLine, playFrom } = spoken.dataset
+    const isAmongWords = playFrom === undefined
     // The second click of two selects the word, so the first one is taken back.
-    if (detail === 2) {
+    if (isAmongWords && detail === 2) {
       if (!before.current.isPlaying) clock.media()?.pause()
       seek(before.current.time)
     }
-    // A click also ends a selection.
-    if (detail > 1 || !getSelection()?.isCollapsed) return
+    if (isAmongWords && (detail > 1 || !getSelection()?.isCollapsed)) return
     before.current = { time: clock.now() ?? 0, isPlaying: clock.playing() }
-    const { readerClipStart, readerClipLine, playFrom } = spoken.dataset
     seek(Number(readerClipStart ?? readerClipLine ?? playFrom))
     play()
   }

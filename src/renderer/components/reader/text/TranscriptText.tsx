@@ -1,3 +1,4 @@
+import { type SpeakerVoices, useSpeakerVoices } from '@renderer/components/transcript/speakers/use-speaker-voices'
 import type { TranscriptLayout, TranscriptParagraph } from '@renderer/lib/reader/transcript-lines'
 import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { type MomentPin, pinsForLines } from '@shared/notes/moments'
@@ -8,7 +9,6 @@ import { SpokenParagraph } from './SpokenParagraph'
 import { usePlayFromClick } from './SpokenRow'
 import { useFollowAlong } from './use-follow-along'
 import { useGradually } from './use-gradually'
-import { type SpeakerVoices, useSpeakerVoices } from './use-speaker-voices'
 
 /** What the browser draws or skips as one. It watches every part on each frame, so hours of speech make some hundred. */
 const PARAGRAPHS_A_PART = 8

@@ -1,0 +1,83 @@
+import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { inReader, openRecording } from '@test/pages/reader-page'
+import { render } from '@test/pages/render'
+import { beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { TranscriptTab } from '../TranscriptTab'
+import { TranscriptFindReplace } from './TranscriptFindReplace'
+
+const REPLACE = 'POST /transcripts/t1/text/replace'
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+beforeEach(() => storeSession())
+
+function open(id: string) {
+  const segments = ['Jon said hi.', 'Then Jon left.'].map((text, index) => ({
+    text,
+    start: index * 1000,
+    end: index * 1000 + 900,
+  }))
+  const recording = openRecording({ id, segments, words: [], summaryMarkdown: 'Jon left.' })
+  render(
+    inReader(
+      <div data-reader-transcript-scroll>
+        <TranscriptFindReplace recording={recording} />
+        <p data-reader-summary>Jon left.</p>
+        <TranscriptTab recording={recording} />
+      </div>,
+    ),
+  )
+}
+
+function select(element: Element | null, start: number, end: number) {
+  const text = element?.firstChild as Text
+  getSelection()?.setBaseAndExtent(text, start, text, end)
+  document.dispatchEvent(new MouseEvent('mouseup', { bubbles: true }))
+}
+
+test('the selected word is replaced alone, and one that is gone is said to be so', async () => {
+  const cloud = fakeCloud()
+  cloud.answer(REPLACE, json({ success: true, transcriptId: 't1', replacements: 1 }), json({}, 409))
+  open('t1')
+  await expect.element(page.getByText('Then Jon left.')).toBeVisible()
+  select(document.querySelectorAll('[data-reader-text-line]')[1] ?? null, 5, 8)
+  await button('Correct').click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('2 of 2')
+  await userEvent.keyboard('John{Enter}')
+  await expect.poll(() => cloud.requestsOf(REPLACE).length).toBe(1)
+  expect(await cloud.requestsOf(REPLACE)[0]?.json()).toEqual({
+    find: 'Jon',
+    replace: 'John',
+    addToDictionary: false,
+    occurrence: 1,
+  })
+  await button('Replace').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('changed meanwhile')
+})
+
+test('a word of the summary is replaced there and everywhere in the words', async () => {
+  const cloud = fakeCloud()
+  cloud.answer(REPLACE, json({ success: true, transcriptId: 't1', replacements: 2, summaryReplacements: 1 }))
+  open('t1')
+  select(document.querySelector('[data-reader-summary]'), 0, 3)
+  await button('Correct').click()
+  await userEvent.keyboard('John')
+  await button('Replace all').click()
+  await expect.poll(() => cloud.requestsOf(REPLACE).length).toBe(1)
+  expect(await cloud.requestsOf(REPLACE)[0]?.json()).toMatchObject({ summary: true })
+})
+
+test('in a recording kept here words are only found, and nothing is sent', async () => {
+  const cloud = fakeCloud()
+  open('local:a')
+  select(document.querySelector('[data-reader-text-line]'), 0, 3)
+  await userEvent.keyboard('{Control>}h{/Control}')
+  await userEvent.keyboard('jon')
+  await expect.element(page.getByRole('status')).toHaveTextContent('1 of 2')
+  await expect.poll(() => CSS.highlights.get('reader-find')?.size).toBe(2)
+  await expect.element(button('Replace all')).not.toBeInTheDocument()
+  await expect.element(button('Correct')).not.toBeInTheDocument()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('search')).not.toBeInTheDocument()
+  expect(cloud.requestsOf()).toEqual([])
+})

@@ -1,0 +1,92 @@
+import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
+import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
+import { fakeReaderPage, inReader } from '@test/pages/reader-page'
+import { render } from '@test/pages/render'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { TranscriptText } from './TranscriptText'
+
+const SPEAKERS = [{ id: 'a', label: 'A', displayName: 'Priya Nair' }]
+
+const segments = ['Jon said hi.', 'Then Jon left.', 'All were glad.'].map((text, index) => {
+  const words = text
+    .split(' ')
+    .map((word, at) => ({ text: word, start: index * 5000 + at * 500, end: index * 5000 + at * 500 + 300 }))
+  return { text, start: index * 5000, end: index * 5000 + 1300, speaker: index < 2 ? 'A' : 'B', words }
+})
+const layout = layOutTranscript({ segments, words: [] })
+
+function draw(onRename?: (speaker: TranscriptSpeaker, name: string) => Promise<boolean>) {
+  const reader = fakeReaderPage()
+  const media = { currentTime: 0, played: { length: 1 }, paused: true }
+  render(inReader(<TranscriptText layout={layout} speakers={SPEAKERS} pins={[]} onRename={onRename} />, reader))
+  const marked = () => {
+    const texts = (mark: string) => [...document.querySelectorAll(`[${mark}=true]`)].map((each) => each.textContent)
+    return [...texts('data-reader-active'), ...texts('data-reader-word-active')]
+  }
+  return {
+    reader,
+    marked,
+    playAt(second: number) {
+      media.currentTime = second
+      reader.clock.publish(media as unknown as HTMLMediaElement)
+    },
+  }
+}
+
+test('the spoken line and word are marked without drawing the words again', async () => {
+  const { marked, playAt } = draw()
+  await expect.element(page.getByText('said')).toBeVisible()
+  expect(marked()).toEqual([])
+  const drawn = new MutationObserver(() => {})
+  drawn.observe(document.body, { subtree: true, childList: true, characterData: true })
+  const seen = [0.6, 0.9, 5.1, 10.2].map((second) => {
+    playAt(second)
+    return marked()
+  })
+  expect(seen).toEqual([
+    ['Jon said hi.', 'said'],
+    ['Jon said hi.'],
+    ['Then Jon left.', 'Then'],
+    ['All were glad.', 'All'],
+  ])
+  expect(drawn.takeRecords()).toEqual([])
+})
+
+test('a click on a word plays from there, a double click only selects it, and the arrow keys lead from time to time', async () => {
+  const { reader } = draw()
+  await page.getByText('left.').click()
+  expect(reader.seek).toHaveBeenLastCalledWith(6)
+  expect(reader.play).toHaveBeenCalledTimes(1)
+  await page.getByText('glad.').dblClick()
+  expect(reader.seek).toHaveBeenLastCalledWith(0)
+
+  page.getByRole('button', { name: 'Play from 0:00' }).element().focus()
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  expect(reader.seek).toHaveBeenLastCalledWith(5)
+})
+
+test('a rename that is not saved keeps the typed name, and a blank one changes nothing', async () => {
+  const onRename = vi.fn(async () => false)
+  draw(onRename)
+  const name = page.getByRole('textbox')
+  await page.getByRole('button', { name: 'Priya Nair' }).first().click()
+  await userEvent.keyboard('Aiko{Enter}')
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await expect.element(name).toHaveValue('Aiko')
+  onRename.mockResolvedValue(true)
+  await userEvent.keyboard('{Enter}')
+  await expect.element(name).not.toBeInTheDocument()
+  expect(onRename.mock.calls).toEqual([
+    [SPEAKERS[0], 'Aiko'],
+    [SPEAKERS[0], 'Aiko'],
+  ])
+
+  await page.getByRole('button', { name: 'Priya Nair' }).first().click()
+  await name.fill('  ')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(name).not.toBeInTheDocument()
+  expect(onRename).toHaveBeenCalledTimes(2)
+  // No row names the other voice.
+  await expect.element(page.getByRole('button', { name: 'Speaker B' })).not.toBeInTheDocument()
+})

@@ -1,0 +1,111 @@
+import { transcriptFullText } from '@renderer/lib/transcript/full-text'
+import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
+import { describe, expect, test } from 'vitest'
+import { followAt, lineIndexForTime } from './follow-along'
+import { layOutTranscript, lineText } from './transcript-lines'
+
+const line = (start: number, text: string, more: Partial<CloudTranscriptSegment> = {}): CloudTranscriptSegment => ({
+  start,
+  end: start + 1000,
+  text,
+  ...more,
+})
+const timed = (start: number, text: string, ...words: string[]) =>
+  line(start, text, {
+    words: words.map((word, at) => ({ text: word, start: start + at * 100, end: start + at * 100 + 50 })),
+  })
+
+describe('the layout of a transcript', () => {
+  test('words keep the blanks of their line, and a line without timed words shares its time among them', () => {
+    const segments = [
+      timed(0, "Don't go.", ' Don', "'t", ' go', '.'),
+      timed(1000, '今日は', '今日', 'は'),
+      line(2000, 'hello  there', { end: 4000 }),
+      line(4000, '  '),
+    ]
+    const { lines, words } = layOutTranscript({ segments, words: [] })
+    expect(lines.map((each) => [lineText(each), each.isTimed])).toEqual([
+      ["Don't go.", true],
+      ['今日は', true],
+      ['hello there', false],
+    ])
+    expect(words.slice(-2).map(({ start, end }) => [start, end])).toEqual([
+      [2000, 3000],
+      [3000, 4000],
+    ])
+  })
+
+  test('a paragraph ends with its speaker, at a sentence with a pause, after a silence, and when it is full', () => {
+    const long = Array.from({ length: 121 }, () => 'word')
+    const segments = [
+      line(0, 'One.', { speaker: 'A' }),
+      line(1500, 'Two.', { speaker: 'A' }),
+      line(4000, 'Three', { speaker: 'A' }),
+      line(10_000, 'four', { speaker: 'A' }),
+      line(16_001, 'five', { speaker: 'A' }),
+      line(17_001, 'Six', { speaker: 'B', speakerOverride: 'Eve' }),
+      line(18_001, long.join(' '), { speaker: 'B' }),
+    ]
+    const { paragraphs } = layOutTranscript({ segments, words: [] })
+    expect(paragraphs.map(({ speaker, lines }) => [speaker, ...lines.map(({ words }) => words.length)])).toEqual([
+      ['A', 1, 1],
+      ['A', 1, 1],
+      ['A', 1],
+      ['Eve', 1],
+      ['B', 120],
+      ['B', 1],
+    ])
+  })
+
+  test('words that a service lists apart find their lines', () => {
+    const words = [0, 500, 1000].map((start) => ({ text: `w${start}`, start, end: start + 100 }))
+    const { lines } = layOutTranscript({ segments: [line(0, 'w0 w500'), line(1000, 'w1000')], words })
+    expect(lines.map((each) => [lineText(each), each.isTimed])).toEqual([
+      ['w0 w500', true],
+      ['w1000', true],
+    ])
+  })
+})
+
+test('one line and one word are spoken at a time, and no word between two', () => {
+  const lines = [
+    { start: 0, first: 0, last: 1 },
+    { start: 10, first: 2, last: 2 },
+  ]
+  const words = [{ start: 0, end: 1 }, { start: 3, end: 4 }, { start: 10 }]
+  const at = (time: number) => Object.values(followAt(lines, words, 1, time))
+  expect([-5, 0, 2, 3.5, 9, 10, 12, Number.NaN].map(at)).toEqual([
+    [-1, -1],
+    [0, 0],
+    [0, -1],
+    [0, 1],
+    [0, -1],
+    [1, 2],
+    [1, -1],
+    [-1, -1],
+  ])
+})
+
+test.each([
+  [[0, 10, 20], 9.8, 1],
+  [[0, 10, 20], 25, 2],
+  [[5, 10], 1, 0],
+  [[], 1, -1],
+])('of the lines at %j, second %d belongs to number %d', (starts, time, expected) => {
+  expect(lineIndexForTime(starts, time)).toBe(expected)
+})
+
+test('the full text names each turn with its time, and reads a name that was typed for one line as it is', () => {
+  const speakers = [{ id: '1', label: 'A', displayName: 'Priya Nair' }]
+  const segments = [
+    line(3_725_000, 'Hello.', { speaker: 'A' }),
+    line(3_726_000, 'Are you there?', { speaker: 'a ' }),
+    line(3_727_000, 'Yes.', { speaker: 'speaker_2' }),
+    line(3_728_000, 'Me too.', { speaker: 'A', speakerOverride: 'Eve' }),
+  ]
+  expect(transcriptFullText({ segments, speakers, fullText: '' } as unknown as TranscriptDetail)).toBe(
+    ['Priya Nair (01:02:05): Hello. Are you there?', 'Speaker B (01:02:07): Yes.', 'Eve (01:02:08): Me too.'].join(
+      '\n\n',
+    ),
+  )
+})
