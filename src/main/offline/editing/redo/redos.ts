@@ -17,6 +17,7 @@ import { resolveDiarizationModelPaths } from '@main/offline/speakers/model-paths
 import { diarizeMsPerAudioMinute } from '@main/offline/speakers/pace'
 import { transcodeToWav } from '@main/offline/transcribe/audio/transcode'
 import { createLogger } from '@node/log'
+import { engineLanguage } from '@node/speech/language'
 import { AppError, errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
@@ -59,7 +60,8 @@ interface Plan {
     work: RedoWork,
     file: StagingTranscript,
   ): Promise<Pick<StagingTranscript, 'segments'> & Partial<StagingTranscript>>
-  step: Partial<LocalWorkStep>
+  /** How it is listed while it waits. */
+  step: Pick<LocalWorkStep, 'task'> & Partial<LocalWorkStep>
 }
 
 /** Runs one redo at a time for the whole application, and none while a meeting records on this computer. */
@@ -101,7 +103,8 @@ export class LocalRedoRunner {
   }
 
   async requestTranscript(row: OfflineSyncRow, request: z.infer<typeof transcriptRedo>) {
-    const { language, accurate = false, keepNames } = request
+    const { accurate = false, keepNames } = request
+    const language = engineLanguage(request.language)
     const refused = this.#refusalOf(row) ?? this.#refusalOfSound(row)
     if (refused) return refused
     const file = await readStagingFile(row.staging_json_path, row.client_staging_id)
@@ -114,7 +117,7 @@ export class LocalRedoRunner {
       work: async (work, before) => ({
         segments: await transcribeAgain(this.needs, work, before, { model, language }),
         sttModelId: model.modelId,
-        language: language || before.language,
+        language: language === 'auto' ? before.language : language,
       }),
     })
   }
@@ -139,7 +142,7 @@ export class LocalRedoRunner {
 
   /** For a recording that goes to the Trash. Its lines stay as they are. */
   cancel(stagingId: StagingId): void {
-    this.#redos.get(stagingId)?.controller.abort()
+    this.#redos.get(stagingId)?.controller.abort(new AppError('CANCELLED', 'cancelled'))
   }
 
   async stop(): Promise<void> {
@@ -156,11 +159,9 @@ export class LocalRedoRunner {
     if (!release) return RECORDING_BUSY
     const redo: Redo = { kind: plan.kind, state: 'queued', controller: new AbortController() }
     this.#redos.set(id, redo)
-    const stepId = `redo-${plan.kind}:${id}`
     const subject = subjectOf(row, file)
-    const { tracker } = this.needs
-    const endStep = tracker.beginLocalWork({
-      ...{ id: stepId, userId, clientStagingId: id, subject, task: 'other', state: 'waiting' },
+    const endStep = this.needs.tracker.beginLocalWork({
+      ...{ id: `redo-${plan.kind}:${id}`, userId, clientStagingId: id, subject, state: 'waiting' },
       ...plan.step,
     })
     this.#send(row, { kind: plan.kind, state: 'queued' })
@@ -169,14 +170,10 @@ export class LocalRedoRunner {
       try {
         await this.#waitForMeeting(redo.controller.signal)
         redo.state = 'running'
-        tracker.updateLocalWork(stepId, { state: 'running', startedAt: Date.now() })
         this.#send(row, { kind: plan.kind, state: 'running' })
-        // The pass over the whole recording lists its own progress.
-        if (plan.kind === 'transcript') endStep()
-        await this.#redo(row, plan, redo, {
-          subject,
-          onSpeakersProgress: (percent) => tracker.updateLocalWork(stepId, { percent }),
-        })
+        // From here on, each part of the work lists its own progress.
+        endStep()
+        await this.#redo(row, plan, redo, subject)
       } catch (error) {
         log.warn(`${plan.kind} of ${id}: ${errorMessage(error)}`)
         outcome = { state: 'failed', error: errorMessage(error) }
@@ -197,7 +194,7 @@ export class LocalRedoRunner {
     row: OfflineSyncRow,
     plan: Plan,
     { controller: { signal } }: Redo,
-    shown: Pick<RedoWork, 'subject' | 'onSpeakersProgress'>,
+    subject: string | null,
   ): Promise<void> {
     const { db } = this.needs
     const { client_staging_id: id, user_id: userId, staging_json_path: path } = row
@@ -206,16 +203,14 @@ export class LocalRedoRunner {
     const before = await readStagingFile(path, id)
     const redone = await withTemporaryFolder(async (folder) => {
       const wavPath = await transcodeToWav(media, folder, { signal })
-      return plan.work({ ...shown, userId, clientStagingId: id, wavPath, signal }, before)
+      return plan.work({ userId, clientStagingId: id, subject, wavPath, signal }, before)
     })
     await changeStagingFile(path, id, async (file) => {
       // A sync that overtook the redo has sent the old lines.
       const now = getSyncRowByStagingId(db, userId, id)
       if (!now || this.#refusalOfSound(now)) throw new AppError(IN_CLOUD.code, IN_CLOUD.error)
       const speakerNames =
-        plan.keepNames === false
-          ? undefined
-          : carrySpeakerNames(file.segments, file.speakerNames ?? {}, redone.segments)
+        plan.keepNames === false ? {} : carrySpeakerNames(file.segments, file.speakerNames ?? {}, redone.segments)
       const changes = { ...redone, speakersPending: false, speakerNames }
       if (plan.kind === 'transcript') return replaceLines(db, userId, file, changes)
       await writeRedoBackup(db, userId, file, plan.kind)

@@ -5,12 +5,13 @@ import {
   type FinalPassNeeds,
   runLiveFinalTranscript,
 } from '@main/offline/live-session/final-pass/final-transcript-runner'
+import { diarizeMsPerAudioMinute } from '@main/offline/speakers/pace'
 import { attributeSpeakersPostHoc } from '@main/offline/speakers/post-hoc'
 import { mergeSegmentSpeakers } from '@node/speakers/align'
-import { engineLanguage } from '@node/speech/language'
 import { readWavLayout, wavDuration } from '@node/speech/wav-file'
 import type { StagingId, UserId } from '@shared/ids'
 import type { StagingTranscript, TranscriptSegment } from '@shared/recordings/transcript'
+import { speakersEstimateMs, speakersWorkId } from '@shared/speakers/progress'
 import { typedSegmentSpeakerName, withoutSpeakerOverride } from '@shared/speakers/segment-speakers'
 
 export interface RedoWork {
@@ -19,25 +20,27 @@ export interface RedoWork {
   subject: string | null
   wavPath: string
   signal: AbortSignal
-  onSpeakersProgress(percent: number): void
 }
 
 export async function findSpeakersAgain(
-  { db }: Pick<FinalPassNeeds, 'db'>,
-  work: RedoWork,
+  { db, tracker }: Pick<FinalPassNeeds, 'db' | 'tracker'>,
+  { userId, clientStagingId, subject, wavPath, signal }: RedoWork,
   segments: TranscriptSegment[],
   numSpeakers?: number,
 ): Promise<TranscriptSegment[]> {
   const lines = segments.map(withoutPickedSpeaker)
-  const attributed = await attributeSpeakersPostHoc(work.clientStagingId, lines, {
+  const id = speakersWorkId(clientStagingId)
+  const estimateMs = speakersEstimateMs(wavDuration(await readWavLayout(wavPath)), diarizeMsPerAudioMinute())
+  const endWork = tracker.beginLocalWork({ id, userId, clientStagingId, task: 'speakers', subject, estimateMs })
+  const attributed = await attributeSpeakersPostHoc(clientStagingId, lines, {
     db,
     recordingsDir: getOwnFolder('recordings'),
-    wavPathOverride: work.wavPath,
+    wavPathOverride: wavPath,
     numSpeakers,
-    signal: work.signal,
-    onProgress: ({ done, total }) => work.onSpeakersProgress((100 * done) / total),
-  })
-  work.signal.throwIfAborted()
+    signal,
+    onProgress: ({ done, total }) => done > 0 && tracker.updateLocalWork(id, { percent: (100 * done) / total }),
+  }).finally(endWork)
+  signal.throwIfAborted()
   if (attributed === lines) throw new Error('No speakers were found in this recording')
   return attributed
 }
@@ -46,7 +49,7 @@ export async function transcribeAgain(
   needs: FinalPassNeeds,
   work: RedoWork,
   file: StagingTranscript,
-  { model, language }: { model: FinalPassModel; language?: string },
+  { model, language }: { model: FinalPassModel; language: string },
 ): Promise<TranscriptSegment[]> {
   const { userId, clientStagingId, subject, wavPath, signal } = work
   const result = await runLiveFinalTranscript(needs, {
@@ -56,7 +59,7 @@ export async function transcribeAgain(
     wavPath,
     signal,
     durationSec: wavDuration(await readWavLayout(wavPath)),
-    language: engineLanguage(language),
+    language,
     liveSttModelId: file.sttModelId ?? null,
     segments: file.segments,
     followedBy: [{ task: 'speakers', subject }],
