@@ -6,7 +6,7 @@ import { type KeyboardEvent, useState } from 'react'
 import type { TranscriptChat } from './use-recording-chat'
 import { recordingChatWords } from './words'
 
-/** Under the conversation. The bar at the foot of a wide page does the same from every tab. */
+/** Under the conversation. The bar at the foot of a wide page does the same from the other tabs. */
 export function QuestionField({ chat }: { chat: TranscriptChat }) {
   const { t } = useT(recordingChatWords)
   const [draft, setDraft] = useState('')
@@ -25,6 +25,7 @@ export function QuestionField({ chat }: { chat: TranscriptChat }) {
     <div className="flex items-end gap-2 rounded-row bg-fill p-2 ps-3.5 inset-ring-acctx has-[textarea:focus]:inset-ring-[1.5px]">
       <Sparkles aria-hidden className="mb-1.5 size-4 shrink-0 text-aitx" />
       <textarea
+        data-reader-question
         rows={1}
         dir={draft ? 'auto' : undefined}
         value={draft}

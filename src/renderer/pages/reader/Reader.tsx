@@ -77,7 +77,7 @@ export function Reader({ recording }: { recording: OpenRecording }) {
         <footer className="relative px-4 pb-4">
           <div className="flex items-center gap-4 rounded-card bg-card p-3 shadow-pop">
             <Player recording={recording} />
-            <AskBar />
+            <AskBar isChatOpen={tab === 'chat'} />
           </div>
         </footer>
       </Tabs>

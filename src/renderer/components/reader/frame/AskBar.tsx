@@ -9,8 +9,8 @@ import { Send, Sparkles } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { readerFrameWords } from './words'
 
-/** A question typed here is asked in the recording's chat. */
-export function AskBar() {
+/** A question typed here is asked in the recording's chat, which has a field of its own. */
+export function AskBar({ isChatOpen }: { isChatOpen: boolean }) {
   const { t } = useT(readerFrameWords)
   const { ask, openTab } = useReaderPage()
   const [question, setQuestion] = useState('')
@@ -21,10 +21,15 @@ export function AskBar() {
     // Otherwise the browser shows its downloads.
     event.preventDefault()
     if (isFocusInOverlay()) return
-    // In a narrow window there is only the chat's own field.
     if (field.current?.offsetParent) field.current.focus()
-    else openTab('chat')
+    else openChat()
   })
+
+  /** Its own field appears with it. */
+  function openChat() {
+    openTab('chat')
+    requestAnimationFrame(() => document.querySelector<HTMLElement>('[data-reader-question]')?.focus())
+  }
 
   function send() {
     if (!question.trim()) return
@@ -32,12 +37,13 @@ export function AskBar() {
     setQuestion('')
   }
 
+  if (isChatOpen) return null
   return (
     <>
       <IconButton
         label={t('readerAsk')}
         shortcut={shortcutLabel('J')}
-        onClick={() => openTab('chat')}
+        onClick={openChat}
         className="@min-[52rem]/reader:hidden"
       >
         <Sparkles className="text-aitx" />
