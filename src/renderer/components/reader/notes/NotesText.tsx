@@ -94,12 +94,11 @@ export function PlayTime({ time, onPlay }: { time: Seconds; onPlay: OnPlay }) {
   return (
     <button
       type="button"
-      dir="ltr"
       aria-label={t('readerMomentPlay', { time: label })}
       className="absolute start-0 flex h-(--qv-lead-read) items-center rounded-mark pt-0.5 text-small text-tx3 tabular-nums hover:text-acctx hover:underline"
       onClick={() => onPlay(time)}
     >
-      {label}
+      <bdi dir="ltr">{label}</bdi>
     </button>
   )
 }

@@ -27,7 +27,10 @@ export function NotesWithMoments({ markdown, lineTimes, onPlay, quoteAt, onComme
     return <MomentCard key={key} moment={moment} onPlay={onPlay} quoteAt={quoteAt} onComment={comment} />
   }
   return (
-    <div className={cn('notes-surface wrap-anywhere relative block overflow-visible text-read', hasMargin && 'ps-15')}>
+    <div
+      dir="auto"
+      className={cn('notes-surface wrap-anywhere relative block overflow-visible text-read', hasMargin && 'ps-15')}
+    >
       {pieces.map((piece, key) =>
         piece.kind === 'moment' ? (
           draw(piece.moment, key)
