@@ -26,6 +26,8 @@ export interface PausedTime {
 export interface MainStatePayload extends RecordingState, PausedTime {
   isOwner: boolean
   interrupted: InterruptedRecordingInfo | null
+  /** Part of a recording is only in the page that made it, as after a full disk. */
+  hasUnsavedSound?: boolean
 }
 
 /** With the kind `none`, name the capture in `endedSessionId`: the state of a later one then stays. */

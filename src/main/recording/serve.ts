@@ -19,6 +19,7 @@ import {
   setRecordingState,
 } from './state'
 import { acknowledgeTerminate } from './terminate'
+import { hasUnsavedSound } from './unsaved-sound'
 
 export function startRecordingArea(): Stop {
   serve(recording, {
@@ -73,6 +74,7 @@ function payloadFor(page: ShellPage): MainStatePayload {
     ...getPausedTime(),
     isOwner: page === getRecordingOwner(),
     interrupted: getInterruptedRecording(),
+    hasUnsavedSound: hasUnsavedSound(),
   }
 }
 

@@ -27,7 +27,7 @@ function renderGuard() {
   return { navigate, signOut }
 }
 
-const records = (state: RecordingState) => () =>
+const records = (state: RecordingState & { hasUnsavedSound?: boolean }) => () =>
   fakeDesktop.handle(recording.getState, () => ({ ...state, isOwner: false, interrupted: null }))
 
 const saves = (beatAt: number) =>
@@ -39,6 +39,7 @@ test.each([
   { given: records({ kind: 'meeting', paused: true }), says: 'It is paused', route: '/record?tab=meeting&reattach=1' },
   { given: records({ kind: 'live' }), says: 'Stop it first', route: '/record?tab=live' },
   { given: () => saves(Date.now()), says: 'It is being saved', route: '/record?tab=meeting' },
+  { given: records({ kind: 'none', hasUnsavedSound: true }), says: 'being saved', route: '/record?tab=meeting' },
   {
     given: () => useScreenRecordingStore.setState({ phase: 'processing' }),
     says: 'being saved',

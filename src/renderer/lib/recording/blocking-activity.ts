@@ -13,6 +13,8 @@ export async function captureBlockingSignOut(): Promise<BlockingActivity | null>
   if (recording && recording.kind !== 'none') {
     return { kind: recording.kind, state: recording.paused ? 'paused' : 'recording' }
   }
+  // Signing out empties this window's memory.
+  if (recording?.hasUnsavedSound) return { kind: 'meeting', state: 'saving' }
   return screenRecorderActivity() ?? meetingSaveActivity()
 }
 

@@ -1,6 +1,8 @@
 /** What the error of a failed save means. */
 import { captureMessage } from '@renderer/lib/errors/reporting'
+import { getT } from '@renderer/lib/i18n'
 import { USER_DISCARDED_SAVE_ERROR } from '@renderer/lib/recovery/recoverable-shapes'
+import { saveWords } from './words'
 
 export const EMPTY_SHELL_ERROR = 'EMPTY_RECORDING: nothing was recorded for this meeting'
 export const AUDIO_DEMOTED_DISCARD = USER_DISCARDED_SAVE_ERROR
@@ -20,6 +22,12 @@ export type SaveOutcome = 'user-discarded' | 'nothing-recorded' | 'failed'
 export function classifyUploadFailed(error: string): SaveOutcome {
   if (error === AUDIO_DEMOTED_DISCARD) return 'user-discarded'
   return NOTHING_RECORDED.some((pattern) => pattern.test(error)) ? 'nothing-recorded' : 'failed'
+}
+
+/** Tells the person of a save whose outcome is `failed`. */
+export function describeFailedSave(error: string): string {
+  const isDiskFull = /disk is full|no space left|ENOSPC/i.test(error)
+  return getT(saveWords).t(isDiskFull ? 'meetingAppSaveFailedDiskFull' : 'meetingAppSaveFailedBody')
 }
 
 export function reportNoAudioOutcome(kind: SaveOutcome, sessionId: string, retryCount?: number): void {

@@ -11,6 +11,8 @@ export const saveWords = defineWords('desktop', {
     'Your recording and your own notes are saved. Quorvel tries again at its next start.',
   meetingAppSaveFailedTitle: 'The meeting could not be saved',
   meetingAppSaveFailedBody: 'Its sound and your notes are kept on this computer, so you can try again.',
+  meetingAppSaveFailedDiskFull:
+    'The disk is full. Free some space and try again. Keep Quorvel open until then, or part of it is lost.',
   meetingSaveCollectionsFailedTitle: 'Not added to every collection',
   meetingSaveCollectionsFailedBody: 'The meeting is saved. Add it to the missing collections from its page.',
   meetingSaveNothingToEnhance: 'There are no words to write notes from.',

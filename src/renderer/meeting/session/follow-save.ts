@@ -3,8 +3,7 @@
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { type SaveEvent, saveEvents } from '@renderer/meeting/save/events'
-import { classifyUploadFailed, type SaveOutcome } from '@renderer/meeting/save/outcome'
-import { saveWords } from '@renderer/meeting/save/words'
+import { classifyUploadFailed, describeFailedSave } from '@renderer/meeting/save/outcome'
 import { followedSaveSessionIds } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes } from '@renderer/meeting/state/notes'
@@ -67,7 +66,7 @@ function applyToMeeting(event: SaveEvent): void {
       else useMeetingSession.setState({ savedTranscriptId: event.transcriptId })
       break
     case 'upload-failed':
-      endWithFailedSave(classifyUploadFailed(event.error))
+      endWithFailedSave(event.error)
       break
     case 'enhance-complete':
       useMeetingSession.setState({ hasAiNotes: true })
@@ -83,10 +82,11 @@ function applyToMeeting(event: SaveEvent): void {
   }
 }
 
-function endWithFailedSave(outcome: SaveOutcome): void {
+function endWithFailedSave(error: string): void {
+  const outcome = classifyUploadFailed(error)
   const { reset, setError } = useMeetingStore.getState()
   useMeetingSession.setState({ canRetrySave: outcome === 'failed' })
   if (outcome === 'user-discarded') reset()
   else if (outcome === 'nothing-recorded') endWithNothingRecorded()
-  else setError(getT(saveWords).t('meetingAppSaveFailedBody'))
+  else setError(describeFailedSave(error))
 }

@@ -1,6 +1,5 @@
 /** The one way from a running meeting to its save. It needs no view. */
 
-import { getT } from '@renderer/lib/i18n'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
@@ -8,10 +7,11 @@ import { unregisterCurrentSession } from '@renderer/lib/recovery/current-session
 import { loadDesktopSettings } from '@renderer/lib/settings'
 import { useAfterStopStore } from '@renderer/meeting/after-stop/store'
 import type { SavePipelineInput } from '@renderer/meeting/save/input'
+import { describeFailedSave } from '@renderer/meeting/save/outcome'
 import { meetingSaveService } from '@renderer/meeting/save/service'
-import { saveWords } from '@renderer/meeting/save/words'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { errorMessage } from '@shared/errors'
 import { markCaptureEnded } from './capture-control'
 import { endWithNothingRecorded, followSave } from './follow-save'
 import { buildSaveInput } from './save-input'
@@ -33,7 +33,7 @@ export async function handleStopAndEnhance({ skipEnhance = false } = {}): Promis
     unregisterCurrentSession(streamingSessionId ?? '')
     if (!isCurrentMeeting(meetingSessionId)) return
     useMeetingStore.getState().stopMeeting()
-    useMeetingStore.getState().setError(getT(saveWords).t('meetingAppSaveFailedBody'))
+    useMeetingStore.getState().setError(describeFailedSave(errorMessage(error)))
   }
 }
 

@@ -4,7 +4,7 @@ import { useT } from '@renderer/lib/i18n'
 import { isUnder } from '@renderer/lib/navigation/paths'
 import { useNow } from '@renderer/lib/use-now'
 import { saveEvents } from '@renderer/meeting/save/events'
-import { AUDIO_DEMOTED_TIMEOUT, RECOVERY_ENHANCE_ERROR } from '@renderer/meeting/save/outcome'
+import { AUDIO_DEMOTED_TIMEOUT, describeFailedSave, RECOVERY_ENHANCE_ERROR } from '@renderer/meeting/save/outcome'
 import { MAX_FINALIZE_ATTEMPTS } from '@renderer/meeting/save/rows'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { MINUTE, SECOND } from '@shared/time/durations'
@@ -76,7 +76,7 @@ function useContent(state: SaveBannerState, onRetry: () => void): ComponentProps
         const [title, body] = [t('meetingDialogEnhanceFailedTitle'), t('meetingDialogEnhanceFailedSaved')]
         return { intent: 'warning', title, body, action }
       }
-      const body = t(state.error === AUDIO_DEMOTED_TIMEOUT ? 'saveBannerNoAnswer' : 'meetingAppSaveFailedBody')
+      const body = state.error === AUDIO_DEMOTED_TIMEOUT ? t('saveBannerNoAnswer') : describeFailedSave(state.error)
       return { intent: 'error', title: t('meetingAppSaveFailedTitle'), body, action }
     }
   }
