@@ -116,9 +116,10 @@ test('the reader leads from no language model to a summary, of which nothing sta
       db.close()
     },
   })
-  const summary = page.getByRole('region', { name: 'Summary' })
+  const summary = page.getByRole('tabpanel', { name: 'Summary' })
   await page.locator('[data-nav=all]').click()
   await page.getByRole('link', { name: 'Budget' }).click()
+  await page.getByRole('tab', { name: 'Summary' }).click()
   await summary.getByRole('link', { name: 'Open Local Mode settings' }).click()
   await expectAt(page, '/settings?section=offline')
   await page.goBack()
@@ -130,7 +131,7 @@ test('the reader leads from no language model to a summary, of which nothing sta
   await summary.getByRole('button', { name: 'Write the summary' }).click()
   await summary.getByText(recap).first().waitFor({ timeout: 90_000 })
   await page.getByRole('navigation', { name: 'Chapters' }).getByRole('listitem').waitFor({ timeout: 90_000 })
-  expect(await summary.getByRole('heading', { name: 'Summary', exact: true }).count()).toBe(1)
+  expect(await summary.getByRole('heading', { name: 'Summary', exact: true }).count()).toBe(0)
 
   await page.evaluate((id) => desktopAPI.offline.queue.deleteLocalRow(id), REVIEW)
   await page.getByText('This recording is not here').waitFor()
