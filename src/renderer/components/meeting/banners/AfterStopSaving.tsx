@@ -39,7 +39,7 @@ export function AfterStopSaving({ title, engine, facts, lines }: AfterStopSaving
   return (
     <PageTemplate maxWidth="wide" title={title} subtitle={subtitle}>
       <AfterStopStrip steps={SAVING_STEPS} />
-      <section aria-label={t('afterStopTranscriptSoFar')} className="flex max-w-195 flex-col gap-4.5">
+      <section aria-label={t('afterStopTranscriptSoFar')} className="mt-7 flex max-w-195 flex-col gap-4.5">
         <div>
           <h2 className="font-strong text-head">{t('afterStopTranscriptSoFar')}</h2>
           <p className="mt-1 text-small text-tx3">{t('afterStopSpeakersSoon')}</p>

@@ -29,7 +29,7 @@ export function AfterStopStrip({ steps, options }: { steps: AfterStopStep[]; opt
   return (
     <section
       aria-label={t('afterStopProgress')}
-      className="mb-7 flex min-h-12 flex-wrap items-center gap-x-4 gap-y-2 rounded-row bg-muted py-2.5 ps-3.5 pe-2.5"
+      className="flex min-h-12 flex-wrap items-center gap-x-4 gap-y-2 rounded-row bg-muted py-2.5 ps-3.5 pe-2.5"
     >
       <ol className="flex min-w-0 flex-1 basis-80 flex-wrap gap-x-6 gap-y-2">
         {steps.map((step) => (
