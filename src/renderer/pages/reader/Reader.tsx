@@ -21,8 +21,10 @@ import { useReaderList } from './use-reader-list'
 export function Reader({ recording }: { recording: OpenRecording }) {
   const { t } = useT(readerFrameWords)
   const place = useReaderList(recording.id)
-  const { page, tab } = useReader(recording, place.leave)
+  const { page, tab: wanted } = useReader(recording, place.leave)
   const tabs = useTabs(recording)
+  // A link may name a tab that this recording does not have.
+  const tab = tabs.some((part) => part.tab === wanted) ? wanted : 'transcript'
   // The page's first title, which had the focus, went with the placeholder.
   useEffect(() => {
     if (document.activeElement === document.body) focusPage()
