@@ -131,6 +131,8 @@ export const LAYERS = [
       'lib/transcript/',
       'lib/vocabulary/',
       'lib/local-mode/',
+      'lib/people/',
+      'lib/sharing/',
       'lib/sync/',
       'lib/post-processing/',
       'lib/library/',

@@ -5,3 +5,11 @@ export function fold(text: string): string {
     .toLowerCase()
     .replace(/[^\p{L}\p{M}\p{N}]/gu, '')
 }
+
+/** Lower case without accents, for a search that should find "José" by "jose". */
+export function foldAccents(text: string): string {
+  return text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+}

@@ -1,3 +1,4 @@
+import { initialsOf } from '@renderer/components/ui/initials'
 import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useUserProfile } from '@renderer/lib/account/use-user-profile'
@@ -15,10 +16,4 @@ export function MyAvatar({ fallback, ...classes }: MyAvatarProps) {
   const sessionEmail = useAuthStore((state) => state.user?.email)
   const name = profile?.display_name || profile?.full_name || profile?.email || sessionEmail || ''
   return <PhotoAvatar src={profile?.avatar_url} fallback={fallback ?? initialsOf(name)} {...classes} />
-}
-
-function initialsOf(name: string): string {
-  const parts = name.split(/[\s@]+/).filter(Boolean)
-  const initials = parts.slice(0, 2).map(([first]) => first)
-  return initials.join('').toUpperCase()
 }

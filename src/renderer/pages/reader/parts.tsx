@@ -1,8 +1,10 @@
 /** What the reader is made of. A new part of the page is one more line here. */
 
+import { ExportMenu } from '@renderer/components/export/ExportMenu'
 import { VideoCard } from '@renderer/components/reader/frame/VideoCard'
 import { readVideoLegState, VideoLegNotice } from '@renderer/components/reader/frame/VideoLegNotice'
 import type { readerFrameWords } from '@renderer/components/reader/frame/words'
+import { useSaveMenu } from '@renderer/components/reader/media/use-save-menu'
 import { NotesTab } from '@renderer/components/reader/notes/NotesTab'
 import { AfterStopReaderStrip, SummaryComing } from '@renderer/components/reader/processing/AfterStopReaderStrip'
 import { useImproveAccuracyMenu } from '@renderer/components/reader/processing/improve/use-improve-accuracy-menu'
@@ -17,6 +19,7 @@ import { SummaryTab } from '@renderer/components/reader/summary/SummaryTab'
 import { useFindMenu } from '@renderer/components/reader/text/find/use-find-menu'
 import { TranscriptTab } from '@renderer/components/reader/text/TranscriptTab'
 import { readerWords } from '@renderer/components/reader/words'
+import { ShareButton } from '@renderer/components/share/ShareButton'
 import { ChatTab } from '@renderer/components/transcript-chat/ChatTab'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -57,12 +60,17 @@ export function useTabs({ detail }: OpenRecording): TabPart[] {
 
 /** The entries of the More menu, in its order. */
 export function useMoreMenu(recording: OpenRecording): MoreMenuPart[] {
-  return [useFindMenu(recording), useRedoMenu(recording), useImproveAccuracyMenu(recording)]
+  return [useFindMenu(recording), useSaveMenu(recording), useRedoMenu(recording), useImproveAccuracyMenu(recording)]
 }
 
 /** Share, Export and the like, beside the More menu. */
-export function HeaderActions(_part: ReaderPart) {
-  return null
+export function HeaderActions({ recording }: ReaderPart) {
+  return (
+    <>
+      {recording.savesTo === 'cloud' && <ShareButton transcriptId={recording.id} title={recording.title} />}
+      <ExportMenu recording={recording} />
+    </>
+  )
 }
 
 /** What the person should know before reading, between title and tabs. */

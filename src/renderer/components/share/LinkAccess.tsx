@@ -1,0 +1,101 @@
+import { Button } from '@renderer/components/ui/Button'
+import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
+import { Switch } from '@renderer/components/ui/Switch'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { setTranscriptLinkSharing, transcriptSharingKey } from '@renderer/lib/sharing/requests'
+import type { LinkReply, SharingState } from '@shared/cloud/sharing'
+import { errorMessage } from '@shared/errors'
+import { SECOND } from '@shared/time/durations'
+import { useQueryClient } from '@tanstack/react-query'
+import { Check, Link } from 'lucide-react'
+import { useEffect, useId, useState } from 'react'
+import { shareWords } from './words'
+
+type AccessMode = 'restricted' | 'anyone'
+
+const COPIED_FOR = 2 * SECOND
+
+/** `sharing` is what the service said: a guess would open or close a link that others use. */
+export function LinkAccess({ transcriptId, sharing }: { transcriptId: string; sharing: SharingState }) {
+  const { t } = useT(shareWords)
+  const titleId = useId()
+  const queries = useQueryClient()
+  const [copiedAt, setCopiedAt] = useState<number | null>(null)
+  const { link_enabled: isOn, link_require_auth: requiresAuth, link_url: url } = sharing
+  const mode: AccessMode = requiresAuth ? 'restricted' : 'anyone'
+
+  useEffect(() => {
+    if (copiedAt === null) return
+    const timer = setTimeout(() => setCopiedAt(null), COPIED_FOR)
+    return () => clearTimeout(timer)
+  }, [copiedAt])
+
+  const [switchLink, isSwitching] = useBusyAction(async (enabled: boolean, access: AccessMode) => {
+    try {
+      const reply = await setTranscriptLinkSharing(transcriptId, enabled, access === 'restricted')
+      announce(reply)
+      await queries.invalidateQueries({ queryKey: transcriptSharingKey(transcriptId) })
+      return reply
+    } catch (error) {
+      notify('error', t('shareModalLinkUpdateFailed'), { body: errorMessage(error) })
+      return null
+    }
+  })
+
+  function announce({ link_enabled, link_url }: LinkReply) {
+    if (!link_enabled) notify('success', t('shareModalLinkDisabled'), { body: t('shareModalLinkDisabledDescription') })
+    else if (link_url) notify('success', t('shareModalLinkEnabled'), { body: t('shareModalLinkEnabledDescription') })
+  }
+
+  const [copy, isCopying] = useBusyAction(async () => {
+    const address = url ?? (await switchLink(true, 'restricted'))?.link_url
+    if (!address) return
+    try {
+      await navigator.clipboard.writeText(address)
+      setCopiedAt(Date.now())
+      notify('success', t('shareModalLinkCopied'))
+    } catch (error) {
+      notify('error', t('shareModalCopyFailed'), { body: errorMessage(error) })
+    }
+  })
+
+  return (
+    <section aria-labelledby={titleId} className="flex flex-col gap-3 rounded-row bg-muted p-3.5">
+      <div className="flex items-center gap-3">
+        <div className="min-w-0 flex-1">
+          <h3 id={titleId} className="font-label">
+            {t('shareModalLink')}
+          </h3>
+          <p className="text-pretty text-small text-tx2">
+            {t(!isOn ? 'shareModalLinkOff' : requiresAuth ? 'shareModalLinkRestricted' : 'shareModalLinkAnyone')}
+          </p>
+        </div>
+        <Switch
+          aria-labelledby={titleId}
+          checked={isOn}
+          disabled={isSwitching}
+          onCheckedChange={(enabled) => switchLink(enabled, mode)}
+        />
+      </div>
+      <div className="flex flex-wrap items-center justify-between gap-2">
+        {isOn && (
+          <SegmentedControl
+            aria-label={t('shareModalAccess')}
+            value={mode}
+            disabled={isSwitching}
+            onValueChange={(access) => switchLink(true, access)}
+          >
+            <Segment value="restricted">{t('shareModalRestricted')}</Segment>
+            <Segment value="anyone">{t('shareModalAnyone')}</Segment>
+          </SegmentedControl>
+        )}
+        <Button size="sm" loading={isCopying} onClick={copy} className="ms-auto">
+          {copiedAt === null ? <Link className="size-3.5" /> : <Check className="size-3.5 text-ok" />}
+          {t(copiedAt === null ? 'shareModalCopyLink' : 'shareModalCopied')}
+        </Button>
+      </div>
+    </section>
+  )
+}

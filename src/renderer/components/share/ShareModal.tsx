@@ -1,0 +1,134 @@
+import { Alert, AlertDescription } from '@renderer/components/ui/Alert'
+import { Button } from '@renderer/components/ui/Button'
+import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@renderer/components/ui/Dialog'
+import { Skeleton } from '@renderer/components/ui/Skeleton'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { useRecordingPeople } from '@renderer/lib/people/recording-people'
+import { getTranscriptSharing, inviteTranscriptRecipients, transcriptSharingKey } from '@renderer/lib/sharing/requests'
+import type { InviteReply, InviteStatus } from '@shared/cloud/sharing'
+import { errorMessage } from '@shared/errors'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { AddressField } from './AddressField'
+import { LinkAccess } from './LinkAccess'
+import { MeetingPeopleChips } from './MeetingPeopleChips'
+import { RecipientList } from './RecipientList'
+import { useAddresses } from './use-addresses'
+import { shareWords } from './words'
+
+interface ShareModalProps {
+  open: boolean
+  onOpenChange(open: boolean): void
+  /** Of a recording in the cloud. */
+  transcriptId: string
+  transcriptTitle?: string
+}
+
+export function ShareModal({ open, onOpenChange, transcriptId, transcriptTitle }: ShareModalProps) {
+  const { t } = useT(shareWords)
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent aria-describedby={undefined} onEscapeKeyDown={keepOpenForList} className="gap-5">
+        <DialogHeader>
+          <DialogTitle>
+            {transcriptTitle ? t('shareModalTitleOf', { title: transcriptTitle }) : t('shareModalTitle')}
+          </DialogTitle>
+        </DialogHeader>
+        <Invitation transcriptId={transcriptId} />
+        <Access transcriptId={transcriptId} />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+/** The first Escape closes the suggestions. */
+function keepOpenForList(event: Event) {
+  if (document.activeElement?.getAttribute('aria-expanded') === 'true') event.preventDefault()
+}
+
+function Invitation({ transcriptId }: { transcriptId: string }) {
+  const { t } = useT(shareWords)
+  const queries = useQueryClient()
+  const addresses = useAddresses()
+  const people = useRecordingPeople(transcriptId)
+
+  const [invite, isInviting] = useBusyAction(async () => {
+    const emails = addresses.collect()
+    if (!emails) return
+    try {
+      const reply = await inviteTranscriptRecipients(transcriptId, emails)
+      addresses.clear()
+      addresses.setError(refusedText(reply))
+      announce(reply)
+      await queries.invalidateQueries({ queryKey: transcriptSharingKey(transcriptId) })
+    } catch (error) {
+      addresses.setError(errorMessage(error))
+    }
+  })
+
+  function refusedText({ invalidEmails = [], results }: InviteReply): string | null {
+    const unsent = results.filter(({ status }) => status === 'error').map(({ email }) => email)
+    const texts = [
+      invalidEmails.length > 0 && t('shareModalInvalidEmails', { emails: invalidEmails.join(', ') }),
+      unsent.length > 0 && t('shareModalNotSent', { emails: unsent.join(', ') }),
+    ]
+    return texts.filter(Boolean).join('. ') || null
+  }
+
+  function announce({ results }: InviteReply) {
+    const countOf = (wanted: InviteStatus) => results.filter(({ status }) => status === wanted).length
+    const shared = countOf('auto_accepted')
+    const invited = countOf('invited')
+    const known = countOf('already_invited')
+    if (shared && invited) notify('success', t('shareModalSharedAndInvited', { shared, invited }))
+    else if (shared) notify('success', t('shareModalSharedWithUsers', { count: shared }))
+    else if (invited) notify('success', t('shareModalInvitesSent', { count: invited }))
+    if (known) notify('info', t('shareModalAlreadyInvited', { count: known }))
+  }
+
+  return (
+    <div className="flex flex-col gap-2.5">
+      <div className="flex items-start gap-2">
+        <AddressField addresses={addresses} disabled={isInviting} />
+        <Button variant="main" loading={isInviting} onClick={invite}>
+          {t('shareModalInvite')}
+        </Button>
+      </div>
+      <MeetingPeopleChips
+        people={people.filter(({ email }) => !addresses.chips.includes(email.toLowerCase()))}
+        onAdd={addresses.add}
+      />
+    </div>
+  )
+}
+
+function Access({ transcriptId }: { transcriptId: string }) {
+  const { t } = useT(shareWords)
+  const { data, error, refetch, isFetching } = useQuery({
+    queryKey: transcriptSharingKey(transcriptId),
+    queryFn: () => getTranscriptSharing(transcriptId),
+    staleTime: 0,
+    retry: false,
+  })
+
+  if (data) {
+    return (
+      <>
+        <RecipientList transcriptId={transcriptId} recipients={data.recipients} />
+        <LinkAccess transcriptId={transcriptId} sharing={data} />
+      </>
+    )
+  }
+  if (!error) return <Skeleton className="h-28" />
+  return (
+    <Alert variant="destructive">
+      <AlertDescription className="flex items-center justify-between gap-3">
+        {errorMessage(error)}
+        <Button size="sm" loading={isFetching} onClick={() => refetch()}>
+          {t('shareModalRetry')}
+        </Button>
+      </AlertDescription>
+    </Alert>
+  )
+}

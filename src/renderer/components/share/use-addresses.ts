@@ -1,0 +1,52 @@
+import { getT } from '@renderer/lib/i18n'
+import { isEmail } from '@shared/text/email'
+import { useState } from 'react'
+import { shareWords } from './words'
+
+export type Addresses = ReturnType<typeof useAddresses>
+
+/** The addresses of an invitation that is being written: those collected, and the one being typed. */
+export function useAddresses() {
+  const [chips, setChips] = useState<string[]>([])
+  const [typed, setTyped] = useState('')
+  const [error, setError] = useState<string | null>(null)
+
+  function collect(): string[] | null {
+    const email = typed.trim().toLowerCase()
+    if (email && !isEmail(email)) return refuse('shareModalInvalidEmail')
+    const emails = email && !chips.includes(email) ? [...chips, email] : chips
+    return emails.length > 0 ? emails : refuse('shareModalEnterAtLeastOneEmail')
+  }
+
+  function refuse(reason: 'shareModalInvalidEmail' | 'shareModalEnterAtLeastOneEmail'): null {
+    setError(getT(shareWords).t(reason))
+    return null
+  }
+
+  return {
+    chips,
+    typed,
+    error,
+    setError,
+    /** What is to be sent; null, with the reason in `error`, when there is nothing or it is not valid. */
+    collect,
+    type(text: string) {
+      setTyped(text)
+      setError(null)
+    },
+    add(text: string) {
+      const email = text.trim().toLowerCase()
+      if (!isEmail(email)) return void refuse('shareModalInvalidEmail')
+      setChips((chips) => (chips.includes(email) ? chips : [...chips, email]))
+      setTyped('')
+      setError(null)
+    },
+    remove(email: string) {
+      setChips((chips) => chips.filter((chip) => chip !== email))
+    },
+    clear() {
+      setChips([])
+      setTyped('')
+    },
+  }
+}

@@ -1,0 +1,5 @@
+/** Somebody in the invitation of a recorded meeting. */
+export interface RecordingPerson {
+  name: string | null
+  email: string
+}
