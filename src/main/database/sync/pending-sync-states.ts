@@ -23,10 +23,13 @@ export function sweepStuckEnrichingRows(db: Db, untouchedSince: number): number 
   return updateRows(db, 'offline_pending_sync', { state: 'pending' }, isStuck, untouchedSince)
 }
 
+/** Also a recording that was settled as kept here: it is unfinished again. */
 export function parkRowForRetranscribe(db: Db, userId: UserId, stagingId: StagingId) {
   const previousState = getSyncRowByStagingId(db, userId, stagingId)?.state ?? null
   const changes = { state: 'enriching', retry_count: 0, error_text: null }
-  return { parked: changeRecording(db, userId, stagingId, changes, "state IN ('pending', 'failed')"), previousState }
+  const isSettledHere = "state = 'synced' AND cloud_sync_opted_out = 1 AND server_transcript_id IS NULL"
+  const guard = `(state IN ('pending', 'failed') OR (${isSettledHere}))`
+  return { parked: changeRecording(db, userId, stagingId, changes, guard), previousState }
 }
 
 export function markUploading(db: Db, id: string): boolean {
