@@ -17,7 +17,7 @@ import {
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { useState } from 'react'
 import { FormatList } from './FormatList'
-import { hasSections, INTERVAL_LABELS, showsTimes } from './formats'
+import { canHold, hasSections, INTERVAL_LABELS, showsTimes } from './formats'
 import { ExportPreview } from './preview/ExportPreview'
 import { SectionList } from './SectionList'
 import { useExportContent } from './use-export-content'
@@ -65,7 +65,7 @@ function Choices({ transcriptId, transcriptName, title, content: given, onDone, 
   const { content, hasFailed } = useExportContent(transcriptId, transcriptName, given)
   const isLocal = isLocalOnlyTranscriptId(transcriptId)
   const format = isLocal && preferences.format === 'pptx' ? 'pdf' : preferences.format
-  const offered = content ? offeredSections(content, flags) : []
+  const offered = content ? offeredSections(content, flags).filter((section) => canHold(format, section)) : []
   const options = {
     // Subtitles are made of nothing but the transcript.
     ...(hasSections(format) ? toExportOptions(preferences, (section) => offered.includes(section)) : {}),

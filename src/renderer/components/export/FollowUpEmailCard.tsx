@@ -28,7 +28,7 @@ export function FollowUpEmailCard({ cloudTranscriptId, localAttendees, online, e
     const asksCloud = cloudTranscriptId && online
     const [invitees, link, session] = await Promise.all([
       asksCloud ? readInvitees(cloudTranscriptId) : (localAttendees ?? []),
-      asksCloud ? readShareLink(cloudTranscriptId) : null,
+      asksCloud ? readShareLink(cloudTranscriptId) : undefined,
       readStoredSession(),
     ])
     const email = buildFollowUpEmail({ ...emailData(), link })

@@ -96,8 +96,9 @@ test('the cloud is asked once for a preview, when the choices have rested', asyn
   cloud.answer('GET /transcripts/t1/export?format=srt', json({}, 500))
   cloud.answer('GET /transcripts/t1/export?format=pptx', json({ slides: [DECK[0]] }))
   openSheet('t1')
-  await button(/^SRT/).click()
-  await button(/^Markdown/).click()
+  await expect.element(button(/^SRT/)).toBeVisible()
+  // Both at once, however slow the computer is.
+  for (const format of [/^SRT/, /^Markdown/]) (button(format).element() as HTMLElement).click()
   await expect.element(preview.getByText('# From the cloud')).toBeVisible()
   expect(
     cloud.requestsOf('GET /transcripts/t1/export').map(({ url }) => new URL(url).searchParams.get('format')),

@@ -53,6 +53,11 @@ export function hasSections(format: SheetFormat): boolean {
   return format !== 'srt' && format !== 'email'
 }
 
+/** Slides are a recap: they leave out what was said, and the mood. */
+export function canHold(format: SheetFormat, section: ExportSection): boolean {
+  return format !== 'pptx' || (section !== 'transcript' && section !== 'sentiment')
+}
+
 export function showsTimes(format: SheetFormat): boolean {
   return hasSections(format) && format !== 'pptx'
 }

@@ -7,6 +7,7 @@ import { exportContentOf, type TranscriptContentForExport } from '@shared/export
 import { DOCUMENT_WORDS, type Wording } from '@shared/export/wording'
 import { ownNotesText } from '@shared/notes/own-notes'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { readShareLink } from './recipients'
 import { documentWords } from './words'
 
 /** All but the person's notes: see `readMoreForExport`. */
@@ -25,17 +26,30 @@ export interface MoreForExport {
   notes: string
   /** For a recording whose detail has none. */
   summary: string
+  /** Of a recording that is shared by a link. */
+  link?: string
 }
 
 /** What a recording's detail leaves out. Never rejects: an export goes on without it. */
 export async function readMoreForExport(id: string): Promise<MoreForExport> {
   const local = await fetchLocalFallbackForExport(id)
-  const notes = local?.originalContent || (await readCloudNotes(id))
-  return { notes: ownNotesText(notes), summary: local?.enrichmentEnhancedContent || local?.enhancedContent || '' }
+  const [cloudNotes, link] = isLocalOnlyTranscriptId(id)
+    ? ['', undefined]
+    : await Promise.all([readCloudNotes(id), readShareLink(id)])
+  return {
+    notes: ownNotesText(local?.originalContent || cloudNotes),
+    summary: local?.enrichmentEnhancedContent || local?.enhancedContent || '',
+    link,
+  }
 }
 
 export function withMoreContent(content: TranscriptContentForExport, more: MoreForExport): TranscriptContentForExport {
-  return { ...content, notes: content.notes ?? more.notes, summary: content.summary?.trim() || more.summary }
+  return {
+    ...content,
+    notes: content.notes ?? more.notes,
+    summary: content.summary?.trim() || more.summary,
+    link: content.link ?? more.link,
+  }
 }
 
 /** What this computer holds beside the detail. */
@@ -50,7 +64,6 @@ export async function fetchLocalFallbackForExport(id: string): Promise<LocalFall
 }
 
 async function readCloudNotes(id: string): Promise<string> {
-  if (isLocalOnlyTranscriptId(id)) return ''
   try {
     return (await getTranscriptNotes(id)).notes?.contentMarkdown ?? ''
   } catch (error) {

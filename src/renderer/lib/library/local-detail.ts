@@ -59,6 +59,7 @@ export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<Re
     summaryMarkdown: local.summaryMarkdown,
     sentimentMarkdown: local.sentimentMarkdown,
     topicLabels: local.topicLabels,
+    attendeeNames: local.attendees ?? [],
     local: {
       stagingId,
       chapters: local.chapters,
