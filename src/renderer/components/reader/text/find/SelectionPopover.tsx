@@ -2,9 +2,12 @@ import { dictionaryWords } from '@renderer/components/transcript/dictionary/word
 import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
-import { BookPlus, Replace } from 'lucide-react'
+import type { Seconds } from '@shared/time/durations'
+import { BookPlus, Replace, Scissors } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { useClipMoment } from '../../media/clip-moment'
+import { type ClipRange, clipFromSelection } from '../../media/clip-range'
 import { useFindBar } from './find-bar-store'
 import { readSelection, type SelectionPick } from './selection'
 import { findWords } from './words'
@@ -12,31 +15,53 @@ import { findWords } from './words'
 interface SelectionPopoverProps {
   texts: string[]
   summaryText: string
-  onAddToDictionary(heard: string): void
+  /** Of the sound that a clip can be cut from; null when there is none. */
+  clipsUpTo: Seconds | null
+  /** Without it, words can't be corrected. */
+  onAddToDictionary?(heard: string): void
+}
+
+interface Selected {
+  pick: SelectionPick | null
+  clip: ClipRange | null
+  /** The middle of the selection's lower edge, in the window. */
+  x: number
+  y: number
 }
 
 /** What can be done with the words that the person has selected. */
-export function SelectionPopover({ onAddToDictionary, ...texts }: SelectionPopoverProps) {
+export function SelectionPopover({ onAddToDictionary, clipsUpTo, ...texts }: SelectionPopoverProps) {
   const { t } = useT(findWords)
   const dictionary = useT(dictionaryWords)
   const open = useFindBar((bar) => bar.open)
-  const [pick, setPick] = useState<SelectionPick | null>(null)
+  const openClip = useClipMoment((clip) => clip.open)
+  const [selected, setSelected] = useState<Selected | null>(null)
 
   function read() {
     // Once the selection has settled.
     setTimeout(() => {
       const root = document.querySelector('[data-reader-transcript-scroll]')
-      setPick(root && readSelection(root, texts))
+      const selection = getSelection()
+      if (!root || !selection || selection.isCollapsed || selection.rangeCount === 0) return setSelected(null)
+      const range = selection.getRangeAt(0)
+      const pick = onAddToDictionary ? readSelection(root, texts) : null
+      const clip =
+        clipsUpTo !== null && root.contains(range.commonAncestorContainer)
+          ? clipFromSelection(root, range, clipsUpTo)
+          : null
+      const { left, width, bottom } = range.getBoundingClientRect()
+      setSelected(pick || clip ? { pick, clip, x: left + width / 2, y: bottom } : null)
     })
   }
   useWindowEvent('mouseup', read)
   useWindowEvent('keyup', read)
   useEffect(() => {
-    const onChange = () => getSelection()?.isCollapsed && setPick(null)
+    const onChange = () => getSelection()?.isCollapsed && setSelected(null)
     document.addEventListener('selectionchange', onChange)
     return () => document.removeEventListener('selectionchange', onChange)
   }, [])
-  if (!pick) return null
+  if (!selected) return null
+  const { pick, clip, x, y } = selected
 
   const act = (run: () => void) => () => {
     getSelection()?.removeAllRanges()
@@ -49,16 +74,26 @@ export function SelectionPopover({ onAddToDictionary, ...texts }: SelectionPopov
       // The selection stays while a button is pressed.
       onPointerDown={(event) => event.preventDefault()}
       className="fixed z-menu mt-2 flex -translate-x-1/2 animate-pop-in gap-1 rounded-menu bg-pop p-1 shadow-pop"
-      style={{ left: `clamp(140px, ${pick.x}px, calc(100% - 140px))`, top: `min(${pick.y}px, calc(100% - 60px))` }}
+      style={{ left: `clamp(140px, ${x}px, calc(100% - 140px))`, top: `min(${y}px, calc(100% - 60px))` }}
     >
-      <Button variant="ghost" size="sm" onClick={act(() => open(pick))}>
-        <Replace />
-        {t('readerCorrect')}
-      </Button>
-      <Button variant="ghost" size="sm" onClick={act(() => onAddToDictionary(pick.text))}>
-        <BookPlus />
-        {dictionary.t('v2DictAdd')}
-      </Button>
+      {pick && (
+        <>
+          <Button variant="ghost" size="sm" onClick={act(() => open(pick))}>
+            <Replace />
+            {t('readerCorrect')}
+          </Button>
+          <Button variant="ghost" size="sm" onClick={act(() => onAddToDictionary?.(pick.text))}>
+            <BookPlus />
+            {dictionary.t('v2DictAdd')}
+          </Button>
+        </>
+      )}
+      {clip && (
+        <Button variant="ghost" size="sm" onClick={act(() => openClip(clip))}>
+          <Scissors />
+          {t('readerClipSelection')}
+        </Button>
+      )}
     </div>,
     document.body,
   )

@@ -5,6 +5,8 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { useEffect, useMemo, useState } from 'react'
+import { availableModes } from '../../media/media-source'
+import { useRecordingMedia } from '../../player/use-recording-media'
 import { FindReplaceBar } from './FindReplaceBar'
 import { useFindBar } from './find-bar-store'
 import { SelectionPopover } from './SelectionPopover'
@@ -20,6 +22,7 @@ export function TranscriptFindReplace({ recording }: { recording: OpenRecording 
   const summaryText = [oneLinerSummary, summaryMarkdown].filter(Boolean).join('\n')
   const counted = { texts, summaryText }
   const canCorrect = savesTo === 'cloud'
+  const hasSound = availableModes(useRecordingMedia(recording)).length > 0
 
   useEffect(() => close, [close])
   useEffect(() => {
@@ -43,7 +46,11 @@ export function TranscriptFindReplace({ recording }: { recording: OpenRecording 
       {isOpen && (
         <FindReplaceBar key={openings} recording={recording} canCorrect={canCorrect} onApplied={reload} {...counted} />
       )}
-      {canCorrect && <SelectionPopover {...counted} onAddToDictionary={setHeard} />}
+      <SelectionPopover
+        {...counted}
+        clipsUpTo={hasSound ? recording.duration : null}
+        onAddToDictionary={canCorrect ? setHeard : undefined}
+      />
       {heard && (
         <AddToDictionaryDialog
           heard={heard}

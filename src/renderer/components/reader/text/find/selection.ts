@@ -10,9 +10,6 @@ export interface SelectionPick {
   fromSummary: boolean
   /** Null when the words may be any of several matches. */
   occurrence: number | null
-  /** The middle of the selection's lower edge, in the window. */
-  x: number
-  y: number
 }
 
 const NOT_TEXT = '[data-find-replace-bar], input, textarea, [contenteditable=""], [contenteditable="true"]'
@@ -34,10 +31,10 @@ export function readSelection(
   const matches = countTranscriptMatches(texts, text)
   if (matches === 0 && !inSummary) return null
 
-  const { left, width, height, bottom } = range.getBoundingClientRect()
+  const { width, height } = range.getBoundingClientRect()
   if (width === 0 && height === 0) return null
   const occurrence = inSummaryPanel || matches === 0 ? null : selectionOccurrence(root, range, text, matches)
-  return { text, fromSummary: inSummary, occurrence, x: left + width / 2, y: bottom }
+  return { text, fromSummary: inSummary, occurrence }
 }
 
 /** Null also when the page shows the words joined differently than the service would count them. */

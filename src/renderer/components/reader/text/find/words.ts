@@ -22,4 +22,5 @@ export const findWords = defineWords('desktop', {
   readerNewTerm: '“{term}” is not in your dictionary yet.',
   readerSelectedWords: 'Selected words',
   readerCorrect: 'Correct',
+  readerClipSelection: 'Save as a clip',
 })

@@ -1,0 +1,69 @@
+import { useT } from '@renderer/lib/i18n'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
+import { AudioLines, Film, FolderDown, Scissors } from 'lucide-react'
+import { useRecordingMedia } from '../player/use-recording-media'
+import { ClipMomentDialog } from './ClipMomentDialog'
+import { useClipMoment } from './clip-moment'
+import { type ClipMode, clipFromSelection, rangeFromPlayer } from './clip-range'
+import { downloadEverything } from './download-everything'
+import { availableModes, freshCloudAddress, resolveClipSource } from './media-source'
+import { downloadRecording, useSaveLocalRecording, useSaveTrimmedCloudRecording } from './save-recording'
+import { mediaWords } from './words'
+
+/** Takes sound and picture out of the application: all of it, or a clip. */
+export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
+  const { t } = useT(mediaWords)
+  const { clock } = useReaderPage()
+  const { stagingId, title, duration, detail } = recording
+  const media = useRecordingMedia(recording)
+  const clip = useClipMoment()
+  const local = useSaveLocalRecording(stagingId, duration)
+  const trimmed = useSaveTrimmedCloudRecording(detail.trim ?? null, async (mode) => {
+    const url = await freshCloudAddress(media, mode)
+    return url ? { url } : null
+  })
+  const modes = availableModes(media)
+
+  async function save(mode: ClipMode) {
+    const saver = [local, trimmed].find(({ available }) => available)
+    if (saver) return saver.save(mode, title)
+    const address = await freshCloudAddress(media, mode)
+    if (address) await downloadRecording(mode, title, address)
+  }
+
+  function openClip() {
+    const root = document.querySelector('[data-reader-transcript]')
+    const selection = getSelection()
+    const selected = root && selection && !selection.isCollapsed ? selection.getRangeAt(0) : null
+    const picked = selected && clipFromSelection(root as Element, selected, duration)
+    clip.open(picked ?? rangeFromPlayer(clock.now() ?? 0, duration))
+  }
+
+  const section = t('readerSaveSection')
+  const item = (id: string, label: string, icon: typeof Film, onSelect: () => void) => [
+    { id, label, icon, onSelect, section },
+  ]
+  return {
+    items: [
+      ...(modes.includes('audio')
+        ? item('save-audio', t('readerSaveAudio'), AudioLines, () => void save('audio'))
+        : []),
+      ...(modes.includes('video') ? item('save-video', t('readerSaveVideo'), Film, () => void save('video')) : []),
+      ...(modes.length > 0 ? item('save-clip', t('readerSaveClip'), Scissors, openClip) : []),
+      ...(!stagingId && media.cloud
+        ? item('save-all', t('readerSaveAll'), FolderDown, () => void downloadEverything(recording, media))
+        : []),
+    ],
+    dialogs: clip.range && (
+      <ClipMomentDialog
+        title={title}
+        duration={duration}
+        range={clip.range}
+        hasVideo={modes.includes('video')}
+        resolveSource={(mode) => resolveClipSource(recording, media, mode)}
+        onClose={clip.close}
+      />
+    ),
+  }
+}
