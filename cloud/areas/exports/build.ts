@@ -66,7 +66,7 @@ function buildJson({ wording: _, ...content }: TranscriptContentForExport): stri
 async function buildPdf(content: TranscriptContentForExport, options: ExportOptions): Promise<Uint8Array> {
   const { html, footer } = buildPdfPage(content, options)
   try {
-    const program = { path: findBrowser(process.platform as 'linux', process.env), environment: process.env }
+    const program = { path: findBrowser(process.platform, process.env), environment: process.env }
     return await printToPdf(program, html, documentPages(footer))
   } catch (error) {
     if (errorCode(error) !== 'NO_BROWSER') throw error

@@ -1,7 +1,6 @@
 import { join } from 'node:path'
 import { findProgram } from '@node/find-program'
 import { AppError } from '@shared/errors'
-import type { Platform } from '@shared/launch-values'
 
 const LINUX_NAMES = [
   'chromium',
@@ -25,7 +24,7 @@ const WINDOWS_PROGRAMS = [
 const LAUNCHER_SCRIPT = '/usr/bin/chromium'
 const BEHIND_THE_LAUNCHER = '/usr/lib/chromium/chromium'
 
-export function findBrowser(platform: Platform, environment: NodeJS.ProcessEnv): string {
+export function findBrowser(platform: NodeJS.Platform, environment: NodeJS.ProcessEnv): string {
   const chosen = environment.QUORVEL_BROWSER
   const path = findProgram(chosen ? [chosen] : usualPlaces(platform, environment), environment)
   if (path === LAUNCHER_SCRIPT && !chosen) return findProgram([BEHIND_THE_LAUNCHER], environment) ?? path
@@ -38,10 +37,8 @@ export function findBrowser(platform: Platform, environment: NodeJS.ProcessEnv):
   )
 }
 
-function usualPlaces(platform: Platform, environment: NodeJS.ProcessEnv): string[] {
+function usualPlaces(platform: NodeJS.Platform, environment: NodeJS.ProcessEnv): string[] {
   switch (platform) {
-    case 'linux':
-      return [...LINUX_NAMES, ...LINUX_NAMES.map((name) => `/usr/bin/${name}`), ...LINUX_PLACES]
     case 'darwin':
       return MAC_NAMES.flatMap((name) =>
         ['/', environment.HOME ?? '/'].map((root) => join(root, `Applications/${name}.app/Contents/MacOS/${name}`)),
@@ -50,5 +47,7 @@ function usualPlaces(platform: Platform, environment: NodeJS.ProcessEnv): string
       const roots = [environment.PROGRAMFILES, environment['PROGRAMFILES(X86)'], environment.LOCALAPPDATA]
       return WINDOWS_PROGRAMS.flatMap((program) => roots.flatMap((root) => (root ? join(root, program) : [])))
     }
+    default:
+      return [...LINUX_NAMES, ...LINUX_NAMES.map((name) => `/usr/bin/${name}`), ...LINUX_PLACES]
   }
 }
