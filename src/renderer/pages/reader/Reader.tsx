@@ -77,7 +77,7 @@ export function Reader({ recording }: { recording: OpenRecording }) {
           </div>
         </div>
         <footer className="relative px-4 pb-4">
-          <div className="flex items-center gap-4 rounded-card bg-card p-3 shadow-pop">
+          <div className="flex min-h-17 items-center gap-4 rounded-card bg-card p-3 shadow-pop">
             <Player recording={recording} />
             <AskBar isChatOpen={tab === 'chat'} />
           </div>

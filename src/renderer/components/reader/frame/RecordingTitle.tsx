@@ -25,7 +25,13 @@ export function RecordingTitle({ recording, children }: { recording: OpenRecordi
   if (isEditing) return <TitleField title={recording.title} onDone={finish} />
   return (
     <div className="group/title flex items-center gap-1">
-      <h1 ref={heading} tabIndex={-1} className="wrap-anywhere min-w-0 font-strong text-title outline-none">
+      {/* The padding keeps the clamp from cutting off Arabic letters, which reach below the line. */}
+      <h1
+        ref={heading}
+        tabIndex={-1}
+        title={recording.title}
+        className="wrap-anywhere -mb-1 line-clamp-2 min-w-0 pb-1 font-strong text-title outline-none"
+      >
         <bdi>{recording.title}</bdi>
       </h1>
       {children}
