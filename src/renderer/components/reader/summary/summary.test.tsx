@@ -42,22 +42,39 @@ beforeEach(() => {
 const WORDS = { fullText: 'word '.repeat(50), duration: 600 }
 const local = (isEnriching = false) => ({ stagingId: STAGING_ID, chapters: [], isEnriching, transcriptCheck: null })
 
+interface MissingSummary {
+  isEnriching?: boolean
+  modelReady?: boolean
+  error?: string
+  duration?: number
+}
+
+function waiting() {
+  let end = () => {}
+  const promise = new Promise<void>((resolve) => {
+    end = resolve
+  })
+  return { promise, end: () => end() }
+}
+
 describe('the place of a summary that is missing', () => {
-  test.each([
+  test.each<[MissingSummary, RegExp]>([
     [{ isEnriching: true }, /will be written on this computer.*about 2 min/],
     [{ isEnriching: true, modelReady: false }, /no language model.*Open Local Mode settings.*cloud AI instead/],
     [{ error: 'cancelled' }, /no summary yet.*Write the summary$/],
     [{ error: 'empty_output' }, /was not written. What came back.*Write the summary.*cloud AI instead/],
     [{ error: 'GGML_ASSERT(n > 0)' }, /was not written. GGML_ASSERT/],
     [{ duration: 20 }, /Too short to summarize.*Write the summary anyway/],
-  ])('of a local recording with %j says %s', async (state, expected) => {
-    const { isEnriching = false, modelReady = true, error = '', duration = 600 } = state as Record<string, never>
-    if (error) useOfflineEnrichStore.getState().markComplete(STAGING_ID, { ok: false, error })
-    fakeDesktop.handle(offlineChapters.status, () => ({ finishing: false, modelReady }))
-    const recording = openRecording({ ...WORDS, duration, local: local(isEnriching) })
-    const { container } = render(inReader(<SummaryTab recording={recording} />))
-    await expect.element(container).toHaveTextContent(expected)
-  })
+  ])(
+    'of a local recording with %j says %s',
+    async ({ isEnriching = false, modelReady = true, error, duration = 600 }, expected) => {
+      if (error) useOfflineEnrichStore.getState().markComplete(STAGING_ID, { ok: false, error })
+      fakeDesktop.handle(offlineChapters.status, () => ({ finishing: false, modelReady }))
+      const recording = openRecording({ ...WORDS, duration, local: local(isEnriching) })
+      const { container } = render(inReader(<SummaryTab recording={recording} />))
+      await expect.element(container).toHaveTextContent(expected)
+    },
+  )
 
   test('of a cloud recording offers one to its owner alone', async () => {
     const summary = { ...WORDS, id: 't1', local: undefined, summarySkipped: true }
@@ -70,19 +87,19 @@ describe('the place of a summary that is missing', () => {
 
   test('shows another try as running, and as failed again when it is refused', async () => {
     useOfflineEnrichStore.getState().markComplete(STAGING_ID, { ok: false, error: 'unknown_error' })
-    const { promise, resolve } = Promise.withResolvers<void>()
+    const { promise, end } = waiting()
     fakeDesktop.handle(offlineHub.rerunAutoEnrich, () => promise.then(() => refusal('BUSY', 'busy')))
     const { container } = render(inReader(<SummaryTab recording={openRecording({ ...WORDS, local: local() })} />))
     await button('Write the summary').click()
     await expect.element(container).toHaveTextContent('Generating summary...')
-    resolve()
+    end()
     await expect.element(container).toHaveTextContent('was not written')
   })
 })
 
 test('a rewrite that fails leaves the summary, says why and offers the cloud, after a copy for Undo was kept', async () => {
   fakeDesktop.handle(offlineRedo.prepareSummary, () => ({ ok: true as const }))
-  fakeDesktop.handle(offlineHub.rerunAutoEnrich, () => refusal('FAILED', 'local summary not usable'))
+  fakeDesktop.handle(offlineHub.rerunAutoEnrich, () => refusal('WRITE_FAILED', 'local summary not usable'))
   const detail = { ...WORDS, local: local(), summaryMarkdown: '## Key Takeaways\n- Larch **it is**' }
   const { container } = render(inReader(<SummaryTab recording={openRecording(detail)} />))
   await button('Write again').click()
@@ -116,11 +133,11 @@ test('a tick shows at once, is saved with the text it was read with, and is take
   const toasts = watchToasts()
   const { container } = drawItems('local:a')
   await expect.element(container).toHaveTextContent(/^Open \(1\)Order signsAiko · Friday.*Done \(1\)Call Kim/)
-  const { promise, resolve } = Promise.withResolvers<void>()
+  const { promise, end } = waiting()
   fakeDesktop.handle(localRecordings.setLocalActionItem, () => promise.then(() => refusal('ITEMS_CHANGED', '')))
   await box('Mark as done: Order signs').click()
   await expect.element(container).toHaveTextContent(/^Done \(2\)/)
-  resolve()
+  end()
   await expect.element(container).toHaveTextContent(/^Open \(1\)/)
   expect(fakeDesktop.callsOf(localRecordings.setLocalActionItem)).toEqual([
     [{ clientStagingId: STAGING_ID, key: 'local-0', action: 'Order signs', done: true }],
