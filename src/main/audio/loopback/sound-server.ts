@@ -35,11 +35,10 @@ export class SoundServer {
   }
 
   async readDefaultDeviceNames(): Promise<{ input: string | null; output: string | null }> {
-    const [defaults, sources, sinks] = await Promise.all([
-      this.readDefaults(),
-      this.list('sources'),
-      this.list('sinks'),
-    ])
+    // One after another: a recording that starts adds its loopback device meanwhile, and the server serves one at a time.
+    const defaults = await this.readDefaults()
+    const sources = await this.list('sources')
+    const sinks = await this.list('sinks')
     const describe = (devices: typeof sources, name: string) =>
       devices.find(({ field }) => field('Name') === name)?.field('Description') || null
     return { input: describe(sources, defaults.source), output: describe(sinks, defaults.sink) }

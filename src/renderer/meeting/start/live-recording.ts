@@ -60,7 +60,7 @@ export function applyLiveHandlerInstall(): void {
 }
 
 export function startLiveRecording(request: StartRequest): Promise<void> {
-  return runGuardedStart(request, async (plan) => {
+  return runGuardedStart(request, 'microphone', async (plan) => {
     useLiveRecordingStore.setState({ savedId: null })
     listenTo(meetingManagerFor(plan.engine === 'local'))
     try {

@@ -1,5 +1,7 @@
 /** Everything that can refuse a start before a device is opened. A refusal is left on the start screen. */
 
+import type { CaptureOptions } from '@renderer/lib/audio/capture-graph'
+import { openCaptureAhead } from '@renderer/lib/audio/graph/open-ahead'
 import { getT } from '@renderer/lib/i18n'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
@@ -29,14 +31,22 @@ export interface StartRequest {
 
 export type StartPlan = { language: string } & ({ engine: 'cloud' } | { engine: 'local'; sttModelId: string })
 
-/** Runs `start` unless another start is under way or this one is refused. */
-export async function runGuardedStart(request: StartRequest, start: (plan: StartPlan) => Promise<void>): Promise<void> {
+/** Runs `start` unless another start is under way or this one is refused. The devices begin to open before it. */
+export async function runGuardedStart(
+  request: StartRequest,
+  source: CaptureOptions['source'],
+  start: (plan: StartPlan) => Promise<void>,
+): Promise<void> {
   if (useStartScreenStore.getState().isStarting) return
+  let releaseDevices = () => {}
   useStartScreenStore.setState({ isStarting: true, problem: null, notReady: null })
   try {
     const plan = (await mayCapture(request)) && (await pickStartEngine(request))
-    if (plan) await start(plan)
+    if (!plan) return
+    releaseDevices = openCaptureAhead({ source, checkMicrophone: plan.engine === 'cloud' })
+    await start(plan)
   } finally {
+    releaseDevices()
     useStartScreenStore.setState({ isStarting: false })
   }
 }

@@ -27,7 +27,7 @@ const FAILURE_TOAST = 'meeting-start-failed'
 
 /** Starts the meeting that the start screen describes. Never rejects: the start screen says what went wrong. */
 export function handleStartMeeting(request: StartRequest): Promise<void> {
-  return runGuardedStart(request, startMeeting)
+  return runGuardedStart(request, useMeetingStartStore.getState().source, startMeeting)
 }
 
 async function startMeeting(plan: StartPlan): Promise<void> {

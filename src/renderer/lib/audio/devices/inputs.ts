@@ -14,17 +14,30 @@ export function isRealDeviceId(deviceId: string | null | undefined): deviceId is
   return !!deviceId && deviceId !== DEFAULT_DEVICE_ID && deviceId !== COMMUNICATIONS_DEVICE_ID
 }
 
+type DeviceList = Pick<MediaDevices, 'enumerateDevices'>
+
 /** The connected microphones in the system's order. Empty when they cannot be listed. */
-export async function listAudioInputs(
-  mediaDevices: Pick<MediaDevices, 'enumerateDevices'> = navigator.mediaDevices,
-): Promise<AudioInputDevice[]> {
+export async function listAudioInputs(mediaDevices?: DeviceList): Promise<AudioInputDevice[]> {
+  return (await listWithLoopback(mediaDevices)).filter((input) => !isLoopback(input))
+}
+
+/** No microphone is connected, and our loopback device has taken its place. */
+export async function isLoopbackTheOnlyInput(mediaDevices?: DeviceList): Promise<boolean> {
+  const inputs = await listWithLoopback(mediaDevices)
+  return inputs.length > 0 && inputs.every(isLoopback)
+}
+
+async function listWithLoopback(mediaDevices: DeviceList = navigator.mediaDevices): Promise<AudioInputDevice[]> {
   try {
     const devices = await mediaDevices.enumerateDevices()
     return devices
       .filter(({ kind, deviceId }) => kind === 'audioinput' && isRealDeviceId(deviceId))
-      .filter(({ label }) => !label.startsWith(LOOPBACK_LABEL))
       .map(({ deviceId, label }) => ({ deviceId, label }))
   } catch {
     return []
   }
+}
+
+function isLoopback({ label }: AudioInputDevice): boolean {
+  return label.startsWith(LOOPBACK_LABEL)
 }

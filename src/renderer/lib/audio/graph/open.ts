@@ -72,12 +72,11 @@ async function openInputs(context: AudioContext, options: CaptureOptions, failed
     ? loadAecWorklet(context, { enableKey: 'aec_enabled', allowAec3: true }, recordingBreadcrumb)
     : null
 
-  // The microphone goes first: on a computer without one, Linux makes the loopback device the default input.
-  const microphone = releasedOnFailure(asked.microphone ? await tryMicrophone(options) : null)
-  failed.throwIfAborted()
-  const checking = asked.microphone && options.checkMicrophone ? checkMicrophone(microphone, options, failed) : null
-  if (!microphone) await checking
-  const [system] = await Promise.all([asked.system ? acquireSystemAudio().then(releasedOnFailure) : null, checking])
+  const openingMicrophone = asked.microphone ? tryMicrophone(options).then(releasedOnFailure) : null
+  const openingSystem = asked.system ? acquireSystemAudio().then(releasedOnFailure) : null
+  const microphone = await openingMicrophone
+  if (asked.microphone && options.checkMicrophone) await checkMicrophone(microphone, options, failed)
+  const system = await openingSystem
 
   const plan = selectCaptureGraph(options.source, { microphone: microphone !== null, system: system !== null })
   if ('error' in plan) throw new AppError(plan.error, getT(audioWords).t(PLAN_ERROR_WORDS[plan.error]))

@@ -1,6 +1,6 @@
-import { desktop } from '@renderer/lib/desktop'
+import { desktop, launchValues } from '@renderer/lib/desktop'
 import { LOOPBACK_LABEL } from '@shared/audio/loopback'
-import { isRealDeviceId, listAudioInputs } from '../devices/inputs'
+import { isLoopbackTheOnlyInput, isRealDeviceId, listAudioInputs } from '../devices/inputs'
 import { getUserMediaWithDeviceFallback, type OpenedMicrophone } from '../devices/open-microphone'
 import { stopTracks } from '../release'
 
@@ -30,7 +30,9 @@ export async function openMeetingMicrophone(
   ])
   const isDefault = opened.fellBack || !isRealDeviceId(deviceId)
   const label = (isDefault && defaults?.input) || (opened.stream.getAudioTracks()[0]?.label ?? '')
-  if (!label.startsWith(LOOPBACK_LABEL)) return { ...opened, label }
+  const mayBeLoopback = isDefault && besideSystemAudio && launchValues.platform === 'linux'
+  const isLoopback = label.startsWith(LOOPBACK_LABEL) || (mayBeLoopback && (await isLoopbackTheOnlyInput()))
+  if (!isLoopback) return { ...opened, label }
 
   // Linux makes our loopback device the default input when the last microphone goes, and may leave it at that.
   stopTracks(opened.stream)

@@ -1,6 +1,6 @@
 import type { CaptureGraph, CaptureOptions, SourceSwitch } from '@renderer/lib/audio/capture-graph'
 import { findChosenMicrophone } from '@renderer/lib/audio/devices/choice'
-import { openCaptureGraph } from '@renderer/lib/audio/graph/open'
+import { takeCaptureGraph } from '@renderer/lib/audio/graph/open-ahead'
 import { captureFriendlyErrorEvent } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { unregisterCurrentSession } from '@renderer/lib/recovery/current-sessions'
@@ -8,6 +8,7 @@ import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import { loadDesktopSettings } from '@renderer/lib/settings'
 import type { IncrementalUploader } from '@renderer/lib/upload/incremental-uploader'
 import type { FinalizeResult } from '@shared/cloud/finalize'
+import type { StreamingSessionReply } from '@shared/cloud/live'
 import { AppError, errorMessage } from '@shared/errors'
 import type { Milliseconds } from '@shared/time/durations'
 import { feedLiveCaptions } from '../caption-feed'
@@ -54,7 +55,7 @@ export class RecordingManager implements LiveRecorder<Milliseconds> {
   #handedOver: { sessionId: string; uploader: IncrementalUploader | undefined } | null = null
   #translationDisplay: TranslationDisplay = 'under'
 
-  constructor(private readonly openGraph: (options: CaptureOptions) => Promise<CaptureGraph> = openCaptureGraph) {}
+  constructor(private readonly openGraph: (options: CaptureOptions) => Promise<CaptureGraph> = takeCaptureGraph) {}
 
   getState(): CaptureState<Milliseconds> {
     return this.#publisher.state
@@ -155,10 +156,13 @@ export class RecordingManager implements LiveRecorder<Milliseconds> {
     if (this.#recording) await this.#backUpUnclaimed(this.#recording)
     this.#publisher.reset({ status: 'connecting', startPhase: deviceStartPhase(source) })
     let graph: CaptureGraph | undefined
+    // The check of the microphone takes a second, in which the service can answer.
+    const creatingSession = createStreamingSession(options)
+    creatingSession.catch(() => {})
     try {
       graph = await this.#openDevices(source, options)
       this.#publisher.update({ startPhase: 'connecting' })
-      this.#recording = await this.#createRecording(graph, options)
+      this.#recording = this.#createRecording(graph, await creatingSession, options)
       await this.#recording.start()
     } catch (error) {
       this.#recording?.close()
@@ -180,9 +184,9 @@ export class RecordingManager implements LiveRecorder<Milliseconds> {
     return graph
   }
 
-  async #createRecording(graph: CaptureGraph, options: CloudStartOptions): Promise<CloudRecording> {
+  #createRecording(graph: CaptureGraph, session: StreamingSessionReply, options: CloudStartOptions): CloudRecording {
     const recording = new CloudRecording({
-      session: await createStreamingSession(options),
+      session,
       graph,
       publisher: this.#publisher,
       streamOptions: options,

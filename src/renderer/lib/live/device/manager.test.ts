@@ -149,7 +149,7 @@ describe('a start that does not get through', () => {
     expectReleased(run)
   })
 
-  test('stopped while the devices open, it closes them when they come', async () => {
+  test('stopped while the devices open, it closes them when they come, and gives the engine back', async () => {
     const graph = new FakeCaptureGraph()
     const opening = deferred<FakeCaptureGraph>()
     const open = () => opening.promise
@@ -159,7 +159,10 @@ describe('a start that does not get through', () => {
 
     opening.resolve(graph)
     await expect.poll(() => graph.isClosed).toBe(true)
-    expect([manager.getState().status, fakeDesktop.callsOf(offlineStreaming.start)]).toEqual(['idle', []])
+    expect(manager.getState().status).toBe('idle')
+    expect(fakeDesktop.callsOf(offlineStreaming.cancel)).toHaveLength(
+      fakeDesktop.callsOf(offlineStreaming.start).length,
+    )
   })
 })
 

@@ -1,6 +1,7 @@
 import type { CaptureGraph, CaptureOptions } from '@renderer/lib/audio/capture-graph'
 import { findChosenMicrophone } from '@renderer/lib/audio/devices/choice'
-import { openCaptureGraph, openPreviewGraph } from '@renderer/lib/audio/graph/open'
+import { openPreviewGraph } from '@renderer/lib/audio/graph/open'
+import { takeCaptureGraph } from '@renderer/lib/audio/graph/open-ahead'
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import { errorMessage } from '@shared/errors'
 import type { Seconds } from '@shared/time/durations'
@@ -34,7 +35,7 @@ export class OfflineRecordingManager implements LiveRecorder<Seconds> {
   #recording: DeviceRecording | null = null
   #stopPromise: Promise<LocalStopResult | null> | null = null
 
-  constructor(private readonly graphs = { openCaptureGraph, openPreviewGraph }) {}
+  constructor(private readonly graphs = { openCaptureGraph: takeCaptureGraph, openPreviewGraph }) {}
 
   getState(): CaptureState<Seconds> {
     return this.#publisher.state

@@ -95,9 +95,12 @@ export class DeviceRecording {
 
   /** Resolves when the engine runs. After a failure everything is released, and the sound so far is dropped. */
   async start(): Promise<void> {
+    // The engine gets ready while the devices open. Its reply is awaited after them, so that a refusal can release them.
+    const engineStarted = this.#engine.start(this.options)
+    engineStarted.catch(() => {})
     try {
       await this.#unlessStopped(() => this.#openCapture())
-      await this.#unlessStopped(() => this.#engine.start(this.options))
+      await this.#unlessStopped(() => engineStarted)
       await this.#unlessStopped(() => this.#deliverFrames())
     } catch (error) {
       this.#starting.signal.throwIfAborted()
