@@ -4,12 +4,10 @@ export function floatRms(
   samples: Float32Array<ArrayBuffer>,
 ): number {
   analyser.getFloatTimeDomainData(samples)
+  // A recording reads some 100,000 samples a second here, so nothing is checked inside the loop.
   let squares = 0
-  for (const sample of samples) {
-    if (!Number.isFinite(sample)) return Number.NaN
-    squares += sample * sample
-  }
-  return Math.sqrt(squares / samples.length)
+  for (let at = 0; at < samples.length; at++) squares += (samples[at] ?? 0) ** 2
+  return Number.isFinite(squares) ? Math.sqrt(squares / samples.length) : Number.NaN
 }
 
 /** The RMS of the analyser's latest samples as bytes, from 0 to 1. Exactly 0 for digital silence. */

@@ -1,6 +1,8 @@
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 
 const SAMPLES_PER_MS = 16
+/** A level that changes at every frame would have the page drawn ten times a second, for hours. */
+const LEVELS_SHOWN_EVERY_MS: Milliseconds = 200
 
 /**
  * Counts the sound that was recorded, not the time that passed. So it stands still through a pause or a stalled capture
@@ -30,6 +32,11 @@ export class RecordingClock {
   /** In whole seconds, as it is shown. */
   get duration(): Seconds {
     return Math.floor(this.recordedMs / SECOND)
+  }
+
+  /** True for the frames after which the levels are published. A new second begins with one of them. */
+  get areLevelsDue(): boolean {
+    return this.recordedMs % LEVELS_SHOWN_EVERY_MS === 0
   }
 
   get elapsedMs(): Milliseconds {

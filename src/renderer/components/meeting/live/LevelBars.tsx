@@ -8,7 +8,8 @@ export function LevelBars({ level, label }: { level: number; label: string }) {
   const litCount = Math.round(scaleLevelForDisplay(level) * BAR_HEIGHTS.length)
   return (
     <span className="inline-flex h-5 shrink-0 items-center gap-0.5">
-      <meter className="sr-only" aria-label={label} max={BAR_HEIGHTS.length} value={litCount} />
+      {/* Contained, or each new value would lay out the page. */}
+      <meter className="sr-only contain-strict" aria-label={label} max={BAR_HEIGHTS.length} value={litCount} />
       {BAR_HEIGHTS.map((height, index) => (
         <span
           // biome-ignore lint/suspicious/noArrayIndexKey: the bars never change places

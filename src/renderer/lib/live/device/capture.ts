@@ -96,7 +96,7 @@ export class DeviceCapture {
     this.outputs.publish({
       duration,
       silenceDurationSec: Math.floor((recordedMs - this.#lastNonSilentMs) / SECOND),
-      ...(this.graph.isPaused ? NO_LEVELS : this.#readLevels()),
+      ...(this.graph.isPaused ? NO_LEVELS : this.#clock.areLevelsDue && this.#readLevels()),
     })
   }
 

@@ -83,12 +83,15 @@ export class CloudCapture {
     this.idle.onFrame(samples, micRms, isAudible)
     if (isAudible) this.#freeze.clearFrozenCaptureBanner()
 
-    const levels = {
+    const readLevels = () => ({
       audioLevel: coarse(graph.readLevel('mix')),
       micLevel: coarse(micRms),
       systemLevel: coarse(systemRms),
-    }
-    publisher.update({ duration: clock.duration, ...(graph.isPaused ? NO_LEVELS : levels) })
+    })
+    publisher.update({
+      duration: clock.duration,
+      ...(graph.isPaused ? NO_LEVELS : clock.areLevelsDue && readLevels()),
+    })
   }
 
   #onPaused(isPaused: boolean): void {
