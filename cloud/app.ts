@@ -43,6 +43,7 @@ import { templateRoutes } from '@cloud/areas/templates/routes'
 import { repeatRoutes } from '@cloud/areas/transcription/repeat-routes'
 import { transcriptionRoutes } from '@cloud/areas/transcription/routes'
 import { transcriptRoutes } from '@cloud/areas/transcripts/routes'
+import { trimRoutes } from '@cloud/areas/trims/routes'
 import { updateRoutes } from '@cloud/areas/updates/routes'
 import { uploadRoutes } from '@cloud/areas/uploads/routes'
 import { vocabularyRoutes } from '@cloud/areas/vocabulary/routes'
@@ -137,6 +138,7 @@ function protectedRoutes({
     .route('/', transcriptionRoutes(storage, speech, transcriptions))
     .route('/', repeatRoutes(storage, speech, transcriptions))
     .route('/', transcriptRoutes)
+    .route('/', trimRoutes)
     .route('/', uploadRoutes(storage, transcriptions))
     .route('/', vocabularyRoutes)
 }

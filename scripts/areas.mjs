@@ -207,6 +207,7 @@ export const LAYERS = [
       'areas/sessions/',
       'areas/media/',
       'areas/transcripts/',
+      'areas/trims/',
       'areas/sharing/',
       'areas/speakers/',
       'areas/corrections/',

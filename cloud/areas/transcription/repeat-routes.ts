@@ -7,7 +7,7 @@ import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
 import { showVersion } from '@cloud/areas/transcripts/versions'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
-import type { ImproveAccuracyQuote, TranscriptVersionReply } from '@shared/cloud/transcripts'
+import type { ImproveAccuracyQuote, TranscriptDetail, TranscriptVersionReply } from '@shared/cloud/transcripts'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import type { Context } from 'hono'
 import * as z from 'zod'
@@ -28,7 +28,7 @@ export function repeatRoutes(storage: ObjectStorage, speech: Speech, queue: Tran
       throw new Refusal(409, 'NOT_COMPLETED', 'This recording is not finished yet.')
     }
     if (!isStored) throw new Refusal(409, 'AUDIO_UNAVAILABLE', 'The cloud has no sound of this recording.')
-    return requireOwnTranscript(c, transcriptId)
+    return requireWhole(c, transcriptId)
   }
 
   async function repeat(c: Context<UserEnv>, mediaId: string, language: string | null) {
@@ -55,8 +55,15 @@ export function repeatRoutes(storage: ObjectStorage, speech: Speech, queue: Tran
     .post('/media/:id/transcript-version', async (c) => {
       const { to } = await readBody(c, { to: z.enum(['original', 'latest']) })
       const { id: mediaId, transcriptId } = requireMedia(c.var.store, c.var.user.id, c.req.param('id'))
-      const transcript = requireOwnTranscript(c, transcriptId ?? '')
+      const transcript = requireWhole(c, transcriptId ?? '')
       if (!showVersion(c.var.store, transcript, to)) throw notFound('Version')
       return c.json<TranscriptVersionReply>({ success: true, mediaId, transcriptId: transcript.id, showing: to })
     })
+}
+
+/** Another text would bring back what was cut off. */
+function requireWhole(c: Context<UserEnv>, transcriptId: string): TranscriptDetail {
+  const transcript = requireOwnTranscript(c, transcriptId)
+  if (transcript.trim) throw new Refusal(409, 'TRIMMED', 'This recording is trimmed. Undo that first.')
+  return transcript
 }

@@ -8,8 +8,11 @@ import type {
   TranscriptListItem,
   TranscriptRecipient,
   TranscriptStatus,
+  TranscriptTrim,
   TranscriptVersion,
 } from '@shared/cloud/transcripts'
+import { clipSpans } from '@shared/time/spans'
+import { cutText } from './cut-text'
 import { parseActionItems, parseChapters, parseSegments, parseSpeakers, parseTopicTags } from './stored-content'
 
 export interface TranscriptRow {
@@ -53,6 +56,11 @@ export interface ContentRow {
   requested_at: string | null
   showing: TranscriptVersion | null
   has_other_text: number
+  /** Of a trimmed recording. */
+  start_sec: number | null
+  end_sec: number | null
+  whole_sec: number | null
+  trimmed_at: string | null
 }
 
 /** What the service cannot do to a recording, so none has it. An area that learns one takes its fields from here. */
@@ -108,7 +116,10 @@ export function listItemOf(row: TranscriptRow, readerId: string): TranscriptList
 
 export function detailOf(row: TranscriptRow & ContentRow, readerId: string): TranscriptDetail {
   const listItem = listItemOf(row, readerId)
-  const segments = parseSegments(row.segments_json)
+  const trim = trimOf(row)
+  const whole = parseSegments(row.segments_json)
+  const segments = trim ? cutText(whole, trim).kept : whole
+  const chapters = parseChapters(row.chapters_json)
   return {
     ...listItem,
     fullText: segments.map(({ text }) => text).join(' '),
@@ -118,7 +129,8 @@ export function detailOf(row: TranscriptRow & ContentRow, readerId: string): Tra
     actionItems: parseActionItems(row.action_items_json),
     sentimentMarkdown: row.sentiment_markdown,
     topicTags: parseTopicTags(row.topic_tags_json),
-    chaptersLlm: parseChapters(row.chapters_json),
+    chaptersLlm: trim ? clipSpans(chapters, { start: trim.startSec, end: trim.endSec }) : chapters,
+    trim,
     mediaStatus: row.media_status,
     videoLegState: row.video_status,
     speechModel: row.speech_model,
@@ -132,6 +144,11 @@ export function detailOf(row: TranscriptRow & ContentRow, readerId: string): Tra
     isOwner: !listItem.isShared,
     isSharedRecipient: listItem.isShared,
   }
+}
+
+function trimOf({ start_sec, end_sec, whole_sec, trimmed_at }: ContentRow): TranscriptTrim | null {
+  if (start_sec === null || end_sec === null) return null
+  return { startSec: start_sec, endSec: end_sec, durationSec: whole_sec ?? 0, trimmedAt: trimmed_at ?? '' }
 }
 
 function versionsOf(showing: TranscriptVersion | null): TranscriptDetail['versions'] {

@@ -3,8 +3,9 @@ import { COLLECTION_LABELS_SQL } from '@cloud/areas/collections/collections'
 import type { Store } from '@cloud/store/store'
 import type { TranscriptDetail, TranscriptListItem, TranscriptStatus } from '@shared/cloud/transcripts'
 import { cleanSpeakerName } from '@shared/speakers/names'
+import { uncutText } from './cut-text'
 import { type ContentRow, detailOf, listItemOf, type TranscriptRow } from './replies'
-import { parseSpeakers } from './stored-content'
+import { parseSegments, parseSpeakers } from './stored-content'
 
 export type NewTranscript = Pick<
   TranscriptDetail,
@@ -92,7 +93,7 @@ export function setTranscriptText(
        WHERE id = :id`,
       { ...facts, id, speechModel: facts.speechModel ?? null, speakers: JSON.stringify(speakers) },
     )
-    setSegments(store, id, segments)
+    storeSegments(store, id, segments)
   })
 }
 
@@ -119,8 +120,24 @@ export function setSpeakers(store: Store, id: string, speakers: TranscriptDetail
   store.run('UPDATE transcripts SET speakers_json = ? WHERE id = ?', JSON.stringify(speakers), id)
 }
 
-/** Its words were changed, and nothing else. */
+/** The words that are shown were changed, and nothing else. What a trim leaves out stays beside them. */
 export function setSegments(store: Store, id: string, segments: TranscriptDetail['segments']): void {
+  store.transaction(() => {
+    const trim = store.get<{ startSec: number; endSec: number }>(
+      'SELECT start_sec AS startSec, end_sec AS endSec FROM transcript_trims WHERE transcript_id = ?',
+      id,
+    )
+    storeSegments(store, id, trim ? uncutText(getWholeSegments(store, id), trim, segments) : segments)
+  })
+}
+
+/** Also those that a trim leaves out. */
+export function getWholeSegments(store: Store, id: string): TranscriptDetail['segments'] {
+  const sql = 'SELECT segments_json FROM transcript_contents WHERE transcript_id = ?'
+  return parseSegments(store.one<{ segments_json: string }>(sql, id).segments_json)
+}
+
+function storeSegments(store: Store, id: string, segments: TranscriptDetail['segments']): void {
   store.run('UPDATE transcript_contents SET segments_json = ? WHERE transcript_id = ?', JSON.stringify(segments), id)
   store.run(
     'UPDATE work_sessions SET updated_at = now() WHERE id = (SELECT session_id FROM transcripts WHERE id = ?)',
@@ -168,13 +185,15 @@ export function listTranscripts(
 export function getTranscript(store: Store, userId: string, id: string): TranscriptDetail | undefined {
   const row = store.get<TranscriptRow & ContentRow>(
     `SELECT ${COLUMNS}, segments_json, action_items_json, sentiment_markdown, topic_tags_json, chapters_json,
+            trim.start_sec, trim.end_sec, whole_sec, trimmed_at,
             media.status AS media_status, run_status, requested_at, showing, other_text_json IS NOT NULL AS has_other_text,
             (SELECT status FROM media AS video
              WHERE video.session_id = session.id AND kind = 'video' AND video.id <> media.id) AS video_status
      FROM ${TABLES}
-     JOIN transcript_contents ON transcript_id = transcripts.id
+     JOIN transcript_contents AS content ON content.transcript_id = transcripts.id
      JOIN media ON media.id = transcripts.media_id
      LEFT JOIN transcript_versions AS version ON version.media_id = media.id
+     LEFT JOIN transcript_trims AS trim ON trim.transcript_id = transcripts.id
      WHERE ${IS_READABLE} AND transcripts.id = :id`,
     { userId, id },
   )

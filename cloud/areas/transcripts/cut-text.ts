@@ -1,0 +1,81 @@
+/** What a trim leaves out of a text that is stored whole. */
+import { joinWords } from '@node/speech/words/word-rules'
+import type { CloudTranscriptSegment, CloudTranscriptWord, TranscriptTrim } from '@shared/cloud/transcripts'
+import { SECOND } from '@shared/time/durations'
+
+export type KeptRange = Pick<TranscriptTrim, 'startSec' | 'endSec'>
+
+interface CutText {
+  before: CloudTranscriptSegment[]
+  kept: CloudTranscriptSegment[]
+  after: CloudTranscriptSegment[]
+  /** The cut went through a line, so its two parts belong together. */
+  joinsBefore: boolean
+  joinsAfter: boolean
+}
+
+export function cutText(segments: readonly CloudTranscriptSegment[], { startSec, endSec }: KeptRange): CutText {
+  const [start, end] = [startSec * SECOND, endSec * SECOND]
+  const cut: CutText = { before: [], kept: [], after: [], joinsBefore: false, joinsAfter: false }
+  for (const segment of segments) {
+    const { words = [] } = segment
+    const isInside = segment.start >= start && segment.end <= end
+    if (segment.end <= start) cut.before.push(segment)
+    else if (segment.start >= end) cut.after.push(segment)
+    // Without the times of its words a line cannot be divided.
+    else if (isInside || words.length === 0) cut.kept.push(segment)
+    else {
+      const middle = (word: CloudTranscriptWord) => (word.start + word.end) / 2
+      const head = partOf(
+        segment,
+        words.filter((word) => middle(word) < start),
+      )
+      const kept = partOf(
+        segment,
+        words.filter((word) => middle(word) >= start && middle(word) < end),
+      )
+      const tail = partOf(
+        segment,
+        words.filter((word) => middle(word) >= end),
+      )
+      cut.before.push(...head)
+      cut.kept.push(...kept)
+      cut.after.push(...tail)
+      if (head.length > 0 && kept.length > 0) cut.joinsBefore = true
+      if (tail.length > 0 && kept.length > 0) cut.joinsAfter = true
+    }
+  }
+  return cut
+}
+
+/** The whole text, after the part that is shown was changed. */
+export function uncutText(
+  whole: readonly CloudTranscriptSegment[],
+  range: KeptRange,
+  changed: readonly CloudTranscriptSegment[],
+): CloudTranscriptSegment[] {
+  const { before, after, joinsBefore, joinsAfter } = cutText(whole, range)
+  const start = joinsBefore ? joinLists(before, changed) : [...before, ...changed]
+  return joinsAfter ? joinLists(start, after) : [...start, ...after]
+}
+
+function partOf(segment: CloudTranscriptSegment, words: CloudTranscriptWord[]): CloudTranscriptSegment[] {
+  const [first, last] = [words[0], words.at(-1)]
+  return first && last ? [{ ...segment, text: joinWords(words), start: first.start, end: last.end, words }] : []
+}
+
+function joinLists(
+  first: readonly CloudTranscriptSegment[],
+  second: readonly CloudTranscriptSegment[],
+): CloudTranscriptSegment[] {
+  const [head, tail] = [first.at(-1), second[0]]
+  // Somebody may have given a part to another speaker meanwhile.
+  if (!head || !tail || head.speaker !== tail.speaker) return [...first, ...second]
+  const joined = {
+    ...head,
+    text: joinWords([head, tail]),
+    end: tail.end,
+    words: [...(head.words ?? []), ...(tail.words ?? [])],
+  }
+  return [...first.slice(0, -1), joined, ...second.slice(1)]
+}

@@ -1,0 +1,70 @@
+import type { TranscriptReply } from '@shared/cloud/transcripts'
+import type { CloudTrimOptions, TrimmedTranscript } from '@shared/cloud/trims'
+import { startTestCloud } from '@test/fixtures/cloud'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import { expect, test } from 'vitest'
+
+/** One word a second. */
+const spoken = (text: string, start: number, speaker = 'A') => {
+  const words = text
+    .split(' ')
+    .map((text, at) => ({ text, start: (start + at) * 1000, end: (start + at) * 1000 + 900 }))
+  return { text, speaker, start: start * 1000, end: (start + words.length) * 1000 - 100, words }
+}
+
+async function setUp() {
+  const cloud = await startTestCloud()
+  const [mara, jonas] = await cloud.createTwoAccounts()
+  const segments = [spoken('Is this on? Well, Jon, welcome', 0), spoken('Thanks Jon', 10, 'B'), spoken('Bye Jon', 40)]
+  const [{ id = '', mediaId = '' } = {}] = seedTranscripts(cloud, mara, [{ durationSec: 60, segments }])
+  const path = `/transcripts/${id}`
+  const read = async () => (await cloud.call<TranscriptReply>(mara, 'GET', path)).body.transcript
+  const trim = (startSec: number, endSec: number, account = mara) =>
+    cloud.call<TrimmedTranscript>(account, 'POST', `${path}/trim`, { startSec, endSec })
+  return { cloud, mara, jonas, path, mediaId, segments, read, trim }
+}
+
+test('a trim leaves out the words outside, and its undo brings back every one, with the corrections made meanwhile', async () => {
+  const { cloud, mara, path, mediaId, segments, read, trim } = await setUp()
+  expect((await cloud.call<CloudTrimOptions>(mara, 'GET', `${path}/trim`)).body).toEqual({
+    durationSec: 60,
+    lastSpeechSec: 41.9,
+    trim: null,
+    blocked: null,
+  })
+  const whole = await read()
+  expect((await trim(3, 20)).body).toMatchObject({ success: true, trim: { startSec: 3, endSec: 20, durationSec: 60 } })
+  expect(await read()).toMatchObject({ fullText: 'Well, Jon, welcome Thanks Jon', duration: 60, trim: { endSec: 20 } })
+
+  const correction = { find: 'Jon', replace: 'John', addToDictionary: false }
+  await cloud.call(mara, 'POST', `${path}/text/replace`, correction)
+  expect((await read()).fullText).toBe('Well, John, welcome Thanks John')
+  const version = await cloud.call(mara, 'POST', `/media/${mediaId}/transcript-version`, { to: 'latest' })
+  expect(version).toMatchObject({ status: 409, body: { code: 'TRIMMED' } })
+
+  // A second trim counts in the same times, and may bring words back.
+  await trim(10, 50)
+  expect((await read()).fullText).toBe('Thanks John Bye Jon')
+  expect((await cloud.call(mara, 'DELETE', `${path}/trim`)).body).toMatchObject({ success: true, editsKept: true })
+  const restored = await read()
+  expect(restored.fullText).toBe('Is this on? Well, John, welcome Thanks John Bye Jon')
+  expect(restored.segments.map(({ start, end }) => [start, end])).toEqual(
+    segments.map(({ start, end }) => [start, end]),
+  )
+  expect(restored.words).toHaveLength(whole.words.length)
+  expect(restored.trim).toBeNull()
+})
+
+test('only its owner trims a recording, and only to a range that it has', async () => {
+  const { jonas, read, trim } = await setUp()
+  expect((await trim(0, 10, jonas)).status).toBe(404)
+  for (const [start, end] of [
+    [10, 10],
+    [20, 10],
+    [-1, 10],
+    [0, 90],
+  ] as const) {
+    expect((await trim(start, end)).status).toBe(400)
+  }
+  expect((await read()).trim).toBeNull()
+})
