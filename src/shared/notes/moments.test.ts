@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { indexSegments, momentFor } from './moment-of-line'
 import { addMomentComment, inlineImageMoments, momentPins, notesPieces, pinsForLines, readMomentLine } from './moments'
 import { ownNotesText, withLinesOfEnhancedNotes, writeUpIsStale } from './own-notes'
 
@@ -80,6 +81,24 @@ test("the person's own notes are what is left without a model's text and picture
     '*(No notes taken. Your recording and transcript were saved.)*',
   ])
     expect(ownNotesText(none)).toBe('')
+})
+
+test('a line is linked to the place that says the most of it', () => {
+  const index = indexSegments([
+    { start: 0, text: 'The lamps shine into the cabins.' },
+    { start: 600_000, text: 'Covered screws cost 2,000, and the lamps are lower.' },
+    { start: 1_200_000, text: 'The lamps, once more.' },
+    { start: 1_300_000, text: '予算を送る' },
+    { start: Number.NaN, text: 'Lost' },
+  ])
+  expect(momentFor('Covered screws: 2,000', index, 2)).toBe(600)
+  expect(['lamps', 'Lamps'].map((text, at) => momentFor(text, index, 1, at ? 1190 : null))).toEqual([0, 1200])
+  expect(momentFor('予算', index, 1)).toBe(1300)
+  expect([momentFor('lamps', index, 2), momentFor('to the', index, 1), momentFor('lamps', [], 1)]).toEqual([
+    null,
+    null,
+    null,
+  ])
 })
 
 test.each([

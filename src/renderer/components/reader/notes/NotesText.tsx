@@ -3,7 +3,7 @@ import { useT } from '@renderer/lib/i18n'
 import { leafBlocksOf, type NotesMark, type NotesNode } from '@shared/notes/document'
 import { applyStoredNoteLineTimes, type StoredNoteLine } from '@shared/notes/line-times'
 import { clockText } from '@shared/time/clock'
-import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
+import { SECOND, type Seconds } from '@shared/time/durations'
 import { createElement, type ReactNode, useMemo } from 'react'
 import { readerNotesWords } from './words'
 
@@ -12,7 +12,14 @@ type OnPlay = (time: Seconds) => void
 interface NotesTextProps {
   blocks: NotesNode[]
   lineTimes: StoredNoteLine[]
+  /** When something like it was said, for a line of which nobody knows when it was typed. */
+  momentOf(text: string): Seconds | null
   onPlay: OnPlay
+}
+
+interface LineTime {
+  time: Seconds
+  isGuess: boolean
 }
 
 const TAGS = {
@@ -26,8 +33,8 @@ const TAGS = {
 const MARK_TAGS = { bold: 'strong', italic: 'em', strike: 's', code: 'code' } as const
 
 /** Notes that are read, as the editor draws them. Where it is known when a line was typed, its time plays that moment. */
-export function NotesText({ blocks, lineTimes, onPlay }: NotesTextProps) {
-  const times = useMemo(() => timesOf(blocks, lineTimes), [blocks, lineTimes])
+export function NotesText({ blocks, lineTimes, momentOf, onPlay }: NotesTextProps) {
+  const times = useMemo(() => timesOf(blocks, lineTimes, momentOf), [blocks, lineTimes, momentOf])
   const draw = (node: NotesNode, index: number) => (
     <Block key={index} node={node} times={times} onPlay={onPlay} draw={draw} />
   )
@@ -36,7 +43,7 @@ export function NotesText({ blocks, lineTimes, onPlay }: NotesTextProps) {
 
 interface BlockProps {
   node: NotesNode
-  times: Map<NotesNode, Milliseconds>
+  times: Map<NotesNode, LineTime>
   onPlay: OnPlay
   draw(node: NotesNode, index: number): ReactNode
 }
@@ -70,7 +77,7 @@ function Block({ node, times, onPlay, draw }: BlockProps) {
     case 'paragraph':
       return (
         <p>
-          {time !== undefined && <PlayTime time={time / SECOND} onPlay={onPlay} />}
+          {time && <PlayTime {...time} onPlay={onPlay} />}
           {drawInline(content, onPlay)}
         </p>
       )
@@ -88,17 +95,17 @@ function Block({ node, times, onPlay, draw }: BlockProps) {
 }
 
 /** Stands in the margin, whatever it is inside. */
-export function PlayTime({ time, onPlay }: { time: Seconds; onPlay: OnPlay }) {
+export function PlayTime({ time, isGuess = false, onPlay }: Partial<LineTime> & { time: Seconds; onPlay: OnPlay }) {
   const { t } = useT(readerNotesWords)
   const label = clockText(time)
   return (
     <button
       type="button"
-      aria-label={t('readerMomentPlay', { time: label })}
+      aria-label={t(isGuess ? 'readerMomentPlayAbout' : 'readerMomentPlay', { time: label })}
       className="absolute start-0 flex h-(--qv-lead-read) items-center rounded-mark pt-0.5 text-small text-tx3 tabular-nums hover:text-acctx hover:underline"
       onClick={() => onPlay(time)}
     >
-      <bdi dir="ltr">{label}</bdi>
+      <bdi dir="ltr">{isGuess ? `~${label}` : label}</bdi>
     </button>
   )
 }
@@ -123,8 +130,12 @@ function wrap(words: ReactNode, { type, attrs }: NotesMark): ReactNode {
   )
 }
 
-function timesOf(blocks: NotesNode[], stored: StoredNoteLine[]): Map<NotesNode, Milliseconds> {
-  const leaves = stored.length > 0 ? blocks.flatMap(leafBlocksOf).filter(({ type }) => type === 'paragraph') : []
+function timesOf(
+  blocks: NotesNode[],
+  stored: StoredNoteLine[],
+  momentOf: NotesTextProps['momentOf'],
+): Map<NotesNode, LineTime> {
+  const leaves = blocks.flatMap(leafBlocksOf).filter(({ type }) => type === 'paragraph')
   const lines = leaves.map(({ content = [] }) => ({
     text: content.map(({ type, text }) => (type === 'hardBreak' ? '\n' : text)).join(''),
     t: null,
@@ -132,8 +143,9 @@ function timesOf(blocks: NotesNode[], stored: StoredNoteLine[]): Map<NotesNode, 
   const timed = applyStoredNoteLineTimes(lines, stored)
   return new Map(
     leaves.flatMap((leaf, index) => {
-      const time = timed[index]?.t ?? null
-      return time === null ? [] : [[leaf, time]]
+      const { t, text } = timed[index] ?? { t: null, text: '' }
+      const time = t === null ? momentOf(text) : t / SECOND
+      return time === null ? [] : [[leaf, { time, isGuess: t === null }]]
     }),
   )
 }

@@ -1,4 +1,3 @@
-import { cn } from '@renderer/components/ui/cn'
 import type { StoredNoteLine } from '@shared/notes/line-times'
 import { type NotesMoment, notesPieces } from '@shared/notes/moments'
 import type { Seconds } from '@shared/time/durations'
@@ -9,6 +8,7 @@ import { NotesText } from './NotesText'
 interface NotesWithMomentsProps {
   markdown: string
   lineTimes: StoredNoteLine[]
+  momentOf(text: string): Seconds | null
   onPlay(time: Seconds): void
   /** What was being said, for a moment that does not quote it. */
   quoteAt(time: Seconds): MomentQuote | null
@@ -17,9 +17,8 @@ interface NotesWithMomentsProps {
 }
 
 /** The person's notes, with what they marked while the recording ran. */
-export function NotesWithMoments({ markdown, lineTimes, onPlay, quoteAt, onComment }: NotesWithMomentsProps) {
+export function NotesWithMoments({ markdown, lineTimes, momentOf, onPlay, quoteAt, onComment }: NotesWithMomentsProps) {
   const pieces = useMemo(() => notesPieces(markdown), [markdown])
-  const hasMargin = lineTimes.length > 0 || pieces.some(({ kind }) => kind === 'moment')
   let moments = 0
   const draw = (moment: NotesMoment, key: number) => {
     const index = moments++
@@ -27,16 +26,13 @@ export function NotesWithMoments({ markdown, lineTimes, onPlay, quoteAt, onComme
     return <MomentCard key={key} moment={moment} onPlay={onPlay} quoteAt={quoteAt} onComment={comment} />
   }
   return (
-    <div
-      dir="auto"
-      className={cn('notes-surface wrap-anywhere relative block overflow-visible text-read', hasMargin && 'ps-15')}
-    >
+    <div dir="auto" className="notes-surface wrap-anywhere relative block overflow-visible ps-15 text-read">
       {pieces.map((piece, key) =>
         piece.kind === 'moment' ? (
           draw(piece.moment, key)
         ) : (
           // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text have no ids
-          <NotesText key={key} blocks={piece.blocks} lineTimes={lineTimes} onPlay={onPlay} />
+          <NotesText key={key} blocks={piece.blocks} lineTimes={lineTimes} momentOf={momentOf} onPlay={onPlay} />
         ),
       )}
     </div>

@@ -8,14 +8,19 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { errorMessage } from '@shared/errors'
 import { fixHeadingShorthand } from '@shared/notes/headings'
+import { indexSegments, momentFor } from '@shared/notes/moment-of-line'
 import { addMomentComment } from '@shared/notes/moments'
 import { speakerLabelText } from '@shared/speakers/labels'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { Download, Pencil } from 'lucide-react'
+import { useMemo } from 'react'
 import type { MomentQuote } from './MomentCard'
 import { NotesWithMoments } from './NotesWithMoments'
 import { type RecordingNotes, saveOwn } from './use-recording-notes'
 import { readerNotesWords } from './words'
+
+/** One word in common is chance. */
+const LEAST_SHARED_WORDS = 2
 
 interface OwnNotesProps {
   recording: OpenRecording
@@ -28,6 +33,11 @@ interface OwnNotesProps {
 export function OwnNotes({ recording, notes, isEditing, onEdited }: OwnNotesProps) {
   const { t } = useT(readerNotesWords)
   const { seek, play, showMoment } = useReaderPage()
+  const { segments } = recording.detail
+  const momentOf = useMemo(() => {
+    const index = isEditing ? [] : indexSegments(segments)
+    return (line: string) => momentFor(line, index, LEAST_SHARED_WORDS)
+  }, [isEditing, segments])
 
   async function save(markdown: string) {
     if (markdown !== notes.own) onEdited()
@@ -59,6 +69,7 @@ export function OwnNotes({ recording, notes, isEditing, onEdited }: OwnNotesProp
       <NotesWithMoments
         markdown={notes.own}
         lineTimes={notes.lineTimes}
+        momentOf={momentOf}
         onPlay={(time) => {
           seek(time)
           play()

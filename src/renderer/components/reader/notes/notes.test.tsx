@@ -26,26 +26,39 @@ beforeEach(() => {
   fakeDesktop.handle(notes.saveEnhanced, () => ({ saved: true as const }))
 })
 
-function draw({ id = 'local:a', isOwner = true, ...row }: Partial<NotesRow> & { isOwner?: boolean } = {}) {
+function draw({
+  id = 'local:a',
+  isOwner = true,
+  said = 'At 5.',
+  ...row
+}: Partial<NotesRow> & { isOwner?: boolean; said?: string } = {}) {
   fakeDesktop.handle(notes.load, () => ({ template_id: null, ...row }) as NotesRow)
   const reader = fakeReaderPage()
-  return { reader, ...render(inReader(<NotesTab recording={openRecording({ id, isOwner })} />, reader)) }
+  const segments = [{ start: 5000, end: 9000, text: said, speaker: 'A' }]
+  const recording = openRecording({ id, isOwner, segments })
+  return { reader, ...render(inReader(<NotesTab recording={recording} />, reader)) }
 }
 
 test('marked moments are played, quoted and commented on, and the time of a typed line plays it', async () => {
   const lines = [{ text: 'Ask Robin', t: 65_000 }]
   fakeDesktop.handle(notes.lineTimes, () => JSON.stringify({ v: 1, lines }))
-  const { reader } = draw({ raw_content: '[~00:06]\n\n- Ask Robin' })
+  const { reader } = draw({
+    raw_content: '[~00:06]\n\n- Ask Robin\n\nThe carpenter wants larch',
+    said: 'Larch, wants the carpenter.',
+  })
   await button('Play from 1:05').click()
   await button('Play from 0:06').click()
-  expect(reader.seek.mock.calls).toEqual([[65], [6]])
+  await button('Play from about 0:05').click()
+  expect(reader.seek.mock.calls).toEqual([[65], [6], [5]])
   const moment = page.getByRole('region', { name: 'Marked at 0:06' })
-  await expect.element(moment).toHaveTextContent('Speaker A: “At 5.”')
+  await expect.element(moment).toHaveTextContent('Speaker A: “Larch, wants the carpenter.”')
 
   await moment.getByRole('button', { name: 'Add a comment' }).click()
   await userEvent.keyboard('the good one{Enter}')
   await expect.element(ownNotes).toHaveTextContent('the good one')
-  expect(fakeDesktop.callsOf(notes.save)).toEqual([['local:a', '[~00:06]\n\nthe good one\n\n- Ask Robin']])
+  expect(fakeDesktop.callsOf(notes.save)).toEqual([
+    ['local:a', '[~00:06]\n\nthe good one\n\n- Ask Robin\n\nThe carpenter wants larch'],
+  ])
 })
 
 test('AI notes that arrive are shown, their times jump, and an edit is saved on leaving and never as own notes', async () => {

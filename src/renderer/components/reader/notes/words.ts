@@ -13,7 +13,7 @@ export const readerNotesWords = defineWords('desktop', {
   readerNotesExportFailed: 'Your notes could not be saved as a file.',
 
   readerMomentPlay: 'Play from {time}',
-  readerMomentPicture: 'Screenshot at {time}',
+  readerMomentPlayAbout: 'Play from about {time}',
   readerMomentComment: 'Add a comment',
   readerMomentCommentFor: 'Your comment on {time}',
   v2MomentScreenshotAt: 'Screenshot at {time}',
