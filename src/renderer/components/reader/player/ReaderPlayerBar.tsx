@@ -64,7 +64,7 @@ export function ReaderPlayerBar({
       <div
         role="slider"
         tabIndex={isDisabled ? -1 : 0}
-        aria-label={t('readerPosition')}
+        aria-label={t('readerPlayerPosition')}
         aria-disabled={isDisabled}
         aria-valuemin={0}
         aria-valuemax={Math.floor(duration)}

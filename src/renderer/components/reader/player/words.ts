@@ -3,7 +3,7 @@ import { defineWords } from '@renderer/lib/i18n/define'
 export const playerWords = defineWords('desktop', {
   readerPlay: 'Play',
   readerPause: 'Pause',
-  readerPosition: 'Position in the recording',
+  readerPlayerPosition: 'Position in the recording',
   readerTimeOf: '{time} of {duration}',
   readerSpeed: 'Playback speed: {speed}',
   readerNoSound: 'This recording has no sound.',
@@ -15,5 +15,5 @@ export const playerWords = defineWords('desktop', {
   readerFullScreen: 'Full screen',
 
   v2MomentScreenshotAt: 'Screenshot at {time}',
-  v2MomentBookmarkAt: 'Bookmark at {time}',
+  v2MomentBookmarkAt: 'Marked at {time}',
 })

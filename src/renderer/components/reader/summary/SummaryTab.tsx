@@ -1,3 +1,4 @@
+import { FollowUpEmail } from '@renderer/components/export/FollowUpEmail'
 import { Button } from '@renderer/components/ui/Button'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop } from '@renderer/lib/desktop'
@@ -62,6 +63,7 @@ function ActionItems({ recording }: { recording: OpenRecording }) {
           <ActionItemRow key={item.key} item={item} actions={actions} voices={recording.detail.speakers} />
         ))}
       </ul>
+      <FollowUpEmail recording={recording} />
     </section>
   )
 }
