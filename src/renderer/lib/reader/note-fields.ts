@@ -1,3 +1,4 @@
+import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { readHeadingLine } from '@shared/notes/headings'
 import { headingKeyOf } from '@shared/summary/notes-headings'
 
@@ -6,6 +7,8 @@ export interface NoteFields {
   suggestedTitle: string | null
   oneLiner: string | null
 }
+
+type SummaryFields = Pick<TranscriptDetail, 'summaryMarkdown' | 'suggestedTranscriptName' | 'oneLinerSummary'>
 
 const FIELD_BY_HEADING = { suggestedName: 'suggestedTitle', oneLinerSummary: 'oneLiner' } as const
 
@@ -30,6 +33,18 @@ export function splitNoteFields(notes: string | null | undefined): NoteFields {
     .replace(/^(?:[^\S\n]*\n)+/, '')
     .replace(/\n{3,}/g, '\n\n')
   return { ...fields, body }
+}
+
+/** A summary that still holds its title and recap gives them to the detail's own fields. */
+export function withNoteFields<Detail extends SummaryFields>(detail: Detail): Detail {
+  const { body, suggestedTitle, oneLiner } = splitNoteFields(detail.summaryMarkdown)
+  if (!body.trim() || !(suggestedTitle || oneLiner)) return detail
+  return {
+    ...detail,
+    summaryMarkdown: body,
+    suggestedTranscriptName: detail.suggestedTranscriptName ?? suggestedTitle,
+    oneLinerSummary: detail.oneLinerSummary ?? oneLiner,
+  }
 }
 
 /** What stands on a line beside its marks, label and quotes. Empty for a rule. */

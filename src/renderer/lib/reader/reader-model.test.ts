@@ -2,7 +2,7 @@ import type { ActionItem, CloudChapter, TranscriptSpeaker } from '@shared/cloud/
 import { expect, test } from 'vitest'
 import { actionItemOwner, withItemDone, withItemEdited } from './action-items'
 import { activeChapter, readChapters } from './chapters'
-import { splitNoteFields } from './note-fields'
+import { splitNoteFields, withNoteFields } from './note-fields'
 import { recordingStart, sourceGroupOf } from './recording-start'
 
 test('the chapters of a model go before those of the recognizer, whatever their unit', () => {
@@ -73,6 +73,12 @@ test.each([
     body: `# ${summary}\nMarch.`,
     suggestedTitle: 'Launch plan',
     oneLiner: 'The launch moves.',
+  })
+  const detail = { summaryMarkdown: notes, suggestedTranscriptName: 'Its own', oneLinerSummary: null }
+  expect(withNoteFields(detail)).toEqual({
+    summaryMarkdown: `# ${summary}\nMarch.`,
+    suggestedTranscriptName: 'Its own',
+    oneLinerSummary: 'The launch moves.',
   })
   expect(splitNoteFields('# My notes\nText')).toEqual({
     body: '# My notes\nText',

@@ -12,6 +12,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { isOfflinePlaceholderName, pickDisplayTranscriptName } from './display-name'
 import { withLocalFallback } from './local-fallback'
+import { withNoteFields } from './note-fields'
 import { type OpenRecording, toOpenRecording } from './open-recording'
 import { deriveTranscriptRedirect } from './redirect'
 
@@ -71,7 +72,8 @@ export function useOpenRecording(id: string): RecordingToOpen {
       localFileName: fallback?.originalFilename,
       createdAt,
     })
-    return toOpenRecording(id, { ...withLocalFallback(detail, fallback), screenshots }, { title, fallback })
+    const filled = withNoteFields(withLocalFallback(detail, fallback))
+    return toOpenRecording(id, { ...filled, screenshots }, { title, fallback })
   }, [id, detail, fallback, screenshots, sessionName])
 
   return {
