@@ -102,7 +102,7 @@ function speakerToPrint(segment: CloudTranscriptSegment, names: SpeakerNames, { 
   if (name) return name
   const text = speakerLabelText(label)
   const letters = bareSpeakerLabel(text ?? '')
-  return text && letters !== text ? words.txDetailSpeakerLabel.replace('{letter}', () => letters) : text
+  return text && letters !== text ? words.txDetailSpeakerLabel.replace('{label}', () => letters) : text
 }
 
 /** A model knows the speakers only by their letters. */

@@ -42,7 +42,7 @@ export function timestampGate(
 
 export function turns({ segments, fullText, wording = ENGLISH }: TranscriptContentForExport): Turn[] {
   if (segments.length === 0) return withoutTimes(fullText)
-  const unnamed = wording.words.txDetailSpeakerLabel.replace('{letter}', NOBODY)
+  const unnamed = wording.words.txDetailSpeakerLabel.replace('{label}', NOBODY)
   const found: Turn[] = []
   for (const segment of segments) {
     const [speaker, text] = [nameOf(segment) || unnamed, printableLine(segment.text)]

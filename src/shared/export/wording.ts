@@ -6,7 +6,7 @@ export const DOCUMENT_WORDS = {
   exportSectionSentiment: 'Sentiment',
   exportSectionChapters: 'Chapters',
   exportSectionTranscript: 'Transcript',
-  txDetailSpeakerLabel: 'Speaker {letter}',
+  txDetailSpeakerLabel: 'Speaker {label}',
 }
 
 export interface Wording {

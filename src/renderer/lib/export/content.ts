@@ -75,6 +75,6 @@ async function readCloudNotes(id: string): Promise<string> {
 function documentWording(): Wording {
   const { t, locale } = getT(documentWords)
   const keys = Object.keys(DOCUMENT_WORDS) as (keyof typeof DOCUMENT_WORDS)[]
-  // Without values `{letter}` stays as it is, for the document to fill.
+  // Without values `{label}` stays as it is, for the document to fill.
   return { locale, words: Object.fromEntries(keys.map((key) => [key, t(key)])) as typeof DOCUMENT_WORDS }
 }
