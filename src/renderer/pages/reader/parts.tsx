@@ -4,6 +4,7 @@ import { ExportMenu } from '@renderer/components/export/ExportMenu'
 import { VideoCard } from '@renderer/components/reader/frame/VideoCard'
 import { readVideoLegState, VideoLegNotice } from '@renderer/components/reader/frame/VideoLegNotice'
 import type { readerFrameWords } from '@renderer/components/reader/frame/words'
+import { useTrimMenu } from '@renderer/components/reader/media/trim/use-trim-menu'
 import { useSaveMenu } from '@renderer/components/reader/media/use-save-menu'
 import { NotesTab } from '@renderer/components/reader/notes/NotesTab'
 import { AfterStopReaderStrip, SummaryComing } from '@renderer/components/reader/processing/AfterStopReaderStrip'
@@ -60,7 +61,13 @@ export function useTabs({ detail }: OpenRecording): TabPart[] {
 
 /** The entries of the More menu, in its order. */
 export function useMoreMenu(recording: OpenRecording): MoreMenuPart[] {
-  return [useFindMenu(recording), useSaveMenu(recording), useRedoMenu(recording), useImproveAccuracyMenu(recording)]
+  return [
+    useFindMenu(recording),
+    useTrimMenu(recording),
+    useSaveMenu(recording),
+    useRedoMenu(recording),
+    useImproveAccuracyMenu(recording),
+  ]
 }
 
 /** Share, Export and the like, beside the More menu. */

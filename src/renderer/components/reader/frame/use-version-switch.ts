@@ -37,7 +37,7 @@ export function useTranscriptVersionSwitch({ id, detail, savesTo }: OpenRecordin
     }
   })
 
-  if (!versions || !detail.mediaId || savesTo !== 'cloud' || !isOnline) return { items: [] }
+  if (!versions || !detail.mediaId || savesTo !== 'cloud' || detail.trim || !isOnline) return { items: [] }
   const { other } = versions
   return {
     items: [

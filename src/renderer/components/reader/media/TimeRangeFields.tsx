@@ -13,13 +13,16 @@ interface TimeRangeFieldsProps {
   onTo(text: string): void
   /** What is wrong with the two, in words. */
   problem: string | null
+  /** False when both are right, but lead to nothing. */
+  isWrong?: boolean
   /** Of what lies between them. */
   length: Seconds | null
   disabled: boolean
 }
 
 /** From when to when a recording is cut. */
-export function TimeRangeFields({ from, to, onFrom, onTo, problem, length, disabled }: TimeRangeFieldsProps) {
+export function TimeRangeFields({ from, to, onFrom, onTo, length, disabled, ...props }: TimeRangeFieldsProps) {
+  const { problem, isWrong = true } = props
   const { t } = useT(mediaWords)
   const noteId = useId()
   const field = (label: string, value: string, onChange: (text: string) => void) => (
@@ -33,7 +36,7 @@ export function TimeRangeFields({ from, to, onFrom, onTo, problem, length, disab
         className="tabular-nums rtl:text-end"
         value={value}
         disabled={disabled}
-        aria-invalid={problem !== null}
+        aria-invalid={problem !== null && isWrong}
         aria-describedby={noteId}
         onChange={({ target }) => onChange(target.value)}
       />
@@ -45,7 +48,7 @@ export function TimeRangeFields({ from, to, onFrom, onTo, problem, length, disab
         {field(t('v2ClipFrom'), from, onFrom)}
         {field(t('v2ClipTo'), to, onTo)}
       </div>
-      <p id={noteId} aria-live="polite" className={cn('text-small', problem ? 'text-bad' : 'text-tx3')}>
+      <p id={noteId} aria-live="polite" className={cn('text-small', problem && isWrong ? 'text-bad' : 'text-tx3')}>
         {problem ?? (length !== null && t('v2ClipLength', { length: formatClipTime(length) }))}
       </p>
     </div>

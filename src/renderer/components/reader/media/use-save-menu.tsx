@@ -51,7 +51,7 @@ export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
         : []),
       ...(modes.includes('video') ? item('save-video', t('readerSaveVideo'), Film, () => void save('video')) : []),
       ...(modes.length > 0 ? item('save-clip', t('readerSaveClip'), Scissors, openClip) : []),
-      ...(!stagingId && media.cloud
+      ...(!stagingId && !detail.trim && media.cloud
         ? item('save-all', t('readerSaveAll'), FolderDown, () => void downloadEverything(recording, media))
         : []),
     ],

@@ -1,0 +1,124 @@
+import { Button } from '@renderer/components/ui/Button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@renderer/components/ui/Dialog'
+import { commonWords, useT } from '@renderer/lib/i18n'
+import type { Seconds } from '@shared/time/durations'
+import type { TimeSpan } from '@shared/time/spans'
+import { type FormEvent, useState } from 'react'
+import type { ClipRange } from '../clip-range'
+import { formatClipTime, parseClipTime } from '../clip-time'
+import { MediaProgress } from '../MediaProgress'
+import { TimeRangeFields } from '../TimeRangeFields'
+import { mediaWords } from '../words'
+import { KeptPart } from './KeptPart'
+import { silenceMinutes, trimPrefill, trimRangeProblem } from './trim-range'
+import { trimWords } from './words'
+
+export interface TrimDialogData {
+  durationSec: Seconds
+  lastSpeechSec: Seconds | null
+  hasVideo: boolean
+  /** What an earlier trim in the cloud has left. */
+  current?: ClipRange | null
+}
+
+interface TrimRecordingDialogProps {
+  /** Null keeps it closed. */
+  data: TrimDialogData | null
+  /** Names the recording in the drawing of it. */
+  seed: string
+  silences: TimeSpan[]
+  onClose(): void
+  onTrim(range: ClipRange): void
+  working: boolean
+  /** Null while nobody knows. */
+  percent: number | null
+  error: string | null
+  /** In place of what a trim on this computer does. */
+  body?: string
+}
+
+export function TrimRecordingDialog({ data, ...props }: TrimRecordingDialogProps) {
+  return data && <TrimForm data={data} {...props} />
+}
+
+function TrimForm({
+  data,
+  seed,
+  silences,
+  onClose,
+  onTrim,
+  working,
+  percent,
+  error,
+  body,
+}: TrimRecordingDialogProps & { data: TrimDialogData }) {
+  const { t } = useT(trimWords)
+  const media = useT(mediaWords)
+  const common = useT(commonWords)
+  const { durationSec, lastSpeechSec, hasVideo, current } = data
+  const [prefill] = useState(() => trimPrefill(durationSec, lastSpeechSec, current))
+  const [from, setFrom] = useState(formatClipTime(prefill.startSec))
+  const [to, setTo] = useState(formatClipTime(prefill.endSec))
+  const [startSec, endSec] = [parseClipTime(from), parseClipTime(to)]
+  const problem = trimRangeProblem(startSec, endSec, durationSec)
+  const range = startSec !== null && endSec !== null && endSec > startSec ? { startSec, endSec } : null
+
+  function onSubmit(event: FormEvent) {
+    event.preventDefault()
+    if (range && !problem && !working) onTrim({ ...range, endSec: Math.min(range.endSec, durationSec) })
+  }
+
+  function explain(): string | null {
+    if (!problem) return null
+    if (problem === 'v2TrimBeyondEnd') return t(problem, { end: formatClipTime(durationSec) })
+    return problem === 'v2TrimWhole' ? t(problem) : media.t(problem as 'v2ClipTimeInvalid')
+  }
+
+  return (
+    <Dialog open onOpenChange={working ? undefined : onClose}>
+      <DialogContent hideClose={working}>
+        <form onSubmit={onSubmit} className="contents">
+          <DialogHeader>
+            <DialogTitle>{t('v2TrimTitle')}</DialogTitle>
+            <DialogDescription>{body ?? t(hasVideo ? 'v2TrimBodyVideo' : 'v2TrimBody')}</DialogDescription>
+          </DialogHeader>
+          <KeptPart seed={seed} duration={durationSec} kept={range} silences={silences} />
+          <TimeRangeFields
+            from={from}
+            to={to}
+            onFrom={setFrom}
+            onTo={setTo}
+            problem={explain()}
+            isWrong={problem !== 'v2TrimWhole'}
+            length={range && range.endSec - range.startSec}
+            disabled={working}
+          />
+          {prefill.silenceSec !== null && (
+            <p className="text-tx2">{t('v2TrimSilence', { minutes: silenceMinutes(prefill.silenceSec) })}</p>
+          )}
+          {working && <MediaProgress label={t('v2TrimWorking')} percent={percent} />}
+          {error && (
+            <p role="alert" className="text-bad">
+              {error}
+            </p>
+          )}
+          <DialogFooter>
+            <Button variant="ghost" onClick={onClose} disabled={working}>
+              {common.t('cancel')}
+            </Button>
+            <Button type="submit" variant="main" disabled={problem !== null} loading={working}>
+              {t('v2Trim')}
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  )
+}
