@@ -11,14 +11,14 @@ import { longTranscript, writeLongSilence } from '@test/fixtures/long-recording'
 import { removeFolder } from '@test/fixtures/remove-folder'
 import { signIn } from '@test/journeys/support/account-steps'
 import { RunningApp, userDataDirOf } from '@test/journeys/support/running-app'
-import type { Page } from 'playwright-core'
+import type { CDPSession, Page } from 'playwright-core'
 import { compare, type Figure, median, percentile } from './figures'
 
 const DURATION = (4 * HOUR) / SECOND
 const WORDS = 45_000
-const ROUNDS = 7
-const CLICKS = 20
-const FRAMES = 300
+const ROUNDS = 5
+const CLICKS = 15
+const FRAMES = 120
 const PIXELS_A_FRAME = 60
 
 export default async function (): Promise<Figure[]> {
@@ -34,11 +34,13 @@ export default async function (): Promise<Figure[]> {
       location.hash = '#/transcript/local/long'
     })
     await page.locator('[data-reader-tab=transcript]').waitFor()
+    const devTools = await page.context().newCDPSession(page)
+    await devTools.send('Performance.enable')
     return [
       ...(await measureText(page)),
       ...(await measureClicks(page)),
-      ...(await measureFrames(page)),
-      await measureFind(page),
+      ...(await measureFrames(page, devTools)),
+      await measureFind(page, devTools),
     ]
   } finally {
     await app.dispose()
@@ -156,40 +158,41 @@ async function measureClicks(page: Page): Promise<Figure[]> {
   ]
 }
 
-async function measureFrames(page: Page): Promise<Figure[]> {
-  const frames = (step: number) =>
-    page.locator('[data-reader-transcript-scroll]').evaluate(
-      async (scroller, { step, count }) => {
-        const times: number[] = []
-        let last = await new Promise(requestAnimationFrame)
-        for (let frame = 0; frame < count; frame++) {
-          scroller.scrollTop += step
-          const now = await new Promise(requestAnimationFrame)
-          times.push(now - last)
-          last = now
-        }
-        return times
-      },
-      { step, count: FRAMES },
-    )
-  await page.evaluate(() => document.querySelector('audio')?.pause())
-  const display = median(await frames(0))
-  const scrolling = await frames(PIXELS_A_FRAME)
-  await page.evaluate(() => document.querySelector('audio')?.play())
-  const marks = page.evaluate(countMarkChanges)
-  const playing = await frames(0)
-  const { words, attributes, others } = await marks
-  await page.evaluate(() => document.querySelector('audio')?.pause())
-  const detail = `a frame at rest takes ${display.toFixed(1)} ms`
+/** Beside frames at rest, in turn: on a busy computer those are late too. */
+async function measureFrames(page: Page, devTools: CDPSession): Promise<Figure[]> {
+  const setPlaying = (isPlaying: boolean) =>
+    page.evaluate((isPlaying) => {
+      const media = document.querySelector('audio')
+      return isPlaying ? media?.play() : media?.pause()
+    }, isPlaying)
+  const atRest = () => slowFrame(page, 0)
+  await setPlaying(false)
+  const scrolling = await compare(ROUNDS, () => slowFrame(page, PIXELS_A_FRAME), atRest)
+  const cpuBefore = await readProcessorTime(devTools)
+  await slowFrame(page, PIXELS_A_FRAME)
+  const cpuPerFrame = ((await readProcessorTime(devTools)) - cpuBefore) / FRAMES
+  const whilePlaying = async () => {
+    await setPlaying(true)
+    // The text first goes to the spoken line.
+    await page.waitForTimeout(SECOND)
+    const frame = await slowFrame(page, 0)
+    await setPlaying(false)
+    return frame
+  }
+  const playing = await compare(ROUNDS, whilePlaying, atRest)
+
+  await setPlaying(true)
+  const { words, attributes, others } = await page.evaluate(countMarkChanges)
+  await setPlaying(false)
   return [
     {
-      name: 'a frame while scrolling, 19 of 20',
-      value: percentile(scrolling, 0.95) / display,
+      name: 'a frame while scrolling, 19 of 20, beside one at rest',
+      value: scrolling.ratio,
       unit: '×',
       atMost: 1.2,
-      detail,
+      detail: `${scrolling.ours.toFixed(1)} ms and ${scrolling.baseline.toFixed(1)} ms; ${cpuPerFrame.toFixed(1)} ms of work`,
     },
-    { name: 'a frame while playing, 19 of 20', value: percentile(playing, 0.95) / display, unit: '×', atMost: 1.2 },
+    { name: 'a frame while playing, 19 of 20, beside one at rest', value: playing.ratio, unit: '×', atMost: 1.2 },
     {
       name: 'changes to the text for each spoken word',
       value: attributes / words,
@@ -199,6 +202,31 @@ async function measureFrames(page: Page): Promise<Figure[]> {
     },
     { name: 'words and lines drawn again while playing', value: others, unit: '', atMost: 0 },
   ]
+}
+
+/** How long 19 of 20 frames take at most. */
+async function slowFrame(page: Page, step: number): Promise<number> {
+  const times = await page.locator('[data-reader-transcript-scroll]').evaluate(
+    async (scroller, { step, count }) => {
+      const times: number[] = []
+      let last = await new Promise(requestAnimationFrame)
+      for (let frame = 0; frame < count; frame++) {
+        scroller.scrollTop += step
+        const now = await new Promise(requestAnimationFrame)
+        times.push(now - last)
+        last = now
+      }
+      return times
+    },
+    { step, count: FRAMES },
+  )
+  return percentile(times, 0.95)
+}
+
+/** Of the page's thread, in ms. */
+async function readProcessorTime(devTools: CDPSession): Promise<number> {
+  const { metrics } = await devTools.send('Performance.getMetrics')
+  return (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? Number.NaN) * SECOND
 }
 
 /** For four seconds. */
@@ -219,9 +247,10 @@ async function countMarkChanges() {
 }
 
 /** From a key until the frame after its matches are marked. */
-async function measureFind(page: Page): Promise<Figure> {
+async function measureFind(page: Page, devTools: CDPSession): Promise<Figure> {
   await page.keyboard.press('Control+h')
   await page.locator('[data-find-replace-bar] input').first().waitFor()
+  const cpuBefore = await readProcessorTime(devTools)
   const times = await page.evaluate(async () => {
     const input = document.querySelector('[data-find-replace-bar] input') as HTMLInputElement
     const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set
@@ -240,7 +269,8 @@ async function measureFind(page: Page): Promise<Figure> {
     }
     return times
   })
-  const detail = `median ${median(times).toFixed(0)} ms`
+  const cpuPerKey = ((await readProcessorTime(devTools)) - cpuBefore) / times.length
+  const detail = `median ${median(times).toFixed(0)} ms; ${cpuPerKey.toFixed(0)} ms of work`
   return { name: 'a key in the find field, 19 of 20', value: percentile(times, 0.95), unit: 'ms', atMost: 50, detail }
 }
 

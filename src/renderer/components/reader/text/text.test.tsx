@@ -40,10 +40,12 @@ test('the spoken line and word are marked without drawing the words again', asyn
   expect(marked()).toEqual([])
   const drawn = new MutationObserver(() => {})
   drawn.observe(document.body, { subtree: true, childList: true, characterData: true })
-  const seen = [0.6, 0.9, 5.1, 10.2].map((second) => {
+  const seen: unknown[] = []
+  for (const second of [0.6, 0.9, 5.1, 10.2]) {
     playAt(second)
-    return marked()
-  })
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+    seen.push(marked())
+  }
   expect(seen).toEqual([
     ['Jon said hi.', 'said'],
     ['Jon said hi.'],

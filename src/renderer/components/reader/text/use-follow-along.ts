@@ -22,6 +22,8 @@ export function useFollowAlong({ lines, words }: TranscriptLayout): void {
 
     function follow() {
       clearTimeout(timer)
+      // The end of a seek brings it here again. Until then the sound must not wait for a far part to be laid out.
+      if (clock.media()?.seeking) return
       const time = clock.now()
       if (time !== null && (hasPlayed(clock.media()) || time !== openedAt)) mark(time)
       if (clock.playing()) timer = setTimeout(follow, TICK_MS)
@@ -36,10 +38,16 @@ export function useFollowAlong({ lines, words }: TranscriptLayout): void {
       }
     }
 
-    follow()
-    const unsubscribe = clock.subscribe(follow)
+    let frame = 0
+    const followSoon = () => {
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(follow)
+    }
+    followSoon()
+    const unsubscribe = clock.subscribe(followSoon)
     return () => {
       unsubscribe()
+      cancelAnimationFrame(frame)
       clearTimeout(timer)
       marks.moveTo(null, null)
     }
