@@ -1,6 +1,7 @@
 import { defineWords } from '@renderer/lib/i18n/define'
 
 export const readerWords = defineWords('desktop', {
+  readerSpeaker: 'Speaker {label}',
   readerWording: 'Language of the transcript',
   readerOriginal: 'Original',
   readerTranslation: 'Translation',
