@@ -1,20 +1,13 @@
 import type { SpeakerVoice } from '@renderer/components/transcript/speakers/use-speaker-voices'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { useT } from '@renderer/lib/i18n'
-import type { ComponentProps } from 'react'
 import { textWords } from './words'
 
-interface SpeakerBadgeProps extends ComponentProps<'button'> {
-  voice: SpeakerVoice
-  /** What a click does. Without it: it names this voice in the whole recording. */
-  hint?: string
-}
-
-/** Who speaks. With `onClick` it is a button. */
-export function SpeakerBadge({ voice: { name, colour }, hint, onClick, ...props }: SpeakerBadgeProps) {
+/** Who speaks. With `onRename` a click names this voice in the whole recording. */
+export function SpeakerBadge({ voice: { name, colour }, onRename }: { voice: SpeakerVoice; onRename?: () => void }) {
   const { t } = useT(textWords)
   const classes = 'inline-block font-strong'
-  if (!onClick) {
+  if (!onRename) {
     return (
       <bdi className={classes} style={{ color: colour }}>
         {name}
@@ -28,15 +21,14 @@ export function SpeakerBadge({ voice: { name, colour }, hint, onClick, ...props 
           type="button"
           dir="auto"
           data-speaker-badge
-          onClick={onClick}
+          onClick={onRename}
           className={`${classes} rounded-mark underline-offset-3 hover:underline`}
           style={{ color: colour }}
-          {...props}
         >
           {name}
         </button>
       </TooltipTrigger>
-      <TooltipContent>{hint ?? t('readerRenameSpeaker', { name })}</TooltipContent>
+      <TooltipContent>{t('readerRenameSpeaker', { name })}</TooltipContent>
     </Tooltip>
   )
 }

@@ -2,9 +2,8 @@ import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { useMomentPins } from '../notes/use-recording-notes'
-import { CorrectedRecording } from '../speakers/ParagraphSpeaker'
 import { SpeakerSegmentBlocks } from './SpeakerSegmentBlocks'
 import { type RenameSpeaker, TranscriptText } from './TranscriptText'
 import { type Wording, WordingChoice } from './WordingChoice'
@@ -20,10 +19,6 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
     (speaker, name) => renameSpeaker({ id, stagingId }, speaker, name),
     [id, stagingId],
   )
-  const latest = useRef(recording)
-  useEffect(() => {
-    latest.current = recording
-  })
   const pins = useMomentPins(recording)
   const hasTranslation = Boolean(translatedSegments?.length)
 
@@ -33,9 +28,7 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
       {wording === 'translation' && translatedSegments ? (
         <SpeakerSegmentBlocks segments={translatedSegments} speakers={speakers} />
       ) : layout.words.length > 0 ? (
-        <CorrectedRecording value={savesTo ? latest : null}>
-          <TranscriptText layout={layout} speakers={speakers} pins={pins} onRename={savesTo ? rename : undefined} />
-        </CorrectedRecording>
+        <TranscriptText layout={layout} speakers={speakers} pins={pins} onRename={savesTo ? rename : undefined} />
       ) : (
         <p dir="auto" className="wrap-anywhere whitespace-pre-line text-read">
           {fullText || t('readerNoWords')}
