@@ -41,8 +41,8 @@ export default async function (): Promise<Figure[]> {
     await loadPageModules(page)
     await page.addLocatorHandler(page.locator('[data-ai-consent]'), () => page.keyboard.press('Escape'))
 
-    const bareMs = await timeBareOpening(home, sound)
-    return [...(await measureStarts(page, bareMs)), await measureAudioThread(page, sound)]
+    const bare = await timeBareOpening(home, sound)
+    return [...(await measureStarts(page, bare)), await measureAudioThread(page, sound)]
   } finally {
     for (const stop of stops) await stop()
   }
@@ -55,8 +55,14 @@ function prepareComputer(userDataDir: string): void {
   db.close()
 }
 
-/** The same browser with an empty page, until the microphone is open and a context runs. */
-async function timeBareOpening(home: string, sound: SoundServer): Promise<number> {
+interface BareOpening {
+  microphoneMs: number
+  /** With a second input, as a meeting has it for the computer's sound. */
+  bothMs: number
+}
+
+/** The same browser with an empty page, until its inputs are open and a context runs. */
+async function timeBareOpening(home: string, sound: SoundServer): Promise<BareOpening> {
   const file = join(home, 'empty.html')
   writeFileSync(file, '')
   const browser = await chromium.launch({
@@ -65,38 +71,55 @@ async function timeBareOpening(home: string, sound: SoundServer): Promise<number
     args: ['--use-fake-ui-for-media-stream', '--autoplay-policy=no-user-gesture-required'],
     ignoreDefaultArgs: ['--mute-audio'],
   })
+  const second = await sound.addMicrophone('Second input')
   try {
     const page = await browser.newPage()
-    const times: number[] = []
-    for (let round = 0; round < ROUNDS; round++) {
-      await page.goto(pathToFileURL(file).href)
-      times.push(await page.evaluate(openMicrophoneAndContext))
+    const timeWith = async (inputCount: number) => {
+      const times: number[] = []
+      for (let round = 0; round < ROUNDS; round++) {
+        await page.goto(pathToFileURL(file).href)
+        times.push(await page.evaluate(openInputsAndContext, inputCount))
+      }
+      return median(times)
     }
-    return median(times)
+    return { microphoneMs: await timeWith(1), bothMs: await timeWith(2) }
   } finally {
     await browser.close()
+    await second.unplug()
   }
 }
 
 /** Runs in the page. */
-async function openMicrophoneAndContext(): Promise<number> {
+async function openInputsAndContext(count: number): Promise<number> {
+  const { mediaDevices } = navigator
+  // The browser names its inputs only to a page that has opened one.
+  for (const track of (await mediaDevices.getUserMedia({ audio: true })).getTracks()) track.stop()
+  const inputs = (await mediaDevices.enumerateDevices()).filter(
+    ({ kind, deviceId }) => kind === 'audioinput' && deviceId !== 'default',
+  )
+  if (inputs.length < count) throw new Error(`The bare page has ${inputs.length} inputs in place of ${count}`)
+
   const startedAt = performance.now()
-  const stream = await navigator.mediaDevices.getUserMedia({ audio: true })
+  const opening = inputs
+    .slice(0, count)
+    .map(({ deviceId }) => mediaDevices.getUserMedia({ audio: { deviceId: { exact: deviceId } } }))
   const context = new AudioContext({ sampleRate: 48_000 })
-  context.createMediaStreamSource(stream).connect(context.createAnalyser())
+  for (const stream of await Promise.all(opening)) {
+    context.createMediaStreamSource(stream).connect(context.createAnalyser())
+  }
   await context.resume()
   return performance.now() - startedAt
 }
 
-async function measureStarts(page: Page, bareMs: number): Promise<Figure[]> {
+async function measureStarts(page: Page, { microphoneMs, bothMs }: BareOpening): Promise<Figure[]> {
   const [local, cloud] = [await timeStarts(page, 'This computer'), await timeStarts(page, 'Cloud')]
   const againstBare = (name: string, times: typeof local, checkMs: number): Figure => {
     const ours = median(times.map(({ recordingMs }) => recordingMs))
     const devices = median(times.map(({ devicesMs }) => devicesMs)).toFixed(0)
-    const detail = `${ours.toFixed(0)} ms, of them ${checkMs} for the check; devices open at ${devices}; bare ${bareMs.toFixed(0)} ms`
+    const detail = `${ours.toFixed(0)} ms, of them ${checkMs} for the check; devices open at ${devices}; a bare page ${bothMs.toFixed(0)} ms, and ${microphoneMs.toFixed(0)} with the microphone alone`
     return {
       name: `from Start to recording, ${name}`,
-      value: (ours - checkMs) / bareMs,
+      value: (ours - checkMs) / bothMs,
       unit: '×',
       atMost: 1.5,
       detail,
