@@ -43,6 +43,7 @@ import { templateRoutes } from '@cloud/areas/templates/routes'
 import { repeatRoutes } from '@cloud/areas/transcription/repeat-routes'
 import { transcriptionRoutes } from '@cloud/areas/transcription/routes'
 import { transcriptRoutes } from '@cloud/areas/transcripts/routes'
+import { translationRoutes } from '@cloud/areas/translations/routes'
 import { trimRoutes } from '@cloud/areas/trims/routes'
 import { updateRoutes } from '@cloud/areas/updates/routes'
 import { uploadRoutes } from '@cloud/areas/uploads/routes'
@@ -101,6 +102,7 @@ function protectedRoutes({
   speech,
   relay,
   transcriptions,
+  translations,
   finalizer,
   audioPreparer,
   cleanUpDeleted,
@@ -138,6 +140,7 @@ function protectedRoutes({
     .route('/', transcriptionRoutes(storage, speech, transcriptions))
     .route('/', repeatRoutes(storage, speech, transcriptions))
     .route('/', transcriptRoutes)
+    .route('/', translationRoutes(languageModel, translations))
     .route('/', trimRoutes)
     .route('/', uploadRoutes(storage, transcriptions))
     .route('/', vocabularyRoutes)

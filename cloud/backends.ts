@@ -12,6 +12,7 @@ import { removeGarbage } from '@cloud/areas/storage/garbage'
 import { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { TranscriptionQueue } from '@cloud/areas/transcription/queue'
 import { createJobRunner } from '@cloud/areas/transcription/transcribe-media'
+import { TranslationQueue } from '@cloud/areas/translations/translation-queue'
 import type { Store } from '@cloud/store/store'
 
 export interface BackendOptions {
@@ -38,6 +39,8 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
   const needs = { store, storage, speech, workDir, findModels }
   const transcriptions = new TranscriptionQueue(store, createJobRunner(needs))
   transcriptions.resume()
+  const translations = new TranslationQueue(store, languageModel)
+  translations.resume()
   const audioPreparer = new AudioPreparer(needs)
 
   return {
@@ -46,11 +49,13 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     speech,
     relay,
     transcriptions,
+    translations,
     finalizer: new Finalizer(needs, transcriptions),
     audioPreparer,
     /** Ends the work on recordings whose rows are gone, and removes their files. */
     async cleanUpDeleted(): Promise<void> {
       transcriptions.cancelIfDeleted()
+      translations.cancelIfDeleted()
       await removeGarbage(store, storage)
     },
     async stop(): Promise<void> {
@@ -58,6 +63,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
         audioPreparer.stop(),
         relay.stop(),
         transcriptions.stop(),
+        translations.stop(),
         speech.stop(),
         languageModel.stop(),
       ])

@@ -208,6 +208,7 @@ export const LAYERS = [
       'areas/media/',
       'areas/transcripts/',
       'areas/trims/',
+      'areas/translations/',
       'areas/sharing/',
       'areas/speakers/',
       'areas/corrections/',

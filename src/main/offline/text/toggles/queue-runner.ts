@@ -2,8 +2,8 @@ import { CANCELLED } from '@main/offline/llm/queue/job'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import { AppError } from '@shared/errors'
 import type { StagingId, UserId } from '@shared/ids'
+import type { BatchRunner } from '@shared/translation/translate-segments'
 import { createQwen3TranslateRunner } from '../translation/queue-runner'
-import type { BatchRunner } from '../translation/translate-segments'
 import type { AskTidy } from './tidy'
 
 export type LlmQueue = Pick<OfflineLLMQueue, 'enqueueAndAwait'>

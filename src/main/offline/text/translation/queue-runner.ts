@@ -1,6 +1,6 @@
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import type { LlmJobOwner, LlmJobPayload } from '@shared/models/llm-job'
-import type { BatchRunner } from './translate-segments'
+import type { BatchRunner } from '@shared/translation/translate-segments'
 
 type TranslationJob = Pick<LlmJobPayload, 'llmModelId' | 'progressGroup' | 'subject' | 'clientStagingId'>
 

@@ -1,8 +1,8 @@
 import type { TranscriptSegment } from '@shared/recordings/transcript'
 import { qwen3LabelToBcp47Code } from '@shared/translation/language-codes'
 import { parseTranslationsResponse } from '@shared/translation/parse-answer'
+import { BATCH_SIZE, type BatchRunner, translateSegmentsWithQwen3 } from '@shared/translation/translate-segments'
 import { expect, test, vi } from 'vitest'
-import { BATCH_SIZE, type BatchRunner, translateSegmentsWithQwen3 } from './translate-segments'
 
 const ENTRY = { index: 0, speaker: 'Speaker A', translated_text: 'Un "}" et un \\' }
 const ENVELOPE = JSON.stringify({ translations: [ENTRY] })

@@ -1,9 +1,9 @@
-import { errorMessage } from '@shared/errors'
-import type { TranscriptSegment, TranscriptWord } from '@shared/recordings/transcript'
-import { withoutThoughts } from '@shared/summary/answer-text'
-import type { Seconds } from '@shared/time/durations'
-import { parseTranslationsResponse } from '@shared/translation/parse-answer'
-import { buildBatchPrompt, buildSystemPrompt } from '@shared/translation/prompt'
+import { errorMessage } from '../errors'
+import type { TranscriptSegment, TranscriptWord } from '../recordings/transcript'
+import { withoutThoughts } from '../summary/answer-text'
+import type { Seconds } from '../time/durations'
+import { parseTranslationsResponse } from './parse-answer'
+import { buildBatchPrompt, buildSystemPrompt } from './prompt'
 
 export const BATCH_SIZE = 10
 /** A model that fails this often in a row will not do better on the remaining batches. */
@@ -21,6 +21,8 @@ export interface TranslateSegmentsRequest {
   signal: AbortSignal
   /** After each batch, from 0 to 100. */
   onProgress?(percent: number): void
+  /** With each line, as soon as there is its text. */
+  onTranslated?(segment: TranscriptSegment, text: string): void
 }
 
 export interface TranslateSegmentsResult {
@@ -79,7 +81,9 @@ async function translateOnce(segments: TranscriptSegment[], request: TranslateSe
       for (const { index, translated_text } of parsed?.translations ?? []) {
         const segment = batch[index]
         // An empty translation would erase what was said.
-        if (segment && !texts.has(segment) && translated_text.trim()) texts.set(segment, translated_text.trim())
+        if (!segment || texts.has(segment) || !translated_text.trim()) continue
+        texts.set(segment, translated_text.trim())
+        request.onTranslated?.(segment, translated_text.trim())
       }
     } catch (error) {
       failure = errorMessage(error)

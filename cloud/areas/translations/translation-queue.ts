@@ -1,0 +1,93 @@
+import { setImmediate } from 'node:timers/promises'
+import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import type { Store } from '@cloud/store/store'
+import type { TranscriptSegment } from '@shared/recordings/transcript'
+import { translateSegmentsWithQwen3 } from '@shared/translation/translate-segments'
+import {
+  findOldestOpenTranslation,
+  findTranslation,
+  type StoredTranslation,
+  type StoredTurn,
+  updateTurns,
+} from './translations'
+
+/** Translates one recording at a time, turn by turn. After a restart it goes on where it was. */
+export class TranslationQueue {
+  #draining: Promise<void> = Promise.resolve()
+  #current: { translation: StoredTranslation; removed: AbortController } | null = null
+  readonly #stopped = new AbortController()
+
+  constructor(
+    private readonly store: Store,
+    private readonly model: Pick<LanguageModel, 'write'>,
+  ) {}
+
+  resume(): void {
+    this.#draining = this.#draining
+      .then(() => this.#drain())
+      .catch((error: unknown) => console.error('[Cloud] the translations have stopped:', error))
+  }
+
+  /** Ends the running job if its translation is gone. */
+  cancelIfDeleted(): void {
+    if (!this.#current) return
+    const { translation, removed } = this.#current
+    const { id, transcriptId, language } = translation
+    if (findTranslation(this.store, transcriptId, language)?.id !== id) removed.abort()
+  }
+
+  async stop(): Promise<void> {
+    this.#stopped.abort()
+    await this.#draining
+  }
+
+  async #drain(): Promise<void> {
+    // A route may have queued it in a transaction that still runs.
+    await setImmediate()
+    while (!this.#stopped.signal.aborted) {
+      const next = findOldestOpenTranslation(this.store)
+      if (!next) return
+      await this.#translate(next)
+    }
+  }
+
+  async #translate(translation: StoredTranslation): Promise<void> {
+    const { store } = this
+    const { id, transcriptId, language } = translation
+    const removed = new AbortController()
+    this.#current = { translation, removed }
+    const signal = AbortSignal.any([removed.signal, this.#stopped.signal])
+    const turns = translation.turns ?? []
+    const save = (status: StoredTranslation['status']) => {
+      if (!signal.aborted && !updateTurns(store, id, status, turns)) removed.abort()
+    }
+    save('running')
+
+    const open = new Map<TranscriptSegment, StoredTurn>()
+    for (const turn of turns) {
+      const { start, end, speaker, source } = turn
+      if (turn.text === null) open.set({ start, end, speaker: speaker ?? undefined, text: source }, turn)
+    }
+    const { translationStatus, error } = await translateSegmentsWithQwen3({
+      segments: [...open.keys()],
+      sourceLanguage: translation.sourceLanguage,
+      translateTo: language,
+      signal,
+      runBatch: ({ system, prompt, signal }) => this.model.write({ system, prompt, transcript: prompt }, signal),
+      onTranslated(segment, text) {
+        const turn = open.get(segment)
+        if (turn) turn.text = text
+      },
+      onProgress: () => save('running'),
+    })
+    if (translationStatus === 'failed') {
+      console.warn(`[Cloud] the translation of ${transcriptId} failed: ${error}`)
+      save('failed')
+    } else {
+      // Better the words as they were said than a gap.
+      for (const turn of turns) turn.text ??= turn.source
+      save('ready')
+    }
+    this.#current = null
+  }
+}

@@ -1,0 +1,85 @@
+import { join } from 'node:path'
+import type {
+  SavedTranslation,
+  StartedTranslation,
+  TurnTranslationReply,
+  TurnTranslations,
+} from '@shared/cloud/translations'
+import { startTestCloud } from '@test/fixtures/cloud'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import { writeLanguageModel } from '@test/fixtures/engines'
+import { writeModelsSource } from '@test/fixtures/models-source'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import { waitUntil } from '@test/fixtures/wait-until'
+import { expect, test } from 'vitest'
+
+const ANSWER = ['Verschieben wir den Start?', 'März passt mir.'].map((translated_text, index) => ({
+  index,
+  speaker: 'A',
+  translated_text,
+}))
+
+async function setUp() {
+  const cloud = await startTestCloud()
+  const [mara, jonas] = await cloud.createTwoAccounts()
+  const [{ id = '' } = {}] = seedTranscripts(cloud, mara, [{ durationSec: 10 }])
+  const path = `/transcripts/${id}/turn-translations`
+  const start = (language: string, mode = 'new', account = mara) =>
+    cloud.call<StartedTranslation>(account, 'POST', path, { language, mode })
+  const list = async () => (await cloud.call<TurnTranslations>(mara, 'GET', `${path}?include=text`)).body
+  const ending = (language: string) =>
+    waitUntil(`the end of ${language}`, async () =>
+      (await list()).translations.find((each) => each.language === language && /ready|failed/.test(each.status)),
+    )
+  return { cloud, mara, jonas, id, path, start, list, ending }
+}
+
+test('a recording is translated turn by turn, and a trim leaves out turns of the translation too', async () => {
+  const { cloud, mara, jonas, id, path, start, list, ending } = await setUp()
+  expect(await start('de')).toMatchObject({ status: 409, body: { code: 'NO_LANGUAGE_MODEL' } })
+  expect(await list()).toEqual({ translations: [], limit: 5, canCreate: true })
+
+  const llm = writeLanguageModel(JSON.stringify({ translations: ANSWER }), join(temporaryFolder(), 'german.gguf'))
+  writeModelsSource(cloud.modelsSource, { llm })
+  expect((await start('de', 'new', jonas)).status).toBe(404)
+  expect((await start('xx')).status).toBe(400)
+  expect((await start('de')).body).toMatchObject({ started: true, translation: { language: 'de', totalTurns: 2 } })
+  expect(await ending('de')).toMatchObject({ status: 'ready', doneTurns: 2, text: expect.stringContaining('März') })
+  expect((await start('de')).body.started).toBe(false)
+
+  const read = async () => (await cloud.call<TurnTranslationReply>(mara, 'GET', `${path}/de`)).body.translation.turns
+  expect(await read()).toEqual([
+    { start: 0, end: 2.4, speaker: 'A', text: 'Verschieben wir den Start?' },
+    { start: 2.6, end: 4.1, speaker: 'B', text: 'März passt mir.' },
+  ])
+  await cloud.call(mara, 'POST', `/transcripts/${id}/trim`, { startSec: 2.5, endSec: 10 })
+  expect(await read()).toMatchObject([{ text: 'März passt mir.' }])
+
+  expect((await cloud.call(jonas, 'DELETE', `${path}/de`)).status).toBe(404)
+  expect((await cloud.call(mara, 'DELETE', `${path}/de`)).status).toBe(200)
+  expect((await list()).translations).toEqual([])
+})
+
+test('a translation that failed goes on when asked to, and one that a computer made is kept as it came', async () => {
+  const { cloud, mara, path, start, list, ending } = await setUp()
+  writeModelsSource(cloud.modelsSource, { llm: writeLanguageModel('No.', join(temporaryFolder(), 'no.gguf')) })
+  await start('fr')
+  expect(await ending('fr')).toMatchObject({ status: 'failed', doneTurns: 0 })
+  expect((await start('fr')).body.started).toBe(false)
+  expect((await start('fr', 'retry')).body.started).toBe(true)
+
+  const put = (language: string, body: object) =>
+    cloud.call<SavedTranslation>(mara, 'PUT', `${path}/${language}/local`, body)
+  expect(await put('fr', { text: 'Mars me va.', model: 'quorvel-local' })).toMatchObject({
+    status: 201,
+    body: { success: true, created: false, translation: { language: 'fr', status: 'ready' } },
+  })
+  const turn = { speaker: null, start: 0, end: 1, source: 'March works.' }
+  const turns = [1, 0].map((i) => ({ ...turn, i, text: `Turno ${i}` }))
+  expect((await put('es', { turns })).body).toMatchObject({ created: true, translation: { doneTurns: 2 } })
+  expect((await put('es', { text: ' ' })).status).toBe(400)
+  expect((await list()).translations.map(({ text }) => text)).toEqual(['Mars me va.', 'Turno 0\n\nTurno 1'])
+
+  for (const language of ['de', 'it', 'ja']) await put(language, { text: 'x' })
+  expect(await put('pt', { text: 'x' })).toMatchObject({ status: 409, body: { code: 'TRANSLATION_LIMIT', limit: 5 } })
+})
