@@ -14,6 +14,8 @@ import { launchReady } from '../support/transcription-steps'
 
 const MISHEARD = 'Something else entirely.'
 
+const misheard = (page: Page) => page.locator('[data-reader-text-line]', { hasText: MISHEARD })
+
 async function choose(page: Page, id: string) {
   await page.getByRole('button', { name: 'More actions' }).click()
   await page.locator(`[data-menu-item=${id}]`).click()
@@ -37,7 +39,7 @@ test('a misheard recording is transcribed again on this computer, and the earlie
   failOnPageErrors(page)
   await page.locator('[data-nav=all]').click()
   await page.getByRole('link', { name: 'Budget' }).click()
-  await page.getByText(MISHEARD).waitFor()
+  await misheard(page).waitFor()
   await choose(page, 'redo-transcript')
   await page.getByRole('button', { name: 'Start' }).click()
   await page.getByText('Transcribing again. You can read on meanwhile.').waitFor()
@@ -46,10 +48,10 @@ test('a misheard recording is transcribed again on this computer, and the earlie
     .getByText(/budget/)
     .first()
     .waitFor()
-  expect(await page.getByText(MISHEARD).count()).toBe(0)
+  expect(await misheard(page).count()).toBe(0)
 
   await choose(page, 'redo-undo')
-  await page.getByText(MISHEARD).waitFor()
+  await misheard(page).waitFor()
 }, 240_000)
 
 test('a live recording of the cloud gets a better transcript while it is open', async () => {
@@ -83,12 +85,13 @@ test('a live recording of the cloud gets a better transcript while it is open', 
     .toMatchObject([{ status: 'completed' }])
   await page.locator('[data-nav=all]').click()
   await page.getByRole('link', { name: 'Telephone' }).click()
-  await page.getByText(MISHEARD).waitFor()
+  await page.getByRole('tab', { name: 'Transcript' }).click()
+  await misheard(page).waitFor()
   await choose(page, 'improve-accuracy')
   await page.getByText('This takes about 1 min.').waitFor()
   await page.getByRole('button', { name: 'Start' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).last().click()
-  await page.getByText(MISHEARD).waitFor({ state: 'detached', timeout: 150_000 })
+  await misheard(page).waitFor({ state: 'detached', timeout: 150_000 })
   await page.getByText('Anna').first().waitFor()
 
   await page.getByRole('tab', { name: 'Notes' }).click()
