@@ -7,6 +7,7 @@ import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
+import { withLinesOfEnhancedNotes } from '@shared/notes/own-notes'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import type { SummaryBlueprint } from '@shared/summary/blueprint'
 import { mergeWriteUp } from '@shared/summary/enhanced-notes'
@@ -72,7 +73,8 @@ export function storeSummaryChoice(db: Db, id: StagingId, { fromNotes, writeUp, 
   const key = localStagingIdOf(id)
   const notes = getMeetingNotes(db, key)
   const replacesNotes = fromNotes && (!notes?.enhanced_content || getLocalEnrichmentRow(db, id) !== null)
-  const merged = () => (notes?.raw_content.trim() ? mergeWriteUp(notes.raw_content, writeUp) : writeUp)
+  const ownLines = withLinesOfEnhancedNotes(notes?.raw_content ?? '', notes?.enhanced_content)
+  const merged = () => (ownLines.trim() ? mergeWriteUp(ownLines, writeUp) : writeUp)
   if (fromNotes || templateId || notes) saveSummaryWriteUp(db, key, replacesNotes ? merged() : null, templateId)
 }
 

@@ -132,7 +132,9 @@ test("a first summary leaves the meeting's enhanced notes, and a second one keep
   expect(getMeetingNotes(db, KEY)?.enhanced_content).toBe('Edited by hand')
   saveLocalEnrichment(db, { stagingId, summaryMarkdown: 'First', generatedAt: 1, modelId: 'm' })
   storeSummaryChoice(db, stagingId, { fromNotes: true, writeUp: 'Second', templateId: null })
-  expect(getMeetingNotes(db, KEY)?.enhanced_content).toBe(`${rawContent}\n<!--ai-start-->\nSecond\n<!--ai-end-->`)
+  expect(getMeetingNotes(db, KEY)?.enhanced_content).toBe(
+    `${rawContent}\nEdited by hand\n<!--ai-start-->\nSecond\n<!--ai-end-->`,
+  )
 })
 
 test("puts the fixed headings and labels into the notes' language, and nothing else", () => {
