@@ -40,7 +40,7 @@ export const offlineRedo = {
   undo: request<(clientStagingId: StagingId) => IpcResult<{ kind: RedoBackupKind }, Refusal | 'NOTHING'>>(
     'offline:redo:undo',
   ),
-  /** Call it before `rerunAutoEnrich`, so that `undo` can bring the present summary back. */
+  /** Call it before `rerunAutoEnrich`: refuses while the recording is being changed. `undo` brings the earlier summary back. */
   prepareSummary: request<(clientStagingId: StagingId) => IpcResult<unknown, Refusal>>('offline:redo:prepare-summary'),
   onChanged: push.disposer<[event: RedoEvent]>('offline:redo:changed'),
 }

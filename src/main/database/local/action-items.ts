@@ -34,6 +34,12 @@ export function readLocalActionItems(items: unknown): LocalActionItem[] {
     }))
 }
 
+/** The texts of the items that the person has ticked. */
+export function listDoneActions(db: Db, stagingId: StagingId): string[] {
+  const items = readLocalActionItems(getLocalEnrichment(db, stagingId)?.parsedActionItems)
+  return items.filter(({ done }) => done).map(({ action }) => action.trim())
+}
+
 export function updateLocalActionItem(
   db: Db,
   { stagingId, key, expectedAction, patch }: ActionItemChange,

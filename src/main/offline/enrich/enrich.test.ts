@@ -1,11 +1,14 @@
+import { updateLocalActionItem } from '@main/database/local/action-items'
 import { readLocalChaptersForReader } from '@main/database/local/chapters'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { upsertModelState } from '@main/database/models/model-states'
 import { writeSetting } from '@main/database/settings'
 import { selectValues } from '@main/database/statements'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { markReadyForSync } from '@main/database/sync/pending-sync-states'
 import { serveLlmQueue } from '@main/offline/llm/queue/serve'
+import { readRedoBackup, restoreRedoBackup, writeRedoBackup } from '@main/offline/recordings/redo-backup'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
@@ -13,7 +16,7 @@ import type { TranscriptSegment } from '@shared/recordings/transcript'
 import { chaptersTranscript } from '@shared/summary/chapters-transcript'
 import { ADA, BEN } from '@test/fixtures/database'
 import { MODEL_ANSWER, testModels } from '@test/fixtures/engines'
-import { createHeldLlmQueue } from '@test/fixtures/llm-queue'
+import { createHeldLlmQueue, type HeldJob } from '@test/fixtures/llm-queue'
 import { createTestLlmRuntime } from '@test/fixtures/llm-runtime'
 import { addLocalRecording, meetingSegments } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
@@ -107,6 +110,33 @@ describe('the automatic summary', () => {
     await offline.hub.rerunAutoEnrich(ID)
     ;(await nextJob()).answer(MODEL_ANSWER)
     await expect.poll(completions).toMatchObject([{ error: 'cancelled' }, { error: 'cancelled' }, { ok: true }])
+  })
+
+  test('keeps the ticks of the one it replaces and a way back to it, and costs no earlier way back when it fails', async () => {
+    const { db, nextJob, summaries, recording } = setUp({ segments: meetingSegments(2) })
+    const write = async (...endings: ((job: HeldJob) => void)[]) => {
+      const decision = summaries.maybeAutoEnrich(recording)
+      for (const end of endings) end(await nextJob())
+      return decision
+    }
+    await write((job) => job.answer(MODEL_ANSWER))
+    const item = { stagingId: ID, key: 'local-0', expectedAction: 'Send the budget', patch: { done: true } }
+    expect(updateLocalActionItem(db, item)).toMatchObject({ ok: true })
+    await writeRedoBackup(db, ADA, await readRecording(recording), 'speakers')
+
+    const crash = (job: HeldJob) => job.fail(new Error('crashed'))
+    await write(crash, crash)
+    expect(await readRedoBackup(ID)).toMatchObject({ kind: 'speakers' })
+
+    const before = getLocalEnrichment(db, ID)
+    await write((job) => job.answer(MODEL_ANSWER.replaceAll('almost done', 'late')))
+    expect(getLocalEnrichment(db, ID)).toMatchObject({
+      summaryMarkdown: expect.stringContaining('The budget is late'),
+      parsedActionItems: [{ done: true }, expect.not.objectContaining({ done: true }), expect.anything()],
+    })
+    const row = getSyncRowByStagingId(db, ADA, ID)
+    expect(row && (await restoreRedoBackup(db, row))).toBe('summary')
+    expect(getLocalEnrichment(db, ID)).toEqual(before)
   })
 
   test('starts over when the transcript changed while the model read it', async () => {

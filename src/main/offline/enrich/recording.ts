@@ -41,20 +41,22 @@ export function wasDeleted(error: unknown): boolean {
   return errorCode(error) === 'NOT_FOUND'
 }
 
+type StoredFields = Partial<StagingTranscript> | null
+
 /**
- * Calls `store` only if the recording still has the text and the length of `read`, and returns whether it did. The
- * fields that `store` returns go into the staging file.
+ * Calls `store` only if the recording still has the text and the length of `read`, and returns whether it did. `store`
+ * gets the staging file as it is now; the fields that it returns go into it.
  */
 export async function storeIfUnchanged(
   { stagingJsonPath, clientStagingId }: EnrichedRecording,
   read: StagingTranscript,
-  store: () => Partial<StagingTranscript> | null,
+  store: (file: StagingTranscript) => StoredFields | Promise<StoredFields>,
 ): Promise<boolean> {
   let isStored = false
   try {
-    await changeStagingFile(stagingJsonPath, clientStagingId, (file) => {
+    await changeStagingFile(stagingJsonPath, clientStagingId, async (file) => {
       if (!readsTheSame(file, read)) return null
-      const fields = store()
+      const fields = await store(file)
       isStored = true
       return fields && { ...file, ...fields }
     })

@@ -72,6 +72,16 @@ export async function replaceLines(
   return { ...file, ...derived, translatedTo: null, ...replaced }
 }
 
+/**
+ * Call it when a new summary is about to be stored: one that fails must not cost the way back from an earlier redo. A
+ * first summary replaces nothing.
+ */
+export async function keepReplacedSummary(db: Db, userId: UserId, file: StagingTranscript): Promise<void> {
+  if (file.aiSummary || getLocalEnrichmentRow(db, file.clientStagingId)) {
+    await writeRedoBackup(db, userId, file, 'summary')
+  }
+}
+
 /** Call it before anything is replaced. It takes the place of an earlier backup. */
 export async function writeRedoBackup(
   db: Db,

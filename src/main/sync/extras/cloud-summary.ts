@@ -1,14 +1,16 @@
 /** A local recording's summary, written by the cloud service from its text. */
 import { hubSummary } from '@bridge/namespaces/offline/hub'
 import { tellServiceOfModels } from '@main/cloud/installed-models'
+import { listDoneActions } from '@main/database/local/action-items'
 import { type LocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { type Db, transaction } from '@main/database/statements'
 import { resolveSummaryInputs, storeSummaryChoice } from '@main/offline/enrich/notes/inputs'
 import { pushToOwner, readRecording, storeIfUnchanged } from '@main/offline/enrich/recording'
-import { enrichmentOfSummary } from '@main/offline/enrich/summary/enrichment'
+import { enrichmentOfSummary, tickAgain } from '@main/offline/enrich/summary/enrichment'
 import { planRequestOf, type SummaryRequest } from '@main/offline/enrich/summary/local-summary'
 import { CANCELLED } from '@main/offline/llm/queue/job'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { StagingTranscript } from '@shared/recordings/transcript'
@@ -84,11 +86,13 @@ export class AutoEnrichCloudFallback {
 
   #store(request: Request, file: StagingTranscript, content: string): Promise<boolean> {
     const { clientStagingId: stagingId, templateId = null } = request
-    return storeIfUnchanged(request, file, () => {
+    return storeIfUnchanged(request, file, async (current) => {
       request.abortSignal.throwIfAborted()
+      await keepReplacedSummary(this.db, request.userId, current)
       const generatedAt = Date.now()
+      const fields = tickAgain(fieldsOf(content), listDoneActions(this.db, stagingId))
       transaction(this.db, () => {
-        saveLocalEnrichment(this.db, { ...fieldsOf(content), stagingId, generatedAt, modelId: CLOUD_MODEL_ID })
+        saveLocalEnrichment(this.db, { ...fields, stagingId, generatedAt, modelId: CLOUD_MODEL_ID })
         storeSummaryChoice(this.db, stagingId, { fromNotes: false, writeUp: '', templateId })
       })
       return { aiSummary: { content, model: CLOUD_MODEL_ID, generated_at: generatedAt } }

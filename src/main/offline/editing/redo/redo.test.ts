@@ -4,6 +4,7 @@ import { getLocalEnrichment, saveLocalEnrichment } from '@main/database/local/en
 import { listLocalTranslations, upsertLocalTranslation } from '@main/database/local/translations'
 import { upsertModelState } from '@main/database/models/model-states'
 import { execute } from '@main/database/statements'
+import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
 import { asStagingId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import type { SpeakerNames } from '@shared/speakers/names'
@@ -135,11 +136,12 @@ test('a failed redo changes nothing, and one that is not possible says why', asy
 })
 
 test('the summary before the last one can be brought back, also of a recording in the cloud', async () => {
-  const { redo, db } = setUpMeeting({ speech: testModels.whisperNotes })
+  const { redo, db, read } = setUpMeeting({ speech: testModels.whisperNotes })
   saveLocalEnrichment(db, { stagingId: ID, summaryMarkdown: 'Good.', generatedAt: 1 })
   const before = getLocalEnrichment(db, ID)
   execute(db, "UPDATE offline_pending_sync SET state = 'synced', server_transcript_id = 't'")
   expect(await redo.prepareSummary(ID)).toEqual({ ok: true })
+  await keepReplacedSummary(db, ADA, read())
   saveLocalEnrichment(db, { stagingId: ID, summaryMarkdown: 'Worse.' })
   expect(await redo.status(ID)).toMatchObject({ undo: { kind: 'summary' }, inCloud: true })
   expect(await redo.undo(ID)).toEqual({ ok: true, kind: 'summary' })

@@ -131,13 +131,9 @@ export class LocalRedoRunner {
     })
   }
 
-  /** Keeps the present summary for `undo`. */
+  /** Whether a new summary may be written now. The present one is kept for `undo` when it is replaced. */
   prepareSummary(row: OfflineSyncRow) {
-    return this.#change(row, 'redo', async () => {
-      const file = await readStagingFile(row.staging_json_path, row.client_staging_id)
-      await writeRedoBackup(this.needs.db, row.user_id, file, 'summary')
-      return undefined
-    })
+    return this.#refusalOf(row) ?? (this.needs.busy.reasonFor(row.client_staging_id) ? RECORDING_BUSY : undefined)
   }
 
   /** For a recording that goes to the Trash. Its lines stay as they are. */

@@ -1,5 +1,6 @@
 /** Turns a model's answer into the fields of a recording's enrichment row. */
 import type { LocalEnrichment } from '@main/database/local/enrichment'
+import { isRecord } from '@shared/json'
 import { polishActionItems } from '@shared/summary/action-items'
 import { parseQuorvelLLMOutput } from '@shared/summary/parse'
 import { actionItemsFromWriteUp, actionItemsMarkdownOf } from '@shared/summary/write-up'
@@ -18,6 +19,18 @@ export function enrichmentOfSummary(polishedAnswer: string): Partial<LocalEnrich
     topicTags: parsed.topicTags,
     topicLabels: parsed.topicLabels,
     parsedActionItems: polishActionItems(parsed.actionItems),
+  }
+}
+
+/** What was done stays done when a new summary names it again. */
+export function tickAgain(
+  { parsedActionItems = [], ...fields }: Partial<LocalEnrichment>,
+  doneActions: readonly string[],
+): Partial<LocalEnrichment> {
+  const isDone = (item: unknown) => isRecord(item) && doneActions.includes(String(item.action).trim())
+  return {
+    ...fields,
+    parsedActionItems: parsedActionItems.map((item) => (isDone(item) ? { ...(item as object), done: true } : item)),
   }
 }
 

@@ -1,8 +1,10 @@
+import { listDoneActions } from '@main/database/local/action-items'
 import { type LocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { type Db, transaction } from '@main/database/statements'
 import { CANCELLED, type LlmJobResult } from '@main/offline/llm/queue/job'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
 import { lineStartsFromSegments } from '@node/llm/long-input/line-starts'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
@@ -18,7 +20,7 @@ import { enrichmentPayload } from '../job-payload'
 import { type SummaryChoice, storeSummaryChoice } from '../notes/inputs'
 import { planSummary, type SummaryPlan, type SummaryPlanRequest } from '../notes/plan'
 import { type EnrichedRecording, readRecording, storeIfUnchanged, throwIfDeleted } from '../recording'
-import { enrichmentOfSummary, enrichmentOfWriteUp } from './enrichment'
+import { enrichmentOfSummary, enrichmentOfWriteUp, tickAgain } from './enrichment'
 
 const log = createLogger('offline-auto-enrich')
 
@@ -41,6 +43,9 @@ type Answer = LlmJobResult & { ok: true }
 
 /** One recording's summary by the model on this computer. */
 export class LocalSummary {
+  /** Collected before each of the two answers is stored, which may word an item differently. */
+  #doneActions: string[] = []
+
   constructor(
     private readonly surroundings: Surroundings,
     private readonly request: SummaryRequest,
@@ -132,13 +137,22 @@ export class LocalSummary {
     const { db, queue } = this.surroundings
     const { request, modelId } = this
     const stagingId = request.clientStagingId
-    const isStored = await storeIfUnchanged(request, file, () => {
+    const isStored = await storeIfUnchanged(request, file, async (current) => {
       this.#throwIfStopped()
+      // The answer beside a write-up belongs to the same new summary.
+      if (summary.choice) await keepReplacedSummary(db, request.userId, current)
+      this.#doneActions.push(...listDoneActions(db, stagingId))
       const generatedAt = Date.now()
       const contextUsage = queue.getStatus(jobId)?.contextUsage
       transaction(db, () => {
         if (summary.choice) storeSummaryChoice(db, stagingId, summary.choice)
-        saveLocalEnrichment(db, { ...summary.fields, stagingId, generatedAt, modelId, contextUsage })
+        saveLocalEnrichment(db, {
+          ...tickAgain(summary.fields, this.#doneActions),
+          stagingId,
+          generatedAt,
+          modelId,
+          contextUsage,
+        })
       })
       return { aiSummary: { content: summary.content, model: modelId, generated_at: generatedAt } }
     })
