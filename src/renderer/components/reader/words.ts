@@ -2,7 +2,4 @@ import { defineWords } from '@renderer/lib/i18n/define'
 
 export const readerWords = defineWords('desktop', {
   readerSpeaker: 'Speaker {label}',
-  readerWording: 'Language of the transcript',
-  readerOriginal: 'Original',
-  readerTranslation: 'Translation',
 })

@@ -20,6 +20,7 @@ import { SummaryTab } from '@renderer/components/reader/summary/SummaryTab'
 import { useFindMenu } from '@renderer/components/reader/text/find/use-find-menu'
 import { TranscriptTab } from '@renderer/components/reader/text/TranscriptTab'
 import { readerWords } from '@renderer/components/reader/words'
+import { useTranslateMenu } from '@renderer/components/reader/translations/use-translate-menu'
 import { ShareButton } from '@renderer/components/share/ShareButton'
 import { ChatTab } from '@renderer/components/transcript-chat/ChatTab'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
@@ -64,6 +65,7 @@ export function useMoreMenu(recording: OpenRecording): MoreMenuPart[] {
   return [
     useFindMenu(recording),
     useTrimMenu(recording),
+    useTranslateMenu(recording),
     useSaveMenu(recording),
     useRedoMenu(recording),
     useImproveAccuracyMenu(recording),

@@ -3,6 +3,7 @@ import {
   opensSummaryWhenReady,
   useWaitedForSummary,
 } from '@renderer/components/reader/processing/landing-tab'
+import { NEWEST_TRANSLATION, showLanguage } from '@renderer/components/reader/translations/shown-language'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { flashTranscriptLine } from '@renderer/lib/reader/follow-along'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -86,6 +87,7 @@ export function useReader(recording: OpenRecording, leave: () => void): { page: 
 
   useOneTimeParams({ state: ['askQuestion', 'startTime'], query: ['tab'] }, ({ tab, startTime, askQuestion }) => {
     if (typeof startTime === 'number' && startTime >= 0) page.showMoment(startTime)
+    if (tab === 'translated') showLanguage(id, { key: NEWEST_TRANSLATION, language: null })
     const asked = tabFromParam(tab)
     if (asked) showTab(afterStopLandingTab(asked, waitingForSummary && !hasSummary))
     if (isNonEmptyText(askQuestion)) page.ask(askQuestion)

@@ -1,0 +1,253 @@
+import { Button } from '@renderer/components/ui/Button'
+import { Checkbox } from '@renderer/components/ui/Checkbox'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@renderer/components/ui/Dialog'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { commonWords, useT } from '@renderer/lib/i18n'
+import { readyModelIds, useModelStates } from '@renderer/lib/local-mode/model-states'
+import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
+import { cancelPostProcessing, enqueueBulk, usePostProcessingQueue } from '@renderer/lib/post-processing/queue'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { errorMessage } from '@shared/errors'
+import type { Qwen3Toggle } from '@shared/post-processing/toggles'
+import { localIdsOf, stagingIdOf } from '@shared/recordings/ids'
+import type { Seconds } from '@shared/time/durations'
+import { type FormEvent, useId, useState } from 'react'
+import { Link } from 'react-router'
+import { Working } from '../../Working'
+import { FORMAT_ACTIONS, type PostProcessingAction, PRIVACY_ACTIONS, TRANSLATE_ACTION, toggleAction } from './actions'
+import { formatBulkEta, useBulkEstimate } from './bulk-estimate'
+import { LanguageRows } from './LanguageRows'
+import { applyWords } from './words'
+
+interface ApplyPostProcessingModalProps {
+  transcriptId: string
+  /** How the queue names the recording to the person. */
+  displayName?: string
+  /** For a transcript of which this computer has no lines. */
+  transcriptText?: string
+  /** Which text the actions change. A translation is only tidied up. */
+  targetSection?: 'original' | 'translated'
+  /** Of the translation to tidy up. */
+  shownLanguage?: string | null
+  isBulkMode?: boolean
+  bulkTranscriptIds?: string[]
+  bulkEtaSeconds?: Seconds
+  onClose(): void
+}
+
+/** Collects what the language model of this computer shall do with a transcript, and queues it. */
+export function ApplyPostProcessingModal(props: ApplyPostProcessingModalProps) {
+  const { t } = useT(applyWords)
+  const { transcriptId, isBulkMode = false, bulkTranscriptIds = [], targetSection = 'original', onClose } = props
+  const job = useOpenJob(isBulkMode ? null : transcriptId)
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>{t('txPostTitle')}</DialogTitle>
+          <DialogDescription>{t('txPostBody')}</DialogDescription>
+          {isBulkMode && <p className="font-label">{t('txPostBulk', { count: bulkTranscriptIds.length })}</p>}
+        </DialogHeader>
+        {job ? (
+          <OpenJob job={job} onClose={onClose} />
+        ) : (
+          // What was picked for one text does not fit the other.
+          <ActionForm key={targetSection} {...props} />
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+type Job = ReturnType<typeof usePostProcessingQueue>['items'][number]
+
+function useOpenJob(transcriptId: string | null): Job | undefined {
+  const { items } = usePostProcessingQueue()
+  const stagingId = stagingIdOf(transcriptId)
+  const ids: (string | null)[] = stagingId ? [stagingId, ...localIdsOf(stagingId)] : [transcriptId]
+  return items.find((job) => ids.includes(job.transcriptId) && ['pending', 'running'].includes(job.status))
+}
+
+function OpenJob({ job, onClose }: { job: Job; onClose(): void }) {
+  const { t } = useT(applyWords)
+  const common = useT(commonWords)
+  const cancel = () => void cancelPostProcessing(job.queueItemId).catch(logFailure('[PostProcessing] not cancelled:'))
+  return (
+    <>
+      <Working>
+        {job.status === 'pending' ? t('txPostWaiting') : t('txPostRunning', { percent: Math.round(job.progressPct) })}
+      </Working>
+      <DialogFooter>
+        <Button variant="ghost" onClick={cancel}>
+          {t('txPostCancelJob')}
+        </Button>
+        <Button onClick={onClose}>{common.t('close')}</Button>
+      </DialogFooter>
+    </>
+  )
+}
+
+function ActionForm({
+  transcriptId,
+  displayName,
+  transcriptText = '',
+  targetSection = 'original',
+  shownLanguage,
+  isBulkMode = false,
+  bulkTranscriptIds = [],
+  bulkEtaSeconds,
+  onClose,
+}: ApplyPostProcessingModalProps) {
+  const { t } = useT(applyWords)
+  const common = useT(commonWords)
+  const { states, loaded } = useModelStates()
+  const hasModel = readyModelIds(states).some((id) => /^qwen3/i.test(id))
+  const ofTranslated = targetSection === 'translated'
+  const [selected, setSelected] = useState<Qwen3Toggle[]>(ofTranslated ? [] : ['translation'])
+  const [language, setLanguage] = useState<string | null>(null)
+  const [error, setError] = useState<string | null>(null)
+
+  const translates = selected.includes('translation')
+  // The original is never rewritten, so without a translation there is no text to change.
+  const canTidy = ofTranslated || translates
+  const targetLanguage = translates ? language : null
+  const togglesJson = JSON.stringify({
+    toggles: selected,
+    options: { targetLanguage: (ofTranslated ? shownLanguage : language) ?? undefined, targetSection },
+  })
+  const isReady = hasModel && selected.length > 0 && (!translates || language !== null)
+  const bulkJobs = { transcriptIds: bulkTranscriptIds, togglesJson, targetLanguage }
+  const estimate = useBulkEstimate(isBulkMode && selected.length > 0 ? bulkJobs : null, bulkEtaSeconds)
+
+  function toggle(action: Qwen3Toggle) {
+    const next = toggleAction(selected, action)
+    setSelected(ofTranslated || next.includes('translation') ? next : [])
+  }
+
+  const [queue, isQueueing] = useBusyAction(async () => {
+    setError(null)
+    try {
+      if (isBulkMode) await enqueueBulk(bulkJobs)
+      else {
+        const reply = await desktop.postProcessing.enqueue({
+          transcriptId,
+          userId: getCurrentUserId() ?? '',
+          togglesJson,
+          sourceText: transcriptText,
+          targetLanguage,
+          displayName: displayName ?? null,
+        })
+        if ('error' in reply) throw new Error(`${t('txPostFailed')} (${reply.code}): ${reply.error}`)
+      }
+      onClose()
+    } catch (failure) {
+      console.error('[PostProcessing] nothing was queued:', failure)
+      setError(errorMessage(failure))
+    }
+  })
+
+  function onSubmit(event: FormEvent) {
+    event.preventDefault()
+    if (isReady) void queue()
+  }
+
+  const row = (action: PostProcessingAction, isDisabled: boolean, label?: string) => (
+    <ActionRow
+      key={action.toggle}
+      action={action}
+      label={label}
+      isChecked={selected.includes(action.toggle)}
+      isDisabled={isDisabled || isQueueing}
+      onToggle={() => toggle(action.toggle)}
+    />
+  )
+  return (
+    <form onSubmit={onSubmit} className="contents">
+      <fieldset className="flex flex-col gap-3">
+        {row(TRANSLATE_ACTION, ofTranslated, ofTranslated ? t('txPostTranslateUnavailable') : undefined)}
+        {translates && <LanguageRows value={language} onChange={setLanguage} disabled={isQueueing} />}
+      </fieldset>
+      {!canTidy && <p className="text-small text-tx3">{t('txPostNeedsTranslation')}</p>}
+      <ActionGroup title={t('txPostFormat')}>{FORMAT_ACTIONS.map((action) => row(action, !canTidy))}</ActionGroup>
+      <ActionGroup title={t('txPostPrivacy')}>{PRIVACY_ACTIONS.map((action) => row(action, !canTidy))}</ActionGroup>
+      {loaded && !hasModel && (
+        <p className="flex flex-wrap items-baseline gap-x-3 text-tx2">
+          {t('txPostNoModel')}
+          <Button asChild variant="link">
+            <Link to={LOCAL_MODE_SETTINGS}>{t('txPostOpenSettings')}</Link>
+          </Button>
+        </p>
+      )}
+      {estimate.state !== 'idle' && (
+        <p className="text-small text-tx2">
+          {estimate.state === 'value'
+            ? t('txPostEta', { time: formatBulkEta(estimate.seconds, t) })
+            : t(estimate.state === 'loading' ? 'txPostEtaLoading' : 'txPostEtaUnknown')}
+        </p>
+      )}
+      {error && (
+        <p role="alert" className="text-bad">
+          {error}
+        </p>
+      )}
+      <DialogFooter>
+        <Button variant="ghost" onClick={onClose}>
+          {common.t('cancel')}
+        </Button>
+        <Button type="submit" variant="main" disabled={!isReady} loading={isQueueing}>
+          {t('txPostQueue', { count: selected.length })}
+        </Button>
+      </DialogFooter>
+    </form>
+  )
+}
+
+function ActionGroup({ title, children }: { title: string; children: React.ReactNode }) {
+  return (
+    <fieldset className="flex flex-col gap-3">
+      <legend className="mb-2 font-label text-small text-tx2">{title}</legend>
+      {children}
+    </fieldset>
+  )
+}
+
+interface ActionRowProps {
+  action: PostProcessingAction
+  /** In place of its own name, for screen readers. */
+  label: string | undefined
+  isChecked: boolean
+  isDisabled: boolean
+  onToggle(): void
+}
+
+function ActionRow({ action, label, isChecked, isDisabled, onToggle }: ActionRowProps) {
+  const { t } = useT(applyWords)
+  const hintId = useId()
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the checkbox is inside
+    <label className="flex items-start gap-2.5 has-disabled:text-tx3">
+      <Checkbox
+        aria-label={label ?? t(action.label)}
+        aria-describedby={hintId}
+        checked={isChecked}
+        disabled={isDisabled}
+        className="mt-px"
+        onCheckedChange={onToggle}
+      />
+      <span className="flex flex-col">
+        {t(action.label)}
+        <span id={hintId} className="text-small text-tx3">
+          {t(action.hint)}
+        </span>
+      </span>
+    </label>
+  )
+}

@@ -1,0 +1,37 @@
+import type { PostProcessingStatusEvent } from '@bridge/namespaces/post-processing'
+import { desktop } from '@renderer/lib/desktop'
+import { queryClient } from '@renderer/lib/query-client'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { saveLocalTranslation } from '@renderer/lib/transcript/translation-requests'
+import { useSubscription } from '@renderer/lib/use-subscription'
+import { localIdsOf } from '@shared/recordings/ids'
+import { localTabKey, savedTranslationLanguage } from './language-tabs'
+import { showLanguage } from './shown-language'
+import { cloudTranslationsKey, localTranslationsKey } from './use-reader-translations'
+
+/** Shows a translation that this computer has finished, and gives a copy to the cloud if the recording is there. */
+export function useFinishedTranslation({ id, stagingId, savesTo }: OpenRecording): void {
+  useSubscription(desktop.postProcessing.onStatus, async (event: PostProcessingStatusEvent) => {
+    const ids: string[] = stagingId ? [stagingId, ...localIdsOf(stagingId)] : [id]
+    const { status, transcriptId, targetLanguage, result } = event
+    if (status !== 'completed' || !ids.includes(transcriptId)) return
+    // Whatever was changed, a translation that is shown may be the one.
+    await queryClient.invalidateQueries({ queryKey: localTranslationsKey(id) })
+    if (!targetLanguage || !result?.appliedToggles.includes('translation')) return
+
+    const language = savedTranslationLanguage(targetLanguage, null)
+    if (language) showLanguage(id, { key: localTabKey(language), language })
+    const text = result.translatedText ?? result.processedText
+    if (savesTo !== 'cloud' || !language || !text.trim()) return
+    try {
+      await saveLocalTranslation(id, language, text)
+      await queryClient.invalidateQueries({ queryKey: cloudTranslationsKey(id) })
+    } catch (error) {
+      console.warn('[Reader] Sending the local translation to the cloud failed; it stays on this computer', {
+        transcriptId: id,
+        language,
+        error,
+      })
+    }
+  })
+}

@@ -1,0 +1,65 @@
+import { useT } from '@renderer/lib/i18n'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import type { MoreMenuPart } from '@renderer/lib/reader/page'
+import { Languages, WandSparkles } from 'lucide-react'
+import { useState } from 'react'
+import { ORIGINAL_TAB, savedTranslationLanguage } from './language-tabs'
+import { ApplyPostProcessingModal } from './post-processing/ApplyPostProcessingModal'
+import { useShownLanguage } from './shown-language'
+import { TranslateDialog } from './TranslateDialog'
+import { useFinishedTranslation } from './use-finished-translation'
+import { useReaderTranslations } from './use-reader-translations'
+import { translationWords } from './words'
+
+/** Has a transcript translated: in the cloud, if it lies there, or on this computer, which can tidy it up too. */
+export function useTranslateMenu(recording: OpenRecording): MoreMenuPart {
+  const { t } = useT(translationWords)
+  const { id, title, detail, savesTo } = recording
+  const [open, setOpen] = useState<'cloud' | 'here' | null>(null)
+  const cloud = useReaderTranslations(id)
+  const shown = useShownLanguage(id)
+  useFinishedTranslation(recording)
+
+  const section = t('readerTranslateSection')
+  const inCloud = {
+    id: 'translate-cloud',
+    label: t('readerTranslateCloud'),
+    icon: Languages,
+    section,
+    onSelect: () => setOpen('cloud'),
+  }
+  const here = {
+    id: 'translate-here',
+    label: t('readerTranslateHere'),
+    icon: WandSparkles,
+    section,
+    onSelect: () => setOpen('here'),
+  }
+  const hasText = detail.fullText.trim() !== ''
+  const source = savedTranslationLanguage(detail.language, null)
+  const close = () => setOpen(null)
+  return {
+    items: hasText ? [...(savesTo === 'cloud' && cloud.canCreate ? [inCloud] : []), here] : [],
+    dialogs: (
+      <>
+        {open === 'cloud' && (
+          <TranslateDialog
+            taken={[source, ...cloud.translations.map(({ language }) => language)]}
+            onClose={close}
+            onStart={(language) => void cloud.start(language)}
+          />
+        )}
+        {open === 'here' && (
+          <ApplyPostProcessingModal
+            transcriptId={id}
+            displayName={title}
+            transcriptText={detail.fullText}
+            targetSection={shown.key === ORIGINAL_TAB ? 'original' : 'translated'}
+            shownLanguage={shown.language}
+            onClose={close}
+          />
+        )}
+      </>
+    ),
+  }
+}

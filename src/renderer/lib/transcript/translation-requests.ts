@@ -1,0 +1,65 @@
+import { APIError, fetchWithAuth, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { apiPath } from '@renderer/lib/cloud/path'
+import {
+  MAX_TRANSLATIONS,
+  type SavedTranslation,
+  type StartedTranslation,
+  type TurnTranslationReply,
+  type TurnTranslationSummary,
+  type TurnTranslations,
+} from '@shared/cloud/translations'
+
+const LOCAL_TRANSLATION_MODEL = 'quorvel-local'
+
+export async function listTurnTranslations(transcriptId: string): Promise<TurnTranslations> {
+  const endpoint = apiPath`/transcripts/${transcriptId}/turn-translations`
+  const { translations, limit, canCreate } = await readJsonWithLimit<Partial<TurnTranslations>>(
+    `${endpoint}?include=text`,
+  )
+  return {
+    translations: Array.isArray(translations) ? translations : [],
+    limit: typeof limit === 'number' ? limit : MAX_TRANSLATIONS,
+    canCreate: canCreate === true,
+  }
+}
+
+export async function getTurnTranslation(
+  transcriptId: string,
+  language: string,
+): Promise<TurnTranslationReply['translation']> {
+  const endpoint = apiPath`/transcripts/${transcriptId}/turn-translations/${language}`
+  return (await readJsonWithLimit<TurnTranslationReply>(endpoint)).translation
+}
+
+export async function startTurnTranslation(
+  transcriptId: string,
+  language: string,
+  mode: 'new' | 'retry' = 'new',
+): Promise<StartedTranslation> {
+  const endpoint = apiPath`/transcripts/${transcriptId}/turn-translations`
+  const { started, translation } = await sendJson<Partial<StartedTranslation>>('POST', endpoint, { language, mode })
+  return { started: started === true, translation: confirmedTranslation(translation, language) }
+}
+
+/** Sends a translation that was made on this computer. */
+export async function saveLocalTranslation(
+  transcriptId: string,
+  language: string,
+  text: string,
+): Promise<TurnTranslationSummary> {
+  const endpoint = apiPath`/transcripts/${transcriptId}/turn-translations/${language}/local`
+  const body = { text, model: LOCAL_TRANSLATION_MODEL }
+  return confirmedTranslation((await sendJson<Partial<SavedTranslation>>('PUT', endpoint, body)).translation)
+}
+
+export async function removeTurnTranslation(transcriptId: string, language: string): Promise<void> {
+  await fetchWithAuth(apiPath`/transcripts/${transcriptId}/turn-translations/${language}`, { method: 'DELETE' })
+}
+
+function confirmedTranslation(
+  translation: TurnTranslationSummary | undefined,
+  language = translation?.language,
+): TurnTranslationSummary {
+  if (translation?.id && translation.language === language) return translation
+  throw new APIError('The server did not confirm the translation', 200, 'NOT_CONFIRMED')
+}
