@@ -24,7 +24,7 @@ interface ActionItemRowProps {
   actions: ActionItemActions
   /** Puts the names of the voices in the place of their labels. */
   voices: readonly TranscriptSpeaker[]
-  /** Without the pencil, for a narrow column. */
+  /** In smaller type, for a narrow column. */
   compact?: boolean
 }
 
@@ -40,7 +40,7 @@ export function ActionItemRow({ item, actions, voices, compact = false }: Action
   }
 
   return (
-    <li className="group/item flex items-start gap-3">
+    <li className="group/item relative flex items-start gap-3">
       {actions.canTick && item.key ? (
         <Checkbox
           checked={done}
@@ -63,12 +63,16 @@ export function ActionItemRow({ item, actions, voices, compact = false }: Action
           </p>
         )}
       </div>
-      {actions.canEdit && !compact && !isEditing && (
+      {actions.canEdit && !isEditing && (
         <IconButton
           ref={pencil}
           size="sm"
           label={t('v2ReaderEditItem', { action })}
-          className="opacity-0 focus-visible:opacity-100 group-focus-within/item:opacity-100 group-hover/item:opacity-100"
+          className={cn(
+            'opacity-0 focus-visible:opacity-100 group-focus-within/item:opacity-100 group-hover/item:opacity-100',
+            // A narrow column has no room to keep free for it.
+            compact && 'absolute end-0 -top-1 bg-bg',
+          )}
           onClick={() => setEditing(true)}
         >
           <Pencil className="size-3.5" />
