@@ -5,9 +5,11 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { commonWords, getT, useT } from '@renderer/lib/i18n'
+import { localStore } from '@renderer/lib/local-store'
 import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { requestRetranscribe } from '@renderer/lib/transcript/media-requests'
 import { errorCode } from '@shared/errors'
 import { useQueryClient } from '@tanstack/react-query'
@@ -29,7 +31,8 @@ export function TranscriptQualityBanner({ recording: { id, detail, savesTo } }: 
   const preferred = useAuthStore(({ userProfile }) => userProfile?.preferred_language)
   const proposed = defaultRetranscribeLanguage(preferred, detail.language)
   const [picked, pick] = useState<string>()
-  const [isDismissed, setDismissed] = useState(false)
+  const dismissedKey = namespacedCacheKey('quality-dismissed', id)
+  const [isDismissed, setDismissed] = useState(() => localStore.read(dismissedKey) !== null)
   const language = picked ?? proposed
   const [start, isStarting] = useBusyAction(async () => {
     try {
@@ -42,7 +45,14 @@ export function TranscriptQualityBanner({ recording: { id, detail, savesTo } }: 
     await queries.invalidateQueries({ queryKey: queryKeys.transcript(id) })
   })
 
-  const hasRun = Boolean(detail.qualityCheck?.retranscribe)
+  function dismiss() {
+    setDismissed(true)
+    localStore.write(dismissedKey, '1')
+  }
+
+  // A search for the speakers is listed there too, and says nothing of the language.
+  const run = detail.qualityCheck?.retranscribe
+  const hasRun = run && run.purpose !== 'speakers'
   if (savesTo !== 'cloud' || !detail.mediaId || !detail.language || !proposed || hasRun || isDismissed) return null
   return (
     <div role="status" className="flex flex-wrap items-center gap-x-3 gap-y-2 rounded-row bg-muted py-2 ps-3.5 pe-2">
@@ -56,7 +66,7 @@ export function TranscriptQualityBanner({ recording: { id, detail, savesTo } }: 
       <Button loading={isStarting} onClick={() => void start()}>
         {t('txQualityAgain')}
       </Button>
-      <IconButton size="sm" label={common.t('dismiss')} className="ms-auto" onClick={() => setDismissed(true)}>
+      <IconButton size="sm" label={common.t('dismiss')} className="ms-auto" onClick={dismiss}>
         <X className="size-4" />
       </IconButton>
     </div>
