@@ -12,6 +12,9 @@ export interface InlineSummaryReply {
   enhancedMarkdown: string
 }
 
+/** Stands for the model of a summary on this computer that the cloud wrote. */
+export const CLOUD_MODEL_ID = 'cloud'
+
 /** The code of the refusal by a service that has no language model. */
 export const NO_LANGUAGE_MODEL = 'NO_LANGUAGE_MODEL'
 

@@ -12,6 +12,7 @@ import { CANCELLED } from '@main/offline/llm/queue/job'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
 import { createLogger } from '@node/log'
+import { CLOUD_MODEL_ID } from '@shared/cloud/ai'
 import { errorMessage } from '@shared/errors'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { parseQuorvelLLMOutput } from '@shared/summary/parse'
@@ -20,8 +21,6 @@ import { describeModels } from './installed-models'
 import { type NoSummary, requestSummary } from './request-summary'
 
 const log = createLogger('offline-auto-enrich')
-
-const CLOUD_MODEL_ID = 'cloud'
 
 const OUTCOME_OF_REFUSAL: Partial<Record<LeaveRefusal, NoSummary['outcome']>> = {
   owner_signed_out: 'skipped_no_auth',

@@ -15,6 +15,9 @@ export function updateAiPreferences(providerId: string, model: string): Promise<
   return updateUserPreferences({ providerId, model })
 }
 
+/** Shared by whoever shows the account's choices for summaries. */
+export const NOTIFICATION_PREFERENCES_KEY = ['notification-preferences']
+
 export function getNotificationPreferences(): Promise<NotificationPreferences> {
   return readJsonWithLimit(apiPath`/notifications/preferences`)
 }

@@ -52,6 +52,10 @@ export function splitSummary(summary: string | null | undefined, fallback?: stri
   return parts
 }
 
+export function opensWithHeading(markdown: string): boolean {
+  return headingOf(markdown.split('\n', 1)[0] ?? '') !== null
+}
+
 export function decisionsFrom(markdown: string): string[] {
   return splitSections(markdown)
     .filter(({ heading }) => heading && DECISIONS.test(heading))

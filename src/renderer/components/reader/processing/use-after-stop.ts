@@ -24,6 +24,10 @@ export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
   const entry = useAfterStopStore(({ entries }) => findAfterStopEntry(entries, id))
   const run = useOfflineEnrichStore(({ runs }) => local && runs[local.stagingId])
   const chaptersRun = useLocalChaptersStore(({ runs }) => local && runs[local.stagingId])
+  // This page may have been opened after the run began.
+  const isListed = useLocalWork().snapshot.jobs.some(
+    ({ recordingId, task, state }) => recordingId === local?.stagingId && task === 'summary' && state === 'running',
+  )
   const summaryOff = useDesktopSetting('local_summary_after_meeting') === 'false'
   const tooShort = useMemo(() => isTooShortToSummarize(fullText, duration), [fullText, duration])
   const failureReason = run?.state === 'failed' ? (run.error ?? '') : null
@@ -37,7 +41,7 @@ export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
     hasTranscript: fullText.trim() !== '',
     hasSummary: Boolean(detail.summaryMarkdown || detail.oneLinerSummary),
     finishing: local?.isEnriching === true,
-    enriching: run?.state === 'running',
+    enriching: run?.state === 'running' || isListed,
     enrichFailed: failure !== null && failure !== 'cancelled' && failure !== 'notReady',
     failureReason,
     speakersPending: detail.speakersPending === true,

@@ -8,7 +8,6 @@ import {
   DropdownMenuTrigger,
 } from '@renderer/components/ui/DropdownMenu'
 import { IconButton } from '@renderer/components/ui/IconButton'
-import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { activeChapter } from '@renderer/lib/reader/chapters'
@@ -108,7 +107,7 @@ function useActiveChapter(chapters: readonly ShownChapter[]): number {
 
 function GenerateButton({ recording }: { recording: OpenRecording }) {
   const { t } = useT(summaryWords)
-  const [write, isBusy] = useBusyAction(useGenerateChapters(recording))
+  const [write, isBusy] = useGenerateChapters(recording)
   return (
     <Button size="sm" className="self-start" loading={isBusy} onClick={() => void write()}>
       {t('txChaptersWrite')}
@@ -117,7 +116,7 @@ function GenerateButton({ recording }: { recording: OpenRecording }) {
 }
 
 function CloudMenu({ recording }: { recording: OpenRecording }) {
-  const [write, isBusy] = useBusyAction(useGenerateChapters(recording))
+  const [write, isBusy] = useGenerateChapters(recording)
   return <ChaptersMenu running={isBusy} onRewrite={() => void write()} />
 }
 

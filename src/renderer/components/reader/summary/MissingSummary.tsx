@@ -1,6 +1,5 @@
 /** Stands in the place of a summary that is not there: what is happening to it, and the way to get one. */
 import { Button } from '@renderer/components/ui/Button'
-import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { getCachedAIConsentStatus } from '@renderer/lib/consent'
 import { useT } from '@renderer/lib/i18n'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
@@ -33,8 +32,7 @@ export function MissingSummary({ recording, data }: MissingSummaryProps) {
 function MissingCloudSummary({ recording, data }: MissingSummaryProps) {
   const { t } = useT(summaryWords)
   const { summary } = useAfterStopSteps(data)
-  const regenerate = useRegenerate(recording)
-  const [write, isWriting] = useBusyAction(() => regenerate())
+  const [write, isWriting] = useRegenerate(recording)
   const { fullText } = recording.detail
 
   if (summary === 'writing' || isWriting) return <Working>{t('txSummaryGenerating')}</Working>

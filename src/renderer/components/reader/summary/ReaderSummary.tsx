@@ -3,7 +3,7 @@ import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '@renderer/c
 import { useT } from '@renderer/lib/i18n'
 import { boldRuns } from '@shared/summary/shown/inline-marks'
 import { localizeSentimentMarkdown, sentimentRating } from '@shared/summary/shown/localize'
-import { splitSummary } from '@shared/summary/shown/split-summary'
+import { opensWithHeading, splitSummary } from '@shared/summary/shown/split-summary'
 import { ChevronRight } from 'lucide-react'
 import { type ReactNode, useMemo } from 'react'
 import { type Topic, Topics } from './Topics'
@@ -21,6 +21,7 @@ interface ReaderSummaryProps {
 export function ReaderSummary({ markdown, oneLiner, sentimentMarkdown, topics, actionItems }: ReaderSummaryProps) {
   const { t } = useT(summaryWords)
   const { takeaways, decisions, rest } = useMemo(() => splitSummary(markdown), [markdown])
+  const isBelowOthers = takeaways.length > 0 || decisions.length > 0 || Boolean(actionItems)
   return (
     <div data-reader-summary className="flex max-w-195 flex-col gap-7">
       {oneLiner && (
@@ -39,7 +40,14 @@ export function ReaderSummary({ markdown, oneLiner, sentimentMarkdown, topics, a
           <Points points={decisions} />
         </section>
       )}
-      {rest && <MarkdownText text={rest} className="text-read [&_:is(h1,h2,h3)]:text-head" />}
+      {rest && (
+        <section className="flex flex-col gap-3">
+          {isBelowOthers && !opensWithHeading(rest) && (
+            <h2 className="font-strong text-head">{t('v2SummaryInDetail')}</h2>
+          )}
+          <MarkdownText text={rest} className="text-read marker:text-line2 [&_:is(h1,h2,h3)]:text-head" />
+        </section>
+      )}
       {topics.length > 0 && (
         <section aria-label={t('v2SummaryTopics')}>
           <Topics topics={topics} />

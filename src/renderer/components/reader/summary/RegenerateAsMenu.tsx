@@ -12,7 +12,7 @@ import {
 import { useT } from '@renderer/lib/i18n'
 import { SUMMARY_DETAILS, type SummaryDetail } from '@shared/cloud/preferences'
 import { SUMMARY_STYLES, type SummaryStyle } from '@shared/summary/styles'
-import { ChevronDown } from 'lucide-react'
+import { ChevronDown, RotateCw } from 'lucide-react'
 import { useState } from 'react'
 import type { RegenerateChoice } from './regenerate'
 import { summaryWords } from './words'
@@ -33,6 +33,7 @@ export function RegenerateAsMenu({ initial, busy, disabled, onRegenerate }: Rege
     <DropdownMenu onOpenChange={(isOpen) => isOpen && setChoice(initial)}>
       <DropdownMenuTrigger asChild>
         <Button variant="ghost" size="sm" loading={busy} disabled={disabled}>
+          <RotateCw aria-hidden className="size-3.5" />
           {t(busy ? 'v2SummaryRegenerating' : 'v2SummaryWriteAgain')}
           <ChevronDown aria-hidden className="size-3.5" />
         </Button>

@@ -1,14 +1,16 @@
+import type { ContextUsage } from '@bridge/namespaces/offline/enrichment'
 import { FollowUpEmail } from '@renderer/components/export/FollowUpEmail'
 import { Button } from '@renderer/components/ui/Button'
-import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { getNotificationPreferences, NOTIFICATION_PREFERENCES_KEY } from '@renderer/lib/preferences/requests'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { AfterStopReaderData } from '@renderer/meeting/after-stop/summary-state'
+import { CLOUD_MODEL_ID } from '@shared/cloud/ai'
 import type { StagingId } from '@shared/ids'
+import { isNonEmptyText, isRecord } from '@shared/json'
 import { summaryStyleOf } from '@shared/summary/styles'
 import { useQuery } from '@tanstack/react-query'
-import { Sparkles } from 'lucide-react'
+import { RotateCw, Sparkles } from 'lucide-react'
 import { useAfterStopData } from '../processing/use-after-stop'
 import { TalkDetails } from '../speakers/TalkDetails'
 import { ActionItemRow } from './ActionItemRow'
@@ -20,30 +22,31 @@ import { MissingSummary } from './MissingSummary'
 import { PartialSummaryNotice } from './PartialSummaryNotice'
 import { ReaderSummary } from './ReaderSummary'
 import { RegenerateAsMenu } from './RegenerateAsMenu'
-import { type RegenerateChoice, useRegenerate } from './regenerate'
+import { useRegenerate } from './regenerate'
+import type { Topic } from './Topics'
 import { useActionItems } from './use-action-items'
+import { useLocalEnrichment } from './use-local-enrichment'
 import { summaryWords } from './words'
 
 export function SummaryTab({ recording }: { recording: OpenRecording }) {
-  const { detail, fallback, stagingId } = recording
+  const { detail, stagingId } = recording
   const data = useAfterStopData(detail)
-  // A recording that was made here may have its only summary here.
-  const markdown = detail.summaryMarkdown?.trim() || fallback?.enrichmentEnhancedContent || ''
-  const hasSummary = Boolean(markdown || detail.oneLinerSummary)
-  if (!hasSummary) return <MissingSummary recording={recording} data={data} />
+  const enrichment = useLocalEnrichment(stagingId)
+  if (!data.hasSummary) return <MissingSummary recording={recording} data={data} />
 
-  const topics = detail.topicTags?.length ? detail.topicTags : detail.topicLabels.map((label) => ({ label }))
+  const tags = enrichment?.topicTags.filter(isTopic) ?? detail.topicTags ?? []
+  const topics = tags.length > 0 ? tags : detail.topicLabels.map((label) => ({ label }))
   return (
     <div className="flex flex-col gap-7">
-      {stagingId && <LocalSummaryNotices stagingId={stagingId} data={data} />}
+      {stagingId && <LocalSummaryNotices stagingId={stagingId} data={data} usage={enrichment?.contextUsage} />}
       <ReaderSummary
-        markdown={markdown}
+        markdown={detail.summaryMarkdown ?? ''}
         oneLiner={detail.oneLinerSummary}
         sentimentMarkdown={detail.sentimentMarkdown}
         topics={topics}
         actionItems={detail.actionItems.length > 0 && <ActionItems recording={recording} />}
       />
-      <WriteAgain recording={recording} data={data} />
+      <WriteAgain recording={recording} data={data} modelId={enrichment?.modelId} />
       <div className="flex flex-col gap-2">
         <TalkDetails recording={recording} />
         <AiDetails recording={recording} />
@@ -56,7 +59,7 @@ function ActionItems({ recording }: { recording: OpenRecording }) {
   const { t } = useT(summaryWords)
   const actions = useActionItems(recording)
   return (
-    <section className="flex flex-col gap-4">
+    <section className="flex flex-col items-start gap-4">
       <h2 className="font-strong text-head">{t('v2ReaderActionItems')}</h2>
       <ul className="flex flex-col gap-4">
         {recording.detail.actionItems.map((item) => (
@@ -68,22 +71,15 @@ function ActionItems({ recording }: { recording: OpenRecording }) {
   )
 }
 
-interface OfLocalSummary {
+interface LocalSummaryNoticesProps {
   stagingId: StagingId
   data: AfterStopReaderData
+  usage?: ContextUsage | null
 }
 
 /** A rewrite that failed has left the summary below as it was, and a long transcript may have been read in part. */
-function LocalSummaryNotices({ stagingId, data: { enrichFailed, failureReason } }: OfLocalSummary) {
+function LocalSummaryNotices({ stagingId, data: { enrichFailed, failureReason }, usage }: LocalSummaryNoticesProps) {
   const { t } = useT(summaryWords)
-  const { data: usage } = useQuery({
-    queryKey: ['transcript-local-enrichment-meta', stagingId],
-    queryFn: async () => {
-      const reply = await desktop.offline.enrichment.get(stagingId)
-      return (reply.ok && reply.row?.contextUsage) || null
-    },
-    retry: false,
-  })
   return (
     <div className="flex flex-col gap-4 empty:hidden">
       {enrichFailed && (
@@ -99,25 +95,46 @@ function LocalSummaryNotices({ stagingId, data: { enrichFailed, failureReason } 
   )
 }
 
+interface WriteAgainProps {
+  recording: OpenRecording
+  data: AfterStopReaderData
+  /** Of the summary of a recording on this computer. */
+  modelId?: string | null
+}
+
 /** Where the summary was written, and the way to another one. */
-function WriteAgain({ recording, data }: { recording: OpenRecording; data: AfterStopReaderData }) {
+function WriteAgain({ recording, data, modelId }: WriteAgainProps) {
   const { t } = useT(summaryWords)
-  const regenerate = useRegenerate(recording)
-  const [writeInCloud, isWriting] = useBusyAction((choice: RegenerateChoice) => regenerate(choice))
-  const { stagingId, savesTo } = recording
-  const initial = { style: summaryStyleOf(undefined), detail: 'standard' } as const
+  const { stagingId, savesTo, detail, fallback } = recording
+  const isFromHere = stagingId
+    ? modelId !== CLOUD_MODEL_ID
+    : detail.summaryMarkdown === fallback?.enrichmentEnhancedContent
+  // A recording that was made on a computer may have brought its summary along.
+  const elsewhere =
+    detail.processingMode === 'offline' && !stagingId ? 'v2SummaryWrittenByAi' : 'v2SummaryWrittenInCloud'
   return (
-    <footer className="flex flex-wrap items-center gap-x-4 gap-y-1 text-small text-tx2">
+    <footer className="flex flex-wrap items-center gap-x-2 gap-y-1 text-small text-tx2">
       <Sparkles aria-hidden className="size-4 text-ai" />
-      {t(stagingId ? 'v2SummaryWrittenHere' : 'v2SummaryWrittenInCloud')}
+      {t(isFromHere ? 'v2SummaryWrittenHere' : elsewhere)}
       {stagingId && (
         <Button variant="ghost" size="sm" loading={data.enriching} onClick={() => void writeSummary(stagingId, data)}>
+          <RotateCw aria-hidden className="size-3.5" />
           {t(data.enriching ? 'v2SummaryRegenerating' : 'v2SummaryWriteAgain')}
         </Button>
       )}
-      {savesTo === 'cloud' && (
-        <RegenerateAsMenu initial={initial} busy={isWriting} onRegenerate={(choice) => void writeInCloud(choice)} />
-      )}
+      {savesTo === 'cloud' && <WriteInCloudAgain recording={recording} />}
     </footer>
   )
+}
+
+/** Opens on what the account has chosen for its summaries. */
+function WriteInCloudAgain({ recording }: { recording: OpenRecording }) {
+  const [regenerate, isRunning] = useRegenerate(recording)
+  const { data } = useQuery({ queryKey: NOTIFICATION_PREFERENCES_KEY, queryFn: getNotificationPreferences })
+  const initial = { style: summaryStyleOf(data?.summary_style), detail: data?.summary_detail ?? 'standard' }
+  return <RegenerateAsMenu initial={initial} busy={isRunning} onRegenerate={(choice) => void regenerate(choice)} />
+}
+
+function isTopic(tag: unknown): tag is Topic {
+  return isRecord(tag) && isNonEmptyText(tag.label)
 }

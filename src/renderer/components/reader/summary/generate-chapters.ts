@@ -7,13 +7,14 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { generateChapters } from '@renderer/lib/transcript/requests'
 import { useQueryClient } from '@tanstack/react-query'
+import { useCloudRun } from './use-cloud-run'
 import { summaryWords } from './words'
 
 /** Has the cloud write the chapters of one of its recordings. Never rejects. */
-export function useGenerateChapters({ id, kept }: OpenRecording): () => Promise<void> {
+export function useGenerateChapters({ id, kept }: OpenRecording) {
   const queries = useQueryClient()
   const { isOnline } = useNetworkState()
-  return async () => {
+  return useCloudRun(['generate-chapters', id], async () => {
     const { t } = getT(summaryWords)
     try {
       if (kept === 'local') throw new Error('Cannot generate chapters for a private transcript')
@@ -25,5 +26,5 @@ export function useGenerateChapters({ id, kept }: OpenRecording): () => Promise<
       console.warn('[Reader] The chapters were not written:', error)
       notify('error', t('txChaptersFailed'), { body: friendlyErrorMessage(error) })
     }
-  }
+  })
 }

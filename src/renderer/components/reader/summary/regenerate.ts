@@ -9,6 +9,7 @@ import { regenerateLlmAnalysis } from '@renderer/lib/transcript/requests'
 import type { SummaryDetail } from '@shared/cloud/preferences'
 import type { SummaryStyle } from '@shared/summary/styles'
 import { useQueryClient } from '@tanstack/react-query'
+import { useCloudRun } from './use-cloud-run'
 import { summaryWords } from './words'
 
 export interface RegenerateChoice {
@@ -16,12 +17,12 @@ export interface RegenerateChoice {
   detail: SummaryDetail
 }
 
-/** Has the cloud write the summary of one of its recordings again. Never rejects. */
-export function useRegenerate({ id, kept }: OpenRecording): (choice?: RegenerateChoice) => Promise<void> {
+/** Has the cloud write the summary of one of its recordings, again or for the first time. Never rejects. */
+export function useRegenerate({ id, kept }: OpenRecording) {
   const queries = useQueryClient()
   const { isOnline } = useNetworkState()
 
-  return async (choice) => {
+  return useCloudRun(['regenerate-summary', id], async (choice?: RegenerateChoice) => {
     const { t } = getT(summaryWords)
     try {
       if (kept === 'local') throw new Error('Cannot regenerate analysis for a private transcript')
@@ -35,5 +36,5 @@ export function useRegenerate({ id, kept }: OpenRecording): (choice?: Regenerate
       console.warn('[Reader] The summary was not written again:', error)
       notify('error', t('v2SummaryRegenerateFailed'), { body: friendlyErrorMessage(error) })
     }
-  }
+  })
 }

@@ -3,7 +3,11 @@ import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { writeLocalCopy } from '@renderer/lib/ai/summary-style'
 import { commonWords, useT } from '@renderer/lib/i18n'
-import { getNotificationPreferences, updateNotificationPreferences } from '@renderer/lib/preferences/requests'
+import {
+  getNotificationPreferences,
+  NOTIFICATION_PREFERENCES_KEY,
+  updateNotificationPreferences,
+} from '@renderer/lib/preferences/requests'
 import { type NotificationPreferences, SUMMARY_DETAILS } from '@shared/cloud/preferences'
 import { SUMMARY_STYLES } from '@shared/summary/styles'
 import { useQuery } from '@tanstack/react-query'
@@ -13,13 +17,14 @@ import { SettingsCard } from '../SettingsCard'
 import { settingsWords } from '../words'
 import { writeField } from '../write-field'
 
-const QUERY_KEY = ['notification-preferences']
-
 /** The account's defaults for summaries. */
 export function SummaryDetailCard() {
   const { t } = useT(settingsWords)
   const common = useT(commonWords)
-  const { data, isError, refetch } = useQuery({ queryKey: QUERY_KEY, queryFn: getNotificationPreferences })
+  const { data, isError, refetch } = useQuery({
+    queryKey: NOTIFICATION_PREFERENCES_KEY,
+    queryFn: getNotificationPreferences,
+  })
   if (!data && isError) {
     const retry = <Button onClick={() => refetch()}>{common.t('tryAgain')}</Button>
     return <SettingsCard title={t('summaryTitle')} note={t('summaryUnavailable')} control={retry} />
@@ -42,7 +47,7 @@ function Choices({ preferences }: { preferences: NotificationPreferences }) {
     setHasFailed(false)
     try {
       const saved = await writeField<NotificationPreferences, Field>(
-        QUERY_KEY,
+        NOTIFICATION_PREFERENCES_KEY,
         field,
         value,
         updateNotificationPreferences,

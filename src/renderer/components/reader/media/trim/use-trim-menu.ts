@@ -19,7 +19,7 @@ export function useTrimMenu(recording: OpenRecording): MoreMenuPart {
   const { isOnline } = useNetworkState()
   const data = useAfterStopData(detail)
   const redo = useRedoStatus(stagingId)
-  const regenerate = useRegenerate(recording)
+  const [regenerate] = useRegenerate(recording)
 
   const rewrite = () => void (stagingId ? writeSummary(stagingId, data) : regenerate())
   const common = {

@@ -58,6 +58,7 @@ export function useRedoOutcome({ id, stagingId }: OpenRecording): void {
     if (state === 'failed') notify('error', t('redoFailed'), { body: error })
     if (state !== 'done') return
     void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
+    void queryClient.invalidateQueries({ queryKey: ['transcript-local-enrichment-meta', stagingId] })
     if (kind === 'undo') return
     notify('success', t(kind === 'speakers' ? 'redoSpeakersDone' : 'redoTranscriptDone'), {
       action: { label: t('redoUndo'), onClick: () => void undoRedo(clientStagingId) },
