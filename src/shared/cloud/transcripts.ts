@@ -71,6 +71,8 @@ export interface CloudTranscriptSegment {
   /** A speaker that the person gave to this line: a typed name, and the label of the voice if it is one. */
   speakerOverride?: string
   speakerOverrideLabel?: string
+  /** Set once a detail has been read: who was heard, on a line that the person gave to `speaker`. */
+  originalSpeaker?: string | null
   words?: CloudTranscriptWord[]
 }
 

@@ -2,8 +2,8 @@
 import type { ActionItem, CloudTranscriptSegment, TranscriptDetail } from '../cloud/transcripts'
 import { isRecord } from '../json'
 import { readChapters } from '../recordings/chapters'
-import { bareSpeakerLabel, isPlaceholderName, speakerLabelText } from '../speakers/labels'
-import { readSpeakerNames, type SpeakerNames, speakerNameFor } from '../speakers/names'
+import { bareSpeakerLabel, speakerLabelText } from '../speakers/labels'
+import { nameSpeakersInText, namesOfSpeakers, type SpeakerNames, speakerNameFor } from '../speakers/names'
 import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '../speakers/segment-speakers'
 import { splitSummary } from '../summary/shown/split-summary'
 import type { Milliseconds, Seconds } from '../time/durations'
@@ -52,7 +52,7 @@ export function exportContentOf(
   title: string,
   wording: Wording = ENGLISH,
 ): TranscriptContentForExport {
-  const names = namesOf(detail)
+  const names = namesOfSpeakers(detail.speakers)
   const actionItems = detail.actionItems.map((item) => withNamedOwner(item, names))
   return {
     title,
@@ -66,13 +66,13 @@ export function exportContentOf(
       speaker: speakerToPrint(segment, names, wording),
     })),
     fullText: detail.fullText,
-    summary: detail.summaryMarkdown,
+    summary: nameSpeakersInText(detail.summaryMarkdown, names),
     topics: detail.topicTags?.length ? detail.topicTags : detail.topicLabels,
     sentiment: detail.sentimentMarkdown,
     chapters: readChapters(detail, detail.duration),
     actions: actionItemsArrayToMarkdown(actionItems),
-    recap: detail.oneLinerSummary,
-    decisions: splitSummary(detail.summaryMarkdown).decisions,
+    recap: nameSpeakersInText(detail.oneLinerSummary, names),
+    decisions: splitSummary(nameSpeakersInText(detail.summaryMarkdown, names)).decisions,
     wording,
   }
 }
@@ -89,11 +89,6 @@ export function actionItemsArrayToMarkdown(items: unknown): string | undefined {
 
 export function topicLabelsOf({ topics = [] }: Pick<TranscriptContentForExport, 'topics'>): string[] {
   return topics.map((topic) => trimmed(typeof topic === 'string' ? topic : topic.label)).filter(Boolean)
-}
-
-function namesOf({ speakers }: TranscriptDetail): SpeakerNames {
-  const named = speakers.filter(({ displayName, label }) => displayName && !isPlaceholderName(displayName, label))
-  return readSpeakerNames(Object.fromEntries(named.map(({ label, displayName }) => [label, displayName])))
 }
 
 function speakerToPrint(segment: CloudTranscriptSegment, names: SpeakerNames, { words }: Wording): string | null {

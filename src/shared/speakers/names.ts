@@ -1,6 +1,6 @@
 /** The names that people give to speaker labels, as a transcript stores them in `speakerNames`. */
 import { isRecord } from '../json'
-import { speakerNameKey } from './labels'
+import { isPlaceholderName, speakerNameKey } from './labels'
 
 /** Keyed by `speakerNameKey`. */
 export type SpeakerNames = Record<string, string>
@@ -34,4 +34,15 @@ export function withSpeakerName(names: SpeakerNames | undefined, label: string, 
 
 export function speakerNameFor(names: SpeakerNames | undefined, label: string | null | undefined): string | undefined {
   return names?.[speakerNameKey(label)]
+}
+
+/** Of a transcript that lists its speakers. */
+export function namesOfSpeakers(speakers: readonly { label: string; displayName: string | null }[]): SpeakerNames {
+  const named = speakers.filter(({ displayName, label }) => displayName && !isPlaceholderName(displayName, label))
+  return readSpeakerNames(Object.fromEntries(named.map(({ label, displayName }) => [label, displayName])))
+}
+
+/** For a summary that a model wrote before "Speaker B" had a name. */
+export function nameSpeakersInText<Text extends string | null | undefined>(text: Text, names: SpeakerNames) {
+  return text?.replace(/\bSpeaker [A-Z]{1,2}\b/g, (label) => speakerNameFor(names, label) ?? label) ?? null
 }

@@ -7,9 +7,10 @@ import { extractMessage, statusOf } from '@renderer/lib/errors/friendly'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { getTranscript } from '@renderer/lib/transcript/requests'
-import type { TranscriptDetail } from '@shared/cloud/transcripts'
+import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
 import { isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { effectiveSegmentSpeaker, hasSpeakerOverride, withoutSpeakerOverride } from '@shared/speakers/segment-speakers'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { inMilliseconds, segmentMsPerUnit } from '@shared/time/transcript-units'
 import { useQuery } from '@tanstack/react-query'
@@ -108,9 +109,17 @@ function settleTimes({ segments, words = [], duration, ...detail }: TranscriptDe
   return {
     ...detail,
     duration,
-    segments: inMilliseconds(withWords, segmentMsPerUnit(segments, duration)),
+    segments: inMilliseconds(withWords, segmentMsPerUnit(segments, duration)).map(withShownSpeaker),
     words: inMilliseconds(words, segmentMsPerUnit(words, duration)),
   }
+}
+
+/** The speaker that the person gave to a line takes the place of the one that was heard. */
+function withShownSpeaker(segment: CloudTranscriptSegment): CloudTranscriptSegment {
+  if (!hasSpeakerOverride(segment)) return segment
+  const speaker = effectiveSegmentSpeaker(segment) ?? null
+  const words = segment.words?.map((word) => ({ ...word, speaker }))
+  return { ...withoutSpeakerOverride(segment), speaker, originalSpeaker: segment.speaker ?? null, words }
 }
 
 /** When the cloud refuses the request, the cached copy is not used. */

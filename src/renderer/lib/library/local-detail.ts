@@ -12,7 +12,12 @@ import type {
 } from '@shared/recordings/transcript'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import { speakerNameFor } from '@shared/speakers/names'
-import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '@shared/speakers/segment-speakers'
+import {
+  effectiveSegmentSpeaker,
+  hasSpeakerOverride,
+  typedSegmentSpeakerName,
+  withoutSpeakerOverride,
+} from '@shared/speakers/segment-speakers'
 import { toMilliseconds } from '@shared/time/durations'
 import { blankLocalEntry, localSourceTypeForSurface, unnamedRecording } from './entries'
 
@@ -91,7 +96,8 @@ export function toCloudSegment(segment: TranscriptSegment): CloudTranscriptSegme
   // A word follows its segment, unless its speaker was changed by hand.
   const speakerOf = (word: TranscriptWord) => (word.originalSpeaker !== undefined && word.speaker) || speaker
   const words = segment.words?.map((word) => ({ ...timed(word), speaker: speakerOf(word) }))
-  return { ...timed(segment), speaker, words }
+  const changed = hasSpeakerOverride(segment) && { originalSpeaker: labelOf(withoutSpeakerOverride(segment)) }
+  return { ...timed(segment), speaker, words, ...changed }
 }
 
 /** This computer counts in seconds, the cloud in milliseconds. */

@@ -4,6 +4,7 @@ import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import type { SyncScope } from '@shared/cloud/transcripts'
 import type { StagingId } from '@shared/ids'
 import { stagingIdOf } from '@shared/recordings/ids'
+import { nameSpeakersInText, namesOfSpeakers } from '@shared/speakers/names'
 import type { Seconds } from '@shared/time/durations'
 
 export type KeptAt = 'local' | 'cloud'
@@ -34,10 +35,15 @@ export function toOpenRecording(
   const stagingId = stagingIdOf(id)
   const kept = keptAt(stagingId !== null, detail.syncScope)
   const isRecipient = !detail.isOwner && detail.isSharedRecipient === true
+  const names = namesOfSpeakers(detail.speakers)
   return {
     id,
     stagingId,
-    detail,
+    detail: {
+      ...detail,
+      oneLinerSummary: nameSpeakersInText(detail.oneLinerSummary, names),
+      summaryMarkdown: nameSpeakersInText(detail.summaryMarkdown, names),
+    },
     title,
     duration: detail.duration as Seconds,
     kept,

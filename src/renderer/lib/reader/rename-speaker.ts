@@ -2,50 +2,94 @@ import { sendJson } from '@renderer/lib/cloud/client'
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { desktop } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
 import { writeOptimistically } from '@renderer/lib/optimistic'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { getSpeakerDisplayName } from '@renderer/lib/transcript/speaker-labels'
 import type { SpeakerRename } from '@shared/cloud/speakers'
 import type { TranscriptDetail, TranscriptSpeaker } from '@shared/cloud/transcripts'
+import { AppError, errorCode } from '@shared/errors'
+import { personNameKey } from '@shared/speakers/colours'
+import { isPlaceholderName } from '@shared/speakers/labels'
 import type { OpenRecording } from './open-recording'
+import { speakerNameWords } from './words'
 
-/** Names a voice in the whole recording. An empty name clears the old one. Resolves with whether it was saved. */
+type RecordingIds = Pick<OpenRecording, 'id' | 'stagingId'>
+
+/**
+ * Names a person in the whole recording, under every label with which they speak, and offers to undo it. An empty name
+ * clears the old one. Resolves with whether it was saved; if not, the person has been told.
+ */
 export async function renameSpeaker(
-  { id, stagingId }: Pick<OpenRecording, 'id' | 'stagingId'>,
+  recording: RecordingIds,
   speaker: TranscriptSpeaker,
   name: string,
 ): Promise<boolean> {
+  const { t } = getT(speakerNameWords)
+  const before = labelsOfPerson(readSpeakers(recording.id), speaker)
+  const isSaved = await saveNames(
+    recording,
+    before.map((row) => ({ ...row, displayName: name || null })),
+  )
+  if (isSaved) {
+    const shown = getSpeakerDisplayName(speaker.label, before)
+    notify('success', t(name ? 'readerSpeakerNamed' : 'readerSpeakerUnnamed', { speaker: shown, name }), {
+      id: 'speaker-named',
+      action: { label: t('readerSpeakerUndo'), onClick: () => void saveNames(recording, before) },
+    })
+  }
+  return isSaved
+}
+
+/** Two labels with one name are one person: the recognizer heard them as two. */
+function labelsOfPerson(speakers: readonly TranscriptSpeaker[], speaker: TranscriptSpeaker): TranscriptSpeaker[] {
+  const name = personNameKey(speaker.displayName)
+  const isNamed = name !== '' && !isPlaceholderName(name, speaker.label)
+  const isSame = ({ label, displayName }: TranscriptSpeaker) =>
+    label === speaker.label || (isNamed && personNameKey(displayName) === name)
+  const found = speakers.filter(isSame)
+  return found.length > 0 ? found : [speaker]
+}
+
+async function saveNames({ id, stagingId }: RecordingIds, renamed: TranscriptSpeaker[]): Promise<boolean> {
   const queryKey = queryKeys.transcript(id)
-  const rowIn = (detail?: TranscriptDetail) => detail?.speakers.find(({ label }) => label === speaker.label)
+  const { t } = getT(speakerNameWords)
   try {
     await writeOptimistically({
-      read: () => rowIn(queryClient.getQueryData(queryKey))?.displayName ?? null,
-      show: (displayName) =>
-        queryClient.setQueryData(queryKey, (detail?: TranscriptDetail) => detail && withName(detail, displayName)),
-      value: name || null,
+      read: () => readSpeakers(id),
+      show: (speakers) =>
+        queryClient.setQueryData(queryKey, (detail?: TranscriptDetail) => detail && { ...detail, speakers }),
+      value: readSpeakers(id).map((row) => renamed.find(({ label }) => label === row.label) ?? row),
       save: () => (stagingId ? saveHere() : saveInCloud()),
     })
     return true
   } catch (error) {
-    console.error('Failed to update speaker name:', error)
+    console.error('[Speakers] rename failed:', error)
+    const isPending = errorCode(error) === 'SPEAKERS_PENDING'
+    notify('error', t(isPending ? 'v2ReaderSpeakersStillAdding' : 'txDetailSpeakerSaveFailed'), { id: 'speaker-named' })
     return false
   } finally {
     void queryClient.invalidateQueries({ queryKey })
     void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
   }
 
-  function withName(detail: TranscriptDetail, displayName: string | null): TranscriptDetail {
-    const row = rowIn(detail)
-    return { ...detail, speakers: detail.speakers.map((each) => (each === row ? { ...each, displayName } : each)) }
-  }
-
   async function saveHere() {
-    const reply = stagingId && (await desktop.offline.queue.setSpeakerName(stagingId, speaker.label, name))
-    if (!reply || !reply.ok) throw new Error(reply ? reply.error : 'This recording is not on this computer')
+    for (const { label, displayName } of renamed) {
+      const reply = stagingId && (await desktop.offline.queue.setSpeakerName(stagingId, label, displayName ?? ''))
+      if (reply && !reply.ok) throw new AppError(reply.code, reply.error)
+    }
   }
 
   async function saveInCloud() {
-    const speakers: SpeakerRename[] = [{ id: speaker.id || speaker.label, displayName: name }]
+    const speakers = renamed.map(
+      ({ id, label, displayName }): SpeakerRename => ({ id: id || label, displayName: displayName ?? '' }),
+    )
     confirmed(await sendJson('PATCH', apiPath`/transcripts/${id}/speakers`, { speakers }), { success: true })
   }
+}
+
+function readSpeakers(id: string): TranscriptSpeaker[] {
+  return queryClient.getQueryData<TranscriptDetail>(queryKeys.transcript(id))?.speakers ?? []
 }

@@ -98,7 +98,7 @@ function toSpokenWords(segment: CloudTranscriptSegment, index: number): SpokenWo
   if (words.length === 0) return spreadWords(segment, speaker, index)
 
   const places = placeWords(text, words)
-  const isChanged = hasSpeakerOverride(segment)
+  const isChanged = hasSpeakerOverride(segment) || segment.originalSpeaker !== undefined
   return words.flatMap((word, at) => {
     const spoken = word.text.trim()
     if (!spoken) return []

@@ -6,3 +6,12 @@ export const recordingNameWords = defineWords('desktop', {
   txNameVoiceMemo: 'Voice Memo {number}',
   txNameRecording: 'Recording - {date}',
 })
+
+export const speakerNameWords = defineWords('desktop', {
+  readerSpeakerNamed: '{speaker} is now {name}',
+  readerSpeakerUnnamed: '{speaker} has no name any more',
+  readerSpeakerUndo: 'Undo',
+  readerLinesChanged: 'The transcript has changed meanwhile, and was read again.',
+  txDetailSpeakerSaveFailed: 'The speaker was not changed. You may be offline.',
+  v2ReaderSpeakersStillAdding: 'The speakers are still being added. Name them when that has finished.',
+})

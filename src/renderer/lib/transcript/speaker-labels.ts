@@ -22,10 +22,15 @@ export function getSpeakerDisplayName(
 ): string {
   const { t } = getT(speakerWords)
   if (!label || !speakerLabelText(label)) return t('txDetailUnknownSpeaker')
-  const name = findSpeaker(label, speakers)?.displayName
-  if (name && !isPlaceholderName(name, label)) return name
   const letters = speakerLetters(label)
-  return letters ? t('txDetailSpeakerLabel', { label: letters }) : label
+  return getSpeakerName(label, speakers) ?? (letters ? t('txDetailSpeakerLabel', { label: letters }) : label)
+}
+
+/** Null for a voice that nobody has named. */
+export function getSpeakerName(label: string, speakers: readonly TranscriptSpeaker[]): string | null {
+  const name = findSpeaker(label, speakers)?.displayName?.trim()
+  if (name && !isPlaceholderName(name, label)) return name
+  return speakerLetters(label) ? null : label
 }
 
 /** In running text, where a name that no row knows must still read as a speaker. */

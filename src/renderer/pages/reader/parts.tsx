@@ -12,18 +12,16 @@ import { useImproveAccuracyMenu } from '@renderer/components/reader/processing/i
 import { RedoNotice } from '@renderer/components/reader/processing/redo/RedoNotice'
 import { useRedoMenu } from '@renderer/components/reader/processing/redo/use-redo-menu'
 import { TranscriptQualityBanner } from '@renderer/components/reader/quality/TranscriptQualityBanner'
-import { findVoices } from '@renderer/components/reader/speakers/voices'
+import { OpenItems } from '@renderer/components/reader/speakers/OpenItems'
 import { WhoSpoke } from '@renderer/components/reader/speakers/WhoSpoke'
 import { ActionItemsTab } from '@renderer/components/reader/summary/ActionItemsTab'
 import { ChaptersCard } from '@renderer/components/reader/summary/ChaptersCard'
 import { SummaryTab } from '@renderer/components/reader/summary/SummaryTab'
 import { useFindMenu } from '@renderer/components/reader/text/find/use-find-menu'
 import { TranscriptTab } from '@renderer/components/reader/text/TranscriptTab'
-import { readerWords } from '@renderer/components/reader/words'
-import { useTranslateMenu } from '@renderer/components/reader/translations/use-translate-menu'
 import { ShareButton } from '@renderer/components/share/ShareButton'
 import { ChatTab } from '@renderer/components/transcript-chat/ChatTab'
-import { type MessageKey, useT } from '@renderer/lib/i18n'
+import type { MessageKey } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MoreMenuPart, ReaderTab } from '@renderer/lib/reader/page'
 import type { ComponentType, ReactNode } from 'react'
@@ -65,7 +63,6 @@ export function useMoreMenu(recording: OpenRecording): MoreMenuPart[] {
   return [
     useFindMenu(recording),
     useTrimMenu(recording),
-    useTranslateMenu(recording),
     useSaveMenu(recording),
     useRedoMenu(recording),
     useImproveAccuracyMenu(recording),
@@ -95,15 +92,11 @@ export function Notices({ recording }: ReaderPart) {
 }
 
 export function SideColumn({ recording }: ReaderPart) {
-  const { detail } = recording
-  const { t } = useT(readerWords)
   return (
     <>
       <VideoCard recording={recording} />
-      <WhoSpoke
-        voices={findVoices(detail, (label) => t('readerSpeaker', { label }))}
-        isPending={detail.speakersPending === true}
-      />
+      <WhoSpoke recording={recording} />
+      <OpenItems recording={recording} />
       <ChaptersCard recording={recording} />
     </>
   )

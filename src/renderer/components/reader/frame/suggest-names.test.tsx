@@ -11,7 +11,11 @@ import { page } from 'vitest/browser'
 import { SuggestNames } from './SuggestNames'
 import { useSuggestNames } from './use-suggest-names'
 
-const DETAIL = { fullText: 'We take larch.', isOwner: true } as RecordingDetail
+const DETAIL = {
+  fullText: 'We take larch.',
+  isOwner: true,
+  speakers: [] as RecordingDetail['speakers'],
+} as RecordingDetail
 const RECORDING = toOpenRecording('local:a', DETAIL, { title: 'Budget', fallback: null })
 
 function Names() {

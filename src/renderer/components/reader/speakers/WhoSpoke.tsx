@@ -1,45 +1,192 @@
-import { cn } from '@renderer/components/ui/cn'
+import { useSpeakerVoices } from '@renderer/components/transcript/speakers/use-speaker-voices'
+import { Button } from '@renderer/components/ui/Button'
+import { initialsOf } from '@renderer/components/ui/initials'
+import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { useT } from '@renderer/lib/i18n'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { useReaderPage } from '@renderer/lib/reader/page'
+import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
+import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
+import { findSpeaker } from '@renderer/lib/transcript/speaker-labels'
+import { speakerNameKey } from '@shared/speakers/labels'
+import { Play } from 'lucide-react'
+import { type ReactNode, useMemo, useRef, useState } from 'react'
+import { RenameSpeakerForm } from '../text/RenameSpeakerForm'
 import { Working } from '../Working'
-import { readerWords } from '../words'
-import type { Voice } from './voices'
+import { useKnownNames } from './known-names'
+import {
+  type ReaderSpeaker,
+  type SpeakerSample,
+  shortQuote,
+  speakerSamples,
+  wholePercents,
+  whoSpoke,
+} from './who-spoke'
+import { speakerColumnWords } from './words'
 
-export function WhoSpoke({ voices, isPending }: { voices: Map<string, Voice>; isPending: boolean }) {
-  const { t, locale } = useT(readerWords)
-  if (voices.size === 0 && !isPending) return null
+/** Resolves with whether the name was saved. */
+type NameSpeaker = (name: string) => Promise<boolean>
+
+/** The voices of the recording. Each is named here, and then has its name everywhere. */
+export function WhoSpoke({ recording }: { recording: OpenRecording }) {
+  const { t, locale } = useT(speakerColumnWords)
+  const { segments, words, speakers, speakersPending } = recording.detail
+  const rows = useMemo(() => whoSpoke({ segments, speakers }), [segments, speakers])
+  const samples = useMemo(() => speakerSamples(segments), [segments])
+  const voices = useSpeakerVoices(layOutTranscript({ segments, words }).paragraphs, speakers)
+  const names = useKnownNames(recording, rows)
+  if (rows.length === 0 && !speakersPending) return null
+
   const percent = new Intl.NumberFormat(locale, { style: 'percent' })
+  const percents = wholePercents(rows.map(({ share }) => share))
+  const colourOf = ({ label }: ReaderSpeaker) => voices?.get(label)?.colour
 
   return (
     <section aria-label={t('readerWhoSpoke')} className="flex flex-col gap-3">
       <h2 className="font-strong">{t('readerWhoSpoke')}</h2>
-      {isPending ? (
-        <Working>{t('readerSpeakersPending')}</Working>
-      ) : (
+      {speakersPending && <Working>{t('readerSpeakersPending')}</Working>}
+      {!speakersPending && (
         <>
           <div aria-hidden className="flex h-1.5 gap-0.5">
-            {[...voices].map(([label, { colour, share }]) => (
-              <span key={label} className={cn('min-w-1.5 rounded-round bg-current', colour)} style={{ flex: share }} />
+            {rows.map((row) => (
+              <span
+                key={row.label}
+                className="min-w-1.5 rounded-round bg-current"
+                style={{ flex: row.share, color: colourOf(row) }}
+              />
             ))}
           </div>
-          <ul className="flex flex-col gap-2.5">
-            {[...voices].map(([label, { name, initial, colour, share }]) => (
-              <li key={label} className="flex items-center gap-2.5">
-                <span
-                  aria-hidden
-                  className={cn(
-                    'grid size-7 shrink-0 place-items-center rounded-round bg-current/14 font-strong text-note',
-                    colour,
-                  )}
-                >
-                  {initial}
-                </span>
-                <bdi className="wrap-anywhere min-w-0">{name}</bdi>
-                <span className="ms-auto text-tx3 tabular-nums">{percent.format(share)}</span>
-              </li>
-            ))}
+          <ul className="flex flex-col gap-3">
+            {rows.map((row, index) => {
+              const speaker = findSpeaker(row.label, speakers)
+              // A name that was typed for single lines is changed there.
+              const canName = recording.savesTo !== null && speaker && speaker.displayName !== speaker.label
+              return (
+                <SpeakerRow
+                  key={row.label}
+                  row={row}
+                  colour={colourOf(row)}
+                  percent={percent.format((percents[index] ?? 0) / 100)}
+                  sample={samples.get(speakerNameKey(row.label))}
+                  names={names}
+                  onName={canName ? (name) => renameSpeaker(recording, speaker, name) : undefined}
+                />
+              )
+            })}
           </ul>
         </>
       )}
     </section>
+  )
+}
+
+interface SpeakerRowProps {
+  row: ReaderSpeaker
+  colour: string | undefined
+  percent: string
+  sample: SpeakerSample | undefined
+  names: ReturnType<typeof useKnownNames>
+  /** Without it the names can only be read. */
+  onName: NameSpeaker | undefined
+}
+
+function SpeakerRow({ row, colour, percent, sample, names, onName }: SpeakerRowProps) {
+  const { t } = useT(speakerColumnWords)
+  const title = row.part ? t('readerSpeakerPart', { speaker: row.title, part: row.part }) : row.title
+  return (
+    <li className="flex gap-2.5">
+      <PhotoAvatar
+        fallback={row.name ? initialsOf(row.name) : row.title.split(' ').at(-1)}
+        style={{ color: colour }}
+        fallbackClassName="text-inherit"
+      />
+      <div className="flex min-w-0 flex-1 flex-col gap-1.5">
+        <div className="flex min-h-7 items-center gap-2">
+          {row.name && onName ? (
+            <NameButton name={row.name} names={names.all} onName={onName} />
+          ) : (
+            <Title>{title}</Title>
+          )}
+          <span className="ms-auto text-tx3 tabular-nums">{percent}</span>
+        </div>
+        {!row.name && (
+          <>
+            {sample && <SpeakerSampleLine speaker={title} sample={sample} />}
+            {onName && (
+              <RenameSpeakerForm label={title} placeholder={t('readerNameSpeaker')} names={names.all} onSave={onName} />
+            )}
+            {onName && names.invited.length > 0 && <InvitedPeople names={names.invited} onName={onName} />}
+          </>
+        )}
+      </div>
+    </li>
+  )
+}
+
+function Title({ children }: { children: ReactNode }) {
+  return <bdi className="wrap-anywhere min-w-0">{children}</bdi>
+}
+
+function NameButton({ name, names, onName }: { name: string; names: readonly string[]; onName: NameSpeaker }) {
+  const { t } = useT(speakerColumnWords)
+  const [isEditing, setEditing] = useState(false)
+  const button = useRef<HTMLButtonElement>(null)
+  if (isEditing) {
+    const close = () => {
+      setEditing(false)
+      requestAnimationFrame(() => button.current?.focus())
+    }
+    return <RenameSpeakerForm name={name} names={names} onSave={onName} onClose={close} />
+  }
+  return (
+    <button
+      ref={button}
+      type="button"
+      title={t('readerRenameSpeaker', { name })}
+      className="wrap-anywhere min-w-0 rounded-mark text-start underline-offset-3 hover:underline"
+      onClick={() => setEditing(true)}
+    >
+      <bdi>{name}</bdi>
+    </button>
+  )
+}
+
+/** What the voice said, to hear or to read who it is. */
+function SpeakerSampleLine({ speaker, sample }: { speaker: string; sample: SpeakerSample }) {
+  const { t } = useT(speakerColumnWords)
+  const { seek, play } = useReaderPage()
+  function listen() {
+    seek(sample.at)
+    play()
+  }
+  return (
+    <p className="text-small text-tx2">
+      <q className="wrap-anywhere before:content-none after:content-none" dir="auto">
+        {t('v2ReaderSpeakerSampleQuote', { text: shortQuote(sample.text) })}
+      </q>{' '}
+      <button
+        type="button"
+        aria-label={t('v2ReaderPlaySpeakerSample', { speaker })}
+        className="inline-flex items-center gap-1 rounded-mark text-acctx underline-offset-3 hover:underline"
+        onClick={listen}
+      >
+        <Play aria-hidden className="size-3 fill-current" />
+        {t('v2ReaderListen')}
+      </button>
+    </p>
+  )
+}
+
+function InvitedPeople({ names, onName }: { names: readonly string[]; onName: NameSpeaker }) {
+  const { t } = useT(speakerColumnWords)
+  return (
+    <fieldset className="flex flex-wrap items-center gap-1.5">
+      <legend className="float-start me-0.5 text-note text-tx3">{t('v2ReaderFromInvite')}</legend>
+      {names.map((name) => (
+        <Button key={name} size="sm" variant="outline" className="max-w-full" onClick={() => void onName(name)}>
+          <bdi className="truncate">{name}</bdi>
+        </Button>
+      ))}
+    </fieldset>
   )
 }

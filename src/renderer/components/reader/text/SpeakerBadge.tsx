@@ -1,13 +1,20 @@
 import type { SpeakerVoice } from '@renderer/components/transcript/speakers/use-speaker-voices'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { useT } from '@renderer/lib/i18n'
+import type { ComponentProps } from 'react'
 import { textWords } from './words'
 
-/** Who speaks. With `onRename` a click names this voice in the whole recording. */
-export function SpeakerBadge({ voice: { name, colour }, onRename }: { voice: SpeakerVoice; onRename?: () => void }) {
+interface SpeakerBadgeProps extends ComponentProps<'button'> {
+  voice: SpeakerVoice
+  /** What a click does. Without it: it names this voice in the whole recording. */
+  hint?: string
+}
+
+/** Who speaks. With `onClick` it is a button. */
+export function SpeakerBadge({ voice: { name, colour }, hint, onClick, ...props }: SpeakerBadgeProps) {
   const { t } = useT(textWords)
   const classes = 'inline-block font-strong'
-  if (!onRename) {
+  if (!onClick) {
     return (
       <bdi className={classes} style={{ color: colour }}>
         {name}
@@ -21,14 +28,15 @@ export function SpeakerBadge({ voice: { name, colour }, onRename }: { voice: Spe
           type="button"
           dir="auto"
           data-speaker-badge
-          onClick={onRename}
+          onClick={onClick}
           className={`${classes} rounded-mark underline-offset-3 hover:underline`}
           style={{ color: colour }}
+          {...props}
         >
           {name}
         </button>
       </TooltipTrigger>
-      <TooltipContent>{t('readerRenameSpeaker', { name })}</TooltipContent>
+      <TooltipContent>{hint ?? t('readerRenameSpeaker', { name })}</TooltipContent>
     </Tooltip>
   )
 }

@@ -4,8 +4,8 @@ import type { MomentPin } from '@shared/notes/moments'
 import { SECOND } from '@shared/time/durations'
 import { memo } from 'react'
 import { MomentMarker } from '../notes/MomentMarker'
+import { ParagraphSpeaker } from '../speakers/ParagraphSpeaker'
 import { RenameSpeakerForm } from './RenameSpeakerForm'
-import { SpeakerBadge } from './SpeakerBadge'
 import { SpokenLines } from './SpokenLines'
 import { SpokenRow } from './SpokenRow'
 import type { RenameSpeaker } from './TranscriptText'
@@ -39,8 +39,10 @@ export const SpokenParagraph = memo(function SpokenParagraph(props: SpokenParagr
 function Speaker({ index, voice, isRenamed, onRename, onStartRenaming, onStopRenaming }: SpokenParagraphProps) {
   if (!voice) return null
   const { speaker } = voice
-  if (!onRename || !speaker) return <SpeakerBadge voice={voice} />
-  if (!isRenamed) return <SpeakerBadge voice={voice} onRename={() => onStartRenaming(index)} />
+  // A name that was typed for single lines is changed there.
+  const canRename = onRename && speaker && speaker.displayName !== speaker.label
+  if (!canRename) return <ParagraphSpeaker index={index} voice={voice} />
+  if (!isRenamed) return <ParagraphSpeaker index={index} voice={voice} onRename={() => onStartRenaming(index)} />
   return (
     <RenameSpeakerForm
       name={speaker.displayName || speaker.label}

@@ -1,0 +1,48 @@
+import type { SpeakerVoice } from '@renderer/components/transcript/speakers/use-speaker-voices'
+import { useT } from '@renderer/lib/i18n'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { createContext, type RefObject, use, useRef, useState } from 'react'
+import { SpeakerBadge } from '../text/SpeakerBadge'
+import { ParagraphSpeakerMenu } from './ParagraphSpeakerMenu'
+import { speakerColumnWords } from './words'
+
+/** The recording whose paragraphs can be given to other speakers. A ref, so that a change redraws no paragraph. */
+export const CorrectedRecording = createContext<RefObject<OpenRecording> | null>(null)
+
+interface ParagraphSpeakerProps {
+  /** The place of the paragraph in the transcript. */
+  index: number
+  voice: SpeakerVoice
+  /** Names this speaker in the whole recording. */
+  onRename?: () => void
+}
+
+export function ParagraphSpeaker({ index, voice, onRename }: ParagraphSpeakerProps) {
+  const { t } = useT(speakerColumnWords)
+  const recording = use(CorrectedRecording)
+  const badge = useRef<HTMLButtonElement>(null)
+  const [isOpen, setOpen] = useState(false)
+  if (!recording) return <SpeakerBadge voice={voice} onClick={onRename} />
+  return (
+    <span className="relative">
+      <SpeakerBadge
+        ref={badge}
+        voice={voice}
+        hint={t('readerChangeSpeaker')}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(true)}
+      />
+      {isOpen && (
+        <ParagraphSpeakerMenu
+          recording={recording.current}
+          index={index}
+          name={voice.name}
+          onRename={onRename}
+          onClose={() => setOpen(false)}
+          onReturnFocus={() => badge.current?.focus()}
+        />
+      )}
+    </span>
+  )
+}

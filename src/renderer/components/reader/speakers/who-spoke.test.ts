@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { namesToOffer } from './known-names'
+import { shortQuote, speakerSamples, wholePercents, whoSpoke } from './who-spoke'
+
+const lines = (...labels: string[]) =>
+  labels.map((speaker, second) => ({ speaker, start: second * 1000, end: (second + 1) * 1000, text: 'Well,  yes.' }))
+const named = (names: Record<string, string>) =>
+  Object.entries(names).map(([label, displayName]) => ({ id: label, label, displayName }))
+const rowsOf = (labels: string[], names: Record<string, string>) =>
+  whoSpoke({ segments: lines(...labels), speakers: named(names) }).map(({ title, part, share }) => [title, part, share])
+
+test.each([
+  [
+    'one name is one person, and a placeholder is no name',
+    rowsOf(['A', 'B', 'C', 'Speaker UNKNOWN', 'PENDING'], { A: 'Ida Vik', B: 'Speaker B', C: 'ida vik' }),
+    [
+      ['Ida Vik', null, 2 / 3],
+      ['Speaker B', null, 1 / 3],
+    ],
+  ],
+  [
+    'the connections of a live recording are told apart only where they must be',
+    rowsOf(['0:A', '0:B', '1:B', '0:A'], {}),
+    [
+      ['Speaker A', null, 0.5],
+      ['Speaker B', 1, 0.25],
+      ['Speaker B', 2, 0.25],
+    ],
+  ],
+])('%s', (_, rows, expected) => expect(rows).toEqual(expected))
+
+test('percentages add up, a quote ends at a word, and a sample is the longest line', () => {
+  expect([wholePercents([1, 1, 1]), wholePercents([0, 0])]).toEqual([
+    [34, 33, 33],
+    [0, 0],
+  ])
+  expect([shortQuote('Larch then', 10), shortQuote('Larch then.', 10)]).toEqual(['Larch then', 'Larch…'])
+  const segments = [...lines('A'), { speaker: 'Speaker A', start: 5000, end: 6000, text: 'A longer one of hers.' }]
+  expect([...speakerSamples(segments)]).toEqual([['A', { text: 'A longer one of hers.', at: 5 }]])
+})
+
+test('the invite offers people without a voice, each once', () => {
+  const attendees = ['Ida Vik', 'Kim Lee', 'kim lee', 'x@example.org', 'Board room', 'Bo']
+  expect(namesToOffer(attendees, ['ida vik']).invited).toEqual(['Kim Lee', 'Bo'])
+})

@@ -1,0 +1,77 @@
+import { sendJson } from '@renderer/lib/cloud/client'
+import { confirmed } from '@renderer/lib/cloud/confirmed'
+import { apiPath } from '@renderer/lib/cloud/path'
+import { desktop } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { writeOptimistically } from '@renderer/lib/optimistic'
+import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
+import type { LineSpeakerChange } from '@shared/cloud/speakers'
+import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
+import { AppError, errorCode } from '@shared/errors'
+import { type SegmentSpeakerChange, segmentSpeakerTargets } from '@shared/speakers/speaker-change'
+import { SECOND } from '@shared/time/durations'
+import type { OpenRecording } from './open-recording'
+import { speakerNameWords } from './words'
+
+export type LinesToChange = Omit<LineSpeakerChange, 'check'>
+
+const FAILURES = {
+  LINES_CHANGED: 'readerLinesChanged',
+  SPEAKERS_PENDING: 'v2ReaderSpeakersStillAdding',
+} as const
+
+/** Gives lines to another speaker, or back to the one that was heard. A failure is told to the person. */
+export async function changeLineSpeaker(
+  { id, stagingId }: Pick<OpenRecording, 'id' | 'stagingId'>,
+  lines: LinesToChange,
+): Promise<void> {
+  const queryKey = queryKeys.transcript(id)
+  const readSegments = () => queryClient.getQueryData<TranscriptDetail>(queryKey)?.segments ?? []
+  const segments = readSegments()
+  const [first, last] = [segments[lines.from], segments[lines.through]]
+  if (!first || !last) return
+  const request: LineSpeakerChange = { ...lines, check: { first: asRead(first), last: asRead(last) } }
+  try {
+    await writeOptimistically({
+      read: readSegments,
+      show: (segments) =>
+        queryClient.setQueryData(queryKey, (detail?: TranscriptDetail) => detail && { ...detail, segments }),
+      value: withSpeakerChanged(segments, lines),
+      async save() {
+        if (!stagingId) {
+          const reply = await sendJson('POST', apiPath`/transcripts/${id}/segments/speaker`, request)
+          return void confirmed(reply, { success: true })
+        }
+        const reply = await desktop.offline.queue.setSegmentSpeaker({ clientStagingId: stagingId, ...request })
+        if (!reply.ok) throw new AppError(reply.code, reply.error)
+      },
+    })
+  } catch (error) {
+    console.error('[Speakers] lines not changed:', error)
+    const text = FAILURES[errorCode(error) as keyof typeof FAILURES] ?? 'txDetailSpeakerSaveFailed'
+    notify('error', getT(speakerNameWords).t(text))
+  } finally {
+    void queryClient.invalidateQueries({ queryKey })
+  }
+}
+
+export function withSpeakerChanged(
+  segments: readonly CloudTranscriptSegment[],
+  { from, through, change, laterSameSpeaker }: LinesToChange,
+): CloudTranscriptSegment[] {
+  const targets = new Set(segmentSpeakerTargets(segments, from, through, laterSameSpeaker))
+  return segments.map((segment, index) => (targets.has(index) ? changed(segment, change) : segment))
+}
+
+function changed(segment: CloudTranscriptSegment, change: SegmentSpeakerChange): CloudTranscriptSegment {
+  const { originalSpeaker = segment.speaker ?? null, ...rest } = segment
+  const speaker = change.kind === 'revert' ? originalSpeaker : change.kind === 'speaker' ? change.label : change.name
+  const words = segment.words?.map((word) => ({ ...word, speaker }))
+  return { ...rest, speaker, words, ...(change.kind !== 'revert' && { originalSpeaker }) }
+}
+
+function asRead({ start, text }: CloudTranscriptSegment) {
+  return { start: start / SECOND, text }
+}

@@ -1,0 +1,109 @@
+/** The speakers of a recording on this computer and of one in the cloud, named and corrected in the real application. */
+import { copyFileSync, mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { DATABASE_FILE_NAME } from '@main/database/connection'
+import { saveLocalEnrichment } from '@main/database/local/enrichment'
+import { openAndMigrate } from '@main/database/open'
+import { asStagingId } from '@shared/ids'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import { speech } from '@test/fixtures/engines'
+import { addLocalRecording } from '@test/fixtures/local-recording'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { launchSignedIn } from '../support/launch-app'
+import { failOnPageErrors } from '../support/page-steps'
+
+const REVIEW = asStagingId('review')
+const LINES = [
+  ['A', 'Welcome to the review. The deck is done up to the third pier.'],
+  ['B', 'Hello, I am Priya. I left six samples on the roof, three of oak and three of larch.'],
+  ['C', 'Larch then. But the screws rust into it, you can see the marks from the ferry.'],
+  ['A', 'Tomás, could you ask the carpenter?'],
+  ['D', 'Yes, I will ask him on Friday.'],
+  ['B', 'Then we turn the lamps, or we take lower ones.'],
+  ['C', 'Lower ones are cheaper.'],
+] as const
+const segmentsIn = (unit: number) =>
+  LINES.map(([letter, text], index) => ({
+    start: index * 10 * unit,
+    end: (index * 10 + 4 + text.length / 20) * unit,
+    speaker: `Speaker ${letter}`,
+    text,
+  }))
+
+const shoot = async (page: Page, name: string) => {
+  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/${name}.png` })
+}
+
+test('a voice is named once for the whole recording, and a line is given to somebody else', async () => {
+  let staging = ''
+  const { page } = await launchSignedIn({
+    prepare: ({ userDataDir, account, cloud }) => {
+      mkdirSync(userDataDir, { recursive: true })
+      const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
+      const file = {
+        clientStagingId: REVIEW,
+        title: 'Harbour bridge',
+        durationSeconds: 75,
+        segments: segmentsIn(1),
+        attendees: ['Priya Nair', 'Aiko Brandt', 'Meeting room'],
+      }
+      const { jsonPath, audioPath } = addLocalRecording(db, userDataDir, account.id, file, { sync_scope: 'local' })
+      staging = jsonPath
+      copyFileSync(speech.people.path, audioPath)
+      saveLocalEnrichment(db, {
+        stagingId: REVIEW,
+        oneLinerSummary: 'Speaker B left samples, and the railing will be larch.',
+        summaryMarkdown: '- Speaker B left six samples.\n- Speaker D asks the carpenter.',
+        parsedActionItems: [{ action: 'Ask the carpenter', owner: 'Speaker D', due: 'Friday' }],
+      })
+      db.close()
+      seedTranscripts(cloud, account, [{ name: 'Cloud review', durationSec: 75, segments: segmentsIn(1000) }])
+    },
+  })
+  failOnPageErrors(page, /404.*people.in-recording/)
+  const stored = (): StagingTranscript => JSON.parse(readFileSync(staging, 'utf8'))
+  const column = page.getByRole('region', { name: 'Who spoke' })
+  const words = page.getByRole('tabpanel', { name: 'Transcript' })
+  const open = async (name: string) => {
+    await page.locator('[data-nav=all]').click()
+    await page.getByRole('link', { name }).click()
+    await page.getByRole('tab', { name: 'Transcript' }).click()
+    await column.waitFor()
+  }
+
+  await open('Harbour bridge')
+  await shoot(page, 'local-1')
+  await column.getByRole('combobox', { name: 'Speaker B' }).fill('Priya Nair')
+  await page.keyboard.press('Enter')
+  await words.getByText('Priya Nair').first().waitFor()
+  await expect.poll(() => stored().speakerNames).toEqual({ B: 'Priya Nair' })
+  await shoot(page, 'local-2')
+  await column.getByRole('combobox', { name: 'Speaker C' }).fill('Priya Nair')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => column.getByRole('listitem').count()).toBe(3)
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.poll(() => column.getByRole('listitem').count()).toBe(4)
+  await page.getByRole('tab', { name: 'Summary' }).click()
+  await page.getByText('Priya Nair left six samples').waitFor()
+  await shoot(page, 'local-3')
+
+  for (const name of ['Harbour bridge', 'Cloud review']) {
+    await open(name)
+    const badges = words.locator('[data-speaker-badge]')
+    const before = await badges.allTextContents()
+    await badges.nth(3).focus()
+    await page.keyboard.press('Enter')
+    await page.getByRole('menu').waitFor()
+    await shoot(page, `${name}-menu`)
+    await page.keyboard.type('speaker d')
+    await page.keyboard.press('ArrowDown')
+    await page.keyboard.press('Enter')
+    await expect.poll(() => badges.allTextContents()).toEqual(before.with(3, 'Speaker D'))
+    await shoot(page, `${name}-changed`)
+    await badges.nth(3).click()
+    await page.getByRole('menuitem', { name: 'Back to Speaker A' }).click()
+    await expect.poll(() => badges.allTextContents()).toEqual(before)
+  }
+})
