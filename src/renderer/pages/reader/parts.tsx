@@ -19,6 +19,7 @@ import { ChaptersCard } from '@renderer/components/reader/summary/ChaptersCard'
 import { SummaryTab } from '@renderer/components/reader/summary/SummaryTab'
 import { useFindMenu } from '@renderer/components/reader/text/find/use-find-menu'
 import { TranscriptTab } from '@renderer/components/reader/text/TranscriptTab'
+import { useTranslateMenu } from '@renderer/components/reader/translations/use-translate-menu'
 import { ShareButton } from '@renderer/components/share/ShareButton'
 import { ChatTab } from '@renderer/components/transcript-chat/ChatTab'
 import type { MessageKey } from '@renderer/lib/i18n'
@@ -63,6 +64,7 @@ export function useMoreMenu(recording: OpenRecording): MoreMenuPart[] {
   return [
     useFindMenu(recording),
     useTrimMenu(recording),
+    useTranslateMenu(recording),
     useSaveMenu(recording),
     useRedoMenu(recording),
     useImproveAccuracyMenu(recording),

@@ -1,9 +1,10 @@
 import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { ActionItemRow } from '../summary/ActionItemRow'
 import { useActionItems } from '../summary/use-action-items'
+import { useSteadyFocus } from '../summary/use-steady-focus'
 import { speakerColumnWords } from './words'
 
 const OPEN_ITEMS_SHOWN = 5
@@ -13,12 +14,14 @@ export function OpenItems({ recording }: { recording: OpenRecording }) {
   const { t } = useT(speakerColumnWords)
   const [showsAll, setShowsAll] = useState(false)
   const actions = useActionItems(recording)
+  const section = useRef<HTMLElement>(null)
+  const steadyFocus = useSteadyFocus(section)
   const { actionItems, speakers } = recording.detail
   const open = actionItems.filter(({ done }) => !done)
   if (actionItems.length === 0) return null
 
   return (
-    <section aria-label={t('v2ReaderOpenItems')} className="flex flex-col gap-3">
+    <section ref={section} aria-label={t('v2ReaderOpenItems')} className="flex flex-col gap-3" {...steadyFocus}>
       <h2 className="font-strong">{t('v2ReaderOpenItems')}</h2>
       {open.length === 0 ? (
         <p className="text-tx2">{t('v2ReaderNoOpenItems')}</p>

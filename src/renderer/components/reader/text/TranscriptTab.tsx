@@ -2,19 +2,20 @@ import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef } from 'react'
 import { useMomentPins } from '../notes/use-recording-notes'
 import { CorrectedRecording } from '../speakers/ParagraphSpeaker'
+import { ReaderTranscriptLanguages } from '../translations/ReaderTranscriptLanguages'
+import { savedTranslationOf } from '../translations/saved-translation'
+import type { RenderTurns } from '../translations/TranslationBodies'
 import { SpeakerSegmentBlocks } from './SpeakerSegmentBlocks'
 import { type RenameSpeaker, TranscriptText } from './TranscriptText'
-import { type Wording, WordingChoice } from './WordingChoice'
 import { textWords } from './words'
 
 export function TranscriptTab({ recording }: { recording: OpenRecording }) {
   const { t } = useT(textWords)
-  const { segments, words, speakers, fullText, translatedSegments } = recording.detail
+  const { segments, words, speakers, fullText } = recording.detail
   const layout = layOutTranscript({ segments, words })
-  const [wording, setWording] = useState<Wording>('original')
   const { id, stagingId, savesTo } = recording
   const rename = useCallback<RenameSpeaker>(
     (speaker, name) => renameSpeaker({ id, stagingId }, speaker, name),
@@ -25,22 +26,30 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
     latest.current = recording
   })
   const pins = useMomentPins(recording)
-  const hasTranslation = Boolean(translatedSegments?.length)
+  const saved = savedTranslationOf(recording.detail)
+  const renderTurns: RenderTurns = (turns) => <SpeakerSegmentBlocks segments={turns} speakers={speakers} />
+  const original =
+    layout.words.length > 0 ? (
+      <CorrectedRecording value={savesTo ? latest : null}>
+        <TranscriptText layout={layout} speakers={speakers} pins={pins} onRename={savesTo ? rename : undefined} />
+      </CorrectedRecording>
+    ) : (
+      <p dir="auto" className="wrap-anywhere whitespace-pre-line text-read">
+        {fullText || t('readerNoWords')}
+      </p>
+    )
 
   return (
     <article aria-label={t('readerTranscript')} className="-ms-4.5 flex max-w-200 flex-col">
-      {hasTranslation && <WordingChoice value={wording} onChange={setWording} />}
-      {wording === 'translation' && translatedSegments ? (
-        <SpeakerSegmentBlocks segments={translatedSegments} speakers={speakers} />
-      ) : layout.words.length > 0 ? (
-        <CorrectedRecording value={savesTo ? latest : null}>
-          <TranscriptText layout={layout} speakers={speakers} pins={pins} onRename={savesTo ? rename : undefined} />
-        </CorrectedRecording>
-      ) : (
-        <p dir="auto" className="wrap-anywhere whitespace-pre-line text-read">
-          {fullText || t('readerNoWords')}
-        </p>
-      )}
+      <ReaderTranscriptLanguages
+        transcriptId={id}
+        sourceLanguage={recording.detail.language}
+        canManageCloud={savesTo === 'cloud'}
+        saved={saved}
+        original={original}
+        savedBody={saved && renderTurns(saved.segments)}
+        renderTurns={renderTurns}
+      />
     </article>
   )
 }
