@@ -24,6 +24,7 @@ import { playbackRoutes } from '@cloud/areas/playback/routes'
 import { preferenceRoutes } from '@cloud/areas/preferences/routes'
 import { promptRoutes } from '@cloud/areas/prompts/routes'
 import { publicSettingRoutes } from '@cloud/areas/public-settings/routes'
+import { screenshotRoutes } from '@cloud/areas/screenshots/routes'
 import { sessionRoutes } from '@cloud/areas/sessions/routes'
 import { sharingRoutes } from '@cloud/areas/sharing/routes'
 import { sharedPage } from '@cloud/areas/sharing/shared-page'
@@ -130,6 +131,7 @@ function protectedRoutes({
     .route('/', preferenceRoutes)
     .route('/', promptRoutes)
     .route('/', publicSettingRoutes)
+    .route('/', screenshotRoutes(storage))
     .route('/', sessionRoutes)
     .route('/', sharingRoutes)
     .route('/', speakerRoutes)

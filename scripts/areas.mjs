@@ -209,6 +209,7 @@ export const LAYERS = [
       'areas/transcripts/',
       'areas/trims/',
       'areas/translations/',
+      'areas/screenshots/',
       'areas/sharing/',
       'areas/speakers/',
       'areas/corrections/',

@@ -5,7 +5,7 @@ import { assertSigned } from './addresses'
 import type { ObjectStorage } from './object-storage'
 
 /** The uploader names the type. As any other, an object could be a page of the service's origin. */
-const MEDIA_TYPE = /^(audio|video)\/[\w.+-]+(?=;|$)/
+const MEDIA_TYPE = /^((audio|video)\/[\w.+-]+|image\/(png|jpeg|webp|gif))(?=;|$)/
 
 export function storageRoutes(storage: ObjectStorage) {
   return openRouter()

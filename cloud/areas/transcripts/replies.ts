@@ -34,6 +34,7 @@ export interface TranscriptRow {
   topics_json: string
   collections_json: string
   has_notes: number
+  screenshot_count: number
   created_at: string
   updated_at: string
   user_id: string
@@ -65,8 +66,6 @@ export interface ContentRow {
 
 /** What the service cannot do to a recording, so none has it. An area that learns one takes its fields from here. */
 const WITHOUT_EXTRAS = {
-  screenshotCount: 0,
-  hasScreenshots: false,
   hasActiveChat: false,
   translatedTo: null,
   tags: [],
@@ -105,6 +104,8 @@ export function listItemOf(row: TranscriptRow, readerId: string): TranscriptList
     attendeeNames: parseTexts(row.attendees_json),
     topicLabels: parseTexts(row.topics_json),
     hasNotes: row.has_notes === 1,
+    screenshotCount: row.screenshot_count,
+    hasScreenshots: row.screenshot_count > 0,
     isShared: !isOwner,
     sharedByName: isOwner ? null : row.owner_name,
     isLinkShared: isOwner && row.is_link_shared === 1,

@@ -44,6 +44,7 @@ const COLUMNS = `
     SELECT 1 FROM transcript_notes AS notes
     WHERE notes.transcript_id = transcripts.id AND (content_markdown <> '' OR enhanced_content IS NOT NULL)
   ) AS has_notes,
+  (SELECT count(*) FROM screenshots WHERE screenshots.session_id = session.id) AS screenshot_count,
   user_id, (SELECT coalesce(display_name, full_name, email) FROM users WHERE id = user_id) AS owner_name,
   EXISTS (SELECT 1 FROM transcript_links AS link WHERE transcript_id = transcripts.id AND enabled) AS is_link_shared,
   ${RECIPIENTS_SQL} AS recipients_json`
