@@ -35,6 +35,7 @@ import { SIGN_UP_FORM_PATH, signUpPage } from '@cloud/areas/sign-in/pages/sign-u
 import { requireUser } from '@cloud/areas/sign-in/require-user'
 import { signInRoutes } from '@cloud/areas/sign-in/routes'
 import { speakerRoutes } from '@cloud/areas/speakers/routes'
+import { speakerSuggestionRoutes } from '@cloud/areas/speakers/suggestion-routes'
 import { statsRoutes } from '@cloud/areas/stats/routes'
 import { STORAGE_PATH } from '@cloud/areas/storage/addresses'
 import { storageRoutes } from '@cloud/areas/storage/routes'
@@ -135,6 +136,7 @@ function protectedRoutes({
     .route('/', sessionRoutes)
     .route('/', sharingRoutes)
     .route('/', speakerRoutes)
+    .route('/', speakerSuggestionRoutes(languageModel))
     .route('/', statsRoutes)
     .route('/', suggestionRoutes)
     .route('/', supportRoutes)

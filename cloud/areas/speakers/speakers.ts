@@ -1,8 +1,9 @@
+import { randomUUID } from 'node:crypto'
 import { getOwnTranscript, setSpeakers } from '@cloud/areas/transcripts/transcripts'
 import { notFound } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { SpeakerRename } from '@shared/cloud/speakers'
-import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
+import type { TranscriptDetail, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { cleanSpeakerName } from '@shared/speakers/names'
 
 /** An empty name clears the old one. */
@@ -18,11 +19,19 @@ export function renameSpeakers(
     const speakers = [...transcript.speakers]
     for (const { id, displayName } of renames) {
       const index = speakers.findIndex((speaker) => speaker.id === id || speaker.label === id)
-      const speaker = speakers[index]
-      if (!speaker) throw notFound('Speaker')
-      speakers[index] = { ...speaker, displayName: cleanSpeakerName(displayName) || null }
+      const speaker = speakers[index] ?? newSpeaker(transcript, id)
+      speakers.splice(index < 0 ? speakers.length : index, 1, {
+        ...speaker,
+        displayName: cleanSpeakerName(displayName) || null,
+      })
     }
     setSpeakers(store, transcriptId, speakers)
     return speakers
   })
+}
+
+/** A voice that is heard in the transcript and was not listed yet. */
+function newSpeaker({ segments }: TranscriptDetail, label: string): TranscriptSpeaker {
+  if (!segments.some(({ speaker }) => speaker === label)) throw notFound('Speaker')
+  return { id: randomUUID(), label, displayName: null }
 }

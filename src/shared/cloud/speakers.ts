@@ -1,3 +1,4 @@
+import type { SuggestedSpeakerName } from '../live-ai/name-speakers'
 import type { SegmentSpeakerChange } from '../speakers/speaker-change'
 import type { Seconds } from '../time/durations'
 
@@ -23,3 +24,32 @@ export interface LineAsRead {
   start: Seconds
   text: string
 }
+
+export interface SpeakerSuggestion extends SuggestedSpeakerName {
+  id: string
+}
+
+/** A name that the service gave by itself, because it knows the voice. */
+export interface AutoNamedSpeaker {
+  id: string
+  speakerId: string
+  label: string
+  name: string
+  /** Absent or `self`: it is the account owner's voice. */
+  kind?: 'self' | 'live' | 'voice'
+}
+
+/** `GET /transcripts/:id/speakers/suggestions` */
+export interface StoredSpeakerSuggestions {
+  suggestions: SpeakerSuggestion[]
+  autoNamed: AutoNamedSpeaker[]
+}
+
+/** `POST /transcripts/:id/speakers/suggest`. `asked` counts the voices without a name. */
+export interface SuggestedSpeakers {
+  suggestions: SpeakerSuggestion[]
+  asked: number
+}
+
+/** `POST /transcripts/:id/speakers/suggestions/:suggestionId` takes it as `decision`. */
+export type SuggestionDecision = 'accepted' | 'rejected'

@@ -2,7 +2,13 @@
 
 import { getT } from '@renderer/lib/i18n'
 import type { TranscriptSpeaker } from '@shared/cloud/transcripts'
-import { bareSpeakerLabel, friendlySpeakerLabel, isPlaceholderName, speakerLabelText } from '@shared/speakers/labels'
+import {
+  bareSpeakerLabel,
+  friendlySpeakerLabel,
+  isPlaceholderName,
+  sameSpeakerLabel,
+  speakerLabelText,
+} from '@shared/speakers/labels'
 import { speakerWords } from './words'
 
 /** The row of the voice that a line names. */
@@ -10,9 +16,7 @@ export function findSpeaker(
   label: string | null | undefined,
   speakers: readonly TranscriptSpeaker[],
 ): TranscriptSpeaker | undefined {
-  const key = label?.trim().toUpperCase()
-  if (!key) return undefined
-  return speakers.find((speaker) => [speaker.label, speaker.id].some((own) => own.toUpperCase() === key))
+  return speakers.find((speaker) => [speaker.label, speaker.id].some((own) => sameSpeakerLabel(own, label)))
 }
 
 /** On a paragraph: the given name, else "Speaker A". A label that is a name itself is shown as it stands. */

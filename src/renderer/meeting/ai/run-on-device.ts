@@ -28,7 +28,7 @@ export type DeviceOutcome<Answer> = { answer: Answer; error?: undefined } | { an
 
 /** Never rejects. It needs no AI consent, since nothing leaves this computer. */
 export async function runOnDevice<Request, Answer>(
-  helper: AiHelper<Request, Answer>,
+  helper: Pick<AiHelper<Request, Answer>, 'prompt' | 'read'>,
   request: Request,
   { modelId, signal, cannotWait, breaker }: DeviceOptions,
 ): Promise<DeviceOutcome<Answer>> {

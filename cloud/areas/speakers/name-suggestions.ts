@@ -1,0 +1,46 @@
+import { randomUUID } from 'node:crypto'
+import type { Store } from '@cloud/store/store'
+import type { SpeakerSuggestion, SuggestionDecision } from '@shared/cloud/speakers'
+import type { TranscriptDetail } from '@shared/cloud/transcripts'
+import type { SuggestedSpeakerName } from '@shared/live-ai/name-speakers'
+import { namesOfSpeakers, speakerNameFor } from '@shared/speakers/names'
+
+/** Those that wait for an answer, of voices that still have no name. */
+export function listNameSuggestions(
+  store: Store,
+  { id, speakers }: Pick<TranscriptDetail, 'id' | 'speakers'>,
+): SpeakerSuggestion[] {
+  const names = namesOfSpeakers(speakers)
+  return store
+    .all<SpeakerSuggestion>(
+      `SELECT id, label, name, confidence, reason FROM speaker_suggestions
+       WHERE transcript_id = ? AND decision IS NULL ORDER BY label`,
+      id,
+    )
+    .filter(({ label }) => !speakerNameFor(names, label))
+}
+
+/** The new ones take the place of those that still wait. */
+export function storeNameSuggestions(store: Store, transcriptId: string, suggestions: SuggestedSpeakerName[]): void {
+  store.transaction(() => {
+    store.run('DELETE FROM speaker_suggestions WHERE transcript_id = ? AND decision IS NULL', transcriptId)
+    for (const suggestion of suggestions) {
+      store.run(
+        `INSERT OR IGNORE INTO speaker_suggestions (id, transcript_id, label, name, confidence, reason)
+         VALUES (:id, :transcriptId, :label, :name, :confidence, :reason)`,
+        { ...suggestion, id: randomUUID(), transcriptId },
+      )
+    }
+  })
+}
+
+/** False when the transcript has no such suggestion. */
+export function decideNameSuggestion(
+  store: Store,
+  transcriptId: string,
+  id: string,
+  decision: SuggestionDecision,
+): boolean {
+  const sql = 'UPDATE speaker_suggestions SET decision = ? WHERE transcript_id = ? AND id = ?'
+  return store.run(sql, decision, transcriptId, id) > 0
+}

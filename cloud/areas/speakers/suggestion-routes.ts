@@ -1,0 +1,55 @@
+/** Names that the language model proposes for the voices of a recording. */
+import { userRouter } from '@cloud/areas/account/user-router'
+import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
+import { readBody } from '@cloud/http/input'
+import { notFound, Refusal } from '@cloud/http/refusal'
+import type { StoredSpeakerSuggestions, SuggestedSpeakers } from '@shared/cloud/speakers'
+import { buildLocalSuggestRequest, nameSpeakersHelper } from '@shared/live-ai/name-speakers'
+import { askPrompt } from '@shared/summary/ask-prompt'
+import * as z from 'zod'
+import { decideNameSuggestion, listNameSuggestions, storeNameSuggestions } from './name-suggestions'
+
+export function speakerSuggestionRoutes(model: LanguageModel) {
+  return userRouter()
+    .get('/transcripts/:id/speakers/suggestions', (c) => {
+      const transcript = requireOwnTranscript(c, c.req.param('id'))
+      // The service knows nobody's voice.
+      return c.json<StoredSpeakerSuggestions>({
+        suggestions: listNameSuggestions(c.var.store, transcript),
+        autoNamed: [],
+      })
+    })
+
+    .post('/transcripts/:id/speakers/suggest', async (c) => {
+      const { store, user } = c.var
+      const transcript = requireTranscript(c, c.req.param('id'))
+      const { id, isOwner, syncScope, segments, speakers, attendeeNames } = transcript
+      if (!isOwner) throw new Refusal(403, 'FORBIDDEN', 'Only the owner can have the speakers named.')
+      if (syncScope === 'private' || syncScope === 'local') {
+        throw new Refusal(403, 'NOT_ALLOWED_PRIVATE', 'This recording is private.')
+      }
+      const owner = user.display_name || user.full_name
+      const request = buildLocalSuggestRequest({ segments, speakers, attendees: attendeeNames, owner })
+      if (!request) return c.json<SuggestedSpeakers>({ suggestions: [], asked: 0 })
+
+      const { system, transcript: shown, question } = nameSpeakersHelper.prompt(request)
+      const job = { system, transcript: shown, prompt: askPrompt(shown, question) }
+      const answer = nameSpeakersHelper.read(await model.write(job, c.req.raw.signal), request)
+      if (!answer) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'The language model gave no usable answer.')
+      // It may have been deleted, or have got names, while the model wrote.
+      const now = requireOwnTranscript(c, id)
+      storeNameSuggestions(store, id, answer.suggestions)
+      return c.json<SuggestedSpeakers>({
+        suggestions: listNameSuggestions(store, now),
+        asked: request.unnamed.length,
+      })
+    })
+
+    .post('/transcripts/:id/speakers/suggestions/:suggestionId', async (c) => {
+      const { decision } = await readBody(c, { decision: z.enum(['accepted', 'rejected']) })
+      const { id } = requireOwnTranscript(c, c.req.param('id'))
+      if (!decideNameSuggestion(c.var.store, id, c.req.param('suggestionId'), decision)) throw notFound('Suggestion')
+      return c.json({ success: true })
+    })
+}
