@@ -1,6 +1,6 @@
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
-import { requireMedia } from '@cloud/areas/media/media'
+import { requireReadableMedia } from '@cloud/areas/media/media'
 import { requireTranscript } from '@cloud/areas/transcripts/access'
 import { streamEvents } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
@@ -13,7 +13,7 @@ import type {
   RecordingChat,
 } from '@shared/cloud/ai-chat'
 import { meetingQuestionPrompt } from '@shared/live-ai/ask'
-import { citeMoments } from '@shared/live-ai/cited-moments'
+import { citeMoments, cutShort } from '@shared/live-ai/cited-moments'
 import { askPrompt } from '@shared/summary/ask-prompt'
 import { timedTranscriptText } from '@shared/summary/transcript-text'
 import type { Context } from 'hono'
@@ -73,8 +73,16 @@ export function aiChatRoutes(model: LanguageModel) {
       model.requireName()
       return streamEvents<ChatStreamEvent>(c, async (send, signal) => {
         const userMessage = appendChatMessage(c.var.store, session.id, { role: 'user', content })
-        const onChunk = (piece: string) => piece && send({ type: 'content', content: piece })
-        const answer = await model.write({ ...prompt, onChunk }, signal)
+        let written = ''
+        const onChunk = (piece: string) => {
+          written += piece
+          if (piece) send({ type: 'content', content: piece })
+        }
+        const answer = await model.write({ ...prompt, onChunk }, signal).catch((error: unknown) => {
+          // Whoever stopped the answer has read this much of it.
+          if (signal.aborted && written.trim()) return cutShort(written)
+          throw error
+        })
         if (!answer.trim()) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', 'The language model gave no answer.')
         const [source, ...others] = session.sources
         const cited =
@@ -90,13 +98,13 @@ export function aiChatRoutes(model: LanguageModel) {
 
     .get('/transcribe/:mediaId/chat', (c) => {
       const { store, user } = c.var
-      const { sessionId, transcriptId } = requireMedia(store, user.id, c.req.param('mediaId'))
+      const { sessionId, transcriptId, userId: ownerId } = requireReadableMedia(store, user.id, c.req.param('mediaId'))
       const session = transcriptId ? findChatOfTranscript(store, user.id, transcriptId) : undefined
       const asked = session ? listChatMessages(store, session.id) : []
       return c.json<RecordingChat>({
         session: session ? { id: session.id, modelProfile: session.modelProfile } : null,
-        // What was asked beside the live meeting came first.
-        messages: [...listChatOfRecording(store, sessionId), ...asked],
+        // What its owner asked beside the live meeting came first, and is nobody else's business.
+        messages: [...(ownerId === user.id ? listChatOfRecording(store, sessionId) : []), ...asked],
       })
     })
 }

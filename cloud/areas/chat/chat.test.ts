@@ -1,10 +1,11 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { discardStreamingSession, insertStreamingSession } from '@cloud/areas/live/streaming-sessions'
-import { insertSession } from '@cloud/areas/sessions/work-sessions'
+import type { CreatedChatSession } from '@shared/cloud/ai-chat'
 import { parseSseBlocks } from '@shared/cloud/event-stream'
 import { INSTALLED_MODELS_FILE } from '@shared/cloud/local-service'
 import { startTestCloud } from '@test/fixtures/cloud'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { MODEL_ANSWER, testModels } from '@test/fixtures/engines'
 import { writeModelsSource } from '@test/fixtures/models-source'
 import { expect, test } from 'vitest'
@@ -68,19 +69,17 @@ test("a meeting's chat goes to its recording, is its owner's alone, and is delet
   await save(kept, 'Second')
   expect((await save(kept, 'His', jonas)).status).toBe(404)
 
-  const { sessionId, mediaId } = insertSession(store, mara.id, {
-    name: 'Call',
-    sourceType: 'meeting',
-    durationSec: 1,
-    mediaStatus: 'completed',
-    streamingSessionId: kept,
-    createdAt: store.timeIn(0),
-  })
+  const [{ id = '', sessionId = '', mediaId = '' } = {}] = seedTranscripts(cloud, mara, [{ streamingSessionId: kept }])
   const path = `/transcribe/${mediaId}/chat`
   expect((await cloud.call(mara, 'GET', path)).body).toMatchObject({
     messages: [{ content: 'First' }, { content: 'Second' }],
   })
   expect((await cloud.call(jonas, 'GET', path)).status).toBe(404)
+
+  await cloud.call(mara, 'POST', `/transcripts/${id}/sharing/invite`, { emails: [jonas.email] })
+  const chat = { transcriptIds: [id], modelProfile: 'fast' }
+  const { chatSessionId } = (await cloud.call<CreatedChatSession>(jonas, 'POST', '/ai-chat/sessions', chat)).body
+  expect((await cloud.call(jonas, 'GET', path)).body).toMatchObject({ session: { id: chatSessionId }, messages: [] })
 
   discardStreamingSession(store, mara.id, discarded)
   store.run('DELETE FROM work_sessions WHERE id = ?', sessionId)

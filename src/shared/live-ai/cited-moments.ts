@@ -23,3 +23,8 @@ export function citeMoments(
   })
   return { content, citations }
 }
+
+/** An answer that was stopped, so that nobody takes it for the whole. On the last line it would vanish in a table. */
+export function cutShort(answer: string): string {
+  return `${answer.trimEnd()}\n\n…`
+}
