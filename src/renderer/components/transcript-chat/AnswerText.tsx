@@ -1,6 +1,10 @@
 import { MarkdownText } from '@renderer/components/markdown/MarkdownText'
+import { cn } from '@renderer/components/ui/cn'
 import { INLINE_CITATION } from '@renderer/lib/ai/answers'
 import { Fragment, type ReactNode, useCallback } from 'react'
+
+/** The number of a citation, in the text and beside its moment. */
+export const CITATION_CLASSES = 'shrink-0 rounded-mark bg-aibg px-1 font-label text-aitx text-note tabular-nums'
 
 interface AnswerTextProps {
   content: string
@@ -29,7 +33,7 @@ export function AnswerText({ content, cited, onCite, citeLabel }: AnswerTextProp
             type="button"
             data-cite={refNumber}
             aria-label={citeLabel?.(refNumber)}
-            className="mx-0.5 rounded-mark bg-aibg px-1 align-baseline font-label text-aitx text-note tabular-nums hover:inset-ring hover:inset-ring-ailine"
+            className={cn(CITATION_CLASSES, 'mx-0.5 align-baseline hover:inset-ring hover:inset-ring-ailine')}
             onClick={() => onCite(refNumber)}
           >
             {refNumber}

@@ -32,9 +32,10 @@ export function ChatTab({ recording }: { recording: OpenRecording }) {
   const { t } = useT(recordingChatWords)
   const chat = useRecordingChat(recording)
   const { question, takeQuestion } = useReaderPage()
-  const end = useRef<HTMLDivElement>(null)
+  const lastQuestion = useFollowAnswer(chat)
 
-  const isReady = !chat.isPending && chat.isLoaded
+  // What nobody can answer yet goes on waiting.
+  const isReady = !chat.pending && chat.isLoaded && !chat.disabledReason
   const askWaiting = useEffectEvent(() => {
     if (!question) return
     takeQuestion()
@@ -44,10 +45,7 @@ export function ChatTab({ recording }: { recording: OpenRecording }) {
     if (question && isReady) askWaiting()
   }, [question, isReady])
 
-  const count = chat.messages.length
-  useEffect(() => {
-    if (count > 0) end.current?.scrollIntoView({ block: 'nearest' })
-  }, [count])
+  const lastAsked = chat.messages.findLast(({ role }) => role === 'user')
 
   return (
     <section aria-label={t('txChatMessages')} className="flex max-w-195 flex-col gap-6">
@@ -57,21 +55,52 @@ export function ChatTab({ recording }: { recording: OpenRecording }) {
           {chat.notice}
         </p>
       )}
-      {count === 0 && !chat.disabledReason && <Starters chat={chat} />}
+      {chat.retryHistory && (
+        <Alert className="flex flex-wrap items-center justify-between gap-3">
+          {t('txChatHistoryFailed')}
+          <Button size="sm" onClick={chat.retryHistory}>
+            {t('txChatRetry')}
+          </Button>
+        </Alert>
+      )}
+      {chat.messages.length === 0 && !chat.pending && !chat.disabledReason && <Starters chat={chat} />}
       {chat.messages.map((message) =>
         message.role === 'user' ? (
-          <Question key={`${message.createdAt} user`} message={message} />
+          <Question
+            key={`${message.createdAt} user`}
+            message={message}
+            ref={message === lastAsked ? lastQuestion : undefined}
+          />
         ) : (
           <Answer key={`${message.createdAt} assistant`} message={message} recording={recording} />
         ),
       )}
-      {chat.isPending && <Pending chat={chat} />}
-      {chat.error && <Alert variant="destructive">{chat.error}</Alert>}
+      {chat.pending && <Pending {...chat.pending} />}
+      {chat.error && <Failure chat={chat} {...chat.error} />}
       {chat.disabledReason && <Unavailable chat={chat} />}
       <QuestionField chat={chat} />
-      <div ref={end} />
     </section>
   )
+}
+
+/**
+ * Follows a growing answer until its question has reached the top: an answer is read from its beginning. Somebody who
+ * scrolls meanwhile is left alone.
+ */
+function useFollowAnswer({ messages, pending }: TranscriptChat) {
+  const question = useRef<HTMLDivElement>(null)
+  const followed = useRef({ asked: 0, top: 0 })
+  const asked = messages.filter(({ role }) => role === 'user').length
+  const text = pending?.text
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text is what grows
+  useEffect(() => {
+    const topOf = () => question.current?.getBoundingClientRect().top ?? 0
+    const isNew = followed.current.asked !== asked
+    if (!isNew && Math.abs(topOf() - followed.current.top) > 1) return
+    question.current?.scrollIntoView({ block: 'start' })
+    followed.current = { asked, top: topOf() }
+  }, [asked, text])
+  return question
 }
 
 function EngineChoice({ chat: { models, selectedModel, setModel } }: { chat: TranscriptChat }) {
@@ -113,23 +142,38 @@ function Starters({ chat }: { chat: TranscriptChat }) {
   )
 }
 
-function Pending({ chat: { streamingText, selectedModel } }: { chat: TranscriptChat }) {
+function Pending({ choice, text }: NonNullable<TranscriptChat['pending']>) {
   const { t } = useT(recordingChatWords)
+  const hasWords = text.trim() !== ''
   return (
     <div className="flex flex-col gap-3" aria-busy>
-      {streamingText.trim() && (
+      {hasWords && (
         <div data-testid="chat-streaming-reply">
-          <AnswerText content={streamingText} cited={NOTHING_CITED} onCite={() => {}} />
+          <AnswerText content={text} cited={NOTHING_CITED} onCite={() => {}} />
         </div>
       )}
-      {selectedModel === 'local' && <LocalWorkingNote />}
-      {selectedModel !== 'local' && !streamingText.trim() && (
+      {choice === 'local' && <LocalWorkingNote />}
+      {choice !== 'local' && !hasWords && (
         <p role="status" className="flex items-center gap-2 text-tx2">
           <LogoBars state="talking" className="text-aitx" />
           {t('txChatThinking')}
         </p>
       )}
     </div>
+  )
+}
+
+function Failure({ chat, text, question }: { chat: TranscriptChat } & NonNullable<TranscriptChat['error']>) {
+  const { t } = useT(recordingChatWords)
+  return (
+    <Alert variant="destructive" className="flex flex-wrap items-center justify-between gap-3">
+      {text}
+      {!chat.disabledReason && (
+        <Button size="sm" onClick={() => chat.send(question)}>
+          {t('txChatAskAgain')}
+        </Button>
+      )}
+    </Alert>
   )
 }
 

@@ -9,18 +9,18 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { clockText } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
-import { Check, Copy, Play } from 'lucide-react'
-import { useCallback, useEffect, useMemo, useState } from 'react'
-import { AnswerText } from './AnswerText'
+import { Check, Copy } from 'lucide-react'
+import { type Ref, useCallback, useEffect, useMemo, useState } from 'react'
+import { AnswerText, CITATION_CLASSES } from './AnswerText'
 import { lineAt } from './line-at'
-import type { ShownMessage } from './use-recording-chat'
+import type { ShownMessage } from './thread'
 import { recordingChatWords } from './words'
 
 const COPIED_FOR = 2 * SECOND
 
-export function Question({ message }: { message: ShownMessage }) {
+export function Question({ message, ref }: { message: ShownMessage; ref?: Ref<HTMLDivElement> }) {
   return (
-    <div className="group/message flex items-start justify-end gap-1">
+    <div ref={ref} className="group/message flex scroll-mt-6 items-start justify-end gap-1">
       <CopyMessage content={message.content} />
       <p
         dir="auto"
@@ -39,19 +39,28 @@ interface AnswerProps {
 
 export function Answer({ message: { content, citations }, recording }: AnswerProps) {
   const { t } = useT(recordingChatWords)
-  const { showMoment } = useReaderPage()
+  const { showMoment, play } = useReaderPage()
   const moments = useMemo(() => citedMoments(citations), [citations])
   const numbers = useMemo(() => new Set(moments.map(({ refNumber }) => refNumber)), [moments])
   const onCite = useCallback(
     (refNumber: number) => {
       const moment = moments.find((each) => each.refNumber === refNumber)
-      if (moment) showMoment(moment.startMs / SECOND)
+      if (!moment) return
+      showMoment(moment.startMs / SECOND)
+      play()
     },
-    [moments, showMoment],
+    [moments, showMoment, play],
+  )
+  const citeLabel = useCallback(
+    (number: number) => {
+      const startMs = moments.find(({ refNumber }) => refNumber === number)?.startMs ?? 0
+      return t('txChatCitation', { number, time: clockText(startMs / SECOND) })
+    },
+    [moments, t],
   )
   return (
     <div className="group/message flex flex-col gap-3">
-      <AnswerText content={content} cited={numbers} onCite={onCite} />
+      <AnswerText content={content} cited={numbers} onCite={onCite} citeLabel={citeLabel} />
       {moments.length > 0 && (
         <ul className="flex flex-col gap-1">
           {moments.map(({ refNumber, startMs }) => {
@@ -65,7 +74,7 @@ export function Answer({ message: { content, citations }, recording }: AnswerPro
                   className="flex w-full items-baseline gap-2.5 rounded-chip px-2 py-1.5 text-start text-small text-tx2 hover:bg-hover"
                   onClick={() => onCite(refNumber)}
                 >
-                  <Play aria-hidden className="size-3 shrink-0 self-center text-tx3" />
+                  <span className={CITATION_CLASSES}>{refNumber}</span>
                   <span className="shrink-0 text-tx3 tabular-nums">{time}</span>
                   <span dir="auto" className="min-w-0 truncate">
                     {line?.speaker && <bdi className="font-label">{line.speaker}: </bdi>}

@@ -22,28 +22,31 @@ export function QuestionField({ chat }: { chat: TranscriptChat }) {
 
   if (chat.disabledReason) return null
   return (
-    <div className="flex items-end gap-2 rounded-row bg-fill p-2 ps-3.5 inset-ring-acctx has-[textarea:focus]:inset-ring-[1.5px]">
-      <Sparkles aria-hidden className="mb-1.5 size-4 shrink-0 text-aitx" />
-      <textarea
-        data-reader-question
-        rows={1}
-        dir={draft ? 'auto' : undefined}
-        value={draft}
-        aria-label={t('txChatField')}
-        placeholder={t('txChatField')}
-        className="field-sizing-content max-h-40 min-w-0 flex-1 resize-none bg-transparent py-1 outline-hidden placeholder:text-tx2"
-        onKeyDown={sendOnEnter}
-        onChange={({ target }) => setDraft(target.value)}
-      />
-      {chat.isPending ? (
-        <IconButton size="sm" variant="ai" label={t('txChatStop')} onClick={chat.stop}>
-          <Square className="size-3 fill-current" />
-        </IconButton>
-      ) : (
-        <IconButton size="sm" variant={draft.trim() ? 'ai' : 'ghost'} label={t('txChatSend')} onClick={send}>
-          <ArrowUp className="size-4" />
-        </IconButton>
-      )}
+    // It stays in reach under a long answer.
+    <div className="sticky bottom-0 -mb-8 bg-bg pt-2 pb-8">
+      <div className="flex items-end gap-2 rounded-row bg-fill p-2 ps-3.5 inset-ring-acctx has-[textarea:focus]:inset-ring-[1.5px]">
+        <Sparkles aria-hidden className="mb-1.5 size-4 shrink-0 text-aitx" />
+        <textarea
+          data-reader-question
+          rows={1}
+          dir={draft ? 'auto' : undefined}
+          value={draft}
+          aria-label={t('txChatField')}
+          placeholder={t('txChatField')}
+          className="field-sizing-content max-h-40 min-w-0 flex-1 resize-none bg-transparent py-1 outline-hidden placeholder:text-tx2"
+          onKeyDown={sendOnEnter}
+          onChange={({ target }) => setDraft(target.value)}
+        />
+        {chat.pending ? (
+          <IconButton size="sm" variant="ai" label={t('txChatStop')} onClick={chat.stop}>
+            <Square className="size-3 fill-current" />
+          </IconButton>
+        ) : (
+          <IconButton size="sm" variant={draft.trim() ? 'ai' : 'ghost'} label={t('txChatSend')} onClick={send}>
+            <ArrowUp className="size-4" />
+          </IconButton>
+        )}
+      </div>
     </div>
   )
 }

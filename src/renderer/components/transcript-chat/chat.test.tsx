@@ -58,8 +58,9 @@ test('a recording that is kept here is asked about on this computer alone, and i
   render(<WithQuestion question="Is it done?" recording={openRecording()} reader={reader} />)
   await expect.element(chat).toHaveTextContent(/Is it done\?.*The budget is done 1/)
   expect(ai.jobs()).toMatchObject([{ op: 'ask', transcript: expect.stringContaining('[0:05] A: At 5.') }])
-  await page.getByRole('button', { name: 'Play 0:05' }).click()
+  await page.getByRole('button', { name: 'Play 0:05', exact: true }).click()
   expect(reader.showMoment).toHaveBeenCalledWith(5)
+  expect(reader.play).toHaveBeenCalled()
 
   const privateRecording = openRecording({ id: 't2', mediaId: 'm2', syncScope: 'private' })
   render(<WithQuestion question="And now?" recording={privateRecording} />)
@@ -92,7 +93,7 @@ test('a cloud answer arrives letter by letter, is kept by the service, and its c
   await ask('When?')
   await expect.element(chat).toHaveTextContent(/When\?Día tras día 1/)
   expect(await cloud.requestsOf(CREATE)[0]?.json()).toEqual({ transcriptIds: ['t1'], modelProfile: 'thorough' })
-  await page.getByRole('button', { name: '1', exact: true }).click()
+  await page.getByRole('button', { name: 'Source 1: play 0:20' }).click()
   expect(reader.showMoment).toHaveBeenCalledWith(20)
 })
 
@@ -101,15 +102,40 @@ test.each([
   ['ends too early', eventStream(events(content('Half'))), 'before the answer was complete'],
   ['is refused', json({ error: 'Download a model.', code: 'NO_LANGUAGE_MODEL' }, 409), 'Download a model.'],
   ['reports a failure', eventStream(events({ type: 'error', error: 'The model failed' })), 'The model failed'],
-])('an answer that %s says so, and the next question is taken', async (_, answer, expected) => {
+])('a question whose answer %s stays, and is asked again', async (_, answer, expected) => {
   const { cloud } = await fakeMeetingAi()
   cloud.answer(HISTORY, json({ session: { id: 'c1' }, messages: [] }))
   cloud.answer(ASK, answer)
   render(inReader(<ChatTab recording={inCloud()} />))
   await ask('When?')
   await expect.element(page.getByRole('alert')).toHaveTextContent(expected)
-  await ask('And now?')
+  await page.getByRole('button', { name: 'Ask again' }).click()
   await expect.poll(() => cloud.requestsOf(ASK).length).toBe(2)
+  await expect.element(page.getByText('When?')).toBeVisible()
+})
+
+test('a question that is asked before the earlier ones could be read does not begin a second chat', async () => {
+  const { cloud } = await fakeMeetingAi()
+  const failed = json({ error: 'Busy' }, 500)
+  cloud.answer(HISTORY, failed, failed, json({ session: { id: 'c1' }, messages: [] }))
+  cloud.answer(ASK, eventStream(events(content('Half'))))
+  render(inReader(<ChatTab recording={inCloud()} />))
+  await expect.element(page.getByText('could not be loaded')).toBeVisible()
+  await ask('When?')
+  await expect
+    .poll(() => cloud.requestsOf('POST /ai-chat').map(({ url }) => url))
+    .toEqual([expect.stringMatching(/c1/)])
+})
+
+test('what was written of a stopped answer stays', async () => {
+  const { cloud } = await fakeMeetingAi()
+  cloud.answer(HISTORY, json({ session: { id: 'c1' }, messages: [] }))
+  cloud.answer(ASK, eventStream(events(content('Half [0:05]')), 'hang'))
+  render(inReader(<ChatTab recording={inCloud()} />))
+  await ask('When?')
+  await expect.element(page.getByTestId('chat-streaming-reply')).toHaveTextContent('Half [0:05]')
+  await page.getByRole('button', { name: 'Stop answering' }).click()
+  await expect.element(page.getByRole('button', { name: 'Play 0:05', exact: true })).toBeVisible()
 })
 
 test('a question without a letter is not asked, and without anybody to answer the way to a model is shown', async () => {

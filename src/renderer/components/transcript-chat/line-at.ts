@@ -1,4 +1,5 @@
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { formatSpeakerLabel2 } from '@renderer/lib/transcript/speaker-labels'
 import type { Milliseconds } from '@shared/time/durations'
 
 /** The line that is spoken at a moment, with its speaker. */
@@ -8,6 +9,6 @@ export function lineAt(
 ): { speaker: string | null; text: string } | null {
   const segment = segments.findLast(({ start }) => start <= startMs + 250) ?? segments[0]
   if (!segment) return null
-  const speaker = speakers.find(({ label }) => label === segment.speaker)
-  return { speaker: speaker?.displayName ?? null, text: segment.text.trim() }
+  const speaker = segment.speaker ? formatSpeakerLabel2(segment.speaker, speakers) : null
+  return { speaker, text: segment.text.trim() }
 }

@@ -1,15 +1,16 @@
 import { sendAIChatMessageStreaming } from '@renderer/lib/ai/chats/requests'
 import { getT } from '@renderer/lib/i18n'
+import type { ChatMessage } from '@shared/cloud/ai-chat'
 import { errorCode } from '@shared/errors'
 import { recordingChatWords } from './words'
 
-/** Resolves when the whole answer has come, which the service then has stored. Rejects with words for the person. */
+/** Returns the whole answer, which the service then has stored. Rejects with words for the person. */
 export async function readAnswer(
   sessionId: string,
   question: string,
   onText: (answerSoFar: string) => void,
   signal: AbortSignal,
-): Promise<void> {
+): Promise<Pick<ChatMessage, 'role' | 'content' | 'usage'>> {
   const { t } = getT(recordingChatWords)
   let answer = ''
   try {
@@ -18,8 +19,11 @@ export async function readAnswer(
       if (event.type === 'content') {
         answer += event.content
         onText(answer)
-      } else if ((event.assistantMessage.content || answer).trim()) return
-      else throw new Error(t('txChatEmptyResponse'))
+        continue
+      }
+      const { content, usage } = event.assistantMessage
+      if (!(content || answer).trim()) throw new Error(t('txChatEmptyResponse'))
+      return { role: 'assistant', content: content || answer, usage }
     }
   } catch (error) {
     const wasCut = ['TIMEOUT', 'STREAM_CUT'].includes(errorCode(error) ?? '')

@@ -1,12 +1,4 @@
-import type { LocalChatMessageRow } from '@bridge/namespaces/local-chat'
-import {
-  appendLocalChatMessage,
-  getLocalTranscriptChatHistory,
-  localChatIdOf,
-} from '@renderer/lib/ai/chats/local-chats'
-import { createChatSession, getRecordingChat, setChatModelProfile } from '@renderer/lib/ai/chats/requests'
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
-import { ensureAIConsent } from '@renderer/lib/consent'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { addBreadcrumb } from '@renderer/lib/errors/reporting'
 import { getT, type MessageKey, useT } from '@renderer/lib/i18n'
@@ -16,40 +8,29 @@ import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useDesktopSetting } from '@renderer/lib/settings'
-import { askOnDevice } from '@renderer/meeting/ai/ask/ask-on-device'
-import type { Citation, RecordingChat } from '@shared/cloud/ai-chat'
-import type { AskModelProfile, ChatTurn } from '@shared/cloud/meeting-chat'
-import { citeMoments } from '@shared/live-ai/cited-moments'
-import { timedTranscriptText } from '@shared/summary/transcript-text'
-import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 import { type ChatChoice, defaultRecordingChatChoice } from './choice'
 import { isDefaultAiModelChosen, markDefaultAiModelChosen } from './local-choice'
-import { readAnswer } from './read-answer'
+import type { ShownMessage } from './thread'
+import { useCloudThread } from './use-cloud-thread'
+import { useLocalThread } from './use-local-thread'
 import { recordingChatWords } from './words'
-
-export interface ShownMessage {
-  role: ChatTurn['role']
-  content: string
-  citations: Citation[]
-  /** Milliseconds since the epoch. */
-  createdAt: number
-}
 
 export interface TranscriptChat {
   messages: ShownMessage[]
   /** It is known who can answer. */
   isLoaded: boolean
+  /** Asks the service again for what was said before. Null unless that failed. */
+  retryHistory: (() => void) | null
   models: { value: ChatChoice; label: string }[]
   selectedModel: ChatChoice
   setModel(choice: ChatChoice): void
   /** False when the question was not taken. */
   send(text: string): boolean
   stop(): void
-  isPending: boolean
-  /** The answer so far. */
-  streamingText: string
-  error: string | null
+  pending: PendingAnswer | null
+  error: { text: string; question: string } | null
   /** Why nobody can answer. */
   disabledReason: string | null
   /** The way out is in the settings. */
@@ -57,10 +38,11 @@ export interface TranscriptChat {
   notice: string | null
 }
 
-interface Pending {
-  question: ShownMessage
-  answer: string
-  controller: AbortController
+interface PendingAnswer {
+  /** Who writes it. */
+  choice: ChatChoice
+  /** The answer so far. */
+  text: string
 }
 
 type Word = MessageKey<typeof recordingChatWords>
@@ -68,21 +50,18 @@ type Word = MessageKey<typeof recordingChatWords>
 const HAS_LETTER = /[\p{L}\p{N}]/u
 
 export function useRecordingChat(recording: OpenRecording): TranscriptChat {
-  const { id, detail, kept, title } = recording
+  const { detail, kept } = recording
   const { t } = useT(recordingChatWords)
-  const queries = useQueryClient()
-  const { isOnline } = useNetworkState()
+  const { isOnline, isReachable } = useNetworkState()
   const defaultModel = useDesktopSetting('offline_default_ai_model')
   const [picked, pick] = useState<ChatChoice | null>(null)
-  const [pending, setPending] = useState<Pending | null>(null)
-  const [error, setError] = useState<string | null>(null)
+  const [pending, setPending] = useState<PendingAnswer | null>(null)
+  const [error, setError] = useState<TranscriptChat['error']>(null)
+  const running = useRef<AbortController>(null)
+  useEffect(() => () => running.current?.abort(), [])
 
-  const userId = getCurrentUserId()
-  const mediaId = kept === 'cloud' ? detail.mediaId : ''
-  const cloudKey = ['recording-chat', mediaId]
-  const localKey = ['recording-chat-here', id]
-  const cloud = useQuery({ queryKey: cloudKey, queryFn: () => getRecordingChat(mediaId), enabled: mediaId !== '' })
-  const here = useQuery({ queryKey: localKey, queryFn: () => getLocalTranscriptChatHistory(localChatIdOf(id)) })
+  const cloud = useCloudThread(recording)
+  const here = useLocalThread(recording)
   const ready = useQuery({
     queryKey: ['ready-language-models'],
     queryFn: () => readReadyLlmIds().catch(() => []),
@@ -92,24 +71,22 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   const pickerValue = isLocalAiModel(defaultModel) ? defaultModel : LOCAL_AI_MODEL_AUTO
   const llmModelId = resolveLocalLlmId(pickerValue, ready.data ?? [])
   const localReady = llmModelId !== null && (ready.data ?? []).includes(llmModelId)
-  const cloudAvailable = userId !== null && isOnline && mediaId !== ''
+  const isSignedIn = getCurrentUserId() !== null
+  const cloudAvailable = isSignedIn && isOnline && cloud.isAvailable
   const selected =
     picked ??
     defaultRecordingChatChoice({
       localReady,
-      cloudAvailable,
+      cloudAvailable: cloudAvailable && isReachable,
       localChosen: isLocalAiModel(defaultModel) && isDefaultAiModelChosen(),
-      storedProfile: cloud.data?.session?.modelProfile ?? null,
+      storedProfile: cloud.modelProfile,
     })
-
   const disabled = disabledReasonOf()
   useWarmUp(selected === 'local' && localReady ? llmModelId : null)
-  const running = useRef<AbortController>(null)
-  useEffect(() => () => running.current?.abort(), [])
 
   function disabledReasonOf(): Word | null {
     if (ready.isPending || localReady || cloudAvailable) return hasWords() ? null : 'txChatNoWords'
-    if (userId === null) return 'txChatSignIn'
+    if (!isSignedIn) return 'txChatSignIn'
     return kept === 'local' ? 'txChatKeptHere' : 'txChatOffline'
   }
 
@@ -117,17 +94,10 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
     return detail.fullText.trim() !== '' || detail.segments.length > 0
   }
 
-  const messages = [
-    ...(cloud.data?.messages ?? []).map(({ createdAt, usage, ...message }) => ({
-      ...message,
-      citations: usage?.citations ?? [],
-      createdAt: Date.parse(createdAt),
-    })),
-    ...(here.data ?? []).map(({ role, content, created_at }) => {
-      const cited = role === 'assistant' ? citeMoments(content, { id, title }) : { content, citations: [] }
-      return { role, ...cited, createdAt: created_at }
-    }),
-  ].sort((a, b) => a.createdAt - b.createdAt)
+  const messages = [...cloud.messages, ...here.messages]
+    .sort((a, b) => a.createdAt - b.createdAt)
+    // One that was asked again after a failure, maybe of somebody else, stands there once.
+    .filter(({ role, content }, index, all) => role === 'assistant' || all[index + 1]?.content !== content)
 
   function send(text: string): boolean {
     const question = text.trim()
@@ -138,77 +108,37 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
     }
     const controller = new AbortController()
     running.current = controller
-    const asked: ShownMessage = { role: 'user', content: question, citations: [], createdAt: Date.now() }
-    setPending({ question: asked, answer: '', controller })
+    setPending({ choice: selected, text: '' })
     setError(null)
-    const onText = (answer: string) => setPending((current) => current && { ...current, answer })
-    const run =
+    const options = {
+      signal: controller.signal,
+      onText: (text: string) => setPending((current) => current && { ...current, text }),
+    }
+    const answered =
       selected === 'local'
-        ? askHere(question, onText, controller.signal)
-        : askCloud(question, onText, controller.signal)
-    run
+        ? here.ask(question, { ...options, pickerValue, earlier: messages })
+        : cloud.ask(question, { ...options, modelProfile: selected })
+    answered
       .catch((failure: Error) => {
         if (controller.signal.aborted) return
         console.warn('[TranscriptChat] answer failed:', failure.message)
-        setError(failure.message || getT(recordingChatWords).t('txChatAnswerFailed'))
+        setError({ text: failure.message || getT(recordingChatWords).t('txChatAnswerFailed'), question })
       })
       .finally(() => setPending(null))
     return true
   }
 
-  async function askHere(question: string, onText: (answer: string) => void, signal: AbortSignal): Promise<void> {
-    const chatHistory = messages.map(({ role, content }) => ({ role, text: content }))
-    const request = { question, transcriptText: timedTranscriptText(detail), chatHistory }
-    const answer = await askOnDevice(pickerValue, request, { signal, onChunk: onText })
-    if (signal.aborted) return
-    if (answer.outcome !== 'answered') throw new Error(answer.error ?? answer.text)
-    const said = [
-      { role: 'user' as const, content: question },
-      { role: 'assistant' as const, content: answer.text },
-    ]
-    // They stay on screen also when they could not be stored.
-    const rows = said.map((message) => ({ ...message, created_at: Date.now() }) as LocalChatMessageRow)
-    queries.setQueryData<LocalChatMessageRow[]>(localKey, (earlier = []) => [...earlier, ...rows])
-    const session = userId ? { userId, title, sourceTranscriptId: id, modelUsed: pickerValue } : undefined
-    for (const message of said) await appendLocalChatMessage({ ...message, sessionId: localChatIdOf(id), session })
-  }
-
-  async function askCloud(question: string, onText: (answer: string) => void, signal: AbortSignal): Promise<void> {
-    if (!(await ensureAIConsent(t('aiChatConsentReason')))) throw new Error(t('aiChatConsentDisabled'))
-    signal.throwIfAborted()
-    const profile = selected as AskModelProfile
-    const chatSessionId =
-      cloud.data?.session?.id ?? (await createChatSession({ transcriptIds: [id], modelProfile: profile })).chatSessionId
-    if (!chatSessionId) throw new Error(t('txChatAnswerFailed'))
-    try {
-      await readAnswer(chatSessionId, question, onText, signal)
-    } finally {
-      // The service has kept the question, also without an answer.
-      await queries.invalidateQueries({ queryKey: cloudKey })
-    }
-  }
-
   function setModel(choice: ChatChoice) {
     pick(choice)
-    if (choice === 'local') return markDefaultAiModelChosen()
-    const session = cloud.data?.session
-    if (!session) return
-    setChatModelProfile(session.id, choice).then(
-      () =>
-        queries.setQueryData<RecordingChat>(
-          cloudKey,
-          (chat) => chat && { ...chat, session: { ...session, modelProfile: choice } },
-        ),
-      () => notify('error', t('txChatModelChangeFailed')),
-    )
+    if (choice === 'local') markDefaultAiModelChosen()
+    else cloud.setModelProfile(choice).catch(() => notify('error', t('txChatModelChangeFailed')))
   }
 
-  const isAnsweredByLocalOnly = selected === 'local' && !cloudAvailable && kept === 'cloud'
+  const isLocalInstead = selected === 'local' && kept === 'cloud' && !(cloudAvailable && isReachable)
   return {
-    messages: pending
-      ? [...messages.filter((message) => message.createdAt < pending.question.createdAt), pending.question]
-      : messages,
+    messages,
     isLoaded: !ready.isPending && !cloud.isLoading,
+    retryHistory: cloud.hasFailed ? cloud.retry : null,
     models: [
       ...(localReady ? [{ value: 'local' as const, label: t('txChatModelLocal') }] : []),
       ...(cloudAvailable
@@ -221,13 +151,12 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
     selectedModel: selected,
     setModel,
     send,
-    stop: () => pending?.controller.abort(),
-    isPending: pending !== null,
-    streamingText: pending?.answer ?? '',
+    stop: () => running.current?.abort(),
+    pending,
     error,
     disabledReason: disabled && t(disabled),
     needsModel: disabled === 'txChatKeptHere' || disabled === 'txChatOffline',
-    notice: isAnsweredByLocalOnly ? t('txChatLocalInstead') : null,
+    notice: isLocalInstead ? t('txChatLocalInstead') : null,
   }
 }
 

@@ -26,6 +26,7 @@ export const recordingChatWords = defineWords('desktop', {
     'The answer is being worked out on this computer. For a long recording this can take a few minutes.',
   txChatSourceHint: 'Answered on this computer. These chats never leave it.',
   txChatMoment: 'Play {time}',
+  txChatCitation: 'Source {number}: play {time}',
   txChatMessages: 'Questions and answers',
 
   txChatSignIn: 'Sign in to ask about this recording.',
@@ -36,6 +37,9 @@ export const recordingChatWords = defineWords('desktop', {
   txChatOpenLocalMode: 'Open Local Mode settings',
 
   txChatNeedsLetter: 'Write a question first.',
+  txChatAskAgain: 'Ask again',
+  txChatHistoryFailed: 'What you asked before could not be loaded.',
+  txChatRetry: 'Try again',
   txChatAnswerFailed: 'There was no answer.',
   txChatCutOff: 'The connection broke before the answer was complete.',
   txChatEmptyResponse: 'The answer was empty. Ask again, or in other words.',

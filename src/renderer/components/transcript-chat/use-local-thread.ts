@@ -1,0 +1,65 @@
+import {
+  appendLocalChatMessage,
+  getLocalTranscriptChatHistory,
+  localChatIdOf,
+} from '@renderer/lib/ai/chats/local-chats'
+import { getEffectiveUiLanguage } from '@renderer/lib/i18n'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { askOnDevice } from '@renderer/meeting/ai/ask/ask-on-device'
+import { citeMoments, cutShort } from '@shared/live-ai/cited-moments'
+import { timedTranscriptText } from '@shared/summary/transcript-text'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { type AskOptions, nextTime, type ShownMessage } from './thread'
+
+type Said = Omit<ShownMessage, 'citations'>
+
+/** What the model on this computer was asked about a recording. It is kept here alone. */
+export function useLocalThread({ id, title, detail }: OpenRecording) {
+  const queries = useQueryClient()
+  const userId = getCurrentUserId()
+  const sessionId = localChatIdOf(id, userId)
+  const history = {
+    queryKey: ['recording-chat-here', sessionId],
+    queryFn: async (): Promise<Said[]> => {
+      const rows = await getLocalTranscriptChatHistory(sessionId)
+      return rows.map(({ role, content, created_at }) => ({ role, content, createdAt: created_at }))
+    },
+  }
+  const { data = [] } = useQuery(history)
+
+  /** It stays on screen also when it could not be stored. Only a question begins a chat: an answer may come after the recording was deleted. */
+  async function add(role: Said['role'], content: string, modelUsed?: string): Promise<void> {
+    queries.setQueryData<Said[]>(history.queryKey, (said = []) => [
+      ...said,
+      { role, content, createdAt: nextTime(said) },
+    ])
+    const session = userId && modelUsed ? { userId, title, sourceTranscriptId: id, modelUsed } : undefined
+    await appendLocalChatMessage({ role, content, sessionId, session })
+  }
+
+  async function ask(
+    question: string,
+    { pickerValue, earlier, signal, onText }: AskOptions & { pickerValue: string; earlier: readonly Said[] },
+  ): Promise<void> {
+    await queries.ensureQueryData(history)
+    await add('user', question, pickerValue)
+    const request = {
+      question,
+      transcriptText: timedTranscriptText(detail),
+      chatHistory: earlier.map(({ role, content }) => ({ role, text: content })),
+      language: getEffectiveUiLanguage(),
+    }
+    const { outcome, text, error } = await askOnDevice(pickerValue, request, { signal, onChunk: onText })
+    if (outcome === 'failed' || outcome === 'notice') throw new Error(error ?? text)
+    if (text) await add('assistant', outcome === 'stopped' ? cutShort(text) : text)
+  }
+
+  const messages = data.map(
+    (message): ShownMessage => ({
+      ...message,
+      ...(message.role === 'assistant' ? citeMoments(message.content, { id, title }) : { citations: [] }),
+    }),
+  )
+  return { messages, ask }
+}
