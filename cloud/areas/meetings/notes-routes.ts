@@ -44,7 +44,7 @@ export function meetingNotesRoutes(model: LanguageModel) {
     )
 
     .put('/transcripts/:id/notes', async (c) => {
-      const change = await readBody(c, notesChange)
+      const change = await readBody(c, { ...notesChange, templateId: id.nullish() })
       const noteId = requireOwnTranscript(c, c.req.param('id')).id
       return c.json({ success: true, noteId, notes: saveNotes(c.var.store, noteId, change) })
     })

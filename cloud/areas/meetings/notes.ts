@@ -10,11 +10,7 @@ export function getNotes(store: Store, transcriptId: string): TranscriptNotes | 
   return store.get<TranscriptNotes>(sql, transcriptId) ?? null
 }
 
-export function saveNotes(
-  store: Store,
-  transcriptId: string,
-  change: NotesChange & { templateId?: string | null },
-): TranscriptNotes {
+export function saveNotes(store: Store, transcriptId: string, change: NotesChange): TranscriptNotes {
   const stored = getNotes(store, transcriptId)
   const notes = {
     contentMarkdown: change.contentMarkdown ?? stored?.contentMarkdown ?? '',

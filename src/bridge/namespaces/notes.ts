@@ -19,8 +19,11 @@ export const notes = {
   save: request<(key: string, markdown: string, lineTimesJson?: string) => { saved: true }>('notes:save'),
   load: request<(key: string) => NotesRow | null>('notes:load'),
   lineTimes: request<(transcriptId: string) => string | null>('notes:line-times'),
+  /** A `templateId` of null is none. */
   saveEnhanced:
-    request<(key: string, markdown: string, sectionsJson: string) => { saved: true }>('notes:save-enhanced'),
+    request<(key: string, markdown: string, sectionsJson: string, templateId?: string | null) => { saved: true }>(
+      'notes:save-enhanced',
+    ),
   listSessionsWithContent: request<(keys: string[]) => string[]>('notes:list-sessions-with-content'),
   delete: request<(key: string) => { deleted: boolean }>('notes:delete'),
 }

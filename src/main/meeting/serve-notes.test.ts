@@ -11,7 +11,7 @@ test('each save keeps what the other kind stored, and reading creates nothing', 
   expect(getMeetingSession(db, 'key')).toBeNull()
 
   await notes.save('key', 'mine', '{"v":1}')
-  await notes.saveEnhanced('key', 'enhanced', '[]')
+  await notes.saveEnhanced('key', 'enhanced', '[]', 'stand-up')
   expect(await notes.load('key')).toMatchObject({ raw_content: 'mine' })
   await notes.save('key', '')
   expect(await notes.load('key')).toMatchObject({
@@ -19,8 +19,11 @@ test('each save keeps what the other kind stored, and reading creates nothing', 
     enhanced_content: 'enhanced',
     sections_json: '[]',
     line_times_json: '{"v":1}',
+    template_id: 'stand-up',
     version: 3,
   })
+  await notes.saveEnhanced('key', 'written without one', '[]', null)
+  expect(await notes.load('key')).toMatchObject({ template_id: null })
   expect([await notes.delete('key'), await notes.delete('key')]).toEqual([{ deleted: true }, { deleted: false }])
 })
 

@@ -41,10 +41,10 @@ export function serveNotes(): void {
       run: saving((db, key, rawContent, lineTimesJson) => saveMeetingNotes(db, key, { rawContent, lineTimesJson })),
     },
     saveEnhanced: {
-      args: [id, text, text],
-      run: saving((db, key, enhancedContent, sectionsJson) => {
+      args: [id, text, text, id.nullish()],
+      run: saving((db, key, enhancedContent, sectionsJson, templateId) => {
         const rawContent = getMeetingNotes(db, key)?.raw_content ?? ''
-        saveMeetingNotes(db, key, { rawContent, enhancedContent, sectionsJson })
+        saveMeetingNotes(db, key, { rawContent, enhancedContent, sectionsJson, templateId })
       }),
     },
     load: { args: [id], run: forOwner(getMeetingNotes) },

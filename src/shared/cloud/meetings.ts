@@ -62,6 +62,8 @@ export interface TranscriptNotes {
 export interface NotesChange {
   contentMarkdown?: string
   enhancedContent?: string
+  /** Of the enhanced notes. Null is none. */
+  templateId?: string | null
 }
 
 /** The event `done` of `POST /transcripts/:id/notes/fill-in`, which stores nothing. */

@@ -19,6 +19,8 @@ export interface NotesToSave {
   sectionsJson?: string | null
   lineTimesJson?: string | null
   notesKind?: NotesRow['notes_kind']
+  /** Of the enhanced notes. Null is none. */
+  templateId?: string | null
 }
 
 export function saveMeetingNotes(db: Db, meetingId: string, notes: NotesToSave): void {
@@ -31,7 +33,10 @@ export function saveMeetingNotes(db: Db, meetingId: string, notes: NotesToSave):
     notes_kind: notes.notesKind,
     updated_at: now,
   }).filter(([, value]) => value !== undefined && value !== null)
-  const changes = Object.fromEntries(given)
+  const changes = {
+    ...Object.fromEntries(given),
+    ...(notes.templateId !== undefined && { template_id: notes.templateId }),
+  }
   const row = { ...changes, id: randomUUID(), meeting_session_id: meetingKeyOf(meetingId), created_at: now }
   transaction(db, () => {
     ensureMeetingSessionExists(db, meetingId)

@@ -38,20 +38,27 @@ export async function saveOwnNotes(transcriptId: string, markdown: string): Prom
   if (isInCloud) await sendOwnNotes(transcriptId, markdown)
 }
 
-/** Never touches the person's own notes. `claimedIds` are the AI texts that the person has edited. */
+interface EnhancedNotesInfo {
+  /** The AI texts that the person has edited. */
+  claimedIds?: string[]
+  /** What they were written with. Left out, it stays as it is stored. */
+  templateId?: string | null
+}
+
+/** Never touches the person's own notes. */
 export async function saveEnhancedNotes(
   meetingSessionId: string,
   transcriptId: string,
   markdown: string,
-  claimedIds?: string[],
+  { claimedIds, templateId }: EnhancedNotesInfo = {},
 ) {
   const isInCloud = !isLocalOnlyTranscriptId(transcriptId)
   if (isInCloud) localStore.write(unsentKeyOf(transcriptId), meetingSessionId)
   const sectionsJson = JSON.stringify(extractSections(markdown))
   for (const key of enhancedNotesSaveKeys(meetingSessionId, transcriptId)) {
-    await desktop.notes.saveEnhanced(key, markdown, sectionsJson)
+    await desktop.notes.saveEnhanced(key, markdown, sectionsJson, templateId)
   }
-  if (isInCloud) await sendEnhancedNotes(transcriptId, markdown, claimedIds)
+  if (isInCloud) await sendEnhancedNotes(transcriptId, markdown, { claimedIds, templateId })
 }
 
 /** Edits that a reload or a failed request kept from the cloud are sent now. Returns them, sent or not. */
@@ -71,10 +78,14 @@ async function sendOwnNotes(transcriptId: string, markdown: string): Promise<voi
   localStore.remove(unsentOwnKeyOf(transcriptId))
 }
 
-async function sendEnhancedNotes(transcriptId: string, markdown: string, claimedRangeIds?: string[]): Promise<void> {
+async function sendEnhancedNotes(
+  transcriptId: string,
+  markdown: string,
+  { claimedIds, templateId }: EnhancedNotesInfo = {},
+): Promise<void> {
   const enhancedContent = fitNotesForCloud(markdown)
-  if (claimedRangeIds) await saveNotesWithClaims(transcriptId, { enhancedContent, claimedRangeIds })
-  else await saveTranscriptNotes(transcriptId, { enhancedContent })
+  if (claimedIds) await saveNotesWithClaims(transcriptId, { enhancedContent, claimedRangeIds: claimedIds })
+  else await saveTranscriptNotes(transcriptId, { enhancedContent, templateId })
   localStore.remove(unsentKeyOf(transcriptId))
 }
 

@@ -11,6 +11,7 @@ import { useAfterStopData } from '../processing/use-after-stop'
 import { type NotesChoice, useNotesRuns, writeAiNotes } from './ai-notes-runs'
 import { NotesProblem, NotesStatus } from './NotesStatus'
 import { OwnNotes, OwnNotesActions } from './OwnNotes'
+import { SuggestedTitle } from './SuggestedTitle'
 import { type RecordingNotes, saveEnhanced, useRecordingNotes } from './use-recording-notes'
 import { WriteAiNotes } from './WriteAiNotes'
 import { readerNotesWords } from './words'
@@ -62,6 +63,7 @@ function Notes({ recording, notes }: { recording: OpenRecording; notes: Recordin
           <OwnNotesActions notes={notes} isEditing={isEditingOwn} onEdit={savesTo ? setEditingOwn : undefined} />
         )}
       </div>
+      {savesTo && <SuggestedTitle recording={recording} />}
       {isStale && (
         <p role="status" className="flex flex-wrap items-baseline gap-x-3 text-tx2">
           {t('txNotesStale')}
@@ -76,13 +78,13 @@ function Notes({ recording, notes }: { recording: OpenRecording; notes: Recordin
         <EnhancedNotesEditor
           content={notes.enhanced}
           readOnly={!savesTo}
-          onSave={savesTo ? (markdown, claimedIds) => saveEnhanced(id, markdown, claimedIds) : undefined}
+          onSave={savesTo ? (markdown, claimedIds) => saveEnhanced(id, markdown, { claimedIds }) : undefined}
           onTimestampClick={showMoment}
           className={savesTo ? '-mx-4' : undefined}
         />
       )}
       {entry && !hasEnhanced && !run && <NotesStatus entry={entry} />}
-      {savesTo && (view === 'enhanced' || !hasEnhanced) && (
+      {savesTo && (view === 'enhanced' || (!hasEnhanced && recording.detail.segments.length > 0)) && (
         <WriteAiNotes recording={recording} notes={notes} onWrite={write} onFilledIn={showWritten} />
       )}
     </div>

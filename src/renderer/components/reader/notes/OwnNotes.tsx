@@ -59,6 +59,7 @@ export function OwnNotes({ recording, notes, isEditing, onEdited }: OwnNotesProp
         content={notes.own}
         label={t('readerOwnNotes')}
         onSave={save}
+        onReady={takeLostFocus}
         onTimestampClick={showMoment}
         className="-mx-4"
       />
@@ -102,7 +103,7 @@ export function OwnNotesActions({ notes, isEditing, onEdit }: OwnNotesActionsPro
   return (
     <div className="ms-auto flex">
       {onEdit && (
-        <IconButton size="sm" label={t('readerNotesEdit')} onClick={() => onEdit(true)}>
+        <IconButton size="sm" ref={takeLostFocus} label={t('readerNotesEdit')} onClick={() => onEdit(true)}>
           <Pencil className="size-3.5" />
         </IconButton>
       )}
@@ -111,6 +112,11 @@ export function OwnNotesActions({ notes, isEditing, onEdit }: OwnNotesActionsPro
       </IconButton>
     </div>
   )
+}
+
+/** "Edit" and "Done" each go with the click that they had. */
+function takeLostFocus(next: { focus(): void } | null): void {
+  if (document.activeElement === document.body) next?.focus()
 }
 
 async function exportOwnNotes(notes: string): Promise<void> {

@@ -50,6 +50,10 @@ export function useRecordingNotes({ id, stagingId, fallback }: OpenRecording) {
   useSubscription(desktop.offline.hub.onAutoEnhanceComplete, ({ ok, clientStagingId }) => {
     if (ok && clientStagingId === stagingId) void query.refetch()
   })
+  // A trim moves the times in them. An open editor would else save the old ones over that.
+  useSubscription(desktop.offline.queue.onTranscriptChanged, (changedId) => {
+    if (changedId === stagingId) void query.refetch()
+  })
   // A recovered meeting gets its notes just after it is listed.
   useSubscription(desktop.offline.queue.onRecordingsChanged, () => {
     if (stagingId && !query.data?.own && !query.data?.enhanced) void query.refetch()
@@ -86,9 +90,13 @@ export async function saveOwn(id: string, own: string): Promise<void> {
   changeNotes(id, { isStored: true })
 }
 
-export async function saveEnhanced(id: string, enhanced: string, claimedIds?: string[]): Promise<void> {
+export async function saveEnhanced(
+  id: string,
+  enhanced: string,
+  info?: Parameters<typeof saveEnhancedNotes>[3],
+): Promise<void> {
   changeNotes(id, { enhanced })
-  await keepOthersWaiting(id, saveEnhancedNotes(id, id, enhanced, claimedIds))
+  await keepOthersWaiting(id, saveEnhancedNotes(id, id, enhanced, info))
 }
 
 function keepOthersWaiting(id: string, save: Promise<void>): Promise<void> {

@@ -19,6 +19,10 @@ export const readerNotesWords = defineWords('desktop', {
   v2MomentScreenshotAt: 'Screenshot at {time}',
   v2MomentBookmarkAt: 'Marked at {time}',
 
+  txNotesSuggestedTitle: 'Suggested title',
+  txNotesUseTitle: 'Use as title',
+  txNotesHideTitle: 'Hide this title',
+
   txNotesWrite: 'Write AI notes',
   txNotesWriteAgain: 'Write again',
   txNotesUpdate: 'Update',
