@@ -97,7 +97,7 @@ function invite(c: Context<UserEnv>, { id, fileName }: TranscriptDetail, email: 
     to: email,
     kind: `invitation:${id}`,
     subject: `${user.display_name ?? user.full_name ?? user.email} shared a recording with you`,
-    text: `“${fileName}” is in Quorvel under Shared with me${hasAccount ? '' : ', once you have an account with this address'}.`,
+    text: `“${fileName}” is among your recordings in Quorvel${hasAccount ? '' : ', once you have an account with this address'}.`,
     linkLabel: hasAccount ? 'Look at your mailbox' : 'Create an account',
     linkPath: hasAccount ? '/mailbox' : '/login?mode=signup',
   })

@@ -2,8 +2,9 @@ import { getTranscript } from '@cloud/areas/transcripts/transcripts'
 import { openRouter } from '@cloud/http/router'
 import { intro } from '@cloud/pages/markup'
 import { renderEnding, renderPage } from '@cloud/pages/reply'
-import { longClock } from '@shared/time/clock'
-import { SECOND } from '@shared/time/durations'
+import { exportContentOf } from '@shared/export/content'
+import { turns } from '@shared/export/turns'
+import { clockText } from '@shared/time/clock'
 import { html } from 'hono/html'
 import { findLinked } from './sharing'
 
@@ -23,19 +24,21 @@ export const sharedPage = openRouter().get(`${SHARED_PATH}:token`, (c) => {
     return renderEnding(c, { title: 'This recording is not shared', text, isQuiet: true }, 404)
   }
   if (linked.requireAuth) {
-    const text = 'Only invited people can open it. If you are one of them, look in Quorvel under Shared with me.'
+    const text = 'Only invited people can open it. If you are one of them, it is among your recordings in Quorvel.'
     return renderEnding(c, { title: 'This recording is for invited people', text, isQuiet: true }, 403)
   }
-  const names = new Map(transcript.speakers.map(({ label, displayName }) => [label, displayName]))
+  const content = exportContentOf(transcript, transcript.fileName)
+  const said = turns(content)
   return renderPage(
     c,
-    transcript.fileName,
-    html`${intro(transcript.fileName, transcript.oneLinerSummary ?? 'Shared from Quorvel')}
-      ${transcript.segments.map(
-        ({ start, speaker, text }) => html`<article class="letter">
-          <header class="note"><span><bdi>${names.get(speaker ?? '') ?? speaker ?? ''}</bdi></span><time>${longClock(start / SECOND)}</time></header>
-          <p dir="auto">${text}</p>
+    content.title,
+    html`${intro(content.title, content.recap ?? 'Shared from Quorvel')}
+      <div class="transcript">${said.map(
+        ({ start, speaker, text }) => html`<article>
+          <time>${start !== null && clockText(start)}</time>
+          <div><h2><bdi>${speaker}</bdi></h2><p dir="auto">${text}</p></div>
         </article>`,
-      )}`,
+      )}</div>
+      ${said.length === 0 && html`<p>Nothing was said in this recording.</p>`}`,
   )
 })

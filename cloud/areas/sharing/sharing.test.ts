@@ -35,6 +35,7 @@ test('whoever is invited reads the recording, changes nothing, and loses it agai
 
   expect(await list(jonas)).toMatchObject([{ id, isShared: true, recipients: [], projects: [] }])
   expect(await list(mara)).toMatchObject([{ id, isShared: false, recipientCount: 2 }])
+  expect((await cloud.call(jonas, 'GET', '/user/stats')).body).toMatchObject({ library: { all: 0, sharedWithMe: 1 } })
   const { body } = await cloud.call<TranscriptReply>(jonas, 'GET', `/transcripts/${id}`)
   expect(body.transcript).toMatchObject({ isOwner: false, isSharedRecipient: true })
   expect((await cloud.call(jonas, 'GET', `/media/${mediaId}`)).status).toBe(200)

@@ -1,6 +1,6 @@
 import { countTrashedSessions } from '@cloud/areas/sessions/work-sessions'
 import { listFilingSuggestions } from '@cloud/areas/suggestions/suggestions'
-import { countFinishedTranscripts } from '@cloud/areas/transcripts/transcripts'
+import { countFinishedTranscripts, countSharedTranscripts } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import type { UserStats } from '@shared/cloud/account'
 import { DAY } from '@shared/time/durations'
@@ -12,7 +12,7 @@ export function getUserStats(store: Store, userId: string, days: number): UserSt
       all: total,
       meetings,
       uploadsAndLinks: total - meetings,
-      sharedWithMe: 0,
+      sharedWithMe: countSharedTranscripts(store, userId),
       suggestionsWaiting: listFilingSuggestions(store, userId).length,
       trash: countTrashedSessions(store, userId),
     },

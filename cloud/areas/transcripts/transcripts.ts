@@ -224,3 +224,9 @@ export function countFinishedTranscripts(store: Store, userId: string, recentSin
     { userId, recentSince },
   )
 }
+
+/** Of others, who let the user read them. */
+export function countSharedTranscripts(store: Store, userId: string): number {
+  const sql = 'SELECT count(*) AS count FROM shared_transcripts WHERE viewer_id = ?'
+  return store.one<{ count: number }>(sql, userId).count
+}
