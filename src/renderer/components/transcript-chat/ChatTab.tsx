@@ -49,7 +49,7 @@ export function ChatTab({ recording }: { recording: OpenRecording }) {
 
   return (
     <section aria-label={t('txChatMessages')} className="flex max-w-195 flex-col gap-6">
-      <EngineChoice chat={chat} />
+      {!chat.disabledReason && <EngineChoice chat={chat} />}
       {chat.notice && (
         <p data-testid="transcript-chat-notice" className="text-small text-tx2">
           {chat.notice}
