@@ -26,10 +26,10 @@ export function AfterStopReaderStrip({ detail }: { detail: RecordingDetail }) {
   return showAfterStop(data) && <Strip data={data} />
 }
 
-/** Among the page's facts, once the strip has gone. */
+/** Among the page's facts after a Stop, once the strip has gone. */
 export function SavedFact({ detail }: { detail: RecordingDetail }) {
   const data = useAfterStopData(detail)
-  return showAfterStop(data) && <Tick data={data} />
+  return data.entry && showAfterStop(data) && <Tick data={data} />
 }
 
 /** On the Summary tab, until there is something in it. */

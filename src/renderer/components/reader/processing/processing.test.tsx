@@ -197,8 +197,10 @@ test.each<[string, Parameters<typeof canOfferImproveAccuracy>[0] | object, boole
   expect(canOfferImproveAccuracy({ ...live, qualityCheck: null, allowAfterFinished: false, ...changes })).toBe(expected)
 })
 
-test('a summary is kept before it is written again, and not touched when that failed', async () => {
-  drawRedo({}, { summaryMarkdown: 'Old' })
+test('a summary is kept before it is written again, which is said, and not touched when that failed', async () => {
+  const toasts = watchToasts()
+  const local = { stagingId: STAGING_ID, chapters: [], isEnriching: false, transcriptCheck: null }
+  const change = drawRedo({}, { summaryMarkdown: 'Old', local })
   const again = async () => {
     await button('Summary…').click()
     await button('Start').click()
@@ -211,4 +213,9 @@ test('a summary is kept before it is written again, and not touched when that fa
   fakeDesktop.handle(offlineRedo.prepareSummary, () => ({ ok: true as const }))
   await again()
   expect(fakeDesktop.callsOf(offlineHub.rerunAutoEnrich)).toHaveLength(1)
+  await expect.element(page.getByText('Writing the summary again')).toBeVisible()
+
+  change({ undo: { kind: 'summary', savedAt: 1 } })
+  fakeDesktop.push(offlineHub.onAutoEnhanceComplete, { clientStagingId: STAGING_ID, ok: true })
+  await expect.poll(toasts).toContain('success: The new summary is here.')
 })

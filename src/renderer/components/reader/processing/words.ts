@@ -15,6 +15,8 @@ export const readerProcessingWords = defineWords('desktop', {
   redoUndoTranscript: 'Bring the earlier transcript back',
   redoUndo: 'Undo',
 
+  redoSummaryFirstTitle: 'Write a summary?',
+  redoSummaryFirstBody: 'The AI on this computer writes it from what was said and from your notes.',
   redoSummaryTitle: 'Write the summary again?',
   redoSummaryBody: 'The present summary stays until the new one is written, and can be brought back.',
   redoSummaryTemplate: 'Template',
@@ -30,9 +32,12 @@ export const readerProcessingWords = defineWords('desktop', {
   redoKeepNames: 'Keep the names of the speakers',
   redoStart: 'Start',
 
+  redoSummaryRunning: 'Writing the summary again. You can read on meanwhile.',
   redoSpeakersRunning: 'Finding the speakers again. You can read on meanwhile.',
   redoTranscriptRunning: 'Transcribing again. You can read on meanwhile.',
   redoQueued: 'Waiting for other work on this computer to end.',
+  redoSummaryDone: 'The new summary is here',
+  redoSummaryFailed: 'The summary was not written again. The present one stays.',
   redoSpeakersDone: 'The speakers were found again',
   redoTranscriptDone: 'The new transcript is here',
   redoUndone: 'The earlier version is back',

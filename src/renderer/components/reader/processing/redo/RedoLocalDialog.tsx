@@ -27,6 +27,7 @@ import type { RedoRequest } from './use-redo'
 const SPEAKERS_MAX = 20
 
 const TEXTS = {
+  firstSummary: ['redoSummaryFirstTitle', 'redoSummaryFirstBody'],
   summary: ['redoSummaryTitle', 'redoSummaryBody'],
   speakers: ['redoSpeakersTitle', 'redoSpeakersBody'],
   transcript: ['redoTranscriptTitle', 'redoTranscriptBody'],
@@ -51,7 +52,8 @@ export function RedoLocalDialog({ recording, mode, onClose, onStart }: RedoLocal
   const [refused, setRefused] = useState<string | null>(null)
   const hasAccurateModel = useHasAccurateModel()
   const hasNames = recording.detail.speakers.some(({ displayName }) => displayName)
-  const [title, body] = TEXTS[mode]
+  const isFirstSummary = mode === 'summary' && !recording.detail.summaryMarkdown
+  const [title, body] = TEXTS[isFirstSummary ? 'firstSummary' : mode]
 
   const [start, isStarting] = useBusyAction(async () => {
     const reason = await onStart({

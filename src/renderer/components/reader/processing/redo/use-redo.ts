@@ -7,6 +7,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { findAfterStopEntry, useAfterStopStore } from '@renderer/meeting/after-stop/store'
+import { localSummaryFailureKind } from '@renderer/meeting/after-stop/summary-state'
 import type { StagingId } from '@shared/ids'
 import { useQuery } from '@tanstack/react-query'
 import { writeSummary } from '../../summary/local-summary'
@@ -51,7 +52,16 @@ export function useRedoStatus(stagingId: StagingId | null): RedoStatus | null {
 }
 
 /** Shows the result and says so, wherever the person is in the recording. */
-export function useRedoOutcome({ id, stagingId }: OpenRecording): void {
+export function useRedoOutcome({ id, stagingId, detail }: OpenRecording): void {
+  useSubscription(desktop.offline.hub.onAutoEnhanceComplete, async ({ clientStagingId, ok, error }) => {
+    // A first summary is announced by its tab.
+    if (clientStagingId !== stagingId || !detail.summaryMarkdown || localSummaryFailureKind(error) === 'cancelled')
+      return
+    const { t } = getT(readerProcessingWords)
+    if (!ok) return notify('error', t('redoSummaryFailed'))
+    const status = await desktop.offline.redo.status(clientStagingId).catch(logFailure('[Reader] redo status:'))
+    if (status?.undo?.kind === 'summary') announce(clientStagingId, 'redoSummaryDone')
+  })
   useSubscription(desktop.offline.redo.onChanged, ({ clientStagingId, kind, state, error }: RedoEvent) => {
     if (clientStagingId !== stagingId) return
     const { t } = getT(readerProcessingWords)
@@ -60,10 +70,13 @@ export function useRedoOutcome({ id, stagingId }: OpenRecording): void {
     void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
     void queryClient.invalidateQueries({ queryKey: ['transcript-local-enrichment-meta', stagingId] })
     if (kind === 'undo') return
-    notify('success', t(kind === 'speakers' ? 'redoSpeakersDone' : 'redoTranscriptDone'), {
-      action: { label: t('redoUndo'), onClick: () => void undoRedo(clientStagingId) },
-    })
+    announce(clientStagingId, kind === 'speakers' ? 'redoSpeakersDone' : 'redoTranscriptDone')
   })
+}
+
+function announce(stagingId: StagingId, done: ProcessingWord): void {
+  const { t } = getT(readerProcessingWords)
+  notify('success', t(done), { action: { label: t('redoUndo'), onClick: () => void undoRedo(stagingId) } })
 }
 
 /** Returns why it was refused. */
