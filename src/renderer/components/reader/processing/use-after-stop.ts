@@ -12,6 +12,7 @@ import {
   localSummaryFailureKind,
 } from '@renderer/meeting/after-stop/summary-state'
 import type { StagingId } from '@shared/ids'
+import { localIdOf } from '@shared/recordings/ids'
 import { isTooShortToSummarize } from '@shared/recordings/too-short'
 import { speakersWorkId } from '@shared/speakers/progress'
 import { SECOND } from '@shared/time/durations'
@@ -26,7 +27,8 @@ export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
   const chaptersRun = useLocalChaptersStore(({ runs }) => local && runs[local.stagingId])
   // This page may have been opened after the run began.
   const isListed = useLocalWork().snapshot.jobs.some(
-    ({ recordingId, task, state }) => recordingId === local?.stagingId && task === 'summary' && state === 'running',
+    ({ recordingId, task, state }) =>
+      local && recordingId === localIdOf(local.stagingId) && task === 'summary' && state === 'running',
   )
   const summaryOff = useDesktopSetting('local_summary_after_meeting') === 'false'
   const tooShort = useMemo(() => isTooShortToSummarize(fullText, duration), [fullText, duration])

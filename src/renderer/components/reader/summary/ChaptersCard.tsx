@@ -8,6 +8,7 @@ import {
   DropdownMenuTrigger,
 } from '@renderer/components/ui/DropdownMenu'
 import { IconButton } from '@renderer/components/ui/IconButton'
+import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { activeChapter } from '@renderer/lib/reader/chapters'
@@ -64,24 +65,42 @@ function ChapterList({ chapters }: { chapters: readonly ShownChapter[] }) {
   const active = useActiveChapter(chapters)
   return (
     <ol>
-      {chapters.map(({ start, title, gist }, index) => (
-        <li key={`${start} ${title}`}>
-          <button
-            type="button"
-            title={gist}
-            aria-current={index === active ? 'true' : undefined}
-            className={cn(
-              'flex w-full items-baseline rounded-mark py-1.5 text-start text-tx2 hover:text-tx',
-              index === active && 'font-label text-tx',
-            )}
-            onClick={() => showMoment(start)}
-          >
-            <time className="w-15 shrink-0 text-small text-tx3 tabular-nums">{minuteClock(start)}</time>
-            <bdi className="wrap-anywhere min-w-0">{title || gist}</bdi>
-          </button>
+      {chapters.map((chapter, index) => (
+        <li key={`${chapter.start} ${chapter.title}`}>
+          <ChapterButton chapter={chapter} isCurrent={index === active} onSelect={() => showMoment(chapter.start)} />
         </li>
       ))}
     </ol>
+  )
+}
+
+interface ChapterButtonProps {
+  chapter: ShownChapter
+  isCurrent: boolean
+  onSelect(): void
+}
+
+function ChapterButton({ chapter: { start, title, gist }, isCurrent, onSelect }: ChapterButtonProps) {
+  const button = (
+    <button
+      type="button"
+      aria-current={isCurrent ? 'true' : undefined}
+      className={cn(
+        'flex w-full items-baseline rounded-mark py-1.5 text-start text-tx2 hover:text-tx',
+        isCurrent && 'font-label text-tx',
+      )}
+      onClick={onSelect}
+    >
+      <time className="w-15 shrink-0 text-small text-tx3 tabular-nums">{minuteClock(start)}</time>
+      <bdi className="wrap-anywhere min-w-0">{title || gist}</bdi>
+    </button>
+  )
+  if (!title || !gist) return button
+  return (
+    <Tooltip>
+      <TooltipTrigger asChild>{button}</TooltipTrigger>
+      <TooltipContent>{gist}</TooltipContent>
+    </Tooltip>
   )
 }
 
@@ -134,7 +153,7 @@ function LocalChapters({ stagingId, chapters, list }: LocalChaptersProps) {
   const isRunning = view?.run?.state === 'running'
   if (!view) return list && <Card chapters={chapters}>{list}</Card>
   if (list) {
-    const menu = !view.finishing && <ChaptersMenu running={isRunning} onRewrite={write} />
+    const menu = <ChaptersMenu running={isRunning || view.finishing} onRewrite={write} />
     return (
       <Card chapters={chapters} menu={menu}>
         {list}

@@ -5,6 +5,7 @@ import { getT } from '@renderer/lib/i18n'
 import { type LocalRun, useLocalChaptersStore } from '@renderer/lib/local-mode/local-runs'
 import { notify } from '@renderer/lib/notify'
 import type { StagingId } from '@shared/ids'
+import { localIdOf } from '@shared/recordings/ids'
 import { SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { summaryWords } from './words'
@@ -39,7 +40,7 @@ export function useLocalChaptersView(stagingId: StagingId): LocalChaptersView | 
   const { jobs, waitingForMeeting } = useLocalWork().snapshot
   const run = useLocalChaptersStore(({ runs }) => runs[stagingId])
   if (!status) return null
-  const own = jobs.filter(({ recordingId }) => recordingId === stagingId)
+  const own = jobs.filter(({ recordingId }) => recordingId === localIdOf(stagingId))
   const chaptersJob = own.find(({ task }) => task === 'chapters')
   return {
     finishing: status.finishing || own.some(({ task }) => FINISHING_TASKS.includes(task)),
