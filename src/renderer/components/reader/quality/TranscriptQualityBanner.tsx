@@ -1,5 +1,5 @@
 import { LanguageSelect } from '@renderer/components/language/LanguageSelect'
-import { getLanguageName } from '@renderer/components/language/labels'
+import { getLanguageMeta } from '@renderer/components/language/labels'
 import { Button } from '@renderer/components/ui/Button'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
@@ -10,6 +10,7 @@ import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
+import { useDesktopSetting } from '@renderer/lib/settings'
 import { requestRetranscribe } from '@renderer/lib/transcript/media-requests'
 import { errorCode } from '@shared/errors'
 import { useQueryClient } from '@tanstack/react-query'
@@ -28,8 +29,9 @@ export function TranscriptQualityBanner({ recording: { id, detail, savesTo } }: 
   const { t } = useT(qualityWords)
   const common = useT(commonWords)
   const queries = useQueryClient()
-  const preferred = useAuthStore(({ userProfile }) => userProfile?.preferred_language)
-  const proposed = defaultRetranscribeLanguage(preferred, detail.language)
+  const ofAccount = useAuthStore(({ userProfile }) => userProfile?.preferred_language)
+  const ofComputer = useDesktopSetting('default_language')
+  const proposed = defaultRetranscribeLanguage(ofAccount || ofComputer, detail.language)
   const [picked, pick] = useState<string>()
   const dismissedKey = namespacedCacheKey('quality-dismissed', id)
   const [isDismissed, setDismissed] = useState(() => localStore.read(dismissedKey) !== null)
@@ -56,7 +58,9 @@ export function TranscriptQualityBanner({ recording: { id, detail, savesTo } }: 
   if (savesTo !== 'cloud' || !detail.mediaId || !detail.language || !proposed || hasRun || isDismissed) return null
   return (
     <div role="status" className="flex flex-wrap items-center gap-x-3 gap-y-2 rounded-row bg-muted py-2 ps-3.5 pe-2">
-      <p className="wrap-anywhere min-w-0">{t('txQualityLanguage', { language: getLanguageName(detail.language) })}</p>
+      <p className="wrap-anywhere min-w-0">
+        {t('txQualityLanguage', { language: getLanguageMeta(detail.language).label })}
+      </p>
       <LanguageSelect
         aria-label={t('txQualityPick')}
         className="w-44"
