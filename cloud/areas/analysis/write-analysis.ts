@@ -5,7 +5,7 @@ import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { SummaryDetail } from '@shared/cloud/preferences'
 import type { ActionItem, TranscriptDetail } from '@shared/cloud/transcripts'
-import { polishActionItems } from '@shared/summary/action-items'
+import { polishActionItems, saysNoActionItems } from '@shared/summary/action-items'
 import { localSummaryProblem } from '@shared/summary/check'
 import { combinedPromptTemplate } from '@shared/summary/combined-template'
 import { parseQuorvelLLMOutput } from '@shared/summary/parse'
@@ -46,10 +46,13 @@ export async function writeAnalysis(
 
 function readAnalysis(answer: string, earlierItems: readonly ActionItem[]): Analysis {
   const parsed = parseQuorvelLLMOutput(answer)
+  // Items in an odd form can't be ticked, and must not be lost either.
+  const itemsText = parsed.actionItemsMarkdown.replace(/^#.*\n?/, '')
+  const unreadItems = parsed.actionItems.length === 0 && !saysNoActionItems(itemsText) ? parsed.actionItemsMarkdown : ''
   return {
     oneLiner: parsed.oneLinerSummary || null,
     // A model may leave out the headings, and still have written a summary.
-    summaryMarkdown: parsed.summaryMarkdown || answer,
+    summaryMarkdown: parsed.summaryMarkdown ? `${parsed.summaryMarkdown}\n\n${unreadItems}`.trim() : answer,
     suggestedName: parsed.suggestedTranscriptName || null,
     sentimentMarkdown: parsed.sentimentMarkdown || null,
     topicTags: parsed.topicTags,

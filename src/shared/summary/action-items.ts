@@ -36,6 +36,11 @@ export function parseActionItems(section: string): ParsedActionItem[] {
   })
 }
 
+/** Also true of an empty section. Expects no heading. */
+export function saysNoActionItems(section: string): boolean {
+  return section.split('\n').every((line) => !line.trim() || NO_ITEMS_RE.test(line))
+}
+
 /** An item that needs no change is returned as the same object. */
 export function polishActionItems(items: ParsedActionItem[]): ParsedActionItem[] {
   return items.map((item) => {
