@@ -1,11 +1,10 @@
 import { CopyButton } from '@renderer/components/markdown/CopyButton'
-import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '@renderer/components/ui/Collapsible'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { calculateLLMCost, formatCost, speechCost } from '@renderer/lib/ai/cost'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { isStaffRole } from '@shared/cloud/account'
-import { ChevronRight } from 'lucide-react'
+import { Disclosure } from '../Disclosure'
 import { chaptersOf } from './chapters'
 import { summaryWords } from './words'
 
@@ -14,16 +13,10 @@ export function AiDetails({ recording }: { recording: OpenRecording }) {
   const { t } = useT(summaryWords)
   const isStaff = useAuthStore(({ userProfile }) => isStaffRole(userProfile?.role))
   return (
-    <Collapsible>
-      <CollapsibleTrigger className="group flex items-center gap-2 rounded-mark text-small text-tx3 hover:text-tx">
-        <ChevronRight aria-hidden className="size-3.5 transition-transform group-data-[state=open]:rotate-90" />
-        {t('v2AiDetails')}
-      </CollapsibleTrigger>
-      <CollapsibleContent className="flex flex-col gap-4 ps-5.5 pt-2 text-small text-tx2">
-        <AIFeaturesCard recording={recording} />
-        {isStaff && <LLMCostCard recording={recording} />}
-      </CollapsibleContent>
-    </Collapsible>
+    <Disclosure title={t('v2AiDetails')} className="flex flex-col gap-4 text-small text-tx2">
+      <AIFeaturesCard recording={recording} />
+      {isStaff && <LLMCostCard recording={recording} />}
+    </Disclosure>
   )
 }
 

@@ -1,11 +1,10 @@
 import { MarkdownText } from '@renderer/components/markdown/MarkdownText'
-import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '@renderer/components/ui/Collapsible'
 import { useT } from '@renderer/lib/i18n'
 import { boldRuns } from '@shared/summary/shown/inline-marks'
 import { localizeSentimentMarkdown, sentimentRating } from '@shared/summary/shown/localize'
 import { opensWithHeading, splitSummary } from '@shared/summary/shown/split-summary'
-import { ChevronRight } from 'lucide-react'
 import { type ReactNode, useMemo } from 'react'
+import { Disclosure } from '../Disclosure'
 import { type Topic, Topics } from './Topics'
 import { summaryWords } from './words'
 
@@ -80,21 +79,20 @@ function InlineBold({ text }: { text: string }) {
 
 function Sentiment({ markdown }: { markdown: string }) {
   const { t, locale } = useT(summaryWords)
+  const title = (
+    <span>
+      <span className="font-label">{t('v2SummarySentiment')}</span>{' '}
+      <bdi className="text-tx3">{sentimentRating(markdown, locale)}</bdi>
+    </span>
+  )
+  const text = localizeSentimentMarkdown(markdown, locale)
+    // The line above is its heading.
+    .replace(/^\s*#\s.*/, '')
+    // Models write the labels right under a list, which would take them in.
+    .replace(/\n(?=\*\*)/g, '\n\n')
   return (
-    <Collapsible data-reader-sentiment>
-      <CollapsibleTrigger className="group flex items-center gap-2 rounded-mark text-tx2 hover:text-tx">
-        <ChevronRight
-          aria-hidden
-          className="size-4 transition-transform group-data-[state=open]:rotate-90 rtl:-scale-x-100 rtl:group-data-[state=open]:rotate-0"
-        />
-        <span>
-          <span className="font-label">{t('v2SummarySentiment')}</span>{' '}
-          <bdi className="text-tx3">{sentimentRating(markdown, locale)}</bdi>
-        </span>
-      </CollapsibleTrigger>
-      <CollapsibleContent className="ps-6 pt-3">
-        <MarkdownText text={localizeSentimentMarkdown(markdown, locale)} className="[&_:is(h1,h2,h3)]:text-ui" />
-      </CollapsibleContent>
-    </Collapsible>
+    <Disclosure title={title} data-reader-sentiment>
+      <MarkdownText text={text} className="[&_:is(h1,h2,h3)]:text-ui" />
+    </Disclosure>
   )
 }
