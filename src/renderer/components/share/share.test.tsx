@@ -62,6 +62,8 @@ test('an invitation goes to the addresses that were typed, suggested or in the m
   await expect.element(page.getByRole('alert')).toHaveTextContent('Enter at least one e-mail address')
   await userEvent.type(field(), 'nobody ')
   await expect.element(page.getByRole('alert')).toHaveTextContent('This is not an e-mail address')
+  await userEvent.fill(field(), 'Bo Lind <Bo@example.com>; cy@@example')
+  await expect.element(field()).toHaveValue('cy@@example')
   await userEvent.clear(field())
   await userEvent.type(field(), ' Mara@Example.com,jos')
   await userEvent.keyboard('{ArrowDown}{Enter}')
@@ -73,7 +75,9 @@ test('an invitation goes to the addresses that were typed, suggested or in the m
   await expect.element(page.getByRole('alert')).toHaveTextContent('Too many invitations today')
   await button('Invite').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('These addresses were refused: x@y. Not sent: e@f')
-  expect((await bodies('POST'))[1]).toEqual({ emails: ['mara@example.com', 'jose@example.com', 'aiko@example.com'] })
+  expect((await bodies('POST'))[1]).toEqual({
+    emails: ['bo@example.com', 'mara@example.com', 'jose@example.com', 'aiko@example.com'],
+  })
   expect(toasts()).toEqual(['success: Shared with one person, and 2 invited.', 'info: One person was invited before.'])
   await expect.element(button('Remove jose@example.com')).not.toBeInTheDocument()
 })

@@ -30,8 +30,13 @@ export function useAddresses() {
     setError,
     /** What is to be sent; null, with the reason in `error`, when there is nothing or it is not valid. */
     collect,
+    /** Of a pasted list, as from a mail program, each address is collected. What only looks like one is left to mend. */
     type(text: string) {
-      setTyped(text)
+      const parts = text.toLowerCase().split(/[\s,;<>"]+/)
+      const emails = parts.filter(isEmail)
+      const isList = emails.length > 0 && parts.length > 1
+      if (isList) setChips((chips) => [...new Set([...chips, ...emails])])
+      setTyped(isList ? parts.filter((part) => part.includes('@') && !isEmail(part)).join(' ') : text)
       setError(null)
     },
     add(text: string) {

@@ -2,8 +2,10 @@
 
 import { APIError, fetchWithAuthRaw, readJson } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
+import { friendlyErrorMessage, statusOf } from '@renderer/lib/errors/friendly'
 import { getT, type MessageKey } from '@renderer/lib/i18n'
 import type { InviteReply, LinkChange, LinkReply, SharingState } from '@shared/cloud/sharing'
+import { errorCode } from '@shared/errors'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { sharingRequestWords } from './words'
 
@@ -34,7 +36,9 @@ async function request<Reply>(
   failure: MessageKey<typeof sharingRequestWords>,
   body?: object,
 ): Promise<Reply> {
-  const reply = await fetchWithAuthRaw(path, { method, body: JSON.stringify(body) })
+  const reply = await fetchWithAuthRaw(path, { method, body: JSON.stringify(body) }).catch((error: unknown) => {
+    throw new APIError(friendlyErrorMessage(error), statusOf(error), errorCode(error))
+  })
   if (reply.ok) return readJson<Reply>(reply)
   const answer: unknown = await reply.json().catch(() => null)
   const reason = isRecord(answer) && isNonEmptyText(answer.error) ? answer.error : null
