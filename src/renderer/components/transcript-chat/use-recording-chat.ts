@@ -1,5 +1,6 @@
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { friendlyErrorMessage } from '@renderer/lib/errors/friendly'
 import { addBreadcrumb } from '@renderer/lib/errors/reporting'
 import { getT, type MessageKey, useT } from '@renderer/lib/i18n'
 import { isLocalAiModel, LOCAL_AI_MODEL_AUTO, resolveLocalLlmId } from '@renderer/lib/local-mode/default-ai-model'
@@ -8,6 +9,7 @@ import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useDesktopSetting } from '@renderer/lib/settings'
+import { errorCode } from '@shared/errors'
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 import { type ChatChoice, defaultRecordingChatChoice } from './choice'
@@ -122,7 +124,9 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
       .catch((failure: Error) => {
         if (controller.signal.aborted) return
         console.warn('[TranscriptChat] answer failed:', failure.message)
-        setError({ text: failure.message || getT(recordingChatWords).t('txChatAnswerFailed'), question })
+        const isUnreachable = errorCode(failure) === 'NETWORK_ERROR'
+        const text = isUnreachable ? friendlyErrorMessage(failure, 'chat') : failure.message
+        setError({ text: text || getT(recordingChatWords).t('txChatAnswerFailed'), question })
       })
       .finally(() => setPending(null))
     return true
