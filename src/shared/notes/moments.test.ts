@@ -39,8 +39,10 @@ test('a picture was taken at the time of its title, or of the moment right above
     'A plain line',
     picture('CC'),
   ]
-  expect(inlineImageMoments(notes.join('\n\n'))).toEqual([65, 120, null])
-  expect(inlineImageMoments('<p>x</p><img src="data:image/png;base64,AA==" title="screenshot-7.5s">')).toEqual([7.5])
+  expect(inlineImageMoments(notes.join('\n\n')).map(({ atSec }) => atSec)).toEqual([65, 120, null])
+  expect(inlineImageMoments('<p>x</p><img src="data:image/png;base64,AA==" title="screenshot-7.5s">')).toEqual([
+    { src: 'data:image/png;base64,AA==', atSec: 7.5 },
+  ])
 })
 
 test.each([

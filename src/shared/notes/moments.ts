@@ -90,13 +90,21 @@ export function pinsForLines(lineStarts: readonly Seconds[], pins: readonly Mome
   return lines
 }
 
-/** When each embedded picture of the notes was taken, in their order. Null where nothing tells. */
-export function inlineImageMoments(notes: string): (Seconds | null)[] {
-  const isEmbedded = (src: string | undefined) => src?.startsWith('data:image/')
-  return piecesAtAnyDepth(notes).flatMap((piece) => {
-    if (piece.kind === 'moment') return isEmbedded(piece.moment.picture?.src) ? piece.moment.atSec : []
-    return piece.blocks.filter(({ attrs }) => isEmbedded(attrs?.src)).map(() => null)
-  })
+export interface InlineImageMoment {
+  src: string
+  /** When it was taken. Null where nothing tells. */
+  atSec: Seconds | null
+}
+
+/** The pictures that are embedded in the notes, in their order. */
+export function inlineImageMoments(notes: string): InlineImageMoment[] {
+  const embedded = (src: string | undefined, atSec: Seconds | null) =>
+    src?.startsWith('data:image/') ? { src, atSec } : []
+  return piecesAtAnyDepth(notes).flatMap((piece) =>
+    piece.kind === 'moment'
+      ? embedded(piece.moment.picture?.src, piece.moment.atSec)
+      : piece.blocks.flatMap(({ attrs }) => embedded(attrs?.src, null)),
+  )
 }
 
 function readNotes(notes: string): NotesNode {

@@ -2,6 +2,7 @@ import type { StagingId, UserId } from '@shared/ids'
 import type { SyncLevel } from '@shared/recordings/levels'
 import type { Chapter, StagingTranscript } from '@shared/recordings/transcript'
 import type { IpcResult } from '@shared/results'
+import type { Seconds } from '@shared/time/durations'
 import type * as z from 'zod'
 import { adapted, planned, push, request } from '../../operations'
 import type * as schemas from '../../schemas/local-recordings'
@@ -160,6 +161,15 @@ export const transcriptionQueue = {
   cancelAll: request<() => { cancelled: number }>('offline:queue:cancel-all'),
 }
 
+export interface LocalScreenshot {
+  id: string
+  /** Into the recording. */
+  timestamp: Seconds
+  width: number
+  height: number
+  url: string
+}
+
 export const offlineQueue = {
   ...transcriptionQueue,
   ...localRecordings,
@@ -169,7 +179,9 @@ export const offlineQueue = {
   dismissSpellingSuggestion: planned.request('offline:queue:dismiss-spelling-suggestion'),
   undoAutoSpellings: planned.request('offline:queue:undo-auto-spellings'),
   searchLocal: planned.request('offline:queue:search-local'),
-  getScreenshots: planned.request('offline:queue:get-screenshots'),
+  getScreenshots: planned.request<
+    (clientStagingId: StagingId) => IpcResult<{ screenshots: LocalScreenshot[] }, 'NOT_FOUND'>
+  >('offline:queue:get-screenshots'),
   attachMeetingVideo: planned.request('offline:queue:attach-meeting-video'),
   stopCloudSync: planned.request<
     (clientStagingId: StagingId) => IpcResult<{ scopeFlipsCleared: number }, 'ALREADY_SENDING'>

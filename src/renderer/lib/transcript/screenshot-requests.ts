@@ -38,3 +38,7 @@ export async function uploadScreenshotForMedia(mediaId: string, shot: Screenshot
   const endpoint = apiPath`/screenshot/media/${mediaId}`
   return confirmed(await sendJson<{ success: true; screenshotId: string }>('POST', endpoint, shot), { success: true })
 }
+
+export async function deleteScreenshot(id: string): Promise<void> {
+  confirmed(await sendJson('DELETE', apiPath`/screenshot/${id}`), { success: true })
+}

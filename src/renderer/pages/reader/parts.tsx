@@ -12,6 +12,8 @@ import { useImproveAccuracyMenu } from '@renderer/components/reader/processing/i
 import { RedoNotice } from '@renderer/components/reader/processing/redo/RedoNotice'
 import { useRedoMenu } from '@renderer/components/reader/processing/redo/use-redo-menu'
 import { TranscriptQualityBanner } from '@renderer/components/reader/quality/TranscriptQualityBanner'
+import { ScreenshotsTab } from '@renderer/components/reader/screenshots/ScreenshotsTab'
+import { useReaderScreenshots } from '@renderer/components/reader/screenshots/use-reader-screenshots'
 import { OpenItems } from '@renderer/components/reader/speakers/OpenItems'
 import { WhoSpoke } from '@renderer/components/reader/speakers/WhoSpoke'
 import { ActionItemsTab } from '@renderer/components/reader/summary/ActionItemsTab'
@@ -48,13 +50,18 @@ export interface TabPart {
   mark?: ReactNode
 }
 
-export function useTabs({ detail }: OpenRecording): TabPart[] {
+const SCREENSHOTS: TabPart = { tab: 'screenshots', label: 'readerTabScreenshots', Panel: ScreenshotsTab }
+
+export function useTabs(recording: OpenRecording): TabPart[] {
+  const { detail } = recording
+  const hasScreenshots = useReaderScreenshots(recording).length > 0
   const openItems = detail.actionItems.filter(({ done }) => !done).length
   return [
     { tab: 'summary', label: 'readerTabSummary', Panel: SummaryTab, mark: <SummaryComing detail={detail} /> },
     { tab: 'transcript', label: 'readerTabTranscript', Panel: TranscriptTab },
     { tab: 'action-items', label: 'readerTabActionItems', Panel: ActionItemsTab, count: openItems },
     { tab: 'notes', label: 'readerTabNotes', Panel: NotesTab },
+    ...(hasScreenshots ? [SCREENSHOTS] : []),
     { tab: 'chat', label: 'readerTabChat', Panel: ChatTab, keepsRunning: true },
   ]
 }

@@ -1,0 +1,62 @@
+import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dialog'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { useT } from '@renderer/lib/i18n'
+import { clockText } from '@shared/time/clock'
+import { ChevronLeft, ChevronRight, Copy } from 'lucide-react'
+import type { KeyboardEvent } from 'react'
+import { Picture } from './Picture'
+import type { ReaderScreenshot } from './screenshots'
+import { screenshotWords } from './words'
+
+interface LargeScreenshotProps {
+  screenshots: ReaderScreenshot[]
+  index: number
+  onShow(index: number): void
+  onCopy?: (screenshot: ReaderScreenshot) => Promise<void>
+  onClose(): void
+}
+
+/** One picture, as large as the window lets it be. The arrow keys lead to the others. */
+export function LargeScreenshot({ screenshots, index, onShow, onCopy, onClose }: LargeScreenshotProps) {
+  const { t } = useT(screenshotWords)
+  const screenshot = screenshots[index]
+  if (!screenshot) return null
+
+  function onKeyDown({ key, currentTarget }: KeyboardEvent) {
+    const isMirrored = getComputedStyle(currentTarget).direction === 'rtl'
+    const step = { ArrowLeft: isMirrored ? 1 : -1, ArrowRight: isMirrored ? -1 : 1 }[key] ?? 0
+    if (step && screenshots[index + step]) onShow(index + step)
+  }
+
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent aria-describedby={undefined} className="max-w-300 gap-3 p-5" onKeyDown={onKeyDown}>
+        <DialogTitle className="text-ui tabular-nums">
+          {t('readerShotAt', { time: clockText(screenshot.timestamp) })}
+        </DialogTitle>
+        <Picture
+          key={screenshot.id}
+          screenshot={screenshot}
+          className="max-h-[calc(100vh-190px)] w-full rounded-control object-contain"
+        />
+        <div className="flex items-center justify-center gap-2">
+          <IconButton label={t('readerShotPrevious')} disabled={index === 0} onClick={() => onShow(index - 1)}>
+            <ChevronLeft className="rtl:-scale-x-100" />
+          </IconButton>
+          {onCopy && (
+            <IconButton label={t('readerShotCopy')} onClick={() => void onCopy(screenshot)}>
+              <Copy />
+            </IconButton>
+          )}
+          <IconButton
+            label={t('readerShotNext')}
+            disabled={index === screenshots.length - 1}
+            onClick={() => onShow(index + 1)}
+          >
+            <ChevronRight className="rtl:-scale-x-100" />
+          </IconButton>
+        </div>
+      </DialogContent>
+    </Dialog>
+  )
+}

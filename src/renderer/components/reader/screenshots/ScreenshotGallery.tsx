@@ -1,0 +1,83 @@
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { useT } from '@renderer/lib/i18n'
+import { clockText } from '@shared/time/clock'
+import type { Seconds } from '@shared/time/durations'
+import { Copy, Maximize2, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { LargeScreenshot } from './LargeScreenshot'
+import { Picture } from './Picture'
+import type { ReaderScreenshot } from './screenshots'
+import { screenshotWords } from './words'
+
+interface ScreenshotGalleryProps {
+  screenshots: ReaderScreenshot[]
+  onSeek(time: Seconds): void
+  onCopy?: (screenshot: ReaderScreenshot) => Promise<void>
+  /** Resolves with false when it is still there. Pictures of the notes are deleted there. */
+  onDelete?: (screenshot: ReaderScreenshot) => Promise<boolean | undefined>
+}
+
+/** What was on the screen, with the time. A click on a picture moves the player there. */
+export function ScreenshotGallery({ screenshots, onSeek, onCopy, onDelete }: ScreenshotGalleryProps) {
+  const { t } = useT(screenshotWords)
+  const [large, setLarge] = useState<number | null>(null)
+  const [deleted, setDeleted] = useState<ReaderScreenshot | null>(null)
+  if (screenshots.length === 0) return <EmptyState title={t('readerShotNone')} description={t('readerShotNoneBody')} />
+
+  return (
+    <>
+      <ul className="grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-5">
+        {screenshots.map((screenshot, index) => (
+          <li key={screenshot.id} className="group flex min-w-0 flex-col gap-1.5">
+            <button
+              type="button"
+              aria-label={t('readerShotPlay', { time: clockText(screenshot.timestamp) })}
+              onClick={() => onSeek(screenshot.timestamp)}
+              className="aspect-video overflow-hidden rounded-control bg-fill"
+            >
+              <Picture screenshot={screenshot} className="size-full object-cover" />
+            </button>
+            <div className="flex h-8 items-center gap-1">
+              <span className="flex-1 text-small text-tx2 tabular-nums">{clockText(screenshot.timestamp)}</span>
+              <div className="flex gap-1 opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100">
+                <IconButton size="sm" label={t('readerShotLarge')} onClick={() => setLarge(index)}>
+                  <Maximize2 />
+                </IconButton>
+                {onCopy && (
+                  <IconButton size="sm" label={t('readerShotCopy')} onClick={() => void onCopy(screenshot)}>
+                    <Copy />
+                  </IconButton>
+                )}
+                {onDelete && !screenshot.url.startsWith('data:') && (
+                  <IconButton size="sm" label={t('readerShotDelete')} onClick={() => setDeleted(screenshot)}>
+                    <Trash2 />
+                  </IconButton>
+                )}
+              </div>
+            </div>
+          </li>
+        ))}
+      </ul>
+      {large !== null && (
+        <LargeScreenshot
+          screenshots={screenshots}
+          index={large}
+          onShow={setLarge}
+          onCopy={onCopy}
+          onClose={() => setLarge(null)}
+        />
+      )}
+      <ConfirmDialog
+        open={deleted !== null}
+        onOpenChange={() => setDeleted(null)}
+        title={t('readerShotDeleteTitle')}
+        description={t('readerShotDeleteBody')}
+        confirmText={t('readerShotDelete')}
+        variant="destructive"
+        onConfirm={() => deleted && onDelete?.(deleted)}
+      />
+    </>
+  )
+}

@@ -1,0 +1,46 @@
+import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { queryClient } from '@renderer/lib/query-client'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { useReaderPage } from '@renderer/lib/reader/page'
+import { deleteScreenshot } from '@renderer/lib/transcript/screenshot-requests'
+import { ScreenshotGallery } from './ScreenshotGallery'
+import { getScreenshotSrc, imageBlobAsPng, type ReaderScreenshot } from './screenshots'
+import { useReaderScreenshots } from './use-reader-screenshots'
+import { screenshotWords } from './words'
+
+export function ScreenshotsTab({ recording }: { recording: OpenRecording }) {
+  const { seek } = useReaderPage()
+  const { id, savesTo } = recording
+
+  async function remove(screenshot: ReaderScreenshot) {
+    try {
+      await deleteScreenshot(screenshot.id)
+      await queryClient.invalidateQueries({ predicate: ({ queryKey }) => queryKey.includes(id) })
+    } catch (error) {
+      console.error('[Reader] deleting a screenshot failed:', error)
+      notify('error', getT(screenshotWords).t('readerShotDeleteFailed'))
+      return false
+    }
+  }
+
+  return (
+    <ScreenshotGallery
+      screenshots={useReaderScreenshots(recording)}
+      onSeek={seek}
+      onCopy={copyPicture}
+      onDelete={savesTo === 'cloud' ? remove : undefined}
+    />
+  )
+}
+
+async function copyPicture(screenshot: ReaderScreenshot): Promise<void> {
+  const { t } = getT(screenshotWords)
+  try {
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': imageBlobAsPng(getScreenshotSrc(screenshot)) })])
+    notify('success', t('readerShotCopied'))
+  } catch (error) {
+    console.error('[Reader] copying a screenshot failed:', error)
+    notify('error', t('readerShotCopyFailed'))
+  }
+}
