@@ -89,14 +89,14 @@ test('a trim on this computer says why it was refused, then how far it is, and c
   fakeDesktop.handle(offlineTrim.status, () => ({ blocked: refusal, undo }))
   fakeDesktop.handle(offlineTrim.options, () =>
     refusal
-      ? { ok: false, code: refusal, error: '' }
-      : { ok: true, durationSec: 600, lastSpeechSec: 300, hasVideo: false },
+      ? { ok: false as const, code: refusal, error: '' }
+      : { ok: true as const, durationSec: 600, lastSpeechSec: 300, hasVideo: false },
   )
   fakeDesktop.handle(offlineTrim.run, () => {
     undo = { savedAt: 1, expiresAt: 2 }
-    return { ok: true }
+    return { ok: true as const }
   })
-  fakeDesktop.handle(offlineTrim.undo, () => ({ ok: false, code: 'NOTHING', error: '' }))
+  fakeDesktop.handle(offlineTrim.undo, () => ({ ok: false as const, code: 'NOTHING' as const, error: '' }))
   render(inReader(<Menu recording={openRecording()} />, fakeReaderPage()))
   await choose('Trim recording...')
   await expect.poll(toasts).toEqual([expect.stringContaining('on its way to the cloud')])
