@@ -59,7 +59,7 @@ export function Reader({ recording }: { recording: OpenRecording }) {
         </header>
         <TranscriptFindReplace recording={recording} />
         <div
-          className="@container-size mask-b-from-[calc(100%-24px)] min-h-0 flex-1 overflow-y-auto px-gutter"
+          className="@container-size min-h-0 flex-1 overflow-y-auto px-gutter"
           data-reader-transcript-scroll
         >
           <div className="grid @min-[62.5rem]/reader:grid-cols-[minmax(0,57.5rem)_18.75rem] @min-[93.75rem]/reader:grid-cols-[minmax(0,57.5rem)_22.5rem] grid-cols-1 gap-x-12">
@@ -77,6 +77,8 @@ export function Reader({ recording }: { recording: OpenRecording }) {
           </div>
         </div>
         <footer className="relative px-4 pb-4">
+          {/* A mask on the text would do the same, and make every frame of scrolling three times as long. */}
+          <div className="pointer-events-none absolute inset-x-0 bottom-full h-6 bg-linear-to-t from-bg to-transparent" />
           <div className="flex min-h-17 items-center gap-4 rounded-card bg-card p-3 shadow-pop">
             <Player recording={recording} />
             <AskBar isChatOpen={tab === 'chat'} />
