@@ -42,13 +42,16 @@ export function WriteAiNotes({ recording, notes, onWrite, onFilledIn }: WriteAiN
 
   const [model, setModel] = useState<string | null>(null)
   const write = () => onWrite({ templateId: template?.id ?? null, model })
+  const fillIn = () => void fillInNotes(recording)
 
   if (run?.isRunning) return <Running run={run} />
   if (run?.filledIn !== undefined) return <FilledIn id={recording.id} markdown={run.filledIn} onUsed={onFilledIn} />
   return (
     <div className="flex flex-col gap-3">
       {run?.needsModel && <NoModel text={run.failure ?? ''} />}
-      {run?.failure && !run.needsModel && <NotesProblem text={run.failure} onRetry={write} />}
+      {run?.failure && !run.needsModel && (
+        <NotesProblem text={run.failure} onRetry={run.task === 'write' ? write : fillIn} />
+      )}
       <div className="flex flex-wrap items-center gap-x-2 gap-y-1.5">
         {hasEnhanced && <Origin notes={notes} template={stored} run={run} />}
         <Button variant={hasEnhanced ? 'ghost' : 'ai'} size="sm" onClick={write}>
@@ -58,7 +61,7 @@ export function WriteAiNotes({ recording, notes, onWrite, onFilledIn }: WriteAiN
         <TemplatePicker selected={template ?? null} onSelect={pick} />
         {recording.kept === 'cloud' && <TranscriptModelSelector selectedModel={model} onSelect={setModel} />}
         {recording.savesTo === 'cloud' && hasOwnNotes(notes.own) && (
-          <Button variant="ghost" size="sm" onClick={() => fillInNotes(recording)}>
+          <Button variant="ghost" size="sm" onClick={fillIn}>
             {t('txNotesFillIn')}
           </Button>
         )}

@@ -33,6 +33,7 @@ export interface NotesChoice {
 }
 
 export interface NotesRun {
+  task: 'write' | 'fill-in'
   isRunning: boolean
   /** What the model on this computer has written so far. */
   text: string
@@ -58,7 +59,7 @@ onSignOutCleanup(() => {
 
 /** Writes them anew from what the person wrote and what was said. Until that has worked, the present ones stay. */
 export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, choice: NotesChoice): Promise<boolean> {
-  return run(recording.id, async (signal) => {
+  return run(recording.id, 'write', async (signal) => {
     const isKeptHere = recording.kept === 'local'
     const llmModelId = await findLocalLlmId(choice.model ?? (isKeptHere ? LOCAL_AI_MODEL_AUTO : undefined))
     if (llmModelId) {
@@ -76,7 +77,7 @@ export function writeAiNotes(recording: OpenRecording, notes: RecordingNotes, ch
 
 export function fillInNotes({ id }: OpenRecording): Promise<boolean> {
   const { t } = getT(readerNotesWords)
-  return run(id, async (signal) => {
+  return run(id, 'fill-in', async (signal) => {
     if (!(await ensureAIConsent(t('txNotesConsentEnhance')))) return null
     try {
       return { filledIn: await fillInNotesFromMeeting(id, signal) }
@@ -92,13 +93,17 @@ export function forgetNotesRun(id: string): void {
 }
 
 /** One at a time for each recording. Returns whether it worked: a failure is shown where the notes are. */
-async function run(id: string, work: (signal: AbortSignal) => Promise<Result | null>): Promise<boolean> {
+async function run(
+  id: string,
+  task: NotesRun['task'],
+  work: (signal: AbortSignal) => Promise<Result | null>,
+): Promise<boolean> {
   if (useNotesRuns.getState().runs[id]?.isRunning) return false
   const controller = new AbortController()
-  show(id, { isRunning: true, text: '', stop: () => controller.abort() })
+  show(id, { task, isRunning: true, text: '', stop: () => controller.abort() })
   try {
     const result = await work(controller.signal)
-    if (result) show(id, { isRunning: false, text: '', ...result })
+    if (result) show(id, { task, isRunning: false, text: '', ...result })
     else forgetNotesRun(id)
     void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
     return result !== null
@@ -106,7 +111,7 @@ async function run(id: string, work: (signal: AbortSignal) => Promise<Result | n
     if (controller.signal.aborted) forgetNotesRun(id)
     else {
       const needsModel = errorCode(error) === NO_MODEL
-      show(id, { isRunning: false, text: '', failure: errorMessage(error), needsModel })
+      show(id, { task, isRunning: false, text: '', failure: errorMessage(error), needsModel })
     }
     return false
   }

@@ -141,7 +141,7 @@ test('the cloud fills a page of notes in, which replaces the AI notes only when 
 
   await button('Fill in from the meeting').click()
   await expect.element(page.getByText('could not be filled in. Nothing has changed.')).toBeVisible()
-  await button('Fill in from the meeting').click()
+  await button('Try again').click()
   await expect.element(page.getByText('Filled in', { exact: true })).toBeVisible()
   await button('Keep the present ones').click()
   await expect.element(aiNotes).toHaveTextContent('Present')
