@@ -5,7 +5,10 @@ export const queryKeys = {
   transcript: (id: string) => ['transcript', id],
   /** What this computer holds beside the detail. */
   localFallbackSummary: (id: string) => ['transcript-local-fallback-summary', id],
+  /** Names that are proposed for its voices. */
+  speakerSuggestions: (id: string) => ['speaker-suggestions', 'stored', id],
   /** The copy of a recording's sound or video on this computer. */
+  allLocalMedia: ['local-media'],
   localMedia: (id: string) => ['local-media', id],
   /** The cloud's record of a sound or video. */
   cloudMedia: (mediaId: string) => ['cloud-media', mediaId],

@@ -1,15 +1,17 @@
 /** The speakers of a recording on this computer and of one in the cloud, named and corrected in the real application. */
 import { copyFileSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { listTranscripts } from '@cloud/areas/transcripts/transcripts'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
 import { openAndMigrate } from '@main/database/open'
+import { writeSetting } from '@main/database/settings'
 import { asStagingId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
-import { speech } from '@test/fixtures/engines'
+import { speech, writeLanguageModel } from '@test/fixtures/engines'
 import { addLocalRecording } from '@test/fixtures/local-recording'
-import type { Page } from 'playwright-core'
+import { writeModelsSource } from '@test/fixtures/models-source'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
 import { failOnPageErrors } from '../support/page-steps'
@@ -32,13 +34,25 @@ const segmentsIn = (unit: number) =>
     text,
   }))
 
-const shoot = async (page: Page, name: string) => {
-  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/${name}.png` })
+const SUGGESTED = {
+  suggestions: [
+    {
+      label: 'Speaker B',
+      name: 'Priya',
+      confidence: 'high',
+      evidence: 'self',
+      quote: 'Hello, I am Priya.',
+      at: '0:10',
+    },
+    { label: 'Speaker C', name: 'Ferry', confidence: 'high', evidence: 'self', quote: 'from the ferry', at: '0:20' },
+  ],
 }
 
-test('a voice is named once for the whole recording, and a line is given to somebody else', async () => {
+test('a voice is named once for the whole recording, and a line is given to somebody else', {
+  timeout: 180_000,
+}, async () => {
   let staging = ''
-  const { page } = await launchSignedIn({
+  const { page, cloud, account } = await launchSignedIn({
     prepare: ({ userDataDir, account, cloud }) => {
       mkdirSync(userDataDir, { recursive: true })
       const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
@@ -58,8 +72,14 @@ test('a voice is named once for the whole recording, and a line is given to some
         summaryMarkdown: '- Speaker B left six samples.\n- Speaker D asks the carpenter.',
         parsedActionItems: [{ action: 'Ask the carpenter', owner: 'Speaker D', due: 'Friday' }],
       })
+      writeSetting(db, 'cpu_threads_auto', 'false')
+      writeSetting(db, 'cpu_threads_manual', '1')
       db.close()
-      seedTranscripts(cloud, account, [{ name: 'Cloud review', durationSec: 75, segments: segmentsIn(1000) }])
+      const model = writeLanguageModel(JSON.stringify(SUGGESTED), join(userDataDir, 'names.gguf'))
+      writeModelsSource(cloud.modelsSource, { llm: model })
+      seedTranscripts(cloud, account, [
+        { name: 'Cloud review', durationSec: 75, segments: segmentsIn(1000), speakers: [] },
+      ])
     },
   })
   failOnPageErrors(page, /404.*people.in-recording/)
@@ -74,20 +94,30 @@ test('a voice is named once for the whole recording, and a line is given to some
   }
 
   await open('Harbour bridge')
-  await shoot(page, 'local-1')
-  await column.getByRole('combobox', { name: 'Speaker B' }).fill('Priya Nair')
-  await page.keyboard.press('Enter')
-  await words.getByText('Priya Nair').first().waitFor()
-  await expect.poll(() => stored().speakerNames).toEqual({ B: 'Priya Nair' })
-  await shoot(page, 'local-2')
-  await column.getByRole('combobox', { name: 'Speaker C' }).fill('Priya Nair')
+  await column.getByRole('button', { name: 'Suggest names' }).click()
+  await column.getByText('This needs a language model on this computer').waitFor()
+  await page.evaluate(async () => {
+    await desktopAPI.offline.models.refreshManifest()
+    await desktopAPI.offline.models.startDownload({ modelId: 'qwen3.5-2b-ud-q2-k-xl' })
+  })
+  await column.getByRole('button', { name: 'Suggest names' }).click()
+  const accept = column.getByRole('button', { name: 'Yes, this is Priya' })
+  await accept.waitFor({ timeout: 120_000 })
+  expect(await column.getByText('Looks like').count()).toBe(1)
+  await accept.press('Enter')
+  await expect.poll(() => stored().speakerNames).toEqual({ B: 'Priya' })
+
+  await column.getByRole('combobox', { name: 'Speaker C' }).fill('Priya')
   await page.keyboard.press('Enter')
   await expect.poll(() => column.getByRole('listitem').count()).toBe(3)
+  await column.getByRole('button', { name: 'Priya', exact: true }).click()
+  await page.keyboard.type('Priya Nair')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => stored().speakerNames).toEqual({ B: 'Priya Nair', C: 'Priya Nair' })
   await page.getByRole('button', { name: 'Undo' }).click()
-  await expect.poll(() => column.getByRole('listitem').count()).toBe(4)
+  await expect.poll(() => stored().speakerNames).toEqual({ B: 'Priya', C: 'Priya' })
   await page.getByRole('tab', { name: 'Summary' }).click()
-  await page.getByText('Priya Nair left six samples').waitFor()
-  await shoot(page, 'local-3')
+  await page.getByText('Priya left six samples').waitFor()
 
   for (const name of ['Harbour bridge', 'Cloud review']) {
     await open(name)
@@ -96,14 +126,18 @@ test('a voice is named once for the whole recording, and a line is given to some
     await badges.nth(3).focus()
     await page.keyboard.press('Enter')
     await page.getByRole('menu').waitFor()
-    await shoot(page, `${name}-menu`)
     await page.keyboard.type('speaker d')
     await page.keyboard.press('ArrowDown')
     await page.keyboard.press('Enter')
     await expect.poll(() => badges.allTextContents()).toEqual(before.with(3, 'Speaker D'))
-    await shoot(page, `${name}-changed`)
     await badges.nth(3).click()
     await page.getByRole('menuitem', { name: 'Back to Speaker A' }).click()
     await expect.poll(() => badges.allTextContents()).toEqual(before)
   }
+
+  await column.getByLabel('Speaker B', { exact: true }).fill('Priya Nair')
+  await page.keyboard.press('Enter')
+  await words.getByText('Priya Nair').first().waitFor()
+  await page.getByText('Speaker B is now Priya Nair').waitFor()
+  expect(listTranscripts(cloud.service.store, account.id, 1)[0]?.speakerNames).toEqual(['Priya Nair'])
 })

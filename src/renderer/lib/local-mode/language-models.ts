@@ -1,6 +1,8 @@
 /** Which language model of this computer a request runs on, and whether it can run now. */
 
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { addBreadcrumb } from '@renderer/lib/errors/reporting'
+import { errorMessage } from '@shared/errors'
 import type { QueuePausedAnswer } from '@shared/models/language-model'
 import { isLocalAiModel, resolveLocalLlmId } from './default-ai-model'
 
@@ -21,8 +23,28 @@ export async function findLocalLlmId(pickerValue: string | undefined): Promise<s
 
 /** A job would wait (`paused`), or be slow (`cpuRouted`), while a recording needs this computer. Never rejects. */
 export async function probeLocalLlmQueue(llmModelId: string): Promise<Pick<QueuePausedAnswer, 'paused' | 'cpuRouted'>> {
-  const answer = await desktop.offline.transcribe
-    .llmQueuePaused({ llmModelId })
-    .catch(logFailure('[local-llm-readiness] queue not probed; a job may wait until the recording ends:'))
-  return answer ?? { paused: false, cpuRouted: false }
+  try {
+    return await desktop.offline.transcribe.llmQueuePaused({ llmModelId })
+  } catch (error) {
+    reportOnce(llmModelId, errorMessage(error))
+    return { paused: false, cpuRouted: false }
+  }
+}
+
+/** Work that polls asks again and again. */
+const reportedModels = new Set<string>()
+
+function reportOnce(modelId: string, detail: string): void {
+  if (reportedModels.has(modelId)) return
+  reportedModels.add(modelId)
+  console.warn(
+    `[local-llm-readiness] queue not probed for ${modelId}; a job may wait until the recording ends:`,
+    detail,
+  )
+  addBreadcrumb({
+    category: 'offline.llm.local_queue_gate_probe_unavailable',
+    level: 'warning',
+    message: 'local-LLM queue-gate probe unavailable; enqueue-during-recording is possible again',
+    data: { modelId, detail: detail.slice(0, 200) },
+  })
 }

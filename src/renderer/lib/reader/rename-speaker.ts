@@ -61,7 +61,7 @@ async function saveNames({ id, stagingId }: RecordingIds, renamed: TranscriptSpe
       read: () => readSpeakers(id),
       show: (speakers) =>
         queryClient.setQueryData(queryKey, (detail?: TranscriptDetail) => detail && { ...detail, speakers }),
-      value: readSpeakers(id).map((row) => renamed.find(({ label }) => label === row.label) ?? row),
+      value: withRows(readSpeakers(id), renamed),
       save: () => (stagingId ? saveHere() : saveInCloud()),
     })
     return true
@@ -88,6 +88,12 @@ async function saveNames({ id, stagingId }: RecordingIds, renamed: TranscriptSpe
     )
     confirmed(await sendJson('PATCH', apiPath`/transcripts/${id}/speakers`, { speakers }), { success: true })
   }
+}
+
+function withRows(speakers: TranscriptSpeaker[], changed: TranscriptSpeaker[]): TranscriptSpeaker[] {
+  const isListed = ({ label }: TranscriptSpeaker) => speakers.some((row) => row.label === label)
+  const rows = speakers.map((row) => changed.find(({ label }) => label === row.label) ?? row)
+  return [...rows, ...changed.filter((row) => !isListed(row))]
 }
 
 function readSpeakers(id: string): TranscriptSpeaker[] {

@@ -21,6 +21,8 @@ export interface DeviceOptions {
   cannotWait?: boolean
   /** Given by the scans, which are repeated. */
   breaker?: LocalTimeoutBreaker
+  /** A recording has the graphics card, so the answer takes several times as long. */
+  onCpuRoute?(): void
 }
 
 /** `error` is null when the model ran, and wrote nothing usable. */
@@ -30,7 +32,7 @@ export type DeviceOutcome<Answer> = { answer: Answer; error?: undefined } | { an
 export async function runOnDevice<Request, Answer>(
   helper: Pick<AiHelper<Request, Answer>, 'prompt' | 'read'>,
   request: Request,
-  { modelId, signal, cannotWait, breaker }: DeviceOptions,
+  { modelId, signal, cannotWait, breaker, onCpuRoute }: DeviceOptions,
 ): Promise<DeviceOutcome<Answer>> {
   const llmModelId = await findLocalLlmId(modelId)
   if (!llmModelId) return { answer: null, error: NO_MODEL_INSTALLED }
@@ -38,6 +40,7 @@ export async function runOnDevice<Request, Answer>(
   if (paused && cannotWait) return { answer: null, error: LOCAL_LLM_BLOCKED_BY_RECORDING_REASON }
   if (breaker?.breakerOpen(llmModelId)) return { answer: null, error: 'Earlier scans timed out' }
 
+  if (cpuRouted) onCpuRoute?.()
   const prompt = helper.prompt(request)
   const budgetMs = computeLocalLlmTimeoutMs(prompt.transcript.length + prompt.question.length, { cpuRouted })
   try {

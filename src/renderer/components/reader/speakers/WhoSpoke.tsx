@@ -8,12 +8,15 @@ import { useReaderPage } from '@renderer/lib/reader/page'
 import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
 import { findSpeaker } from '@renderer/lib/transcript/speaker-labels'
-import { speakerNameKey } from '@shared/speakers/labels'
+import { sameSpeakerLabel, speakerNameKey } from '@shared/speakers/labels'
 import { Play } from 'lucide-react'
 import { type ReactNode, useMemo, useRef, useState } from 'react'
+import { useRecordingMedia } from '../player/use-recording-media'
 import { RenameSpeakerForm } from '../text/RenameSpeakerForm'
 import { Working } from '../Working'
 import { useKnownNames } from './known-names'
+import { AutoNamedNote, autoNamedForRow, SuggestionChip, SuggestNames } from './Suggestions'
+import { type SpeakerSuggestionsView, useSpeakerSuggestions } from './use-speaker-suggestions'
 import {
   type ReaderSpeaker,
   type SpeakerSample,
@@ -35,6 +38,9 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
   const samples = useMemo(() => speakerSamples(segments), [segments])
   const voices = useSpeakerVoices(layOutTranscript({ segments, words }).paragraphs, speakers)
   const names = useKnownNames(recording, rows)
+  const suggestions = useSpeakerSuggestions(recording)
+  const { local, cloud } = useRecordingMedia(recording)
+  const canPlay = Boolean(local || cloud?.audioDownloadUrl || cloud?.downloadUrl)
   if (rows.length === 0 && !speakersPending) return null
 
   const percent = new Intl.NumberFormat(locale, { style: 'percent' })
@@ -43,7 +49,10 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
 
   return (
     <section aria-label={t('readerWhoSpoke')} className="flex flex-col gap-3">
-      <h2 className="font-strong">{t('readerWhoSpoke')}</h2>
+      <div className="flex min-h-7 flex-wrap items-center gap-x-2 gap-y-1.5">
+        <h2 className="me-auto font-strong">{t('readerWhoSpoke')}</h2>
+        {suggestions && !speakersPending && rows.some(({ name }) => !name) && <SuggestNames view={suggestions} />}
+      </div>
       {speakersPending && <Working>{t('readerSpeakersPending')}</Working>}
       {!speakersPending && (
         <>
@@ -58,9 +67,9 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
           </div>
           <ul className="flex flex-col gap-3">
             {rows.map((row, index) => {
-              const speaker = findSpeaker(row.label, speakers)
+              const speaker = findSpeaker(row.label, speakers) ?? { id: '', label: row.label, displayName: null }
               // A name that was typed for single lines is changed there.
-              const canName = recording.savesTo !== null && speaker && speaker.displayName !== speaker.label
+              const canName = recording.savesTo !== null && speaker.displayName !== speaker.label
               return (
                 <SpeakerRow
                   key={row.label}
@@ -68,7 +77,9 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
                   colour={colourOf(row)}
                   percent={percent.format((percents[index] ?? 0) / 100)}
                   sample={samples.get(speakerNameKey(row.label))}
+                  canPlay={canPlay}
                   names={names}
+                  suggestions={suggestions}
                   onName={canName ? (name) => renameSpeaker(recording, speaker, name) : undefined}
                 />
               )
@@ -85,13 +96,17 @@ interface SpeakerRowProps {
   colour: string | undefined
   percent: string
   sample: SpeakerSample | undefined
+  canPlay: boolean
   names: ReturnType<typeof useKnownNames>
+  suggestions: SpeakerSuggestionsView | null
   /** Without it the names can only be read. */
   onName: NameSpeaker | undefined
 }
 
-function SpeakerRow({ row, colour, percent, sample, names, onName }: SpeakerRowProps) {
+function SpeakerRow({ row, colour, percent, sample, canPlay, names, suggestions, onName }: SpeakerRowProps) {
   const { t } = useT(speakerColumnWords)
+  const suggestion = suggestions?.suggestions.find(({ label }) => sameSpeakerLabel(label, row.label))
+  const autoNamed = suggestions && autoNamedForRow(suggestions.autoNamed, row)
   const title = row.part ? t('readerSpeakerPart', { speaker: row.title, part: row.part }) : row.title
   return (
     <li className="flex gap-2.5">
@@ -109,9 +124,11 @@ function SpeakerRow({ row, colour, percent, sample, names, onName }: SpeakerRowP
           )}
           <span className="ms-auto text-tx3 tabular-nums">{percent}</span>
         </div>
+        {autoNamed && <AutoNamedNote named={autoNamed} onNotMe={suggestions.notMe} />}
         {!row.name && (
           <>
-            {sample && <SpeakerSampleLine speaker={title} sample={sample} />}
+            {suggestion && suggestions && <SuggestionChip suggestion={suggestion} view={suggestions} />}
+            {sample && <SpeakerSampleLine speaker={title} sample={sample} canPlay={canPlay} />}
             {onName && (
               <RenameSpeakerForm label={title} placeholder={t('readerNameSpeaker')} names={names.all} onSave={onName} />
             )}
@@ -152,7 +169,7 @@ function NameButton({ name, names, onName }: { name: string; names: readonly str
 }
 
 /** What the voice said, to hear or to read who it is. */
-function SpeakerSampleLine({ speaker, sample }: { speaker: string; sample: SpeakerSample }) {
+function SpeakerSampleLine({ speaker, sample, canPlay }: { speaker: string; sample: SpeakerSample; canPlay: boolean }) {
   const { t } = useT(speakerColumnWords)
   const { seek, play } = useReaderPage()
   function listen() {
@@ -164,15 +181,17 @@ function SpeakerSampleLine({ speaker, sample }: { speaker: string; sample: Speak
       <q className="wrap-anywhere before:content-none after:content-none" dir="auto">
         {t('v2ReaderSpeakerSampleQuote', { text: shortQuote(sample.text) })}
       </q>{' '}
-      <button
-        type="button"
-        aria-label={t('v2ReaderPlaySpeakerSample', { speaker })}
-        className="inline-flex items-center gap-1 rounded-mark text-acctx underline-offset-3 hover:underline"
-        onClick={listen}
-      >
-        <Play aria-hidden className="size-3 fill-current" />
-        {t('v2ReaderListen')}
-      </button>
+      {canPlay && (
+        <button
+          type="button"
+          aria-label={t('v2ReaderPlaySpeakerSample', { speaker })}
+          className="inline-flex items-center gap-1 rounded-mark text-acctx underline-offset-3 hover:underline"
+          onClick={listen}
+        >
+          <Play aria-hidden className="size-3 fill-current" />
+          {t('v2ReaderListen')}
+        </button>
+      )}
     </p>
   )
 }

@@ -1,4 +1,5 @@
 import { defineWords } from '@renderer/lib/i18n/define'
+import { localModeWords } from '@renderer/lib/local-mode/words'
 import { textWords } from '../text/words'
 
 export const speakerColumnWords = defineWords('desktop', {
@@ -28,4 +29,32 @@ export const speakerColumnWords = defineWords('desktop', {
   v2ReaderNoOpenItems: 'Nothing is open.',
   folderTreeShowAll: 'Show all {count}',
   meetingRecoveryShowLess: 'Show less',
+})
+
+export const suggestionWords = defineWords('desktop', {
+  localAiOnCpu: localModeWords.messages.localAiOnCpu,
+  v2ReaderSuggestNames: 'Suggest names',
+  readerSuggestConsent: 'The names of the speakers are found by cloud AI.',
+  v2ReaderSuggestLooksLike: 'Looks like {name}',
+  v2ReaderSuggestAccept: 'Yes, this is {name}: {reason} ({confidence})',
+  v2ReaderSuggestNotThem: 'Not them',
+  v2ReaderSuggestDismissLabel: 'This is not {name}',
+  v2ReaderSuggestConfidenceHigh: 'quite sure',
+  v2ReaderSuggestConfidenceMedium: 'likely',
+  v2ReaderSuggestConfidenceLow: 'a guess',
+
+  v2ReaderVoiceMatches: 'The voice matches {name}.',
+  v2ReaderNamedFromVoice: 'Named from your voice.',
+  v2ReaderNotMe: 'Not me',
+  v2ReaderNotMeLabel: 'I am not {name}',
+
+  v2ReaderSuggestNone: 'Nobody says a name that would fit.',
+  v2ReaderSuggestAllNamed: 'Every speaker has a name.',
+  v2ReaderSuggestPrivate: 'This recording is private, so cloud AI does not read it.',
+  v2ReaderSuggestForbidden: 'Only the owner of the recording can ask for names.',
+  v2ReaderSuggestLimit: 'You have asked {limit} times today. Try again tomorrow.',
+  v2ReaderSuggestFailed: 'No names could be suggested. Try again later.',
+  readerSuggestNoModel: 'This needs a language model on this computer.',
+  readerSuggestPaused: 'The language model is paused while this computer records.',
+  readerSuggestSettings: 'Open Local Mode settings',
 })

@@ -1,0 +1,144 @@
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useAuthStore } from '@renderer/lib/account/auth-store'
+import { ensureAIConsent } from '@renderer/lib/consent'
+import { logFailure } from '@renderer/lib/desktop'
+import { useT } from '@renderer/lib/i18n'
+import { isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
+import { LOCAL_LLM_BLOCKED_BY_RECORDING_REASON } from '@renderer/lib/local-mode/language-models'
+import { queryKeys } from '@renderer/lib/query-keys'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
+import { useDesktopSetting } from '@renderer/lib/settings'
+import { findSpeaker } from '@renderer/lib/transcript/speaker-labels'
+import {
+  decideSpeakerSuggestion,
+  listStoredSpeakerSuggestions,
+  suggestSpeakerNames,
+} from '@renderer/lib/transcript/speaker-requests'
+import { NO_MODEL_INSTALLED } from '@renderer/meeting/ai/failure-reason'
+import { runOnDevice } from '@renderer/meeting/ai/run-on-device'
+import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
+import type { AutoNamedSpeaker, SpeakerSuggestion, StoredSpeakerSuggestions } from '@shared/cloud/speakers'
+import { AppError, errorCode } from '@shared/errors'
+import { isRecord } from '@shared/json'
+import { buildLocalSuggestRequest, nameSpeakersHelper } from '@shared/live-ai/name-speakers'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import { suggestionWords } from './words'
+
+export interface SpeakerSuggestionsView {
+  suggestions: SpeakerSuggestion[]
+  autoNamed: AutoNamedSpeaker[]
+  /** Names the speaker. */
+  accept(suggestion: SpeakerSuggestion): Promise<void>
+  dismiss(suggestion: SpeakerSuggestion): Promise<void>
+  /** Takes a name back that the service gave by itself. */
+  notMe(named: AutoNamedSpeaker): Promise<void>
+  ask(): Promise<void>
+  isAsking: boolean
+  /** What came of the last question, when it was no name, or why it takes long. */
+  outcome: { text: string; lacksModel: boolean } | null
+}
+
+const NOTHING: StoredSpeakerSuggestions = { suggestions: [], autoNamed: [] }
+const DEFAULT_LIMIT = 30
+
+/** Names for the voices that have none. Null where nobody can name them. */
+export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggestionsView | null {
+  const { t } = useT(suggestionWords)
+  const queries = useQueryClient()
+  const { id, savesTo, detail } = recording
+  const owner = useAuthStore(({ userProfile }) => userProfile?.display_name || userProfile?.full_name || null)
+  const modelId = useDesktopSetting('offline_default_ai_model')
+  const [outcome, setOutcome] = useState<SpeakerSuggestionsView['outcome']>(null)
+  const queryKey = queryKeys.speakerSuggestions(id)
+  // Those for a recording on this computer are kept only while the page is open.
+  const { data = NOTHING } = useQuery({
+    queryKey,
+    queryFn: async () =>
+      savesTo === 'cloud'
+        ? ((await listStoredSpeakerSuggestions(id).catch(logFailure('[Speakers] suggestions:'))) ?? NOTHING)
+        : (queries.getQueryData<StoredSpeakerSuggestions>(queryKey) ?? NOTHING),
+    enabled: savesTo !== null,
+    staleTime: Infinity,
+  })
+  const show = (change: (shown: StoredSpeakerSuggestions) => StoredSpeakerSuggestions) =>
+    queries.setQueryData<StoredSpeakerSuggestions>(queryKey, (shown = NOTHING) => change(shown))
+  const hide = (gone: SpeakerSuggestion) =>
+    show((shown) => ({ ...shown, suggestions: shown.suggestions.filter((each) => each.id !== gone.id) }))
+
+  async function record(suggestion: SpeakerSuggestion, decision: 'accepted' | 'rejected') {
+    hide(suggestion)
+    if (savesTo !== 'cloud') return
+    await decideSpeakerSuggestion(id, suggestion.id, decision).catch(logFailure('[Speakers] answer not recorded:'))
+  }
+
+  const [ask, isAsking] = useBusyAction(async () => {
+    setOutcome(null)
+    if (savesTo === 'cloud' && !(await ensureAIConsent(t('readerSuggestConsent')))) return
+    try {
+      const { suggestions, asked } = savesTo === 'cloud' ? await suggestSpeakerNames(id) : await askHere()
+      setOutcome(null)
+      show((shown) => ({ ...shown, suggestions }))
+      if (asked === 0) setOutcome({ text: t('v2ReaderSuggestAllNamed'), lacksModel: false })
+      else if (suggestions.length === 0) setOutcome({ text: t('v2ReaderSuggestNone'), lacksModel: false })
+    } catch (error) {
+      console.warn('[Speakers] no names suggested:', error)
+      const { key, limit } = suggestRefusal(error)
+      setOutcome({ text: t(key, { limit: limit ?? '' }), lacksModel: key === 'readerSuggestNoModel' })
+    }
+  })
+
+  async function askHere() {
+    const { segments, speakers, attendeeNames } = detail
+    const request = buildLocalSuggestRequest({ segments, speakers, attendees: attendeeNames ?? [], owner })
+    if (!request) return { suggestions: [], asked: 0 }
+    const { answer, error } = await runOnDevice(nameSpeakersHelper, request, {
+      modelId: isLocalAiModel(modelId) ? modelId : LOCAL_AI_MODEL_AUTO,
+      cannotWait: true,
+      onCpuRoute: () => setOutcome({ text: t('localAiOnCpu'), lacksModel: false }),
+    })
+    if (!answer) throw new AppError(error ?? 'FAILED', error ?? 'The model wrote nothing usable')
+    const suggestions = answer.suggestions.map((each) => ({ ...each, id: `${each.label} ${each.name}` }))
+    return { suggestions, asked: request.unnamed.length }
+  }
+
+  if (!savesTo) return null
+  return {
+    ...data,
+    isAsking,
+    outcome,
+    ask,
+    async accept(suggestion) {
+      const speaker = findSpeaker(suggestion.label, detail.speakers)
+      // A name that was not saved can be accepted again.
+      if (speaker && (await renameSpeaker(recording, speaker, suggestion.name))) await record(suggestion, 'accepted')
+    },
+    dismiss: (suggestion) => record(suggestion, 'rejected'),
+    async notMe({ label }) {
+      const speaker = findSpeaker(label, detail.speakers)
+      if (speaker && (await renameSpeaker(recording, speaker, ''))) await queries.invalidateQueries({ queryKey })
+    },
+  }
+}
+
+const REFUSALS = {
+  NOT_ALLOWED_PRIVATE: 'v2ReaderSuggestPrivate',
+  FORBIDDEN: 'v2ReaderSuggestForbidden',
+  RATE_LIMITED: 'v2ReaderSuggestLimit',
+  [NO_LANGUAGE_MODEL]: 'readerSuggestNoModel',
+  [NO_MODEL_INSTALLED]: 'readerSuggestNoModel',
+  [LOCAL_LLM_BLOCKED_BY_RECORDING_REASON]: 'readerSuggestPaused',
+} as const
+
+/** How a question that was refused is put into words. */
+export function suggestRefusal(error: unknown): {
+  key: (typeof REFUSALS)[keyof typeof REFUSALS] | 'v2ReaderSuggestFailed'
+  limit?: number
+} {
+  const key = REFUSALS[errorCode(error) as keyof typeof REFUSALS] ?? 'v2ReaderSuggestFailed'
+  if (key !== 'v2ReaderSuggestLimit') return { key }
+  const body = isRecord(error) && isRecord(error.body) ? error.body : {}
+  const limit = Number(body.limit)
+  return { key, limit: Number.isFinite(limit) && limit > 0 ? limit : DEFAULT_LIMIT }
+}
