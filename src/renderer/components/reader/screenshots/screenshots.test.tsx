@@ -1,0 +1,70 @@
+import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
+import { render } from '@test/pages/render'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { ScreenshotsTab } from './ScreenshotsTab'
+import { getScreenshotSrc, imageBlobAsPng, localReaderScreenshots } from './screenshots'
+
+const GIF = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACwAAAAAAQABAAACAkQBADs='
+
+test('pictures of the notes stand among the screenshots, each at its moment', () => {
+  const notes = `![a](${GIF} "screenshot-12s")\n\ntext\n\n![b](${GIF})\n\n![c](https://example.com/c.png)`
+  const own = [12, 5].map((timestamp) => ({ id: `s${timestamp}`, timestamp, width: 1, height: 1, url: '/x' }))
+  const found = localReaderScreenshots(own, notes).map(({ id, timestamp }) => [id, timestamp])
+  expect(found).toEqual([
+    ['note-image-1', 0],
+    ['s5', 5],
+    ['s12', 12],
+    ['note-image-0', 12],
+  ])
+})
+
+test.each([
+  ['https://signed', 'x.png', 'https://signed'],
+  ['', 'https://far/x.png', 'https://far/x.png'],
+  ['', 'r2/x.png', 'https://api.quorvel.test/r2/x.png'],
+  ['', '/r2/x.png', 'https://api.quorvel.test/r2/x.png'],
+  ['', 'x.png', 'https://api.quorvel.test/r2/x.png'],
+])('with the signed address %j, %j loads from %s', (signedUrl, url, address) => {
+  expect(getScreenshotSrc({ signedUrl, url })).toBe(address)
+})
+
+test('a picture of any kind is copied as PNG', async () => {
+  expect((await imageBlobAsPng(GIF)).type).toBe('image/png')
+  const png = new Blob(['no picture'], { type: 'image/png' })
+  expect(await (await imageBlobAsPng('x', async () => new Response(png))).text()).toBe('no picture')
+  await expect(imageBlobAsPng('x', async () => new Response(null, { status: 403 }))).rejects.toThrow('failed: 403')
+})
+
+test('a click on a screenshot moves the player there, and its owner can delete it', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  cloud.answer('DELETE /screenshot/s1', json({ success: true }))
+  const reader = fakeReaderPage()
+  const shots = [4, 65].map((timestamp, index) => ({
+    id: `s${index}`,
+    timestamp,
+    width: 1,
+    height: 1,
+    url: 'x',
+    presignedUrl: GIF,
+    capturedAt: '',
+  }))
+  const recording = openRecording({ id: 't1', screenshots: shots })
+  const { rerender } = render(inReader(<ScreenshotsTab recording={recording} />, reader))
+  await page.getByRole('button', { name: 'Play from 1:05' }).click()
+  expect(reader.seek.mock.calls).toEqual([[65]])
+
+  await page.getByRole('button', { name: 'Open large' }).first().click()
+  await expect.element(page.getByRole('dialog', { name: 'Screenshot at 0:04' })).toBeVisible()
+  await userEvent.keyboard('{ArrowRight}')
+  await expect.element(page.getByRole('dialog', { name: 'Screenshot at 1:05' })).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+
+  await page.getByRole('button', { name: 'Delete' }).last().click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await vi.waitFor(() => expect(cloud.requestsOf('DELETE /screenshot/s1')).toHaveLength(1))
+  rerender(inReader(<ScreenshotsTab recording={openRecording({ ...recording.detail, isOwner: false })} />, reader))
+  await expect.element(page.getByRole('button', { name: 'Delete' })).not.toBeInTheDocument()
+})

@@ -1,0 +1,203 @@
+import { postProcessing } from '@bridge/namespaces/post-processing'
+import { transcript } from '@bridge/namespaces/transcript'
+import type { TurnTranslationSummary } from '@shared/cloud/translations'
+import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { inReader, openRecording } from '@test/pages/reader-page'
+import { render, renderHook } from '@test/pages/render'
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { alignFlatTranslationToSourceSegments, type SourceSegment } from './align-translation'
+import {
+  hasSavedTranslation,
+  type LanguageTabsInput,
+  landedTurns,
+  languageTabs,
+  percentDone,
+  resolveActiveTab,
+  savedTranslationLanguage,
+} from './language-tabs'
+import { ReaderTranscriptLanguages } from './ReaderTranscriptLanguages'
+import { useFinishedTranslation } from './use-finished-translation'
+
+const words = (count: number, word = 'w') => Array.from({ length: count }, () => word).join(' ')
+
+test.each<{ name: string; source: SourceSegment[]; text: string | null; texts: string[] | undefined }>([
+  { name: 'nothing', source: [{ text: 'a' }], text: ' \n', texts: undefined },
+  { name: 'no words to go by', source: [{ text: ' ' }], text: 'a', texts: undefined },
+  {
+    name: 'two and four words',
+    source: [{ text: 'a b' }, { text: 'a b c d' }],
+    text: '1 2\n3 4 5 6',
+    texts: ['1 2', '3 4 5 6'],
+  },
+  {
+    name: 'a list of words',
+    source: [
+      { text: 'a b', words: [1, 2, 3, 4] },
+      { text: 'a b c d e', words: [1, 2] },
+    ],
+    text: '1 2 3 4 5 6',
+    texts: ['1 2 3 4', '5 6'],
+  },
+  {
+    name: 'the rest',
+    source: [{ text: 'a' }, { text: 'b' }, { text: 'c' }],
+    text: '1 2 3 4',
+    texts: ['1', '2', '3 4'],
+  },
+  {
+    name: 'a share just under a word',
+    source: [{ text: words(15) }, { text: words(7) }],
+    text: words(22),
+    texts: [words(14), words(8)],
+  },
+])('a flat translation is spread over $name', ({ source, text, texts }) => {
+  expect(alignFlatTranslationToSourceSegments(source, text)?.map((line) => line.text)).toEqual(texts)
+})
+
+test('an aligned line has the time and speaker of its source, where there are any', () => {
+  const source = [
+    { text: 'hi', start: 0, end: 2, speaker: 'A' },
+    { text: 'yo', speaker: '' },
+  ]
+  expect(alignFlatTranslationToSourceSegments(source, 'hola oye')).toEqual([
+    { text: 'hola', start: 0, end: 2, speaker: 'A' },
+    { text: 'oye' },
+  ])
+})
+
+test('a transcript counts as translated when its language is not the one that was spoken', () => {
+  const saved = (translatedTo: string | null, language: string | null, originalText: string | null = null) =>
+    hasSavedTranslation({ translatedTo, language, originalText })
+  expect([saved(null, 'en'), saved('en', 'en_us'), saved('', null)]).toEqual([false, false, false])
+  expect([saved('fr', 'en'), saved('fr', null), saved(null, 'en', 'Hi')]).toEqual([true, true, true])
+  const codes = [savedTranslationLanguage('fr', null), savedTranslationLanguage('pt-BR', null)]
+  expect([...codes, savedTranslationLanguage(' ', 'Spanish'), savedTranslationLanguage('zz-x', null)]).toEqual([
+    'fr',
+    'pt',
+    'es',
+    null,
+  ])
+})
+
+const cloudOf = (language: string, changes: Partial<TurnTranslationSummary> = {}): TurnTranslationSummary => ({
+  id: language,
+  language,
+  status: 'ready',
+  doneTurns: 1,
+  totalTurns: 1,
+  updatedAt: new Date(1000).toISOString(),
+  ...changes,
+})
+
+test.each<{ name: string; input: Partial<LanguageTabsInput>; kinds: string[] }>([
+  {
+    name: 'only the original',
+    input: { cloud: [cloudOf('en_us')], local: [{ language: 'en', updatedAt: 1 }] },
+    kinds: [],
+  },
+  {
+    name: 'the newer one, from here',
+    input: { cloud: [cloudOf('de')], local: [{ language: 'de', updatedAt: 1000 }] },
+    kinds: ['local de'],
+  },
+  {
+    name: 'the newer one, from the cloud',
+    input: { cloud: [cloudOf('de')], local: [{ language: 'de', updatedAt: 999 }] },
+    kinds: ['cloud de'],
+  },
+  {
+    name: 'the one that is being made',
+    input: { cloud: [cloudOf('de', { status: 'running' })], local: [{ language: 'de', updatedAt: 9e9 }] },
+    kinds: ['cloud de'],
+  },
+  {
+    name: 'the saved one in another language',
+    input: { cloud: [cloudOf('de')], saved: { language: 'fr' } },
+    kinds: ['cloud de', 'saved fr'],
+  },
+  {
+    name: 'not the saved one in the same language',
+    input: { cloud: [cloudOf('fr')], saved: { language: 'fr' } },
+    kinds: ['cloud fr'],
+  },
+  {
+    name: 'a saved one in an unknown language',
+    input: { cloud: [cloudOf('fr')], saved: { language: null } },
+    kinds: ['cloud fr', 'saved null'],
+  },
+])('the tabs are $name', ({ input, kinds }) => {
+  const tabs = languageTabs({ sourceLanguage: 'English', cloud: [], local: [], saved: null, ...input })
+  expect(tabs.map(({ kind, language }) => `${kind} ${language}`)).toEqual(['original en', ...kinds])
+})
+
+test('a language stays shown when its text moves to another tab, and only a finished one is at 100 %', () => {
+  const tabs = languageTabs({ sourceLanguage: 'en', cloud: [cloudOf('de')], local: [], saved: null })
+  const keys = [resolveActiveTab(tabs, 'local:de', 'de'), resolveActiveTab(tabs, 'local:fr', 'fr')]
+  expect(keys.map(({ kind }) => kind)).toEqual(['cloud', 'original'])
+  const running = { status: 'running', doneTurns: 199, totalTurns: 200 } as const
+  expect([percentDone(cloudOf('de', running)), percentDone(cloudOf('de', { ...running, totalTurns: 0 }))]).toEqual([
+    99, 0,
+  ])
+  const turn = (text: string | null) => ({ start: 0, end: 1, speaker: null, text })
+  expect(landedTurns([turn('a'), turn(''), turn('c')])).toEqual([turn('a')])
+})
+
+test('a translation that the cloud cannot finish shows what there is, and goes on when asked to', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  const failed = cloudOf('de', { status: 'failed', doneTurns: 1, totalTurns: 2 })
+  const turns = [
+    { start: 1, end: 2, speaker: 'A', text: 'Hallo' },
+    { start: 3, end: 4, speaker: 'A', text: null },
+  ]
+  cloud.answer('GET /transcripts/t1/turn-translations?', json({ translations: [failed], canCreate: true }))
+  cloud.answer('GET /transcripts/t1/turn-translations/de', json({ translation: { ...failed, turns } }))
+  cloud.answer('DELETE /transcripts/t1/turn-translations/de', json({ success: true }))
+  render(
+    inReader(
+      <ReaderTranscriptLanguages
+        transcriptId="t1"
+        sourceLanguage="en"
+        canManageCloud
+        saved={null}
+        original="Hello there"
+        savedBody={null}
+        renderTurns={(turns) => turns.map(({ text, start }) => `${text} at ${start}`)}
+      />,
+    ),
+  )
+  await expect.element(page.getByText('Hello there')).toBeVisible()
+  await page.getByRole('tab', { name: 'German' }).click()
+  await expect.element(page.getByText('Hallo at 1000')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Go on' })).toBeVisible()
+  cloud.answer('GET /transcripts/t1/turn-translations?', json({ translations: [] }))
+  await page.getByRole('button', { name: 'Remove the translation into German' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click()
+  await expect.element(page.getByRole('tab')).not.toBeInTheDocument()
+  await expect.element(page.getByText('Hello there')).toBeVisible()
+})
+
+test('a translation that this computer has finished also goes to the cloud, unless the recording is kept here', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  cloud.answer('PUT /transcripts/t1/turn-translations/de/local', json({ translation: cloudOf('de') }, 201))
+  fakeDesktop.handle(transcript.listLocalTranslations, () => ({ ok: true as const, translations: [] }))
+  const event = {
+    queueItemId: 'q',
+    status: 'completed' as const,
+    progressPct: 100,
+    errorMessage: null,
+    targetLanguage: 'German',
+    displayName: null,
+    result: { ok: true as const, appliedToggles: ['translation' as const], processedText: 'Hallo' },
+  }
+  renderHook(() => useFinishedTranslation(openRecording({ id: 't1' })))
+  renderHook(() => useFinishedTranslation(openRecording({ id: 'local:a' })))
+  fakeDesktop.push(postProcessing.onStatus, { ...event, transcriptId: 'a' })
+  fakeDesktop.push(postProcessing.onStatus, { ...event, transcriptId: 't1' })
+  await expect.poll(() => cloud.requestsOf('PUT')).toHaveLength(1)
+  expect(await cloud.requestsOf('PUT')[0]?.json()).toEqual({ text: 'Hallo', model: 'quorvel-local' })
+  expect(cloud.requestsOf()).toHaveLength(1)
+})
