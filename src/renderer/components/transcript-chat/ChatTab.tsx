@@ -76,7 +76,7 @@ export function ChatTab({ recording }: { recording: OpenRecording }) {
         ),
       )}
       {chat.pending && <Pending {...chat.pending} />}
-      {chat.error && <Failure chat={chat} {...chat.error} />}
+      {chat.unanswered && <Unanswered {...chat.unanswered} onAskAgain={chat.send} />}
       {chat.disabledReason && <Unavailable chat={chat} />}
       <QuestionField chat={chat} />
     </section>
@@ -163,16 +163,22 @@ function Pending({ choice, text }: NonNullable<TranscriptChat['pending']>) {
   )
 }
 
-function Failure({ chat, text, question }: { chat: TranscriptChat } & NonNullable<TranscriptChat['error']>) {
+interface UnansweredProps extends NonNullable<TranscriptChat['unanswered']> {
+  onAskAgain(question: string): void
+}
+
+function Unanswered({ question, reason, onAskAgain }: UnansweredProps) {
   const { t } = useT(recordingChatWords)
+  const askAgain = (
+    <Button size="sm" className="ms-auto" onClick={() => onAskAgain(question)}>
+      {t('txChatAskAgain')}
+    </Button>
+  )
+  if (!reason) return askAgain
   return (
     <Alert variant="destructive" className="flex flex-wrap items-center justify-between gap-3">
-      {text}
-      {!chat.disabledReason && (
-        <Button size="sm" onClick={() => chat.send(question)}>
-          {t('txChatAskAgain')}
-        </Button>
-      )}
+      {reason}
+      {askAgain}
     </Alert>
   )
 }

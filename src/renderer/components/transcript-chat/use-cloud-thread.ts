@@ -1,4 +1,4 @@
-import { createChatSession, getRecordingChat, setChatModelProfile } from '@renderer/lib/ai/chats/requests'
+import { createChatSession, getTranscriptChatHistory, setChatModelProfile } from '@renderer/lib/ai/chats/requests'
 import { ensureAIConsent } from '@renderer/lib/consent'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { useT } from '@renderer/lib/i18n'
@@ -18,7 +18,7 @@ export function useCloudThread({ id, kept, detail, title }: OpenRecording) {
   const { t } = useT(recordingChatWords)
   const queries = useQueryClient()
   const mediaId = kept === 'cloud' ? detail.mediaId : ''
-  const history = { queryKey: ['recording-chat', mediaId], queryFn: () => getRecordingChat(mediaId) }
+  const history = { queryKey: ['recording-chat', mediaId], queryFn: () => getTranscriptChatHistory(mediaId) }
   const { data, isLoading, isError, refetch } = useQuery({ ...history, enabled: mediaId !== '' })
 
   function change(changed: (chat: RecordingChat) => Partial<RecordingChat>) {

@@ -32,7 +32,8 @@ export interface TranscriptChat {
   send(text: string): boolean
   stop(): void
   pending: PendingAnswer | null
-  error: { text: string; question: string } | null
+  /** The last question, when its answer failed, was stopped before its first word, or was lost with the application. */
+  unanswered: { question: string; reason: string | null } | null
   /** Why nobody can answer. */
   disabledReason: string | null
   /** The way out is in the settings. */
@@ -58,7 +59,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   const defaultModel = useDesktopSetting('offline_default_ai_model')
   const [picked, pick] = useState<ChatChoice | null>(null)
   const [pending, setPending] = useState<PendingAnswer | null>(null)
-  const [error, setError] = useState<TranscriptChat['error']>(null)
+  const [failure, setFailure] = useState<TranscriptChat['unanswered']>(null)
   const running = useRef<AbortController>(null)
   useEffect(() => () => running.current?.abort(), [])
 
@@ -111,7 +112,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
     const controller = new AbortController()
     running.current = controller
     setPending({ choice: selected, text: '' })
-    setError(null)
+    setFailure(null)
     const options = {
       signal: controller.signal,
       onText: (text: string) => setPending((current) => current && { ...current, text }),
@@ -121,12 +122,12 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
         ? here.ask(question, { ...options, pickerValue, earlier: messages })
         : cloud.ask(question, { ...options, modelProfile: selected })
     answered
-      .catch((failure: Error) => {
+      .catch((error: Error) => {
         if (controller.signal.aborted) return
-        console.warn('[TranscriptChat] answer failed:', failure.message)
-        const isUnreachable = errorCode(failure) === 'NETWORK_ERROR'
-        const text = isUnreachable ? friendlyErrorMessage(failure, 'chat') : failure.message
-        setError({ text: text || getT(recordingChatWords).t('txChatAnswerFailed'), question })
+        console.warn('[TranscriptChat] answer failed:', error.message)
+        const isUnreachable = errorCode(error) === 'NETWORK_ERROR'
+        const reason = isUnreachable ? friendlyErrorMessage(error, 'chat') : error.message
+        setFailure({ question, reason: reason || getT(recordingChatWords).t('txChatAnswerFailed') })
       })
       .finally(() => setPending(null))
     return true
@@ -138,6 +139,8 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
     else cloud.setModelProfile(choice).catch(() => notify('error', t('txChatModelChangeFailed')))
   }
 
+  const last = messages.at(-1)
+  const unanswered = last?.role === 'user' ? { question: last.content, reason: null } : null
   const isLocalInstead = selected === 'local' && kept === 'cloud' && !(cloudAvailable && isReachable)
   return {
     messages,
@@ -157,7 +160,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
     send,
     stop: () => running.current?.abort(),
     pending,
-    error,
+    unanswered: pending || disabled ? null : (failure ?? unanswered),
     disabledReason: disabled && t(disabled),
     needsModel: disabled === 'txChatKeptHere' || disabled === 'txChatOffline',
     notice: isLocalInstead ? t('txChatLocalInstead') : null,

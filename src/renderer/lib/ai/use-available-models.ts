@@ -3,8 +3,8 @@ import { logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { readReadyLlmIds } from '@renderer/lib/local-mode/language-models'
 import { useQuery } from '@tanstack/react-query'
-import { getAiProviders } from './chat-requests'
 import { buildModelList, FALLBACK_MODELS, type ModelOption, mergeWithLocal, ON_DEVICE_ROW } from './model-list'
+import { getAiProviders } from './provider-requests'
 import { modelWords } from './words'
 
 /** The service is asked once for each page and user. This computer is asked by each new picker: a download may have ended. */

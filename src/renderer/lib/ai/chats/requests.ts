@@ -11,7 +11,7 @@ import type {
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 import { isRecord, parseJson } from '@shared/json'
 
-export function getRecordingChat(mediaId: string): Promise<RecordingChat> {
+export function getTranscriptChatHistory(mediaId: string): Promise<RecordingChat> {
   return readJsonWithLimit(apiPath`/transcribe/${mediaId}/chat`)
 }
 
