@@ -74,7 +74,7 @@ function payloadFor(page: ShellPage): MainStatePayload {
     ...getPausedTime(),
     isOwner: page === getRecordingOwner(),
     interrupted: getInterruptedRecording(),
-    hasUnsavedSound: hasUnsavedSound(),
+    ...(hasUnsavedSound() && { hasUnsavedSound: true }),
   }
 }
 
