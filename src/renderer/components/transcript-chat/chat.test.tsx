@@ -5,6 +5,7 @@ import type { ChatStreamEvent, Citation } from '@shared/cloud/ai-chat'
 import { eventStream } from '@test/pages/event-streams'
 import { json } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeLocalMode } from '@test/pages/fake-local-mode'
 import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
 import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
@@ -146,6 +147,11 @@ test('a question without a letter is not asked, and without anybody to answer th
   await expect.poll(toasts).toContainEqual(expect.stringContaining('Write a question'))
   expect(ai.jobs()).toEqual([])
   unmount()
+
+  fakeLocalMode({ ready: [] })
+  render(<WithQuestion question="When?" recording={openRecording()} />)
+  await expect.element(page.getByRole('link', { name: 'Open Local Mode settings' })).toBeVisible()
+  await expect.element(field).not.toBeInTheDocument()
 })
 
 test.each([
