@@ -1,5 +1,6 @@
 import { ErrorBoundary } from '@renderer/components/page/ErrorBoundary'
 import { AskBar } from '@renderer/components/reader/frame/AskBar'
+import { SideColumnJump } from '@renderer/components/reader/frame/SideColumnJump'
 import { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
@@ -11,7 +12,7 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { ReaderPageContext, type ReaderTab } from '@renderer/lib/reader/page'
 import { useSummaryArrival } from '@renderer/lib/reader/use-summary-arrival'
 import { Sparkles } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Notices, Player, SideColumn, type TabPart, TranscriptFindReplace, useTabs } from './parts'
 import { ReaderHeader } from './ReaderHeader'
 import { useReader } from './use-reader'
@@ -29,6 +30,8 @@ export function Reader({ recording }: { recording: OpenRecording }) {
   useEffect(() => {
     if (document.activeElement === document.body) focusPage()
   }, [])
+  const scroller = useRef<HTMLDivElement>(null)
+  const sideColumn = useRef<HTMLElement>(null)
   const hasArrived = useSummaryArrival(Boolean(recording.detail.summaryMarkdown?.trim()), tab)
 
   return (
@@ -42,24 +45,28 @@ export function Reader({ recording }: { recording: OpenRecording }) {
         <header className="flex flex-col gap-2 border-line border-b px-gutter pt-4">
           <ReaderHeader recording={recording} place={place} />
           <Notices recording={recording} />
-          <TabsList aria-label={t('readerTabs')}>
-            {tabs.map(({ tab, label, count, mark }) => (
-              <TabsTrigger key={tab} value={tab} data-reader-tab={tab}>
-                {tab === 'summary' && hasArrived && <ArrivalSparkle />}
-                {t(label)}
-                {mark}
-                {Boolean(count) && (
-                  <Badge variant="secondary" aria-hidden>
-                    {count}
-                  </Badge>
-                )}
-              </TabsTrigger>
-            ))}
-          </TabsList>
+          <div className="flex items-center justify-between gap-3">
+            <TabsList aria-label={t('readerTabs')}>
+              {tabs.map(({ tab, label, count, mark }) => (
+                <TabsTrigger key={tab} value={tab} data-reader-tab={tab}>
+                  {tab === 'summary' && hasArrived && <ArrivalSparkle />}
+                  {t(label)}
+                  {mark}
+                  {Boolean(count) && (
+                    <Badge variant="secondary" aria-hidden>
+                      {count}
+                    </Badge>
+                  )}
+                </TabsTrigger>
+              ))}
+            </TabsList>
+            <SideColumnJump scroller={scroller} column={sideColumn} />
+          </div>
         </header>
         <TranscriptFindReplace recording={recording} />
         <div
-          className="@container-size min-h-0 flex-1 overflow-y-auto px-gutter"
+          ref={scroller}
+          className="@container-size min-h-0 flex-1 overflow-y-auto px-gutter [scrollbar-gutter:stable]"
           data-reader-transcript-scroll
         >
           <div className="grid @min-[62.5rem]/reader:grid-cols-[minmax(0,57.5rem)_18.75rem] @min-[93.75rem]/reader:grid-cols-[minmax(0,57.5rem)_22.5rem] grid-cols-1 gap-x-12">
@@ -67,8 +74,10 @@ export function Reader({ recording }: { recording: OpenRecording }) {
               <TabPanel key={part.tab} part={part} isOpen={part.tab === tab} recording={recording} />
             ))}
             <aside
+              ref={sideColumn}
+              tabIndex={-1}
               aria-label={t('readerSide')}
-              className="@min-[62.5rem]/reader:sticky top-0 flex @min-[62.5rem]/reader:max-h-[100cqh] flex-col gap-7 self-start @min-[62.5rem]/reader:overflow-y-auto overflow-x-hidden @min-[62.5rem]/reader:pt-6 pb-8 -mx-3 px-3"
+              className="scroll-mt-6 outline-none @min-[62.5rem]/reader:sticky top-0 flex @min-[62.5rem]/reader:max-h-[100cqh] flex-col gap-7 self-start @min-[62.5rem]/reader:overflow-y-auto overflow-x-hidden @min-[62.5rem]/reader:pt-6 pb-8 -mx-3 px-3"
             >
               <ErrorBoundary>
                 <SideColumn recording={recording} />

@@ -31,6 +31,8 @@ export const readerFrameWords = defineWords('desktop', {
   readerTabChat: 'Chat',
   readerSummaryArrived: 'New',
   readerSide: 'About this recording',
+  readerToSide: 'Speakers and chapters',
+  readerBackToText: 'Back to the text',
 
   readerName: 'Name of the recording',
   readerRename: 'Rename',
