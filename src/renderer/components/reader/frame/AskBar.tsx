@@ -2,7 +2,7 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { isMacPlatform, shortcutLabel } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
 import { isEnter } from '@renderer/lib/keys'
-import { isFocusInOverlay } from '@renderer/lib/navigation/page-focus'
+import { focusPage, isFocusInOverlay } from '@renderer/lib/navigation/page-focus'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { Send, Sparkles } from 'lucide-react'
@@ -25,16 +25,16 @@ export function AskBar({ isChatOpen }: { isChatOpen: boolean }) {
     else openChat()
   })
 
-  /** Its own field appears with it. */
   function openChat() {
     openTab('chat')
-    requestAnimationFrame(() => document.querySelector<HTMLElement>('[data-reader-question]')?.focus())
+    requestAnimationFrame(focusChat)
   }
 
   function send() {
     if (!question.trim()) return
     ask(question.trim())
     setQuestion('')
+    requestAnimationFrame(focusChat)
   }
 
   if (isChatOpen) return null
@@ -53,7 +53,7 @@ export function AskBar({ isChatOpen }: { isChatOpen: boolean }) {
         <input
           ref={field}
           type="text"
-          dir="auto"
+          dir={question ? 'auto' : undefined}
           value={question}
           aria-label={t('readerAsk')}
           placeholder={t('readerAsk')}
@@ -69,6 +69,13 @@ export function AskBar({ isChatOpen }: { isChatOpen: boolean }) {
       </div>
     </>
   )
+}
+
+/** The bar goes when the chat opens, and the focus with it. A chat that cannot answer has no field. */
+function focusChat() {
+  const field = document.querySelector<HTMLElement>('[data-reader-question]')
+  if (field) field.focus()
+  else focusPage()
 }
 
 function isAskKey(event: KeyboardEvent): boolean {
