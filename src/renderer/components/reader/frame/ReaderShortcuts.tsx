@@ -13,7 +13,7 @@ const TYPED_INTO =
 /** Controls that have a use of their own for the space bar or the arrow keys. */
 const USES_KEY =
   'button, a, summary, audio, video, [role=slider], [role=tab], [role=radio], [role=option], [role^=menuitem]'
-const OPEN_OVERLAY = '[role=dialog][data-state=open], [role=alertdialog][data-state=open], [role=menu][data-state=open]'
+const OPEN_OVERLAY = ':is([role=dialog], [role=alertdialog], [role=menu], [role=listbox])[data-state=open]'
 
 interface ReaderShortcutsProps {
   /** Shows the list of the keys. */
