@@ -61,18 +61,25 @@ async function saveRecording(mode: ClipMode, title: string, source: SaveRecordin
   else notify('error', t('readerSaveFailed'), { id: jobId, body: t(SAVE_MEDIA_ERRORS[reply.code]) })
 }
 
+interface MediaComponent {
+  component: ClipMode
+  /** The recording's title. */
+  baseFilename: string
+  address: string
+}
+
 /** An untrimmed recording of the cloud, as it is stored there. The application asks where it goes. */
-export async function downloadRecording(mode: ClipMode, title: string, address: string): Promise<void> {
+export async function downloadMediaComponent({ component, baseFilename, address }: MediaComponent): Promise<void> {
   const id = newSaveJobId()
   const controller = new AbortController()
   const { signal } = controller
   const report = (percent: number) => {
-    if (!signal.aborted) showSaving(id, mode, { phase: 'download', percent }, () => controller.abort())
+    if (!signal.aborted) showSaving(id, component, { phase: 'download', percent }, () => controller.abort())
   }
   report(0)
   try {
     const file = await readReply(await fetchMedia(address, signal), report)
-    triggerDownload(file, safeFileName(title, 'Recording') + extensionOf(file.type))
+    triggerDownload(file, safeFileName(baseFilename, 'Recording') + extensionOf(file.type))
     dismissNotify(id)
   } catch (error) {
     if (signal.aborted) return dismissNotify(id)

@@ -8,7 +8,7 @@ import { useClipMoment } from './clip-moment'
 import { type ClipMode, clipFromSelection, rangeFromPlayer } from './clip-range'
 import { downloadEverything } from './download-everything'
 import { availableModes, freshCloudAddress, resolveClipSource } from './media-source'
-import { downloadRecording, useSaveLocalRecording, useSaveTrimmedCloudRecording } from './save-recording'
+import { downloadMediaComponent, useSaveLocalRecording, useSaveTrimmedCloudRecording } from './save-recording'
 import { mediaWords } from './words'
 
 /** Takes sound and picture out of the application: all of it, or a clip. */
@@ -29,7 +29,7 @@ export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
     const saver = [local, trimmed].find(({ available }) => available)
     if (saver) return saver.save(mode, title)
     const address = await freshCloudAddress(media, mode)
-    if (address) await downloadRecording(mode, title, address)
+    if (address) await downloadMediaComponent({ component: mode, baseFilename: title, address })
   }
 
   function openClip() {

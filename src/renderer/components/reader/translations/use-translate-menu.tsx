@@ -28,18 +28,19 @@ export function useTranslateMenu(recording: OpenRecording): MoreMenuPart {
     section,
     onSelect: () => setOpen('cloud'),
   }
+  const offersCloud = savesTo === 'cloud' && cloud.canCreate
   const here = {
     id: 'translate-here',
-    label: t('readerTranslateHere'),
-    icon: WandSparkles,
-    section,
+    label: t(offersCloud ? 'readerTranslateHere' : 'readerTranslate'),
+    icon: offersCloud ? WandSparkles : Languages,
+    section: offersCloud ? section : undefined,
     onSelect: () => setOpen('here'),
   }
   const hasText = detail.fullText.trim() !== ''
   const source = savedTranslationLanguage(detail.language, null)
   const close = () => setOpen(null)
   return {
-    items: hasText ? [...(savesTo === 'cloud' && cloud.canCreate ? [inCloud] : []), here] : [],
+    items: hasText ? [...(offersCloud ? [inCloud] : []), here] : [],
     dialogs: (
       <>
         {open === 'cloud' && (

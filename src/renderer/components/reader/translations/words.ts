@@ -19,6 +19,7 @@ export const translationWords = defineWords('desktop', {
   v2ReaderLangLimitReached: 'A recording can have {limit, number} translations. Remove one first.',
   v2ReaderLangStartFailed: 'The translation was not started',
 
+  readerTranslate: 'Translate…',
   readerTranslateSection: 'Translate',
   readerTranslateCloud: 'In the cloud…',
   readerTranslateHere: 'On this computer…',
