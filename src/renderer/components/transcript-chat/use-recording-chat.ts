@@ -4,13 +4,13 @@ import { friendlyErrorMessage } from '@renderer/lib/errors/friendly'
 import { addBreadcrumb } from '@renderer/lib/errors/reporting'
 import { getT, type MessageKey, useT } from '@renderer/lib/i18n'
 import { isLocalAiModel, LOCAL_AI_MODEL_AUTO, resolveLocalLlmId } from '@renderer/lib/local-mode/default-ai-model'
-import { readReadyLlmIds } from '@renderer/lib/local-mode/language-models'
+import { readyLocalLlmIds } from '@renderer/lib/local-mode/language-models'
+import { useModelStates } from '@renderer/lib/local-mode/model-states'
 import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { errorCode } from '@shared/errors'
-import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 import { type ChatChoice, defaultRecordingChatChoice } from './choice'
 import { isDefaultAiModelChosen, markDefaultAiModelChosen } from './local-choice'
@@ -65,15 +65,12 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
 
   const cloud = useCloudThread(recording)
   const here = useLocalThread(recording)
-  const ready = useQuery({
-    queryKey: ['ready-language-models'],
-    queryFn: () => readReadyLlmIds().catch(() => []),
-    staleTime: 0,
-  })
+  const { states, loaded: areModelsKnown } = useModelStates()
+  const readyIds = readyLocalLlmIds(states)
 
   const pickerValue = isLocalAiModel(defaultModel) ? defaultModel : LOCAL_AI_MODEL_AUTO
-  const llmModelId = resolveLocalLlmId(pickerValue, ready.data ?? [])
-  const localReady = llmModelId !== null && (ready.data ?? []).includes(llmModelId)
+  const llmModelId = resolveLocalLlmId(pickerValue, readyIds)
+  const localReady = llmModelId !== null && readyIds.includes(llmModelId)
   const isSignedIn = getCurrentUserId() !== null
   const cloudAvailable = isSignedIn && isOnline && cloud.isAvailable
   const selected =
@@ -88,7 +85,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   useWarmUp(selected === 'local' && localReady ? llmModelId : null)
 
   function disabledReasonOf(): Word | null {
-    if (ready.isPending || localReady || cloudAvailable) return hasWords() ? null : 'txChatNoWords'
+    if (!areModelsKnown || localReady || cloudAvailable) return hasWords() ? null : 'txChatNoWords'
     if (!isSignedIn) return 'txChatSignIn'
     return kept === 'local' ? 'txChatKeptHere' : 'txChatOffline'
   }
@@ -144,7 +141,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   const isLocalInstead = selected === 'local' && kept === 'cloud' && !(cloudAvailable && isReachable)
   return {
     messages,
-    isLoaded: !ready.isPending && !cloud.isLoading,
+    isLoaded: areModelsKnown && !cloud.isLoading,
     retryHistory: cloud.hasFailed ? cloud.retry : null,
     models: [
       ...(localReady ? [{ value: 'local' as const, label: t('txChatModelLocal') }] : []),

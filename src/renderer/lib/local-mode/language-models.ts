@@ -5,13 +5,19 @@ import { addBreadcrumb } from '@renderer/lib/errors/reporting'
 import { errorMessage } from '@shared/errors'
 import type { QueuePausedAnswer } from '@shared/models/language-model'
 import { isLocalAiModel, resolveLocalLlmId } from './default-ai-model'
+import { type ModelStates, readyModelIds } from './model-states'
 
 export const LOCAL_LLM_BLOCKED_BY_RECORDING_REASON = 'On-device AI is paused while recording locally on this machine'
 
 /** Smallest first. Rejects when the states cannot be read. */
 export async function readReadyLlmIds(): Promise<string[]> {
   const rows = await desktop.offline.models.listStates()
-  return rows.filter(({ state, model_id }) => state === 'ready' && /^qwen3/i.test(model_id)).map((row) => row.model_id)
+  return readyLocalLlmIds(Object.fromEntries(rows.map((row) => [row.model_id, row])))
+}
+
+/** Those of `useModelStates`, which follows the downloads. */
+export function readyLocalLlmIds(states: ModelStates['states']): string[] {
+  return readyModelIds(states).filter((modelId) => /^qwen3/i.test(modelId))
 }
 
 /** The model that a picker's value names. Null for a cloud value, and when no model is ready. Never rejects. */
