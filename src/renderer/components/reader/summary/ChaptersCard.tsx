@@ -14,6 +14,7 @@ import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { activeChapter } from '@renderer/lib/reader/chapters'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
+import { generateChapters } from '@renderer/lib/transcript/requests'
 import type { StagingId } from '@shared/ids'
 import { minuteClock } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
@@ -22,7 +23,7 @@ import { type ReactNode, useMemo, useSyncExternalStore } from 'react'
 import { Link } from 'react-router'
 import { Working } from '../Working'
 import { chaptersOf, copyTextOf, type ShownChapter } from './chapters'
-import { useGenerateChapters } from './generate-chapters'
+import { useCloudRun } from './use-cloud-run'
 import { type LocalChaptersView, useLocalChaptersView, writeChaptersHere } from './use-local-chapters'
 import { summaryWords } from './words'
 
@@ -126,7 +127,7 @@ function useActiveChapter(chapters: readonly ShownChapter[]): number {
 
 function GenerateButton({ recording }: { recording: OpenRecording }) {
   const { t } = useT(summaryWords)
-  const [write, isBusy] = useGenerateChapters(recording)
+  const [write, isBusy] = useCloudRun(recording, 'chapters', () => generateChapters(recording.id))
   return (
     <Button size="sm" className="self-start" loading={isBusy} onClick={() => void write()}>
       {t('txChaptersWrite')}
@@ -135,7 +136,7 @@ function GenerateButton({ recording }: { recording: OpenRecording }) {
 }
 
 function CloudMenu({ recording }: { recording: OpenRecording }) {
-  const [write, isBusy] = useGenerateChapters(recording)
+  const [write, isBusy] = useCloudRun(recording, 'chapters', () => generateChapters(recording.id))
   return <ChaptersMenu running={isBusy} onRewrite={() => void write()} />
 }
 

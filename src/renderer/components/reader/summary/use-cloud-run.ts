@@ -1,18 +1,58 @@
+import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
+import { ensureAIConsent } from '@renderer/lib/consent'
+import { friendlyErrorMessage } from '@renderer/lib/errors'
+import { getT, type MessageKey } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { queryKeys } from '@renderer/lib/query-keys'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { AppError, errorCode } from '@shared/errors'
 import { useIsMutating, useMutation, useQueryClient } from '@tanstack/react-query'
+import { summaryWords } from './words'
+
+const WORDS = {
+  summary: { reason: 'txSummaryTurnOnAi', failure: 'v2SummaryRegenerateFailed' },
+  chapters: { reason: 'txChaptersTurnOnAi', failure: 'txChaptersFailed' },
+} as const
+
+const REASONS: Record<string, MessageKey<typeof summaryWords>> = {
+  OFFLINE: 'readerCloudOffline',
+  NO_LANGUAGE_MODEL: 'readerCloudNoModel',
+  NO_TRANSCRIPT: 'readerCloudNoWords',
+}
 
 /**
- * For a request that takes the cloud minutes: it runs once at a time, and whoever leaves the recording and comes back
- * finds it still running. `run` must not reject.
+ * Has the cloud write something of one of its recordings, which takes minutes. It runs once at a time, and whoever
+ * leaves the recording and comes back finds it still running. `start` never rejects.
  */
 export function useCloudRun<Choice = void>(
-  mutationKey: readonly string[],
-  run: (choice?: Choice) => Promise<void>,
+  { id, kept }: OpenRecording,
+  what: keyof typeof WORDS,
+  write: (choice?: Choice) => Promise<void>,
 ): [start: (choice?: Choice) => Promise<void>, isRunning: boolean] {
   const queries = useQueryClient()
+  const { isOnline } = useNetworkState()
+  const mutationKey = ['written-by-cloud', what, id]
   const isRunning = useIsMutating({ mutationKey }) > 0
-  const { mutateAsync } = useMutation({ mutationKey, mutationFn: run })
-  const start = async (choice?: Choice) => {
-    if (queries.isMutating({ mutationKey }) === 0) await mutateAsync(choice)
+  const { mutateAsync } = useMutation({
+    mutationKey,
+    mutationFn: async (choice?: Choice) => {
+      await write(choice)
+      await queries.invalidateQueries({ queryKey: queryKeys.transcript(id) })
+    },
+  })
+
+  async function start(choice?: Choice) {
+    const { t } = getT(summaryWords)
+    try {
+      if (kept === 'local') throw new Error(`The ${what} of a private transcript cannot be written in the cloud`)
+      if (!isOnline) throw new AppError('OFFLINE', 'offline')
+      const mayStart = await ensureAIConsent(t(WORDS[what].reason))
+      if (mayStart && queries.isMutating({ mutationKey }) === 0) await mutateAsync(choice)
+    } catch (error) {
+      console.warn(`[Reader] The ${what} of a recording in the cloud:`, error)
+      const reason = REASONS[errorCode(error) ?? '']
+      notify('error', t(WORDS[what].failure), { body: reason ? t(reason) : friendlyErrorMessage(error) })
+    }
   }
   return [start, isRunning]
 }

@@ -27,6 +27,9 @@ export const summaryWords = defineWords('desktop', {
   v2SummaryDetail: 'Length',
   v2SummaryDetailName: '{detail, select, detailed {Detailed} other {Standard}}',
   summaryStyleRegenerated: 'The summary was written again: {style}',
+  readerCloudOffline: 'This computer is offline. Try again when it is connected.',
+  readerCloudNoModel: 'Cloud AI runs on this computer and has no language model. Download one in Settings, Local Mode.',
+  readerCloudNoWords: 'This recording has no words yet.',
   txSummaryTurnOnAi: 'Cloud AI writes the summary from the text of the transcript.',
   v2SummaryRegenerateFailed: 'The summary was not written again.',
 
@@ -102,6 +105,7 @@ export const summaryWords = defineWords('desktop', {
   txChaptersAfterMeeting: 'The chapters follow when your meeting is over.',
   txChaptersNoModel: 'Chapters need a language model on this computer.',
   txChaptersFailed: 'The chapters were not written.',
+  txChaptersTurnOnAi: 'Cloud AI finds the chapters in the text of the transcript.',
   txChaptersLocalFailed: 'The chapters could not be written on this computer.',
   localTabInstallLlmFirst: 'Install a language model first, in the Local Mode settings.',
 })
