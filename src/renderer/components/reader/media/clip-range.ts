@@ -25,8 +25,8 @@ export function rangeFromPlayer(currentTime: Seconds, duration: Seconds): ClipRa
 export function clipFromSelection(root: Element, selection: Range, duration: Seconds): ClipRange | null {
   const touched = (attribute: string) => {
     const all = [...root.querySelectorAll(`[${attribute}]`)]
-    const first = all.findIndex((element) => selection.intersectsNode(element))
-    const last = all.findLastIndex((element) => selection.intersectsNode(element))
+    const first = all.findIndex((element) => holdsTextOf(selection, element))
+    const last = all.findLastIndex((element) => holdsTextOf(selection, element))
     return { first: all[first], last: all[last], next: all[last + 1] }
   }
   const words = touched('data-reader-clip-start')
@@ -44,6 +44,20 @@ export function clipFromSelection(root: Element, selection: Range, duration: Sec
   const next = timeOf(lines.next, 'data-reader-clip-line')
   const endSec = [next, duration].find((end) => end !== null && end > startSec) ?? startSec + DEFAULT_CLIP_SECONDS
   return { startSec, endSec }
+}
+
+/** A selection of a whole paragraph ends where the next one begins, and so touches it. */
+function holdsTextOf(selection: Range, element: Element): boolean {
+  if (!selection.intersectsNode(element)) return false
+  const part = document.createRange()
+  part.selectNodeContents(element)
+  if (selection.compareBoundaryPoints(Range.START_TO_START, part) > 0) {
+    part.setStart(selection.startContainer, selection.startOffset)
+  }
+  if (selection.compareBoundaryPoints(Range.END_TO_END, part) < 0) {
+    part.setEnd(selection.endContainer, selection.endOffset)
+  }
+  return part.toString().trim() !== ''
 }
 
 function timeOf(element: Element | undefined, attribute: string): Seconds | null {

@@ -48,9 +48,13 @@ test('a clip is what the person selected in the words or lines, or begins where 
     range.setEndAfter(root.querySelector(to) as Element)
     return clipFromSelection(root, range, 30)
   }
-  root.innerHTML = `<p id="a" data-reader-clip-line="2"><i id="b" data-reader-clip-start="2" data-reader-clip-end="2.4"></i></p>
+  root.innerHTML = `<p id="a" data-reader-clip-line="2"><i id="b" data-reader-clip-start="2" data-reader-clip-end="2.4">Hm</i></p>
     <p id="c" data-reader-clip-line="9">No words</p><p id="d" data-reader-clip-line="20">Last</p><b id="e"></b>`
   expect(select('#b', '#b')).toEqual({ startSec: 2, endSec: 3 })
+  const paragraph = document.createRange()
+  paragraph.setStart(root.querySelector('#c') as Element, 0)
+  paragraph.setEnd(root.querySelector('#d') as Element, 0)
+  expect(clipFromSelection(root, paragraph, 30)).toEqual({ startSec: 9, endSec: 20 })
   expect(select('#c', '#c')).toEqual({ startSec: 9, endSec: 20 })
   expect(select('#c', '#d')).toEqual({ startSec: 9, endSec: 30 })
   expect(select('#e', '#e')).toBeNull()
