@@ -1,6 +1,7 @@
 import { Card } from '@renderer/components/ui/Card'
 import { RadioCard, RadioGroup } from '@renderer/components/ui/RadioGroup'
 import { useT } from '@renderer/lib/i18n'
+import { markDefaultAiModelChosen } from '@renderer/lib/local-mode/default-ai-choice'
 import { CLOUD_AI_MODEL, isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { useShowLocalMode } from '@renderer/lib/local-mode/show-local-mode'
 import { useDesktopSetting } from '@renderer/lib/settings'
@@ -85,7 +86,10 @@ function DefaultAiRow() {
         { value: CLOUD_AI_MODEL, label: t('localCloud') },
         { value: LOCAL_AI_MODEL_AUTO, label: t('localThisComputer') },
       ]}
-      onChange={(model) => updateDesktopSetting('offline_default_ai_model', model)}
+      onChange={(model) => {
+        if (isLocalAiModel(model)) markDefaultAiModelChosen()
+        return updateDesktopSetting('offline_default_ai_model', model)
+      }}
     />
   )
 }
