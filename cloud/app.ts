@@ -104,6 +104,7 @@ function protectedRoutes({
   speech,
   relay,
   transcriptions,
+  canFindSpeakers,
   translations,
   finalizer,
   audioPreparer,
@@ -142,7 +143,7 @@ function protectedRoutes({
     .route('/', supportRoutes)
     .route('/', templateRoutes)
     .route('/', transcriptionRoutes(storage, speech, transcriptions))
-    .route('/', repeatRoutes(storage, speech, transcriptions))
+    .route('/', repeatRoutes(storage, speech, transcriptions, canFindSpeakers))
     .route('/', transcriptRoutes)
     .route('/', translationRoutes(languageModel, translations))
     .route('/', trimRoutes)

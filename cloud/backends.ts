@@ -49,6 +49,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     speech,
     relay,
     transcriptions,
+    canFindSpeakers: () => Boolean(findModels().speakerModels),
     translations,
     finalizer: new Finalizer(needs, transcriptions),
     audioPreparer,

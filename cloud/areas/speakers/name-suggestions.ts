@@ -34,6 +34,11 @@ export function storeNameSuggestions(store: Store, transcriptId: string, suggest
   })
 }
 
+/** The labels mean other voices now. */
+export function forgetNameSuggestions(store: Store, transcriptId: string): void {
+  store.run('DELETE FROM speaker_suggestions WHERE transcript_id = ?', transcriptId)
+}
+
 /** False when the transcript has no such suggestion. */
 export function decideNameSuggestion(
   store: Store,

@@ -11,6 +11,8 @@ export interface NewJob {
   unheard?: TimeSpan[]
   /** The recording has its text, and is transcribed again from its beginning. */
   isRepeat?: boolean
+  /** Of a repeat: the text stays, and only its speakers are found again. */
+  onlySpeakers?: boolean
 }
 
 export interface TranscriptionJob extends Required<NewJob> {
@@ -19,20 +21,42 @@ export interface TranscriptionJob extends Required<NewJob> {
 
 const parseSpans = storedListOf(z.object({ start: z.number(), end: z.number() }))
 
-export function insertJob(store: Store, { mediaId, language, unheard = [], isRepeat = false }: NewJob): void {
-  const sql = 'INSERT INTO transcription_jobs (media_id, language, unheard_json, is_repeat) VALUES (?, ?, ?, ?)'
-  store.run(sql, mediaId, language, JSON.stringify(unheard), Number(isRepeat))
+export function insertJob(store: Store, job: NewJob): void {
+  const { mediaId, language, unheard = [], isRepeat = false, onlySpeakers = false } = job
+  store.run(
+    `INSERT INTO transcription_jobs (media_id, language, unheard_json, is_repeat, only_speakers)
+     VALUES (?, ?, ?, ?, ?)`,
+    mediaId,
+    language,
+    JSON.stringify(unheard),
+    Number(isRepeat),
+    Number(onlySpeakers),
+  )
 }
 
 export function getOldestJob(store: Store): TranscriptionJob | undefined {
-  const row = store.get<Omit<TranscriptionJob, 'unheard' | 'isRepeat'> & { unheard: string; isRepeat: number }>(
-    `SELECT media_id AS mediaId, user_id AS userId, language, unheard_json AS unheard, is_repeat AS isRepeat
+  const row = store.get<
+    Pick<TranscriptionJob, 'mediaId' | 'userId' | 'language'> & {
+      unheard: string
+      isRepeat: number
+      onlySpeakers: number
+    }
+  >(
+    `SELECT media_id AS mediaId, user_id AS userId, language, unheard_json AS unheard, is_repeat AS isRepeat,
+            only_speakers AS onlySpeakers
      FROM transcription_jobs AS job
      JOIN media ON media.id = media_id
      JOIN work_sessions AS session ON session.id = session_id
      ORDER BY job.rowid LIMIT 1`,
   )
-  return row && { ...row, unheard: parseSpans(row.unheard), isRepeat: row.isRepeat === 1 }
+  return (
+    row && {
+      ...row,
+      unheard: parseSpans(row.unheard),
+      isRepeat: row.isRepeat === 1,
+      onlySpeakers: row.onlySpeakers === 1,
+    }
+  )
 }
 
 export function hasJob(store: Store, mediaId: string): boolean {

@@ -24,7 +24,7 @@ export class TranscriptionQueue {
   add(job: NewJob): void {
     this.store.transaction(() => {
       insertJob(this.store, job)
-      if (job.isRepeat) beginRetranscription(this.store, job.mediaId)
+      if (job.isRepeat) beginRetranscription(this.store, job.mediaId, job.onlySpeakers ? 'speakers' : null)
       setMediaStatus(this.store, job.mediaId, 'queued')
       setStatusIfUnfinished(this.store, job.mediaId, 'transcribing')
     })

@@ -17,7 +17,12 @@ import type { TranscriptionQueue } from './queue'
 /** Seconds of sound that a processor transcribes in a second. */
 const USUAL_SPEED = 4
 
-export function repeatRoutes(storage: ObjectStorage, speech: Speech, queue: TranscriptionQueue) {
+export function repeatRoutes(
+  storage: ObjectStorage,
+  speech: Speech,
+  queue: TranscriptionQueue,
+  canFindSpeakers: () => boolean,
+) {
   async function requireRepeatable(c: Context<UserEnv>, mediaId: string) {
     const { store, user } = c.var
     const { file } = requireMedia(store, user.id, mediaId)
@@ -50,6 +55,17 @@ export function repeatRoutes(storage: ObjectStorage, speech: Speech, queue: Tran
     .post('/media/:id/retranscribe', async (c) => {
       const { language } = await readBody(c, { language: text(50, 1) })
       return repeat(c, c.req.param('id'), language)
+    })
+
+    .post('/media/:id/find-speakers', async (c) => {
+      const mediaId = c.req.param('id')
+      const { id } = await requireRepeatable(c, mediaId)
+      if (!canFindSpeakers()) {
+        const sentence = 'The service has no speaker models. Download them in Settings, Local Mode.'
+        throw new Refusal(409, 'NO_SPEAKER_MODELS', sentence)
+      }
+      queue.add({ mediaId, language: null, isRepeat: true, onlySpeakers: true })
+      return c.json({ success: true, mediaId, transcriptId: id })
     })
 
     .post('/media/:id/transcript-version', async (c) => {

@@ -4,6 +4,7 @@ import type { DiarizationInterval } from '@node/speakers/diarization-provider'
 import { normalizeSeamText } from '@node/speech/agreement/seams'
 import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import { bareSpeakerLabel, speakerLabelText } from '@shared/speakers/labels'
+import { withoutSpeakerOverride } from '@shared/speakers/segment-speakers'
 import { endsSentence } from '@shared/text/sentences'
 import { SECOND, type Seconds, toMilliseconds } from '@shared/time/durations'
 import { middleOf, type TimeSpan } from '@shared/time/spans'
@@ -49,7 +50,11 @@ export function listSpeakerLabels(segments: CloudTranscriptSegment[]): string[] 
 
 export function withSpeakers(segments: CloudTranscriptSegment[], turns: DiarizationInterval[]) {
   const merge = createSpeakerMerger(turns)
-  return segments.map((segment) => ({ ...segment, speaker: bareSpeakerLabel(merge(spanOf(segment)).speaker) }))
+  return segments.map((segment) => ({
+    ...withoutSpeakerOverride(segment),
+    speaker: bareSpeakerLabel(merge(spanOf(segment)).speaker),
+    words: segment.words?.map(({ speaker: _, originalSpeaker: __, ...word }) => word),
+  }))
 }
 
 /** Each line is spoken by whoever the earlier text has at that time, under the same label. */

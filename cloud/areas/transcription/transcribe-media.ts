@@ -1,8 +1,10 @@
 /** The work of one job: the words that a recording lacks, and its speakers when it has none. */
+import { randomUUID } from 'node:crypto'
 import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { requireMedia } from '@cloud/areas/media/media'
 import { setSessionDuration } from '@cloud/areas/sessions/work-sessions'
+import { forgetNameSuggestions } from '@cloud/areas/speakers/name-suggestions'
 import type { Speech } from '@cloud/areas/speech/recognizer'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { getTranscript } from '@cloud/areas/transcripts/transcripts'
@@ -12,7 +14,10 @@ import { FfmpegError, runFfmpegAt } from '@node/processes/ffmpeg'
 import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
 import { readWavLayout, SAMPLE_RATE, wavDuration } from '@node/speech/wav-file'
 import type { InstalledModels } from '@shared/cloud/local-service'
-import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
+import type { CloudTranscriptSegment, TranscriptDetail, TranscriptSpeaker } from '@shared/cloud/transcripts'
+import { carryLiveSpeakerNames } from '@shared/speakers/carry-names'
+import { namesOfSpeakers } from '@shared/speakers/names'
+import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { MINUTE, type Seconds } from '@shared/time/durations'
 import { clipSpans, gapsIn, lengthOf, type TimeSpan } from '@shared/time/spans'
 import type { TranscriptionJob } from './jobs'
@@ -56,6 +61,7 @@ async function transcribeMedia(work: Work): Promise<() => void> {
   const readTranscript = () => getTranscript(store, job.userId, readMedia().transcriptId ?? '')
 
   const duration = await convertToWav(work, readMedia().file?.key)
+  if (job.onlySpeakers) return findSpeakersAgain(work)
   if (job.isRepeat) return transcribeAgain(work, duration)
   const live = readTranscript()?.segments ?? []
   const heard = await transcribeSpans(work, spansToTranscribe(live, job.unheard, duration), live)
@@ -91,6 +97,30 @@ async function transcribeAgain(work: Work, duration: Seconds): Promise<() => voi
       speakers: known.speakers,
     })
   }
+}
+
+/** A name moves to the new label of its voice. Lines that were given to somebody by hand are heard afresh. */
+async function findSpeakersAgain(work: Work): Promise<() => void> {
+  const { store, job } = work
+  const turns = await findSpeakers(work)
+  if (turns.length === 0) throw new Error('No speakers were found in this recording.')
+  return () => {
+    const known = getTranscript(store, job.userId, requireMedia(store, job.userId, job.mediaId).transcriptId ?? '')
+    if (!known) return
+    const segments = withSpeakers(known.segments, turns)
+    replaceText(store, known, { ...known, segments, speakers: speakersOf(segments, known) })
+    forgetNameSuggestions(store, known.id)
+  }
+}
+
+function speakersOf(segments: CloudTranscriptSegment[], known: TranscriptDetail): TranscriptSpeaker[] {
+  const toLine = (segment: CloudTranscriptSegment) => ({
+    ...spanOf(segment),
+    speaker: effectiveSegmentSpeaker(segment),
+  })
+  const lines = known.segments.map(toLine)
+  const names = carryLiveSpeakerNames(lines, segments.map(toLine), namesOfSpeakers(known.speakers))
+  return listSpeakerLabels(segments).map((label) => ({ id: randomUUID(), label, displayName: names[label] ?? null }))
 }
 
 /** A relay that was behind at Stop never wrote the end, so what follows the last line counts as unheard too. */

@@ -54,6 +54,7 @@ export interface ContentRow {
   video_status: MediaStatus | null
   speech_model: string | null
   run_status: RetranscribeRun['status'] | null
+  run_purpose: string | null
   requested_at: string | null
   showing: TranscriptVersion | null
   has_other_text: number
@@ -140,7 +141,11 @@ export function detailOf(row: TranscriptRow & ContentRow, readerId: string): Tra
     originalText: null,
     versions: row.has_other_text ? versionsOf(row.showing) : null,
     qualityCheck: row.run_status && {
-      retranscribe: { status: row.run_status, requestedAt: row.requested_at ?? row.created_at },
+      retranscribe: {
+        status: row.run_status,
+        requestedAt: row.requested_at ?? row.created_at,
+        ...(row.run_purpose && { purpose: row.run_purpose }),
+      },
     },
     isOwner: !listItem.isShared,
     isSharedRecipient: listItem.isShared,

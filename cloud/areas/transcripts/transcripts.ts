@@ -187,7 +187,7 @@ export function getTranscript(store: Store, userId: string, id: string): Transcr
   const row = store.get<TranscriptRow & ContentRow>(
     `SELECT ${COLUMNS}, segments_json, action_items_json, sentiment_markdown, topic_tags_json, chapters_json,
             trim.start_sec, trim.end_sec, whole_sec, trimmed_at,
-            media.status AS media_status, run_status, requested_at, showing, other_text_json IS NOT NULL AS has_other_text,
+            media.status AS media_status, run_status, run_purpose, requested_at, showing, other_text_json IS NOT NULL AS has_other_text,
             (SELECT status FROM media AS video
              WHERE video.session_id = session.id AND kind = 'video' AND video.id <> media.id) AS video_status
      FROM ${TABLES}

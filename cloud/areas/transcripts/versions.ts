@@ -14,11 +14,12 @@ const storedText = z.object({
   speechModel: z.string().nullish(),
 })
 
-export function beginRetranscription(store: Store, mediaId: string): void {
+export function beginRetranscription(store: Store, mediaId: string, purpose: 'speakers' | null): void {
   store.run(
-    `INSERT INTO transcript_versions (media_id, run_status, requested_at) VALUES (?, 'requested', now())
-     ON CONFLICT DO UPDATE SET run_status = 'requested', requested_at = now()`,
-    mediaId,
+    `INSERT INTO transcript_versions (media_id, run_status, requested_at, run_purpose)
+     VALUES (:mediaId, 'requested', now(), :purpose)
+     ON CONFLICT DO UPDATE SET run_status = 'requested', requested_at = now(), run_purpose = :purpose`,
+    { mediaId, purpose },
   )
 }
 

@@ -59,6 +59,8 @@ export interface CloudTranscriptWord {
   start: Milliseconds
   end: Milliseconds
   speaker?: string | null
+  /** Who was heard, on a line that the person gave to somebody else. */
+  originalSpeaker?: string | null
   confidence?: number
 }
 

@@ -27,6 +27,11 @@ export async function requestRetranscribe(mediaId: string, { language }: { langu
   return sendJson('POST', apiPath`/media/${mediaId}/retranscribe`, { language })
 }
 
+/** The words stay. How it goes is told by `qualityCheck` of the recording's detail. */
+export async function findSpeakers(mediaId: string): Promise<void> {
+  confirmed(await sendJson('POST', apiPath`/media/${mediaId}/find-speakers`, {}), { success: true })
+}
+
 export function getImproveAccuracyQuote(mediaId: string): Promise<ImproveAccuracyQuote> {
   return readJsonWithLimit(apiPath`/media/${mediaId}/improve-accuracy`)
 }

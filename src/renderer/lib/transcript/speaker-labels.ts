@@ -19,6 +19,11 @@ export function findSpeaker(
   return speakers.find((speaker) => [speaker.label, speaker.id].some((own) => sameSpeakerLabel(own, label)))
 }
 
+/** To be renamed. A voice may have no row yet. */
+export function speakerToName(label: string, speakers: readonly TranscriptSpeaker[]): TranscriptSpeaker {
+  return findSpeaker(label, speakers) ?? { id: '', label, displayName: null }
+}
+
 /** On a paragraph: the given name, else "Speaker A". A label that is a name itself is shown as it stands. */
 export function getSpeakerDisplayName(
   label: string | null | undefined,

@@ -7,13 +7,14 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
-import { findSpeaker } from '@renderer/lib/transcript/speaker-labels'
+import { speakerToName } from '@renderer/lib/transcript/speaker-labels'
 import { sameSpeakerLabel, speakerNameKey } from '@shared/speakers/labels'
 import { Play } from 'lucide-react'
 import { type ReactNode, useMemo, useRef, useState } from 'react'
 import { useRecordingMedia } from '../player/use-recording-media'
 import { RenameSpeakerForm } from '../text/RenameSpeakerForm'
 import { Working } from '../Working'
+import { FindSpeakersBanner, useFindSpeakers } from './FindSpeakersBanner'
 import { useKnownNames } from './known-names'
 import { AutoNamedNote, autoNamedForRow, SuggestionChip, SuggestNames } from './Suggestions'
 import { type SpeakerSuggestionsView, useSpeakerSuggestions } from './use-speaker-suggestions'
@@ -41,7 +42,8 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
   const suggestions = useSpeakerSuggestions(recording)
   const { local, cloud } = useRecordingMedia(recording)
   const canPlay = Boolean(local || cloud?.audioDownloadUrl || cloud?.downloadUrl)
-  if (rows.length === 0 && !speakersPending) return null
+  const findSpeakers = useFindSpeakers(recording, rows.length)
+  if (rows.length === 0 && !speakersPending && !findSpeakers) return null
 
   const percent = new Intl.NumberFormat(locale, { style: 'percent' })
   const percents = wholePercents(rows.map(({ share }) => share))
@@ -53,6 +55,7 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
         <h2 className="me-auto font-strong">{t('readerWhoSpoke')}</h2>
         {suggestions && !speakersPending && rows.some(({ name }) => !name) && <SuggestNames view={suggestions} />}
       </div>
+      {findSpeakers && <FindSpeakersBanner view={findSpeakers} voices={rows.length} />}
       {speakersPending && <Working>{t('readerSpeakersPending')}</Working>}
       {!speakersPending && (
         <>
@@ -67,7 +70,7 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
           </div>
           <ul className="flex flex-col gap-3">
             {rows.map((row, index) => {
-              const speaker = findSpeaker(row.label, speakers) ?? { id: '', label: row.label, displayName: null }
+              const speaker = speakerToName(row.label, speakers)
               // A name that was typed for single lines is changed there.
               const canName = recording.savesTo !== null && speaker.displayName !== speaker.label
               return (

@@ -9,7 +9,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import { useDesktopSetting } from '@renderer/lib/settings'
-import { findSpeaker } from '@renderer/lib/transcript/speaker-labels'
+import { speakerToName } from '@renderer/lib/transcript/speaker-labels'
 import {
   decideSpeakerSuggestion,
   listStoredSpeakerSuggestions,
@@ -110,14 +110,14 @@ export function useSpeakerSuggestions(recording: OpenRecording): SpeakerSuggesti
     outcome,
     ask,
     async accept(suggestion) {
-      const speaker = findSpeaker(suggestion.label, detail.speakers)
+      const speaker = speakerToName(suggestion.label, detail.speakers)
       // A name that was not saved can be accepted again.
-      if (speaker && (await renameSpeaker(recording, speaker, suggestion.name))) await record(suggestion, 'accepted')
+      if (await renameSpeaker(recording, speaker, suggestion.name)) await record(suggestion, 'accepted')
     },
     dismiss: (suggestion) => record(suggestion, 'rejected'),
     async notMe({ label }) {
-      const speaker = findSpeaker(label, detail.speakers)
-      if (speaker && (await renameSpeaker(recording, speaker, ''))) await queries.invalidateQueries({ queryKey })
+      const speaker = speakerToName(label, detail.speakers)
+      if (await renameSpeaker(recording, speaker, '')) await queries.invalidateQueries({ queryKey })
     },
   }
 }

@@ -14,6 +14,14 @@ export const speakerColumnWords = defineWords('desktop', {
   v2ReaderPlaySpeakerSample: 'Listen to {speaker}',
   v2ReaderSpeakerSampleQuote: '“{text}”',
 
+  readerOneVoice: 'Everything was heard as one voice.',
+  readerNoVoices: 'Nobody was told apart here.',
+  findSpeakersStart: 'Find the speakers',
+  findSpeakersRunning: 'Finding out who speaks when. You can go on naming.',
+  findSpeakersFailed: 'No speakers were found.',
+  findSpeakersUnavailable: 'The speakers of this recording cannot be found now.',
+  findSpeakersStartFailed: 'The search for the speakers could not be started.',
+
   readerChangeSpeaker: 'Change the speaker',
   readerBackToSpeaker: 'Back to {name}',
   readerFindSpeaker: 'Who said this?',

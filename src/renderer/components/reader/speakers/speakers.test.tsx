@@ -1,0 +1,68 @@
+import { offlineModels } from '@bridge/namespaces/offline/models'
+import { offlineQueue } from '@bridge/namespaces/offline/queue'
+import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
+import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import type { StoredSpeakerSuggestions } from '@shared/cloud/speakers'
+import { refusal } from '@shared/results'
+import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { inReader, openRecording } from '@test/pages/reader-page'
+import { render } from '@test/pages/render'
+import { watchToasts } from '@test/pages/toasts'
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { OpenItems } from './OpenItems'
+import { WhoSpoke } from './WhoSpoke'
+
+function keep(recording: OpenRecording) {
+  queryClient.setQueryData(queryKeys.transcript(recording.id), recording.detail)
+  return recording
+}
+
+test('a name that cannot be saved yet is taken back, and its suggestion can be accepted again', async () => {
+  const toasts = watchToasts()
+  fakeDesktop.handle(offlineModels.listStates, () => [])
+  fakeDesktop.handle(offlineQueue.setSpeakerName, () => refusal('SPEAKERS_PENDING', 'wait'))
+  const recording = keep(openRecording())
+  const suggestion = { id: 's1', label: 'A', name: 'Ida', confidence: 'high' as const, reason: '"I am Ida"' }
+  queryClient.setQueryData<StoredSpeakerSuggestions>(queryKeys.speakerSuggestions(recording.id), {
+    suggestions: [suggestion],
+    autoNamed: [],
+  })
+  render(inReader(<WhoSpoke recording={recording} />))
+  const accept = page.getByRole('button', { name: 'Yes, this is Ida: "I am Ida" (quite sure)' })
+  await accept.click()
+  await expect.poll(toasts).toContainEqual(expect.stringContaining('still being added'))
+  expect(fakeDesktop.callsOf(offlineQueue.setSpeakerName)).toEqual([['a', 'A', 'Ida']])
+  await expect.element(accept).toBeVisible()
+  await page.getByRole('button', { name: 'This is not Ida' }).click()
+  await expect.element(accept).not.toBeInTheDocument()
+})
+
+test('a recording of the cloud that was heard as one voice offers to find the speakers, and says when it cannot', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  const search = 'POST /media/m1/find-speakers'
+  cloud.answer(search, json({ code: 'ALREADY_RETRANSCRIBED', error: 'no' }, 409))
+  render(inReader(<WhoSpoke recording={keep(openRecording({ id: 't1', mediaId: 'm1' }))} />))
+  await page.getByRole('button', { name: 'Find the speakers' }).click()
+  await expect.element(page.getByText('cannot be found now')).toBeVisible()
+  expect(cloud.requestsOf(search)).toHaveLength(1)
+})
+
+test('the side column shows five open items until all are wanted', async () => {
+  const actionItems = Array.from({ length: 9 }, (_, index) => ({
+    key: `k${index}`,
+    action: `Item ${index}`,
+    owner: null,
+    due: null,
+    done: index === 0,
+  }))
+  render(inReader(<OpenItems recording={openRecording({ actionItems })} />))
+  const count = () => page.getByRole('listitem').elements().length
+  await page.getByRole('button', { name: 'Show all 8' }).click()
+  await expect.poll(count).toBe(8)
+  await page.getByRole('button', { name: 'Show less' }).click()
+  await expect.poll(count).toBe(5)
+})
