@@ -31,7 +31,7 @@ export type SaveEventBody =
   | { type: 'audio-demoted'; reason: AudioDemotionReason }
   | { type: 'enhance-start' }
   /** Also after `enhance-save-failed`: the page then holds the only copy. */
-  | { type: 'enhance-complete'; transcriptId: string; enhancedMarkdown: string }
+  | { type: 'enhance-complete'; transcriptId: string; enhancedMarkdown: string; templateId?: string | null }
   | ({ type: 'enhance-failed' } & EnhanceFailure)
   | { type: 'enhance-save-failed' }
   /** The last event of every save, whatever its outcome. */

@@ -129,7 +129,7 @@ async function storeNotes({ input, emit }: SaveContext, transcriptId: string, ma
   }
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(transcriptId) })
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
-  emit({ type: 'enhance-complete', transcriptId, enhancedMarkdown: markdown })
+  emit({ type: 'enhance-complete', transcriptId, enhancedMarkdown: markdown, templateId: input.templateId })
   return problem
 }
 

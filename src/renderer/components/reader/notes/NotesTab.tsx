@@ -38,6 +38,7 @@ function Notes({ recording, notes }: { recording: OpenRecording; notes: Recordin
   const [isEditingOwn, setEditingOwn] = useState(savesTo !== null && !hasOwn)
   const [hasEditedOwn, setEditedOwn] = useState(false)
   const view = hasEnhanced ? (picked ?? 'enhanced') : 'own'
+  const canWriteFirst = !hasEnhanced && entry?.notes !== 'writing' && recording.detail.segments.length > 0
   const isStale = hasEnhanced && savesTo && !run && (hasEditedOwn || writeUpIsStale(notes.own, notes.enhanced))
 
   async function write(choice: NotesChoice) {
@@ -84,7 +85,7 @@ function Notes({ recording, notes }: { recording: OpenRecording; notes: Recordin
         />
       )}
       {entry && !hasEnhanced && !run && <NotesStatus entry={entry} />}
-      {savesTo && (view === 'enhanced' || (!hasEnhanced && recording.detail.segments.length > 0)) && (
+      {savesTo && (view === 'enhanced' || canWriteFirst) && (
         <WriteAiNotes recording={recording} notes={notes} onWrite={write} onFilledIn={showWritten} />
       )}
     </div>

@@ -44,7 +44,8 @@ export function useRecordingNotes({ id, stagingId, fallback }: OpenRecording) {
   useSubscription(onSaveEvent, async (event) => {
     const ids: string[] = stagingId ? localIdsOf(stagingId) : [id]
     if (event.type !== 'enhance-complete' || !ids.includes(event.transcriptId)) return
-    if (query.data) changeNotes(id, { enhanced: event.enhancedMarkdown })
+    const { enhancedMarkdown: enhanced, templateId = query.data?.templateId } = event
+    if (query.data) changeNotes(id, { enhanced, templateId })
     else await query.refetch()
   })
   useSubscription(desktop.offline.hub.onAutoEnhanceComplete, ({ ok, clientStagingId }) => {
