@@ -14,7 +14,7 @@ import { textWords } from './words'
 
 export function TranscriptTab({ recording }: { recording: OpenRecording }) {
   const { t } = useT(textWords)
-  const { segments, words, speakers, fullText } = recording.detail
+  const { segments, words, speakers, fullText, status } = recording.detail
   const layout = layOutTranscript({ segments, words })
   const { id, stagingId, savesTo } = recording
   const rename = useCallback<RenameSpeaker>(
@@ -34,8 +34,8 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
         <TranscriptText layout={layout} speakers={speakers} pins={pins} onRename={savesTo ? rename : undefined} />
       </CorrectedRecording>
     ) : (
-      <p dir="auto" className="wrap-anywhere whitespace-pre-line text-read">
-        {fullText || t('readerNoWords')}
+      <p dir={fullText ? 'auto' : undefined} className="wrap-anywhere ms-4.5 whitespace-pre-line text-read">
+        {fullText || t(status === 'failed' ? 'readerNotTranscribed' : 'readerNoWords')}
       </p>
     )
 

@@ -2,7 +2,8 @@ import { defineWords } from '@renderer/lib/i18n/define'
 
 export const textWords = defineWords('desktop', {
   readerTranscript: 'Transcript',
-  readerNoWords: 'This recording has no words yet.',
+  readerNoWords: 'No words were heard in this recording.',
+  readerNotTranscribed: 'This recording could not be transcribed.',
   readerPlayFrom: 'Play from {time}',
   readerRenameSpeaker: 'Rename {name} everywhere',
   readerSpeakerName: 'Name of the speaker',
