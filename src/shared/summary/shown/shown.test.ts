@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { boldRuns, inlineKeepBold, plainInline } from './inline-marks'
 import { localizeActionItemsMarkdown, localizeSentimentMarkdown, sentimentRating } from './localize'
-import { splitSummary } from './split-summary'
+import { splitSummary, withoutTasks } from './split-summary'
 
 test.each([
   ['**Kim** said *yes* to `a_b_c`', 'Kim said yes to a_b_c', '**Kim** said yes to a_b_c'],
@@ -54,6 +54,13 @@ Soon.`
     expect(splitSummary('## Decisions\n- None', fallback).decisions).toEqual([])
     expect(splitSummary(null, fallback).decisions).toEqual(['b'])
   })
+})
+
+test('tasks that are listed elsewhere are left out, with the heading that stood above them alone', () => {
+  const writeUp =
+    '## Railing\n- Larch\n- [ ] Call Kim (Aiko)\n\n## Action items\n- [ ] **Order** signs (Kim, Ben)\n\n## Next\nSoon.'
+  expect(withoutTasks(writeUp, ['Call Kim', 'Order signs'])).toBe('## Railing\n- Larch\n\n## Next\nSoon.')
+  expect(withoutTasks(writeUp, [])).toBe(writeUp)
 })
 
 const SENTIMENT = `## Overall Sentiment

@@ -1,5 +1,6 @@
 /** Takes a stored summary apart into what the page shows in places of its own. */
 import { readHeadingLine } from '../../notes/headings'
+import { actionItemsFromWriteUp } from '../write-up'
 import { inlineKeepBold, plainInline } from './inline-marks'
 
 export interface SummaryParts {
@@ -50,6 +51,19 @@ export function splitSummary(summary: string | null | undefined, fallback?: stri
     .trim()
   if (!hasDecisionSection && fallback) parts.decisions = decisionsFrom(fallback)
   return parts
+}
+
+/** Without the tasks that are listed elsewhere, and without a heading that stood above nothing else. */
+export function withoutTasks(markdown: string, listedActions: readonly string[]): string {
+  const isListed = (line: string) => actionItemsFromWriteUp(line).some(({ action }) => listedActions.includes(action))
+  return splitSections(markdown)
+    .flatMap(({ raw, lines }) => {
+      const others = lines.filter((line) => !isListed(line))
+      const isEmptied = others.length < lines.length && !others.some((line) => line.trim())
+      return isEmptied ? [] : [...(raw === null ? [] : [raw]), ...others]
+    })
+    .join('\n')
+    .trim()
 }
 
 export function opensWithHeading(markdown: string): boolean {

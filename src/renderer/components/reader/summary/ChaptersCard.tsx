@@ -32,8 +32,10 @@ export function ChaptersCard({ recording }: { recording: OpenRecording }) {
   const { detail, duration, stagingId, savesTo } = recording
   const chapters = useMemo(() => chaptersOf(detail, duration), [detail, duration])
   const list = chapters.length > 0 && <ChapterList chapters={chapters} />
+  const hasWords = detail.fullText.trim() !== ''
+  if (!list && !hasWords) return null
   if (stagingId) return <LocalChapters stagingId={stagingId} chapters={chapters} list={list} />
-  if (!list && (savesTo === null || !detail.fullText.trim())) return null
+  if (!list && savesTo === null) return null
   return (
     <Card chapters={chapters} menu={list && savesTo && <CloudMenu recording={recording} />}>
       {list || <GenerateButton recording={recording} />}

@@ -25,6 +25,9 @@ interface MissingSummaryProps {
 }
 
 export function MissingSummary({ recording, data }: MissingSummaryProps) {
+  const { t } = useT(summaryWords)
+  const isComing = data.entry !== null || data.finishing || recording.detail.speakersPending === true
+  if (!data.hasTranscript && !isComing) return <Notice text={t('readerSummaryNoWords')} />
   if (recording.stagingId) return <MissingLocalSummary stagingId={recording.stagingId} data={data} />
   return <MissingCloudSummary recording={recording} data={data} />
 }

@@ -11,6 +11,7 @@ import type { StagingId } from '@shared/ids'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { saysNoActionItems } from '@shared/summary/action-items'
 import { localizeActionItemsMarkdown } from '@shared/summary/shown/localize'
+import { withoutTasks } from '@shared/summary/shown/split-summary'
 import { summaryStyleOf } from '@shared/summary/styles'
 import { useQuery } from '@tanstack/react-query'
 import { RotateCw, Sparkles } from 'lucide-react'
@@ -43,11 +44,12 @@ export function SummaryTab({ recording }: { recording: OpenRecording }) {
   // What the model wrote is shown as it is when no items could be read from it.
   const itemsText = localizeActionItemsMarkdown(enrichment?.actionItemsMarkdown ?? '', locale)
   const hasItems = detail.actionItems.length > 0
+  const actions = detail.actionItems.map(({ action }) => action)
   return (
     <div className="flex flex-col gap-7">
       {stagingId && <LocalSummaryNotices stagingId={stagingId} data={data} usage={enrichment?.contextUsage} />}
       <ReaderSummary
-        markdown={detail.summaryMarkdown ?? ''}
+        markdown={withoutTasks(detail.summaryMarkdown ?? '', actions)}
         oneLiner={detail.oneLinerSummary}
         sentimentMarkdown={detail.sentimentMarkdown}
         topics={topics}

@@ -17,6 +17,7 @@ const KEY_OF_REASON: Record<string, Key> = {
   no_local_model_ready: 'txSummaryErrModelNotReady',
   model_not_ready: 'txSummaryErrModelNotReady',
   unknown_error: 'txSummaryErrUnknown',
+  empty_transcript: 'readerSummaryNoWords',
 }
 
 /** In the person's words. A reason that we don't know is shown as it is, so that support can search for it. */

@@ -50,6 +50,7 @@ interface MissingSummary {
   modelReady?: boolean
   error?: string
   duration?: number
+  fullText?: string
 }
 
 function waiting() {
@@ -68,12 +69,13 @@ describe('the place of a summary that is missing', () => {
     [{ error: 'empty_output' }, /was not written. What came back.*Write the summary.*cloud AI instead/],
     [{ error: 'GGML_ASSERT(n > 0)' }, /was not written. GGML_ASSERT/],
     [{ duration: 20 }, /Too short to summarize.*Write the summary anyway/],
+    [{ fullText: '' }, /^No words were heard in this recording, so there is nothing to summarize.$/],
   ])(
     'of a local recording with %j says %s',
-    async ({ isEnriching = false, modelReady = true, error, duration = 600 }, expected) => {
+    async ({ isEnriching = false, modelReady = true, error, duration = 600, fullText = WORDS.fullText }, expected) => {
       if (error) useOfflineEnrichStore.getState().markComplete(STAGING_ID, { ok: false, error })
       fakeDesktop.handle(offlineChapters.status, () => ({ finishing: false, modelReady }))
-      const recording = openRecording({ ...WORDS, duration, local: local(isEnriching) })
+      const recording = openRecording({ fullText, duration, local: local(isEnriching) })
       const { container } = render(inReader(<SummaryTab recording={recording} />))
       await expect.element(container).toHaveTextContent(expected)
     },

@@ -51,6 +51,7 @@ export const summaryWords = defineWords('desktop', {
   readerSummarySkipped: 'You skipped the summary for this recording.',
   readerSummaryOff: 'The summary after a meeting is switched off in your settings.',
   readerSummaryNone: 'This recording has no summary yet.',
+  readerSummaryNoWords: 'No words were heard in this recording, so there is nothing to summarize.',
 
   localSummaryRewriteFailed:
     'The new summary could not be written on this computer. The summary below has not changed.',
