@@ -26,15 +26,18 @@ export interface SpeakerSample {
 
 /** Who talked most comes first. */
 export function whoSpoke({ segments, speakers }: Pick<TranscriptDetail, 'segments' | 'speakers'>): ReaderSpeaker[] {
+  const secondsOf = new Map<string, Seconds>()
+  for (const { speaker, start, end } of segments) {
+    if (speaker) secondsOf.set(speaker, (secondsOf.get(speaker) ?? 0) + Math.max(0, end - start) / SECOND)
+  }
   const rows = new Map<string, ReaderSpeaker>()
-  for (const { speaker: label, start, end } of segments) {
-    if (!label || !isVoice(label)) continue
+  for (const [label, seconds] of secondsOf) {
+    if (!isVoice(label)) continue
     const name = getSpeakerName(label, speakers)
     const key = name ? `name ${personNameKey(name)}` : speakerNameKey(label)
     const title = getSpeakerDisplayName(label, speakers)
     const row = rows.get(key) ?? { label, name, title, part: null, seconds: 0, share: 0 }
-    rows.set(key, row)
-    row.seconds += Math.max(0, end - start) / SECOND
+    rows.set(key, { ...row, seconds: row.seconds + seconds })
   }
   const found = [...rows.values()].sort((a, b) => b.seconds - a.seconds)
   const total = found.reduce((sum, { seconds }) => sum + seconds, 0)
