@@ -33,9 +33,12 @@ function refreshLibrary(): void {
   void queryClient.invalidateQueries({ queryKey: queryKeys.userStats })
 }
 
+/** With the address of the sound, which is another one after a trim. */
 function refreshDetails(isChanged: (id: string) => boolean): void {
-  void queryClient.invalidateQueries({
-    queryKey: queryKeys.transcriptDetails,
-    predicate: ({ queryKey: [, id] }) => typeof id === 'string' && isChanged(id),
-  })
+  for (const queryKey of [queryKeys.transcriptDetails, queryKeys.allLocalMedia]) {
+    void queryClient.invalidateQueries({
+      queryKey,
+      predicate: ({ queryKey: [, id] }) => typeof id === 'string' && isChanged(id),
+    })
+  }
 }

@@ -27,8 +27,9 @@ export interface Playback {
 /** The address that the player plays, and the way back to sound when one fails. */
 export function usePlayback(recording: OpenRecording): Playback {
   const { id, stagingId, kept, detail } = recording
-  const { local, cloud, isLoading, renewCloud } = useRecordingMedia(recording)
-  const [localUnreadable, setLocalUnreadable] = useState(false)
+  const { local, cloud, isLoading, hasFailed, renewCloud } = useRecordingMedia(recording)
+  /** The address of a local copy that failed to play. A trim or its undo gives the copy another one. */
+  const [failedLocalUrl, setFailedLocalUrl] = useState<string | null>(null)
   /** Takes the place of the address that the cloud's record named first. */
   const [cloudSource, setCloudSource] = useState<string | null>(null)
   const [recovery, setRecovery] = useState<'none' | 'running' | 'failed'>('none')
@@ -45,6 +46,7 @@ export function usePlayback(recording: OpenRecording): Playback {
   const audioUrl = useFirstOfObject(cloud?.audioDownloadUrl ?? null)
   const cloudIsVideo = hasCloudVideo(cloud)
   const localCopy = local || null
+  const localUnreadable = localCopy !== null && localCopy.url === failedLocalUrl
   const source = pickPlayerSource({
     localUrl: localCopy?.url ?? null,
     localUnreadable,
@@ -71,10 +73,9 @@ export function usePlayback(recording: OpenRecording): Playback {
     const errorCode = media.error?.code ?? null
     const errorMessage = media.error?.message ?? null
     if (isLocal) {
-      if (localUnreadable) return
       const data = { transcriptId: id, errorCode, errorMessage, hasCloudFallback: mediaUrl !== null }
       offlineAudioBreadcrumb('offline_audio_local_unreadable', data, 'warning')
-      setLocalUnreadable(true)
+      setFailedLocalUrl(source)
     } else if (source && !isVideo) {
       const { networkState, readyState } = media
       console.error('[TranscriptDetail] Cloud audio playback error:', {
@@ -127,7 +128,7 @@ export function usePlayback(recording: OpenRecording): Playback {
     if (recovery === 'failed') return 'failed'
     if (source) return 'ready'
     if (isLoading) return 'loading'
-    return localUnreadable ? 'failed' : 'silent'
+    return localUnreadable || hasFailed ? 'failed' : 'silent'
   }
 }
 

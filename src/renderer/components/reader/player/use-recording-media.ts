@@ -19,6 +19,8 @@ export interface RecordingMedia {
   local: LocalCopy | false | null
   cloud: Media | null
   isLoading: boolean
+  /** The cloud's record could not be read, so there may well be sound. */
+  hasFailed: boolean
   /** Reads the cloud's record again: its addresses expire. */
   renewCloud(): Promise<Media | null>
 }
@@ -40,6 +42,7 @@ export function useRecordingMedia({ id, stagingId, detail: { mediaId } }: OpenRe
     local: local.data ?? null,
     cloud: cloud.data ?? null,
     isLoading: local.isLoading || cloud.isLoading,
+    hasFailed: cloud.isError,
     renewCloud: async () => (await cloud.refetch()).data ?? null,
   }
 }
