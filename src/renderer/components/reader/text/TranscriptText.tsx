@@ -93,7 +93,10 @@ const TranscriptPart = memo(function TranscriptPart({
   const { onRename, onChooseRenamed } = rename
   const stopRenaming = useCallback(() => onChooseRenamed(null), [onChooseRenamed])
   return (
-    <div data-reader-part style={{ containIntrinsicBlockSize: `auto ${guessHeight(paragraphs)}px` }}>
+    <div
+      data-reader-part={paragraphs[0]?.lines[0]?.index}
+      style={{ containIntrinsicBlockSize: `auto ${guessHeight(paragraphs)}px` }}
+    >
       {paragraphs.map((paragraph, at) => (
         <SpokenParagraph
           // biome-ignore lint/suspicious/noArrayIndexKey: the same

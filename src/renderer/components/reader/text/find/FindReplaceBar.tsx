@@ -43,6 +43,10 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
   const matches = useMemo(() => findInLines(layout, find), [layout, find])
   const current = Math.min(position, matches.length - 1)
   const inSummary = canCorrect ? countMatchesIn(summaryText, find) : 0
+  const countOfService = useMemo(
+    () => (canCorrect ? countTranscriptMatches(texts, find) : 0),
+    [canCorrect, texts, find],
+  )
   useMatchHighlights(layout, matches, matches[current])
 
   const step = (by: number) => matches.length > 0 && setPosition((current + by + matches.length) % matches.length)
@@ -66,7 +70,7 @@ export function FindReplaceBar({ recording, canCorrect, texts, summaryText, onAp
   }
 
   // One match can only be named where page and service count alike.
-  const canReplaceOne = matches.length > 0 && matches.length === countTranscriptMatches(texts, find)
+  const canReplaceOne = matches.length > 0 && matches.length === countOfService
   const count = { position: current + 1, count: matches.length }
   return (
     <search
