@@ -29,9 +29,12 @@ export function SpokenRow({ start, isFirst, speaker, children }: SpokenRowProps)
       >
         {time}
       </button>
-      <div className="wrap-anywhere min-w-0">
-        {speaker}
-        <p dir="auto" className="text-pretty text-read">
+      {/* The name stands where its words begin. Its own `dir` keeps it from deciding where that is. */}
+      <div dir="auto" className="wrap-anywhere min-w-0">
+        <div dir="auto" className="w-fit max-w-full">
+          {speaker}
+        </div>
+        <p className="text-pretty text-read">
           {children}
         </p>
       </div>
