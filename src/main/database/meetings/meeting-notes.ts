@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { NotesRow } from '@bridge/namespaces/notes'
 import type { StagingId, UserId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
-import { insertRow, replacing, updateRows } from '../rows'
+import { insertRow, pickColumns, replacing, updateRows } from '../rows'
 import { type Db, execute, selectRow, selectValues, transaction } from '../statements'
 import {
   ensureMeetingSessionExists,
@@ -60,12 +60,8 @@ export function listNotesOfRecording(db: Db, userId: UserId, stagingId: StagingI
 }
 
 /** For a change that the person did not type, so it is no new version. */
-export function changeNotesTexts(
-  db: Db,
-  meetingId: string,
-  { raw_content, enhanced_content, line_times_json }: Partial<NotesRow>,
-): void {
-  const changes = { raw_content, enhanced_content, line_times_json }
+export function changeNotesTexts(db: Db, meetingId: string, texts: Partial<NotesRow>): void {
+  const changes = pickColumns(texts, ['raw_content', 'enhanced_content', 'line_times_json', 'template_id'])
   updateRows(db, 'meeting_notes', changes, 'meeting_session_id = ?', meetingId)
 }
 

@@ -9,10 +9,12 @@ import {
   replaceLocalTranslationRows,
   type TranslationRow,
 } from '@main/database/local/translations'
+import { changeNotesTexts, getMeetingNotes } from '@main/database/meetings/meeting-notes'
 import type { Db } from '@main/database/statements'
 import { setTranslatedTo } from '@main/database/sync/pending-sync'
 import type { StagingId, UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
+import { localStagingIdOf } from '@shared/recordings/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { parseJsonAs } from '@shared/schemas'
 import * as z from 'zod'
@@ -47,6 +49,10 @@ const redoBackup = z.looseObject({
   savedAt: z.number(),
   fields: z.record(z.string(), z.unknown()),
   absent: z.array(z.string()),
+  /** The AI notes, which a summary that is written from notes replaces too. */
+  notes: z
+    .object({ version: z.number(), enhanced_content: z.string().nullable(), template_id: z.string().nullable() })
+    .nullish(),
   /** Rows in the database: with a summary its own and the chapters, with a transcript its translations. */
   enrichment: row.optional(),
   chapters: row.optional(),
@@ -102,6 +108,7 @@ export async function writeRedoBackup(
     ...(kind === 'summary' && {
       enrichment: getLocalEnrichmentRow(db, clientStagingId),
       chapters: getLocalChaptersRow(db, clientStagingId),
+      notes: describeNotes(db, clientStagingId),
     }),
     ...(kind === 'transcript' && {
       translations: listLocalTranslationRawRows(db, userId, clientStagingId),
@@ -121,8 +128,9 @@ export async function restoreRedoBackup(db: Db, row: OfflineSyncRow): Promise<Re
   const { client_staging_id: id, user_id: userId } = row
   const backup = await readRedoBackup(id)
   if (!backup) return null
-  const { kind, fields, absent, enrichment, chapters, translations } = backup
+  const { kind, fields, absent, enrichment, chapters, translations, notes } = backup
   const known = REDO_FIELDS[kind].filter((name) => name in fields || absent.includes(name))
+  if (notes) restoreNotes(db, id, notes)
   await changeStagingFile(row.staging_json_path, id, (file) => ({
     ...file,
     ...Object.fromEntries(known.map((name) => [name, fields[name]])),
@@ -135,4 +143,17 @@ export async function restoreRedoBackup(db: Db, row: OfflineSyncRow): Promise<Re
   }
   await rm(getStagingPath(id, '.undo'), { force: true })
   return kind
+}
+
+function describeNotes(db: Db, id: StagingId): RedoBackup['notes'] {
+  const notes = getMeetingNotes(db, localStagingIdOf(id))
+  if (!notes) return null
+  const { version, enhanced_content, template_id } = notes
+  return { version, enhanced_content, template_id }
+}
+
+/** Storing the new summary made one version. Another one is the person's, who has written on since. */
+function restoreNotes(db: Db, id: StagingId, { version, ...notes }: NonNullable<RedoBackup['notes']>): void {
+  const key = localStagingIdOf(id)
+  if ((getMeetingNotes(db, key)?.version ?? 0) <= version + 1) changeNotesTexts(db, key, notes)
 }

@@ -2,10 +2,13 @@ import { copyFileSync, readFileSync, rmSync } from 'node:fs'
 import { offlineRedo, type RedoEvent } from '@bridge/namespaces/offline/redo'
 import { getLocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { listLocalTranslations, upsertLocalTranslation } from '@main/database/local/translations'
+import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { upsertModelState } from '@main/database/models/model-states'
 import { execute } from '@main/database/statements'
+import { storeSummaryChoice } from '@main/offline/enrich/notes/inputs'
 import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
 import { asStagingId } from '@shared/ids'
+import { localStagingIdOf } from '@shared/recordings/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import type { SpeakerNames } from '@shared/speakers/names'
 import { ADA } from '@test/fixtures/database'
@@ -139,13 +142,26 @@ test('the summary before the last one can be brought back, also of a recording i
   const { redo, db, read } = setUpMeeting({ speech: testModels.whisperNotes })
   saveLocalEnrichment(db, { stagingId: ID, summaryMarkdown: 'Good.', generatedAt: 1 })
   const before = getLocalEnrichment(db, ID)
+  const key = localStagingIdOf(ID)
+  const notes = () => getMeetingNotes(db, key)?.enhanced_content
+  saveMeetingNotes(db, key, { rawContent: 'Larch', enhancedContent: 'Larch, said Anna' })
   execute(db, "UPDATE offline_pending_sync SET state = 'synced', server_transcript_id = 't'")
   expect(await redo.prepareSummary(ID)).toEqual({ ok: true })
   await keepReplacedSummary(db, ADA, read())
   saveLocalEnrichment(db, { stagingId: ID, summaryMarkdown: 'Worse.' })
+  const writeUp = { fromNotes: true, writeUp: 'Larch, says a worse text', templateId: null }
+  storeSummaryChoice(db, ID, writeUp)
+  expect(notes()).toContain('worse')
   expect(await redo.status(ID)).toMatchObject({ undo: { kind: 'summary' }, inCloud: true })
   expect(await redo.undo(ID)).toEqual({ ok: true, kind: 'summary' })
   expect(getLocalEnrichment(db, ID)).toEqual(before)
+  expect(notes()).toBe('Larch, said Anna')
+
+  await keepReplacedSummary(db, ADA, read())
+  storeSummaryChoice(db, ID, writeUp)
+  saveMeetingNotes(db, key, { rawContent: 'Larch', enhancedContent: 'Edited since' })
+  await redo.undo(ID)
+  expect(notes()).toBe('Edited since')
 })
 
 test.each([

@@ -73,9 +73,11 @@ export async function undoTrim(db: Db, row: OfflineSyncRow, record: TrimRecord):
         const earlier = record.notes.find((each) => each.meeting_session_id === meeting_session_id)
         return { meeting_session_id, ...untrimNotes(notes, earlier, kept) }
       }),
-      // A summary that was redone since can still be brought back. The chapters beside it have the times of the trim.
+      // A summary that was redone since can still be brought back. The chapters and notes beside it have the times of the trim.
       redoBackup:
-        laterRedo?.kind === 'summary' ? JSON.stringify({ ...laterRedo, chapters: undefined }) : record.redoBackup,
+        laterRedo?.kind === 'summary'
+          ? JSON.stringify({ ...laterRedo, chapters: undefined, notes: undefined })
+          : record.redoBackup,
     }
     await writeJournal(id, target)
     return null
@@ -122,7 +124,11 @@ async function trimRedoBackup(file: StagingTranscript, kept: TimeSpan): Promise<
   const fields = Object.fromEntries(Object.entries(trimmed).filter(([name]) => names.includes(name)))
   const chapters = backup.chapters && trimChaptersRow(backup.chapters, kept)
   const translations = backup.translations?.map((row) => trimTranslationRow(row, saved, kept))
-  const trimmedBackup: RedoBackup = { ...backup, fields, ...(chapters && { chapters }), translations }
+  const notes = backup.notes && {
+    ...backup.notes,
+    enhanced_content: trimNotes({ raw_content: '', line_times_json: null, ...backup.notes }, kept).enhanced_content,
+  }
+  const trimmedBackup: RedoBackup = { ...backup, fields, ...(chapters && { chapters }), translations, notes }
   await writeFileBesideTranscript(getStagingPath(clientStagingId, '.undo'), JSON.stringify(trimmedBackup))
 }
 
