@@ -12,17 +12,19 @@ export interface TextBlock {
   start: number
   text: string
   heading: boolean
+  /** In a list or a quote. */
+  isNested: boolean
 }
 
 const texts = new WeakMap<Node, string>()
 
 export function textBlocksOf(doc: Node): TextBlock[] {
   const blocks: TextBlock[] = []
-  doc.descendants((node, position) => {
+  doc.descendants((node, position, parent) => {
     if (!node.isTextblock) return true
     const text = texts.get(node) ?? node.textBetween(0, node.content.size, '', '\n')
     texts.set(node, text)
-    blocks.push({ start: position + 1, text, heading: node.type.name === 'heading' })
+    blocks.push({ start: position + 1, text, heading: node.type.name === 'heading', isNested: parent !== doc })
     return false
   })
   return blocks

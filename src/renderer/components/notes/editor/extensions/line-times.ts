@@ -8,7 +8,7 @@ import {
 import type { Milliseconds } from '@shared/time/durations'
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { editedLine, textBlocksOf } from '../text-blocks'
 
@@ -21,7 +21,14 @@ interface LineTimesState {
   entries: NoteLineTime[]
   /** Lines that were cut, deleted or undone, the newest last: they get their time back when they return. */
   removed: NoteLineTime[]
-  decorations: DecorationSet
+  labels: LineLabels
+}
+
+interface LineLabels {
+  /** On the blocks of the document itself, which are most of them. */
+  outer: DecorationSet
+  /** On the lines inside lists and quotes. */
+  inner: DecorationSet
 }
 
 const REMOVED_LINES_KEPT = 1000
@@ -37,18 +44,18 @@ export const NoteLineTimes = Extension.create<{ getNowMs: () => Milliseconds | n
     return [
       new Plugin<LineTimesState>({
         key: noteLineTimesKey,
-        props: { decorations: (state) => noteLineTimesKey.getState(state)?.decorations },
+        props: { decorations: (state) => noteLineTimesKey.getState(state)?.labels.outer },
         state: {
           init: (_config, { doc }) => ({
             entries: textBlocksOf(doc).map(({ text, heading }) => ({ text, heading, t: null })),
             removed: [],
-            decorations: DecorationSet.empty,
+            labels: { outer: DecorationSet.empty, inner: DecorationSet.empty },
           }),
           apply(tr, before) {
             const meta: NoteLineTimesMeta | undefined = tr.getMeta(noteLineTimesKey)
             if (meta) {
               const entries = applyStoredNoteLineTimes(before.entries, meta.stored)
-              return { ...before, entries, decorations: buildDecorations(tr.doc, entries) }
+              return { ...before, entries, labels: buildDecorations(tr.doc, entries) }
             }
             if (!tr.docChanged) return before
 
@@ -60,11 +67,12 @@ export const NoteLineTimes = Extension.create<{ getNowMs: () => Milliseconds | n
             return {
               entries,
               removed: rememberRemoved(before, entries),
-              decorations: keepsLabels ? before.decorations.map(tr.mapping, tr.doc) : buildDecorations(tr.doc, entries),
+              labels: keepsLabels ? moveLabels(before.labels, tr) : buildDecorations(tr.doc, entries),
             }
           },
         },
       }),
+      new Plugin({ props: { decorations: (state) => noteLineTimesKey.getState(state)?.labels.inner } }),
     ]
   },
 })
@@ -85,15 +93,31 @@ function forgetTypingPrefixes(gone: NoteLineTime[], changed: NoteLineTime[]): No
  * The style sheet draws each label from its line's attribute. An element inside the line would appear at the line's
  * first key, and so break off a word that an input method is composing.
  */
-export function buildDecorations(doc: Node, entries: NoteLineTime[]): DecorationSet {
-  const labels = textBlocksOf(doc).flatMap(({ start, text }, index) => {
+export function buildDecorations(doc: Node, entries: NoteLineTime[]): LineLabels {
+  const outer: Decoration[] = []
+  const inner: Decoration[] = []
+  textBlocksOf(doc).forEach(({ start, text, isNested }, index) => {
     const time = entries[index]?.t ?? null
-    if (time === null) return []
-    return Decoration.node(start - 1, start + text.length + 1, {
+    if (time === null) return
+    const label = Decoration.node(start - 1, start + text.length + 1, {
       class: 'note-line-time',
       'data-note-line-time': String(time),
       'data-label': formatNoteLineTime(time),
     })
+    ;(isNested ? inner : outer).push(label)
   })
-  return DecorationSet.create(doc, labels)
+  return { outer: onWholeBlocks(DecorationSet.create(doc, outer)), inner: DecorationSet.create(doc, inner) }
+}
+
+function moveLabels({ outer, inner }: LineLabels, { mapping, doc }: Transaction): LineLabels {
+  return { outer: onWholeBlocks(outer.map(mapping, doc)), inner: inner.map(mapping, doc) }
+}
+
+/**
+ * At every key ProseMirror asks each set for its share inside every block, and a set then looks at all its labels: with
+ * 500 lines, 250,000 times. Labels of whole blocks have none.
+ */
+function onWholeBlocks(labels: DecorationSet): DecorationSet {
+  if (labels !== DecorationSet.empty) labels.forChild = () => DecorationSet.empty
+  return labels
 }
