@@ -27,6 +27,14 @@ export function parseSseBlocks(buffer: string): { events: StreamEvent[]; rest: s
   return { events: blocks.map(parseBlock).filter(({ data }) => data), rest }
 }
 
+/** The same for a stream in which each event is one line of data, whether or not an empty line follows. */
+export function parseSseLines(buffer: string): { events: StreamEvent[]; rest: string } {
+  const lines = buffer.split('\n')
+  const rest = lines.pop() ?? ''
+  const data = lines.map((line) => line.trim()).filter((line) => line.startsWith('data: '))
+  return { events: data.map((line) => ({ event: 'message', data: line.slice('data: '.length) })), rest }
+}
+
 function parseBlock(block: string): StreamEvent {
   const parsed = { event: 'message', data: '' }
   for (const line of block.split('\n')) {

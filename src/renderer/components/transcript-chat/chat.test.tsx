@@ -23,7 +23,7 @@ const ASK = 'POST /ai-chat/sessions/c1/messages/stream'
 const chat = page.getByRole('region', { name: 'Questions and answers' })
 const field = page.getByRole('textbox', { name: 'Your question' })
 const ask = (question: string) => userEvent.type(field, `${question}{Enter}`)
-const events = (...sent: ChatStreamEvent[]) => sent.map((event) => `data: ${JSON.stringify(event)}\n\n`).join('')
+const events = (...sent: ChatStreamEvent[]) => sent.map((event) => `data: ${JSON.stringify(event)}\n`).join('')
 const content = (text: string): ChatStreamEvent => ({ type: 'content', content: text })
 
 let kept: LocalChatMessageRow[]
@@ -86,7 +86,10 @@ test('a cloud answer arrives letter by letter, is kept by the service, and its c
     json({ session: { id: 'c1' }, messages: [asked, { ...answer, usage }] }),
   )
   const done = { type: 'done', assistantMessage: answer, userMessage: { id: 'q' } } as const
-  cloud.answer(ASK, eventStream(`: waiting\n\n${events(content('Día '), content('tras día [1]'), done)}`))
+  cloud.answer(
+    ASK,
+    eventStream(`: waiting\n\ndata: {"type":"later"}\n${events(content('Día '), content('tras día [1]'), done)}`),
+  )
   // After the route that is longer, which also begins so.
   cloud.answer(CREATE, json({ chatSessionId: 'c1' }))
   const reader = fakeReaderPage()

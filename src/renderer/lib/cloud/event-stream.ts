@@ -9,6 +9,7 @@ export const STREAM_SILENCE_LIMIT_MS = MINUTE
 export interface StreamOptions {
   signal?: AbortSignal
   silenceLimitMs?: number
+  parse?: typeof parseSseBlocks
 }
 
 export interface StreamedText {
@@ -23,7 +24,7 @@ export interface StreamedText {
 export async function* postForEvents(
   endpoint: string,
   body: object,
-  { signal, silenceLimitMs = STREAM_SILENCE_LIMIT_MS }: StreamOptions = {},
+  { signal, silenceLimitMs = STREAM_SILENCE_LIMIT_MS, parse = parseSseBlocks }: StreamOptions = {},
 ): AsyncGenerator<StreamEvent> {
   const connection = new AbortController()
   const ended = signal ? AbortSignal.any([signal, connection.signal]) : connection.signal
@@ -36,7 +37,7 @@ export async function* postForEvents(
     for await (const text of readText(reply)) {
       clearTimeout(timer)
       timer = setTimeout(giveUp, silenceLimitMs)
-      const { events, rest } = parseSseBlocks(unfinished + text)
+      const { events, rest } = parse(unfinished + text)
       unfinished = rest
       for (const event of events) {
         ended.throwIfAborted()

@@ -8,6 +8,7 @@ import type {
   NewChatSession,
   RecordingChat,
 } from '@shared/cloud/ai-chat'
+import { parseSseLines } from '@shared/cloud/event-stream'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 import { isRecord, parseJson } from '@shared/json'
 
@@ -31,6 +32,8 @@ export async function deleteCloudChatSession(id: string): Promise<void> {
   await fetchWithAuth(apiPath`/ai-chat/sessions/${id}`, { method: 'DELETE' })
 }
 
+const EVENT_TYPES: readonly unknown[] = ['content', 'done', 'error'] satisfies ChatStreamEvent['type'][]
+
 /** Throws as `postForEvents` does. What is no event of a chat is skipped. */
 export async function* sendAIChatMessageStreaming(
   sessionId: string,
@@ -38,9 +41,9 @@ export async function* sendAIChatMessageStreaming(
   signal?: AbortSignal,
 ): AsyncGenerator<ChatStreamEvent> {
   const endpoint = apiPath`/ai-chat/sessions/${sessionId}/messages/stream`
-  for await (const { data } of postForEvents(endpoint, { content }, { signal })) {
+  for await (const { data } of postForEvents(endpoint, { content }, { signal, parse: parseSseLines })) {
     const event = parseJson(data)
-    if (isRecord(event) && typeof event.type === 'string') yield event as unknown as ChatStreamEvent
-    else console.warn('[AI Chat stream] unparseable event:', data.slice(0, 200))
+    if (!isRecord(event)) console.warn('[AI Chat stream] unparseable event:', data.slice(0, 200))
+    else if (EVENT_TYPES.includes(event.type)) yield event as unknown as ChatStreamEvent
   }
 }
