@@ -34,9 +34,7 @@ export function SpokenRow({ start, isFirst, speaker, children }: SpokenRowProps)
         <div dir="auto" className="w-fit max-w-full">
           {speaker}
         </div>
-        <p className="text-pretty text-read">
-          {children}
-        </p>
+        <p className="text-pretty text-read">{children}</p>
       </div>
     </section>
   )
