@@ -11,6 +11,7 @@ const ANSWER = `## Plan
 | --- | :-: |
 | Design | Alice |
 | Fast, reliable | user_id |
+| 2 * 3 * 4 | *now* |
 
 ### References
 
@@ -20,7 +21,7 @@ const ANSWER = `## Plan
 test('a clean copy has no marks and no references to moments, and tables as lines', () => {
   const clean = getTextForCopyMode(ANSWER, 'clean')
   expect(clean).toContain('Plan\n\nDesign is done, see the plan and 1.')
-  expect(clean).toContain('Task, Owner\nDesign, Alice\n"Fast, reliable", user_id')
+  expect(clean).toContain('Task, Owner\nDesign, Alice\n"Fast, reliable", user_id\n2 * 3 * 4, now')
   expect(stripInlineCitations(ANSWER)).toContain('**Design** is done, see [the plan]')
   expect(convertTablesToCSV('no | table')).toBe('no | table')
 })

@@ -41,7 +41,7 @@ export function stripMarkdown(text: string): string {
     .replace(/^[^\S\n]*(?:[*-]|\d+\.)[^\S\n]+(.+)$/gm, '$1\n')
     .replace(/^#{1,6}[^\S\n]+(.+)$/gm, '$1\n\n')
     .replace(/\*\*([^*]+)\*\*/g, '$1')
-    .replace(/\*([^*\n]+)\*/g, '$1')
+    .replace(/(?<!\w)\*(?=\S)([^*\n]+)(?<=\S)\*(?!\w)/g, '$1')
     .replace(/(?<!\w)__([^_]+)__(?!\w)/g, '$1')
     .replace(/(?<!\w)_([^_\n]+)_(?!\w)/g, '$1')
     .replace(/```\w*\n?([\s\S]*?)```/g, (_fence, code: string) => code.trim())
