@@ -37,7 +37,7 @@ export function MediaElement({ recordingId, playback }: { recordingId: string; p
     // Before there is a source, the page may have asked for another place already.
     if (media.currentTime === 0) media.currentTime = last.current.time
     if (last.current.isPlaying) void media.play().catch(() => {})
-  }, [clock, source])
+  }, [clock, source, isVideo])
 
   function follow({ currentTarget: media }: MediaEvent) {
     // A failed or replaced source counts as paused at 0.

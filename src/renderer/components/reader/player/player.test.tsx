@@ -150,6 +150,16 @@ test('a local copy that fails gives way to the cloud’s sound, where the person
   expect(cloud.requestsOf('POST')).toEqual([])
 })
 
+test('a picture of the cloud that cannot be shown leaves the sound', async () => {
+  await storeSession()
+  const originalVideoUrl = URL.createObjectURL(new Blob(['no video']))
+  const media = { id: 'm1', status: 'completed', originalVideoUrl, audioDownloadUrl: silence(60) }
+  fakeCloud().answer('GET /media/m1', json(media))
+  fakeDesktop.handle(transcript.hasLocalAudio, () => ({ ok: true as const, hasLocal: false }))
+  render(inReader(<Player recording={openRecording({ id: 't1', mediaId: 'm1' })} />))
+  await expect.element(page.getByRole('slider')).toHaveAttribute('aria-valuetext', '0:00 of 1:00')
+})
+
 test('a recording here whose file is damaged says so, asks nobody else, and plays once the file has changed', async () => {
   await storeSession()
   const cloud = fakeCloud()

@@ -32,6 +32,7 @@ export function usePlayback(recording: OpenRecording): Playback {
   const [failedLocalUrl, setFailedLocalUrl] = useState<string | null>(null)
   /** Takes the place of the address that the cloud's record named first. */
   const [cloudSource, setCloudSource] = useState<string | null>(null)
+  const [hasPictureFailed, setPictureFailed] = useState(false)
   const [recovery, setRecovery] = useState<'none' | 'running' | 'failed'>('none')
   const wasRenewed = useRef(false)
   const [signal] = useState({ cancelled: false })
@@ -44,7 +45,7 @@ export function usePlayback(recording: OpenRecording): Playback {
 
   const mediaUrl = useFirstOfObject(cloud?.originalVideoUrl ?? cloud?.downloadUrl ?? null)
   const audioUrl = useFirstOfObject(cloud?.audioDownloadUrl ?? null)
-  const cloudIsVideo = hasCloudVideo(cloud)
+  const cloudIsVideo = hasCloudVideo(cloud) && !hasPictureFailed
   const localCopy = local || null
   const localUnreadable = localCopy !== null && localCopy.url === failedLocalUrl
   const source = pickPlayerSource({
@@ -76,7 +77,9 @@ export function usePlayback(recording: OpenRecording): Playback {
       const data = { transcriptId: id, errorCode, errorMessage, hasCloudFallback: mediaUrl !== null }
       offlineAudioBreadcrumb('offline_audio_local_unreadable', data, 'warning')
       setFailedLocalUrl(source)
-    } else if (source && !isVideo) {
+    } else if (source && isVideo) {
+      void recoverPicture(source)
+    } else if (source) {
       const { networkState, readyState } = media
       console.error('[TranscriptDetail] Cloud audio playback error:', {
         errorCode,
@@ -88,15 +91,28 @@ export function usePlayback(recording: OpenRecording): Playback {
     }
   }
 
+  /** Addresses expire. True when a new one was found, which now plays. */
+  async function renewAddress(failedSrc: string, addressIn: (media: Media) => string | undefined) {
+    const media = wasRenewed.current ? null : await renewCloud().catch(() => null)
+    const renewed = media && addressIn(media)
+    if (signal.cancelled || !renewed || renewed === failedSrc) return false
+    wasRenewed.current = true
+    setCloudSource(renewed)
+    return true
+  }
+
+  /** A picture that cannot be shown leaves the sound. */
+  async function recoverPicture(failedSrc: string) {
+    if (await renewAddress(failedSrc, (media) => media.originalVideoUrl ?? media.downloadUrl)) return
+    setCloudSource(null)
+    setPictureFailed(true)
+  }
+
   async function recover(failedSrc: string, errorCode: number | undefined) {
     setRecovery('running')
-    const renewed = wasRenewed.current ? null : addressIn(await renewCloud().catch(() => null))
+    const isRenewed = await renewAddress(failedSrc, (media) => media.audioDownloadUrl ?? media.downloadUrl)
     if (signal.cancelled) return
-    if (renewed && renewed !== failedSrc) {
-      wasRenewed.current = true
-      setCloudSource(renewed)
-      return setRecovery('none')
-    }
+    if (isRenewed) return setRecovery('none')
     // Nothing but a read may name a recording that the person keeps private.
     if (kept === 'local') return setRecovery('failed')
     const result = await runPrepareAudioCycle({
@@ -130,10 +146,6 @@ export function usePlayback(recording: OpenRecording): Playback {
     if (isLoading) return 'loading'
     return localUnreadable || hasFailed ? 'failed' : 'silent'
   }
-}
-
-function addressIn(media: Media | null): string | null {
-  return media?.audioDownloadUrl ?? media?.downloadUrl ?? null
 }
 
 /** Every read of the cloud's record signs its addresses anew, and a player that gets another one starts over. */
