@@ -34,7 +34,9 @@ export function mediaRoutes(storage: ObjectStorage) {
         deleted_at: media.deletedAt,
         downloadUrl,
         audioDownloadUrl: kind === 'audio' ? downloadUrl : undefined,
-        originalVideoUrl: await addressOf(video?.file),
+        // A file that the person brought may hold its picture itself.
+        originalVideoUrl:
+          (await addressOf(video?.file)) ?? (file?.contentType.startsWith('video/') ? downloadUrl : undefined),
       })
     })
 }
