@@ -38,6 +38,8 @@ export function isPlaceholderName(name: string, label: string): boolean {
 export function speakerLabelText(label: string | null | undefined): string | null {
   const key = speakerNameKey(label)
   if (!label || key === '' || key === UNKNOWN_SPEAKER) return null
+  // Bo and Ed are people. Letters are never written so.
+  if (/^\p{Lu}\p{Ll}$/u.test(label.trim())) return label.trim()
   const letters = withoutConnection(key)
   return /^([A-Z]{1,2}(#\d+)?|\d+)$/.test(letters) ? `Speaker ${letters}` : label.trim()
 }

@@ -188,11 +188,12 @@ function useSpeakerChoices(recording: OpenRecording): SpeakerChoice[] {
 function onFilterKeyDown(event: KeyboardEvent<HTMLInputElement>) {
   if (event.key === 'Escape' || event.key === 'Tab') return
   event.stopPropagation()
-  if (event.key !== 'ArrowDown') return
+  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
   event.preventDefault()
+  const side = event.key === 'ArrowDown' ? Node.DOCUMENT_POSITION_FOLLOWING : Node.DOCUMENT_POSITION_PRECEDING
   const items = event.currentTarget.closest('[role=menu]')?.querySelectorAll<HTMLElement>('[role^=menuitem]') ?? []
-  const isAfter = (item: HTMLElement) =>
-    event.currentTarget.compareDocumentPosition(item) & Node.DOCUMENT_POSITION_FOLLOWING &&
-    !item.hasAttribute('data-disabled')
-  ;([...items].find(isAfter) ?? items[0])?.focus()
+  const onThatSide = [...items].filter(
+    (item) => event.currentTarget.compareDocumentPosition(item) & side && !item.hasAttribute('data-disabled'),
+  )
+  onThatSide.at(event.key === 'ArrowDown' ? 0 : -1)?.focus()
 }

@@ -27,6 +27,7 @@ test.each([
       ['Speaker B', 2, 0.25],
     ],
   ],
+  ['a name of two letters, given to a line, is no label', rowsOf(['Bo'], { Bo: 'Bo' }), [['Bo', null, 1]]],
 ])('%s', (_, rows, expected) => expect(rows).toEqual(expected))
 
 test('percentages add up, a quote ends at a word, and a sample is the longest line', () => {

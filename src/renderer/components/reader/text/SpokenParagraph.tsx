@@ -2,7 +2,7 @@ import type { SpeakerVoice } from '@renderer/components/transcript/speakers/use-
 import type { TranscriptParagraph } from '@renderer/lib/reader/transcript-lines'
 import type { MomentPin } from '@shared/notes/moments'
 import { SECOND } from '@shared/time/durations'
-import { memo } from 'react'
+import { memo, useRef } from 'react'
 import { MomentMarker } from '../notes/MomentMarker'
 import { ParagraphSpeaker } from '../speakers/ParagraphSpeaker'
 import { RenameSpeakerForm } from './RenameSpeakerForm'
@@ -22,10 +22,15 @@ interface SpokenParagraphProps {
 }
 
 export const SpokenParagraph = memo(function SpokenParagraph(props: SpokenParagraphProps) {
-  const { index, paragraph, pins = [] } = props
+  const { index, paragraph, pins = [], onStopRenaming } = props
+  const heading = useRef<HTMLDivElement>(null)
+  function stopRenaming() {
+    onStopRenaming()
+    requestAnimationFrame(() => heading.current?.querySelector('button')?.focus())
+  }
   const speaker = (
-    <div className="flex items-center gap-2">
-      <Speaker {...props} />
+    <div ref={heading} className="flex items-center gap-2">
+      <Speaker {...props} onStopRenaming={stopRenaming} />
       <MomentMarker pins={pins} />
     </div>
   )
