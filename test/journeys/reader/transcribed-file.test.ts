@@ -30,9 +30,10 @@ test('a transcribed file is translated, is listed as waiting to sync, and leaves
   await page.getByText('1 waiting').waitFor()
 
   await listed.click()
+  await page.getByRole('tab', { name: 'Transcript' }).click()
   const transcript = page.getByRole('article', { name: 'Transcript' })
   await transcript.getByText(said).first().waitFor()
-  await transcript.getByRole('radio', { name: 'Translation' }).click()
+  await transcript.getByRole('tab', { name: 'French' }).click()
   await transcript.getByText(translated).first().waitFor()
   await page.goBack()
 
