@@ -5,6 +5,7 @@ import { commonWords, useT } from '@renderer/lib/i18n'
 import type { MeetingTemplate } from '@shared/cloud/templates'
 import { Check, Heart } from 'lucide-react'
 import { type ComponentProps, type KeyboardEvent, useState } from 'react'
+import { groupByCategory } from './group-by-category'
 import { TemplateIcon } from './TemplateIcon'
 import { useBlueprints } from './use-blueprints'
 import { useFavourites } from './use-favourites'
@@ -35,32 +36,43 @@ export function TemplateList({ isSelected, onSelect }: TemplateListProps) {
     )
   }
 
-  const ordered = blueprints.toSorted((a, b) => Number(first.includes(b.id)) - Number(first.includes(a.id)))
-  return (
-    <ul>
-      {ordered.map((template) => (
-        <li key={template.id} className="group flex items-center gap-0.5">
-          <TemplateRow aria-current={isSelected(template)} onClick={() => onSelect(template)}>
-            <TemplateIcon {...template} size={15} />
-            <bdi className="min-w-0 truncate" title={template.name}>
-              {template.name}
-            </bdi>
-            {isSelected(template) && <Check className="ms-auto text-tx2" />}
-          </TemplateRow>
-          <Button
-            variant="ghost"
-            size="icon-sm"
-            aria-label={t('mtgTemplateFavourite', { name: template.name })}
-            aria-pressed={favourites.includes(template.id)}
-            className="text-tx3 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 aria-pressed:opacity-100 aria-pressed:*:fill-current"
-            onClick={() => toggleFavourite(template.id)}
-          >
-            <Heart className="size-3.5" />
-          </Button>
+  const isFirst = ({ id }: MeetingTemplate) => first.includes(id)
+  const groups = [
+    { category: 'favourites', templates: blueprints.filter(isFirst) },
+    ...groupByCategory(blueprints.filter((template) => !isFirst(template))),
+  ]
+  return groups.map(({ category, templates }) => {
+    const name = t('mtgTemplateCategory', { category, name: category })
+    if (templates.length === 0) return null
+    return (
+      <ul key={category} aria-label={name}>
+        <li aria-hidden className="px-1.5 pt-2 pb-0.5 text-note text-tx3">
+          {name}
         </li>
-      ))}
-    </ul>
-  )
+        {templates.map((template) => (
+          <li key={template.id} className="group flex items-center gap-0.5">
+            <TemplateRow aria-current={isSelected(template)} onClick={() => onSelect(template)}>
+              <TemplateIcon {...template} size={15} />
+              <bdi className="min-w-0 truncate" title={template.name}>
+                {template.name}
+              </bdi>
+              {isSelected(template) && <Check className="ms-auto text-tx2" />}
+            </TemplateRow>
+            <Button
+              variant="ghost"
+              size="icon-sm"
+              aria-label={t('mtgTemplateFavourite', { name: template.name })}
+              aria-pressed={favourites.includes(template.id)}
+              className="text-tx3 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 aria-pressed:opacity-100 aria-pressed:*:fill-current"
+              onClick={() => toggleFavourite(template.id)}
+            >
+              <Heart className="size-3.5" />
+            </Button>
+          </li>
+        ))}
+      </ul>
+    )
+  })
 }
 
 /** The arrow keys move between the rows of one dialog. */

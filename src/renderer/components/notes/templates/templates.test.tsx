@@ -6,6 +6,7 @@ import { render } from '@test/pages/render'
 import { ClipboardList, Code, Rocket, Sunrise } from 'lucide-react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { groupByCategory } from './group-by-category'
 import { getTemplateIcon } from './icons'
 import { TemplatePicker } from './TemplatePicker'
 
@@ -101,4 +102,17 @@ test.each([
   ['constructor', 'toString', 'valueOf', ClipboardList],
 ])('the icon of %s in %s with %s', (name, category, emoji, icon) => {
   expect(getTemplateIcon(name, category, emoji)).toBe(icon)
+})
+
+test('templates stand in the order of their categories, and those of an unknown one at the end', () => {
+  const templates = ['x', 'people', 'team', 'x'].map((category, id) => ({ ...template(`${id}`), category }))
+  const groups = groupByCategory(templates).map(({ category, templates }) => [
+    category,
+    ...templates.map(({ id }) => id),
+  ])
+  expect(groups).toEqual([
+    ['team', '2'],
+    ['people', '1'],
+    ['x', '0', '3'],
+  ])
 })

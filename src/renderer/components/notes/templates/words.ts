@@ -6,6 +6,8 @@ export const templateWords = defineWords('desktop', {
   mtgTemplates: 'Templates',
   mtgTemplatesAbout: 'A template gives your notes their headings, and tells the AI what belongs under each.',
   mtgTemplateNone: 'No template',
+  mtgTemplateCategory:
+    '{category, select, favourites {Favourites} team {Team} people {People} planning {Planning} sales {Sales} general {General} other {{name}}}',
   mtgTemplateFavourite: 'Favourite: {name}',
   mtgTemplateBrowse: 'Browse and edit',
   mtgTemplatesFailed: 'The templates could not be loaded. You may be offline.',
