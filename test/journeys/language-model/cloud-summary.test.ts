@@ -45,8 +45,8 @@ test("the application's own service refuses until a model is installed, and then
   addLocalRecording(db, userDataDirOf(home), userId, { clientStagingId: ID, segments: meetingSegments(5) })
 
   await page.evaluate((id) => location.assign(`#/transcripts/local:${id}`), ID)
+  await page.getByRole('tab', { name: 'Summary' }).click()
   await page.getByRole('button', { name: 'Write it with cloud AI instead' }).click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Write the summary' }).click()
   await page.getByRole('button', { name: 'Allow', exact: true }).click()
   await page.getByText('has no language model. Download one in Settings, Local Mode.').waitFor()
   expect(getLocalEnrichment(db, ID)).toBeNull()
