@@ -1,4 +1,4 @@
-import { appendMessage } from '@main/database/local/chats'
+import { appendMessage, listSessionsForUser } from '@main/database/local/chats'
 import { insertLlmJob, setJobStatus } from '@main/database/local/llm-queue'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { getMeetingSession, updateMeetingSession } from '@main/database/meetings/meeting-sessions'
@@ -112,6 +112,16 @@ test.each(['discard', 'forgetCloudMeeting'] as const)(
     expect([countOf('Larch'), countOf('Birch')]).toEqual([0, 4])
   },
 )
+
+test('what was asked on this computer beside a meeting belongs to its recording', async () => {
+  const { db, desktop } = setUpStoredData()
+  const { id } = await desktop.meeting.start()
+  const ensureSession = { userId: ADA, modelUsed: 'model' }
+  appendMessage(db, ADA, { sessionId: localChatIdOfMeeting(id), role: 'user', content: 'Who?', ensureSession })
+  await desktop.saveQueue.insert({ id })
+  await desktop.saveQueue.update(id, { transcript_id: 'local-staging:a' })
+  expect(listSessionsForUser(db, ADA)).toMatchObject([{ source_transcript_id: 'local-staging:a' }])
+})
 
 test('the unfinished saves of the last day are listed with their length', async () => {
   const { db, desktop } = setUpStoredData()

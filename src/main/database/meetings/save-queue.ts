@@ -4,6 +4,7 @@ import type { RecoveryEntry } from '@bridge/namespaces/meeting'
 import type { SaveQueueRow } from '@bridge/namespaces/save-queue'
 import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
+import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
 import { insertRow, pickColumns, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '../statements'
 import { deleteMeetingSession, isMeetingOfAnotherUser, updateMeetingSession } from './meeting-sessions'
@@ -180,7 +181,9 @@ function changeableOf(row: Partial<SaveQueueRow>) {
   return pickColumns(row.status === 'complete' ? { ...row, status: undefined } : row, CHANGEABLE)
 }
 
-/** The meeting's choice about cloud AI is found again by its transcript. */
+/** The meeting's choice about cloud AI, and what was asked beside it, are found again by its transcript. */
 function linkMeetingToTranscript(db: Db, id: string, { transcript_id }: Partial<SaveQueueRow>): void {
-  if (transcript_id) updateMeetingSession(db, id, { transcript_id })
+  if (!transcript_id) return
+  updateMeetingSession(db, id, { transcript_id })
+  updateRows(db, 'local_chat_sessions', { source_transcript_id: transcript_id }, 'id = ?', localChatIdOfMeeting(id))
 }

@@ -76,6 +76,9 @@ export function ChatTab({ recording }: { recording: OpenRecording }) {
         ),
       )}
       {chat.pending && <Pending {...chat.pending} />}
+      <p role="status" className="sr-only">
+        {!chat.pending && chat.messages.at(-1)?.role === 'assistant' && t('txChatAnswered')}
+      </p>
       {chat.unanswered && <Unanswered {...chat.unanswered} onAskAgain={chat.send} />}
       {chat.disabledReason && <Unavailable chat={chat} />}
       <QuestionField chat={chat} />

@@ -1,8 +1,4 @@
-import {
-  appendLocalChatMessage,
-  getLocalTranscriptChatHistory,
-  localChatIdOf,
-} from '@renderer/lib/ai/chats/local-chats'
+import { appendLocalChatMessage, getLocalChatOfRecording, localChatIdOf } from '@renderer/lib/ai/chats/local-chats'
 import { getEffectiveUiLanguage } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
@@ -22,7 +18,7 @@ export function useLocalThread({ id, title, detail }: OpenRecording) {
   const history = {
     queryKey: ['recording-chat-here', sessionId],
     queryFn: async (): Promise<Said[]> => {
-      const rows = await getLocalTranscriptChatHistory(sessionId)
+      const rows = await getLocalChatOfRecording(id, userId)
       return rows.map(({ role, content, created_at }) => ({ role, content, createdAt: created_at }))
     },
   }

@@ -21,6 +21,7 @@ export const recordingChatWords = defineWords('desktop', {
   txChatField: 'Your question',
   txChatSend: 'Ask',
   txChatStop: 'Stop answering',
+  txChatAnswered: 'Answered',
   txChatThinking: 'Thinking...',
   txChatLocalWorking:
     'The answer is being worked out on this computer. For a long recording this can take a few minutes.',

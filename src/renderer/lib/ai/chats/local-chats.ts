@@ -6,6 +6,7 @@ import type { ChatSession } from '@shared/cloud/ai-chat'
 import type { ChatTurn } from '@shared/cloud/meeting-chat'
 import { errorMessage } from '@shared/errors'
 import { localIdOf, stagingIdOf } from '@shared/recordings/ids'
+import { isChatOfMeeting } from '@shared/recordings/meeting-chat-id'
 
 const LOCAL_PREFIX = 'local:'
 
@@ -51,6 +52,20 @@ export async function appendLocalChatMessage({
 export async function getLocalTranscriptChatHistory(sessionId: string): Promise<LocalChatMessageRow[]> {
   const failed = logFailure('[local-chat-bridge] history not read:')
   return (sessionId && (await desktop.localChat.listMessages(sessionId).catch(failed))) || []
+}
+
+/** What was asked about a recording here: first beside the live meeting, then in its own chat. */
+export async function getLocalChatOfRecording(recordingId: string, userId: string | null) {
+  const sessions = await listLocalChatSessions(userId)
+  const ofMeeting = sessions.filter(
+    ({ id, source_transcript_id }) => isChatOfMeeting(id) && isSameRecording(source_transcript_id, recordingId),
+  )
+  const ids = [...ofMeeting.map(({ id }) => id), localChatIdOf(recordingId, userId)]
+  return (await Promise.all(ids.map(getLocalTranscriptChatHistory))).flat()
+}
+
+function isSameRecording(a: string | null, b: string): boolean {
+  return a === b || (stagingIdOf(b) !== null && stagingIdOf(a) === stagingIdOf(b))
 }
 
 export async function listLocalChatSessions(userId: string | null): Promise<LocalChatSessionRow[]> {
