@@ -2,11 +2,13 @@
 import { offlineChapters } from '@bridge/namespaces/offline/chapters'
 import { hubCloudSummary, hubJobs, hubSpool, hubSummary } from '@bridge/namespaces/offline/hub'
 import { offlineLocalWork } from '@bridge/namespaces/offline/local-work'
+import { offlineRedo } from '@bridge/namespaces/offline/redo'
 import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
 import { directTranscription, llmQueue } from '@bridge/namespaces/offline/transcribe'
 import { postProcessing } from '@bridge/namespaces/post-processing'
 import { transcriptToggles } from '@bridge/namespaces/transcript'
 import { combineStops, type Stop } from '@main/lifecycle'
+import { NO_REDO } from '@main/offline/editing/redo/start'
 import { registerHubTranscribeUnavailableIPC } from '@main/offline/jobs/hub/serve'
 import { EMPTY_LOCAL_WORK } from '@main/offline/jobs/local-work/snapshot'
 import { serveSample } from '@main/offline/jobs/sample'
@@ -58,6 +60,14 @@ const SERVE_UNAVAILABLE: Record<string, (reason: string) => Stop> = {
       serve(transcriptToggles, { applyQwen3TogglesMulti: replying(refused) }),
     )
   },
+  'offline/editing/redo': (reason) =>
+    serve(offlineRedo, {
+      speakers: refusing(reason),
+      transcript: refusing(reason),
+      status: replying(NO_REDO),
+      undo: refusing(reason),
+      prepareSummary: refusing(reason),
+    }),
   'offline/live-session': (reason) =>
     serve(offlineStreaming, {
       prewarm: replying({ ok: false, reason: 'no-model' }),
