@@ -13,7 +13,7 @@ CREATE TABLE chat_sources (
   chat_session_id TEXT NOT NULL REFERENCES chat_sessions ON DELETE CASCADE,
   transcript_id TEXT NOT NULL REFERENCES transcripts ON DELETE CASCADE,
   PRIMARY KEY (chat_session_id, transcript_id)
-) STRICT, WITHOUT ROWID;
+) STRICT;
 CREATE INDEX chat_sources_by_transcript ON chat_sources (transcript_id);
 
 -- A chat goes with the last recording that it is about.
