@@ -122,6 +122,7 @@ test('a voice is named once for the whole recording, and a line is given to some
   await expect.poll(() => stored().speakerNames).toEqual({ B: 'Priya', C: 'Priya' })
   await page.getByRole('tab', { name: 'Summary' }).click()
   await page.getByText('Priya left six samples').waitFor()
+  expect(cloud.requests.filter((request) => /Priya|samples|oc1-/.test(JSON.stringify(request)))).toEqual([])
 
   for (const name of ['Harbour bridge', 'Cloud review']) {
     await open(name)
