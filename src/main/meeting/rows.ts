@@ -3,6 +3,7 @@ import { randomInt } from 'node:crypto'
 import type { MeetingRow, MeetingStartOptions, MeetingStopReason } from '@bridge/namespaces/meeting'
 import { getDatabase } from '@main/database/connection'
 import { eraseDeletedRows } from '@main/database/erase'
+import { forgetCloudRecording } from '@main/database/local/forget-recording'
 import { dropTextsOfUnlinkedLlmJobs } from '@main/database/local/llm-queue'
 import {
   createMeetingSession,
@@ -13,6 +14,7 @@ import {
 } from '@main/database/meetings/meeting-sessions'
 import { deleteMeetingWithSave } from '@main/database/meetings/save-queue'
 import { type Db, transaction } from '@main/database/statements'
+import { emitCloudRecordingDeleted } from '@main/offline/recordings/changes'
 import { getRecordingOwner, getRecordingState, setRecordingState } from '@main/recording/state'
 import { getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
@@ -60,12 +62,17 @@ export function discardMeeting(db: Db, userId: UserId, id: string): void {
   log.info('Discarded session:', id)
 }
 
-/** Notes are stored under the meeting's id, and after its save also under the recording's. */
+/**
+ * Deletes what this computer holds of a recording that was deleted from the cloud. Notes are stored under the meeting's id,
+ * and after its save also under the recording's.
+ */
 export function forgetCloudMeeting(db: Db, userId: UserId, transcriptId: string): void {
   if (isLocalOnlyTranscriptId(transcriptId)) return
   const ids = [transcriptId, ...listMeetingsOfTranscript(db, transcriptId).map(({ id }) => id)]
+  emitCloudRecordingDeleted(userId, transcriptId)
   transaction(db, () => {
     for (const id of ids) if (!isMeetingOfAnotherUser(db, userId, id)) deleteMeetingWithSave(db, id)
+    forgetCloudRecording(db, userId, transcriptId)
     dropTextsOfUnlinkedLlmJobs(db, userId)
   })
   eraseDeletedRows(db)

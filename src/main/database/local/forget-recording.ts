@@ -8,22 +8,26 @@ const IS_ONE_OF_ITS_IDS = 'IN (SELECT value FROM json_each(@ids))'
 const PAYLOAD_NAMES_IT = `
   json_valid(payload_json) AND EXISTS (SELECT 1 FROM json_tree(payload_json) WHERE atom ${IS_ONE_OF_ITS_IDS})`
 
-/** Every table that keeps something of a user under a local recording's id. A new such table is added here. */
-const OWNED_ROWS = {
-  bulk_cloud_sync_items: 'client_staging_id = @stagingId',
-  cloud_sync_queue: PAYLOAD_NAMES_IT,
+/** Every table that keeps something of a user under the id of any recording. A new such table is added here. */
+const ROWS_OF_ANY_RECORDING = {
   local_ask_passages: `recording_id ${IS_ONE_OF_ITS_IDS}`,
   local_ask_sources: `recording_id ${IS_ONE_OF_ITS_IDS}`,
   local_chat_sessions: `source_transcript_id ${IS_ONE_OF_ITS_IDS}`,
-  local_collection_members: 'client_staging_id = @stagingId',
   local_translations: `recording_id ${IS_ONE_OF_ITS_IDS}`,
-  local_voice_matches: 'client_staging_id = @stagingId',
   meeting_save_queue: `transcript_id ${IS_ONE_OF_ITS_IDS}`,
+  post_processing_queue: `transcript_id ${IS_ONE_OF_ITS_IDS}`,
+}
+
+/** And those that only know local recordings. */
+const ROWS_OF_LOCAL_RECORDING = {
+  bulk_cloud_sync_items: 'client_staging_id = @stagingId',
+  cloud_sync_queue: PAYLOAD_NAMES_IT,
+  local_collection_members: 'client_staging_id = @stagingId',
+  local_voice_matches: 'client_staging_id = @stagingId',
   offline_llm_queue: PAYLOAD_NAMES_IT,
   offline_pending_sync: 'client_staging_id = @stagingId',
   offline_sync_video_legs: 'client_staging_id = @stagingId',
   offline_transcribe_queue: 'client_staging_id = @stagingId',
-  post_processing_queue: `transcript_id ${IS_ONE_OF_ITS_IDS}`,
   sync_video_precompress: 'client_staging_id = @stagingId',
 }
 
@@ -38,9 +42,18 @@ export function forgetLocalRecording(db: Db, userId: UserId, stagingId: StagingI
     for (const table of ['local_transcript_enrichment', 'local_transcript_chapters', 'local_recording_titles']) {
       execute(db, `DELETE FROM ${table} WHERE staging_id = ?`, stagingId)
     }
-    for (const [table, belongsToIt] of Object.entries(OWNED_ROWS)) {
-      execute(db, `DELETE FROM ${table} WHERE user_id = @userId AND ${belongsToIt}`, values)
-    }
+    deleteOwnedRows(db, { ...ROWS_OF_ANY_RECORDING, ...ROWS_OF_LOCAL_RECORDING }, values)
     dropTextsOfUnlinkedLlmJobs(db, userId)
   })
+}
+
+/** What was made on this computer of a recording in the cloud. Its cached copy and its meeting are deleted elsewhere. */
+export function forgetCloudRecording(db: Db, userId: UserId, transcriptId: string): void {
+  deleteOwnedRows(db, ROWS_OF_ANY_RECORDING, { userId, ids: JSON.stringify([transcriptId]) })
+}
+
+function deleteOwnedRows(db: Db, tables: Record<string, string>, values: Record<string, string>): void {
+  for (const [table, belongsToIt] of Object.entries(tables)) {
+    execute(db, `DELETE FROM ${table} WHERE user_id = @userId AND ${belongsToIt}`, values)
+  }
 }

@@ -178,6 +178,24 @@ test('a recording that is deleted takes its jobs along, running and waiting', as
   expect(selectValue(db, 'SELECT count(*) FROM post_processing_queue')).toBe(1)
 })
 
+test('a cloud recording that is deleted takes its jobs and translations along', async () => {
+  const { db, desktop, nextJob, enqueue, ended } = setUp()
+  for (const recordingId of ['gone', 'kept']) {
+    upsertLocalTranslation(db, ADA, { recordingId, language: 'es', translatedText: 'Hola' })
+  }
+  await enqueue(TRANSLATE, 'gone', 'hello')
+  await enqueue(TRANSLATE, 'gone', 'hello')
+  const reading = await nextJob()
+  await desktop.meeting.forgetCloudMeeting('gone')
+  reading.answer('bonjour')
+  expect(await ended(2)).toMatchObject({ status: 'cancelled' })
+  await enqueue(TRANSLATE, 'kept', 'hello')
+  ;(await nextJob()).answer('bonjour')
+  expect(await ended(3)).toMatchObject({ status: 'completed' })
+  expect(selectValues(db, 'SELECT DISTINCT recording_id FROM local_translations')).toEqual(['kept'])
+  expect(selectValues(db, 'SELECT transcript_id FROM post_processing_queue')).toEqual(['kept'])
+})
+
 test('a transcript that was cut meanwhile gets no translation of its old lines', async () => {
   const { db, recordings, nextJob, enqueue, ended, stored } = setUp()
   await enqueue(TRANSLATE)

@@ -6,8 +6,7 @@ import type { Db } from '@main/database/statements'
 import { createLogger } from '@node/log'
 import { AppError, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
-import type { StagingId, UserId } from '@shared/ids'
-import { localIdsOf } from '@shared/recordings/ids'
+import type { UserId } from '@shared/ids'
 import { DAY, SECOND, type Seconds } from '@shared/time/durations'
 import { computeEtaSeconds } from './estimate'
 import { decidePostProcessingRetry } from './retry'
@@ -88,9 +87,8 @@ export class PostProcessingQueue extends Emitter<{ status: [event: PostProcessin
     return job !== null && this.#cancelJob(job)
   }
 
-  /** Its rows are deleted with it. */
-  cancelJobsOfRecording(userId: UserId, stagingId: StagingId): void {
-    const ids = [stagingId, ...localIdsOf(stagingId)]
+  /** For a recording that is being deleted, under any of its ids. Its rows are deleted with it. */
+  cancelJobsOfRecording(userId: UserId, ids: string[]): void {
     for (const job of jobs.listPostProcessingJobs(this.deps.db, userId, 0)) {
       if (ids.includes(job.transcript_id)) this.#cancelJob(job)
     }

@@ -7,12 +7,14 @@ import { combineStops, type Service } from '@main/lifecycle'
 import { largestReadyLlm, resolveLocalLlmIdFromSetting } from '@main/offline/enrich/model-choice'
 import type { LocalWork } from '@main/offline/jobs/local-work/start'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
+import { onCloudRecordingDeleted } from '@main/offline/recordings/changes'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import { applyQwen3TogglesMulti, type ToggleRun } from '@main/offline/text/toggles/apply'
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
 import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
+import { localIdsOf } from '@shared/recordings/ids'
 import { refusal } from '@shared/results'
 import { resolveAudioDurationSeconds } from './estimate'
 import { notifyOfEnd } from './notify-owner'
@@ -65,7 +67,10 @@ export function startPostProcessing(needs: {
       broadcast(postProcessing.onStatus, event)
       notifyOfEnd(event)
     }),
-    needs.recordings.events.on('deleting', (row) => queue.cancelJobsOfRecording(row.user_id, row.client_staging_id)),
+    needs.recordings.events.on('deleting', ({ user_id, client_staging_id: id }) =>
+      queue.cancelJobsOfRecording(user_id, [id, ...localIdsOf(id)]),
+    ),
+    onCloudRecordingDeleted((userId, transcriptId) => queue.cancelJobsOfRecording(userId, [transcriptId])),
     () => queue.dispose(),
   )
   return { afterStartUp: () => queue.claimSoon(), stop }

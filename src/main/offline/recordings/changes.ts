@@ -1,5 +1,5 @@
 import { Emitter, type Unsubscribe } from '@shared/events'
-import type { StagingId } from '@shared/ids'
+import type { StagingId, UserId } from '@shared/ids'
 
 export interface WrittenStagingFile {
   stagingId: StagingId
@@ -7,7 +7,11 @@ export interface WrittenStagingFile {
   version: string | null
 }
 
-const events = new Emitter<{ changed: []; written: [WrittenStagingFile] }>()
+const events = new Emitter<{
+  changed: []
+  written: [WrittenStagingFile]
+  'cloud-deleted': [userId: UserId, transcriptId: string]
+}>()
 
 /** Call it after every change of a pending-sync row: the sync indicator and the pages' lists follow it. */
 export function emitLocalRecordingsChanged(): void {
@@ -24,4 +28,13 @@ export function emitStagingFileWritten(file: WrittenStagingFile): void {
 
 export function onStagingFileWritten(listener: (file: WrittenStagingFile) => void): Unsubscribe {
   return events.on('written', listener)
+}
+
+/** Call it before the rows of a recording go that was deleted from the cloud: work on it stops, and stores nothing more. */
+export function emitCloudRecordingDeleted(userId: UserId, transcriptId: string): void {
+  events.emit('cloud-deleted', userId, transcriptId)
+}
+
+export function onCloudRecordingDeleted(listener: (userId: UserId, transcriptId: string) => void): Unsubscribe {
+  return events.on('cloud-deleted', listener)
 }
