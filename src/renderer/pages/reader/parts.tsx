@@ -21,6 +21,7 @@ import { ChaptersCard } from '@renderer/components/reader/summary/ChaptersCard'
 import { SummaryTab } from '@renderer/components/reader/summary/SummaryTab'
 import { useFindMenu } from '@renderer/components/reader/text/find/use-find-menu'
 import { TranscriptTab } from '@renderer/components/reader/text/TranscriptTab'
+import { useCopyMenu } from '@renderer/components/reader/text/use-copy-menu'
 import { useTranslateMenu } from '@renderer/components/reader/translations/use-translate-menu'
 import { ShareButton } from '@renderer/components/share/ShareButton'
 import { ChatTab } from '@renderer/components/transcript-chat/ChatTab'
@@ -70,6 +71,7 @@ export function useTabs(recording: OpenRecording): TabPart[] {
 export function useMoreMenu(recording: OpenRecording): MoreMenuPart[] {
   return [
     useFindMenu(recording),
+    useCopyMenu(recording),
     useTrimMenu(recording),
     useTranslateMenu(recording),
     useSaveMenu(recording),

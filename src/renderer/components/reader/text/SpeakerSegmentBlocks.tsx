@@ -1,32 +1,48 @@
 import { useSpeakerVoices } from '@renderer/components/transcript/speakers/use-speaker-voices'
 import type { CloudTranscriptSegment, TranscriptSpeaker } from '@shared/cloud/transcripts'
 import { SECOND } from '@shared/time/durations'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { moveBetweenTimes } from './move-between-times'
+import { RenameSpeakerForm } from './RenameSpeakerForm'
 import { SpeakerBadge } from './SpeakerBadge'
 import { SpokenRow, usePlayFromClick } from './SpokenRow'
 import { toSegmentBlocks } from './segment-blocks'
+import type { RenameSpeaker } from './TranscriptText'
 
 interface SpeakerSegmentBlocksProps {
   segments: CloudTranscriptSegment[]
   speakers: TranscriptSpeaker[]
+  /** Without it, names can only be read. */
+  onRename?: RenameSpeaker
 }
 
 /** A text whose words have no times, such as a translation. */
-export function SpeakerSegmentBlocks({ segments, speakers }: SpeakerSegmentBlocksProps) {
+export function SpeakerSegmentBlocks({ segments, speakers, onRename }: SpeakerSegmentBlocksProps) {
   const blocks = useMemo(() => toSegmentBlocks(segments), [segments])
   const voices = useSpeakerVoices(blocks, speakers)
   const playFromClick = usePlayFromClick()
-  const badgeOf = (speaker: string | null) => {
-    const voice = voices?.get(speaker)
-    return voice && <SpeakerBadge voice={voice} />
+  const [renamed, setRenamed] = useState<number | null>(null)
+  const speakerOf = (index: number, label: string | null) => {
+    const voice = voices?.get(label)
+    const speaker = voice?.speaker
+    // A name that was typed for single lines is changed there.
+    const canRename = onRename && speaker && speaker.displayName !== speaker.label
+    if (!canRename) return voice && <SpeakerBadge voice={voice} />
+    if (index !== renamed) return <SpeakerBadge voice={voice} onClick={() => setRenamed(index)} />
+    return (
+      <RenameSpeakerForm
+        name={speaker.displayName || speaker.label}
+        onSave={(name) => onRename(speaker, name)}
+        onClose={() => setRenamed(null)}
+      />
+    )
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the times are the buttons
     <div data-reader-transcript onClick={playFromClick} onKeyDown={moveBetweenTimes}>
       {blocks.map(({ speaker, start, segments }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: blocks have no ids, and keep their order
-        <SpokenRow key={index} start={start / SECOND} isFirst={index === 0} speaker={badgeOf(speaker)}>
+        <SpokenRow key={index} start={start / SECOND} isFirst={index === 0} speaker={speakerOf(index, speaker)}>
           {segments.map(({ text }) => text.trim()).join(' ')}
         </SpokenRow>
       ))}

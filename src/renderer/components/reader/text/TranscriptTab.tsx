@@ -27,11 +27,14 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
   })
   const pins = useMomentPins(recording)
   const saved = savedTranslationOf(recording.detail)
-  const renderTurns: RenderTurns = (turns) => <SpeakerSegmentBlocks segments={turns} speakers={speakers} />
+  const onRename = savesTo ? rename : undefined
+  const renderTurns: RenderTurns = (turns) => (
+    <SpeakerSegmentBlocks segments={turns} speakers={speakers} onRename={onRename} />
+  )
   const original =
     layout.words.length > 0 ? (
       <CorrectedRecording value={savesTo ? latest : null}>
-        <TranscriptText layout={layout} speakers={speakers} pins={pins} onRename={savesTo ? rename : undefined} />
+        <TranscriptText layout={layout} speakers={speakers} pins={pins} onRename={onRename} />
       </CorrectedRecording>
     ) : (
       <p dir={fullText ? 'auto' : undefined} className="wrap-anywhere ms-4.5 whitespace-pre-line text-read">
