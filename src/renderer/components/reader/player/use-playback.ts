@@ -48,6 +48,7 @@ export function usePlayback(recording: OpenRecording): Playback {
   const cloudIsVideo = hasCloudVideo(cloud) && !hasPictureFailed
   const localCopy = local || null
   const localUnreadable = localCopy !== null && localCopy.url === failedLocalUrl
+  const isUnavailable = isAudioUnavailable(cloud, detail.status, audioUrl, mediaUrl)
   const source = pickPlayerSource({
     localUrl: localCopy?.url ?? null,
     localUnreadable,
@@ -55,13 +56,12 @@ export function usePlayback(recording: OpenRecording): Playback {
     cloudIsVideo,
     isVideoMedia: cloudIsVideo,
     isLocalOnly: stagingId !== null,
-    mediaUrl: cloudSource ?? mediaUrl,
-    cloudAudioSrc: cloudSource ?? audioUrl,
+    mediaUrl: isUnavailable ? null : (cloudSource ?? mediaUrl),
+    cloudAudioSrc: isUnavailable ? null : (cloudSource ?? audioUrl),
   })
   const isLocal = source !== null && isLocalMediaAddress(source)
   const isVideo = isLocal ? localCopy?.isVideo === true : cloudIsVideo
 
-  const isUnavailable = isAudioUnavailable(cloud, detail.status, audioUrl, mediaUrl)
   useAudioPathBreadcrumbs({
     transcriptId: id,
     local: isLoading ? null : local,
