@@ -2,7 +2,7 @@ import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { useAfterStopStore } from '@renderer/meeting/after-stop/store'
 import { openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { Reader } from './Reader'
 
@@ -36,4 +36,26 @@ test('somebody who chose a tab stays there', async () => {
   await tab('Transcript').click()
   summaryArrives()
   await expect.element(tab('Transcript')).toHaveAttribute('aria-selected', 'true')
+})
+
+test('in a narrow window a button leads from a long text to the speakers, and back to the line', async () => {
+  await page.viewport(640, 700)
+  onTestFinished(() => page.viewport(1280, 800))
+  const segments = Array.from({ length: 80 }, (_, index) => ({
+    start: index * 10_000,
+    end: index * 10_000 + 900,
+    speaker: 'A',
+    text: `This is line ${index}.`,
+  }))
+  render(
+    <div className="flex flex-col" style={{ height: 700 }}>
+      <Reader recording={openRecording({ segments })} />
+    </div>,
+  )
+  const speakers = page.getByRole('heading', { name: 'Who spoke' })
+  await page.getByRole('button', { name: 'Speakers and chapters' }).click()
+  await expect.element(speakers).toBeInViewport()
+  await page.getByRole('button', { name: 'Back to the text' }).click()
+  await expect.element(page.getByText('This is line 0.')).toBeInViewport()
+  await expect.element(speakers).not.toBeInViewport()
 })

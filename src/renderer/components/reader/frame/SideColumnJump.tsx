@@ -1,5 +1,6 @@
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { useT } from '@renderer/lib/i18n'
+import { whenTranscriptDrawn } from '@renderer/lib/reader/follow-along'
 import { ArrowUpToLine, PanelBottomOpen } from 'lucide-react'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { readerFrameWords } from './words'
@@ -15,6 +16,7 @@ export function SideColumnJump({ scroller, column }: SideColumnJumpProps) {
   const { t } = useT(readerFrameWords)
   const [isShown, setShown] = useState(true)
   const placeInText = useRef<number>(null)
+  const stopWaiting = useRef<() => void>(null)
 
   useEffect(() => {
     if (!column.current) return
@@ -26,11 +28,14 @@ export function SideColumnJump({ scroller, column }: SideColumnJumpProps) {
 
   function toColumn() {
     placeInText.current = scroller.current?.scrollTop ?? 0
-    column.current?.scrollIntoView()
     column.current?.focus({ preventScroll: true })
+    column.current?.scrollIntoView()
+    // Lines that are still being drawn push the column away.
+    stopWaiting.current = whenTranscriptDrawn(document, () => column.current?.scrollIntoView())
   }
 
   function toText() {
+    stopWaiting.current?.()
     scroller.current?.scrollTo({ top: placeInText.current ?? 0 })
     placeInText.current = null
   }
