@@ -1,4 +1,5 @@
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { ReaderTopRow } from '@renderer/components/reader/frame/ReaderTopRow'
 import { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
@@ -13,9 +14,11 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { isMissing, type RecordingToOpen, useOpenRecording } from '@renderer/lib/reader/use-open-recording'
 import { asStagingId } from '@shared/ids'
 import { localIdOf } from '@shared/recordings/ids'
+import type { ReactNode } from 'react'
 import { Link, Navigate, useLocation, useParams } from 'react-router'
 import { Reader } from './Reader'
 import { TranscriptionInProgress } from './TranscriptionInProgress'
+import { useReaderList } from './use-reader-list'
 
 export default function TranscriptDetailPage() {
   const { t } = useT(readerFrameWords)
@@ -30,10 +33,23 @@ export default function TranscriptDetailPage() {
 
   const isWaiting = recording !== null
   return (
-    <PageTemplate maxWidth="wide" title={recording?.title || listed?.fileName || t('readerRecording')}>
+    <PageWithoutReader key={id} id={id} title={recording?.title || listed?.fileName || t('readerRecording')}>
       {isWaiting && <TranscriptionInProgress status={recording.detail.mediaStatus} onRefresh={opened.refetch} />}
       {!isWaiting && (failure ? <Failure {...opened} failure={failure} /> : <Placeholder />)}
-    </PageTemplate>
+    </PageWithoutReader>
+  )
+}
+
+/** It has the same way back. */
+function PageWithoutReader({ id, title, children }: { id: string; title: string; children: ReactNode }) {
+  const { way, neighbours, leave, openNeighbour } = useReaderList(id)
+  return (
+    <>
+      <div className="px-gutter pt-4">
+        <ReaderTopRow way={way} neighbours={neighbours} onBack={leave} onOpen={openNeighbour} />
+      </div>
+      <PageTemplate title={title}>{children}</PageTemplate>
+    </>
   )
 }
 

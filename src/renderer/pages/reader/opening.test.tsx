@@ -122,6 +122,17 @@ test('the keys lead through the list and back to it, and stay out of what is bei
   await expect.element(address).toHaveTextContent('/transcripts?in=meetings')
 })
 
+test('a recording that is still being transcribed is left as it was entered', async () => {
+  inCloud('t1', { status: 'transcribing', fullText: '', segments: [], summaryMarkdown: null })
+  open('/transcripts/t1', {
+    readerList: { items: [{ id: 't1' }], backTo: '/transcripts?in=meetings', label: 'Meetings' },
+  })
+  await page.getByText('Open').click()
+  await expect.element(page.getByText('Being transcribed')).toBeInTheDocument()
+  await page.getByRole('button', { name: 'Meetings' }).click()
+  await expect.element(address).toHaveTextContent('/transcripts?in=meetings')
+})
+
 test('somebody else’s recording can only be taken off the own list, with one request', async () => {
   inCloud('t1', { isOwner: false, isSharedRecipient: true })
   const removal = 'DELETE /transcripts/t1/sharing/remove-me'

@@ -13,7 +13,7 @@ interface ReaderTopRowProps {
   onBack(): void
   onOpen(id: string): void
   /** At the end of the row. */
-  children: ReactNode
+  children?: ReactNode
 }
 
 /** The way back, the neighbours in the list, and what can be done with the recording. */
@@ -21,7 +21,7 @@ export function ReaderTopRow({ way, neighbours, onBack, onOpen, children }: Read
   const { t } = useT(readerFrameWords)
   const { position, total, previous, next } = neighbours
   return (
-    <div className="flex items-center gap-x-3">
+    <div className="flex min-h-9 items-center gap-x-3">
       <Button variant="ghost" onClick={onBack} className="-ms-3 min-w-0 shrink">
         <ArrowLeft className="rtl:-scale-x-100" />
         <bdi className="truncate">{way.label ?? t(labelOf(way))}</bdi>
