@@ -104,6 +104,7 @@ function protectedRoutes({
   speech,
   relay,
   transcriptions,
+  pace,
   canFindSpeakers,
   translations,
   finalizer,
@@ -143,7 +144,7 @@ function protectedRoutes({
     .route('/', supportRoutes)
     .route('/', templateRoutes)
     .route('/', transcriptionRoutes(storage, speech, transcriptions))
-    .route('/', repeatRoutes(storage, speech, transcriptions, canFindSpeakers))
+    .route('/', repeatRoutes({ storage, speech, transcriptions, pace, canFindSpeakers }))
     .route('/', transcriptRoutes)
     .route('/', translationRoutes(languageModel, translations))
     .route('/', trimRoutes)

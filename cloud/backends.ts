@@ -10,6 +10,7 @@ import { InstalledSpeech, type SpeechOptions } from '@cloud/areas/speech/install
 import { SourceEngine } from '@cloud/areas/speech/source-engine'
 import { removeGarbage } from '@cloud/areas/storage/garbage'
 import { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { TranscriptionPace } from '@cloud/areas/transcription/pace'
 import { TranscriptionQueue } from '@cloud/areas/transcription/queue'
 import { createJobRunner } from '@cloud/areas/transcription/transcribe-media'
 import { TranslationQueue } from '@cloud/areas/translations/translation-queue'
@@ -36,7 +37,8 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
   const languageModel = new LanguageModel(() => findModels().languageModel, options.languageModel)
   const speech = new InstalledSpeech({ ...options.speech, workDir, sourceEngine, findModels })
   const relay = new LiveRelay(store, speech, languageModel)
-  const needs = { store, storage, speech, workDir, findModels }
+  const pace = new TranscriptionPace()
+  const needs = { store, storage, speech, workDir, pace, findModels }
   const transcriptions = new TranscriptionQueue(store, createJobRunner(needs))
   transcriptions.resume()
   const translations = new TranslationQueue(store, languageModel)
@@ -49,6 +51,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     speech,
     relay,
     transcriptions,
+    pace,
     canFindSpeakers: () => Boolean(findModels().speakerModels),
     translations,
     finalizer: new Finalizer(needs, transcriptions),

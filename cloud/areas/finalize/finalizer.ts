@@ -36,7 +36,7 @@ export class Finalizer {
   readonly #running = new SingleFlight<FinalizeResult>()
 
   constructor(
-    private readonly needs: Omit<TranscriptionNeeds, 'workDir'>,
+    private readonly needs: Omit<TranscriptionNeeds, 'workDir' | 'pace'>,
     private readonly transcriptions: TranscriptionQueue,
   ) {}
 

@@ -8,21 +8,21 @@ import { showVersion } from '@cloud/areas/transcripts/versions'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
 import type { ImproveAccuracyQuote, TranscriptDetail, TranscriptVersionReply } from '@shared/cloud/transcripts'
-import { MINUTE, SECOND } from '@shared/time/durations'
 import type { Context } from 'hono'
 import * as z from 'zod'
 import { hasJob } from './jobs'
+import type { TranscriptionPace } from './pace'
 import type { TranscriptionQueue } from './queue'
 
-/** Seconds of sound that a processor transcribes in a second. */
-const USUAL_SPEED = 4
+interface Needs {
+  storage: ObjectStorage
+  speech: Speech
+  transcriptions: TranscriptionQueue
+  pace: TranscriptionPace
+  canFindSpeakers(): boolean
+}
 
-export function repeatRoutes(
-  storage: ObjectStorage,
-  speech: Speech,
-  queue: TranscriptionQueue,
-  canFindSpeakers: () => boolean,
-) {
+export function repeatRoutes({ storage, speech, transcriptions, pace, canFindSpeakers }: Needs) {
   async function requireRepeatable(c: Context<UserEnv>, mediaId: string) {
     const { store, user } = c.var
     const { file } = requireMedia(store, user.id, mediaId)
@@ -39,15 +39,14 @@ export function repeatRoutes(
   async function repeat(c: Context<UserEnv>, mediaId: string, language: string | null) {
     const { id } = await requireRepeatable(c, mediaId)
     speech.nameFor(language)
-    queue.add({ mediaId, language, isRepeat: true })
+    transcriptions.add({ mediaId, language, isRepeat: true })
     return c.json({ success: true, mediaId, transcriptId: id })
   }
 
   return userRouter()
     .get('/media/:id/improve-accuracy', async (c) => {
       const { duration } = await requireRepeatable(c, c.req.param('id'))
-      const minutes = Math.max(1, Math.ceil((duration * SECOND) / USUAL_SPEED / MINUTE))
-      return c.json<ImproveAccuracyQuote>({ minutes })
+      return c.json<ImproveAccuracyQuote>({ minutes: pace.minutesFor(duration) })
     })
 
     .post('/media/:id/improve-accuracy', (c) => repeat(c, c.req.param('id'), null))
@@ -64,7 +63,7 @@ export function repeatRoutes(
         const sentence = 'The service has no speaker models. Download them in Settings, Local Mode.'
         throw new Refusal(409, 'NO_SPEAKER_MODELS', sentence)
       }
-      queue.add({ mediaId, language: null, isRepeat: true, onlySpeakers: true })
+      transcriptions.add({ mediaId, language: null, isRepeat: true, onlySpeakers: true })
       return c.json({ success: true, mediaId, transcriptId: id })
     })
 

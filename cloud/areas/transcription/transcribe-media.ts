@@ -21,6 +21,7 @@ import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { MINUTE, type Seconds } from '@shared/time/durations'
 import { clipSpans, gapsIn, lengthOf, type TimeSpan } from '@shared/time/spans'
 import type { TranscriptionJob } from './jobs'
+import type { TranscriptionPace } from './pace'
 import type { RunJob } from './queue'
 import { listSpeakerLabels, spanOf, toSegments, withoutKnownWords, withSpeakers, withSpeakersOf } from './segments'
 import { storeText } from './store-text'
@@ -34,6 +35,7 @@ export interface TranscriptionNeeds {
   storage: ObjectStorage
   speech: Speech
   workDir: string
+  pace: TranscriptionPace
   findModels(): InstalledModels
 }
 
@@ -145,7 +147,7 @@ async function convertToWav({ storage, findModels, wavPath, signal }: Work, key?
 }
 
 async function transcribeSpans(work: Work, spans: TimeSpan[], live: CloudTranscriptSegment[]) {
-  const { speech, job, wavPath, signal } = work
+  const { speech, job, wavPath, pace, signal } = work
   const segments: CloudTranscriptSegment[] = []
   if (spans.length === 0) return { segments, language: null, speechModel: null }
 
@@ -154,12 +156,15 @@ async function transcribeSpans(work: Work, spans: TimeSpan[], live: CloudTranscr
   signal.addEventListener('abort', close)
   try {
     let language: string | null = null
+    const startedAt = performance.now()
     for (const span of spans) {
       signal.throwIfAborted()
       const heard = await transcribeSpan(recognizer, wavPath, span)
       segments.push(...toSegments(withoutKnownWords(heard.words, span, live)))
       language ??= heard.language
     }
+    const sound = spans.reduce((sum, span) => sum + lengthOf(span), 0)
+    pace.measured(sound, performance.now() - startedAt)
     return { segments, language, speechModel: recognizer.name }
   } finally {
     signal.removeEventListener('abort', close)
