@@ -1,6 +1,6 @@
 import { DAY } from '@shared/time/durations'
 import * as z from 'zod'
-import { id } from './common'
+import { id, stagingId } from './common'
 
 export const runRequest = z.object({
   llmModelId: id,
@@ -12,6 +12,8 @@ export const runRequest = z.object({
   jobId: z.string().optional(),
   runBudgetMs: z.number().nonnegative().max(DAY).optional(),
   priority: z.enum(['background', 'question', 'summary']).optional(),
+  /** Of the recording that it reads. When that is deleted, the job and its texts go too. */
+  clientStagingId: stagingId.optional(),
 })
 
 export const jobToCancel = z.union([id, z.object({ jobId: id })])

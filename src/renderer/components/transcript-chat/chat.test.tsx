@@ -58,7 +58,9 @@ test('a recording that is kept here is asked about on this computer alone, and i
   const reader = fakeReaderPage()
   render(<WithQuestion question="Is it done?" recording={openRecording()} reader={reader} />)
   await expect.element(chat).toHaveTextContent(/Is it done\?.*The budget is done 1/)
-  expect(ai.jobs()).toMatchObject([{ op: 'ask', transcript: expect.stringContaining('[0:05] A: At 5.') }])
+  expect(ai.jobs()).toMatchObject([
+    { op: 'ask', clientStagingId: 'a', transcript: expect.stringContaining('[0:05] A: At 5.') },
+  ])
   await page.getByRole('button', { name: 'Play 0:05', exact: true }).click()
   expect(reader.showMoment).toHaveBeenCalledWith(5)
   expect(reader.play).toHaveBeenCalled()

@@ -11,7 +11,7 @@ import { type AskOptions, nextTime, type ShownMessage } from './thread'
 type Said = Omit<ShownMessage, 'citations'>
 
 /** What the model on this computer was asked about a recording. It is kept here alone. */
-export function useLocalThread({ id, title, detail }: OpenRecording) {
+export function useLocalThread({ id, stagingId, title, detail }: OpenRecording) {
   const queries = useQueryClient()
   const userId = getCurrentUserId()
   const sessionId = localChatIdOf(id, userId)
@@ -46,7 +46,11 @@ export function useLocalThread({ id, title, detail }: OpenRecording) {
       chatHistory: earlier.map(({ role, content }) => ({ role, text: content })),
       language: getEffectiveUiLanguage(),
     }
-    const { outcome, text, error } = await askOnDevice(pickerValue, request, { signal, onChunk: onText })
+    const { outcome, text, error } = await askOnDevice(pickerValue, request, {
+      signal,
+      onChunk: onText,
+      clientStagingId: stagingId ?? undefined,
+    })
     if (outcome === 'failed' || outcome === 'notice') throw new Error(error ?? text)
     if (text) await add('assistant', outcome === 'stopped' ? cutShort(text) : text)
   }

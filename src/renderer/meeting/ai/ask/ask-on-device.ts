@@ -18,7 +18,7 @@ import { askWords } from './words'
 export async function askOnDevice(
   pickerValue: string,
   request: MeetingQuestion,
-  { signal, onChunk }: AskOptions,
+  { signal, onChunk, clientStagingId }: AskOptions,
 ): Promise<AskAnswer> {
   const { t } = getT(askWords)
   const llmModelId = await findLocalLlmId(pickerValue)
@@ -35,7 +35,7 @@ export async function askOnDevice(
     written += piece.chunk
     onChunk?.(withoutThoughts(written))
   })
-  const job = { ...prompt, op: 'ask', llmModelId, jobId, priority: 'question' } as const
+  const job = { ...prompt, op: 'ask', llmModelId, jobId, priority: 'question', clientStagingId } as const
   const reply = await runLocalLlmWithBudget(desktop.offline.transcribe, job, budgetMs, { signal })
     .catch((error: unknown) => ({ ok: false, error: errorMessage(error) }) as const)
     .finally(stopListening)

@@ -1,4 +1,5 @@
 import type { ChatTurn } from '@shared/cloud/meeting-chat'
+import type { StagingId } from '@shared/ids'
 
 export interface AskOptions {
   /** `edit`: the question holds the notes, and the answer is their new text. */
@@ -8,6 +9,8 @@ export interface AskOptions {
   onChunk?(text: string): void
   /** "What did I miss?": only the last minutes are read. */
   catchUp?: boolean
+  /** The recording on this computer that the question is about. */
+  clientStagingId?: StagingId
 }
 
 export interface AskAnswer {
