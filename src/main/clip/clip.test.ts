@@ -161,6 +161,15 @@ test('a cancel leaves nothing behind', async () => {
   expect(readdirSync(folder)).toEqual([])
 })
 
+test('a second clip of the same name does not write into the first', async () => {
+  const { folder, save } = await setUp(film)
+  const first = save({ name: 'a.mp4', mode: 'video', startSec: 0, endSec: 40 })
+  await vi.waitUntil(() => existsSync(join(folder, 'a.mp4.part')), 10_000)
+  expect(await save({ name: 'a.mp4', mode: 'video', jobId: 'clip-2' })).toMatchObject({ ok: false, code: 'failed' })
+  expect(await first).toEqual({ ok: true })
+  expect(probe(join(folder, 'a.mp4')).video?.duration).toBeCloseTo(40, 0)
+})
+
 test('a cloud recording is downloaded as the user, whose token goes to our own service alone', async () => {
   const seen: (string | undefined)[] = []
   const storage = await startWebServer((request, reply) => {

@@ -17,7 +17,7 @@ import { SaveMediaError } from './error'
 import { safeRecordingFileName } from './file-name'
 import type { SaveMediaJob } from './jobs'
 import { downloadRemoteMedia, resolveLocalClipSource } from './sources'
-import { partPathOf, runFfmpegToFile } from './write-file'
+import { runFfmpegToFile, withPartFile } from './write-file'
 
 const READ_BYTES = 1024 * 1024
 
@@ -91,8 +91,6 @@ async function askForPlace(mode: Named['mode'], title: string, extension: string
 
 async function copyFile(input: string, outputPath: string, { signal, report }: SaveMediaJob): Promise<void> {
   const { size } = await stat(input)
-  const draft = partPathOf(outputPath)
-  await rm(draft, { force: true })
   async function* read() {
     let copied = 0
     for await (const chunk of createReadStream(input, { highWaterMark: READ_BYTES, signal })) {
@@ -101,5 +99,8 @@ async function copyFile(input: string, outputPath: string, { signal, report }: S
       report('cut', Math.round((100 * copied) / size))
     }
   }
-  await writeWholeFile(outputPath, read(), { draft })
+  await withPartFile(outputPath, async (draft) => {
+    await rm(draft, { force: true })
+    await writeWholeFile(outputPath, read(), { draft })
+  })
 }

@@ -16,13 +16,26 @@ export interface FfmpegToFile {
   emptyMessage: string
 }
 
-export function partPathOf(outputPath: string): string {
-  return `${outputPath}.part`
+const beingWritten = new Set<string>()
+
+/** `write` gets the path to write to first. Two files of one name at once would mix there, so the second is refused. */
+export async function withPartFile(outputPath: string, write: (partPath: string) => Promise<void>): Promise<void> {
+  const partPath = `${outputPath}.part`
+  if (beingWritten.has(partPath)) throw new SaveMediaError('failed', 'A file of this name is being written already.')
+  beingWritten.add(partPath)
+  try {
+    await write(partPath)
+  } finally {
+    beingWritten.delete(partPath)
+  }
 }
 
-export async function runFfmpegToFile(job: FfmpegToFile): Promise<void> {
+export function runFfmpegToFile(job: FfmpegToFile): Promise<void> {
+  return withPartFile(job.outputPath, (partPath) => runFfmpegVia(partPath, job))
+}
+
+async function runFfmpegVia(partPath: string, job: FfmpegToFile): Promise<void> {
   const { outputPath, durationSec, signal } = job
-  const partPath = partPathOf(outputPath)
   let writtenSec = 0
   try {
     await runFfmpeg(job.buildArgs(partPath), {
