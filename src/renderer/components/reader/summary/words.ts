@@ -18,6 +18,7 @@ export const summaryWords = defineWords('desktop', {
   v2SummaryWrittenHere: 'Written on this computer',
   v2SummaryWrittenInCloud: 'Written in the cloud',
   v2SummaryWrittenByAi: 'Written by AI',
+  v2SummaryCopy: 'Copy the summary',
   v2SummaryWriteAgain: 'Write again',
   v2SummaryRegenerate: 'Regenerate summary',
   v2SummaryRegenerating: 'Regenerating...',
