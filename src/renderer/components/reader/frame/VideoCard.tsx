@@ -4,6 +4,7 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { clockText } from '@shared/time/clock'
 import { Images, Play } from 'lucide-react'
+import { usePicture } from '../player/picture-store'
 import { hasCloudVideo, useRecordingMedia } from '../player/use-recording-media'
 import { readVideoLegState } from './VideoLegNotice'
 import { readerFrameWords } from './words'
@@ -12,6 +13,7 @@ import { readerFrameWords } from './words'
 export function VideoCard({ recording }: { recording: OpenRecording }) {
   const { t } = useT(readerFrameWords)
   const { play, openTab } = useReaderPage()
+  const showPicture = usePicture((picture) => picture.show)
   const { local, cloud } = useRecordingMedia(recording)
   const { screenshots = [], videoLegState } = recording.detail
   const isComing = readVideoLegState(videoLegState) === 'uploading'
@@ -28,7 +30,10 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
           <Button
             size="icon"
             aria-label={t('readerVideoPlay')}
-            onClick={play}
+            onClick={() => {
+              showPicture()
+              play()
+            }}
             className="relative rounded-round shadow-pop"
           >
             <Play className="size-4.5 fill-current" />

@@ -5,7 +5,8 @@ import { useReaderPage } from '@renderer/lib/reader/page'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import type { Seconds } from '@shared/time/durations'
 import { Maximize, Minimize2, PictureInPicture2 } from 'lucide-react'
-import { type SyntheticEvent, useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { type SyntheticEvent, useCallback, useLayoutEffect, useRef } from 'react'
+import { usePicture } from './picture-store'
 import { readSavedPosition, writeSavedPosition } from './saved-positions'
 import { useMediaState } from './use-media-state'
 import type { Playback } from './use-playback'
@@ -80,7 +81,7 @@ function Picture(props: React.ComponentProps<'video'>) {
   const { t } = useT(playerWords)
   const { clock } = useReaderPage()
   const { hasPicture } = useMediaState()
-  const [isHidden, setHidden] = useState(false)
+  const { isHidden, show, hide } = usePicture()
   const isShown = hasPicture && !isHidden
   return (
     <>
@@ -94,13 +95,13 @@ function Picture(props: React.ComponentProps<'video'>) {
           <IconButton size="sm" label={t('readerFullScreen')} onClick={() => void clock.media()?.requestFullscreen()}>
             <Maximize />
           </IconButton>
-          <IconButton size="sm" label={t('readerPictureHide')} onClick={() => setHidden(true)}>
+          <IconButton size="sm" label={t('readerPictureHide')} onClick={hide}>
             <Minimize2 />
           </IconButton>
         </figcaption>
       </figure>
       {hasPicture && isHidden && (
-        <IconButton label={t('readerPictureShow')} onClick={() => setHidden(false)}>
+        <IconButton label={t('readerPictureShow')} onClick={show}>
           <PictureInPicture2 />
         </IconButton>
       )}
