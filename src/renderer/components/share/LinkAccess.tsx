@@ -62,7 +62,7 @@ export function LinkAccess({ transcriptId, sharing }: { transcriptId: string; sh
   })
 
   return (
-    <section aria-labelledby={titleId} className="flex flex-col gap-3 rounded-row p-3.5 inset-ring inset-ring-line">
+    <section aria-labelledby={titleId} className="flex flex-col gap-3 rounded-row p-3.5 inset-ring inset-ring-line2">
       <div className="flex items-center gap-3">
         <div className="min-w-0 flex-1">
           <h3 id={titleId} className="font-label">
