@@ -175,6 +175,17 @@ test('the cloud transcribes a live recording again, once it has said how long th
   await expect.element(page.getByText('It is being transcribed')).toBeVisible()
 })
 
+test('how a second transcription in the cloud ends is said to whoever saw it running', async () => {
+  const toasts = watchToasts()
+  const view = (status: RetranscribeRun['status']) =>
+    inReader(<RedoNotice recording={openRecording({ id: 't1', ...run(status) })} />)
+  const { rerender } = render(view('failed'))
+  rerender(view('requested'))
+  await expect.element(page.getByText('Transcribing again')).toBeVisible()
+  rerender(view('failed'))
+  await expect.poll(toasts).toEqual([expect.stringContaining('could not be transcribed again')])
+})
+
 const run = (status: RetranscribeRun['status']) => ({ qualityCheck: { retranscribe: { status, requestedAt: '' } } })
 test.each<[string, Parameters<typeof canOfferImproveAccuracy>[0] | object, boolean]>([
   ['a live recording', {}, true],

@@ -40,6 +40,7 @@ export const readerProcessingWords = defineWords('desktop', {
   redoSummaryFailed: 'The summary was not written again. The present one stays.',
   redoSpeakersDone: 'The speakers were found again',
   redoTranscriptDone: 'The new transcript is here',
+  redoTranscriptFailed: 'The recording could not be transcribed again. The present text stays.',
   redoUndone: 'The earlier version is back',
   redoFailed: 'It did not work. Nothing has changed.',
 

@@ -1,5 +1,8 @@
-import { useT } from '@renderer/lib/i18n'
+import { getT, useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import type { RetranscribeRun } from '@shared/cloud/transcripts'
+import { useEffect, useRef } from 'react'
 import { Working } from '../../Working'
 import { useAfterStopData } from '../use-after-stop'
 import { readerProcessingWords } from '../words'
@@ -11,11 +14,24 @@ export function RedoNotice({ recording }: { recording: OpenRecording }) {
   const status = useRedoStatus(recording.stagingId)
   const { enriching, hasSummary } = useAfterStopData(recording.detail)
   const inCloud = recording.detail.qualityCheck?.retranscribe
-  if (inCloud?.status === 'requested' && inCloud.purpose !== 'speakers') {
-    return <Working>{t('redoTranscriptRunning')}</Working>
-  }
+  // The search for speakers has a notice of its own.
+  const cloudStatus = inCloud?.purpose === 'speakers' ? undefined : inCloud?.status
+  useCloudOutcome(cloudStatus)
+  if (cloudStatus === 'requested') return <Working>{t('redoTranscriptRunning')}</Working>
   if (enriching && hasSummary) return <Working>{t('redoSummaryRunning')}</Working>
   if (!status?.running) return null
   const running = status.running === 'speakers' ? 'redoSpeakersRunning' : 'redoTranscriptRunning'
   return <Working>{t(status.state === 'queued' ? 'redoQueued' : running)}</Working>
+}
+
+/** Says how a run ended that the person has seen running. */
+function useCloudOutcome(status: RetranscribeRun['status'] | undefined): void {
+  const before = useRef(status)
+  useEffect(() => {
+    const wasRunning = before.current === 'requested'
+    before.current = status
+    const { t } = getT(readerProcessingWords)
+    if (wasRunning && status === 'completed') notify('success', t('redoTranscriptDone'))
+    if (wasRunning && status === 'failed') notify('error', t('redoTranscriptFailed'))
+  }, [status])
 }

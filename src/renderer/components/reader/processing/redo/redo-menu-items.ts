@@ -12,7 +12,6 @@ export interface RedoMenuState {
 
 export interface RedoMenuLabels extends Record<RedoBackupKind, string> {
   undo: Record<RedoBackupKind, string>
-  section: string
 }
 
 export interface RedoMenuActions {
@@ -27,9 +26,9 @@ export function redoMoreItems(
   actions: RedoMenuActions,
 ): MoreMenuItem[] {
   if (!clientStagingId || !isOwner) return []
-  const common = { disabled: Boolean(status?.running) || summaryRunning, section: labels.section }
+  const disabled = Boolean(status?.running) || summaryRunning
   const item = (mode: RedoBackupKind, icon: MoreMenuItem['icon']): MoreMenuItem => ({
-    ...common,
+    disabled,
     id: `redo-${mode}`,
     label: labels[mode],
     icon,
@@ -39,7 +38,7 @@ export function redoMoreItems(
     item('summary', Sparkles),
     ...(status?.inCloud ? [] : [item('speakers', AudioLines), item('transcript', FileText)]),
     ...(status?.undo
-      ? [{ ...common, id: 'redo-undo', label: labels.undo[status.undo.kind], icon: Undo2, onSelect: actions.undo }]
+      ? [{ disabled, id: 'redo-undo', label: labels.undo[status.undo.kind], icon: Undo2, onSelect: actions.undo }]
       : []),
   ]
 }

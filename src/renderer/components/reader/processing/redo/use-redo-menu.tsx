@@ -3,6 +3,7 @@ import { useT } from '@renderer/lib/i18n'
 import { useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MoreMenuPart } from '@renderer/lib/reader/page'
+import { RotateCcw } from 'lucide-react'
 import { useState } from 'react'
 import { readerProcessingWords } from '../words'
 import { RedoLocalDialog } from './RedoLocalDialog'
@@ -27,7 +28,6 @@ export function useRedoMenu(recording: OpenRecording): MoreMenuPart {
       speakers: t('redoUndoSpeakers'),
       transcript: t('redoUndoTranscript'),
     },
-    section: t('redoSection'),
   }
   const state = {
     clientStagingId: stagingId,
@@ -40,6 +40,7 @@ export function useRedoMenu(recording: OpenRecording): MoreMenuPart {
       open: setMode,
       undo: () => stagingId && void undoRedo(stagingId),
     }),
+    submenu: { id: 'redo', label: t('redoSection'), icon: RotateCcw },
     dialogs: stagingId && mode && (
       <RedoLocalDialog
         recording={recording}
