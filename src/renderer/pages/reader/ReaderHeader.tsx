@@ -12,6 +12,7 @@ import { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { SavedFact } from '@renderer/components/reader/processing/AfterStopReaderStrip'
 import { formatDate, formatDurationSec } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import { hasText } from '@renderer/lib/library/detail'
 import { PLACES } from '@renderer/lib/navigation/places'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
@@ -34,6 +35,7 @@ export function ReaderHeader({ recording, place }: ReaderHeaderProps) {
   const { way, neighbours, openNeighbour } = place
   const { previous, next, total } = neighbours
   const suggestions = useSuggestNames(recording)
+  const canSuggest = recording.savesTo !== null && hasText(recording.detail)
   const [isShowingKeys, showKeys] = useState(false)
 
   const suggestName = {
@@ -44,7 +46,7 @@ export function ReaderHeader({ recording, place }: ReaderHeaderProps) {
   }
   const keys = { id: 'shortcuts', label: t('readerShortcuts'), icon: Keyboard, onSelect: () => showKeys(true) }
   const menu: MoreMenuPart[] = [
-    { items: recording.savesTo ? [suggestName] : [] },
+    { items: canSuggest ? [suggestName] : [] },
     ...useMoreMenu(recording),
     useTranscriptVersionSwitch(recording),
     { items: [keys] },
@@ -59,7 +61,7 @@ export function ReaderHeader({ recording, place }: ReaderHeaderProps) {
       </ReaderTopRow>
       <div className="flex flex-col gap-1">
         <RecordingTitle recording={recording}>
-          {recording.savesTo && <SuggestNames recording={recording} suggestions={suggestions} />}
+          {canSuggest && <SuggestNames recording={recording} suggestions={suggestions} />}
         </RecordingTitle>
         <Facts recording={recording} />
       </div>

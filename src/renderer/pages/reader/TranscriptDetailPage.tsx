@@ -45,7 +45,8 @@ function PageWithoutReader({ id, title, children }: { id: string; title: string;
   const { way, neighbours, leave, openNeighbour } = useReaderList(id)
   return (
     <>
-      <div className="px-gutter pt-4">
+      {/* The title stands where the reader will have it. */}
+      <div className="relative z-1 -mb-5 px-gutter pt-4 max-[1100px]:-mb-3">
         <ReaderTopRow way={way} neighbours={neighbours} onBack={leave} onOpen={openNeighbour} />
       </div>
       <PageTemplate title={title}>{children}</PageTemplate>
