@@ -1,3 +1,5 @@
+import { AddToDictionaryDialog } from '@renderer/components/transcript/dictionary/AddToDictionaryDialog'
+import { dictionaryWords } from '@renderer/components/transcript/dictionary/words'
 import { Button } from '@renderer/components/ui/Button'
 import { ContextMenu } from '@renderer/components/ui/ContextMenu'
 import { cn } from '@renderer/components/ui/cn'
@@ -5,8 +7,9 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
-import { ArrowDown, Copy, NotebookPen, Pencil, UserRound } from 'lucide-react'
+import { ArrowDown, BookPlus, Copy, NotebookPen, Pencil, UserRound } from 'lucide-react'
 import { memo, useState } from 'react'
+import { heardAt } from './heard-at'
 import { TranslationBar } from './TranslationBar'
 import { TurnBlocks } from './TurnBlocks'
 import type { TentativeText } from './tentative'
@@ -29,13 +32,15 @@ export interface LiveTranscriptFeedProps extends TentativeText, TurnEditInput {
 export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTranscriptFeedProps) {
   const { turns, speakerNames, translation, isListening = true, onTurnClick } = props
   const { t } = useT(feedWords)
-  const [menu, setMenu] = useState<{ index: number; x: number; y: number } | null>(null)
+  const dictionary = useT(dictionaryWords)
+  const [menu, setMenu] = useState<{ index: number; x: number; y: number; heard: string } | null>(null)
+  const [misheard, setMisheard] = useState<string | null>(null)
   const { scroller, ...follow } = useFollowLatest(menu !== null)
   const { edit, editor } = useTurnEditor(props, scroller)
   const events = useTurnEvents({
     onPick: (index) => turns[index] && onTurnClick(turns[index]),
     onEdit: (index) => editor.begin('text', index),
-    onMenu: setMenu,
+    onMenu: (menu) => setMenu({ ...menu, heard: heardAt(menu) }),
   })
   const isEmpty = turns.length === 0 && props.partialText.trim() === ''
 
@@ -52,6 +57,12 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
         onClick: () => editor.begin('override', index),
       },
       { label: t('liveFeedCopy'), icon: Copy, onClick: copy },
+      {
+        label: dictionary.t('v2DictAdd'),
+        icon: BookPlus,
+        disabled: !menu?.heard,
+        onClick: () => setMisheard(menu?.heard ?? null),
+      },
     ]
   }
 
@@ -110,6 +121,7 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
           }}
         />
       )}
+      {misheard && <AddToDictionaryDialog heard={misheard} onClose={() => setMisheard(null)} />}
     </div>
   )
 })

@@ -100,6 +100,13 @@ test('names a speaker, gives one turn its own, copies it, and takes that name ba
   await expect.poll(() => all('[data-block-text]').length).toBe(1)
 })
 
+test('a misheard word under the pointer goes to the dictionary', async () => {
+  show(ONE_SPEAKER)
+  await turnNamed('The Mac.').click({ button: 'right', position: { x: 3, y: 8 } })
+  await page.getByRole('menuitem', { name: 'Add to dictionary' }).click()
+  await expect.element(page.getByRole('textbox', { name: 'How it is written' })).toHaveValue('The')
+})
+
 test('tentative words end the turn that they continue, and stand apart when that is unknown', async () => {
   show([turn(4, 'Sales in the')])
   const [paragraph] = all('[data-block-text]')
