@@ -17,8 +17,9 @@ import { launchReady } from '../support/transcription-steps'
 const { duration, segments } = speech.meeting.truth
 const GERMAN = Array.from({ length: 10 }, (_, index) => ({ index, speaker: 'A', translated_text: `Satz ${index}.` }))
 
-async function choose(page: Page, id: string) {
+async function choose(page: Page, submenu: string, id: string) {
   await page.getByRole('button', { name: 'More actions' }).click()
+  await page.locator(`[data-menu-item=${submenu}]`).click()
   await page.locator(`[data-menu-item=${id}]`).click()
 }
 
@@ -33,7 +34,7 @@ function lengthOf(file: string): number {
 }
 
 async function trim(page: Page, from: string, to: string) {
-  await choose(page, 'trim')
+  await choose(page, 'media', 'trim')
   const dialog = page.getByRole('dialog')
   await dialog.getByLabel('From', { exact: true }).fill(from)
   await dialog.getByLabel('To', { exact: true }).fill(to)
@@ -102,10 +103,10 @@ test('a recording is cut, saved and translated where it lies: on this computer, 
   await expect
     .poll(() => page.evaluate(() => document.querySelector('audio')?.duration))
     .toSatisfy((length) => Math.abs(length - 20) < 0.2)
-  await choose(page, 'trim-undo')
+  await choose(page, 'media', 'trim-undo')
   await words.getByText(first.slice(0, 20)).first().waitFor()
 
-  await choose(page, 'translate-here')
+  await choose(page, 'transcript', 'translate-here')
   await page.getByRole('radio', { name: 'Translate into German' }).click()
   await page.getByRole('button', { name: 'Queue 1 action' }).click()
   await words.getByText('Satz 0.').first().waitFor({ timeout: 60_000 })
@@ -115,7 +116,7 @@ test('a recording is cut, saved and translated where it lies: on this computer, 
   await trim(page, '0:10', '0:30')
   await words.getByText(last.slice(-20)).waitFor({ state: 'detached' })
   await expect.poll(() => page.evaluate(() => document.querySelector('audio')?.currentTime)).toBe(10)
-  await choose(page, 'save-audio')
+  await choose(page, 'media', 'save-audio')
   await confirmPlace(app)
   await page.getByText('Saved', { exact: true }).waitFor()
   expect(lengthOf(join(home, 'Telephone.m4a'))).toBeCloseTo(20, 0)

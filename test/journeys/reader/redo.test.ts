@@ -16,8 +16,9 @@ const MISHEARD = 'Something else entirely.'
 
 const misheard = (page: Page) => page.locator('[data-reader-text-line]', { hasText: MISHEARD })
 
-async function choose(page: Page, id: string) {
+async function choose(page: Page, submenu: string, id: string) {
   await page.getByRole('button', { name: 'More actions' }).click()
+  await page.locator(`[data-menu-item=${submenu}]`).click()
   await page.locator(`[data-menu-item=${id}]`).click()
 }
 
@@ -40,7 +41,7 @@ test('a misheard recording is transcribed again on this computer, and the earlie
   await page.locator('[data-nav=all]').click()
   await page.getByRole('link', { name: 'Budget' }).click()
   await misheard(page).waitFor()
-  await choose(page, 'redo-transcript')
+  await choose(page, 'redo', 'redo-transcript')
   await page.getByRole('button', { name: 'Start' }).click()
   await page.getByText('Transcribing again. You can read on meanwhile.').waitFor()
   await page.getByText('The new transcript is here').waitFor({ timeout: 120_000 })
@@ -50,7 +51,7 @@ test('a misheard recording is transcribed again on this computer, and the earlie
     .waitFor()
   expect(await misheard(page).count()).toBe(0)
 
-  await choose(page, 'redo-undo')
+  await choose(page, 'redo', 'redo-undo')
   await misheard(page).waitFor()
 }, 240_000)
 
@@ -87,7 +88,7 @@ test('a live recording of the cloud gets a better transcript while it is open', 
   await page.getByRole('link', { name: 'Telephone' }).click()
   await page.getByRole('tab', { name: 'Transcript' }).click()
   await misheard(page).waitFor()
-  await choose(page, 'improve-accuracy')
+  await choose(page, 'transcript', 'improve-accuracy')
   await page.getByText('This takes about 1 min.').waitFor()
   await page.getByRole('button', { name: 'Start' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).last().click()

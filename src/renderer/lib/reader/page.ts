@@ -27,6 +27,8 @@ export interface ReaderPage {
 export interface MoreMenuPart {
   items: MoreMenuItem[]
   dialogs?: ReactNode
+  /** The one entry behind which the others lie. */
+  submenu?: Pick<MoreMenuItem, 'id' | 'label' | 'icon'>
 }
 
 export interface MoreMenuItem {
@@ -36,8 +38,6 @@ export interface MoreMenuItem {
   onSelect(): void
   disabled?: boolean
   isDestructive?: boolean
-  /** A heading, drawn once above the entries that share it. */
-  section?: string
 }
 
 export const ReaderPageContext = createContext<ReaderPage | null>(null)

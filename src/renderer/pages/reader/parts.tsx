@@ -3,7 +3,7 @@
 import { ExportMenu } from '@renderer/components/export/ExportMenu'
 import { VideoCard } from '@renderer/components/reader/frame/VideoCard'
 import { readVideoLegState, VideoLegNotice } from '@renderer/components/reader/frame/VideoLegNotice'
-import type { readerFrameWords } from '@renderer/components/reader/frame/words'
+import { readerFrameWords } from '@renderer/components/reader/frame/words'
 import { useTrimMenu } from '@renderer/components/reader/media/trim/use-trim-menu'
 import { useSaveMenu } from '@renderer/components/reader/media/use-save-menu'
 import { NotesTab } from '@renderer/components/reader/notes/NotesTab'
@@ -25,10 +25,11 @@ import { useCopyMenu } from '@renderer/components/reader/text/use-copy-menu'
 import { useTranslateMenu } from '@renderer/components/reader/translations/use-translate-menu'
 import { ShareButton } from '@renderer/components/share/ShareButton'
 import { ChatTab } from '@renderer/components/transcript-chat/ChatTab'
-import type { MessageKey } from '@renderer/lib/i18n'
+import { type MessageKey, useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MoreMenuPart, ReaderTab } from '@renderer/lib/reader/page'
-import type { ComponentType, ReactNode } from 'react'
+import { AudioLines, FileText } from 'lucide-react'
+import { Children, type ComponentType, type ReactNode } from 'react'
 
 /** At the foot of the page, beside the question. */
 export { Player } from '@renderer/components/reader/player/Player'
@@ -67,17 +68,25 @@ export function useTabs(recording: OpenRecording): TabPart[] {
   ]
 }
 
-/** The entries of the More menu, in its order. */
+/** The entries of the More menu, in its order. A menu has room for eight. */
 export function useMoreMenu(recording: OpenRecording): MoreMenuPart[] {
+  const { t } = useT(readerFrameWords)
+  const transcript = [useCopyMenu(recording), useTranslateMenu(recording), useImproveAccuracyMenu(recording)]
+  const media = [useTrimMenu(recording), useSaveMenu(recording)]
   return [
     useFindMenu(recording),
-    useCopyMenu(recording),
-    useTrimMenu(recording),
-    useTranslateMenu(recording),
-    useSaveMenu(recording),
+    behind({ id: 'transcript', label: t('readerMoreTranscript'), icon: FileText }, transcript),
+    behind({ id: 'media', label: t('readerMoreMedia'), icon: AudioLines }, media),
     useRedoMenu(recording),
-    useImproveAccuracyMenu(recording),
   ]
+}
+
+function behind(submenu: MoreMenuPart['submenu'], parts: MoreMenuPart[]): MoreMenuPart {
+  return {
+    submenu,
+    items: parts.flatMap(({ items }) => items),
+    dialogs: Children.toArray(parts.map(({ dialogs }) => dialogs)),
+  }
 }
 
 /** Share, Export and the like, beside the More menu. */

@@ -2,8 +2,10 @@ import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
-  DropdownMenuLabel,
   DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '@renderer/components/ui/DropdownMenu'
 import { IconButton } from '@renderer/components/ui/IconButton'
@@ -17,7 +19,7 @@ import { readerFrameWords } from './words'
 export function MoreMenu({ parts }: { parts: MoreMenuPart[] }) {
   const { t } = useT(readerFrameWords)
   const chosen = useRef<MoreMenuItem>(null)
-  const items = inSections(parts.flatMap((part) => part.items))
+  const filled = parts.filter(({ items }) => items.length > 0)
 
   // Most entries open a dialog, which takes the focus. So they run when the menu has given it back.
   function runChosen() {
@@ -26,9 +28,26 @@ export function MoreMenu({ parts }: { parts: MoreMenuPart[] }) {
     if (item) setTimeout(item.onSelect)
   }
 
+  const entry = (item: MoreMenuItem) => (
+    <Fragment key={item.id}>
+      {item.isDestructive && item !== filled[0]?.items[0] && <DropdownMenuSeparator />}
+      <DropdownMenuItem
+        data-menu-item={item.id}
+        disabled={item.disabled}
+        variant={item.isDestructive ? 'destructive' : 'default'}
+        onSelect={() => {
+          chosen.current = item
+        }}
+      >
+        <item.icon />
+        {item.label}
+      </DropdownMenuItem>
+    </Fragment>
+  )
+
   return (
     <>
-      {items.length > 0 && (
+      {filled.length > 0 && (
         <DropdownMenu>
           <DropdownMenuTrigger asChild>
             <IconButton label={t('readerMore')}>
@@ -36,27 +55,19 @@ export function MoreMenu({ parts }: { parts: MoreMenuPart[] }) {
             </IconButton>
           </DropdownMenuTrigger>
           <DropdownMenuContent align="end" className="min-w-56" onCloseAutoFocus={runChosen}>
-            {items.map((item, index) => (
-              <Fragment key={item.id}>
-                {index > 0 && (item.isDestructive || (items[index - 1]?.section && !item.section)) && (
-                  <DropdownMenuSeparator />
-                )}
-                {item.section && item.section !== items[index - 1]?.section && (
-                  <DropdownMenuLabel>{item.section}</DropdownMenuLabel>
-                )}
-                <DropdownMenuItem
-                  data-menu-item={item.id}
-                  disabled={item.disabled}
-                  variant={item.isDestructive ? 'destructive' : 'default'}
-                  onSelect={() => {
-                    chosen.current = item
-                  }}
-                >
-                  <item.icon />
-                  {item.label}
-                </DropdownMenuItem>
-              </Fragment>
-            ))}
+            {filled.map(({ submenu, items }) =>
+              submenu ? (
+                <DropdownMenuSub key={submenu.id}>
+                  <DropdownMenuSubTrigger data-menu-item={submenu.id}>
+                    <submenu.icon />
+                    {submenu.label}
+                  </DropdownMenuSubTrigger>
+                  <DropdownMenuSubContent>{items.map(entry)}</DropdownMenuSubContent>
+                </DropdownMenuSub>
+              ) : (
+                items.map(entry)
+              ),
+            )}
           </DropdownMenuContent>
         </DropdownMenu>
       )}
@@ -66,13 +77,4 @@ export function MoreMenu({ parts }: { parts: MoreMenuPart[] }) {
       ))}
     </>
   )
-}
-
-/** Single entries first, then the sections, each in one piece, and what deletes at the end. */
-function inSections(items: MoreMenuItem[]): MoreMenuItem[] {
-  const placeOf = ({ section, isDestructive }: MoreMenuItem) => {
-    if (isDestructive) return items.length
-    return section ? items.findIndex((other) => other.section === section) : -1
-  }
-  return items.toSorted((a, b) => placeOf(a) - placeOf(b))
 }

@@ -22,6 +22,8 @@ export const readerFrameWords = defineWords('desktop', {
   readerPrevious: 'Previous recording',
   readerNext: 'Next recording',
   readerMore: 'More actions',
+  readerMoreTranscript: 'Transcript',
+  readerMoreMedia: 'Sound and video',
   readerTabs: 'Parts of the recording',
   readerTabSummary: 'Summary',
   readerTabTranscript: 'Transcript',

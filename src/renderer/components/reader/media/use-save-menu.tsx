@@ -1,7 +1,7 @@
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
-import { AudioLines, Film, FolderDown, Scissors } from 'lucide-react'
+import { AudioLines, Film, FolderDown, SquareScissors } from 'lucide-react'
 import { useRecordingMedia } from '../player/use-recording-media'
 import { ClipMomentDialog } from './ClipMomentDialog'
 import { useClipMoment } from './clip-moment'
@@ -40,20 +40,21 @@ export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
     clip.open(picked ?? rangeFromPlayer(clock.now() ?? 0, duration))
   }
 
-  const section = t('readerSaveSection')
-  const item = (id: string, label: string, icon: typeof Film, onSelect: () => void) => [
-    { id, label, icon, onSelect, section },
-  ]
+  const saveAudio = { id: 'save-audio', label: t('readerSaveAudio'), icon: AudioLines, onSelect: () => save('audio') }
+  const saveVideo = { id: 'save-video', label: t('readerSaveVideo'), icon: Film, onSelect: () => save('video') }
+  const saveClip = { id: 'save-clip', label: t('readerSaveClip'), icon: SquareScissors, onSelect: openClip }
+  const saveAll = {
+    id: 'save-all',
+    label: t('readerSaveAll'),
+    icon: FolderDown,
+    onSelect: () => downloadEverything(recording, media),
+  }
   return {
     items: [
-      ...(modes.includes('audio')
-        ? item('save-audio', t('readerSaveAudio'), AudioLines, () => void save('audio'))
-        : []),
-      ...(modes.includes('video') ? item('save-video', t('readerSaveVideo'), Film, () => void save('video')) : []),
-      ...(modes.length > 0 ? item('save-clip', t('readerSaveClip'), Scissors, openClip) : []),
-      ...(!stagingId && !detail.trim && media.cloud
-        ? item('save-all', t('readerSaveAll'), FolderDown, () => void downloadEverything(recording, media))
-        : []),
+      ...(modes.includes('audio') ? [saveAudio] : []),
+      ...(modes.includes('video') ? [saveVideo] : []),
+      ...(modes.length > 0 ? [saveClip] : []),
+      ...(!stagingId && !detail.trim && media.cloud ? [saveAll] : []),
     ],
     dialogs: clip.range && (
       <ClipMomentDialog

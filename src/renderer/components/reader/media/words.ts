@@ -1,11 +1,10 @@
 import { defineWords } from '@renderer/lib/i18n/define'
 
 export const mediaWords = defineWords('desktop', {
-  readerSaveSection: 'Save as a file',
-  readerSaveAudio: 'Sound…',
-  readerSaveVideo: 'Video…',
-  readerSaveClip: 'Clip…',
-  readerSaveAll: 'Everything…',
+  readerSaveAudio: 'Save the sound…',
+  readerSaveVideo: 'Save the video…',
+  readerSaveClip: 'Save a clip…',
+  readerSaveAll: 'Save everything…',
   readerSavingAudio: 'Saving the sound',
   readerSavingVideo: 'Saving the video',
   readerSavingAll: 'Fetching the files of this recording',

@@ -20,12 +20,10 @@ export function useTranslateMenu(recording: OpenRecording): MoreMenuPart {
   const shown = useShownLanguage(id)
   useFinishedTranslation(recording)
 
-  const section = t('readerTranslateSection')
   const inCloud = {
     id: 'translate-cloud',
     label: t('readerTranslateCloud'),
     icon: Languages,
-    section,
     onSelect: () => setOpen('cloud'),
   }
   const offersCloud = savesTo === 'cloud' && cloud.canCreate
@@ -33,7 +31,6 @@ export function useTranslateMenu(recording: OpenRecording): MoreMenuPart {
     id: 'translate-here',
     label: t(offersCloud ? 'readerTranslateHere' : 'readerTranslate'),
     icon: offersCloud ? WandSparkles : Languages,
-    section: offersCloud ? section : undefined,
     onSelect: () => setOpen('here'),
   }
   const hasText = detail.fullText.trim() !== ''

@@ -20,9 +20,8 @@ export const translationWords = defineWords('desktop', {
   v2ReaderLangStartFailed: 'The translation was not started',
 
   readerTranslate: 'Translate…',
-  readerTranslateSection: 'Translate',
-  readerTranslateCloud: 'In the cloud…',
-  readerTranslateHere: 'On this computer…',
+  readerTranslateCloud: 'Translate in the cloud…',
+  readerTranslateHere: 'Translate on this computer…',
   readerTranslateTitle: 'Translate the transcript',
   readerTranslateBody:
     'A language model translates it in the cloud while you read on. Everyone who can open the recording sees it.',

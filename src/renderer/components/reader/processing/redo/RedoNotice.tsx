@@ -1,7 +1,7 @@
 import { getT, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
-import type { RetranscribeRun } from '@shared/cloud/transcripts'
+import { isUnderWay, type RetranscribeRun } from '@shared/cloud/transcripts'
 import { useEffect, useRef } from 'react'
 import { Working } from '../../Working'
 import { useAfterStopData } from '../use-after-stop'
@@ -15,9 +15,9 @@ export function RedoNotice({ recording }: { recording: OpenRecording }) {
   const { enriching, hasSummary } = useAfterStopData(recording.detail)
   const inCloud = recording.detail.qualityCheck?.retranscribe
   // The search for speakers has a notice of its own.
-  const cloudStatus = inCloud?.purpose === 'speakers' ? undefined : inCloud?.status
-  useCloudOutcome(cloudStatus)
-  if (cloudStatus === 'requested') return <Working>{t('redoTranscriptRunning')}</Working>
+  const cloudRun = inCloud?.purpose === 'speakers' ? null : inCloud
+  useCloudOutcome(cloudRun?.status)
+  if (isUnderWay(cloudRun)) return <Working>{t('redoTranscriptRunning')}</Working>
   if (enriching && hasSummary) return <Working>{t('redoSummaryRunning')}</Working>
   if (!status?.running) return null
   const running = status.running === 'speakers' ? 'redoSpeakersRunning' : 'redoTranscriptRunning'
@@ -28,7 +28,7 @@ export function RedoNotice({ recording }: { recording: OpenRecording }) {
 function useCloudOutcome(status: RetranscribeRun['status'] | undefined): void {
   const before = useRef(status)
   useEffect(() => {
-    const wasRunning = before.current === 'requested'
+    const wasRunning = before.current && isUnderWay({ status: before.current })
     before.current = status
     const { t } = getT(readerProcessingWords)
     if (wasRunning && status === 'completed') notify('success', t('redoTranscriptDone'))
