@@ -184,6 +184,10 @@ export interface RetranscribeRun {
   requestedAt: string
 }
 
+export function isUnderWay(run: Pick<RetranscribeRun, 'status'> | null | undefined): boolean {
+  return run?.status === 'requested' || run?.status === 'transcribed'
+}
+
 export const TRANSCRIPTS_PAGE_SIZE = 200
 
 /** `GET /transcripts?cursor&limit`, newest first, at most 1,000 a page. Read on until `nextCursor` is null. */

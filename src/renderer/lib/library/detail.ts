@@ -7,7 +7,7 @@ import { extractMessage, statusOf } from '@renderer/lib/errors/friendly'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { getTranscript } from '@renderer/lib/transcript/requests'
-import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
+import { type CloudTranscriptSegment, isUnderWay, type TranscriptDetail } from '@shared/cloud/transcripts'
 import { isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { effectiveSegmentSpeaker, hasSpeakerOverride, withoutSpeakerOverride } from '@shared/speakers/segment-speakers'
@@ -51,7 +51,7 @@ export function transcriptDetailPollInterval(detail: RecordingDetail | undefined
   if (isLocalOnlyTranscriptId(id)) {
     return detail.speakersPending === true || detail.local?.transcriptCheck ? SPEAKERS_POLL_MS : false
   }
-  if (detail.qualityCheck?.retranscribe?.status === 'requested') return SPEAKERS_POLL_MS
+  if (isUnderWay(detail.qualityCheck?.retranscribe)) return SPEAKERS_POLL_MS
   const isSummaryComing = !detail.summaryMarkdown?.trim() && detail.summarySkipped !== true
   return isSummaryComing && now - Date.parse(detail.createdAt) < SUMMARY_WAIT_MS ? SUMMARY_POLL_MS : false
 }

@@ -5,7 +5,7 @@ import { type MessageKey, useT } from '@renderer/lib/i18n'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { findSpeakers } from '@renderer/lib/transcript/media-requests'
-import type { TranscriptDetail } from '@shared/cloud/transcripts'
+import { isUnderWay, type TranscriptDetail } from '@shared/cloud/transcripts'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
@@ -25,7 +25,7 @@ interface FindSpeakersView {
 export function findSpeakersRunState(qualityCheck: TranscriptDetail['qualityCheck']) {
   const run = qualityCheck?.retranscribe
   if (run?.purpose !== 'speakers') return null
-  if (run.status === 'requested' || run.status === 'transcribed') return 'running'
+  if (isUnderWay(run)) return 'running'
   return run.status === 'completed' || run.status === 'failed' ? run.status : null
 }
 
