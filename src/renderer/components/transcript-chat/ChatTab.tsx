@@ -75,7 +75,8 @@ export function ChatTab({ recording }: { recording: OpenRecording }) {
           <Answer key={`${message.createdAt} assistant`} message={message} recording={recording} />
         ),
       )}
-      {chat.pending && <Pending {...chat.pending} />}
+      {/* The finished answer stands there already while it is being stored. */}
+      {chat.pending && chat.messages.at(-1)?.role !== 'assistant' && <Pending {...chat.pending} />}
       <p role="status" className="sr-only">
         {!chat.pending && chat.messages.at(-1)?.role === 'assistant' && t('txChatAnswered')}
       </p>

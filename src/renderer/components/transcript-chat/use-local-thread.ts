@@ -26,6 +26,8 @@ export function useLocalThread({ id, stagingId, title, detail }: OpenRecording) 
 
   /** It stays on screen also when it could not be stored. Only a question begins a chat: an answer may come after the recording was deleted. */
   async function add(role: Said['role'], content: string, modelUsed?: string): Promise<void> {
+    // A read that began earlier would take the message off the screen again.
+    await queries.cancelQueries({ queryKey: history.queryKey })
     queries.setQueryData<Said[]>(history.queryKey, (said = []) => [
       ...said,
       { role, content, createdAt: nextTime(said) },
