@@ -8,6 +8,7 @@ import type { Seconds } from '@shared/time/durations'
 import { Bookmark, Camera, MessageSquarePlus } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { PlayTime } from './NotesText'
+import { takeLostFocus } from './take-lost-focus'
 import { readerNotesWords } from './words'
 
 export interface MomentQuote {
@@ -44,6 +45,7 @@ export function MomentCard({ moment, onPlay, quoteAt, onComment }: MomentCardPro
         </div>
         {onComment && !isCommenting && (
           <IconButton
+            ref={takeLostFocus}
             size="sm"
             label={t('readerMomentComment')}
             className="mt-0.5 opacity-0 focus-visible:opacity-100 group-hover:opacity-100"

@@ -16,6 +16,7 @@ import { Download, Pencil } from 'lucide-react'
 import { useMemo } from 'react'
 import type { MomentQuote } from './MomentCard'
 import { NotesWithMoments } from './NotesWithMoments'
+import { takeLostFocus } from './take-lost-focus'
 import { type RecordingNotes, saveOwn } from './use-recording-notes'
 import { readerNotesWords } from './words'
 
@@ -112,11 +113,6 @@ export function OwnNotesActions({ notes, isEditing, onEdit }: OwnNotesActionsPro
       </IconButton>
     </div>
   )
-}
-
-/** "Edit" and "Done" each go with the click that they had. */
-function takeLostFocus(next: { focus(): void } | null): void {
-  if (document.activeElement === document.body) next?.focus()
 }
 
 async function exportOwnNotes(notes: string): Promise<void> {
