@@ -5,21 +5,36 @@ export type BusyReason = 'transcribe' | 'trim' | 'redo' | 'undo' | 'attach' | 's
 
 export const RECORDING_BUSY = refusal('BUSY', 'This recording is being changed. Try again in a moment.')
 
+interface Claim {
+  reason: BusyReason
+  /** Ends the work early. */
+  giveWay: (() => void) | undefined
+  ended: Promise<void>
+}
+
 /** The recordings whose lines or media are being rewritten. Two such jobs at once would undo each other's work. */
 export class BusyRecordings {
-  readonly #claims = new Map<StagingId, { reason: BusyReason }>()
+  readonly #claims = new Map<StagingId, Claim>()
 
   reasonFor(stagingId: StagingId): BusyReason | null {
     return this.#claims.get(stagingId)?.reason ?? null
   }
 
-  /** Returns the function that ends the claim, or null when the recording is busy. */
-  claim(stagingId: StagingId, reason: BusyReason): (() => void) | null {
+  /**
+   * Returns the function that ends the claim, or null when the recording is busy. Long work that is of no use without the
+   * recording can `giveWay` to its deletion.
+   */
+  claim(stagingId: StagingId, reason: BusyReason, giveWay?: () => void): (() => void) | null {
     if (this.#claims.has(stagingId)) return null
-    const claim = { reason }
+    let end = () => {}
+    const ended = new Promise<void>((resolve) => {
+      end = resolve
+    })
+    const claim = { reason, giveWay, ended }
     this.#claims.set(stagingId, claim)
     return () => {
       if (this.#claims.get(stagingId) === claim) this.#claims.delete(stagingId)
+      end()
     }
   }
 
@@ -29,6 +44,11 @@ export class BusyRecordings {
     reason: BusyReason,
     work: () => Promise<Result>,
   ): Promise<Result | IpcFailure<'BUSY'>> {
+    const present = this.#claims.get(stagingId)
+    if (reason === 'delete' && present?.giveWay) {
+      present.giveWay()
+      await present.ended
+    }
     const release = this.claim(stagingId, reason)
     if (!release) return RECORDING_BUSY
     try {

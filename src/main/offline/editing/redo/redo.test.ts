@@ -138,6 +138,24 @@ test('a failed redo changes nothing, and one that is not possible says why', asy
   expect([await speakers(), await transcript()]).toMatchObject([{ code: 'NO_AUDIO' }, { code: 'NO_AUDIO' }])
 })
 
+test('a redo gives way to the deletion of its recording, also while it waits for another one', async () => {
+  const { redo, db, userDataDir, desktop, states } = setUpMeeting()
+  const waiting = asStagingId('waiting')
+  const second = { clientStagingId: waiting, durationSeconds: duration, segments: SPOKEN }
+  copyFileSync(speech.meeting.path, addLocalRecording(db, userDataDir, ADA, second).audioPath)
+  await redo.transcript({ clientStagingId: ID })
+  await redo.transcript({ clientStagingId: waiting })
+  await waitUntil('the first redo', async () => (await redo.status(ID)).state === 'running')
+
+  await desktop.offline.queue.trashLocalRow(waiting)
+  expect(await redo.status(waiting)).toMatchObject({ running: null })
+  expect(await desktop.offline.queue.deleteLocalRowForever(waiting)).toMatchObject({ ok: true })
+  expect(await redo.status(ID)).toMatchObject({ state: 'running' })
+  expect(await desktop.offline.queue.deleteLocalRow(ID)).toMatchObject({ ok: true })
+  expect(states().slice(-2)).toEqual(['transcript failed', 'transcript failed'])
+  expect((await desktop.offline.localWork.snapshot()).jobs).toEqual([])
+})
+
 test('the summary before the last one can be brought back, also of a recording in the cloud', async () => {
   const { redo, db, read } = setUpMeeting({ speech: testModels.whisperNotes })
   saveLocalEnrichment(db, { stagingId: ID, summaryMarkdown: 'Good.', generatedAt: 1 })

@@ -136,7 +136,7 @@ export class LocalRedoRunner {
     return this.#refusalOf(row) ?? (this.needs.busy.reasonFor(row.client_staging_id) ? RECORDING_BUSY : undefined)
   }
 
-  /** For a recording that goes to the Trash. Its lines stay as they are. */
+  /** For a recording that is not wanted any more. Its lines stay as they are. */
   cancel(stagingId: StagingId): void {
     this.#redos.get(stagingId)?.controller.abort(new AppError('CANCELLED', 'cancelled'))
   }
@@ -151,9 +151,10 @@ export class LocalRedoRunner {
     // Another request may have come while the file was read.
     const refused = this.#refusalOf(row)
     if (refused) return refused
-    const release = this.needs.busy.claim(id, 'redo')
+    const controller = new AbortController()
+    const release = this.needs.busy.claim(id, 'redo', () => this.cancel(id))
     if (!release) return RECORDING_BUSY
-    const redo: Redo = { kind: plan.kind, state: 'queued', controller: new AbortController() }
+    const redo: Redo = { kind: plan.kind, state: 'queued', controller }
     this.#redos.set(id, redo)
     const subject = subjectOf(row, file)
     const endStep = this.needs.tracker.beginLocalWork({
@@ -161,26 +162,28 @@ export class LocalRedoRunner {
       ...plan.step,
     })
     this.#send(row, { kind: plan.kind, state: 'queued' })
-    const run = async () => {
-      let outcome: Pick<RedoEvent, 'state' | 'error'> = { state: 'done' }
-      try {
-        await this.#waitForMeeting(redo.controller.signal)
-        redo.state = 'running'
-        this.#send(row, { kind: plan.kind, state: 'running' })
-        // From here on, each part of the work lists its own progress.
-        endStep()
-        await this.#redo(row, plan, redo, subject)
-      } catch (error) {
-        log.warn(`${plan.kind} of ${id}: ${errorMessage(error)}`)
-        outcome = { state: 'failed', error: errorMessage(error) }
-      } finally {
-        endStep()
-        this.#redos.delete(id)
-        release()
-      }
+    const end = (outcome: Pick<RedoEvent, 'state' | 'error'>) => {
+      endStep()
+      this.#redos.delete(id)
+      release()
       // Last, so that a page that asks for the status now is told that none is running.
       this.#send(row, { kind: plan.kind, ...outcome })
       emitLocalRecordingsChanged()
+    }
+    const fail = (error: unknown) => {
+      log.warn(`${plan.kind} of ${id}: ${errorMessage(error)}`)
+      end({ state: 'failed', error: errorMessage(error) })
+    }
+    // One that still waits ends at once, not when its turn comes.
+    controller.signal.addEventListener('abort', () => redo.state === 'queued' && fail(controller.signal.reason))
+    const run = async () => {
+      await this.#waitForMeeting(controller.signal)
+      if (controller.signal.aborted) return
+      redo.state = 'running'
+      this.#send(row, { kind: plan.kind, state: 'running' })
+      // From here on, each part of the work lists its own progress.
+      endStep()
+      await this.#redo(row, plan, redo, subject).then(() => end({ state: 'done' }), fail)
     }
     this.#chain = this.#chain.then(run)
     return undefined
@@ -217,7 +220,6 @@ export class LocalRedoRunner {
   async #waitForMeeting(signal: AbortSignal): Promise<void> {
     const { activity, pollMs = SECOND } = this.needs
     while (activity.isLiveLocalTranscriptionActive() && !signal.aborted) await sleep(pollMs, undefined, { ref: false })
-    signal.throwIfAborted()
   }
 
   async #change<Reply>(row: OfflineSyncRow, reason: 'redo' | 'undo', work: () => Promise<Reply>) {
