@@ -4,6 +4,7 @@ import { fakeReaderPage, inReader } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { SpeakerSegmentBlocks } from './SpeakerSegmentBlocks'
 import { TranscriptText } from './TranscriptText'
 
 const SPEAKERS = [{ id: 'a', label: 'A', displayName: 'Priya Nair' }]
@@ -91,4 +92,13 @@ test('a rename that is not saved keeps the typed name, and a blank one changes n
   expect(onRename).toHaveBeenCalledTimes(2)
   // No row names the other voice.
   await expect.element(page.getByRole('button', { name: 'Speaker B' })).not.toBeInTheDocument()
+})
+
+test('a speaker is named from a translation too', async () => {
+  const onRename = vi.fn(async () => true)
+  render(inReader(<SpeakerSegmentBlocks segments={segments} speakers={SPEAKERS} onRename={onRename} />))
+  await page.getByRole('button', { name: 'Priya Nair' }).click()
+  await userEvent.keyboard('Aiko{Enter}')
+  await expect.element(page.getByRole('textbox')).not.toBeInTheDocument()
+  expect(onRename).toHaveBeenCalledWith(SPEAKERS[0], 'Aiko')
 })
