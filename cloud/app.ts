@@ -127,7 +127,7 @@ function protectedRoutes({
     .route('/', feedbackRoutes)
     .route('/', finalizeRoutes(storage, finalizer))
     .route('/', liveRoutes(relay, speech, languageModel))
-    .route('/', mediaRoutes(storage))
+    .route('/', mediaRoutes(storage, audioPreparer.findCutSound))
     .route('/', finalizeMeetingRoutes(storage, finalizer))
     .route('/', meetingNotesRoutes(languageModel))
     .route('/', playbackRoutes(audioPreparer))

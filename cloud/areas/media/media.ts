@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { notFound } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { MediaStatus } from '@shared/cloud/sessions'
+import type { Seconds } from '@shared/time/durations'
 
 export type MediaKind = 'audio' | 'video'
 
@@ -57,6 +58,15 @@ export function requireReadableMedia(store: Store, userId: string, id: string): 
     userId,
   )
   return requireMedia(store, shared?.owner_id ?? userId, id)
+}
+
+/** What the owner has left of the recording; undefined for a whole one. */
+export function findKeptRange(store: Store, { sessionId }: StoredMedia) {
+  return store.get<{ startSec: Seconds; endSec: Seconds }>(
+    `SELECT start_sec AS startSec, end_sec AS endSec
+     FROM transcript_trims JOIN transcripts ON transcripts.id = transcript_id WHERE session_id = ?`,
+    sessionId,
+  )
 }
 
 export function findMediaByIdempotencyKey(store: Store, userId: string, key: string): StoredMedia | undefined {

@@ -4,11 +4,25 @@ import { objectReadUrl } from '@cloud/areas/storage/addresses'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { readBody, text } from '@cloud/http/input'
 import type { Media } from '@shared/cloud/uploads'
-import { findMediaOfSession, type MediaFile, requireMedia, requireReadableMedia } from './media'
+import type { Seconds } from '@shared/time/durations'
+import {
+  findKeptRange,
+  findMediaOfSession,
+  type MediaFile,
+  requireMedia,
+  requireReadableMedia,
+  type StoredMedia,
+} from './media'
 
 const MAX_NAME_LENGTH = 10_000
 
-export function mediaRoutes(storage: ObjectStorage) {
+const CUT_SOUND_TYPE = 'audio/mp4'
+
+/** `findCutSound` gives the key of a copy that is silent outside the range. While that is made, nothing lies there. */
+export function mediaRoutes(
+  storage: ObjectStorage,
+  findCutSound: (media: StoredMedia, kept: { startSec: Seconds; endSec: Seconds }) => string,
+) {
   return userRouter()
     .patch('/media/:id', async (c) => {
       const { store, user } = c.var
@@ -19,11 +33,15 @@ export function mediaRoutes(storage: ObjectStorage) {
     })
     .get('/media/:id', async (c) => {
       const { store, user } = c.var
-      const { id, userId, file, kind, status, ...media } = requireReadableMedia(store, user.id, c.req.param('id'))
+      const found = requireReadableMedia(store, user.id, c.req.param('id'))
+      const { id, userId, file, kind, status, ...media } = found
       const video = kind === 'audio' ? findMediaOfSession(store, userId, media.sessionId, 'video') : undefined
+      // What the owner cut off is not for others to hear or see.
+      const kept = userId === user.id ? undefined : findKeptRange(store, found)
       const addressOf = async (file: MediaFile | null | undefined) =>
         file && (await storage.sizeOf(file.key)) !== null ? objectReadUrl(c, file.key, file.contentType) : undefined
-      const downloadUrl = await addressOf(file)
+      const downloadUrl =
+        kept && file ? objectReadUrl(c, findCutSound(found, kept), CUT_SOUND_TYPE) : await addressOf(file)
       return c.json<Media>({
         id,
         status,
@@ -33,10 +51,11 @@ export function mediaRoutes(storage: ObjectStorage) {
         created_at: media.createdAt,
         deleted_at: media.deletedAt,
         downloadUrl,
-        audioDownloadUrl: kind === 'audio' ? downloadUrl : undefined,
+        audioDownloadUrl: kind === 'audio' || kept ? downloadUrl : undefined,
         // A file that the person brought may hold its picture itself.
-        originalVideoUrl:
-          (await addressOf(video?.file)) ?? (file?.contentType.startsWith('video/') ? downloadUrl : undefined),
+        originalVideoUrl: kept
+          ? undefined
+          : ((await addressOf(video?.file)) ?? (file?.contentType.startsWith('video/') ? downloadUrl : undefined)),
       })
     })
 }

@@ -9,6 +9,12 @@ export const PLAYABLE_AUDIO_TYPE = 'audio/mp4'
 
 type Preparation = { state: 'running'; startedAt: number; written: Seconds } | { state: 'failed' }
 
+/** What a trim keeps. */
+export interface KeptRange {
+  startSec: Seconds
+  endSec: Seconds
+}
+
 export type PlayableAudio =
   { state: 'ready'; key: string } | { state: 'running'; etaSec: Seconds | null } | { state: 'failed' }
 
@@ -18,7 +24,7 @@ interface PreparerNeeds {
   findModels(): InstalledModels
 }
 
-/** Writes sound anew that some player could not play. Work that a restart interrupted starts over when it is asked for. */
+/** Writes sound anew that some player could not play, or that somebody may hear only in part. Work that a restart interrupted starts over when it is asked for. */
 export class AudioPreparer {
   readonly #preparations = new Map<string, Preparation>()
   readonly #running = new Set<Promise<void>>()
@@ -26,21 +32,30 @@ export class AudioPreparer {
 
   constructor(private readonly needs: PreparerNeeds) {}
 
-  /** Where the playable copy is, or how far; the first call starts it. A failure is told once, then tried again. */
-  prepare(media: StoredMedia, duration: Seconds): PlayableAudio {
-    const { store } = this.needs
-    const copy = store.get<{ key: string }>('SELECT object_key AS key FROM playable_audio WHERE media_id = ?', media.id)
-    if (copy) return { state: 'ready', key: copy.key }
-    const known = this.#preparations.get(media.id)
+  /**
+   * Where the playable copy is, or how far; the first call starts it. A failure is told once, then tried again.
+   * With `kept`, all else is silent, so that the times in the text still hold.
+   */
+  prepare(media: StoredMedia, duration: Seconds, kept?: KeptRange | null): PlayableAudio {
+    const key = this.#find(media.id, kept)
+    if (key) return { state: 'ready', key }
+    const name = kept ? `${media.id} ${kept.startSec}-${kept.endSec}` : media.id
+    const known = this.#preparations.get(name)
     if (known?.state === 'running') return { state: 'running', etaSec: remainderOf(known, duration) }
     if (known) {
-      this.#preparations.delete(media.id)
+      this.#preparations.delete(name)
       return known
     }
     if (!media.file) return { state: 'failed' }
-    const work = this.#write(media.id, media.file.key).finally(() => this.#running.delete(work))
+    const work = this.#write(name, media.id, media.file.key, kept).finally(() => this.#running.delete(work))
     this.#running.add(work)
     return { state: 'running', etaSec: null }
+  }
+
+  /** The key of the copy, which may still be on its way: a player whose source is missing asks for `prepare`. */
+  readonly findCutSound = (media: StoredMedia, kept: KeptRange): string => {
+    const sound = this.prepare(media, 0, kept)
+    return sound.state === 'ready' ? sound.key : `${media.id}-coming`
   }
 
   async stop(): Promise<void> {
@@ -48,16 +63,36 @@ export class AudioPreparer {
     await Promise.all(this.#running)
   }
 
-  async #write(mediaId: string, original: string): Promise<void> {
+  #find(mediaId: string, kept?: KeptRange | null): string | undefined {
+    const sql = kept
+      ? 'SELECT object_key AS key FROM cut_audio WHERE media_id = :mediaId AND start_sec = :startSec AND end_sec = :endSec'
+      : 'SELECT object_key AS key FROM playable_audio WHERE media_id = :mediaId'
+    return this.needs.store.get<{ key: string }>(sql, { mediaId, ...kept })?.key
+  }
+
+  async #write(name: string, mediaId: string, original: string, kept?: KeptRange | null): Promise<void> {
     const { storage, findModels } = this.needs
     const progress = { state: 'running' as const, startedAt: Date.now(), written: 0 }
-    this.#preparations.set(mediaId, progress)
+    const silence = kept ? ['-af', `volume=0:enable='not(between(t,${kept.startSec},${kept.endSec}))'`] : []
+    this.#preparations.set(name, progress)
     try {
       const key = storage.newKey('sound.m4a')
       await storage.create(key, (draft) =>
         runFfmpegAt(
           findModels().ffmpeg,
-          ['-i', storage.pathOf(original), '-vn', '-c:a', 'aac', '-movflags', '+faststart', '-f', 'mp4', draft],
+          [
+            '-i',
+            storage.pathOf(original),
+            '-vn',
+            ...silence,
+            '-c:a',
+            'aac',
+            '-movflags',
+            '+faststart',
+            '-f',
+            'mp4',
+            draft,
+          ],
           {
             timeoutMs: null,
             stallMs: 5 * MINUTE,
@@ -68,19 +103,24 @@ export class AudioPreparer {
           },
         ),
       )
-      this.#store(mediaId, key)
-      this.#preparations.delete(mediaId)
+      this.#store(mediaId, key, kept)
+      this.#preparations.delete(name)
     } catch (error) {
       if (!this.#stopped.signal.aborted) console.warn(`[Cloud] no playable sound of ${mediaId}:`, error)
-      this.#preparations.set(mediaId, { state: 'failed' })
+      this.#preparations.set(name, { state: 'failed' })
     }
   }
 
   /** The recording may have been deleted meanwhile. Its copy then goes too, with the next change. */
-  #store(mediaId: string, key: string): void {
-    const sql = 'INSERT INTO playable_audio (media_id, object_key) SELECT id, ? FROM media WHERE id = ?'
+  #store(mediaId: string, key: string, kept?: KeptRange | null): void {
     const { store } = this.needs
-    if (store.run(sql, key, mediaId) === 0) store.run('INSERT INTO storage_garbage (object_key) VALUES (?)', key)
+    // Of an earlier trim.
+    if (kept) store.run('DELETE FROM cut_audio WHERE media_id = ?', mediaId)
+    const sql = kept
+      ? 'INSERT INTO cut_audio SELECT id, :startSec, :endSec, :key FROM media WHERE id = :mediaId'
+      : 'INSERT INTO playable_audio (media_id, object_key) SELECT id, :key FROM media WHERE id = :mediaId'
+    if (store.run(sql, { key, mediaId, ...kept }) === 0)
+      store.run('INSERT INTO storage_garbage (object_key) VALUES (?)', key)
   }
 }
 

@@ -19,7 +19,7 @@ export function playbackRoutes(preparer: AudioPreparer) {
     const media = requireReadableMedia(store, user.id, transcript.mediaId)
     if (!media.file) return c.json<PreparedAudio>({ status: 'failed', error: 'no_audio_stored' })
 
-    const audio = preparer.prepare(media, transcript.duration)
+    const audio = preparer.prepare(media, transcript.duration, transcript.isOwner ? null : transcript.trim)
     if (audio.state === 'failed') return c.json<PreparedAudio>({ status: 'failed', error: 'audio_not_readable' })
     if (audio.state === 'running') return c.json<PreparedAudio>({ status: 'preparing', etaSec: audio.etaSec })
     return c.json<PreparedAudio>({
