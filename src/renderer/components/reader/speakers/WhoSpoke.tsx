@@ -8,10 +8,12 @@ import { useReaderPage } from '@renderer/lib/reader/page'
 import { renameSpeaker } from '@renderer/lib/reader/rename-speaker'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
 import { speakerToName } from '@renderer/lib/transcript/speaker-labels'
+import type { SpeakerSuggestion } from '@shared/cloud/speakers'
 import { sameSpeakerLabel, speakerNameKey } from '@shared/speakers/labels'
 import { Play } from 'lucide-react'
 import { type ReactNode, useMemo, useRef, useState } from 'react'
 import { useRecordingMedia } from '../player/use-recording-media'
+import { useSteadyFocus } from '../summary/use-steady-focus'
 import { RenameSpeakerForm } from '../text/RenameSpeakerForm'
 import { Working } from '../Working'
 import { FindSpeakersBanner, useFindSpeakers } from './FindSpeakersBanner'
@@ -28,6 +30,10 @@ import {
 } from './who-spoke'
 import { speakerColumnWords } from './words'
 
+const VOICES_SHOWN = 5
+/** Of more unnamed voices, only the one that is being named offers the invited people. */
+const FEW_UNNAMED = 3
+
 /** Resolves with whether the name was saved. */
 type NameSpeaker = (name: string) => Promise<boolean>
 
@@ -43,11 +49,17 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
   const { local, cloud } = useRecordingMedia(recording)
   const canPlay = Boolean(local || cloud?.audioDownloadUrl || cloud?.downloadUrl)
   const findSpeakers = useFindSpeakers(recording, rows.length)
+  const [showsAll, setShowsAll] = useState(false)
+  const list = useRef<HTMLUListElement>(null)
+  const steadyFocus = useSteadyFocus(list, 'li')
   if (rows.length === 0 && !speakersPending && !findSpeakers) return null
 
   const percent = new Intl.NumberFormat(locale, { style: 'percent' })
   const percents = wholePercents(rows.map(({ share }) => share))
   const colourOf = ({ label }: ReaderSpeaker) => voices?.get(label)?.colour
+  const suggestionFor = (row: ReaderSpeaker) =>
+    row.name ? undefined : suggestions?.suggestions.find(({ label }) => sameSpeakerLabel(label, row.label))
+  const isCrowded = rows.filter(({ name }) => !name).length > FEW_UNNAMED
 
   return (
     <section aria-label={t('readerWhoSpoke')} className="flex flex-col gap-3">
@@ -68,8 +80,10 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
               />
             ))}
           </div>
-          <ul className="flex flex-col gap-3">
+          <ul ref={list} className="flex flex-col gap-3" {...steadyFocus}>
             {rows.map((row, index) => {
+              const suggestion = suggestionFor(row)
+              if (!showsAll && index >= VOICES_SHOWN && !suggestion) return null
               const speaker = speakerToName(row.label, speakers)
               // A name that was typed for single lines is changed there.
               const canName = recording.savesTo !== null && speaker.displayName !== speaker.label
@@ -83,11 +97,24 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
                   canPlay={canPlay}
                   names={names}
                   suggestions={suggestions}
+                  suggestion={suggestion}
+                  isCrowded={isCrowded}
                   onName={canName ? (name) => renameSpeaker(recording, speaker, name) : undefined}
                 />
               )
             })}
           </ul>
+          {rows.length > VOICES_SHOWN && (
+            <Button
+              variant="ghost"
+              size="sm"
+              className="-ms-2.5 self-start"
+              aria-expanded={showsAll}
+              onClick={() => setShowsAll(!showsAll)}
+            >
+              {showsAll ? t('meetingRecoveryShowLess') : t('folderTreeShowAll', { count: rows.length })}
+            </Button>
+          )}
         </>
       )}
     </section>
@@ -102,17 +129,19 @@ interface SpeakerRowProps {
   canPlay: boolean
   names: ReturnType<typeof useKnownNames>
   suggestions: SpeakerSuggestionsView | null
+  suggestion: SpeakerSuggestion | undefined
+  isCrowded: boolean
   /** Without it the names can only be read. */
   onName: NameSpeaker | undefined
 }
 
-function SpeakerRow({ row, colour, percent, sample, canPlay, names, suggestions, onName }: SpeakerRowProps) {
+function SpeakerRow(props: SpeakerRowProps) {
+  const { row, colour, percent, sample, canPlay, names, suggestions, suggestion, isCrowded, onName } = props
   const { t } = useT(speakerColumnWords)
-  const suggestion = suggestions?.suggestions.find(({ label }) => sameSpeakerLabel(label, row.label))
   const autoNamed = suggestions && autoNamedForRow(suggestions.autoNamed, row)
   const title = row.part ? t('readerSpeakerPart', { speaker: row.title, part: row.part }) : row.title
   return (
-    <li className="flex gap-2.5">
+    <li className="group flex gap-2.5">
       <PhotoAvatar
         fallback={row.name ? initialsOf(row.name) : row.title.split(' ').at(-1)}
         style={{ color: colour }}
@@ -135,7 +164,11 @@ function SpeakerRow({ row, colour, percent, sample, canPlay, names, suggestions,
             {onName && (
               <RenameSpeakerForm label={title} placeholder={t('readerNameSpeaker')} names={names.all} onSave={onName} />
             )}
-            {onName && names.invited.length > 0 && <InvitedPeople names={names.invited} onName={onName} />}
+            {onName && names.invited.length > 0 && (
+              <div className={isCrowded ? 'hidden group-focus-within:block' : undefined}>
+                <InvitedPeople names={names.invited} onName={onName} />
+              </div>
+            )}
           </>
         )}
       </div>

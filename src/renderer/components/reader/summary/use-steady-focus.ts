@@ -1,23 +1,23 @@
 import { type FocusEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 
-const BOXES = '[role=checkbox]'
+const CONTROLS = 'button, input'
 
 /**
- * A tick takes an item out of its list, and the focus with it. It then goes to the item that has taken the place, so
- * that one can tick on by keyboard. Spread the handlers on the element around the lists.
+ * A change, such as a tick, takes a control out of its list, and the focus with it. It then goes to the item that has
+ * taken the place, so that one can go on by keyboard. Spread the handlers on the element around the lists.
  */
-export function useSteadyFocus(container: RefObject<HTMLElement | null>) {
+export function useSteadyFocus(container: RefObject<HTMLElement | null>, items = '[role=checkbox]') {
   const place = useRef(-1)
-  const boxes = () => [...(container.current?.querySelectorAll<HTMLElement>(BOXES) ?? [])]
+  const findItems = () => [...(container.current?.querySelectorAll<HTMLElement>(items) ?? [])]
   useLayoutEffect(() => {
     if (place.current < 0 || document.activeElement !== document.body) return
-    boxes()
-      .at(Math.min(place.current, boxes().length - 1))
-      ?.focus()
+    const item = findItems().at(Math.min(place.current, findItems().length - 1))
+    const control = item?.matches(CONTROLS) ? item : item?.querySelector<HTMLElement>(CONTROLS)
+    control?.focus()
   })
   return {
     onFocus: ({ target }: FocusEvent<HTMLElement>) => {
-      place.current = boxes().indexOf(target)
+      place.current = findItems().findIndex((item) => item.contains(target))
     },
     onBlur: () => {
       place.current = -1
