@@ -13,6 +13,7 @@ import type { TranscriptDetail, TranscriptSpeaker } from '@shared/cloud/transcri
 import { AppError, errorCode } from '@shared/errors'
 import { personNameKey } from '@shared/speakers/colours'
 import { isPlaceholderName } from '@shared/speakers/labels'
+import { collapseSpaces } from '@shared/summary/answer-text'
 import type { OpenRecording } from './open-recording'
 import { speakerNameWords } from './words'
 
@@ -25,10 +26,15 @@ type RecordingIds = Pick<OpenRecording, 'id' | 'stagingId'>
 export async function renameSpeaker(
   recording: RecordingIds,
   speaker: TranscriptSpeaker,
-  name: string,
+  typedName: string,
 ): Promise<boolean> {
   const { t } = getT(speakerNameWords)
-  const before = labelsOfPerson(readSpeakers(recording.id), speaker)
+  const speakers = readSpeakers(recording.id)
+  const before = labelsOfPerson(speakers, speaker)
+  // Somebody who speaks here already keeps one spelling.
+  const typed = collapseSpaces(typedName)
+  const isSameName = ({ displayName }: TranscriptSpeaker) => personNameKey(displayName) === personNameKey(typed)
+  const name = (typed && speakers.find((row) => !before.includes(row) && isSameName(row))?.displayName) || typed
   const isSaved = await saveNames(
     recording,
     before.map((row) => ({ ...row, displayName: name || null })),
