@@ -62,20 +62,37 @@ const redoBackup = z.looseObject({
 export type RedoBackup = z.infer<typeof redoBackup>
 
 /**
- * Gives a transcript new lines, and writes the way back first. What was made from the old lines goes; the summary stays
- * until a new one replaces it.
+ * Gives a recording the lines that `redo` makes of its file, and writes the way back first. What was made from the old
+ * lines goes; the summary stays until a new one replaces it. After a failure all is as it was.
  */
 export async function replaceLines(
   db: Db,
-  userId: UserId,
-  file: StagingTranscript,
-  replaced: Pick<StagingTranscript, 'segments'> & Partial<StagingTranscript>,
-): Promise<StagingTranscript> {
-  await writeRedoBackup(db, userId, file, 'transcript')
-  replaceLocalTranslationRows(db, userId, file.clientStagingId, [])
-  setTranslatedTo(db, userId, file.clientStagingId, null)
-  const derived = Object.fromEntries(DERIVED_FIELDS.map((name) => [name, undefined]))
-  return { ...file, ...derived, translatedTo: null, ...replaced }
+  row: Pick<OfflineSyncRow, 'user_id' | 'client_staging_id' | 'staging_json_path'>,
+  redo: (file: StagingTranscript) => Pick<StagingTranscript, 'segments'> & Partial<StagingTranscript>,
+): Promise<void> {
+  const { user_id: userId, client_staging_id: id } = row
+  let putBack: (() => Promise<void>) | undefined
+  try {
+    await changeStagingFile(row.staging_json_path, id, async (file) => {
+      const replaced = redo(file)
+      const translations = listLocalTranslationRawRows(db, userId, id)
+      const earlierBackup = await readBackupFile(id)
+      putBack = async () => {
+        replaceLocalTranslationRows(db, userId, id, translations)
+        setTranslatedTo(db, userId, id, file.translatedTo ?? null)
+        if (earlierBackup === null) await rm(getStagingPath(id, '.undo'), { force: true })
+        else await writeFileBesideTranscript(getStagingPath(id, '.undo'), earlierBackup)
+      }
+      await writeRedoBackup(db, userId, file, 'transcript')
+      replaceLocalTranslationRows(db, userId, id, [])
+      setTranslatedTo(db, userId, id, null)
+      const derived = Object.fromEntries(DERIVED_FIELDS.map((name) => [name, undefined]))
+      return { ...file, ...derived, translatedTo: null, ...replaced }
+    })
+  } catch (error) {
+    await putBack?.()
+    throw error
+  }
 }
 
 /**
@@ -118,9 +135,12 @@ export async function writeRedoBackup(
 }
 
 export async function readRedoBackup(stagingId: StagingId): Promise<RedoBackup | null> {
-  const text = await readFile(getStagingPath(stagingId, '.undo'), 'utf8').catch(() => null)
-  const backup = parseJsonAs(redoBackup, text)
+  const backup = parseJsonAs(redoBackup, await readBackupFile(stagingId))
   return backup?.clientStagingId === stagingId ? backup : null
+}
+
+function readBackupFile(stagingId: StagingId): Promise<string | null> {
+  return readFile(getStagingPath(stagingId, '.undo'), 'utf8').catch(() => null)
 }
 
 /** Puts back what the redo replaced, and deletes the backup. Everything that has changed besides stays as it is now. */

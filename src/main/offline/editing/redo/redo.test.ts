@@ -1,4 +1,4 @@
-import { copyFileSync, readFileSync, rmSync } from 'node:fs'
+import { copyFileSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { offlineRedo, type RedoEvent } from '@bridge/namespaces/offline/redo'
 import { getLocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { listLocalTranslations, upsertLocalTranslation } from '@main/database/local/translations'
@@ -47,6 +47,7 @@ function setUpMeeting(files: ReadyFiles = {}, transcript: Partial<StagingTranscr
     ...stored,
     redo: desktop.offline.redo,
     audioPath,
+    jsonPath,
     states: () => events().map(({ kind, state }) => `${kind} ${state}`),
     ending: () =>
       waitUntil(
@@ -136,6 +137,20 @@ test('a failed redo changes nothing, and one that is not possible says why', asy
   expect([await speakers(), await transcript()]).toMatchObject([{ code: 'NO_MODEL' }, { code: 'NO_MODEL' }])
   rmSync(audioPath)
   expect([await speakers(), await transcript()]).toMatchObject([{ code: 'NO_AUDIO' }, { code: 'NO_AUDIO' }])
+})
+
+test('a new transcript that can not be written costs neither the translations nor an earlier way back', async () => {
+  const { redo, db, read, ending, jsonPath } = setUpMeeting({ embedding: null })
+  upsertLocalTranslation(db, ADA, { recordingId: ID, language: 'de', translatedText: 'Bla.' })
+  saveLocalEnrichment(db, { stagingId: ID, summaryMarkdown: 'Good.', generatedAt: 1 })
+  await keepReplacedSummary(db, ADA, read())
+  const state = async () => [read(), listLocalTranslations(db, ADA, [ID]), (await redo.status(ID)).undo]
+  const before = await state()
+  // Nothing can be written in its place, as on a full disk.
+  mkdirSync(`${jsonPath}.draft`)
+  await redo.transcript({ clientStagingId: ID })
+  expect(await ending()).toMatchObject({ state: 'failed' })
+  expect(await state()).toEqual(before)
 })
 
 test('a redo gives way to the deletion of its recording, also while it waits for another one', async () => {

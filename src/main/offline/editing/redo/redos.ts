@@ -204,14 +204,17 @@ export class LocalRedoRunner {
       const wavPath = await transcodeToWav(media, folder, { signal })
       return plan.work({ userId, clientStagingId: id, subject, wavPath, signal }, before)
     })
-    await changeStagingFile(path, id, async (file) => {
+    const change = (file: StagingTranscript) => {
       // A sync that overtook the redo has sent the old lines.
       const now = getSyncRowByStagingId(db, userId, id)
       if (!now || this.#refusalOfSound(now)) throw new AppError(IN_CLOUD.code, IN_CLOUD.error)
       const speakerNames =
         plan.keepNames === false ? {} : carrySpeakerNames(file.segments, file.speakerNames ?? {}, redone.segments)
-      const changes = { ...redone, speakersPending: false, speakerNames }
-      if (plan.kind === 'transcript') return replaceLines(db, userId, file, changes)
+      return { ...redone, speakersPending: false, speakerNames }
+    }
+    if (plan.kind === 'transcript') return replaceLines(db, row, change)
+    await changeStagingFile(path, id, async (file) => {
+      const changes = change(file)
       await writeRedoBackup(db, userId, file, plan.kind)
       return { ...file, vocabularyAutoApplied: undefined, ...changes }
     })

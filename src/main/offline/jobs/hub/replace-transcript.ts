@@ -2,7 +2,6 @@ import { clearLocalRowTrashed, getSyncRowByStagingId } from '@main/database/sync
 import { parkRowForRetranscribe } from '@main/database/sync/pending-sync-states'
 import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import { replaceLines } from '@main/offline/recordings/redo-backup'
-import { changeStagingFile } from '@main/offline/recordings/staging-file'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import type { WorkerNeeds } from './needs'
 
@@ -12,11 +11,11 @@ export async function replaceTranscript(
   { userId, clientStagingId, stagingJsonPath }: EnrichedRecording,
   transcript: Pick<StagingTranscript, 'segments'>,
 ): Promise<void> {
-  const replaced = { ...transcript, speakersPending: undefined, trashedAt: undefined }
-  await changeStagingFile(stagingJsonPath, clientStagingId, (file) => replaceLines(db, userId, file, replaced))
+  const row = { user_id: userId, client_staging_id: clientStagingId, staging_json_path: stagingJsonPath }
+  await replaceLines(db, row, () => ({ ...transcript, speakersPending: undefined, trashedAt: undefined }))
   parkRowForRetranscribe(db, userId, clientStagingId)
-  const row = getSyncRowByStagingId(db, userId, clientStagingId)
-  if (!row?.trashed_at) return
+  const parked = getSyncRowByStagingId(db, userId, clientStagingId)
+  if (!parked?.trashed_at) return
   clearLocalRowTrashed(db, userId, clientStagingId)
-  recordings.events.emit('restored', row)
+  recordings.events.emit('restored', parked)
 }
