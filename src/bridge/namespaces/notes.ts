@@ -16,7 +16,12 @@ export interface NotesRow {
 
 /** A key is a meeting's id, or that of a recording. What a save does not name stays as it is stored. */
 export const notes = {
-  save: request<(key: string, markdown: string, lineTimesJson?: string) => { saved: true }>('notes:save'),
+  save: request<
+    (key: string, markdown: string, lineTimesJson?: string, pictureLengths?: Record<string, number>) => { saved: true }
+  >('notes:save'),
+  /** Adds a part to a large picture. A later `save` of this page may then write its name, and gives its length. */
+  sendPicture: request<(name: string, part: Uint8Array) => void>('notes:send-picture'),
+  forgetPictures: request<(names: string[]) => void>('notes:forget-pictures'),
   load: request<(key: string) => NotesRow | null>('notes:load'),
   lineTimes: request<(transcriptId: string) => string | null>('notes:line-times'),
   /** A `templateId` of null is none. */

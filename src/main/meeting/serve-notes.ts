@@ -1,7 +1,7 @@
 /** What is written beside a meeting: its notes and its chat. */
 import { meetingChat } from '@bridge/namespaces/meeting-chat'
 import { notes } from '@bridge/namespaces/notes'
-import { id } from '@bridge/schemas/common'
+import { bytes, id } from '@bridge/schemas/common'
 import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
 import {
@@ -25,10 +25,12 @@ import { getCurrentUserId } from '@main/session'
 import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import * as z from 'zod'
+import { forgetPictures, keepPicturePart, putPicturesIn } from './sent-pictures'
 
 const MAX_LISTED_KEYS = 500
 
 const text = z.string()
+const pictureLengths = z.record(id, z.number())
 const plainKeys = z
   .array(z.unknown())
   .transform((keys) => keys.filter(isPlainKey).slice(0, MAX_LISTED_KEYS))
@@ -37,9 +39,14 @@ const plainKeys = z
 export function serveNotes(): void {
   serve(notes, {
     save: {
-      args: [id, text, text.optional().catch(undefined)],
-      run: saving((db, key, rawContent, lineTimesJson) => saveMeetingNotes(db, key, { rawContent, lineTimesJson })),
+      args: [id, text, text.optional().catch(undefined), pictureLengths.optional()],
+      run: (caller, key, markdown, lineTimesJson, lengths = {}) => {
+        const rawContent = putPicturesIn(caller, markdown, lengths)
+        return saving((db) => saveMeetingNotes(db, key, { rawContent, lineTimesJson }))(caller, key)
+      },
     },
+    sendPicture: { args: [id, bytes], run: keepPicturePart },
+    forgetPictures: { args: [z.array(id)], run: forgetPictures },
     saveEnhanced: {
       args: [id, text, text, id.nullish()],
       run: saving((db, key, enhancedContent, sectionsJson, templateId) => {

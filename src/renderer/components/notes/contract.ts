@@ -19,8 +19,8 @@ export interface NotesEditorHandle {
   insertAtCursor(content: NotesContent): void
   /** Leaves the focus and the cursor where they are. */
   insertAtEnd(content: NotesContent): void
-  /** At the cursor, with an empty paragraph after it. */
-  insertImage(image: { src: string; title?: string }): void
+  /** At the cursor, with an empty paragraph after it. With its file, a picture of many megabytes shows much sooner. */
+  insertImage(image: { src: string; title?: string }, file?: Blob): void
   getHeadings(): string[]
   /** Puts the cursor into that heading and scrolls to it. Returns false when there is none. */
   goToHeading(heading: string): boolean

@@ -120,6 +120,43 @@ describe('own notes', () => {
     await expect.poll(() => notes.getMarkdown()).toBe(`a\n\n![](${PNG})\n\nb\n\n![](${PNG})`)
   })
 
+  test('a large picture is shown from its file and sent once, at once, and anew after a failed save', async () => {
+    const parts: Record<string, string> = {}
+    fakeDesktop.handle(notesBridge.sendPicture, (name, part) => {
+      parts[name] = (parts[name] ?? '') + new TextDecoder().decode(part)
+    })
+    fakeDesktop.handle(notesBridge.forgetPictures, (names) => {
+      for (const name of names) delete parts[name]
+    })
+    const savedNotes = () => {
+      const [, markdown = '', , lengths = {}] = fakeDesktop.callsOf(notesBridge.save).at(-1) ?? []
+      const isWhole = Object.entries(lengths).every(([name, length]) => parts[name]?.length === length)
+      return isWhole && Object.keys(lengths).reduce((text, name) => text.replaceAll(name, parts[name] ?? ''), markdown)
+    }
+    const { notes } = await openOwnNotes({ initialContent: 'a' })
+    const picture = new File([new Uint8Array(2_000_000)], 'a.png', { type: 'image/png' })
+    textbox()
+      .element()
+      .dispatchEvent(new ClipboardEvent('paste', { clipboardData: transferOf(picture), cancelable: true }))
+    await expect.poll(() => fakeDesktop.callsOf(notesBridge.save).length).toBe(1)
+    expect(notes.getMarkdown().length).toBeGreaterThan(2_600_000)
+    expect(savedNotes() === notes.getMarkdown()).toBe(true)
+    expect(document.querySelector<HTMLImageElement>('.tiptap img')?.src).toMatch(/^blob:/)
+
+    const sentParts = fakeDesktop.callsOf(notesBridge.sendPicture).length
+    await userEvent.keyboard('b')
+    await notes.flush()
+    expect(savedNotes() === notes.getMarkdown()).toBe(true)
+    expect(fakeDesktop.callsOf(notesBridge.sendPicture)).toHaveLength(sentParts)
+
+    fakeDesktop.handle(notesBridge.save, () => Promise.reject(new Error('disk full')))
+    await userEvent.keyboard('c')
+    await notes.flush()
+    fakeDesktop.handle(notesBridge.save, () => ({ saved: true as const }))
+    await notes.flush()
+    expect(savedNotes() === notes.getMarkdown()).toBe(true)
+  })
+
   test('pasted HTML brings no picture from outside', async () => {
     const { notes } = await openOwnNotes()
     const clipboardData = new DataTransfer()

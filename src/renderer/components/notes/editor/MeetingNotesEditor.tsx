@@ -1,16 +1,18 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { parseNoteLineTimes, serializeNoteLineTimes } from '@shared/notes/line-times'
 import { type Milliseconds, toMilliseconds } from '@shared/time/durations'
-import { useEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type MeetingNotesEditorProps, NOTES_SAVED_EVENT } from '../contract'
 import { notesWords } from '../words'
 import { EditorFrame } from './EditorFrame'
 import { Autocorrect } from './extensions/autocorrect'
 import { NoteLineTimes, type NoteLineTimesMeta, noteLineTimesKey } from './extensions/line-times'
 import type { NotesEditor } from './notes-editor'
+import { SentPictures } from './sent-pictures'
 import { useNotesEditor } from './use-notes-editor'
 
 /** The person's own notes beside a running meeting. It saves them on this computer by itself. */
@@ -19,21 +21,44 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
   const { t } = useT(notesWords)
   // Until the stored times are in, a save carries none, and so keeps them.
   const hasStoredTimes = useRef(false)
+  const [pictures] = useState(() => new SentPictures())
 
   async function save(editor: NotesEditor) {
-    const times = hasStoredTimes.current && noteLineTimesKey.getState(editor.tiptap.state)
-    if (times) await desktop.notes.save(meetingSessionId, editor.getMarkdown(), serializeNoteLineTimes(times.entries))
-    else await desktop.notes.save(meetingSessionId, editor.getMarkdown())
+    const { state } = editor.tiptap
+    const times = hasStoredTimes.current && noteLineTimesKey.getState(state)
+    const timesJson = times ? serializeNoteLineTimes(times.entries) : undefined
+    try {
+      const sending = pictures.send(state.doc)
+      if (sending) await sending
+      const { doc, lengths } = pictures.nameIn(state.doc)
+      await desktop.notes.save(meetingSessionId, editor.getMarkdown(state, doc), timesJson, lengths)
+    } catch (error) {
+      pictures.forget()
+      throw error
+    }
     window.dispatchEvent(new Event(NOTES_SAVED_EVENT))
   }
+
+  // Above the editor's own effect, so that it comes first.
+  useLayoutEffect(() => {
+    pictures.isClosing = false
+    return () => {
+      pictures.isClosing = true
+    }
+  }, [pictures])
 
   const editor = useNotesEditor(props, {
     markdown: initialContent,
     label: t('notesOwn'),
     extensions: [Autocorrect, ...(lineTimesOn ? [NoteLineTimes.configure({ getNowMs: meetingClock })] : [])],
     save,
+    onClosed: () => pictures.forget(),
   })
   const { notes } = editor
+  // The parts that are still to be sent would come too late.
+  useWindowEvent('beforeunload', () => {
+    if (notes && pictures.isSending) void desktop.notes.save(meetingSessionId, notes.getMarkdown())
+  })
 
   useEffect(() => {
     if (!notes || !lineTimesOn) return

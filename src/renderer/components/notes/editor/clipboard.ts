@@ -5,6 +5,7 @@ import { Slice } from '@tiptap/pm/model'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import type { NotesEditorHandle } from '../contract'
 import { notesWords } from '../words'
+import PictureReader from './picture-reader?worker&inline'
 
 const BULLET = /^[•◦▪‣·∙][^\S\n]*/gm
 const MARKDOWN_BLOCK = /^(?:#{1,6}|[-*>]|\d+\.) \S/m
@@ -42,10 +43,15 @@ function pasteMarkdownText(view: EditorView, clipboard: DataTransfer | null): bo
 
 /** It lands where the cursor is once the file is read. */
 export function insertPictureFile(notes: NotesEditorHandle, file: File): void {
-  const reader = new FileReader()
-  reader.onload = () => notes.insertImage({ src: String(reader.result) })
-  reader.onerror = () => notify('error', getT(notesWords).t('notesPictureFailed'))
-  reader.readAsDataURL(file)
+  const reader = new PictureReader()
+  const fail = () => notify('error', getT(notesWords).t('notesPictureFailed'))
+  reader.onerror = fail
+  reader.onmessage = ({ data: src }: MessageEvent<string | null>) => {
+    reader.terminate()
+    if (src) notes.insertImage({ src }, file)
+    else fail()
+  }
+  reader.postMessage(file)
 }
 
 export function choosePicture(notes: NotesEditorHandle): void {

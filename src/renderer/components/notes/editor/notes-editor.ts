@@ -21,6 +21,7 @@ import {
 } from './extensions/ai-decoration'
 import { baseExtensions } from './extensions/base'
 import { Find } from './extensions/find'
+import { keepPictureFile } from './extensions/own-image'
 import { textBlocksOf } from './text-blocks'
 
 export interface NotesEditorOptions {
@@ -32,6 +33,8 @@ export interface NotesEditorOptions {
   save: (notes: NotesEditor) => unknown
   onChange: (markdown: string) => void
   onSaveStatus: (status: SaveStatus) => void
+  /** After the last save. */
+  onClosed?: () => void
 }
 
 /** What both editors are made of, apart from React: the document, its autosave, and the handle for the host. */
@@ -39,10 +42,12 @@ export class NotesEditor implements NotesEditorHandle {
   readonly tiptap: Editor
   private readonly autosave: Autosave
   private readonly read: (markdown: string) => NotesNode
+  private readonly onClosed: (() => void) | undefined
 
   constructor(element: HTMLElement, options: NotesEditorOptions) {
     const { markdown, label, readOnly = false, extensions = [], save, onChange, onSaveStatus } = options
     this.read = readOnly ? readNotesMarkdown : readForEditing
+    this.onClosed = options.onClosed
     this.autosave = new Autosave(() => save(this), onSaveStatus)
     const content = this.read(markdown)
     this.tiptap = new Editor({
@@ -70,9 +75,9 @@ export class NotesEditor implements NotesEditorHandle {
     return this.tiptap.isDestroyed
   }
 
-  getMarkdown(): string {
-    const { doc } = this.tiptap.state
-    const ranges = getAiDecorationState(this.tiptap)?.ranges ?? []
+  /** `doc` may have other pictures than the state, but no other positions. */
+  getMarkdown(state = this.tiptap.state, doc = state.doc): string {
+    const ranges = getAiDecorationState({ state })?.ranges ?? []
     try {
       return reinsertAiMarkers(doc, ranges)
     } catch (error) {
@@ -107,6 +112,8 @@ export class NotesEditor implements NotesEditorHandle {
       .scrollIntoView()
       .run()
     this.focus()
+    // Unlike the last words, a picture may be nowhere else any more.
+    if (blocks.some(({ type }) => type === 'image')) void this.flush()
   }
 
   insertAtEnd(content: NotesContent): void {
@@ -120,7 +127,8 @@ export class NotesEditor implements NotesEditorHandle {
     })
   }
 
-  insertImage(image: { src: string; title?: string }): void {
+  insertImage(image: { src: string; title?: string }, file?: Blob): void {
+    if (file && !this.isDestroyed) keepPictureFile(this.tiptap, image.src, file)
     this.insertAtCursor([{ type: 'image', attrs: image }, paragraph()])
   }
 
@@ -156,6 +164,7 @@ export class NotesEditor implements NotesEditorHandle {
     const closing = this.autosave.close()
     this.tiptap.destroy()
     if (!(await closing)) notify('error', getT(notesWords).t('notesLastSaveFailed'))
+    this.onClosed?.()
   }
 
   /** One step of Undo, apart from the typing before and after it. */

@@ -1,22 +1,15 @@
 import { getT } from '@renderer/lib/i18n'
 import { isSafeLink } from '@shared/notes/markdown/read-inline'
-import { isOwnPicture } from '@shared/notes/pictures'
 import { Extension, type Extensions } from '@tiptap/core'
-import { Image } from '@tiptap/extension-image'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { Placeholder } from '@tiptap/extensions'
 import { Plugin } from '@tiptap/pm/state'
 import { StarterKit } from '@tiptap/starter-kit'
 import { notesWords } from '../../words'
+import { OwnImage } from './own-image'
 
 /** Bullets and bars stand on the side where the words begin. */
 const followingItsWords = { HTMLAttributes: { dir: 'auto' } }
-
-/** Pasted HTML and typed Markdown can name any address, and none of those is loaded. */
-const OwnImage = Image.extend({
-  parseHTML: () => [{ tag: 'img[src]', getAttrs: (image) => isOwnPicture(image.getAttribute('src') ?? '') && null }],
-  addInputRules: () => [],
-})
 
 /** A plain click puts the cursor into a link. */
 const OpenLinks = Extension.create({
