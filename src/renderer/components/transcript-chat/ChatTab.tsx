@@ -146,7 +146,7 @@ function Starters({ chat }: { chat: TranscriptChat }) {
   )
 }
 
-function Pending({ choice, text }: NonNullable<TranscriptChat['pending']>) {
+function Pending({ choice, text, isOnCpu }: NonNullable<TranscriptChat['pending']>) {
   const { t } = useT(recordingChatWords)
   const hasWords = text.trim() !== ''
   return (
@@ -156,7 +156,7 @@ function Pending({ choice, text }: NonNullable<TranscriptChat['pending']>) {
           <AnswerText content={text} cited={NOTHING_CITED} onCite={() => {}} />
         </div>
       )}
-      {choice === 'local' && <LocalWorkingNote />}
+      {choice === 'local' && <LocalWorkingNote isOnCpu={isOnCpu} />}
       {choice !== 'local' && !hasWords && (
         <p role="status" className="flex items-center gap-2 text-tx2">
           <LogoBars state="talking" className="text-aitx" />

@@ -7,7 +7,7 @@ import { useState } from 'react'
 import { recordingChatWords } from './words'
 
 /** For how long this computer has been working on the answer. */
-export function LocalWorkingNote() {
+export function LocalWorkingNote({ isOnCpu }: { isOnCpu?: boolean }) {
   const { t } = useT(recordingChatWords)
   const now = useNow(SECOND)
   const [startedAt] = useState(now)
@@ -15,7 +15,7 @@ export function LocalWorkingNote() {
     <div role="status" data-testid="chat-local-working" className="flex items-start gap-2 text-small text-tx2">
       <Cpu aria-hidden className="mt-0.5 size-4 shrink-0" />
       <p className="text-pretty">
-        {t('txChatLocalWorking')}{' '}
+        {t(isOnCpu ? 'localAiOnCpu' : 'txChatLocalWorking')}{' '}
         <time aria-hidden data-testid="chat-local-elapsed" className="text-tx3 tabular-nums">
           {clockText((now - startedAt) / SECOND)}
         </time>

@@ -1,5 +1,6 @@
 import type { LocalChatMessageRow } from '@bridge/namespaces/local-chat'
 import { localChat } from '@bridge/namespaces/local-chat'
+import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { ChatStreamEvent, Citation } from '@shared/cloud/ai-chat'
 import { eventStream } from '@test/pages/event-streams'
@@ -142,6 +143,15 @@ test('what was written of a stopped answer stays', async () => {
   await expect.element(page.getByTestId('chat-streaming-reply')).toHaveTextContent('Half [0:05]')
   await page.getByRole('button', { name: 'Stop answering' }).click()
   await expect.element(page.getByRole('button', { name: 'Play 0:05', exact: true })).toBeVisible()
+})
+
+test('beside a recording that needs the graphics card, an answer is said to take longer', async () => {
+  await fakeMeetingAi()
+  fakeDesktop.handle(offlineTranscribe.llmQueuePaused, () => ({ paused: false, reason: null, cpuRouted: true }))
+  fakeDesktop.handle(offlineTranscribe.llmRun, () => new Promise(() => {}))
+  render(inReader(<ChatTab recording={openRecording()} />))
+  await ask('When?')
+  await expect.element(page.getByTestId('chat-local-working')).toHaveTextContent('CPU')
 })
 
 test('a question without a letter is not asked, and without anybody to answer the way to a model is shown', async () => {

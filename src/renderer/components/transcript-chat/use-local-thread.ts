@@ -10,6 +10,12 @@ import { type AskOptions, nextTime, type ShownMessage } from './thread'
 
 type Said = Omit<ShownMessage, 'citations'>
 
+interface LocalAskOptions extends AskOptions {
+  pickerValue: string
+  earlier: readonly Said[]
+  onCpuRoute(): void
+}
+
 /** What the model on this computer was asked about a recording. It is kept here alone. */
 export function useLocalThread({ id, stagingId, title, detail }: OpenRecording) {
   const queries = useQueryClient()
@@ -38,7 +44,7 @@ export function useLocalThread({ id, stagingId, title, detail }: OpenRecording) 
 
   async function ask(
     question: string,
-    { pickerValue, earlier, signal, onText }: AskOptions & { pickerValue: string; earlier: readonly Said[] },
+    { pickerValue, earlier, signal, onText, onCpuRoute }: LocalAskOptions,
   ): Promise<void> {
     await queries.ensureQueryData(history)
     await add('user', question, pickerValue)
@@ -51,6 +57,7 @@ export function useLocalThread({ id, stagingId, title, detail }: OpenRecording) 
     const { outcome, text, error } = await askOnDevice(pickerValue, request, {
       signal,
       onChunk: onText,
+      onCpuRoute,
       clientStagingId: stagingId ?? undefined,
     })
     if (outcome === 'failed' || outcome === 'notice') throw new Error(error ?? text)

@@ -46,6 +46,8 @@ interface PendingAnswer {
   choice: ChatChoice
   /** The answer so far. */
   text: string
+  /** A recording needs the graphics card, so the answer takes longer. */
+  isOnCpu?: boolean
 }
 
 type Word = MessageKey<typeof recordingChatWords>
@@ -116,7 +118,12 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
     }
     const answered =
       selected === 'local'
-        ? here.ask(question, { ...options, pickerValue, earlier: messages })
+        ? here.ask(question, {
+            ...options,
+            pickerValue,
+            earlier: messages,
+            onCpuRoute: () => setPending((current) => current && { ...current, isOnCpu: true }),
+          })
         : cloud.ask(question, { ...options, modelProfile: selected })
     answered
       .catch((error: Error) => {

@@ -1,4 +1,5 @@
 import { defineWords } from '@renderer/lib/i18n/define'
+import { localModeWords } from '@renderer/lib/local-mode/words'
 
 export const recordingChatWords = defineWords('desktop', {
   txChatEmptyTitle: 'Ask about this recording',
@@ -25,6 +26,7 @@ export const recordingChatWords = defineWords('desktop', {
   txChatThinking: 'Thinking...',
   txChatLocalWorking:
     'The answer is being worked out on this computer. For a long recording this can take a few minutes.',
+  localAiOnCpu: localModeWords.messages.localAiOnCpu,
   txChatSourceHint: 'Answered on this computer. These chats never leave it.',
   txChatMoment: 'Play {time}',
   txChatCitation: 'Source {number}: play {time}',

@@ -18,13 +18,14 @@ import { askWords } from './words'
 export async function askOnDevice(
   pickerValue: string,
   request: MeetingQuestion,
-  { signal, onChunk, clientStagingId }: AskOptions,
+  { signal, onChunk, onCpuRoute, clientStagingId }: AskOptions,
 ): Promise<AskAnswer> {
   const { t } = getT(askWords)
   const llmModelId = await findLocalLlmId(pickerValue)
   if (!llmModelId) return { outcome: 'notice', text: t('meetingAskNoModel'), needsModel: true }
   const queue = await probeLocalLlmQueue(llmModelId)
   if (queue.paused) return { outcome: 'notice', text: t('meetingAskDevicePaused') }
+  if (queue.cpuRouted) onCpuRoute?.()
 
   const prompt = meetingQuestionPrompt(request)
   const budgetMs = computeLocalLlmTimeoutMs(prompt.transcript.length + prompt.question.length, queue)
