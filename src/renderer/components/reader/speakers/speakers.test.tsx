@@ -5,19 +5,26 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { StoredSpeakerSuggestions } from '@shared/cloud/speakers'
 import { refusal } from '@shared/results'
+import { useQuery } from '@tanstack/react-query'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { OpenItems } from './OpenItems'
 import { WhoSpoke } from './WhoSpoke'
 
 function keep(recording: OpenRecording) {
   queryClient.setQueryData(queryKeys.transcript(recording.id), recording.detail)
   return recording
+}
+
+/** Shown again after each change, as on the page. */
+function Changing({ recording }: { recording: OpenRecording }) {
+  const { data } = useQuery<OpenRecording['detail']>({ queryKey: queryKeys.transcript(recording.id), enabled: false })
+  return <WhoSpoke recording={{ ...recording, detail: data ?? recording.detail }} />
 }
 
 test('a name that cannot be saved yet is taken back, and its suggestion can be accepted again', async () => {
@@ -49,6 +56,22 @@ test('a recording of the cloud that was heard as one voice offers to find the sp
   await page.getByRole('button', { name: 'Find the speakers' }).click()
   await expect.element(page.getByText('cannot be found now')).toBeVisible()
   expect(cloud.requestsOf(search)).toHaveLength(1)
+})
+
+test('many voices are named one after the other by keyboard, and one person keeps one spelling', async () => {
+  fakeDesktop.handle(offlineModels.listStates, () => [])
+  fakeDesktop.handle(offlineQueue.setSpeakerName, () => ({ ok: true, speakerNames: {} }))
+  const segments = [...'ABCDEFG'].map((speaker, index) => ({ speaker, start: 0, end: 9000 - index, text: 'Yes.' }))
+  const recording = keep(openRecording({ segments }))
+  render(inReader(<Changing recording={recording} />))
+  const voices = () => page.getByRole('listitem').elements().length
+  await expect.poll(voices).toBe(5)
+  await userEvent.type(page.getByRole('textbox', { name: 'Speaker A' }), 'Ida Lind{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Ida Lind' })).toHaveFocus()
+  await userEvent.type(page.getByRole('combobox', { name: 'Speaker B' }), 'ida  lind{Enter}')
+  await expect.poll(() => fakeDesktop.callsOf(offlineQueue.setSpeakerName).at(-1)).toEqual(['a', 'B', 'Ida Lind'])
+  await page.getByRole('button', { name: 'Show all 6' }).click()
+  await expect.poll(voices).toBe(6)
 })
 
 test('the side column shows five open items until all are wanted', async () => {
