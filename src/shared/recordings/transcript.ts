@@ -93,6 +93,8 @@ export interface StagingTranscript {
   screenVideo?: StagingScreenVideo
   /** Where the recording starts in its uncut original, while a trim can be undone. */
   trimmedFrom?: Seconds
+  /** How much was cut off at the end. The recording is still dated by its uncut end. */
+  trimmedTail?: Seconds
   /** The final pass over a meeting's transcript, while it waits or runs. */
   transcriptCheck?: TranscriptCheck | null
   trashedAt?: number

@@ -23,7 +23,12 @@ import { blankLocalEntry, localSourceTypeForSurface, unnamedRecording } from './
 
 export interface RecordingDetail extends TranscriptDetail {
   /** Only of a recording on this computer. */
-  local?: { stagingId: StagingId; chapters: Chapter[]; isEnriching: boolean; transcriptCheck: TranscriptCheck | null }
+  local?: {
+    stagingId: StagingId
+    chapters: Chapter[]
+    isEnriching: boolean
+    transcriptCheck: TranscriptCheck | null
+  } & Pick<StagingTranscript, 'trimmedFrom' | 'trimmedTail'>
 }
 
 const LOCAL_NOT_FOUND = 'LOCAL_TRANSCRIPT_NOT_FOUND'
@@ -70,6 +75,8 @@ export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<Re
       chapters: local.chapters,
       isEnriching: local.isEnriching,
       transcriptCheck: local.transcriptCheck ?? null,
+      trimmedFrom: local.trimmedFrom,
+      trimmedTail: local.trimmedTail,
     },
   }
 }

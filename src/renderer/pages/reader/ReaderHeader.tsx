@@ -82,7 +82,8 @@ export function ReaderHeader({ recording, place }: ReaderHeaderProps) {
 
 function Facts({ recording: { detail, duration, kept } }: { recording: OpenRecording }) {
   const { locale } = useT(readerFrameWords)
-  const start = recordingStart(detail.createdAt, duration, sourceGroupOf(detail.sourceType))
+  const untilSaved = duration + (detail.local?.trimmedTail ?? 0)
+  const start = recordingStart(detail.createdAt, untilSaved, sourceGroupOf(detail.sourceType))
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-1 text-tx2">
       <span>{formatDate(start, 'full', locale)}</span>

@@ -46,7 +46,12 @@ export async function applyTrim(
       await trimRedoBackup(file, kept)
       trimRows(db, row, file, kept)
       const earlierStart = isFirstTrim ? 0 : (file.trimmedFrom ?? 0)
-      return { ...trimStagingJson(file, kept), trimmedFrom: earlierStart + kept.start }
+      const tail = Math.max(0, (file.durationSeconds || row.duration_seconds || 0) - kept.end)
+      return {
+        ...trimStagingJson(file, kept),
+        trimmedFrom: earlierStart + kept.start,
+        trimmedTail: (file.trimmedTail ?? 0) + tail,
+      }
     })
     if (journal) await commit(id, journal, isFirstTrim)
   } catch (error) {

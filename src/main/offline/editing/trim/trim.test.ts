@@ -192,7 +192,8 @@ test('a trim moves everything that has times, and Undo leads back to the origina
     { start: 0, end: 0.8, text: 'budget.' },
     { start: 1.8, end: 5.8 },
   ])
-  expect(trimmed.file.trimmedFrom).toBe(4.2)
+  expect(trimmed.file).toMatchObject({ trimmedFrom: 4.2, trimmedTail: LENGTH - 14 })
+  expect(read().trimmedTail).toBeCloseTo(LENGTH - 13.2)
   await desktop.offline.queue.setSpeakerName(ID, 'B', 'Ben')
   const lineAsRead = { start: 1.8, text: 'It is done.' }
   await desktop.offline.queue.setSegmentSpeaker({

@@ -18,6 +18,7 @@ export const TRIMMED_FIELDS = [
   'screenVideo',
   'durationSeconds',
   'trimmedFrom',
+  'trimmedTail',
 ] as const satisfies (keyof StagingTranscript)[]
 
 /**

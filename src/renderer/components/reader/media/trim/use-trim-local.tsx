@@ -2,9 +2,10 @@ import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
-import type { MoreMenuPart } from '@renderer/lib/reader/page'
+import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import type { StagingId } from '@shared/ids'
+import type { Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
@@ -20,6 +21,8 @@ interface TrimLocalOptions {
   /** As the page names the recording. */
   transcriptId: string
   isOwner: boolean
+  /** Where the trimmed recording begins in the whole one. */
+  trimmedFrom: Seconds
   /** Something else on this computer works on the recording. */
   otherWorkRunning: boolean
   silences: () => TimeSpan[]
@@ -30,6 +33,7 @@ interface TrimLocalOptions {
 export function useTrimLocal(options: TrimLocalOptions): MoreMenuPart {
   const { clientStagingId, transcriptId, isOwner, otherWorkRunning, onRewriteSummary } = options
   const { t } = useT(trimWords)
+  const { clock, seek } = useReaderPage()
   const [data, setData] = useState<TrimDialogData | null>(null)
   const [percent, setPercent] = useState(0)
   const [error, setError] = useState<string | null>(null)
@@ -44,8 +48,12 @@ export function useTrimLocal(options: TrimLocalOptions): MoreMenuPart {
   })
   useSubscription(desktop.offline.queue.onRecordingsChanged, () => void (clientStagingId && status.refetch()))
 
-  const finish = (isUndone: boolean) =>
+  /** The same moment has another time now. The player takes its place over to the new file. */
+  function finish(isUndone: boolean, moved: Seconds, end: Seconds) {
+    const time = (clock.now() ?? 0) + moved
+    seek(time >= 0 && time < end ? time : 0)
     announceTrim({ ids: [transcriptId, clientStagingId ?? ''], isUndone, onRewriteSummary })
+  }
 
   async function open() {
     if (!clientStagingId) return
@@ -62,13 +70,13 @@ export function useTrimLocal(options: TrimLocalOptions): MoreMenuPart {
     const reply = await desktop.offline.trim.run({ clientStagingId, startSec, endSec }).catch(asFailure)
     if (!reply.ok) return setError(t(trimRefusalKey(reply.code, false)))
     setData(null)
-    finish(false)
+    finish(false, -startSec, endSec - startSec)
   })
 
   const [undo, isUndoing] = useBusyAction(async () => {
     if (!clientStagingId) return
     const reply = await desktop.offline.trim.undo(clientStagingId).catch(asFailure)
-    if (reply.ok) finish(true)
+    if (reply.ok) finish(true, options.trimmedFrom, Infinity)
     else notify('error', t(trimRefusalKey(reply.code, true)))
   })
 

@@ -31,6 +31,7 @@ export function useTrimMenu(recording: OpenRecording): MoreMenuPart {
     ...common,
     clientStagingId: stagingId,
     transcriptId: id,
+    trimmedFrom: detail.local?.trimmedFrom ?? 0,
     otherWorkRunning: Boolean(redo?.running) || data.enriching || detail.local?.isEnriching === true,
   })
   const cloud = useTrimCloud({
