@@ -4,7 +4,7 @@ import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
 import { getWholeSegments } from '@cloud/areas/transcripts/transcripts'
 import { readBody } from '@cloud/http/input'
 import { invalid, Refusal } from '@cloud/http/refusal'
-import type { TranscriptDetail } from '@shared/cloud/transcripts'
+import { isUnderWay, type TranscriptDetail } from '@shared/cloud/transcripts'
 import type { CloudTrimBlock, CloudTrimOptions, TrimmedTranscript, UntrimmedTranscript } from '@shared/cloud/trims'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import * as z from 'zod'
@@ -51,6 +51,6 @@ export const trimRoutes = userRouter()
   })
 
 function blockOf({ status, duration, qualityCheck }: TranscriptDetail): CloudTrimBlock | null {
-  if (status !== 'completed' || qualityCheck?.retranscribe?.status === 'requested') return 'PROCESSING'
+  if (status !== 'completed' || isUnderWay(qualityCheck?.retranscribe)) return 'PROCESSING'
   return duration > 0 ? null : 'NO_LENGTH'
 }
