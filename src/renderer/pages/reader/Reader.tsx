@@ -77,7 +77,7 @@ export function Reader({ recording }: { recording: OpenRecording }) {
               ref={sideColumn}
               tabIndex={-1}
               aria-label={t('readerSide')}
-              className="scroll-mt-6 outline-none @min-[62.5rem]/reader:sticky top-0 flex @min-[62.5rem]/reader:max-h-[100cqh] flex-col gap-7 self-start @min-[62.5rem]/reader:overflow-y-auto overflow-x-hidden @min-[62.5rem]/reader:pt-6 pb-8 -mx-3 px-3"
+              className="not-hover:[&::-webkit-scrollbar-thumb]:bg-transparent scroll-mt-6 outline-none @min-[62.5rem]/reader:sticky top-0 flex @min-[62.5rem]/reader:max-h-[100cqh] flex-col gap-7 self-start @min-[62.5rem]/reader:overflow-y-auto overflow-x-hidden @min-[62.5rem]/reader:pt-6 pb-8 -mx-3 px-3"
             >
               <ErrorBoundary>
                 <SideColumn recording={recording} />
