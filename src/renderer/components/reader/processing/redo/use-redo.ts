@@ -65,7 +65,8 @@ export function useRedoOutcome({ id, stagingId, detail }: OpenRecording): void {
   useSubscription(desktop.offline.redo.onChanged, ({ clientStagingId, kind, state, error }: RedoEvent) => {
     if (clientStagingId !== stagingId) return
     const { t } = getT(readerProcessingWords)
-    if (state === 'failed') notify('error', t('redoFailed'), { body: error })
+    // It is cancelled only when the recording is deleted.
+    if (state === 'failed' && error !== 'cancelled') notify('error', t('redoFailed'), { body: error })
     if (state !== 'done') return
     void queryClient.invalidateQueries({ queryKey: queryKeys.transcript(id) })
     void queryClient.invalidateQueries({ queryKey: ['transcript-local-enrichment-meta', stagingId] })
