@@ -132,9 +132,12 @@ export function ParagraphSpeakerMenu(props: ParagraphSpeakerMenuProps) {
               onChange={({ target }) => setFilter(target.value)}
               onKeyDown={onFilterKeyDown}
             />
-            {drawGroup(t('readerRecentSpeakers'), groups.recent)}
-            {drawGroup(t('readerSpeakers'), groups.speakers)}
-            {drawGroup(t('readerPeople'), groups.people)}
+            {/* How much to change stays in sight below many speakers. */}
+            <div className="max-h-60 overflow-y-auto">
+              {drawGroup(t('readerRecentSpeakers'), groups.recent)}
+              {drawGroup(t('readerSpeakers'), groups.speakers)}
+              {drawGroup(t('readerPeople'), groups.people)}
+            </div>
             {isNew && (
               <DropdownMenuItem onSelect={() => change({ kind: 'name', name: typed })}>
                 <span className="truncate">{t('readerSomebodyElse', { name: typed })}</span>

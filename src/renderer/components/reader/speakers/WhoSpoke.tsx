@@ -54,6 +54,8 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
   const steadyFocus = useSteadyFocus(list, 'li')
   if (rows.length === 0 && !speakersPending && !findSpeakers) return null
 
+  // The voices of a recording on this computer get other labels then.
+  const savesNames = recording.savesTo === 'cloud' || (recording.savesTo === 'local' && !speakersPending)
   const percent = new Intl.NumberFormat(locale, { style: 'percent' })
   const percents = wholePercents(rows.map(({ share }) => share))
   const colourOf = ({ label }: ReaderSpeaker) => voices?.get(label)?.colour
@@ -69,7 +71,7 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
       </div>
       {findSpeakers && <FindSpeakersBanner view={findSpeakers} voices={rows.length} />}
       {speakersPending && <Working>{t('readerSpeakersPending')}</Working>}
-      {!speakersPending && (
+      {rows.length > 0 && (
         <>
           <div aria-hidden className="flex h-1.5 gap-0.5">
             {rows.map((row) => (
@@ -86,7 +88,7 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
               if (!showsAll && index >= VOICES_SHOWN && !suggestion) return null
               const speaker = speakerToName(row.label, speakers)
               // A name that was typed for single lines is changed there.
-              const canName = recording.savesTo !== null && speaker.displayName !== speaker.label
+              const canName = savesNames && speaker.displayName !== speaker.label
               return (
                 <SpeakerRow
                   key={row.label}

@@ -60,7 +60,7 @@ test('a recording of the cloud that was heard as one voice offers to find the sp
 
 test('many voices are named one after the other by keyboard, and one person keeps one spelling', async () => {
   fakeDesktop.handle(offlineModels.listStates, () => [])
-  fakeDesktop.handle(offlineQueue.setSpeakerName, () => ({ ok: true, speakerNames: {} }))
+  fakeDesktop.handle(offlineQueue.setSpeakerName, () => ({ ok: true as const, speakerNames: {} }))
   const segments = [...'ABCDEFG'].map((speaker, index) => ({ speaker, start: 0, end: 9000 - index, text: 'Yes.' }))
   const recording = keep(openRecording({ segments }))
   render(inReader(<Changing recording={recording} />))
