@@ -11,11 +11,12 @@ import {
 } from '@renderer/components/ui/Dialog'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { type FormEvent, useState } from 'react'
+import { isSameLanguage } from './language-tabs'
 import { translationWords } from './words'
 
 interface TranslateDialogProps {
-  /** Which the recording is in already. */
-  taken: (string | null)[]
+  /** In which it can be read already. */
+  taken: string[]
   onClose(): void
   onStart(language: string): void
 }
@@ -45,7 +46,9 @@ export function TranslateDialog({ taken, onClose, onStart }: TranslateDialogProp
           <LanguageSelect
             aria-label={t('readerTranslateTo')}
             placeholder={t('readerTranslateChoose')}
-            options={QWEN3_TARGET_LANGUAGES.filter(({ value }) => !taken.includes(value))}
+            options={QWEN3_TARGET_LANGUAGES.filter(
+              ({ value }) => !taken.some((language) => isSameLanguage(language, value)),
+            )}
             value={language}
             onChange={setLanguage}
           />

@@ -112,6 +112,11 @@ export function landedTurns(turns: readonly TranslatedTurn[] | null | undefined)
   return turns?.slice(0, gap < 0 ? turns.length : gap) ?? []
 }
 
+/** Also of two forms of one, such as British and American English, of which only one gets a tab. */
+export function isSameLanguage(one: string, other: string): boolean {
+  return baseOf(one) === baseOf(other)
+}
+
 function baseOf(language: string): string {
   return language
     .trim()

@@ -18,6 +18,7 @@ import {
   savedTranslationLanguage,
 } from './language-tabs'
 import { ReaderTranscriptLanguages } from './ReaderTranscriptLanguages'
+import { TranslateDialog } from './TranslateDialog'
 import { useFinishedTranslation } from './use-finished-translation'
 
 const words = (count: number, word = 'w') => Array.from({ length: count }, () => word).join(' ')
@@ -200,4 +201,11 @@ test('a translation that this computer has finished also goes to the cloud, unle
   await expect.poll(() => cloud.requestsOf('PUT')).toHaveLength(1)
   expect(await cloud.requestsOf('PUT')[0]?.json()).toEqual({ text: 'Hallo', model: 'quorvel-local' })
   expect(cloud.requestsOf()).toHaveLength(1)
+})
+
+test('a language that would get no tab of its own is not offered', async () => {
+  render(<TranslateDialog taken={['en', 'de']} onClose={() => {}} onStart={() => {}} />)
+  await page.getByRole('combobox').click()
+  await expect.element(page.getByRole('option', { name: 'French' })).toBeVisible()
+  expect(page.getByRole('option', { name: /English|German/ }).all()).toEqual([])
 })

@@ -42,7 +42,7 @@ export function useTranslateMenu(recording: OpenRecording): MoreMenuPart {
       <>
         {open === 'cloud' && (
           <TranslateDialog
-            taken={[source, ...cloud.translations.map(({ language }) => language)]}
+            taken={[...(source ? [source] : []), ...cloud.translations.map(({ language }) => language)]}
             onClose={close}
             onStart={(language) => void cloud.start(language)}
           />
@@ -52,6 +52,7 @@ export function useTranslateMenu(recording: OpenRecording): MoreMenuPart {
             transcriptId={id}
             displayName={title}
             transcriptText={detail.fullText}
+            sourceLanguage={source}
             targetSection={shown.key === ORIGINAL_TAB ? 'original' : 'translated'}
             shownLanguage={shown.language}
             onClose={close}

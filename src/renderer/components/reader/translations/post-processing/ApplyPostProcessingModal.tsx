@@ -33,6 +33,8 @@ interface ApplyPostProcessingModalProps {
   displayName?: string
   /** For a transcript of which this computer has no lines. */
   transcriptText?: string
+  /** In which it was spoken. A translation into it would have no tab. */
+  sourceLanguage?: string | null
   /** Which text the actions change. A translation is only tidied up. */
   targetSection?: 'original' | 'translated'
   /** Of the translation to tidy up. */
@@ -99,6 +101,7 @@ function ActionForm({
   transcriptId,
   displayName,
   transcriptText = '',
+  sourceLanguage = null,
   targetSection = 'original',
   shownLanguage,
   isBulkMode = false,
@@ -173,7 +176,9 @@ function ActionForm({
     <form onSubmit={onSubmit} className="contents">
       <fieldset className="flex flex-col gap-3">
         {row(TRANSLATE_ACTION, ofTranslated, ofTranslated ? t('txPostTranslateUnavailable') : undefined)}
-        {translates && <LanguageRows value={language} onChange={setLanguage} disabled={isQueueing} />}
+        {translates && (
+          <LanguageRows source={sourceLanguage} value={language} onChange={setLanguage} disabled={isQueueing} />
+        )}
       </fieldset>
       {!canTidy && <p className="text-small text-tx3">{t('txPostNeedsTranslation')}</p>}
       <ActionGroup title={t('txPostFormat')}>{FORMAT_ACTIONS.map((action) => row(action, !canTidy))}</ActionGroup>
@@ -198,7 +203,8 @@ function ActionForm({
           {error}
         </p>
       )}
-      <DialogFooter>
+      {/* In a low window, the list is longer than the dialog. */}
+      <DialogFooter className="sticky -bottom-5.5 -mb-5.5 bg-pop pt-2 pb-5.5">
         <Button variant="ghost" onClick={onClose}>
           {common.t('cancel')}
         </Button>
