@@ -46,13 +46,15 @@ export function withoutSpeakerOverride<Segment extends SegmentSpeaker>(segment: 
   return copy
 }
 
-/** Folds the changes into `speaker`. A typed name keeps `speakerOverride`, so that it is never taken for a label. */
+/** Folds the change into `speaker`. A typed name keeps `speakerOverride`, so that it is never taken for a label. */
+export function segmentWithParagraphSpeaker<Segment extends SegmentSpeaker>(segment: Segment): Segment {
+  if (!hasSpeakerOverride(segment)) return segment
+  const folded = { ...withoutSpeakerOverride(segment), speaker: effectiveSegmentSpeaker(segment) }
+  return typedSegmentSpeakerName(segment) ? { ...folded, speakerOverride: segment.speakerOverride } : folded
+}
+
 export function segmentsWithParagraphSpeakers<Segment extends SegmentSpeaker>(segments: readonly Segment[]): Segment[] {
-  return segments.map((segment) => {
-    if (!hasSpeakerOverride(segment)) return segment
-    const folded = { ...withoutSpeakerOverride(segment), speaker: effectiveSegmentSpeaker(segment) }
-    return typedSegmentSpeakerName(segment) ? { ...folded, speakerOverride: segment.speakerOverride } : folded
-  })
+  return segments.map(segmentWithParagraphSpeaker)
 }
 
 /** Returns the lines with the name to print in `speaker`. */

@@ -10,7 +10,11 @@ import { getTranscript } from '@renderer/lib/transcript/requests'
 import { type CloudTranscriptSegment, isUnderWay, type TranscriptDetail } from '@shared/cloud/transcripts'
 import { isRecord } from '@shared/json'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
-import { effectiveSegmentSpeaker, hasSpeakerOverride, withoutSpeakerOverride } from '@shared/speakers/segment-speakers'
+import {
+  effectiveSegmentSpeaker,
+  hasSpeakerOverride,
+  segmentWithParagraphSpeaker,
+} from '@shared/speakers/segment-speakers'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { inMilliseconds, segmentMsPerUnit } from '@shared/time/transcript-units'
 import { useQuery } from '@tanstack/react-query'
@@ -119,7 +123,7 @@ function withShownSpeaker(segment: CloudTranscriptSegment): CloudTranscriptSegme
   if (!hasSpeakerOverride(segment)) return segment
   const speaker = effectiveSegmentSpeaker(segment) ?? null
   const words = segment.words?.map((word) => ({ ...word, speaker }))
-  return { ...withoutSpeakerOverride(segment), speaker, originalSpeaker: segment.speaker ?? null, words }
+  return { ...segmentWithParagraphSpeaker(segment), originalSpeaker: segment.speaker ?? null, words }
 }
 
 /** When the cloud refuses the request, the cached copy is not used. */

@@ -104,7 +104,9 @@ export function toCloudSegment(segment: TranscriptSegment): CloudTranscriptSegme
   const speakerOf = (word: TranscriptWord) => (word.originalSpeaker !== undefined && word.speaker) || speaker
   const words = segment.words?.map((word) => ({ ...timed(word), speaker: speakerOf(word) }))
   const changed = hasSpeakerOverride(segment) && { originalSpeaker: labelOf(withoutSpeakerOverride(segment)) }
-  return { ...timed(segment), speaker, words, ...changed }
+  // So that the initials JD are not taken for a label.
+  const typed = typedSegmentSpeakerName(segment)
+  return { ...timed(segment), speaker, words, ...changed, ...(typed && { speakerOverride: typed }) }
 }
 
 /** This computer counts in seconds, the cloud in milliseconds. */

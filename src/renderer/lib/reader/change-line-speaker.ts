@@ -10,6 +10,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import type { LineSpeakerChange } from '@shared/cloud/speakers'
 import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
 import { AppError, errorCode } from '@shared/errors'
+import { withoutSpeakerOverride } from '@shared/speakers/segment-speakers'
 import { type SegmentSpeakerChange, segmentSpeakerTargets } from '@shared/speakers/speaker-change'
 import { SECOND } from '@shared/time/durations'
 import type { OpenRecording } from './open-recording'
@@ -66,10 +67,16 @@ export function withSpeakerChanged(
 }
 
 function changed(segment: CloudTranscriptSegment, change: SegmentSpeakerChange): CloudTranscriptSegment {
-  const { originalSpeaker = segment.speaker ?? null, ...rest } = segment
+  const { originalSpeaker = segment.speaker ?? null, ...rest } = withoutSpeakerOverride(segment)
   const speaker = change.kind === 'revert' ? originalSpeaker : change.kind === 'speaker' ? change.label : change.name
   const words = segment.words?.map((word) => ({ ...word, speaker }))
-  return { ...rest, speaker, words, ...(change.kind !== 'revert' && { originalSpeaker }) }
+  return {
+    ...rest,
+    speaker,
+    words,
+    ...(change.kind !== 'revert' && { originalSpeaker }),
+    ...(change.kind === 'name' && { speakerOverride: change.name }),
+  }
 }
 
 function asRead({ start, text }: CloudTranscriptSegment) {
