@@ -22,7 +22,13 @@ async function setUp() {
     })
   const readText = async (query: string) => (await download(query)).text()
   const readFile = async (query: string) => new Uint8Array(await (await download(query)).arrayBuffer())
-  return { jonas, download, readText, readFile }
+  const trim = (startSec: number, endSec: number) =>
+    fetch(`${cloud.url}/api/v1/protected/transcripts/${seed?.id}/trim`, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${cloud.signIn(mara).access_token}`, 'Content-Type': 'application/json' },
+      body: JSON.stringify({ startSec, endSec }),
+    })
+  return { jonas, download, readText, readFile, trim }
 }
 
 test('text files hold the chosen sections, and belong to their owner alone', async () => {
@@ -39,6 +45,15 @@ test('text files hold the chosen sections, and belong to their owner alone', asy
   expect(JSON.parse(await readText('format=json')).segments).toHaveLength(2)
   expect((await download('format=txt', jonas)).status).toBe(404)
   expect((await download('format=exe')).status).toBe(400)
+})
+
+test('a trimmed recording exports what is left, and its subtitles fit its cut sound', async () => {
+  const { readText, trim } = await setUp()
+  expect((await trim(2.5, 62.5)).status).toBe(200)
+  expect(await readText('format=srt')).toBe('1\n00:00:00,100 --> 00:00:01,600\nSpeaker B: March works for me.\n\n')
+  const text = await readText('format=txt')
+  expect(text).toMatch(/ · 1 min\n/)
+  expect(text).not.toContain('Priya')
 })
 
 test('a PDF is tagged, and Word can read its file', async () => {

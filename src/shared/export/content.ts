@@ -5,6 +5,7 @@ import { readChapters } from '../recordings/chapters'
 import { bareSpeakerLabel, speakerLabelText } from '../speakers/labels'
 import { nameSpeakersInText, namesOfSpeakers, type SpeakerNames, speakerNameFor } from '../speakers/names'
 import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '../speakers/segment-speakers'
+import { withNoteFields } from '../summary/shown/note-fields'
 import { splitSummary } from '../summary/shown/split-summary'
 import type { Milliseconds, Seconds } from '../time/durations'
 import { ENGLISH, type Wording } from './wording'
@@ -29,6 +30,8 @@ export interface TranscriptContentForExport {
   /** ISO text. */
   date?: string | null
   duration?: Seconds
+  /** Of a trimmed recording whose times still count from its old start: where its sound and picture now begin. */
+  mediaStart?: Seconds
   /** Of what was said. */
   language?: string | null
   segments: ExportSegment[]
@@ -48,16 +51,18 @@ export interface TranscriptContentForExport {
 }
 
 export function exportContentOf(
-  detail: TranscriptDetail,
+  stored: TranscriptDetail,
   title: string,
   wording: Wording = ENGLISH,
 ): TranscriptContentForExport {
+  const detail = withNoteFields(stored)
   const names = namesOfSpeakers(detail.speakers)
   const actionItems = detail.actionItems.map((item) => withNamedOwner(item, names))
   return {
     title,
     date: detail.createdAt,
-    duration: detail.duration,
+    duration: keptLength(detail),
+    mediaStart: detail.trim?.startSec,
     language: detail.language,
     segments: detail.segments.map((segment) => ({
       start: segment.start,
@@ -75,6 +80,11 @@ export function exportContentOf(
     decisions: splitSummary(nameSpeakersInText(detail.summaryMarkdown, names)).decisions,
     wording,
   }
+}
+
+/** Of what a trim has left. */
+export function keptLength({ duration, trim }: Pick<TranscriptDetail, 'duration' | 'trim'>): Seconds {
+  return trim ? trim.endSec - trim.startSec : duration
 }
 
 /** Writes `- **Owner**: action | Due: date`. */

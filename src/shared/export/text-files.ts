@@ -42,10 +42,13 @@ export function buildSrt(content: TranscriptContentForExport, { includeTranscrip
 }
 
 /** One for each line that was said. Players drop a cue that does not end after its start. */
-export function cuesOf({ segments }: TranscriptContentForExport): Cue[] {
-  const spoken = segments.filter(({ text }) => text.trim())
+export function cuesOf({ segments, mediaStart = 0 }: TranscriptContentForExport): Cue[] {
+  const sinceMediaStart = (time = 0) => Math.max(0, time - mediaStart * SECOND)
+  const spoken = segments
+    .filter(({ text }) => text.trim())
+    .map((segment) => ({ ...segment, start: sinceMediaStart(segment.start), end: sinceMediaStart(segment.end) }))
   return spoken.map((segment, index) => {
-    const { start = 0, end = 0, text } = segment
+    const { start, end, text } = segment
     const next = spoken[index + 1]?.start ?? Infinity
     const guessedEnd = Math.min(next > start ? next : Infinity, start + LONGEST_GUESSED_CUE)
     const line = printableLine(text).replaceAll('-->', '→')

@@ -1,8 +1,9 @@
 /** The e-mail after a meeting. It is only drafted: the person's own mail program sends it. */
 import { getT } from '@renderer/lib/i18n'
+import { actionItemOwner } from '@renderer/lib/reader/action-items'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { ActionItem } from '@shared/cloud/transcripts'
-import type { TranscriptContentForExport } from '@shared/export/content'
+import { keptLength, type TranscriptContentForExport } from '@shared/export/content'
 import { peopleAttendees } from '@shared/speakers/attendees'
 import { normaliseActionItemOwner } from '@shared/summary/action-items'
 import { splitSummary } from '@shared/summary/shown/split-summary'
@@ -44,15 +45,15 @@ export const MAILTO_MAX_LENGTH = 1900
 /** Plain addresses only: whatever else stands in a calendar's text could add recipients to a link. */
 const ADDRESS = /[\p{L}\p{N}._%+'-]+@(?:[\p{L}\p{N}](?:[\p{L}\p{N}-]*[\p{L}\p{N}])?\.)+\p{L}{2,}/u
 
-export function followUpDataOf({ title, duration, detail }: OpenRecording): FollowUpData {
+export function followUpDataOf({ title, detail }: OpenRecording): FollowUpData {
   return {
     title,
     date: detail.createdAt,
-    durationSec: duration,
+    durationSec: keptLength(detail),
     recap: detail.oneLinerSummary,
     summaryMarkdown: detail.summaryMarkdown,
     decisions: splitSummary(detail.summaryMarkdown).decisions,
-    actionItems: detail.actionItems,
+    actionItems: detail.actionItems.map((item) => ({ ...item, owner: actionItemOwner(item.owner, detail.speakers) })),
   }
 }
 

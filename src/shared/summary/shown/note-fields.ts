@@ -1,6 +1,6 @@
-import type { TranscriptDetail } from '@shared/cloud/transcripts'
-import { readHeadingLine } from '@shared/notes/headings'
-import { headingKeyOf } from '@shared/summary/notes-headings'
+import type { TranscriptDetail } from '../../cloud/transcripts'
+import { readHeadingLine } from '../../notes/headings'
+import { headingKeyOf } from '../notes-headings'
 
 export interface NoteFields {
   body: string
