@@ -1,11 +1,10 @@
 import { DropdownMenuItem, DropdownMenuSeparator } from '@renderer/components/ui/DropdownMenu'
-import { logFailure } from '@renderer/lib/desktop'
-import { buildExportContentFromDetail } from '@renderer/lib/export/content'
+import { readExportContent } from '@renderer/lib/export/content'
 import { readPrefs, toExportOptions } from '@renderer/lib/export/preferences'
 import { saveExport } from '@renderer/lib/export/save'
 import { useT } from '@renderer/lib/i18n'
-import { fetchTranscriptDetail } from '@renderer/lib/library/detail'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { hasSection } from '@shared/export/document'
+import { includedSections } from '@shared/export/options'
 import { FORMAT_META } from './formats'
 import { exportSheetWords } from './words'
 
@@ -22,16 +21,11 @@ export function ExportMenuItems({ transcriptId, transcriptName, onOpenSheet }: E
   const { t } = useT(exportSheetWords)
 
   async function saveNow(format: (typeof QUICK_FORMATS)[number]): Promise<void> {
-    const detail = isLocalOnlyTranscriptId(transcriptId)
-      ? await fetchTranscriptDetail(transcriptId).catch(logFailure('[export] the recording could not be read:'))
-      : null
-    await saveExport({
-      transcriptId,
-      name: transcriptName,
-      format,
-      options: toExportOptions(readPrefs()),
-      localContent: detail && buildExportContentFromDetail(detail, transcriptName),
-    })
+    const localContent = await readExportContent(transcriptId, transcriptName)
+    const options = toExportOptions(readPrefs(), (section) => !localContent || hasSection(section, localContent))
+    // The file would hold nothing but its title. The sheet says so, and shows what else there is.
+    if (includedSections(options).length === 0) return onOpenSheet()
+    await saveExport({ transcriptId, name: transcriptName, format, options, localContent })
   }
 
   return (

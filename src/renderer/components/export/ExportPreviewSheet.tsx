@@ -62,9 +62,10 @@ function Choices({ transcriptId, transcriptName, title, content: given, onDone, 
   const { t } = useT(exportSheetWords)
   const [preferences, setPreferences] = useState(readPrefs)
   const [isSaving, setSaving] = useState(false)
-  const { content, hasFailed } = useExportContent(transcriptId, transcriptName, given)
   const isLocal = isLocalOnlyTranscriptId(transcriptId)
   const format = isLocal && preferences.format === 'pptx' ? 'pdf' : preferences.format
+  const isBuiltHere = isLocal || format === 'email'
+  const { content, isComplete, hasFailed } = useExportContent(transcriptId, transcriptName, given, isBuiltHere)
   const offered = content ? offeredSections(content, flags).filter((section) => canHold(format, section)) : []
   const options = {
     // Subtitles are made of nothing but the transcript.
@@ -124,7 +125,12 @@ function Choices({ transcriptId, transcriptName, title, content: given, onDone, 
         </section>
       </div>
       <footer className="flex justify-end border-t px-6.5 py-4">
-        <Button variant="main" loading={isSaving} disabled={!content || isEmpty} onClick={run}>
+        <Button
+          variant="main"
+          loading={isSaving}
+          disabled={!content || isEmpty || (isBuiltHere && !isComplete)}
+          onClick={run}
+        >
           {format === 'email' ? t('exportCopyEmail') : t('exportSave', { format: formatShortName(format) })}
         </Button>
       </footer>

@@ -2,6 +2,7 @@ import { file } from '@bridge/namespaces/file'
 import { offlineQueue } from '@bridge/namespaces/offline/queue'
 import { transcript } from '@bridge/namespaces/transcript'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@renderer/components/ui/DropdownMenu'
+import { readPrefs, writePrefs } from '@renderer/lib/export/preferences'
 import type { TranscriptContentForExport } from '@shared/export/content'
 import type { RecapSlide } from '@shared/export/deck/slides'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
@@ -129,14 +130,17 @@ test('the menu saves a recording on this computer at once, with the names given 
     () =>
       ({
         ok: true,
-        segments: [{ start: 4, end: 5, text: 'Hello', speaker: 'A' }],
+        segments: [
+          { start: 4, end: 5, text: 'Hello', speaker: 'A' },
+          { start: 6, end: 7, text: 'Bye', speaker: 'A', speakerOverride: 'JD' },
+        ],
         speakerNames: { A: 'Ann' },
         actionItems: [],
         topicLabels: [],
         chapters: [],
       }) as never,
   )
-  fakeDesktop.handle(transcript.getLocalFallbackSummary, () => null)
+  fakeDesktop.handle(transcript.getLocalFallbackSummary, () => ({ enhancedContent: 'Ship it.' }) as never)
   fakeDesktop.handle(file.showSaveDialog, () => ({ canceled: false, filePath: '/home/mara/Plan.txt' }))
   fakeDesktop.handle(file.write, () => ({ success: true as const }))
   const onOpenSheet = vi.fn()
@@ -150,11 +154,22 @@ test('the menu saves a recording on this computer at once, with the names given 
   )
   await button('Export').click()
   await page.getByRole('menuitem', { name: 'Text' }).click()
-  await expect.poll(() => fakeDesktop.callsOf(file.write)[0]?.[0].content).toContain('Ann (00:00:04): Hello')
+  await expect
+    .poll(() => fakeDesktop.callsOf(file.write)[0]?.[0].content)
+    .toMatch(/Ship it\.\n.*Ann \(00:00:04\): Hello\n\nJD \(00:00:06\): Bye/s)
   expect(cloud.requestsOf('GET')).toEqual([])
+
+  // Of what was chosen last, this recording has nothing.
+  const enabled = { summary: false, transcript: false, topics: true }
+  writePrefs({ ...readPrefs(), enabled: { ...readPrefs().enabled, ...enabled } })
+  await button('Export').click()
+  await page.getByRole('menuitem', { name: 'Text' }).click()
+  await expect.poll(() => onOpenSheet.mock.calls).toHaveLength(1)
+  expect(fakeDesktop.callsOf(file.write)).toHaveLength(1)
+
   await button('Export').click()
   await page.getByRole('menuitem', { name: 'More formats and choices' }).click()
-  expect(onOpenSheet).toHaveBeenCalledOnce()
+  expect(onOpenSheet).toHaveBeenCalledTimes(2)
 })
 
 const DECK: RecapSlide[] = [

@@ -1,7 +1,10 @@
 import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
-import { desktop } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import { fetchTranscriptDetail } from '@renderer/lib/library/detail'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { getTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { exportContentOf, type TranscriptContentForExport } from '@shared/export/content'
 import { DOCUMENT_WORDS, type Wording } from '@shared/export/wording'
@@ -41,6 +44,15 @@ export async function readMoreForExport(id: string): Promise<MoreForExport> {
     summary: local?.enrichmentEnhancedContent || local?.enhancedContent || '',
     link,
   }
+}
+
+/** Without asking again for what the page has just shown. Null when the recording cannot be read. */
+export async function readExportContent(id: string, title: string): Promise<TranscriptContentForExport | null> {
+  const detail = await queryClient
+    .fetchQuery({ queryKey: queryKeys.transcript(id), queryFn: () => fetchTranscriptDetail(id) })
+    .catch(logFailure('[export] the recording could not be read:'))
+  const content = detail ? buildExportContentFromDetail(detail, title) : null
+  return content && isLocalOnlyTranscriptId(id) ? withMoreContent(content, await readMoreForExport(id)) : content
 }
 
 export function withMoreContent(content: TranscriptContentForExport, more: MoreForExport): TranscriptContentForExport {
