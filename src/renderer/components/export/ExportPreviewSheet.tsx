@@ -124,7 +124,8 @@ function Choices({ transcriptId, transcriptName, title, content: given, onDone, 
           )}
         </section>
       </div>
-      <footer className="flex justify-end border-t px-6.5 py-4">
+      {/* At the start, because a message about the save appears over the end. */}
+      <footer className="flex border-t px-6.5 py-4">
         <Button
           variant="main"
           loading={isSaving}
@@ -146,7 +147,7 @@ function Times({ chosen, onChoose }: { chosen: TimestampInterval; onChoose(inter
         {t('exportTimes')}
       </h3>
       <Select value={chosen} onValueChange={(interval) => onChoose(interval as TimestampInterval)}>
-        <SelectTrigger aria-labelledby="export-times" className="mx-3" />
+        <SelectTrigger aria-labelledby="export-times" className="mx-3 w-auto" />
         <SelectContent>
           {TIMESTAMP_INTERVALS.map((interval) => (
             <SelectItem key={interval} value={interval}>
