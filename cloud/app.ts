@@ -20,6 +20,7 @@ import { mailboxPage } from '@cloud/areas/mail/mailbox-page'
 import { mediaRoutes } from '@cloud/areas/media/routes'
 import { finalizeMeetingRoutes } from '@cloud/areas/meetings/finalize-routes'
 import { meetingNotesRoutes } from '@cloud/areas/meetings/notes-routes'
+import { peopleRoutes } from '@cloud/areas/people/routes'
 import { playbackRoutes } from '@cloud/areas/playback/routes'
 import { preferenceRoutes } from '@cloud/areas/preferences/routes'
 import { promptRoutes } from '@cloud/areas/prompts/routes'
@@ -137,6 +138,7 @@ function protectedRoutes({
     .route('/', screenshotRoutes(storage))
     .route('/', sessionRoutes)
     .route('/', sharingRoutes)
+    .route('/', peopleRoutes)
     .route('/', speakerRoutes)
     .route('/', speakerSuggestionRoutes(languageModel))
     .route('/', statsRoutes)

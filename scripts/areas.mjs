@@ -211,6 +211,7 @@ export const LAYERS = [
       'areas/translations/',
       'areas/screenshots/',
       'areas/sharing/',
+      'areas/people/',
       'areas/speakers/',
       'areas/corrections/',
       'areas/analysis/',

@@ -3,3 +3,8 @@ export interface RecordingPerson {
   name: string | null
   email: string
 }
+
+export interface RecordingPeople {
+  transcriptId: string
+  people: RecordingPerson[]
+}

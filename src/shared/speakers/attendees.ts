@@ -6,6 +6,9 @@ const RESOURCE_ADDRESS = /@resource\.calendar\.google\.com\b/i
 const ENDS_IN_ROOM_WORD =
   /(?:^|[^\p{L}])(?:(?:board|meeting|conference|conf)?room|(?:besprechungs|konferenz)?raum|mødelokale|møterom|mötesrum|vergaderruimte)$/iu
 
+/** Plain addresses only: whatever else stands in a calendar's text could add recipients to a link. */
+const ADDRESS = /[\p{L}\p{N}._%+'-]+@(?:[\p{L}\p{N}](?:[\p{L}\p{N}-]*[\p{L}\p{N}])?\.)+\p{L}{2,}/u
+
 export function isRoomAttendee(attendee: string): boolean {
   const text = attendee.trim().replace(HEADER_PREFIX, '').trim()
   return RESOURCE_ADDRESS.test(text) || ENDS_IN_ROOM_WORD.test(text.split(/@|\s+</)[0] ?? '')
@@ -13,4 +16,9 @@ export function isRoomAttendee(attendee: string): boolean {
 
 export function peopleAttendees(attendees: readonly string[]): string[] {
   return attendees.filter((attendee) => !isRoomAttendee(attendee))
+}
+
+/** The first e-mail address in an attendee's text, in lower case. */
+export function attendeeAddress(attendee: string): string | null {
+  return ADDRESS.exec(attendee)?.[0].toLowerCase() ?? null
 }

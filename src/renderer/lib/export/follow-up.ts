@@ -4,7 +4,7 @@ import { actionItemOwner } from '@renderer/lib/reader/action-items'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { ActionItem } from '@shared/cloud/transcripts'
 import { keptLength, type TranscriptContentForExport } from '@shared/export/content'
-import { peopleAttendees } from '@shared/speakers/attendees'
+import { attendeeAddress, peopleAttendees } from '@shared/speakers/attendees'
 import { normaliseActionItemOwner } from '@shared/summary/action-items'
 import { splitSummary } from '@shared/summary/shown/split-summary'
 import { printable } from '@shared/text/printable'
@@ -41,9 +41,6 @@ export interface FollowUpPlan {
 
 /** Windows passes no more than about 2,000 characters on to a mail program. */
 export const MAILTO_MAX_LENGTH = 1900
-
-/** Plain addresses only: whatever else stands in a calendar's text could add recipients to a link. */
-const ADDRESS = /[\p{L}\p{N}._%+'-]+@(?:[\p{L}\p{N}](?:[\p{L}\p{N}-]*[\p{L}\p{N}])?\.)+\p{L}{2,}/u
 
 export function followUpDataOf({ title, detail }: OpenRecording): FollowUpData {
   return {
@@ -93,7 +90,7 @@ export function actionItemsRecapMarkdown(items: ShareRecapData['actionItems']): 
 
 export function attendeeEmails(attendees: readonly string[], ownEmail?: string | null): string[] {
   const own = ownEmail?.trim().toLowerCase()
-  const found = peopleAttendees(attendees).flatMap((attendee) => ADDRESS.exec(attendee)?.[0].toLowerCase() ?? [])
+  const found = peopleAttendees(attendees).flatMap((attendee) => attendeeAddress(attendee) ?? [])
   return [...new Set(found)].filter((address) => address !== own)
 }
 
