@@ -17,6 +17,7 @@ import { PLACES } from '@renderer/lib/navigation/places'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
 import { recordingStart, sourceGroupOf } from '@renderer/lib/reader/recording-start'
+import { keptLength } from '@shared/export/content'
 import { Keyboard, Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
@@ -87,7 +88,7 @@ function Facts({ recording: { detail, duration, kept } }: { recording: OpenRecor
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-1 text-tx2">
       <span>{formatDate(start, 'full', locale)}</span>
-      {duration > 0 && <span className="tabular-nums">{formatDurationSec(duration)}</span>}
+      {duration > 0 && <span className="tabular-nums">{formatDurationSec(keptLength(detail))}</span>}
       <ReaderKeptChip kept={kept} />
       {detail.projects?.map((collection) => (
         <Link
