@@ -121,7 +121,7 @@ test('a cloud that is slow, talks nonsense or is away hides nothing that this co
   await names(page).toEqual(['Notes to self'])
   release()
   await rows(page).filter({ hasText: 'Recording 1' }).click()
-  await page.getByText('March works for me.').waitFor()
+  await page.getByText('March works for me.', { exact: true }).waitFor()
   const reader = page.url()
   await page.goBack()
 
@@ -140,7 +140,7 @@ test('a cloud that is slow, talks nonsense or is away hides nothing that this co
   await notice.waitFor()
   await names(page).toEqual(['Notes to self', 'Recording 1'])
   await page.goto(reader)
-  await page.getByText('March works for me.').waitFor()
+  await page.getByText('March works for me.', { exact: true }).waitFor()
 })
 
 test('with nothing to show, a failure is told as one and an empty library as empty', async () => {
