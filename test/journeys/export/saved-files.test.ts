@@ -43,7 +43,8 @@ test('a meeting reads the same from this computer and from the cloud, which lear
         end: toMilliseconds(end),
       }))
       const speakers = Object.entries(NAMES).map(([label, displayName]) => ({ id: label, label, displayName }))
-      const meeting = { name: 'Talk', durationSec: 600, segments, speakers, summaryMarkdown: SUMMARY }
+      const createdAt = new Date().toISOString()
+      const meeting = { name: 'Talk', createdAt, durationSec: 600, segments, speakers, summaryMarkdown: SUMMARY }
       cloudId = seedTranscripts(cloud, account, [meeting])[0]?.id ?? ''
     },
   })
