@@ -40,6 +40,8 @@ test('a whole summary gives its text and its tasks, and an answer of no use thro
   expect(notes).toMatch(/Key Takeaways.*## Action items\n\n- \[ \] Send the budget \(Anna\)/s)
   expect(notes).not.toMatch(/Sentiment|One-liner/)
   expect(readNotesAnswer(notes)).toBe(notes)
+  expect(readNotesAnswer(MODEL_ANSWER, 'fr')).toMatch(/Points clés.*## Actions/s)
+  expect(readNotesAnswer('## Summary\n- mine', 'fr'), 'headings of the person').toBe('## Summary\n- mine')
   for (const answer of [' ', '<think>Hm.</think>', 'Sure, please send the transcript.']) {
     expect(() => readNotesAnswer(answer)).toThrow('the model')
   }

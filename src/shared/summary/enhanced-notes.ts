@@ -5,6 +5,7 @@ import { withoutThoughts } from './answer-text'
 import type { SummaryBlueprint } from './blueprint'
 import { type BuiltSummaryPrompt, buildSummaryPrompt } from './build-prompt'
 import { localSummaryProblem } from './check'
+import { localizeNotesHeadings } from './notes-headings'
 import { parseQuorvelLLMOutput } from './parse'
 import { polishLocalSummaryOutput } from './polish'
 import { ownNotesForSummary, tidyWriteUp } from './write-up'
@@ -26,8 +27,11 @@ export function buildNotesPrompt({ title, notes, transcriptText, blueprint }: No
   return buildSummaryPrompt({ meetingTitle: title, notes: ownNotesForSummary(notes), transcriptText, blueprint })
 }
 
-/** The Markdown in a model's answer to `buildNotesPrompt`. Throws, with the reason, when the answer is of no use. */
-export function readNotesAnswer(answer: string): string {
+/**
+ * The Markdown in a model's answer to `buildNotesPrompt`. Throws, with the reason, when the answer is of no use.
+ * `language` is that of the transcript.
+ */
+export function readNotesAnswer(answer: string, language?: string | null): string {
   const problem = localSummaryProblem(answer, 'write-up')
   if (problem) throw new Error(problem)
   const text = withoutThoughts(answer)
@@ -35,7 +39,9 @@ export function readNotesAnswer(answer: string): string {
   const { oneLinerSummary, summaryMarkdown, actionItems } = parseQuorvelLLMOutput(polishLocalSummaryOutput(text))
   if (!oneLinerSummary || !summaryMarkdown) return text.trim()
   const tasks = actionItems.map(({ action, owner }) => `- [ ] ${action}${owner && ` (${owner})`}`)
-  return [summaryMarkdown, ...(tasks.length > 0 ? ['## Action items', tasks.join('\n')] : [])].join('\n\n')
+  const notes = [summaryMarkdown, ...(tasks.length > 0 ? ['## Action items', tasks.join('\n')] : [])].join('\n\n')
+  // A summary always has English headings, by which it is parsed. In notes they are read by a person.
+  return localizeNotesHeadings(notes, language)
 }
 
 /**

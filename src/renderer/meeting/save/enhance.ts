@@ -21,7 +21,7 @@ import { ownNotesForSummary } from '@shared/summary/write-up'
 import type { EnhanceFailure } from './events'
 import type { SavePipelineInput } from './input'
 import { LOG_TAG } from './log'
-import { writeNotesOnDevice } from './on-device-notes'
+import { type OnDeviceOptions, writeNotesOnDevice } from './on-device-notes'
 import { namedTranscriptOf } from './speakers'
 import { saveWords } from './words'
 
@@ -40,7 +40,7 @@ export async function enhanceNotes(
   const request = { title: input.title, notes: ownNotesForSummary(input.notes), transcriptText, blueprint }
   const localModel = localModelOf(input)
   const result = localModel
-    ? await writeOnDevice(request, localModel, signal)
+    ? await writeOnDevice(request, localModel, { language: input.offlineLanguage, signal })
     : await writeInCloud(request, input, transcriptId, signal)
   return 'failure' in result ? result : { markdown: mergeWriteUp(input.notes, result.markdown) }
 }
@@ -59,12 +59,16 @@ function localModelOf({ offlineLlmModelId, modelId }: SavePipelineInput): string
   return [offlineLlmModelId, modelId ?? undefined].find(isLocalAiModel)
 }
 
-async function writeOnDevice(request: NotesRequest, pickerValue: string, signal: AbortSignal): Promise<EnhanceResult> {
+async function writeOnDevice(
+  request: NotesRequest,
+  pickerValue: string,
+  options: OnDeviceOptions,
+): Promise<EnhanceResult> {
   const { t } = getT(saveWords)
   const llmModelId = await findLocalLlmId(pickerValue)
   if (!llmModelId) return { failure: { error: t('meetingSaveNoModel'), isFinal: true } }
   try {
-    return { markdown: (await writeNotesOnDevice(request, llmModelId, { signal })).text }
+    return { markdown: (await writeNotesOnDevice(request, llmModelId, options)).text }
   } catch (error) {
     console.warn(`${LOG_TAG} the on-device model wrote no notes:`, error)
     const reason = await resolveLocalAiFailureReason(errorMessage(error))

@@ -7,7 +7,9 @@ import { HOUR } from '@shared/time/durations'
 /** Hours of talk are read in parts, on a processor. The queue ends a job that makes no progress by itself. */
 const BUDGET_MS = 2 * HOUR
 
-interface OnDeviceOptions {
+export interface OnDeviceOptions {
+  /** Of the transcript, and so of the notes. */
+  language?: string | null
   signal?: AbortSignal
   onChunk?(piece: string): void
 }
@@ -16,7 +18,7 @@ interface OnDeviceOptions {
 export async function writeNotesOnDevice(
   request: NotesRequest,
   llmModelId: string,
-  { signal, onChunk }: OnDeviceOptions = {},
+  { language, signal, onChunk }: OnDeviceOptions,
 ): Promise<{ text: string; elapsedMs: number }> {
   const { transcribe } = desktop.offline
   const jobId = newLocalLlmJobId()
@@ -28,7 +30,7 @@ export async function writeNotesOnDevice(
     const job = { jobId, llmModelId, op: 'enhance', prompt, transcript, priority: 'summary' } as const
     const reply = await runLocalLlmWithBudget(transcribe, job, BUDGET_MS, { signal })
     if (!reply.ok) throw new Error(reply.error)
-    return { text: readNotesAnswer(reply.text), elapsedMs: reply.elapsedMs }
+    return { text: readNotesAnswer(reply.text, language), elapsedMs: reply.elapsedMs }
   } finally {
     stopListening()
   }

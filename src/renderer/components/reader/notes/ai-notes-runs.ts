@@ -140,7 +140,8 @@ async function writeHere(
     const shown = useNotesRuns.getState().runs[id]
     if (shown?.isRunning) show(id, { ...shown, text: shown.text + piece })
   }
-  const { text, elapsedMs } = await writeNotesOnDevice(request, llmModelId, { signal, onChunk }).catch(
+  const { language } = detail
+  const { text, elapsedMs } = await writeNotesOnDevice(request, llmModelId, { language, signal, onChunk }).catch(
     async (error) => {
       throw new Error(await describeLocalFailure(error))
     },
