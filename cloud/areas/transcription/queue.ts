@@ -1,7 +1,7 @@
-import { setImmediate } from 'node:timers/promises'
 import { findMedia, setMediaStatus } from '@cloud/areas/media/media'
 import { setStatusIfUnfinished } from '@cloud/areas/transcripts/transcripts'
 import { beginRetranscription, endRetranscription } from '@cloud/areas/transcripts/versions'
+import { SerialWork } from '@cloud/store/serial-work'
 import type { Store } from '@cloud/store/store'
 import { errorMessage } from '@shared/errors'
 import { deleteJob, getOldestJob, hasJob, insertJob, type NewJob, type TranscriptionJob } from './jobs'
@@ -11,9 +11,12 @@ export type RunJob = (job: TranscriptionJob, signal: AbortSignal) => Promise<() 
 
 /** Runs one job at a time, oldest first. */
 export class TranscriptionQueue {
-  #draining: Promise<void> = Promise.resolve()
   #current: { mediaId: string; cancelled: AbortController } | null = null
-  readonly #stopped = new AbortController()
+  readonly #work = new SerialWork('transcriptions', async (stopped) => {
+    const job = getOldestJob(this.store)
+    if (job) await this.#run(job, stopped)
+    return job !== undefined
+  })
 
   constructor(
     private readonly store: Store,
@@ -32,9 +35,7 @@ export class TranscriptionQueue {
   }
 
   resume(): void {
-    this.#draining = this.#draining
-      .then(() => this.#drain())
-      .catch((error: unknown) => console.error('[Cloud] the transcriptions have stopped:', error))
+    this.#work.resume()
   }
 
   /** Ends the running job if its recording was deleted. */
@@ -43,25 +44,15 @@ export class TranscriptionQueue {
   }
 
   /** The running job starts over at the next start. */
-  async stop(): Promise<void> {
-    this.#stopped.abort()
-    await this.#draining
+  stop(): Promise<void> {
+    return this.#work.stop()
   }
 
-  async #drain(): Promise<void> {
-    await setImmediate()
-    while (!this.#stopped.signal.aborted) {
-      const job = getOldestJob(this.store)
-      if (!job) return
-      await this.#run(job)
-    }
-  }
-
-  async #run(job: TranscriptionJob): Promise<void> {
+  async #run(job: TranscriptionJob, stopped: AbortSignal): Promise<void> {
     const { store } = this
     const { mediaId } = job
     const cancelled = new AbortController()
-    const signal = AbortSignal.any([cancelled.signal, this.#stopped.signal])
+    const signal = AbortSignal.any([cancelled.signal, stopped])
     this.#current = { mediaId, cancelled }
     setMediaStatus(store, mediaId, 'processing')
     try {

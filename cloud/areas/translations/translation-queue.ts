@@ -1,5 +1,5 @@
-import { setImmediate } from 'node:timers/promises'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import { SerialWork } from '@cloud/store/serial-work'
 import type { Store } from '@cloud/store/store'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
 import { translateSegmentsWithQwen3 } from '@shared/translation/translate-segments'
@@ -13,9 +13,12 @@ import {
 
 /** Translates one recording at a time, turn by turn. After a restart it goes on where it was. */
 export class TranslationQueue {
-  #draining: Promise<void> = Promise.resolve()
   #current: { translation: StoredTranslation; removed: AbortController } | null = null
-  readonly #stopped = new AbortController()
+  readonly #work = new SerialWork('translations', async (stopped) => {
+    const next = findOldestOpenTranslation(this.store)
+    if (next) await this.#translate(next, stopped)
+    return next !== undefined
+  })
 
   constructor(
     private readonly store: Store,
@@ -23,9 +26,7 @@ export class TranslationQueue {
   ) {}
 
   resume(): void {
-    this.#draining = this.#draining
-      .then(() => this.#drain())
-      .catch((error: unknown) => console.error('[Cloud] the translations have stopped:', error))
+    this.#work.resume()
   }
 
   /** Ends the running job if its translation is gone. */
@@ -36,27 +37,16 @@ export class TranslationQueue {
     if (findTranslation(this.store, transcriptId, language)?.id !== id) removed.abort()
   }
 
-  async stop(): Promise<void> {
-    this.#stopped.abort()
-    await this.#draining
+  stop(): Promise<void> {
+    return this.#work.stop()
   }
 
-  async #drain(): Promise<void> {
-    // A route may have queued it in a transaction that still runs.
-    await setImmediate()
-    while (!this.#stopped.signal.aborted) {
-      const next = findOldestOpenTranslation(this.store)
-      if (!next) return
-      await this.#translate(next)
-    }
-  }
-
-  async #translate(translation: StoredTranslation): Promise<void> {
+  async #translate(translation: StoredTranslation, stopped: AbortSignal): Promise<void> {
     const { store } = this
     const { id, transcriptId, language } = translation
     const removed = new AbortController()
     this.#current = { translation, removed }
-    const signal = AbortSignal.any([removed.signal, this.#stopped.signal])
+    const signal = AbortSignal.any([removed.signal, stopped])
     const turns = translation.turns ?? []
     const save = (status: StoredTranslation['status']) => {
       if (!signal.aborted && !updateTurns(store, id, status, turns)) removed.abort()
