@@ -1,10 +1,10 @@
-import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useRef, useState } from 'react'
 import { ActionItemRow } from '../summary/ActionItemRow'
 import { useActionItems } from '../summary/use-action-items'
 import { useSteadyFocus } from '../summary/use-steady-focus'
+import { ShowAllButton } from './ShowAllButton'
 import { speakerColumnWords } from './words'
 
 const OPEN_ITEMS_SHOWN = 5
@@ -33,15 +33,7 @@ export function OpenItems({ recording }: { recording: OpenRecording }) {
         </ul>
       )}
       {open.length > OPEN_ITEMS_SHOWN && (
-        <Button
-          variant="ghost"
-          size="sm"
-          className="-ms-2.5 self-start"
-          aria-expanded={showsAll}
-          onClick={() => setShowsAll(!showsAll)}
-        >
-          {showsAll ? t('meetingRecoveryShowLess') : t('folderTreeShowAll', { count: open.length })}
-        </Button>
+        <ShowAllButton showsAll={showsAll} count={open.length} onChange={setShowsAll} />
       )}
     </section>
   )

@@ -18,6 +18,7 @@ import { RenameSpeakerForm } from '../text/RenameSpeakerForm'
 import { Working } from '../Working'
 import { FindSpeakersBanner, useFindSpeakers } from './FindSpeakersBanner'
 import { useKnownNames } from './known-names'
+import { ShowAllButton } from './ShowAllButton'
 import { AutoNamedNote, autoNamedForRow, SuggestionChip, SuggestNames } from './Suggestions'
 import { type SpeakerSuggestionsView, useSpeakerSuggestions } from './use-speaker-suggestions'
 import {
@@ -107,15 +108,7 @@ export function WhoSpoke({ recording }: { recording: OpenRecording }) {
             })}
           </ul>
           {rows.length > VOICES_SHOWN && (
-            <Button
-              variant="ghost"
-              size="sm"
-              className="-ms-2.5 self-start"
-              aria-expanded={showsAll}
-              onClick={() => setShowsAll(!showsAll)}
-            >
-              {showsAll ? t('meetingRecoveryShowLess') : t('folderTreeShowAll', { count: rows.length })}
-            </Button>
+            <ShowAllButton showsAll={showsAll} count={rows.length} onChange={setShowsAll} />
           )}
         </>
       )}
