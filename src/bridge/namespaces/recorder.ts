@@ -1,4 +1,22 @@
 import type { MeetingScreenAutoSource } from '@shared/recordings/meeting-screen-source'
+import type {
+  NativeChangeFrame,
+  NativeScreenshot,
+  NewScreenshot,
+  RestoredScreenshot,
+  ScreenCaptureSource,
+  ScreenshotMeta,
+  ScreenshotPicture,
+  ScreenUploadKind,
+  SessionData,
+  SessionMeta,
+  StartedVideoCapture,
+  StartScreenRecording,
+  StartVideoCapture,
+  UploadedMediaIds,
+} from '@shared/recordings/screen-session'
+import type { RecordingSessionRow } from '@shared/recordings/session-row'
+import type { Seconds } from '@shared/time/durations'
 import type * as z from 'zod'
 import { planned, push, request } from '../operations'
 import type * as schemas from '../schemas/capture'
@@ -13,42 +31,72 @@ export const captureSupport = {
   resolveMeetingSource: request<() => MeetingScreenAutoSource | null>('recorder:resolve-meeting-source'),
 }
 
+/** A refusal rejects with a message that begins with its `RecorderErrorCode`. */
 export const recorder = {
   ...captureSupport,
-  getSources: planned.request('recorder:get-sources'),
-  startRecording: planned.request('recorder:start'),
-  sendChunk: planned.oneWay('recorder:chunk'),
-  sendAudioChunk: planned.oneWay('recorder:audio-chunk'),
-  stopRecording: planned.request('recorder:stop'),
-  stopVideoCapture: planned.request('recorder:stop-video-capture'),
-  muxCanvasVideo: planned.request('recorder:mux-canvas-video'),
-  convertToMp4: planned.request('recorder:convert'),
-  discardRecording: planned.request('recorder:discard'),
+  getSources: planned.request<() => ScreenCaptureSource[]>('recorder:get-sources'),
+  startRecording: planned.request<(options: StartScreenRecording) => SessionMeta>('recorder:start'),
+  sendChunk: planned.oneWay<(sessionId: string, bytes: Uint8Array) => void>('recorder:chunk'),
+  sendAudioChunk: planned.oneWay<(sessionId: string, bytes: Uint8Array) => void>('recorder:audio-chunk'),
+  stopRecording: planned.request<(sessionId: string) => SessionMeta>('recorder:stop'),
+  /** Ends the native capture and joins its picture with the sound. */
+  stopVideoCapture: planned.request<(sessionId: string) => { mp4Path: string }>('recorder:stop-video-capture'),
+  muxCanvasVideo: planned.request<(sessionId: string) => { mp4Path: string }>('recorder:mux-canvas-video'),
+  /** Makes the finished recording, which plays and seeks. */
+  convertToMp4: planned.request<(sessionId: string) => SessionData>('recorder:convert'),
+  discardRecording: planned.request<(sessionId: string) => { discarded: 'active' | 'stored' }>('recorder:discard'),
   releaseOwner: planned.request<() => void>('recorder:release-owner'),
-  setAudioLatency: planned.request('recorder:set-audio-latency'),
-  trimVideo: planned.request('recorder:trim'),
-  onEncodingProgress: push.disposer('recorder:encoding-progress'),
-  getDiskSpace: planned.request('recorder:disk-space'),
-  startVideoCapture: planned.request('recorder:start-video-capture'),
-  supportsNativeCapture: planned.request('recorder:supports-native-capture'),
-  sampleChangeFrame: planned.request('recorder:sample-change-frame'),
-  captureNativeScreenshot: planned.request('recorder:capture-native-screenshot'),
-  getSessions: planned.request('recorder:get-sessions'),
-  getSession: planned.request('recorder:get-session'),
-  openUploadFile: planned.request('recorder:open-upload-file'),
-  readUploadRange: planned.request('recorder:read-upload-range'),
-  markUploaded: planned.request('recorder:mark-uploaded'),
-  deleteSession: planned.request('recorder:delete-session'),
-  saveLocally: planned.request('recorder:save-locally'),
-  saveScreenshot: planned.request('recorder:save-screenshot'),
-  deleteScreenshot: planned.request('recorder:delete-screenshot'),
-  saveScreenshotTo: planned.request('recorder:save-screenshot-to'),
-  updateScreenshotCrop: planned.request('recorder:update-screenshot-crop'),
-  resetScreenshotCrop: planned.request('recorder:reset-screenshot-crop'),
-  readScreenshotForUpload: planned.request('recorder:read-screenshot-for-upload'),
-  saveAllScreenshots: planned.request('recorder:save-all-screenshots'),
-  showBorder: planned.request('recorder:show-border'),
-  hideBorder: planned.request('recorder:hide-border'),
+  setAudioLatency: planned.request<(sessionId: string, seconds: Seconds) => boolean>('recorder:set-audio-latency'),
+  trimVideo:
+    planned.request<(sessionId: string, start: Seconds, end: Seconds) => { mp4Path: string; duration: Seconds }>(
+      'recorder:trim',
+    ),
+  onEncodingProgress: push.disposer<[percent: number]>('recorder:encoding-progress'),
+  getDiskSpace: planned.request<() => { freeBytes: number; freeGB: number; low: boolean }>('recorder:disk-space'),
+  startVideoCapture:
+    planned.request<(capture: StartVideoCapture) => StartedVideoCapture>('recorder:start-video-capture'),
+  supportsNativeCapture: planned.request<() => boolean>('recorder:supports-native-capture'),
+  sampleChangeFrame: planned.request<(sessionId: string) => NativeChangeFrame>('recorder:sample-change-frame'),
+  captureNativeScreenshot: planned.request<(sessionId: string) => NativeScreenshot>(
+    'recorder:capture-native-screenshot',
+  ),
+  getSessions: planned.request<(limit?: number) => RecordingSessionRow[]>('recorder:get-sessions'),
+  getSession: planned.request<(sessionId: string) => RecordingSessionRow | null>('recorder:get-session'),
+  /** Null when there is no such file any more. */
+  openUploadFile:
+    planned.request<(sessionId: string, kind: ScreenUploadKind) => { size: number } | null>(
+      'recorder:open-upload-file',
+    ),
+  readUploadRange:
+    planned.request<(sessionId: string, kind: ScreenUploadKind, start: number, end: number) => Uint8Array>(
+      'recorder:read-upload-range',
+    ),
+  markUploaded:
+    planned.request<(sessionId: string, ids: UploadedMediaIds) => { released: boolean }>('recorder:mark-uploaded'),
+  deleteSession:
+    planned.request<(sessionId: string) => { success: boolean; error?: string }>('recorder:delete-session'),
+  saveLocally: planned.request<(sessionId: string) => { saved: boolean; filePath?: string }>('recorder:save-locally'),
+  saveScreenshot:
+    planned.request<(sessionId: string, picture: NewScreenshot) => ScreenshotMeta>('recorder:save-screenshot'),
+  deleteScreenshot: planned.request<(sessionId: string, screenshotId: string) => void>('recorder:delete-screenshot'),
+  saveScreenshotTo:
+    planned.request<(sessionId: string, screenshotId: string, filePath: string) => { saved: true }>(
+      'recorder:save-screenshot-to',
+    ),
+  updateScreenshotCrop: planned.request<
+    (sessionId: string, screenshotId: string, dataUrl: string, width: number, height: number) => { success: true }
+  >('recorder:update-screenshot-crop'),
+  resetScreenshotCrop: planned.request<(sessionId: string, screenshotId: string) => RestoredScreenshot>(
+    'recorder:reset-screenshot-crop',
+  ),
+  readScreenshotForUpload: planned.request<(sessionId: string, screenshotId: string) => ScreenshotPicture>(
+    'recorder:read-screenshot-for-upload',
+  ),
+  saveAllScreenshots: planned.request<(sessionId: string) => { saved: boolean; count: number; folder?: string }>(
+    'recorder:save-all-screenshots',
+  ),
+  showBorder: planned.request<(sourceId: string, displayId: string) => { success: true }>('recorder:show-border'),
+  hideBorder: planned.request<() => { success: true }>('recorder:hide-border'),
   onCaptureWindowState: push.disposer<[state: 'minimised' | 'visible' | 'gone']>('recorder:capture-window-state'),
   onMeetingSourceHint: push.disposer<[]>('recorder:meeting-source-hint'),
 }

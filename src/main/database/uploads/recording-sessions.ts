@@ -1,38 +1,9 @@
 /** One row for each capture and its temporary files. A row without an owner belongs to whoever is signed in. */
 
 import { randomUUID } from 'node:crypto'
-import type { UserId } from '@shared/ids'
+import type { RecordingSessionRow, SessionStatus } from '@shared/recordings/session-row'
 import { insertRow, limitOrAll, pickColumns, updateRows } from '../rows'
 import { type Db, execute, selectAll } from '../statements'
-
-export type SessionStatus = 'recording' | 'stopped' | 'uploading' | 'uploaded' | 'failed' | 'discarded'
-
-export interface RecordingSessionRow {
-  id: string
-  session_id: string
-  user_id: UserId | null
-  status: SessionStatus
-  recording_type: 'live' | 'screen'
-  friendly_name: string | null
-  /** A copy of the status, unless a writer gives one of its own. */
-  phase: string | null
-  temp_dir: string | null
-  temp_video_path: string | null
-  temp_audio_path: string | null
-  mp4_path: string | null
-  duration_sec: number | null
-  file_size_bytes: number | null
-  screenshot_count: number
-  screenshots: string | null
-  video_media_id: string | null
-  audio_media_id: string | null
-  transcript_id: string | null
-  upload_queue_id: string | null
-  created_at: number
-  updated_at: number
-  uploaded_at: number | null
-  files_released_at: number | null
-}
 
 type NewSession = Pick<RecordingSessionRow, 'session_id' | 'status' | 'recording_type'> & Partial<RecordingSessionRow>
 

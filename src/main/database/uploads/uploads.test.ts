@@ -1,4 +1,5 @@
 import type { UserId } from '@shared/ids'
+import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
 import { describe, expect, test } from 'vitest'
 import type { Db } from '../statements'
@@ -59,7 +60,7 @@ describe('the upload queue', () => {
 })
 
 describe('recording sessions', () => {
-  const add = (db: Db, session_id: string, row: Partial<sessions.RecordingSessionRow> = {}) =>
+  const add = (db: Db, session_id: string, row: Partial<RecordingSessionRow> = {}) =>
     sessions.createSession(db, ADA, { session_id, status: 'recording', recording_type: 'screen', ...row })
 
   test('go from recording to uploaded, and keep the ids they have', () => {

@@ -30,7 +30,7 @@ test('a route that only begins like one without a sidebar keeps it', () => {
 test.each([
   { recorder: {}, tab: 'meeting', screen: { enabled: true, isPickerRequested: true } },
   {
-    recorder: { selectedSource: { id: '1', name: 'Screen' } },
+    recorder: { selectedSource: { id: '1', name: 'Screen', thumbnail: '', display_id: '1' } },
     tab: 'meeting',
     screen: { enabled: true, isPickerRequested: false },
   },

@@ -24,7 +24,7 @@ function screenRecorderActivity(): BlockingActivity | null {
   if (mode === 'live' || mode === 'screen') return { kind: mode, state: phase === 'paused' ? 'paused' : 'recording' }
   // After Stop the main process is told first: the capture runs on for a moment, and the save begins after that.
   if (mode === 'meeting') return { kind: mode, state: 'saving' }
-  if (phase === 'idle') return null
+  if (phase === 'idle' || phase === 'editing') return null
   return { kind: 'screen', state: phase === 'processing' ? 'saving' : phase }
 }
 

@@ -1,0 +1,31 @@
+/** A row of `recording_sessions`: one capture and its temporary files. */
+import type { UserId } from '../ids'
+
+export type SessionStatus = 'recording' | 'stopped' | 'uploading' | 'uploaded' | 'failed' | 'discarded'
+
+export interface RecordingSessionRow {
+  id: string
+  session_id: string
+  user_id: UserId | null
+  status: SessionStatus
+  recording_type: 'live' | 'screen'
+  friendly_name: string | null
+  /** A copy of the status, unless a writer gives one of its own. */
+  phase: string | null
+  temp_dir: string | null
+  temp_video_path: string | null
+  temp_audio_path: string | null
+  mp4_path: string | null
+  duration_sec: number | null
+  file_size_bytes: number | null
+  screenshot_count: number
+  screenshots: string | null
+  video_media_id: string | null
+  audio_media_id: string | null
+  transcript_id: string | null
+  upload_queue_id: string | null
+  created_at: number
+  updated_at: number
+  uploaded_at: number | null
+  files_released_at: number | null
+}
