@@ -53,6 +53,7 @@ export const LAYERS = [
       'files/',
       'database/',
       'programs/',
+      'media/',
       'window/',
       'strings/',
       'settings',
@@ -159,6 +160,7 @@ export const LAYERS = [
 
       'components/ui/',
       'components/page/',
+      'components/playback/',
       'components/markdown/',
       'components/language/',
       'components/notes/',

@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
 import { extname } from 'node:path'
 import type { ClipRequest } from '@bridge/namespaces/clip'
-import { ProbeCache } from '@main/offline/transcribe/audio/probe'
+import { runFfmpegToFile } from '@main/media/ffmpeg-to-file'
+import { ProbeCache } from '@main/media/probe'
 import { buildClipArgs, type ClipMode, type ClipRange, clipExtension, validateClipRange } from './arguments'
 import { SaveMediaError } from './error'
-import { runFfmpegToFile } from './write-file'
 
 const probes = new ProbeCache()
 

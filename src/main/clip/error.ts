@@ -1,5 +1,6 @@
 import type { SaveMediaErrorCode, SaveMediaFailure } from '@bridge/namespaces/clip'
 import { DownloadError } from '@main/cloud/download'
+import { EMPTY_OUTPUT } from '@main/media/ffmpeg-to-file'
 import { FfmpegError } from '@node/processes/ffmpeg'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { refusal } from '@shared/results'
@@ -19,6 +20,7 @@ export function toSaveMediaFailure(error: unknown, signal: AbortSignal): SaveMed
 
 function codeOf(error: unknown): SaveMediaErrorCode {
   if (error instanceof SaveMediaError) return error.code
+  if (errorCode(error) === EMPTY_OUTPUT) return 'bad_input'
   // A quit stops the programs that run.
   if (errorCode(error) === 'CANCELLED') return 'cancelled'
   const isDiskFull =

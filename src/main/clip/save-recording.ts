@@ -6,6 +6,7 @@ import type { SaveRecordingRequest } from '@bridge/namespaces/recording'
 import type { Db } from '@main/database/statements'
 import { withTemporaryFolder } from '@main/files/temporary'
 import { writeWholeFile } from '@main/files/whole-file'
+import { runFfmpegToFile, withPartFile } from '@main/media/ffmpeg-to-file'
 import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
 import { getShell } from '@main/shell'
 import { mainText } from '@main/strings'
@@ -17,7 +18,6 @@ import { SaveMediaError } from './error'
 import { safeRecordingFileName } from './file-name'
 import type { SaveMediaJob } from './jobs'
 import { downloadRemoteMedia, resolveLocalClipSource } from './sources'
-import { runFfmpegToFile, withPartFile } from './write-file'
 
 const READ_BYTES = 1024 * 1024
 

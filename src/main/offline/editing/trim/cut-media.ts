@@ -1,7 +1,7 @@
 import { open, rm, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { OwnPath } from '@main/files/own-folders'
-import { type AudioProbe, ProbeCache } from '@main/offline/transcribe/audio/probe'
+import { type AudioProbe, ProbeCache } from '@main/media/probe'
 import { runFfmpeg } from '@main/programs/ffmpeg'
 import { createLogger } from '@node/log'
 import { AppError, errorCode, errorMessage } from '@shared/errors'

@@ -1,4 +1,4 @@
-import { ProbeCache } from '@main/offline/transcribe/audio/probe'
+import { ProbeCache } from '@main/media/probe'
 import { AUDIO_PROBLEMS, recogniseAudioProblem } from '@main/offline/transcribe/audio/problems'
 import { TranscodeError, transcodeToWav } from '@main/offline/transcribe/audio/transcode'
 import type { ReportProgress } from '@main/offline/transcribe/whisper/progress'

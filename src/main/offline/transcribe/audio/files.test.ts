@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { ProbeCache } from '@main/media/probe'
 import { getShell, getUserDataDir } from '@main/shell'
 import {
   inspectWavHeaderForTranscode,
@@ -13,7 +14,6 @@ import { wavHeader } from '@shared/audio/wav'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { beforeEach, describe, expect, test } from 'vitest'
-import { ProbeCache } from './probe'
 import { AUDIO_PROBLEMS } from './problems'
 import { framePeak } from './silence-gate'
 import { cleanupTranscodedWav, resolveTranscodeCeilingMs, transcodeToWav16kMono } from './transcode'

@@ -1,8 +1,8 @@
 import { copyFile, link, realpath } from 'node:fs/promises'
 import { extname, join } from 'node:path'
+import type { ProbeCache } from '@main/media/probe'
 import { createLogger } from '@node/log'
 import { inspectWavHeaderForTranscode } from '@node/speech/wav-file'
-import type { ProbeCache } from '../audio/probe'
 import { transcodeToWav } from '../audio/transcode'
 import type { ReportProgress } from './progress'
 

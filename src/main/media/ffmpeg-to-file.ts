@@ -1,18 +1,21 @@
 /** Files that ffmpeg makes where the person wants them. The chosen name never holds half a file. */
 import { open, rename, rm } from 'node:fs/promises'
 import { runFfmpeg } from '@main/programs/ffmpeg'
+import { AppError } from '@shared/errors'
 import { MINUTE, type Seconds } from '@shared/time/durations'
-import { SaveMediaError } from './error'
 
 const STALL_MS = 2 * MINUTE
+
+/** The code of the error when nothing of the input reached the output. */
+export const EMPTY_OUTPUT = 'EMPTY_OUTPUT'
 
 export interface FfmpegToFile {
   buildArgs(partPath: string): string[]
   outputPath: string
   /** What the percent is measured by; null when it is not known. */
   durationSec: Seconds | null
-  signal: AbortSignal
-  onProgress(percent: number): void
+  signal?: AbortSignal
+  onProgress?(percent: number): void
   emptyMessage: string
 }
 
@@ -21,7 +24,7 @@ const beingWritten = new Set<string>()
 /** `write` gets the path to write to first. Two files of one name at once would mix there, so the second is refused. */
 export async function withPartFile(outputPath: string, write: (partPath: string) => Promise<void>): Promise<void> {
   const partPath = `${outputPath}.part`
-  if (beingWritten.has(partPath)) throw new SaveMediaError('failed', 'A file of this name is being written already.')
+  if (beingWritten.has(partPath)) throw new AppError('BUSY', 'A file of this name is being written already.')
   beingWritten.add(partPath)
   try {
     await write(partPath)
@@ -44,13 +47,13 @@ async function runFfmpegVia(partPath: string, job: FfmpegToFile): Promise<void> 
       signal,
       onProgress(seconds) {
         writtenSec = seconds
-        if (durationSec) job.onProgress(Math.min(100, Math.round((100 * seconds) / durationSec)))
+        if (durationSec) job.onProgress?.(Math.min(100, Math.round((100 * seconds) / durationSec)))
       },
     })
     // Without a single packet, ffmpeg still writes a header.
-    if (writtenSec === 0) throw new SaveMediaError('bad_input', job.emptyMessage)
+    if (writtenSec === 0) throw new AppError(EMPTY_OUTPUT, job.emptyMessage)
     await flush(partPath)
-    signal.throwIfAborted()
+    signal?.throwIfAborted()
     await rename(partPath, outputPath)
   } catch (error) {
     await rm(partPath, { force: true }).catch(() => {})
