@@ -2,37 +2,19 @@ import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@renderer/comp
 import { Kbd } from '@renderer/components/ui/Kbd'
 import { isMacPlatform, shortcutLabel } from '@renderer/lib/appearance'
 import { useT } from '@renderer/lib/i18n'
-import { isComposing } from '@renderer/lib/keys'
+import { isFreeKey, type PlayerKeys, playerKeyAction } from '@renderer/lib/media/player-keys'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
-import type { Seconds } from '@shared/time/durations'
 import { readerFrameWords } from './words'
 
-const STEP: Seconds = 5
-const TYPED_INTO =
-  'input, textarea, select, [contenteditable=""], [contenteditable="true"], [role=textbox], [role=combobox]'
-/** Controls that have a use of their own for the space bar or the arrow keys. */
-const USES_KEY =
-  'button, a, summary, audio, video, [role=slider], [role=tab], [role=radio], [role=option], [role^=menuitem]'
-const OPEN_OVERLAY = ':is([role=dialog], [role=alertdialog], [role=menu], [role=listbox])[data-state=open]'
-
-interface ReaderShortcutsProps {
+interface ReaderShortcutsProps extends PlayerKeys {
   /** Shows the list of the keys. */
   open: boolean
   onOpenChange(open: boolean): void
-  canPlay(): boolean
   /** The reader was opened from a list. */
   withList: boolean
   onNext?: () => void
   onPrevious?: () => void
   onBack(): void
-  onPlayPause(): void
-  onSeekBy(seconds: Seconds): void
-}
-
-export function isFreeKey(event: KeyboardEvent): boolean {
-  if (event.defaultPrevented || event.ctrlKey || event.metaKey || event.altKey || isComposing(event)) return false
-  const { target } = event
-  return !(target instanceof HTMLElement && (target.isContentEditable || target.closest(TYPED_INTO)))
 }
 
 /** The single keys that work everywhere in the reader, and the dialog that lists them. */
@@ -40,7 +22,7 @@ export function ReaderShortcuts(props: ReaderShortcutsProps) {
   const { t } = useT(readerFrameWords)
 
   useWindowEvent('keydown', (event) => {
-    if (!isFreeKey(event) || document.querySelector(OPEN_OVERLAY)) return
+    if (!isFreeKey(event)) return
     const action = actionOf(event, props)
     if (!action) return
     event.preventDefault()
@@ -83,7 +65,7 @@ export function ReaderShortcuts(props: ReaderShortcutsProps) {
 }
 
 function actionOf(event: KeyboardEvent, props: ReaderShortcutsProps): (() => void) | undefined {
-  const { withList, onNext, onPrevious, onBack, onOpenChange, canPlay, onPlayPause, onSeekBy } = props
+  const { withList, onNext, onPrevious, onBack, onOpenChange } = props
   switch (event.key) {
     case 'j':
     case 'J':
@@ -96,9 +78,5 @@ function actionOf(event: KeyboardEvent, props: ReaderShortcutsProps): (() => voi
     case 'Escape':
       return document.fullscreenElement ? undefined : onBack
   }
-  const isTaken = event.target instanceof Element && event.target.closest(USES_KEY)
-  if (isTaken || !canPlay()) return undefined
-  if (event.key === ' ') return onPlayPause
-  if (event.key === 'ArrowLeft') return () => onSeekBy(-STEP)
-  return event.key === 'ArrowRight' ? () => onSeekBy(STEP) : undefined
+  return playerKeyAction(event, props)
 }

@@ -2,13 +2,13 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { useT } from '@renderer/lib/i18n'
 import { localStore } from '@renderer/lib/local-store'
 import { useReaderPage } from '@renderer/lib/reader/page'
+import { useMediaState } from '@renderer/lib/reader/use-media-state'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import type { Seconds } from '@shared/time/durations'
 import { Maximize, Minimize2, PictureInPicture2 } from 'lucide-react'
 import { type SyntheticEvent, useCallback, useLayoutEffect, useRef } from 'react'
 import { usePicture } from './picture-store'
 import { readSavedPosition, writeSavedPosition } from './saved-positions'
-import { useMediaState } from './use-media-state'
 import type { Playback } from './use-playback'
 import { playerWords } from './words'
 
@@ -80,7 +80,7 @@ export function MediaElement({ recordingId, playback }: { recordingId: string; p
 function Picture(props: React.ComponentProps<'video'>) {
   const { t } = useT(playerWords)
   const { clock } = useReaderPage()
-  const { hasPicture } = useMediaState()
+  const { hasPicture } = useMediaState(clock)
   const { isHidden, show, hide } = usePicture()
   const isShown = hasPicture && !isHidden
   return (

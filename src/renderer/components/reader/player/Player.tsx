@@ -1,16 +1,16 @@
+import { ReaderPlayerBar } from '@renderer/components/playback/ReaderPlayerBar'
 import { Button } from '@renderer/components/ui/Button'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
+import { useMediaState } from '@renderer/lib/reader/use-media-state'
 import type { MomentPin } from '@shared/notes/moments'
 import { clockText } from '@shared/time/clock'
 import { Pause, Play } from 'lucide-react'
 import { useMomentPins } from '../notes/use-recording-notes'
 import { Working } from '../Working'
 import { MediaElement } from './MediaElement'
-import { ReaderPlayerBar } from './ReaderPlayerBar'
-import { useMediaState } from './use-media-state'
 import { type PlaybackState, usePlayback } from './use-playback'
 import { playerWords } from './words'
 
@@ -37,7 +37,7 @@ interface ControlsProps {
 function Controls({ recording, state, pins }: ControlsProps) {
   const { t } = useT(playerWords)
   const { play, seek, clock } = useReaderPage()
-  const { time, isPlaying, ...media } = useMediaState()
+  const { time, isPlaying, ...media } = useMediaState(clock)
   const duration = media.duration ?? recording.duration
   const isDisabled = state !== 'ready'
 

@@ -1,5 +1,7 @@
 import { localRecordings } from '@bridge/namespaces/offline/queue'
 import { transcript } from '@bridge/namespaces/transcript'
+import { ReaderPlayerBar } from '@renderer/components/playback/ReaderPlayerBar'
+import { waveformHeights } from '@renderer/components/playback/waveform'
 import { useLibraryRefresh } from '@renderer/lib/library/use-library-refresh'
 import { localStore } from '@renderer/lib/local-store'
 import { wavHeader } from '@shared/audio/wav'
@@ -14,9 +16,7 @@ import { page, userEvent } from 'vitest/browser'
 import { Player } from './Player'
 import { isAudioUnavailable, type PlayerSourceInput, pickPlayerSource } from './playback-source'
 import { runPrepareAudioCycle } from './prepare-audio'
-import { ReaderPlayerBar } from './ReaderPlayerBar'
 import { MAX_SAVED_POSITIONS, readSavedPosition, writeSavedPosition } from './saved-positions'
-import { waveformHeights } from './waveform'
 
 const ORIGINAL = 'https://cloud.test/objects/a?signature=1'
 

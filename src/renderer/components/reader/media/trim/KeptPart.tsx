@@ -1,7 +1,7 @@
+import { HIGHEST_BAR, waveformHeights } from '@renderer/components/playback/waveform'
 import { cn } from '@renderer/components/ui/cn'
 import type { Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
-import { HIGHEST_BAR, waveformHeights } from '../../player/waveform'
 import type { ClipRange } from '../clip-range'
 
 const BARS = 64

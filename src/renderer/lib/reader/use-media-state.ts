@@ -1,6 +1,6 @@
-import { useReaderPage } from '@renderer/lib/reader/page'
 import type { Seconds } from '@shared/time/durations'
 import { useEffect, useReducer } from 'react'
+import type { PlaybackClock } from './playback-clock'
 
 export interface MediaState {
   time: Seconds
@@ -12,8 +12,7 @@ export interface MediaState {
 }
 
 /** Draws the calling component again whenever the player moves on. Keep it small. */
-export function useMediaState(): MediaState {
-  const { clock } = useReaderPage()
+export function useMediaState(clock: PlaybackClock): MediaState {
   const [, redraw] = useReducer((count: number) => count + 1, 0)
   useEffect(() => clock.subscribe(redraw), [clock])
   const media = clock.media()

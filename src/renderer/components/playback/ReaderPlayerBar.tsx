@@ -7,7 +7,7 @@ import type { Seconds } from '@shared/time/durations'
 import { Bookmark, Camera } from 'lucide-react'
 import { type KeyboardEvent, memo, type PointerEvent, useState } from 'react'
 import { BARS, HIGHEST_BAR, waveformHeights } from './waveform'
-import { playerWords } from './words'
+import { playbackWords } from './words'
 
 const KEY_STEP: Seconds = 5
 
@@ -30,7 +30,7 @@ export function ReaderPlayerBar({
   pins = [],
   onSeek,
 }: ReaderPlayerBarProps) {
-  const { t } = useT(playerWords)
+  const { t } = useT(playbackWords)
   /** Where the pointer holds the bar. Seeking at every move would make a long file stutter. */
   const [held, setHeld] = useState<Seconds | null>(null)
   const isDisabled = disabled || duration <= 0
@@ -115,7 +115,7 @@ function Pin({
   disabled,
   onSeek,
 }: Pick<ReaderPlayerBarProps, 'duration' | 'disabled' | 'onSeek'> & { pin: MomentPin }) {
-  const { t } = useT(playerWords)
+  const { t } = useT(playbackWords)
   const name = t(kind === 'screenshot' ? 'v2MomentScreenshotAt' : 'v2MomentBookmarkAt', { time: clockText(atSec) })
   return (
     <Tooltip>
