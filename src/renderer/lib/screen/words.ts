@@ -1,0 +1,10 @@
+import { defineWords } from '@renderer/lib/i18n/define'
+
+export const screenWords = defineWords('desktop', {
+  screenRecRecordingError: 'The recording stopped because of an error. Everything up to that moment is kept.',
+  screenRecPictureEnded:
+    'The recording ended because its screen or window is no longer there. Everything up to that moment is kept.',
+  screenRecNothingRecorded: 'Nothing was recorded. Start the recording again.',
+  screenRecProcessFailed:
+    'The recording could not be finished. It is kept on this computer; open it from the recent recordings to try again.',
+})
