@@ -153,6 +153,7 @@ export const LAYERS = [
       'meeting/capture/',
       'meeting/ai/',
       'meeting/save/',
+      'meeting/screen/',
       'meeting/after-stop/',
       'meeting/recovery/',
       'meeting/session/',
