@@ -72,7 +72,7 @@ test('a leg whose upload broke goes on from its held parts after a reload', asyn
   async function sendVideo() {
     await loadPageModules(page)
     return page.evaluate(async (size) => {
-      const { useUploadStore, ensureLegUploaded, startUpload, putWithRetries } = pageModules
+      const { useUploadStore, ensureLegUploaded, uploadApiFor } = pageModules
       const store = useUploadStore.getState()
       await store.loadFromDb()
       const current = () => useUploadStore.getState().queue[0] ?? (undefined as never)
@@ -82,7 +82,7 @@ test('a leg whose upload broke goes on from its held parts after a reload', asyn
         store.updateItem('row', updates)
         return store.syncUpdateToDb('row', updates)
       }
-      return ensureLegUploaded('video', file, startData, { current, persist, start: startUpload, put: putWithRetries })
+      return ensureLegUploaded('video', file, startData, { current, persist, api: uploadApiFor({}) })
     }, sizeBytes)
   }
   await page.evaluate(() => desktopAPI.uploadQueue.enqueue({ id: 'row', session_id: 'rec-1', friendly_name: 'Demo' }))

@@ -16,16 +16,22 @@ export { APIError }
 
 export const READ_TIMEOUT_MS = 20 * SECOND
 
+export interface CloudRequestInit extends RequestInit {
+  /** For work that may outlast a sign-in: when somebody else is signed in by now, nothing is sent. */
+  userId?: string | null
+}
+
 /** Resolves with the reply whatever its status. A 401 is followed by one refresh and one more try. */
 export async function fetchWithAuthRaw(
   endpoint: string,
-  options: RequestInit = {},
+  options: CloudRequestInit = {},
   retryOnAuthError = true,
 ): Promise<Response> {
   if (!endpoint.startsWith('/api/')) throw new AppError('BAD_INPUT', `${endpoint} is not a path of the cloud service`)
   await assertRequestMayLeave(endpoint, options)
   const session = await getUsableSession()
   if (!session) throw authRequired(await readStoredSession())
+  if (options.userId && options.userId !== session.user.id) throw authRequired(null)
 
   const sendAs = (sender: StoredSession) => send(endpoint, options, sender.access_token)
   const first = await sendAs(session)
@@ -39,7 +45,7 @@ export async function fetchWithAuthRaw(
 /** Throws an `APIError` for any reply but a success. */
 export async function fetchWithAuth(
   endpoint: string,
-  options: RequestInit = {},
+  options: CloudRequestInit = {},
   retryOnAuthError = true,
 ): Promise<Response> {
   const reply = await fetchWithAuthRaw(endpoint, options, retryOnAuthError)

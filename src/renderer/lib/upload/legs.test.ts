@@ -3,9 +3,8 @@ import { expect, test } from 'vitest'
 import { getMultipartConcurrency } from './concurrency'
 import { ensureLegUploaded, type Leg } from './legs'
 import { getMimeForFilename } from './mime'
-import { putWithRetries } from './put'
 import type { UploadQueueItem } from './queue-item'
-import { startUpload } from './requests'
+import { uploadApiFor } from './requests'
 
 const MIB = 1024 * 1024
 const FILE = { size: 4, read: async (start: number, end: number) => 'abcd'.slice(start, end) }
@@ -30,8 +29,7 @@ async function setUp(before: Partial<UploadQueueItem> = {}) {
     ensureLegUploaded(leg, FILE, START, {
       current: () => row,
       persist: async (updates) => void Object.assign(row, updates),
-      start: startUpload,
-      put: putWithRetries,
+      api: uploadApiFor({}),
       progress: (percent) => percents.push(percent),
     })
   const steps = () =>

@@ -1,8 +1,7 @@
 /** PUT to a signed address of the object storage. It gets neither the token nor the client header. */
 import { APIError } from '@renderer/lib/cloud/api-error'
 import { MINUTE } from '@shared/time/durations'
-import { PUT_RETRY_DELAYS_MS, type PutOptions } from '@shared/upload/parts'
-import { withRetries } from '@shared/upload/retry'
+import type { PutOptions } from '@shared/upload/parts'
 
 /** A limit on the whole request would fail a large part on a slow line. */
 const STALL_MS = MINUTE
@@ -40,18 +39,4 @@ export function putOnce(url: string, body: Blob, label: string, { signal, onProg
     request.open('PUT', url)
     request.send(body)
   })
-}
-
-/** A whole file in one PUT, retried. `onProgress` gets percents. */
-export async function putWithRetries(
-  url: string,
-  body: Blob,
-  contentType: string,
-  label: string,
-  onProgress?: (percent: number) => void,
-  signal?: AbortSignal,
-): Promise<void> {
-  const typed = new Blob([body], { type: contentType })
-  const options = { signal, onProgress: (sent: number) => onProgress?.((sent / body.size) * 100) }
-  await withRetries(() => putOnce(url, typed, label, options), { delaysMs: PUT_RETRY_DELAYS_MS, signal })
 }

@@ -1,6 +1,7 @@
-import { APIError, fetchWithAuthRaw, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { APIError, fetchWithAuth, fetchWithAuthRaw, readJson, withReadLimit } from '@renderer/lib/cloud/client'
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { apiPath } from '@renderer/lib/cloud/path'
+import type { StartedTranscription, TranscriptionRequest } from '@shared/cloud/transcription'
 import type {
   CompletedUpload,
   Media,
@@ -10,30 +11,57 @@ import type {
   UploadResumeRequest,
   UploadStartRequest,
 } from '@shared/cloud/uploads'
+import { MINUTE, SECOND } from '@shared/time/durations'
+import type { UploadApi } from '@shared/upload/durable-upload'
 
-export function startUpload({
-  durationSecondsHint,
-  ...fields
-}: UploadStartRequest & { durationSecondsHint?: number }): Promise<StartedUpload> {
-  return sendJson('POST', apiPath`/upload/start`, { ...fields, duration_seconds_hint: durationSecondsHint })
+/** Every one of these requests may be repeated, so giving up on a silent service loses nothing. */
+const CHANGE_LIMIT_MS = 5 * MINUTE
+const READ_LIMIT_MS = 20 * SECOND
+
+/** Who asks, and until when. Without them: whoever is signed in. */
+export interface Caller {
+  userId?: string | null
+  signal?: AbortSignal
 }
 
-export async function completeUpload(request: UploadCompleteRequest): Promise<CompletedUpload> {
-  return confirmed(await sendJson<CompletedUpload>('POST', apiPath`/upload/complete`, request), { success: true })
+/** The requests of one upload, which belongs to one person whoever signs in meanwhile. */
+export function uploadApiFor(caller: Caller): UploadApi {
+  return {
+    start: (request) => startUpload(request, caller),
+    complete: (request) => completeUpload(request, caller),
+    resume: (request) => resumeUpload(request, caller),
+    getMedia: (mediaId) => getMedia(mediaId, caller),
+    markFailed: (mediaId, reason) => markUploadFailed(mediaId, reason, caller),
+  }
 }
 
-export function resumeUpload(request: UploadResumeRequest): Promise<ResumedUpload> {
-  return sendJson('POST', apiPath`/upload/resume`, request)
+export function startUpload(
+  { durationSecondsHint, ...fields }: UploadStartRequest & { durationSecondsHint?: number },
+  caller?: Caller,
+): Promise<StartedUpload> {
+  return post(apiPath`/upload/start`, { ...fields, duration_seconds_hint: durationSecondsHint }, caller)
 }
 
-export async function getMedia(mediaId: string): Promise<Media> {
-  return readJsonWithLimit(apiPath`/media/${mediaId}`)
+export async function completeUpload(request: UploadCompleteRequest, caller?: Caller): Promise<CompletedUpload> {
+  return confirmed(await post<CompletedUpload>(apiPath`/upload/complete`, request, caller), { success: true })
+}
+
+export function resumeUpload(request: UploadResumeRequest, caller?: Caller): Promise<ResumedUpload> {
+  return post(apiPath`/upload/resume`, request, caller)
+}
+
+export function getMedia(mediaId: string, caller?: Caller): Promise<Media> {
+  return ask(apiPath`/media/${mediaId}`, {}, caller, READ_LIMIT_MS)
+}
+
+export function startTranscription(request: TranscriptionRequest, caller?: Caller): Promise<StartedTranscription> {
+  return post(apiPath`/transcribe`, request, caller)
 }
 
 /** Throws when the service refuses, but not when it cannot be reached. */
-export async function markUploadFailed(mediaId: string, error: string): Promise<void> {
+export async function markUploadFailed(mediaId: string, error: string, caller?: Caller): Promise<void> {
   if (!mediaId) return console.warn('[multipart-upload] markUploadFailed called with empty mediaId; skipping')
-  const request = { method: 'POST', body: JSON.stringify({ mediaId, error }) }
+  const request = { method: 'POST', body: JSON.stringify({ mediaId, error }), ...caller }
   const reply = await fetchWithAuthRaw(apiPath`/upload/failed`, request).catch((failure: unknown) => {
     console.error('[multipart-upload] Failed to mark upload as failed (network):', failure)
   })
@@ -49,4 +77,16 @@ export async function markUploadFailed(mediaId: string, error: string): Promise<
 export async function uploadAttachmentToR2(uploadUrl: string, file: Blob): Promise<void> {
   const reply = await fetch(uploadUrl, { method: 'PUT', body: file })
   if (!reply.ok) throw new APIError(`Upload failed: ${reply.status} ${reply.statusText}`, reply.status)
+}
+
+function post<Reply>(endpoint: string, body: object, caller?: Caller): Promise<Reply> {
+  return ask(endpoint, { method: 'POST', body: JSON.stringify(body) }, caller, CHANGE_LIMIT_MS)
+}
+
+function ask<Reply>(endpoint: string, request: RequestInit, { userId, signal }: Caller = {}, limitMs: number) {
+  const read = async (limit: AbortSignal) => {
+    const until = signal ? AbortSignal.any([limit, signal]) : limit
+    return readJson<Reply>(await fetchWithAuth(endpoint, { ...request, userId, signal: until }))
+  }
+  return withReadLimit(read, limitMs, 'The request timed out.')
 }

@@ -1,6 +1,7 @@
 /** Sends a file to the target that the service named for it. */
-import type { MultipartUpload, SentPart, UploadTarget } from '@shared/cloud/uploads'
-import { missingParts, type PartsTransfer, type RangeReader, sendParts } from '@shared/upload/parts'
+import type { SentPart, UploadTarget } from '@shared/cloud/uploads'
+import type { RangeReader } from '@shared/upload/parts'
+import { type FileTransfer, sendFile } from '@shared/upload/send-file'
 import { getMultipartConcurrency } from './concurrency'
 import { putOnce } from './put'
 
@@ -13,28 +14,33 @@ interface TransferOptions {
   signal?: AbortSignal
 }
 
-/** Returns the parts for the completion, or null after a single PUT. */
-export async function sendFileInParts(
+/** `label` begins the message of a failure. */
+export function createTransfer(
   file: LegFile,
   contentType: string,
-  { uploadUrl, multipartUpload }: UploadTarget,
-  put: (url: string, body: Blob) => Promise<unknown>,
-  options: TransferOptions = {},
+  label: string,
+  { progress, signal }: TransferOptions,
+): FileTransfer<BlobPart> {
+  return {
+    file,
+    contentType,
+    signal,
+    onProgress: progress,
+    concurrencyFor: getMultipartConcurrency,
+    put: (url, bytes, { contentType: type, ...options }) => putOnce(url, new Blob([bytes], { type }), label, options),
+  }
+}
+
+/** Returns the parts for the completion, or null after a single PUT. */
+export function sendFileInParts(
+  file: LegFile,
+  contentType: string,
+  target: UploadTarget,
+  options: TransferOptions & { label?: string } = {},
 ): Promise<SentPart[] | null> {
-  if (multipartUpload) return sendMissingParts(file, multipartUpload, options)
-  if (!uploadUrl) throw new Error('startUpload returned neither uploadUrl nor multipartUpload')
-  await put(uploadUrl, new Blob([await file.read(0, file.size)], { type: contentType }))
-  return null
+  return sendFile(createTransfer(file, contentType, options.label ?? 'File upload', options), target)
 }
 
-function sendMissingParts(file: LegFile, upload: MultipartUpload, { progress, signal }: TransferOptions) {
-  return performMultipartUpload({ file, upload, signal, onProgress: ({ percentage }) => progress?.(percentage) })
-}
-
-export function performMultipartUpload(transfer: Omit<PartsTransfer<BlobPart>, 'put' | 'concurrency'>) {
-  return sendParts({
-    ...transfer,
-    concurrency: getMultipartConcurrency(transfer.file.size, missingParts(transfer.upload).length),
-    put: (url, bytes, options) => putOnce(url, new Blob([bytes]), 'Part upload', options),
-  })
+export function fileReaderOf(blob: Blob): LegFile {
+  return { size: blob.size, read: async (start, end) => blob.slice(start, end) }
 }
