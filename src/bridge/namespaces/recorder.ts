@@ -16,9 +16,10 @@ import type {
   UploadedMediaIds,
 } from '@shared/recordings/screen-session'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
+import type { IpcSuccessResult } from '@shared/results'
 import type { Seconds } from '@shared/time/durations'
 import type * as z from 'zod'
-import { planned, push, request } from '../operations'
+import { oneWay, planned, push, request } from '../operations'
 import type * as schemas from '../schemas/capture'
 
 export type AudioHealthEvent = z.infer<typeof schemas.audioHealthEvent>
@@ -31,69 +32,79 @@ export const captureSupport = {
   resolveMeetingSource: request<() => MeetingScreenAutoSource | null>('recorder:resolve-meeting-source'),
 }
 
-/** A refusal rejects with a message that begins with its `RecorderErrorCode`. */
-export const recorder = {
-  ...captureSupport,
-  getSources: planned.request<() => ScreenCaptureSource[]>('recorder:get-sources'),
-  startRecording: planned.request<(options: StartScreenRecording) => SessionMeta>('recorder:start'),
-  sendChunk: planned.oneWay<(sessionId: string, bytes: Uint8Array) => void>('recorder:chunk'),
-  sendAudioChunk: planned.oneWay<(sessionId: string, bytes: Uint8Array) => void>('recorder:audio-chunk'),
-  stopRecording: planned.request<(sessionId: string) => SessionMeta>('recorder:stop'),
+/** The recording of a screen, from its start to the finished file. Only the session in memory can be recorded to. */
+export const screenCapture = {
+  startRecording: request<(options: StartScreenRecording) => SessionMeta>('recorder:start'),
+  sendChunk: oneWay<(sessionId: string, bytes: Uint8Array) => void>('recorder:chunk'),
+  sendAudioChunk: oneWay<(sessionId: string, bytes: Uint8Array) => void>('recorder:audio-chunk'),
+  stopRecording: request<(sessionId: string) => SessionMeta>('recorder:stop'),
   /** Ends the native capture and joins its picture with the sound. */
-  stopVideoCapture: planned.request<(sessionId: string) => { mp4Path: string }>('recorder:stop-video-capture'),
-  muxCanvasVideo: planned.request<(sessionId: string) => { mp4Path: string }>('recorder:mux-canvas-video'),
+  stopVideoCapture: request<(sessionId: string) => { mp4Path: string }>('recorder:stop-video-capture'),
+  muxCanvasVideo: request<(sessionId: string) => { mp4Path: string }>('recorder:mux-canvas-video'),
   /** Makes the finished recording, which plays and seeks. */
-  convertToMp4: planned.request<(sessionId: string) => SessionData>('recorder:convert'),
-  discardRecording: planned.request<(sessionId: string) => { discarded: 'active' | 'stored' }>('recorder:discard'),
-  releaseOwner: planned.request<() => void>('recorder:release-owner'),
-  setAudioLatency: planned.request<(sessionId: string, seconds: Seconds) => boolean>('recorder:set-audio-latency'),
+  convertToMp4: request<(sessionId: string) => SessionData>('recorder:convert'),
+  releaseOwner: request<() => void>('recorder:release-owner'),
+  setAudioLatency: request<(sessionId: string, seconds: Seconds) => boolean>('recorder:set-audio-latency'),
+  getDiskSpace: request<() => { freeBytes: number; freeGB: number; low: boolean }>('recorder:disk-space'),
+}
+
+/** What can be done with a screen recording that has ended. */
+export const screenSessions = {
+  discardRecording: request<(sessionId: string) => { discarded: 'active' | 'stored' }>('recorder:discard'),
   trimVideo:
-    planned.request<(sessionId: string, start: Seconds, end: Seconds) => { mp4Path: string; duration: Seconds }>(
+    request<(sessionId: string, start: Seconds, end: Seconds) => { mp4Path: string; duration: Seconds }>(
       'recorder:trim',
     ),
   onEncodingProgress: push.disposer<[percent: number]>('recorder:encoding-progress'),
-  getDiskSpace: planned.request<() => { freeBytes: number; freeGB: number; low: boolean }>('recorder:disk-space'),
+  getSessions: request<(limit?: number) => RecordingSessionRow[]>('recorder:get-sessions'),
+  /** Finishes a recording that was cut short first, which can take a few seconds. */
+  getSession: request<(sessionId: string) => RecordingSessionRow | null>('recorder:get-session'),
+  /** Null when there is no such file any more. */
+  openUploadFile:
+    request<(sessionId: string, kind: ScreenUploadKind) => { size: number } | null>('recorder:open-upload-file'),
+  readUploadRange:
+    request<(sessionId: string, kind: ScreenUploadKind, start: number, end: number) => Uint8Array>(
+      'recorder:read-upload-range',
+    ),
+  markUploaded: request<(sessionId: string, ids: UploadedMediaIds) => { released: boolean }>('recorder:mark-uploaded'),
+  deleteSession: request<(sessionId: string) => IpcSuccessResult>('recorder:delete-session'),
+  saveLocally: request<(sessionId: string) => { saved: boolean; filePath?: string }>('recorder:save-locally'),
+}
+
+export const screenshots = {
+  saveScreenshot: request<(sessionId: string, picture: NewScreenshot) => ScreenshotMeta>('recorder:save-screenshot'),
+  deleteScreenshot: request<(sessionId: string, screenshotId: string) => void>('recorder:delete-screenshot'),
+  saveScreenshotTo:
+    request<(sessionId: string, screenshotId: string, filePath: string) => { saved: true }>(
+      'recorder:save-screenshot-to',
+    ),
+  updateScreenshotCrop: request<
+    (sessionId: string, screenshotId: string, dataUrl: string, width: number, height: number) => { success: true }
+  >('recorder:update-screenshot-crop'),
+  resetScreenshotCrop: request<(sessionId: string, screenshotId: string) => RestoredScreenshot>(
+    'recorder:reset-screenshot-crop',
+  ),
+  readScreenshotForUpload: request<(sessionId: string, screenshotId: string) => ScreenshotPicture>(
+    'recorder:read-screenshot-for-upload',
+  ),
+  saveAllScreenshots: request<(sessionId: string) => { saved: boolean; count: number; folder?: string }>(
+    'recorder:save-all-screenshots',
+  ),
+}
+
+/** A refusal rejects with a message that begins with its `RecorderErrorCode`. */
+export const recorder = {
+  ...captureSupport,
+  ...screenCapture,
+  ...screenSessions,
+  ...screenshots,
+  getSources: planned.request<() => ScreenCaptureSource[]>('recorder:get-sources'),
   startVideoCapture:
     planned.request<(capture: StartVideoCapture) => StartedVideoCapture>('recorder:start-video-capture'),
   supportsNativeCapture: planned.request<() => boolean>('recorder:supports-native-capture'),
   sampleChangeFrame: planned.request<(sessionId: string) => NativeChangeFrame>('recorder:sample-change-frame'),
   captureNativeScreenshot: planned.request<(sessionId: string) => NativeScreenshot>(
     'recorder:capture-native-screenshot',
-  ),
-  getSessions: planned.request<(limit?: number) => RecordingSessionRow[]>('recorder:get-sessions'),
-  getSession: planned.request<(sessionId: string) => RecordingSessionRow | null>('recorder:get-session'),
-  /** Null when there is no such file any more. */
-  openUploadFile:
-    planned.request<(sessionId: string, kind: ScreenUploadKind) => { size: number } | null>(
-      'recorder:open-upload-file',
-    ),
-  readUploadRange:
-    planned.request<(sessionId: string, kind: ScreenUploadKind, start: number, end: number) => Uint8Array>(
-      'recorder:read-upload-range',
-    ),
-  markUploaded:
-    planned.request<(sessionId: string, ids: UploadedMediaIds) => { released: boolean }>('recorder:mark-uploaded'),
-  deleteSession:
-    planned.request<(sessionId: string) => { success: boolean; error?: string }>('recorder:delete-session'),
-  saveLocally: planned.request<(sessionId: string) => { saved: boolean; filePath?: string }>('recorder:save-locally'),
-  saveScreenshot:
-    planned.request<(sessionId: string, picture: NewScreenshot) => ScreenshotMeta>('recorder:save-screenshot'),
-  deleteScreenshot: planned.request<(sessionId: string, screenshotId: string) => void>('recorder:delete-screenshot'),
-  saveScreenshotTo:
-    planned.request<(sessionId: string, screenshotId: string, filePath: string) => { saved: true }>(
-      'recorder:save-screenshot-to',
-    ),
-  updateScreenshotCrop: planned.request<
-    (sessionId: string, screenshotId: string, dataUrl: string, width: number, height: number) => { success: true }
-  >('recorder:update-screenshot-crop'),
-  resetScreenshotCrop: planned.request<(sessionId: string, screenshotId: string) => RestoredScreenshot>(
-    'recorder:reset-screenshot-crop',
-  ),
-  readScreenshotForUpload: planned.request<(sessionId: string, screenshotId: string) => ScreenshotPicture>(
-    'recorder:read-screenshot-for-upload',
-  ),
-  saveAllScreenshots: planned.request<(sessionId: string) => { saved: boolean; count: number; folder?: string }>(
-    'recorder:save-all-screenshots',
   ),
   showBorder: planned.request<(sourceId: string, displayId: string) => { success: true }>('recorder:show-border'),
   hideBorder: planned.request<() => { success: true }>('recorder:hide-border'),

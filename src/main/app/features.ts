@@ -36,6 +36,8 @@ import { startLocalTranscripts } from '@main/offline/transcripts/serve'
 import { startOverlays } from '@main/overlays/config'
 import { startNotesPanel } from '@main/overlays/notes-panel'
 import { startCapture } from '@main/recording/capture/start'
+import { startScreenRecordings } from '@main/recording/screen/start'
+import { startScreenshots } from '@main/recording/screenshots/start'
 import { startRecordingArea } from '@main/recording/serve'
 import { startSmartPause } from '@main/recording/smart-pause/start'
 import { getRecordingOwner, getRecordingState } from '@main/recording/state'
@@ -88,6 +90,8 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('recording/smart-pause', startSmartPause)
   const wavBackups = areas.start('recording/wav-backups', startWavBackups)
   areas.start('recording/capture', startCapture)
+  const screenRecordings = areas.start('recording/screen', startScreenRecordings)
+  areas.start('recording/screenshots', startScreenshots, { screenRecordings })
   areas.start('audio', startAudio)
   areas.start('audio/loopback', () => startLoopback())
   const ytdlp = areas.start('ytdlp', startYtdlp)
