@@ -5,8 +5,8 @@ import type { MomentPin } from '@shared/notes/moments'
 import { clockText } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
 import { Bookmark, Camera } from 'lucide-react'
-import { type KeyboardEvent, memo, type PointerEvent, useState } from 'react'
-import { BARS, HIGHEST_BAR, waveformHeights } from './waveform'
+import { type KeyboardEvent, type PointerEvent, useState } from 'react'
+import { Waveform } from './Waveform'
 import { playbackWords } from './words'
 
 const KEY_STEP: Seconds = 5
@@ -93,21 +93,6 @@ export function ReaderPlayerBar({
     </div>
   )
 }
-
-const Waveform = memo(function Waveform({ seed, className }: { seed: string; className: string }) {
-  const middle = HIGHEST_BAR / 2
-  const bars = waveformHeights(seed).map((height, index) => `M${index + 0.5} ${middle - height / 2}v${height}`)
-  return (
-    <svg
-      aria-hidden
-      viewBox={`0 0 ${BARS} ${HIGHEST_BAR}`}
-      preserveAspectRatio="none"
-      className={cn('absolute inset-y-2 h-6 w-full', className)}
-    >
-      <path d={bars.join('')} stroke="currentColor" strokeWidth="0.5" />
-    </svg>
-  )
-})
 
 function Pin({
   pin: { atSec, kind },

@@ -11,6 +11,8 @@ export interface ScreenshotItem extends ScreenshotMeta {
   dataUrl?: string
   thumbUrl?: string
   isCropped?: boolean
+  /** Grows when the file gets another picture, so that views load it again. */
+  revision?: number
 }
 
 export type EditedSession = Omit<SessionData, 'screenshots'>
@@ -21,7 +23,7 @@ export interface ScreenAudioConfig {
   micDeviceId?: string
 }
 
-interface TrimRange {
+export interface TrimRange {
   start: Seconds
   end: Seconds
 }

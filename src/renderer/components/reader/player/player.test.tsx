@@ -1,7 +1,7 @@
 import { localRecordings } from '@bridge/namespaces/offline/queue'
 import { transcript } from '@bridge/namespaces/transcript'
 import { ReaderPlayerBar } from '@renderer/components/playback/ReaderPlayerBar'
-import { waveformHeights } from '@renderer/components/playback/waveform'
+import { waveformHeights } from '@renderer/components/playback/waveform-heights'
 import { useLibraryRefresh } from '@renderer/lib/library/use-library-refresh'
 import { localStore } from '@renderer/lib/local-store'
 import { wavHeader } from '@shared/audio/wav'

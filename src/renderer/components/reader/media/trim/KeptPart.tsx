@@ -1,4 +1,4 @@
-import { HIGHEST_BAR, waveformHeights } from '@renderer/components/playback/waveform'
+import { HIGHEST_BAR, waveformHeights } from '@renderer/components/playback/waveform-heights'
 import { cn } from '@renderer/components/ui/cn'
 import type { Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
