@@ -49,6 +49,7 @@ import { transcriptRoutes } from '@cloud/areas/transcripts/routes'
 import { translationRoutes } from '@cloud/areas/translations/routes'
 import { trimRoutes } from '@cloud/areas/trims/routes'
 import { updateRoutes } from '@cloud/areas/updates/routes'
+import { originalVideoRoutes } from '@cloud/areas/uploads/original-video'
 import { uploadRoutes } from '@cloud/areas/uploads/routes'
 import { vocabularyRoutes } from '@cloud/areas/vocabulary/routes'
 import { onlyApplication, onlyOwnHost, onlyOwnPages } from '@cloud/http/callers'
@@ -67,6 +68,9 @@ import type { Backends } from './backends'
 const MAX_BODY_BYTES = 16 * 1024 * 1024
 const MEETING_BODY_PATH =
   /^\/api\/v1\/protected\/(meetings\/finalizeMeetingNotes|transcripts\/[^/]+\/notes(\/save-with-claims)?)$/
+/** A picture of a large screen, as a data URL. */
+const LARGEST_SCREENSHOT_BODY_BYTES = 64 * 1024 * 1024
+const SCREENSHOT_BODY_PATH = /^\/api\/v1\/protected\/screenshot\/media\/[^/]+$/
 
 /** Every path of the service. `interceptors` see each request from an allowed caller. */
 export function createApp(
@@ -151,6 +155,7 @@ function protectedRoutes({
     .route('/', translationRoutes(languageModel, translations))
     .route('/', trimRoutes)
     .route('/', uploadRoutes(storage, transcriptions))
+    .route('/', originalVideoRoutes(storage))
     .route('/', vocabularyRoutes)
 }
 
@@ -183,11 +188,15 @@ const checkOrigin: MiddlewareHandler = (c, next) => (isPage(c.req.path) ? onlyOw
 /** A body in chunks names no length, and could go on until the memory is full. */
 const limitBodies: MiddlewareHandler = (c, next) => {
   if (c.req.header('Transfer-Encoding')) throw new Refusal(411, 'LENGTH_REQUIRED', 'The request must name its length')
-  const limit = MEETING_BODY_PATH.test(c.req.path) ? LARGEST_MEETING_BODY_BYTES : MAX_BODY_BYTES
-  if (Number(c.req.header('Content-Length')) > limit) {
+  if (Number(c.req.header('Content-Length')) > largestBodyOf(c.req.path)) {
     throw new Refusal(413, 'TOO_LARGE', 'The request is too large')
   }
   return next()
+}
+
+function largestBodyOf(path: string): number {
+  if (MEETING_BODY_PATH.test(path)) return LARGEST_MEETING_BODY_BYTES
+  return SCREENSHOT_BODY_PATH.test(path) ? LARGEST_SCREENSHOT_BODY_BYTES : MAX_BODY_BYTES
 }
 
 /** Else a browser keeps tokens and transcripts on its disk, also after the sign-out. A route may say otherwise. */

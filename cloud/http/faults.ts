@@ -6,8 +6,8 @@ import type { ServiceEnv } from './router'
 export type FaultEffect =
   /** That status, with an error body of the usual form unless one is given. */
   | { kind: 'status'; status: number; body?: unknown; headers?: Record<string, string> }
-  /** No reply until the fault is cleared; then the request is answered as usual. */
-  | { kind: 'hang' }
+  /** No reply until the fault is cleared; then the usual one. With `afterWork` the request has its effect at once. */
+  | { kind: 'hang'; afterWork?: boolean }
   | { kind: 'slow'; ms: number }
   /**
    * The connection breaks; with `afterWork`, when the request has had its effect.
@@ -21,12 +21,15 @@ export type Fault = FaultEffect & {
   /** Text that the path and query contain, or a pattern that they match. Absent: every request. */
   path?: string | RegExp
   method?: string
+  /** Lets this many requests pass first. */
+  skip?: number
   /** For this many requests. Absent: until it is cleared. */
   times?: number
 }
 
 interface ArmedFault {
   fault: Fault
+  toSkip: number
   remaining: number
   cleared: AbortController
 }
@@ -37,7 +40,8 @@ export class Faults {
 
   /** Returns the function that clears this fault. Of several that match a request, the oldest acts. */
   add(fault: Fault): () => void {
-    const armed = { fault, remaining: fault.times ?? Number.POSITIVE_INFINITY, cleared: new AbortController() }
+    const { skip: toSkip = 0, times: remaining = Number.POSITIVE_INFINITY } = fault
+    const armed = { fault, toSkip, remaining, cleared: new AbortController() }
     this.#armed.add(armed)
     return () => this.#disarm(armed)
   }
@@ -47,7 +51,8 @@ export class Faults {
   }
 
   readonly middleware: MiddlewareHandler<ServiceEnv> = (c, next) => {
-    const armed = [...this.#armed].find(({ fault, remaining }) => remaining > 0 && matches(fault, c))
+    const isDue = (each: ArmedFault) => each.remaining > 0 && matches(each.fault, c) && each.toSkip-- <= 0
+    const armed = [...this.#armed].find(isDue)
     if (!armed) return next()
     armed.remaining--
     return misbehave(armed, c, next)
@@ -82,9 +87,10 @@ async function misbehave({ fault, cleared }: ArmedFault, c: Context<ServiceEnv>,
       return c.body(null)
     case 'hang':
     case 'slow':
+      if (fault.kind === 'hang' && fault.afterWork) await next()
       await waitUnlessCleared(fault.kind === 'slow' ? fault.ms : FOR_EVER_MS, cleared.signal)
       if (socket.destroyed) return c.body(null)
-      await next()
+      if (!c.finalized) await next()
       return c.res
   }
 }

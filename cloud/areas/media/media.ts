@@ -70,7 +70,7 @@ export function findKeptRange(store: Store, { sessionId }: StoredMedia) {
 }
 
 export function findMediaByIdempotencyKey(store: Store, userId: string, key: string): StoredMedia | undefined {
-  return mediaOf(store.get<Row>(`${SELECT_MEDIA} AND idempotency_key = ?`, userId, key))
+  return mediaOf(store.get<Row>(`${SELECT_MEDIA} AND idempotency_key = ? ORDER BY media.rowid DESC`, userId, key))
 }
 
 export function findMediaOfSession(store: Store, userId: string, sessionId: string, kind: MediaKind) {
@@ -89,6 +89,11 @@ export function replaceMedia(store: Store, sessionId: string, kind: MediaKind): 
     store.run(`INSERT INTO media (id, session_id, kind, status) VALUES (?, ?, ?, 'uploading')`, id, sessionId, kind)
   })
   return id
+}
+
+/** Its file goes with it. */
+export function deleteMedia(store: Store, id: string): void {
+  store.run('DELETE FROM media WHERE id = ?', id)
 }
 
 export function setMediaFile(store: Store, id: string, file: MediaFile, idempotencyKey: string | null = null): void {

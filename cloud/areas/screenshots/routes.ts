@@ -3,11 +3,11 @@ import { userRouter } from '@cloud/areas/account/user-router'
 import { requireMedia } from '@cloud/areas/media/media'
 import { objectReadUrl } from '@cloud/areas/storage/addresses'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
-import { readBody } from '@cloud/http/input'
+import { readBody, text } from '@cloud/http/input'
 import { invalid, notFound } from '@cloud/http/refusal'
 import type { CloudScreenshot } from '@shared/cloud/transcripts'
 import * as z from 'zod'
-import { deleteScreenshot, insertScreenshot, listScreenshots } from './screenshots'
+import { deleteScreenshot, findScreenshotId, insertScreenshot, listScreenshots } from './screenshots'
 
 const PICTURE = /^data:(image\/(png|jpeg|webp|gif));base64,([a-z\d+/]+=*)$/i
 const pixels = z.number().int().min(0).max(100_000)
@@ -27,7 +27,12 @@ export function screenshotRoutes(storage: ObjectStorage) {
     .post('/screenshot/media/:id', async (c) => {
       const { store, user } = c.var
       const { sessionId } = requireMedia(store, user.id, c.req.param('id'))
-      const { imageData, ...place } = await readBody(c, {
+      const {
+        imageData,
+        idempotencyKey = null,
+        ...place
+      } = await readBody(c, {
+        idempotencyKey: text(200, 1).optional(),
         imageData: z.string(),
         timestamp: z.number().min(0),
         width: pixels,
@@ -35,10 +40,12 @@ export function screenshotRoutes(storage: ObjectStorage) {
       })
       const [, contentType = '', extension = '', data = ''] = PICTURE.exec(imageData) ?? []
       if (!data) throw invalid('imageData must be a picture as a data address')
+      const earlier = idempotencyKey && findScreenshotId(store, sessionId, idempotencyKey)
+      if (earlier) return c.json({ success: true, screenshotId: earlier })
       const key = storage.newKey(`screenshot.${extension}`)
       await storage.put(key, Readable.from([Buffer.from(data, 'base64')]))
-      const screenshotId = insertScreenshot(store, sessionId, { ...place, key, contentType: contentType.toLowerCase() })
-      return c.json({ success: true, screenshotId })
+      const stored = { ...place, key, contentType: contentType.toLowerCase(), idempotencyKey }
+      return c.json({ success: true, screenshotId: insertScreenshot(store, sessionId, stored) })
     })
 
     .delete('/screenshot/:id', (c) => {

@@ -17,12 +17,14 @@ test('screenshots are found under each id of their recording, shared with it, an
       timestamp,
       width: 1,
       height: 1,
+      idempotencyKey: `at ${timestamp}`,
     })
   const list = async (of: string, account = mara) =>
     (await cloud.call<{ screenshots: CloudScreenshot[] }>(account, 'GET', `/screenshot/${of}`)).body.screenshots
 
   await post(40)
   const { screenshotId } = (await post(12.5)).body
+  expect((await post(12.5)).body).toMatchObject({ screenshotId })
   expect((await post(1, 'data:image/svg+xml;base64,AAAA')).status).toBe(400)
   expect((await post(1, undefined, jonas)).status).toBe(404)
   for (const each of [id, mediaId, sessionId]) expect(await list(each)).toMatchObject([{ timestamp: 12.5 }, {}])

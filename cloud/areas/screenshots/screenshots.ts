@@ -29,15 +29,22 @@ export function listScreenshots(store: Store, userId: string, id: string): Store
   )
 }
 
+/** The screenshot of an earlier request with the same key. */
+export function findScreenshotId(store: Store, sessionId: string, idempotencyKey: string): string | undefined {
+  const sql = 'SELECT id FROM screenshots WHERE session_id = ? AND idempotency_key = ?'
+  return store.get<{ id: string }>(sql, sessionId, idempotencyKey)?.id
+}
+
 export function insertScreenshot(
   store: Store,
   sessionId: string,
-  screenshot: Omit<StoredScreenshot, 'id' | 'capturedAt'>,
+  screenshot: Omit<StoredScreenshot, 'id' | 'capturedAt'> & { idempotencyKey: string | null },
 ): string {
   const id = randomUUID()
   store.run(
-    `INSERT INTO screenshots (id, session_id, timestamp_sec, width, height, object_key, content_type, captured_at)
-     VALUES (:id, :sessionId, :timestamp, :width, :height, :key, :contentType, now())`,
+    `INSERT INTO screenshots (id, session_id, timestamp_sec, width, height, object_key, content_type, captured_at,
+                              idempotency_key)
+     VALUES (:id, :sessionId, :timestamp, :width, :height, :key, :contentType, now(), :idempotencyKey)`,
     { ...screenshot, id, sessionId },
   )
   return id

@@ -8,43 +8,47 @@ import {
   type CompletedUpload,
   NOT_RESUMABLE,
   type NotResumableReason,
+  type PossibleDuplicate,
   type ResumedUpload,
   type StartedUpload,
 } from '@shared/cloud/uploads'
 import * as z from 'zod'
+import { findDuplicate } from './duplicates'
+import { sentParts, uploadedFile } from './input'
 import { startUpload } from './start-upload'
-import { assembleFile, MAX_FILE_BYTES, targetOf } from './target'
+import { assembleFile, targetOf } from './target'
 
 const MAX_ERROR_LENGTH = 500
 
 const id = text(200, 1)
-const contentType = text(200, 1)
-const sizeBytes = z.int('must be from 1 byte to 40 GB').min(1).max(MAX_FILE_BYTES)
-const parts = z.array(z.object({ PartNumber: z.int(), ETag: text(200) }))
+const { contentType, sizeBytes } = uploadedFile
 
 const startRequest = {
-  filename: text(1000, 1),
-  contentType,
-  sizeBytes,
+  ...uploadedFile,
   sourceType: text(100, 1).optional(),
   recordingName: text(10_000).optional(),
   durationSec: z.number().min(0).optional(),
   sessionId: id.optional(),
   projectIds: z.array(id).max(100).optional(),
   idempotencyKey: text(500, 1).optional(),
+  checkDuplicate: z.boolean().optional(),
 }
 
 const completeRequest = {
   mediaId: id,
   skipAutoTranscription: z.boolean().optional(),
-  multipartUpload: z.object({ parts }).optional(),
-  parts: parts.optional(),
+  multipartUpload: z.object({ parts: sentParts }).optional(),
+  parts: sentParts.optional(),
 }
 
 export function uploadRoutes(storage: ObjectStorage, transcriptions: TranscriptionQueue) {
   return userRouter()
     .post('/upload/start', async (c) => {
-      const media = startUpload(c.var.store, storage, c.var.user.id, await readBody(c, startRequest))
+      const { store, user } = c.var
+      const { checkDuplicate, ...request } = await readBody(c, startRequest)
+      const duplicate = checkDuplicate && findDuplicate(store, user.id, request)
+      if (duplicate) return c.json<PossibleDuplicate>({ possibleDuplicate: true, ...duplicate })
+      const media = startUpload(store, storage, user.id, request)
       const file = fileOf(media)
       const ids = { mediaId: media.id, sessionId: media.sessionId, key: file.key }
       return c.json<StartedUpload>({ ...ids, ...(await targetOf(c, storage, file)) })

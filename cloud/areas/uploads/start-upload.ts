@@ -8,22 +8,32 @@ import {
   requireMedia,
   type StoredMedia,
   setMediaFile,
+  setMediaStatus,
 } from '@cloud/areas/media/media'
 import { getSession, insertSession } from '@cloud/areas/sessions/work-sessions'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { hasJob } from '@cloud/areas/transcription/jobs'
 import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
+import type { MediaStatus } from '@shared/cloud/sessions'
 import type { UploadStartRequest } from '@shared/cloud/uploads'
 import { PART_SIZE_BYTES } from './target'
 
 const SCREEN_VIDEO = 'desktop-screen-recording'
+
+/** Until it is transcribed, a recording that was changed on its computer may be sent again. */
+const REPLACEABLE: MediaStatus[] = ['uploading', 'failed', 'queued']
 
 /** Returns the media of an earlier start with the same idempotency key, else a new one. */
 export function startUpload(store: Store, storage: ObjectStorage, userId: string, request: UploadStartRequest) {
   const { filename, contentType, sizeBytes, idempotencyKey } = request
   return store.transaction((): StoredMedia => {
     const earlier = idempotencyKey && findMediaByIdempotencyKey(store, userId, idempotencyKey)
-    if (earlier) return earlier
+    if (earlier && !earlier.deletedAt && earlier.file?.sizeBytes === sizeBytes) {
+      // The completion that follows would refuse a failed media.
+      if (earlier.status === 'failed' && !earlier.transcriptId) setMediaStatus(store, earlier.id, 'uploading')
+      return earlier
+    }
     const kind = request.sourceType === SCREEN_VIDEO ? 'video' : 'audio'
     const { sessionId, mediaId } = joinSession(store, userId, request, kind) ?? newSession(store, userId, request, kind)
     const uploadId = sizeBytes > PART_SIZE_BYTES ? randomUUID() : null
@@ -37,7 +47,8 @@ export function startUpload(store: Store, storage: ObjectStorage, userId: string
 function joinSession(store: Store, userId: string, { sessionId }: UploadStartRequest, kind: MediaKind) {
   if (!sessionId || getSession(store, userId, sessionId)?.deleted_at !== null) return null
   const taken = findMediaOfSession(store, userId, sessionId, kind)
-  if (taken && (taken.transcriptId || !['uploading', 'failed'].includes(taken.status))) {
+  const isUsed = taken && (taken.transcriptId || hasJob(store, taken.id) || !REPLACEABLE.includes(taken.status))
+  if (isUsed) {
     throw new Refusal(409, 'ALREADY_UPLOADED', `This recording already has its ${kind}`)
   }
   return { sessionId, mediaId: replaceMedia(store, sessionId, kind) }

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { sliceWav } from '@node/speech/wav-file'
 import type { SessionsReply } from '@shared/cloud/sessions'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
-import type { Media, ResumedUpload, StartedUpload } from '@shared/cloud/uploads'
+import type { Media, ResumedUpload, StartedOriginal, StartedUpload } from '@shared/cloud/uploads'
 import { DAY } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { putBytes, storedFiles } from '@test/fixtures/cloud/stored-files'
@@ -119,6 +119,56 @@ test('the video joins the session of its sound, in place of an abandoned attempt
     404,
     { id: audio.mediaId, name: 'Demo of March' },
   ])
+})
+
+test('a recording with sound and picture is transcribed once, from its sound, and a file that comes again is noticed', async () => {
+  const { post, start } = await setUp()
+  const sendWhole = async (more: object) => {
+    const started = await start(1, more)
+    await putBytes(started.uploadUrl, Buffer.from('x'), TYPE)
+    await post('/upload/complete', { mediaId: started.mediaId, skipAutoTranscription: true })
+    return started
+  }
+  const sound = await sendWhole({ sourceType: 'meeting' })
+  const video = await sendWhole({ sourceType: 'desktop-screen-recording', sessionId: sound.sessionId })
+  const other = await sendWhole({})
+  const again = { filename: 'Talk.webm', checkDuplicate: true }
+  expect(await start(1, again)).toMatchObject({ possibleDuplicate: true, mediaId: other.mediaId, minutesAgo: 0 })
+  expect(await start(2, again)).toMatchObject({ uploadUrl: expect.any(String) })
+
+  const transcribe = async (mediaId: string, linkedMediaId?: string) => {
+    const { status, body } = await post<Record<string, unknown>>('/transcribe', { mediaId, linkedMediaId })
+    return [status, body.code ?? body.status, body.reason ?? body.audioMediaId]
+  }
+  expect(await transcribe(video.mediaId)).toEqual([409, 'DUAL_TRACK_VIDEO_LEG', sound.mediaId])
+  expect(await transcribe(sound.mediaId, other.mediaId)).toEqual([409, 'LINKED_MEDIA_NOT_ELIGIBLE', 'not_video'])
+  expect(await transcribe(sound.mediaId, video.mediaId)).toEqual([200, 'queued', undefined])
+  expect(await transcribe(sound.mediaId, video.mediaId)).toEqual([409, 'ALREADY_TRANSCRIBING', undefined])
+})
+
+test('the video of a recording can follow its sound', async () => {
+  const { cloud, jonas, post, media, upload } = await setUp()
+  const mediaId = await upload(Buffer.from('sound'))
+  await expect.poll(async () => (await media(mediaId)).status).toBe('failed')
+  const video = randomBytes(PART_SIZE_BYTES + 1)
+  const call = <Reply>(step: string, body: object) =>
+    post<Reply & { reason?: string }>(`/upload/original/${step}`, { mediaId, filename: 'Talk.mp4', ...body })
+  const startVideo = async () =>
+    (await call<StartedOriginal>('start', { contentType: 'video/mp4', sizeBytes: video.length })).body
+
+  const first = await startVideo()
+  expect((await call('complete', { key: first.key })).body.reason).toBe('bytes_missing')
+  await call('abort', { key: first.key, uploadId: first.multipartUpload?.uploadId })
+  const { key, multipartUpload } = await startVideo()
+  await putBytes(multipartUpload?.parts[0]?.url, video.subarray(0, PART_SIZE_BYTES))
+  await putBytes(multipartUpload?.parts[1]?.url, video.subarray(PART_SIZE_BYTES))
+  const attached = { originalStoragePath: key, alreadyAttached: false }
+  expect((await call('complete', { key })).body).toEqual(attached)
+  expect((await call('complete', { key })).body).toEqual({ ...attached, alreadyAttached: true })
+  expect((await startVideo()) as object).toMatchObject({ reason: 'already_attached' })
+  const { originalVideoUrl = '' } = await media(mediaId)
+  expect(video.equals(Buffer.from(await (await fetch(originalVideoUrl)).arrayBuffer()))).toBe(true)
+  expect((await cloud.call(jonas, 'POST', '/upload/original/abort', { mediaId, key })).status).toBe(404)
 })
 
 test('an upload gets words and speakers across a restart, and its delete removes the sound', {

@@ -113,6 +113,14 @@ export interface CloudScreenshot {
   capturedAt: string
 }
 
+/** `POST /screenshot/media/:id` */
+export interface NewCloudScreenshot extends Pick<CloudScreenshot, 'timestamp' | 'width' | 'height'> {
+  /** A data URL. */
+  imageData: string
+  /** The same key in the same recording gives the same screenshot. */
+  idempotencyKey?: string
+}
+
 /** In seconds of the whole recording. */
 export interface TranscriptTrim {
   startSec: number

@@ -33,6 +33,18 @@ export interface UploadStartRequest {
   sessionId?: string
   projectIds?: string[]
   idempotencyKey?: string
+  /** Asks whether the person has uploaded this file before, which is then the answer, and nothing was started. */
+  checkDuplicate?: boolean
+}
+
+export interface PossibleDuplicate {
+  possibleDuplicate: true
+  mediaId: string
+  /** Null while it is being transcribed. */
+  transcriptId: string | null
+  uploadedAt: string
+  minutesAgo: number
+  name: string
 }
 
 export interface StartedUpload extends UploadTarget {
@@ -89,3 +101,34 @@ export interface Media {
   /** The picture that was recorded with this sound. */
   originalVideoUrl?: string
 }
+
+/** `GET /upload/capabilities` */
+export interface UploadCapabilities {
+  /** The service can add a video to a recording whose sound was uploaded first. */
+  attachOriginal?: boolean
+}
+
+/** `POST /upload/original/start` */
+export interface OriginalStartRequest extends Pick<UploadStartRequest, 'filename' | 'contentType' | 'sizeBytes'> {
+  /** Of the sound. */
+  mediaId: string
+}
+
+export interface StartedOriginal extends UploadTarget {
+  key: string
+}
+
+/** `POST /upload/original/complete` */
+export interface OriginalCompleteRequest extends Pick<UploadCompleteRequest, 'mediaId' | 'multipartUpload'> {
+  key: string
+  filename: string
+}
+
+export interface AttachedOriginal {
+  originalStoragePath: string
+  alreadyAttached: boolean
+}
+
+/** The code of the refusal to attach a video; its body has a `reason`. */
+export const ORIGINAL_NOT_ATTACHED = 'ORIGINAL_NOT_ATTACHED'
+export type OriginalNotAttachedReason = 'already_attached' | 'bytes_missing' | 'deleted'
