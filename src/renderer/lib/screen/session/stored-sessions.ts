@@ -1,0 +1,58 @@
+import { desktop } from '@renderer/lib/desktop'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { queryClient } from '@renderer/lib/query-client'
+import { useUploadStore } from '@renderer/lib/upload/store'
+import { asStagingId } from '@shared/ids'
+import { localIdOf } from '@shared/recordings/ids'
+import type { RecordingSessionRow } from '@shared/recordings/session-row'
+import { useQuery } from '@tanstack/react-query'
+
+const RECENT_COUNT = 10
+const RECENT_KEY = ['recorder', 'sessions']
+/** What the ids of transcripts made here from a file begin with. */
+const STAGING_ID_PREFIX = 'oc1-'
+
+/** The last screen recordings, newest first. */
+export function useRecentScreenSessions(): RecordingSessionRow[] {
+  const { data } = useQuery({ queryKey: RECENT_KEY, queryFn: readRecent, staleTime: 0 })
+  return data ?? []
+}
+
+export function refreshRecentScreenSessions(): void {
+  void queryClient.invalidateQueries({ queryKey: RECENT_KEY })
+}
+
+export function screenEditorHref(sessionId: string): string {
+  return `/screen-editor/${encodeURIComponent(sessionId)}`
+}
+
+/** Null for a recording that has nothing to open. */
+export function sessionOpenTarget({
+  session_id,
+  status,
+  recording_type,
+  transcript_id,
+}: Pick<RecordingSessionRow, 'session_id' | 'status' | 'recording_type' | 'transcript_id'>): string | null {
+  if (transcript_id && (status === 'uploaded' || status === 'stopped')) {
+    const isStagingId = transcript_id.startsWith(STAGING_ID_PREFIX)
+    return recordingHref(isStagingId ? localIdOf(asStagingId(transcript_id)) : transcript_id)
+  }
+  return status === 'stopped' && recording_type === 'screen' ? screenEditorHref(session_id) : null
+}
+
+/** It is on its way to the cloud or there already, or this computer transcribes it. */
+export async function screenSessionAlreadySaved(sessionId: string, path: string | null): Promise<boolean> {
+  const isQueued = useUploadStore
+    .getState()
+    .queue.some((upload) => upload.sessionId === sessionId && upload.status !== 'failed')
+  if (isQueued) return true
+
+  const row = (await readRecent()).find(({ session_id }) => session_id === sessionId)
+  if (row?.status === 'uploaded' || row?.status === 'uploading') return true
+  if (!path) return false
+  return (await desktop.offline.hub.savedJobForRecording(path).catch(() => null)) !== null
+}
+
+function readRecent(): Promise<RecordingSessionRow[]> {
+  return desktop.recorder.getSessions(RECENT_COUNT).catch(() => [])
+}
