@@ -1,3 +1,4 @@
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { create } from 'zustand'
 
@@ -17,4 +18,8 @@ export const useMeetingScreenStore = create<MeetingScreenState>((set) => ({
   requestPicker: () => set({ isPickerRequested: true }),
 }))
 
-onSignOutCleanup(() => useMeetingScreenStore.setState(useMeetingScreenStore.getInitialState()))
+onSignOutCleanup(() => {
+  useMeetingScreenStore.setState(useMeetingScreenStore.getInitialState())
+  // Its own module loads before there are users. This one is loaded in every main window.
+  useScreenRecordingStore.setState(useScreenRecordingStore.getInitialState())
+})
