@@ -10,34 +10,39 @@ export type LocalMedia =
   | { kind: 'screenshot'; screenshotId: string }
   | { kind: 'staging-shot'; stagingId: string; shotId: string }
 
+/** In the order in which they stand in an address. */
+const ID_NAMES = {
+  transcript: ['transcriptId'],
+  staging: ['stagingId'],
+  recording: ['sessionId'],
+  screenshot: ['screenshotId'],
+  'staging-shot': ['stagingId', 'shotId'],
+} as const
+
 /** `version` is anything that changes with the file, after a trim for example, so that a player loads it again. */
 export function mediaAddress(media: LocalMedia, version?: string | number): string {
   const path = MEDIA_ROOT + [media.kind, ...idsOf(media)].map(encodeURIComponent).join('/')
   return version === undefined ? path : `${path}?v=${encodeURIComponent(version)}`
 }
 
-/** The id in the path of a recording's sound, or null when it is missing or could lead somewhere else. */
-export function parseAudioId(path: string, kind: 'transcript' | 'staging'): string | null {
+/** Null for an address of another kind, and when an id is missing or could lead somewhere else. */
+export function parseMediaAddress<Kind extends LocalMedia['kind']>(
+  path: string,
+  kind: Kind,
+): Extract<LocalMedia, { kind: Kind }> | null {
   const prefix = `${MEDIA_ROOT}${kind}/`
+  const names: readonly string[] = ID_NAMES[kind]
   try {
-    const id = path.startsWith(prefix) ? decodeURIComponent(path.slice(prefix.length)) : ''
-    return id && !/[/\\]|\.\./.test(id) ? id : null
+    const ids = path.startsWith(prefix) ? path.slice(prefix.length).split('/').map(decodeURIComponent) : []
+    const isWhole = ids.length === names.length && ids.every((id) => id && !/[/\\]|\.\./.test(id))
+    const media = { kind, ...Object.fromEntries(names.map((name, index) => [name, ids[index]])) }
+    return isWhole ? (media as Extract<LocalMedia, { kind: Kind }>) : null
   } catch {
     return null
   }
 }
 
 function idsOf(media: LocalMedia): string[] {
-  switch (media.kind) {
-    case 'transcript':
-      return [media.transcriptId]
-    case 'staging':
-      return [media.stagingId]
-    case 'recording':
-      return [media.sessionId]
-    case 'screenshot':
-      return [media.screenshotId]
-    case 'staging-shot':
-      return [media.stagingId, media.shotId]
-  }
+  const names: readonly string[] = ID_NAMES[media.kind]
+  return names.map((name) => (media as unknown as Record<string, string>)[name] ?? '')
 }

@@ -52,6 +52,11 @@ export function getUploadedSessionsAwaitingRelease(db: Db, userId: Owner): Recor
   return listWhere(db, userId, "status = 'uploaded' AND files_released_at IS NULL", [])
 }
 
+/** The sessions whose screenshots mention the text anywhere: the caller looks closer. */
+export function getSessionsMentioning(db: Db, userId: Owner, text: string): RecordingSessionRow[] {
+  return listWhere(db, userId, "status <> 'discarded' AND instr(screenshots, ?) > 0", [text])
+}
+
 export function updateSession(db: Db, userId: Owner, sessionId: string, updates: Partial<RecordingSessionRow>): void {
   const changes = pickColumns(withPhase(updates), CHANGEABLE)
   updateRows(db, 'recording_sessions', changes, `session_id = ? AND ${IS_THEIRS}`, sessionId, userId)

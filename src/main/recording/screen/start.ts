@@ -5,6 +5,7 @@ import { successReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import { safeSend } from '@main/window/push'
 import { ScreenRecordingManager } from './manager'
+import { serveScreenMedia } from './media'
 import { getDiskSpace, StoredSessions } from './stored-sessions'
 
 export interface ScreenRecordings extends Service {
@@ -53,5 +54,6 @@ export function startScreenRecordings(): ScreenRecordings {
     deleteSession: { args: [sessionId], run: successReply((_, id) => sessions.delete(id)) },
     saveLocally: { args: [sessionId], run: () => ({ saved: false }) },
   })
+  serveScreenMedia()
   return { manager, stop: () => manager.stopAll() }
 }

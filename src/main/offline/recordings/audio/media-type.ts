@@ -11,6 +11,7 @@ const MEDIA_TYPES: Record<string, string> = {
   '.mp4': 'video/mp4',
   '.ogg': 'audio/ogg',
   '.opus': 'audio/ogg',
+  '.png': 'image/png',
   '.wav': 'audio/wav',
   '.webm': 'audio/webm',
 }
