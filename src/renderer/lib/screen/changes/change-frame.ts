@@ -1,6 +1,6 @@
 import type { ChangeFrame } from '@shared/recordings/screen-session'
-import { lumaOf } from './luma'
-import { readFramePixels } from './still'
+import { lumaOf } from '../picture/luma'
+import { readFramePixels } from '../picture/still'
 
 export const CHANGE_FRAME_HEIGHT = 36
 const CHANGE_FRAME_WIDTH = 64
