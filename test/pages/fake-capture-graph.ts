@@ -23,6 +23,7 @@ export class FakeCaptureGraph extends Emitter<CaptureGraphEvents> implements Cap
   micFellBack = false
   systemAudioPath: CaptureGraph['systemAudioPath'] = null
   echo: CaptureGraph['echo'] = 'off'
+  echoDelay = 0
   positionMs = 0
   isPaused = true
   isClosed = false
@@ -68,6 +69,12 @@ export class FakeCaptureGraph extends Emitter<CaptureGraphEvents> implements Cap
 
   async reacquireSystemLoopback(): Promise<SourceSwitch> {
     return this.#replace('system')
+  }
+
+  rebuildSavedMix(): ReturnType<CaptureGraph['rebuildSavedMix']> {
+    const hadCanceller = this.echo === 'on'
+    if (hadCanceller) this.echo = 'failed'
+    return hadCanceller ? 'aec-removed' : 'plain-mix-rebuilt'
   }
 
   async finish(): Promise<void> {

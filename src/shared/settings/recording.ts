@@ -4,6 +4,16 @@ import type { Flag } from './values'
 export interface RecordingSettings {
   aec_enabled: Flag
   aec_algorithm: 'nlms-dtd' | 'speex-mdf'
+  /** The computer's sound in a screen recording is levelled unless "false", and with it the microphone. */
+  screen_recording_audio_normalize: Flag
+  screen_recording_auto_balance: Flag
+  /** From −10, for a louder microphone, to 10, for louder computer sound. */
+  screen_recording_system_mic_balance: `${number}`
+  /** Of computer sound that is not levelled, in dB. */
+  screen_recording_system_gain_db: `${number}`
+  /** What a leveler steers toward, and how far it may raise the sound for that, in dB. */
+  system_loudness_target_db: `${number}`
+  system_loudness_max_gain_db: `${number}`
   /** Minutes without speech until a cloud recording pauses itself; 0 for never. */
   recording_idle_limit_min: `${number}`
   /** In pixels, by user id. */

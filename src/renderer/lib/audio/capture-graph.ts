@@ -1,7 +1,10 @@
 /** The sound of one recording: sources in; PCM frames, the saved stream and levels out. `openCaptureGraph` makes one. */
 
 import type { Listenable } from '@shared/events'
+import type { Seconds } from '@shared/time/durations'
 import type { RecordingAudioSource } from './echo/capture-plan'
+import type { AecFault } from './echo/protocol'
+import type { ConnectRecordingMix } from './mix/meeting-mix'
 
 export const PCM_SAMPLE_RATE = 16_000
 export const PCM_FRAME_SAMPLES = 1600
@@ -17,6 +20,10 @@ export interface CaptureOptions {
   checkMicrophone?: boolean
   /** Releases whatever is open so far, and rejects. */
   signal?: AbortSignal
+  /** The loudness and balance of `savedStream`, where they are not a meeting's. */
+  connectRecording?: ConnectRecordingMix
+  /** False where nothing can make up for `echoDelay`. */
+  allowEchoDelay?: boolean
 }
 
 export interface PcmFrame {
@@ -37,6 +44,8 @@ export interface CaptureGraphEvents {
   'source-ended': [leg: CaptureLeg]
   /** `tracks` holds a new track for this leg. */
   'source-replaced': [leg: CaptureLeg]
+  /** The graph deals with it by itself. */
+  'echo-fault': [fault: AecFault]
 }
 
 export type SourceSwitch = { ok: true; label: string } | { ok: false; reason: string }
@@ -58,6 +67,8 @@ export interface CaptureGraph extends Listenable<CaptureGraphEvents> {
   readonly systemAudioPath: 'chromium' | 'native' | null
   /** `failed`: the canceller died, and the graph went on as a plain mix by itself. */
   readonly echo: 'on' | 'off' | 'failed'
+  /** How much later the sound is for the echo canceller; stays when that fails. */
+  readonly echoDelay: Seconds
   /** Mono, with the computer's sound levelled. Silent while paused. */
   readonly savedStream: MediaStream
   /** The sources' own tracks; one object for the graph's life. */
@@ -74,6 +85,8 @@ export interface CaptureGraph extends Listenable<CaptureGraphEvents> {
   switchMicDevice(deviceId?: string): Promise<SourceSwitch>
   /** Never rejects. */
   reacquireSystemLoopback(): Promise<SourceSwitch>
+  /** For a `savedStream` that has fallen silent: first takes the echo canceller out, then mixes the sources anew. */
+  rebuildSavedMix(): 'aec-removed' | 'plain-mix-rebuilt'
   /** Pauses, and resolves after the last frame, which is filled up with silence. Call it first at Stop. */
   finish(): Promise<void>
   /** Releases the devices at once, then the context. Never rejects, and may be called again. */

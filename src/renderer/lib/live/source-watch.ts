@@ -11,8 +11,13 @@ const RETRY_MS = 3 * SECOND
 type SourceState = Pick<CaptureState, 'micDeviceLabel' | 'audioSourceDegraded' | 'audioSourceDegradedReason'>
 
 /** Publishes which microphone records and whether a source is gone. An unplugged microphone gives way to the default. */
-export function watchSources(graph: CaptureGraph, publish: (state: SourceState) => void): Unsubscribe {
+export function watchSources(
+  graph: CaptureGraph,
+  publish: (state: SourceState) => void,
+  onReopenFailed?: (failure: { reason: string; attempts: number }) => void,
+): Unsubscribe {
   let retry: ReturnType<typeof setTimeout> | undefined
+  let attempts = 0
   let isStopped = false
   const hasEnded = (leg: CaptureLeg) => graph.tracks[leg]?.readyState === 'ended'
 
@@ -28,8 +33,12 @@ export function watchSources(graph: CaptureGraph, publish: (state: SourceState) 
   async function reopenMicrophone(): Promise<void> {
     clearTimeout(retry)
     if (!hasEnded('microphone')) return
-    const { ok } = await graph.switchMicDevice()
-    if (!ok && !isStopped) retry = setTimeout(reopenMicrophone, RETRY_MS)
+    const result = await graph.switchMicDevice()
+    if (isStopped) return
+    attempts = result.ok ? 0 : attempts + 1
+    if (result.ok) return
+    onReopenFailed?.({ reason: result.reason, attempts })
+    retry = setTimeout(reopenMicrophone, RETRY_MS)
   }
 
   const stops = [

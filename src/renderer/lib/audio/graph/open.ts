@@ -69,7 +69,11 @@ async function openInputs(context: AudioContext, options: CaptureOptions, failed
     return opened
   }
   const loadingAec = asked.echoCancellation
-    ? loadAecWorklet(context, { enableKey: 'aec_enabled', allowAec3: true }, recordingBreadcrumb)
+    ? loadAecWorklet(
+        context,
+        { enableKey: 'aec_enabled', allowAec3: options.allowEchoDelay ?? true },
+        recordingBreadcrumb,
+      )
     : null
 
   const openingMicrophone = asked.microphone ? tryMicrophone(options).then(releasedOnFailure) : null
@@ -82,7 +86,8 @@ async function openInputs(context: AudioContext, options: CaptureOptions, failed
   if ('error' in plan) throw new AppError(plan.error, getT(audioWords).t(PLAN_ERROR_WORDS[plan.error]))
   const aec = plan.graph === 'mix' ? await loadingAec : null
   const aecAlgorithm = aec?.aecEnabled ? aec.aecAlgorithm : null
-  return { microphone, system, systemFellBack: plan.systemFellBack, aecAlgorithm }
+  const { connectRecording } = options
+  return { microphone, system, systemFellBack: plan.systemFellBack, aecAlgorithm, connectRecording }
 }
 
 function tryMicrophone({ micDeviceId, source }: CaptureOptions) {

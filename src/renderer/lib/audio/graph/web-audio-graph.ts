@@ -1,6 +1,7 @@
 import { launchValues } from '@renderer/lib/desktop'
 import { errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
+import type { Seconds } from '@shared/time/durations'
 import {
   type CaptureGraph,
   type CaptureGraphEvents,
@@ -8,9 +9,10 @@ import {
   PCM_FRAME_MS,
   type SourceSwitch,
 } from '../capture-graph'
-import type { AecAlgorithm } from '../echo/protocol'
+import type { AecAlgorithm, AecFault } from '../echo/protocol'
 import { LevelMeter } from '../levels'
 import { type MeetingMicrophone, openMeetingMicrophone } from '../microphone/open'
+import type { ConnectRecordingMix } from '../mix/meeting-mix'
 import { MeetingMixer } from '../mix/meeting-mixer'
 import { closeContext, stopTracks } from '../release'
 import { acquireSystemAudio, type SystemAudio } from '../system/acquire'
@@ -27,6 +29,7 @@ export interface GraphInputs {
   systemFellBack: boolean
   /** The canceller that is loaded onto the context. */
   aecAlgorithm: AecAlgorithm | null
+  connectRecording?: ConnectRecordingMix
 }
 
 export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements CaptureGraph {
@@ -39,7 +42,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
   readonly #pcm: AudioWorkletNode
   readonly #savedGain: GainNode
   readonly #savedMeter: LevelMeter
-  readonly #mixer: MeetingMixer | null = null
+  readonly #mixer: MeetingMixer
   readonly #closing = new AbortController()
   #microphone: MeetingMicrophone | null
   #system: SystemAudio | null
@@ -50,7 +53,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
   /** Owns the context, which has the PCM processor's module, and the streams. */
   constructor(
     readonly context: AudioContext,
-    { microphone, system, systemFellBack, aecAlgorithm }: GraphInputs,
+    { microphone, system, systemFellBack, aecAlgorithm, connectRecording }: GraphInputs,
   ) {
     super()
     this.systemFellBack = systemFellBack
@@ -74,9 +77,9 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     this.#savedMeter = new LevelMeter(this.#savedGain)
 
     const { microphone: mic, system: sys } = this.buses
-    const destinations = { engineDest: this.#pcm, recorderDest: this.#savedGain }
-    if (mic && sys) this.#mixer = new MeetingMixer({ ctx: context, mic, sys, ...destinations }, aecAlgorithm)
-    else for (const each of Object.values(destinations)) (mic ?? sys)?.connect(each)
+    const destinations = { engineDest: this.#pcm, recorderDest: this.#savedGain, connectRecording }
+    const onEchoFault = (fault: AecFault) => this.emit('echo-fault', fault)
+    this.#mixer = new MeetingMixer({ ctx: context, mic, sys, ...destinations, onEchoFault }, aecAlgorithm)
     if (launchValues.platform === 'linux') void watchLinuxInputs(this, this.#closing.signal)
   }
 
@@ -101,7 +104,11 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
   }
 
   get echo(): CaptureGraph['echo'] {
-    return this.#mixer?.echo ?? 'off'
+    return this.#mixer.echo
+  }
+
+  get echoDelay(): Seconds {
+    return this.#mixer.echoDelay
   }
 
   setPaused(isPaused: boolean): void {
@@ -119,7 +126,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
   }
 
   switchMicDevice(deviceId?: string): Promise<SourceSwitch> {
-    const open = () => openMeetingMicrophone(deviceId, { besideSystemAudio: this.#mixer !== null })
+    const open = () => openMeetingMicrophone(deviceId, { besideSystemAudio: this.#system !== null })
     return this.#replace('microphone', open, (microphone) => {
       this.#microphone = microphone
       return microphone.label
@@ -131,6 +138,10 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
       this.#system = system
       return this.tracks.system?.label ?? ''
     })
+  }
+
+  rebuildSavedMix(): ReturnType<CaptureGraph['rebuildSavedMix']> {
+    return this.#mixer.rebuild()
   }
 
   finish(): Promise<void> {
@@ -148,7 +159,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     if (this.#closed) return this.#closed
     this.#closing.abort()
     for (const leg of Object.values(this.#legs)) leg?.release()
-    this.#mixer?.dispose()
+    this.#mixer.dispose()
     this.#pcm.port.onmessage = null
     this.#onFinished()
     this.#closed = closeContext(this.context)

@@ -8,6 +8,8 @@ export const MAX_RECOVERY_ATTEMPTS = 3
 
 const DEAD_OUTPUT_RMS = 0.000001
 const LIVE_INPUT_RMS = 0.01
+/** No leveler or balance takes away this much. */
+const OUTPUT_TO_INPUT_RATIO = 0.001
 
 export interface OutputWatchdogInput {
   outputRms: number
@@ -60,4 +62,23 @@ export function tickWatchdog(
         ? { kind: 'failed', silentMs }
         : { kind: 'recover', attempt, deadForMs: silentMs },
   }
+}
+
+export type OutputProblem = 'context-not-running' | 'non-finite-output' | 'silent-output-live-inputs'
+
+/** Null for an output that carries what its inputs have, which may be nothing. An input is null when it is not measured. */
+export function classifyOutput(levels: {
+  outputRms: number
+  micRms: number | null
+  systemRms: number | null
+  contextState: AudioContextState
+}): OutputProblem | null {
+  if (levels.contextState !== 'running') return 'context-not-running'
+  if (!Number.isFinite(levels.outputRms)) return 'non-finite-output'
+  const inputs = [levels.micRms, levels.systemRms].filter((level) => level !== null)
+  // A broken input counts as a live one.
+  const loudest = Math.max(0, ...inputs.map((level) => (Number.isFinite(level) ? level : 1)))
+  if (loudest < LIVE_INPUT_RMS) return null
+  const floor = Math.max(DEAD_OUTPUT_RMS, loudest * OUTPUT_TO_INPUT_RATIO)
+  return levels.outputRms < floor ? 'silent-output-live-inputs' : null
 }

@@ -3,6 +3,7 @@
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import { errorMessage } from '@shared/errors'
 import { buildMonoSumGraph } from '../echo/mono-sum'
+import type { AecFault } from '../echo/protocol'
 import type { LeaveBreadcrumb } from '../echo/reports'
 import { createSystemLoudnessLeveler, type LevelerConfig, type SystemLoudnessLeveler } from './leveler'
 
@@ -12,14 +13,23 @@ export const MEETING_RECORDING_SYSTEM_LEVELER: Partial<LevelerConfig> = {
   speechGate: { windowMs: 3000, relativeDb: 10 },
 }
 
-export interface MeetingMixTargets {
+/** The legs of a recording that has at least one of them, and where the saved file is fed. */
+export interface RecordingMixTargets {
   ctx: BaseAudioContext
-  mic: AudioNode
-  sys: AudioNode
+  mic: AudioNode | null
+  sys: AudioNode | null
+  recorderDest?: AudioNode
+}
+
+/** Mixes the legs for the saved file. Whatever it returns is disposed of before the legs are mixed again. */
+export type ConnectRecordingMix = (targets: RecordingMixTargets) => Pick<SystemLoudnessLeveler, 'dispose'> | null
+
+export interface MeetingMixTargets extends RecordingMixTargets {
   /** Feeds transcription. */
   engineDest: AudioNode
-  /** Feeds the saved file. */
-  recorderDest?: AudioNode
+  /** Without one, the saved file gets a meeting's mix. */
+  connectRecording?: ConnectRecordingMix
+  onEchoFault?(fault: AecFault): void
 }
 
 interface MixDependencies {
@@ -47,36 +57,37 @@ export function buildMeetingRecordingMix(
   }
 }
 
-/** Connects the saved file's sum of the two legs, a plain one if need be. Returns its running leveler. */
+/** Connects the saved file's sum of the legs, a plain one if need be. Returns its running leveler. */
 export function connectRecordingMix(
-  { ctx, mic, sys, recorderDest }: Omit<MeetingMixTargets, 'engineDest'>,
+  { ctx, mic, sys, recorderDest }: RecordingMixTargets,
   dependencies?: MixDependencies,
 ): SystemLoudnessLeveler | null {
   if (!recorderDest) return null
-  const mix = buildMeetingRecordingMix(ctx, mic, sys, dependencies)
-  const output = mix?.output ?? buildMonoSumGraph(ctx, [mic, sys]).sum
+  const mix = mic && sys && buildMeetingRecordingMix(ctx, mic, sys, dependencies)
+  const output = mix?.output ?? plainSum({ ctx, mic, sys })
   output.connect(recorderDest)
   return mix?.systemLeveler ?? null
 }
 
 /** Feeds both destinations without echo cancellation. Returns the saved file's running leveler. */
-export function connectPlainMix(targets: MeetingMixTargets, dependencies?: MixDependencies) {
-  buildMonoSumGraph(targets.ctx, [targets.mic, targets.sys]).sum.connect(targets.engineDest)
-  return connectRecordingMix(targets, dependencies)
+export function connectPlainMix(targets: MeetingMixTargets) {
+  plainSum(targets).connect(targets.engineDest)
+  const { connectRecording = connectRecordingMix } = targets
+  return connectRecording(targets)
 }
 
 /** For a canceller that has failed for good. Returns the leveler that replaces the previous one. Never throws. */
 export function dropMeetingAecToPlainMix(
   targets: MeetingMixTargets,
   aecNode: AudioNode,
-  previousLeveler: SystemLoudnessLeveler | null,
+  previousLeveler: ReturnType<ConnectRecordingMix>,
   reason: string,
   breadcrumb: LeaveBreadcrumb = recordingBreadcrumb,
-): SystemLoudnessLeveler | null {
+): ReturnType<ConnectRecordingMix> {
   aecNode.disconnect()
   previousLeveler?.dispose()
   try {
-    const leveler = connectPlainMix(targets, { breadcrumb })
+    const leveler = connectPlainMix(targets)
     console.warn(`[MeetingRecordingMix] AEC failed (${reason}); recording a plain mix from here on`)
     breadcrumb('meeting_aec_dropped_to_plain_mix', { reason }, 'error')
     return leveler
@@ -85,6 +96,13 @@ export function dropMeetingAecToPlainMix(
     breadcrumb('meeting_aec_plain_mix_failed', { reason, error: shortText(error) }, 'error')
     return null
   }
+}
+
+function plainSum({ ctx, mic, sys }: RecordingMixTargets): AudioNode {
+  return buildMonoSumGraph(
+    ctx,
+    [mic, sys].filter((leg) => leg !== null),
+  ).sum
 }
 
 function shortText(error: unknown): string {

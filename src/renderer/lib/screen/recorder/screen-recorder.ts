@@ -6,15 +6,16 @@ import { captureRecordingAudioError, recordingBreadcrumb } from '@renderer/lib/r
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import { SECOND, type Seconds } from '@shared/time/durations'
+import { readChangeFrame } from '../changes/change-frame'
 import { requestDisplay } from '../display-request'
-import { readChangeFrame } from '../picture/change-frame'
 import { takeStill } from '../picture/still'
+import { evaluateAudioAcquisition, openScreenSound, type ScreenSound } from '../sound/open'
+import { watchScreenSound } from '../sound/watch'
 import { screenWords } from '../words'
 import { drainChunks } from './drain'
 import { PausableClock } from './pausable-clock'
 import { captureConstraints, findVideoType, videoBitRate } from './quality'
 import { SlicedFile } from './slices'
-import { evaluateAudioAcquisition, openScreenSound, type ScreenSound } from './sound'
 import type {
   ChangeSample,
   RecorderScreenshot,
@@ -158,7 +159,7 @@ class PageScreenRecorder implements ScreenRecorder {
     const display = await requestDisplay(options.sourceId, captureConstraints(options))
     releases.push(() => stopTracks(display))
     signal.throwIfAborted()
-    const sound = await openScreenSound(options, signal)
+    const sound = await openScreenSound(options, { signal, allowEchoDelay: false })
     if (sound) releases.push(() => sound.close())
     const { sessionId } = await desktop.recorder.startRecording({
       mimeType: this.negotiatedMimeType,
@@ -192,6 +193,11 @@ class PageScreenRecorder implements ScreenRecorder {
     const run = { display, sound, video, audio, clock: new PausableClock(), shownSecond: 0, releases }
     const ticks = setInterval(() => this.#tick(run), LEVEL_INTERVAL_MS)
     releases.push(() => clearInterval(ticks))
+    if (sound?.graph) {
+      const elapsedSeconds = () => this.getElapsedSeconds()
+      const callbacks = () => this.#callbacks
+      releases.push(watchScreenSound({ graph: sound.graph, sessionId, elapsedSeconds, callbacks }))
+    }
     this.#run = run
     this.#stopped = null
     this.#setState('recording')

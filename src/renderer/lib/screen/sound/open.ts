@@ -1,8 +1,11 @@
 import type { CaptureGraph } from '@renderer/lib/audio/capture-graph'
-import type { RecordingAudioSource } from '@renderer/lib/audio/echo/capture-plan'
 import { openCaptureGraph } from '@renderer/lib/audio/graph/open'
 import { keepContextClock } from '@renderer/lib/audio/health/context-clock'
-import type { RecordingOptions, ScreenAudioSource } from './types'
+import { balancedMix } from '@renderer/lib/audio/mix/balanced-mix'
+import { logFailure } from '@renderer/lib/desktop'
+import { readDesktopSettings } from '@renderer/lib/settings'
+import type { RecordingOptions, ScreenAudioSource } from '../recorder/types'
+import { readScreenVolumes } from './volumes'
 
 /** What a screen recording hears. It opens paused. */
 export interface ScreenSound {
@@ -14,18 +17,26 @@ export interface ScreenSound {
 
 type WantedSound = Pick<RecordingOptions, 'microphone' | 'systemAudio' | 'micDeviceId' | 'audio'>
 
+interface OpenOptions {
+  signal: AbortSignal
+  /** Picture and sound are recorded as two files, so the picture can be delayed with the sound. */
+  allowEchoDelay: boolean
+}
+
 /** Null when there is nothing to record: the picture then goes on alone. Rejects only when the signal aborts. */
 export async function openScreenSound(
   { microphone, systemAudio, micDeviceId, audio }: WantedSound,
-  signal: AbortSignal,
+  { signal, allowEchoDelay }: OpenOptions,
   openGraph = openCaptureGraph,
 ): Promise<ScreenSound | null> {
   if (audio) return { stream: audio, graph: null, close: () => {} }
   if (!microphone && !systemAudio) return null
-  const source: RecordingAudioSource = microphone && systemAudio ? 'both' : microphone ? 'microphone' : 'system'
+  const source = microphone && systemAudio ? 'both' : microphone ? 'microphone' : 'system'
+  const settings = await readDesktopSettings().catch(logFailure('[ScreenRecorder] settings read failed:'))
+  const connectRecording = balancedMix(readScreenVolumes(settings ?? {}))
   try {
-    const graph = await openGraph({ source, micDeviceId, signal })
-    // The recorded window usually covers ours.
+    const graph = await openGraph({ source, micDeviceId, signal, connectRecording, allowEchoDelay })
+    // What is recorded usually covers our own window, and a covered window's context may run slow.
     const stopClock = keepContextClock(graph.context)
     return {
       stream: graph.savedStream,
