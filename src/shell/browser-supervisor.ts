@@ -9,14 +9,16 @@ import { MINUTE, SECOND } from '@shared/time/durations'
 import type { CaptureSource, StartOptions } from './api'
 import { prepareProfile } from './browser/profile'
 import { windowSwitches } from './browser/switches'
+import { CaptureGrants } from './capture/grants'
 import { toCaptureSources } from './capture/sources'
 import { chooseAmongDisplays } from './displays/choose'
 import { Screens } from './displays/screens'
 import { PageScript } from './pages/page-script'
 import { BridgeServer } from './server/bridge-server'
-import { PageServer } from './server/page-server'
+import { createSecret, PageServer } from './server/page-server'
 import { AppWindows } from './windows/app-windows'
 import { WindowBrowser } from './windows/window-browser'
+import { createCaptureMark } from './x11/capture-marks'
 import { connectX11, type X11Connection } from './x11/connection'
 import { openX11Desktop, type X11Desktop } from './x11/desktop'
 
@@ -43,6 +45,8 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
   readonly bridge = new BridgeServer()
   readonly script = new PageScript()
   readonly server: PageServer
+  readonly captures = new CaptureGrants(() => this.#x11Desktop)
+  readonly #captureMark = createCaptureMark(createSecret())
   readonly #screens = new Screens()
   readonly displays = chooseAmongDisplays(
     () => this.#screens.list,
@@ -51,6 +55,7 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
   readonly windows = new AppWindows(() => ({
     browser: this.#currentBrowser(),
     bridge: this.bridge,
+    captures: this.captures,
     script: this.script,
     screens: this.#screens,
     displays: this.displays,
@@ -87,7 +92,8 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
     return this.#isHeadless || this.#x11Desktop !== null
   }
 
-  get listsWindows(): boolean {
+  /** Whether windows of other programs are listed and can be captured. */
+  get knowsOtherWindows(): boolean {
     return this.#x11Desktop !== null
   }
 
@@ -106,7 +112,14 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
     const spawnBrowser = async () => {
       await prepareProfile(profile)
       if (this.#isStopped) throw new Error('The application is quitting')
-      const switches = windowSwitches({ ...options, name, serverPort, usesX11, inspectPort: this.#inspectPort })
+      const switches = windowSwitches({
+        ...options,
+        name,
+        serverPort,
+        usesX11,
+        inspectPort: this.#inspectPort,
+        captureMark: this.#captureMark,
+      })
       this.#process = new BrowserProcess(program, profile, switches)
       return this.#process
     }
@@ -143,7 +156,7 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
 
   async #joinDesktop(): Promise<void> {
     this.#x11 = await connectX11(this.options.environment.DISPLAY)
-    this.#x11Desktop = this.#x11 && (await openX11Desktop(this.#x11))
+    this.#x11Desktop = this.#x11 && (await openX11Desktop(this.#x11, this.#captureMark))
   }
 
   async #adopt(process: BrowserProcess, spawnBrowser: () => Promise<BrowserProcess>): Promise<WindowBrowser> {

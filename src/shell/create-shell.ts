@@ -76,7 +76,7 @@ export function createShell({
       },
     },
     supports(feature) {
-      if (feature === 'window-sources') return supervisor.listsWindows
+      if (feature === 'window-sources' || feature === 'capture-without-picker') return supervisor.knowsOtherWindows
       return WINDOW_FEATURES.includes(feature) ? supervisor.managesWindows : supports(feature)
     },
   }

@@ -7,8 +7,8 @@ export interface CaptureSource {
   displayId: string | null
 }
 
-/** Returns whether the request goes on to the browser's picker. A handler that fails refuses. */
-export type ScreenCaptureHandler = () => boolean | Promise<boolean>
+/** Returns what the page gets; null refuses the request, and so does a handler that fails. */
+export type ScreenCaptureHandler = () => CaptureSource | null | Promise<CaptureSource | null>
 
 export interface ShellCapture {
   /** The screens, then, with `window-sources`, the windows that are not minimised, the topmost first. */

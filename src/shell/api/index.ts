@@ -26,7 +26,10 @@ export type ShellFeature =
   | 'dock'
   /** `capture.listSources` knows windows, and not only screens. */
   | 'window-sources'
-  /** Answering a capture request with a source or the system's sound. Never in the real shell: the person picks. */
+  /**
+   * A page gets the source that its capture handler returns. Without this, and for one of several screens, the browser
+   * shows its own picker, and the person confirms the source there.
+   */
   | 'capture-without-picker'
 
 export interface Shell extends ShellDesktop {

@@ -49,8 +49,7 @@ export interface ShellPage extends Listenable<PageEvents> {
   interceptKeys(chords: KeyChord[], listener: (chord: KeyChord) => void): Unsubscribe
   /**
    * Decides on the page's `getDisplayMedia` in place of the handler before it, which is back once this one is taken
-   * away. Without any, requests go through; those of frames never do. The click behind a request counts for only a
-   * few seconds, so a handler must return at once.
+   * away. Without any, requests are refused; those of frames always are.
    */
   handleScreenCapture(handler: ScreenCaptureHandler): Unsubscribe
   getZoomFactor(): number

@@ -29,12 +29,17 @@ const FULL_SPEED_SWITCHES = [
   '--autoplay-policy=no-user-gesture-required',
 ]
 
+/** What the browser calls the screen in its picker when there is only one, in English. */
+export const CAPTURED_SCREEN_NAME = 'Entire screen'
+
 export interface WindowSwitchOptions extends StartOptions {
   name: string
   serverPort: number
   /** 0 lets the browser choose. */
   inspectPort: number
   usesX11: boolean
+  /** A window with this in its title is captured without the browser's picker, and so is the only screen. */
+  captureMark: string
 }
 
 export function windowSwitches(options: WindowSwitchOptions): string[] {
@@ -49,6 +54,12 @@ export function windowSwitches(options: WindowSwitchOptions): string[] {
   ]
   if (options.headless) switches.push('--headless=new', `--screen-info={${width}x${height}}`)
   else if (process.platform === 'linux') switches.push(`--ozone-platform=${options.usesX11 ? 'x11' : 'wayland'}`)
+  if (options.usesX11) {
+    switches.push(
+      `--auto-select-desktop-capture-source=${CAPTURED_SCREEN_NAME}`,
+      `--auto-select-window-capture-source-by-title=${options.captureMark}`,
+    )
+  }
   // Without it the address of a link under the pointer shows in a corner of the window, over our own page.
   if (!options.headless) switches.push('--force-app-mode')
   if (options.inspectPages) switches.push(`--remote-debugging-port=${options.inspectPort}`)

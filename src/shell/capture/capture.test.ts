@@ -11,24 +11,23 @@ import type { ShellWindow } from '../api'
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 20_000 } } })
 
 const PAGE = `<!doctype html><title>Plain</title>Text to paint<iframe></iframe><script>
-  const capture = (view) => view.navigator.mediaDevices.getDisplayMedia().then((stream) => {
+  const capture = (view) => view.navigator.mediaDevices.getDisplayMedia({ video: true }).then((stream) => {
     const [track] = stream.getTracks()
-    const { displaySurface } = track.getSettings()
-    track.stop()
-    return displaySurface
+    window.stream = stream
+    return [track.getSettings().displaySurface, track.label.split(':')[1]].join()
   }, (error) => error.name)
-  onclick = () => { window.outcome = capture(window) }
 </script>`
 
 const home = mkdtempSync(join(tmpdir(), 'quorvel-test-'))
 let display: VirtualDisplay
 let real: RealShell
+let leftBehind: string
 
 beforeAll(async () => {
   display = await startVirtualDisplay()
-  // The switch stands in for the person at the picker.
-  const browserSwitches = ['--auto-select-screen-capture-source']
-  real = await startRealShell({ home, display, files: { 'pages/index.html': PAGE }, browserSwitches })
+  // What `kill -9` leaves behind in the moment of a capture.
+  leftBehind = await openOtherProgram('Minutes[shell-capture-abc]')
+  real = await startRealShell({ home, display, files: { 'pages/index.html': PAGE } })
 })
 afterEach(() => {
   for (const window of real.shell.windows.all()) window.destroy()
@@ -51,41 +50,74 @@ test('lists the screen, then the windows from the top down, without what is mini
   const names = async () => (await shell.capture.listSources()).map(({ name }) => name)
   await openInFront('Below')
   const above = await openInFront('Réunion – 会議')
-  await expect.poll(names).toEqual(['Screen 1', 'Réunion – 会議', 'Below'])
+  await expect.poll(names).toEqual(['Screen 1', 'Réunion – 会議', 'Below', 'Minutes'])
 
   const below = (await display.run('xdotool', 'search', '--name', '^Below$')).trim()
   const [screen, , window] = await shell.capture.listSources()
   expect(screen).toMatchObject({ id: 'screen:0:0', displayId: shell.displays.primary().id })
   expect(window).toMatchObject({ id: `window:${below}:0`, displayId: null })
-  expect([shell.supports('window-sources'), shell.supports('capture-without-picker')]).toEqual([true, false])
+  expect([shell.supports('window-sources'), shell.supports('capture-without-picker')]).toEqual([true, true])
 
   above.minimize()
-  await expect.poll(names).toEqual(['Screen 1', 'Below'])
+  await expect.poll(names).toEqual(['Screen 1', 'Below', 'Minutes'])
   const type = '_NET_WM_WINDOW_TYPE'
   await display.run('xprop', '-id', below, '-f', type, '32a', '-set', type, `${type}_DOCK`)
-  await expect.poll(names).toEqual(['Screen 1'])
+  await expect.poll(names).toEqual(['Screen 1', 'Minutes'])
 })
 
-test('the latest handler decides on a capture, the one before it comes back, and a frame gets none', async () => {
-  const { page } = await openInFront('Capturing')
-  async function clickToCapture(): Promise<unknown> {
-    await page.evaluate('window.outcome = null')
-    await waitUntil('the click', async () => {
-      await display.run('xdotool', 'mousemove', '600', '400', 'click', '1')
-      return page.evaluate('outcome !== null')
-    })
-    return page.evaluate('outcome')
-  }
+/** Returns the number of its window. */
+async function openOtherProgram(title: string): Promise<string> {
+  void display.run('xmessage', '-title', title, 'Text').catch(() => {})
+  let id = ''
+  await waitUntil('the window', async () => {
+    id =
+      (await display.run('wmctrl', '-l'))
+        .split('\n')
+        .find((line) => line.endsWith(title))
+        ?.split(' ')[0] ?? ''
+    return id !== ''
+  })
+  return String(Number(id))
+}
 
-  const removeRefusal = page.handleScreenCapture(() => false)
-  expect(await clickToCapture()).toBe('NotAllowedError')
-  const removeConsent = page.handleScreenCapture(async () => true)
-  expect(await clickToCapture()).toBe('monitor')
-  removeConsent()
-  expect(await clickToCapture()).toBe('NotAllowedError')
-  removeRefusal()
-  expect(await clickToCapture()).toBe('monitor')
+const readTitle = (id: string) => display.run('xprop', '-id', id, 'WM_NAME')
+
+const sourceOf = (id: string) => ({ id: `window:${id}:0`, name: '', displayId: null })
+
+test('a page gets the source that its latest handler returns, without a question or a bar in the picture', async () => {
+  await expect.poll(() => readTitle(leftBehind)).toBe('WM_NAME(STRING) = "Minutes"\n')
+  const rival = await openOtherProgram('How to share the Entire screen')
+  const { page } = await openInFront('Capturing')
+  const capture = () => page.evaluate('capture(window)')
+  expect(await capture()).toBe('NotAllowedError')
+
+  const [screen] = await real.shell.capture.listSources()
+  const removeScreen = page.handleScreenCapture(() => screen ?? null)
+  expect(await capture()).toMatch(/^monitor,/)
   expect(await page.evaluate('capture(frames[0])')).toBe('NotAllowedError')
+  const removeWindow = page.handleScreenCapture(async () => sourceOf(leftBehind))
+  expect(await capture()).toBe(`window,${leftBehind}`)
+  await expect
+    .poll(() => Promise.all([readTitle(leftBehind), readTitle(rival)]))
+    .toEqual(['WM_NAME(STRING) = "Minutes"\n', 'WM_NAME(STRING) = "How to share the Entire screen"\n'])
+  await expect.poll(() => display.run('wmctrl', '-l')).not.toContain('is sharing')
+  expect(await page.evaluate('stream.active')).toBe(true)
+
+  removeWindow()
+  expect(await capture()).toMatch(/^monitor,/)
   page.handleScreenCapture(() => Promise.reject(new Error('broken')))
-  expect(await clickToCapture()).toBe('NotAllowedError')
+  expect(await capture()).toBe('NotAllowedError')
+  removeScreen()
+})
+
+test('pages that ask at once get their own windows, and a window that has just closed gives nothing', async () => {
+  const others = await Promise.all(['One', 'Two'].map(openOtherProgram))
+  const pages = await Promise.all(['First', 'Second'].map(async (title) => (await openInFront(title)).page))
+  const captureAll = () => Promise.all(pages.map((page) => page.evaluate('capture(window)')))
+  for (const [index, page] of pages.entries()) page.handleScreenCapture(() => sourceOf(String(others[index])))
+  expect(await captureAll()).toEqual(others.map((id) => `window,${id}`))
+
+  await display.run('wmctrl', '-i', '-c', String(others[0]))
+  await expect.poll(() => display.run('wmctrl', '-l')).not.toContain('One')
+  expect(await captureAll()).toEqual(['NotAllowedError', `window,${others[1]}`])
 })

@@ -25,6 +25,7 @@ export function createFakeShell(root = '/nowhere') {
     'global-shortcuts',
     'secrets',
     'window-sources',
+    'capture-without-picker',
   ])
   let displayList: DisplayList = [MADE_UP_DISPLAY]
   const displays = chooseAmongDisplays(() => displayList)

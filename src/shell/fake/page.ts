@@ -2,7 +2,7 @@ import { AppError } from '@shared/errors'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { isSameChord } from '@shared/key-chords'
 import { NO_HANDLER } from '@shared/page-transport'
-import type { KeyChord, PageEvents, ScreenCaptureHandler, ShellPage } from '../api'
+import type { CaptureSource, KeyChord, PageEvents, ScreenCaptureHandler, ShellPage } from '../api'
 import { isAllowed } from '../cancellable'
 import { ScreenCaptureHandlers } from '../capture/handlers'
 import type { FakeWindow } from './window'
@@ -105,8 +105,8 @@ export class FakePage extends Emitter<PageEvents> implements ShellPage {
     return this.#captureHandlers.add(handler)
   }
 
-  /** Asks as `getDisplayMedia` would, and returns whether the picker would open. */
-  requestScreenCapture(): Promise<boolean> {
+  /** Asks as `getDisplayMedia` would, and returns the source that the page would get. */
+  requestScreenCapture(): Promise<CaptureSource | null> {
     return this.#captureHandlers.decide()
   }
 

@@ -5,7 +5,7 @@ import { Finder } from './find/finder'
 import { reportInput, silenceBrowser } from './input'
 import { guardLinks } from './links'
 import { PAGE_ORIGIN, type PageCommand, type PageSetup, SIGNAL_BINDING, type Signal } from './protocol'
-import { guardScreenCapture, ScreenCaptureRequests } from './screen-capture'
+import { guardScreenCapture, refuseScreenCapture, ScreenCaptureRequests } from './screen-capture'
 import { SocketTransport } from './transport'
 import { WindowDrag } from './window-drag'
 
@@ -20,7 +20,7 @@ function start(): void {
   Reflect.deleteProperty(window, SIGNAL_BINDING)
 
   silenceBrowser(setup.isMac)
-  if (window !== top || (setup.isOwn && origin !== PAGE_ORIGIN)) guardScreenCapture(async () => false)
+  if (window !== top || (setup.isOwn && origin !== PAGE_ORIGIN)) guardScreenCapture(refuseScreenCapture)
   else serveTopFrame((signal) => binding(JSON.stringify(signal)))
 }
 
@@ -43,7 +43,7 @@ function serveTopFrame(signal: Signal): void {
       case 'take-file':
         return transport?.takeFile(command.name)
       case 'answer-screen-capture':
-        return captureRequests.answer(command.requestId, command.isAllowed)
+        return captureRequests.answer(command.requestId, command.surface)
     }
   }
 
@@ -53,7 +53,7 @@ function serveTopFrame(signal: Signal): void {
   })
   reportInput(signal, () => chords)
   guardLinks(signal, setup.isOwn)
-  guardScreenCapture(() => captureRequests.ask())
+  guardScreenCapture((capture) => captureRequests.add(capture))
   reportWindowFacts(signal)
   askBeforeClosing()
   if (transport) installBridge(transport)

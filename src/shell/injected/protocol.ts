@@ -38,12 +38,15 @@ export interface FindAnswer {
   selectionArea: Rectangle | null
 }
 
+export type CaptureSurface = 'monitor' | 'window'
+
 export type PageCommand =
   | ({ kind: 'behave' } & PageBehaviour)
   | ({ kind: 'find' } & FindRequest)
   | { kind: 'stop-find' }
   | { kind: 'take-file'; name: string }
-  | { kind: 'answer-screen-capture'; requestId: number; isAllowed: boolean }
+  /** Null refuses. The result resolves once the browser has answered the page's request. */
+  | { kind: 'answer-screen-capture'; requestId: number; surface: CaptureSurface | null }
 
 export const EDGES = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw'] as const
 export type Edge = (typeof EDGES)[number]

@@ -5,9 +5,17 @@ import { Emitter, type Unsubscribe } from '@shared/events'
 import { isSameChord } from '@shared/key-chords'
 import type { KeyChord, PageEvents, ScreenCaptureHandler, ShellPage, ShellWindow, WindowOptions } from '../api'
 import { isAllowed } from '../cancellable'
+import type { CaptureGrants } from '../capture/grants'
 import { ScreenCaptureHandlers } from '../capture/handlers'
 import { deferred } from '../deferred'
-import { type FindAnswer, PAGE_ORIGIN, type PageCommand, type PageSignal, SIGNAL_BINDING } from '../injected/protocol'
+import {
+  type CaptureSurface,
+  type FindAnswer,
+  PAGE_ORIGIN,
+  type PageCommand,
+  type PageSignal,
+  SIGNAL_BINDING,
+} from '../injected/protocol'
 import type { BridgeConnection, BridgeServer } from '../server/bridge-server'
 import { catchCloseRequests } from './close-requests'
 import { describeException, followConsole } from './console'
@@ -20,6 +28,7 @@ const BUSY_AFTER_MS = 1000
 
 export interface PageServices {
   bridge: BridgeServer
+  captures: CaptureGrants
   script: PageScript
 }
 
@@ -247,7 +256,14 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
   }
 
   async #answerScreenCapture(requestId: number): Promise<void> {
-    this.#command({ kind: 'answer-screen-capture', requestId, isAllowed: await this.#captureHandlers.decide() })
+    const source = await this.#captureHandlers.decide()
+    const answer = async (surface: CaptureSurface | null) => {
+      const expression = this.#services.script.expressionFor({ kind: 'answer-screen-capture', requestId, surface })
+      // The click behind the request may be too long ago for the browser.
+      await this.#evaluate(expression, { awaitPromise: true, userGesture: true }).catch(() => {})
+    }
+    if (source) await this.#services.captures.grant(source, answer)
+    else await answer(null)
   }
 
   /** Counts as a user gesture, too: the browser asks before closing only a page that has had one. */

@@ -2,6 +2,7 @@ import type { X11Connection } from './connection'
 
 const NAMES = [
   'ATOM',
+  'STRING',
   'WINDOW',
   'WM_CLASS',
   'WM_NAME',

@@ -1,18 +1,23 @@
-import { settlesWithin } from '@node/waiting'
+import { becomesTrueWithin, settlesWithin } from '@node/waiting'
 import { SECOND } from '@shared/time/durations'
 import type { ListedWindow } from '../capture/sources'
 import { type Atoms, EVENT_MASK, readAtoms } from './atoms'
+import { CaptureMarks } from './capture-marks'
 import type { X11Connection, X11Event } from './connection'
 import { X11Window } from './window'
 import { listWindows } from './window-list'
 
 const APPEARANCE_TIMEOUT_MS = 20 * SECOND
+/** After the capture has begun. */
+const SHARING_BAR_TIMEOUT_MS = SECOND
+/** The X server gives each program a range of window numbers. */
+const PROGRAM_RANGE_BITS = 21
 
 /** Returns null when no window manager is running. */
-export async function openX11Desktop(x11: X11Connection): Promise<X11Desktop | null> {
+export async function openX11Desktop(x11: X11Connection, captureMark: string): Promise<X11Desktop | null> {
   const atoms = await readAtoms(x11)
   const [windowManager] = await x11.readNumbers(x11.root, atoms._NET_SUPPORTING_WM_CHECK)
-  return windowManager ? new X11Desktop(x11, atoms) : null
+  return windowManager ? new X11Desktop(x11, atoms, new CaptureMarks(x11, atoms, captureMark)) : null
 }
 
 /**
@@ -23,26 +28,32 @@ export class X11Desktop {
   readonly #hiddenParent: number
   readonly #expected = new Map<string, (window: X11Window) => void>()
   readonly #unnamed = new Set<number>()
+  #lookers = 0
+  #startingCaptures = 0
+  #hiddenBars = 0
+  #browserRange = 0
 
   constructor(
     private readonly x11: X11Connection,
     private readonly atoms: Atoms,
+    private readonly marks: CaptureMarks,
   ) {
     this.#hiddenParent = x11.newId()
     x11.send('CreateWindow', this.#hiddenParent, x11.root, 0, 0, 1, 1, 0, 0, 1, 0, { overrideRedirect: 1 })
     x11.on('event', (event) => this.#handleEvent(event))
+    void this.#removeOldMarks()
   }
 
   /** Runs `open` and returns the window whose instance name ends in `name`; null if none appears. */
   async catchWindow(name: string, open: () => Promise<void>): Promise<X11Window | null> {
     const caught = new Promise<X11Window>((resolve) => this.#expected.set(name, resolve))
+    await this.#startLooking()
     try {
-      await this.x11.request('ChangeWindowAttributes', this.x11.root, { eventMask: EVENT_MASK.substructureNotify })
       await open()
       return (await settlesWithin(APPEARANCE_TIMEOUT_MS, caught)) ? await caught : null
     } finally {
       this.#expected.delete(name)
-      if (this.#expected.size === 0) this.#stopLooking()
+      this.#stopLooking()
     }
   }
 
@@ -50,24 +61,67 @@ export class X11Desktop {
     return listWindows(this.x11, this.atoms)
   }
 
+  /**
+   * Until the returned function is called, the browser picks this window by itself, or with null the only screen. Its
+   * bar that tells of the capture stays hidden: it would be in the picture. Rejects when the window has gone.
+   */
+  async prepareCapture(window: number | null): Promise<() => Promise<void>> {
+    const others = (await this.listWindows()).map(({ id }) => id).filter((id) => id !== window)
+    if (window !== null) await this.marks.add(window)
+    await Promise.all(others.map((id) => this.marks.spoilScreenName(id)))
+    const barsBefore = this.#hiddenBars
+    this.#startingCaptures++
+    await this.#startLooking()
+    return async () => {
+      await Promise.all([...others, window].map((id) => id && this.marks.remove(id)))
+      void becomesTrueWithin(SHARING_BAR_TIMEOUT_MS, () => this.#hiddenBars > barsBefore).then(() => {
+        this.#startingCaptures--
+        this.#stopLooking()
+      })
+    }
+  }
+
   #handleEvent({ name, wid, atom, overrideRedirect }: X11Event): void {
-    if (wid === undefined || this.#expected.size === 0) return
+    if (wid === undefined || this.#lookers === 0) return
     if (name === 'CreateNotify' && !overrideRedirect) {
       this.#unnamed.add(wid)
       this.x11.send('ChangeWindowAttributes', wid, { eventMask: EVENT_MASK.propertyChange })
       void this.#identify(wid)
     } else if (name === 'PropertyNotify' && atom === this.atoms.WM_CLASS) {
       void this.#identify(wid)
+    } else if (name === 'PropertyNotify' && atom === this.atoms.WM_NAME && this.#startingCaptures > 0) {
+      void this.#hideSharingBar(wid)
     }
   }
 
   async #identify(id: number): Promise<void> {
     const [instance = ''] = String(await this.x11.readProperty(id, this.atoms.WM_CLASS)).split('\0')
     const resolve = [...this.#expected].find(([name]) => instance.endsWith(name))?.[1]
-    if (resolve && this.#unnamed.delete(id)) resolve(new X11Window(this.x11, this.atoms, id, this.#hiddenParent))
+    if (!resolve || !this.#unnamed.delete(id)) return
+    this.#browserRange = id >> PROGRAM_RANGE_BITS
+    resolve(new X11Window(this.x11, this.atoms, id, this.#hiddenParent))
+  }
+
+  /** Of the browser's titled windows only the bar has no class. */
+  async #hideSharingBar(id: number): Promise<void> {
+    if (id >> PROGRAM_RANGE_BITS !== this.#browserRange) return
+    const windowClass = await this.x11.readProperty(id, this.atoms.WM_CLASS)
+    if (windowClass.length > 0 || !this.#unnamed.delete(id)) return
+    this.#hiddenBars++
+    new X11Window(this.x11, this.atoms, id, this.#hiddenParent)
+  }
+
+  async #removeOldMarks(): Promise<void> {
+    for (const { id } of await this.listWindows()) await this.marks.remove(id)
+  }
+
+  async #startLooking(): Promise<void> {
+    this.#lookers++
+    await this.x11.request('ChangeWindowAttributes', this.x11.root, { eventMask: EVENT_MASK.substructureNotify })
   }
 
   #stopLooking(): void {
+    if (--this.#lookers > 0) return
     for (const id of [this.x11.root, ...this.#unnamed]) this.x11.send('ChangeWindowAttributes', id, { eventMask: 0 })
     this.#unnamed.clear()
   }

@@ -91,7 +91,8 @@ export class X11Window extends Emitter<{ changed: [] }> {
 
   #handleEvent({ name, wid, atom }: X11Event): void {
     if (wid !== this.id) return
-    if (name === 'ConfigureNotify' || atom === this.atoms._NET_WM_STATE) this.emit('changed')
+    if (name === 'DestroyNotify') this.dispose()
+    else if (name === 'ConfigureNotify' || atom === this.atoms._NET_WM_STATE) this.emit('changed')
     // The browser writes its own limits over ours whenever it places the window.
     else if (atom === this.atoms.WM_NORMAL_HINTS) void this.#writeSizeHints()
     else if (atom === this.atoms.WM_STATE) void this.#keepHidden()

@@ -63,9 +63,9 @@ test('a display capture request is refused when the sources cannot be listed', a
   const shell = installFakeShell()
   startCapture()
   const { page } = shell.openWindow()
-  expect(await page.requestScreenCapture()).toBe(true)
+  expect(await page.requestScreenCapture()).toMatchObject({ id: 'screen:0:0' })
   vi.spyOn(shell.capture, 'listSources').mockImplementation(fail)
-  expect(await page.requestScreenCapture()).toBe(false)
+  expect(await page.requestScreenCapture()).toBeNull()
 })
 
 test('reports of failing sound are stored, within a size, and only known ones', () => {

@@ -21,16 +21,19 @@ export function startCapture(): Stop {
   const handlers = new WeakMap<ShellPage, Unsubscribe>()
   const { app, windows, capture } = getShell()
 
-  /** The shell can only let a request through or refuse it. In the browser's picker the person confirms the source. */
   function handleDisplayMediaRequest(page: ShellPage, label?: string): void {
     const needs = { getSources: () => capture.listSources(), getPendingSourceId: () => preparedIds.get(page) }
-    const decide = async () => page.hasBridge && (await grantDisplayMedia(needs, label)) !== null
     handlers.get(page)?.()
-    handlers.set(page, page.handleScreenCapture(decide))
+    handlers.set(
+      page,
+      page.handleScreenCapture(() => grantDisplayMedia(needs, label)),
+    )
   }
 
   return combineStops(
-    windows.on('created', ({ page }) => handleDisplayMediaRequest(page)),
+    windows.on('created', ({ page }) => {
+      if (page.hasBridge) handleDisplayMediaRequest(page)
+    }),
     registerCapturePermissionIPC(systemMediaAccess(app.platform)),
     serve(displayMedia, {
       restoreDisplayMediaHandler: (page) => handleDisplayMediaRequest(page, 'Restored handler - granting source'),
