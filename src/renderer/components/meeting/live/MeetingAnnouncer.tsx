@@ -1,10 +1,10 @@
+import { Announcer } from '@renderer/components/ui/Announcer'
 import { useT } from '@renderer/lib/i18n'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import type { MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { Unsubscribe } from '@shared/events'
-import { useEffect, useState } from 'react'
 import { liveWords } from './words'
 
 type Change = 'Started' | 'Paused' | 'Resumed' | 'Stopped' | 'Saved'
@@ -12,13 +12,10 @@ type Change = 'Started' | 'Paused' | 'Resumed' | 'Stopped' | 'Saved'
 /** Tells a screen reader each change of the recording's state. It outlives the meeting's page, which goes at the save. */
 export function MeetingAnnouncer() {
   const { t } = useT(liveWords)
-  const [last, setLast] = useState<{ change: Change; count: number } | null>(null)
-  useEffect(() => onRecordingChange((change) => setLast((last) => ({ change, count: (last?.count ?? 0) + 1 }))), [])
   return (
-    <p data-meeting-announcer aria-live="polite" className="sr-only">
-      {/* A new element, so that the same words are read a second time. */}
-      {last && <span key={last.count}>{t(`liveAnnounce${last.change}`)}</span>}
-    </p>
+    <Announcer data-meeting-announcer subscribe={onRecordingChange}>
+      {(change) => t(`liveAnnounce${change}`)}
+    </Announcer>
   )
 }
 
