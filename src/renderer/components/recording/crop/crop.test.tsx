@@ -23,19 +23,19 @@ test.each<{ mode: DragMode; by: [number, number]; gives: number[]; why: string }
 /** Its left half is red, its right half blue. */
 function twoColours(): string {
   const canvas = Object.assign(document.createElement('canvas'), IMAGE)
-  const context = canvas.getContext('2d')!
+  const context = canvas.getContext('2d')
   for (const [colour, x] of [['#f00', 0] as const, ['#00f', 200] as const]) {
-    context.fillStyle = colour
-    context.fillRect(x, 0, 200, 200)
+    if (context) context.fillStyle = colour
+    context?.fillRect(x, 0, 200, 200)
   }
   return canvas.toDataURL()
 }
 
 async function colourAt(dataUrl: string, x: number, y: number): Promise<number[]> {
   const picture = await createImageBitmap(await (await fetch(dataUrl)).blob())
-  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
-  context.drawImage(picture, 0, 0)
-  return [...context.getImageData(x, y, 1, 1).data.slice(0, 3)]
+  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')
+  context?.drawImage(picture, 0, 0)
+  return [...(context?.getImageData(x, y, 1, 1).data.slice(0, 3) ?? [])]
 }
 
 test('the keyboard cuts a picture down to one colour', async () => {
@@ -47,6 +47,6 @@ test('the keyboard cuts a picture down to one colour', async () => {
   await expect.element(page.getByRole('status')).toHaveTextContent('196 × 200 pixels')
   await page.getByRole('button', { name: 'Crop' }).click()
 
-  const [{ dataUrl, ...cropped }] = onCrop.mock.lastCall!
+  const { dataUrl, ...cropped } = onCrop.mock.lastCall?.[0] ?? {}
   expect([cropped, await colourAt(dataUrl, 0, 0)]).toEqual([{ width: 196, height: 200 }, [0, 0, 255]])
 })

@@ -1,0 +1,180 @@
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
+import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dialog'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import {
+  type CropUndo,
+  cropScreenshot,
+  deleteScreenshot,
+  type PictureData,
+  screenshotSrc,
+  undoCrop,
+} from '@renderer/lib/screen/shots/picture'
+import { clockText } from '@shared/time/clock'
+import { SECOND } from '@shared/time/durations'
+import { type KeyboardEvent, useState } from 'react'
+import { ImageCropper } from '../crop/ImageCropper'
+import { ShotPicture } from './ShotPicture'
+import { useZoom } from './use-zoom'
+import { ViewerControls } from './ViewerControls'
+import { shotWords } from './words'
+
+interface ScreenshotViewerProps {
+  sessionId: string
+  /** The screenshot that it opens on. */
+  screenshotId: string
+  onClose(): void
+}
+
+/** The screenshots in the store, one at a time and as large as the window lets them be. */
+export function ScreenshotViewer({ sessionId, screenshotId, onClose }: ScreenshotViewerProps) {
+  const { t } = useT(shotWords)
+  const screenshots = useScreenRecordingStore((recording) => recording.screenshots)
+  const [shownId, setShownId] = useState(screenshotId)
+  const [isCropping, setCropping] = useState(false)
+  const [isDeleting, setDeleting] = useState(false)
+  const [undo, setUndo] = useState<CropUndo | null>(null)
+  const zoom = useZoom()
+  const { stage, view, resetZoom } = zoom
+  const index = screenshots.findIndex(({ id }) => id === shownId)
+  const screenshot = screenshots[index]
+
+  const [change, isBusy] = useBusyAction(async (work: () => Promise<void>) => {
+    try {
+      await work()
+      resetZoom()
+    } catch (error) {
+      console.error('[ScreenshotViewer] crop undo failed:', error)
+      notify('error', t('shotViewerCropFailed'))
+    }
+  })
+
+  if (!screenshot) return null
+
+  function show(position: number) {
+    const next = screenshots[position]
+    if (!next) return
+    setShownId(next.id)
+    resetZoom()
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (isCropping || isDeleting) return
+    const keys: Record<string, () => void> = {
+      ArrowLeft: () => show(index - 1),
+      ArrowRight: () => show(index + 1),
+      '+': zoom.zoomIn,
+      '=': zoom.zoomIn,
+      '-': zoom.zoomOut,
+      '0': resetZoom,
+      Delete: () => setDeleting(true),
+    }
+    const act = keys[event.key]
+    if (!act) return
+    event.preventDefault()
+    act()
+  }
+
+  async function crop(picture: PictureData) {
+    setCropping(false)
+    await change(async () => {
+      if (screenshot) setUndo(await cropScreenshot(sessionId, screenshot, picture))
+    })
+  }
+
+  async function takeBack(crop: CropUndo) {
+    await undoCrop(sessionId, crop)
+    setUndo(null)
+  }
+
+  async function remove() {
+    if (!screenshot) return true
+    try {
+      await deleteScreenshot(sessionId, screenshot.id)
+    } catch (error) {
+      console.error('[ScreenshotViewer] the screenshot was not deleted:', error)
+      notify('error', t('shotViewerDeleteFailed'))
+      return false
+    }
+    const neighbour = screenshots[index + 1] ?? screenshots[index - 1]
+    if (neighbour) setShownId(neighbour.id)
+    else onClose()
+    return true
+  }
+
+  const { width, height } = screenshot
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent
+        aria-describedby={undefined}
+        className="h-full max-w-300 gap-3 p-5"
+        onKeyDown={onKeyDown}
+        onEscapeKeyDown={(event) => {
+          if (!isCropping) return
+          event.preventDefault()
+          setCropping(false)
+        }}
+      >
+        <DialogTitle className="flex flex-wrap items-baseline gap-x-3 text-ui tabular-nums">
+          {t('shotAt', { time: clockText(screenshot.timestamp / SECOND) })}
+          <span className="text-small text-tx2">
+            {t('shotViewerCount', { index: index + 1, count: screenshots.length })}
+          </span>
+        </DialogTitle>
+        {isCropping ? (
+          <div className="@container-size grid min-h-0 flex-1 place-items-center overflow-y-auto">
+            <div style={{ width: `min(100cqw, (100cqh - 72px) * ${width / height})` }} className="min-w-60">
+              <ImageCropper
+                fitAspect
+                imageSrc={screenshotSrc(screenshot)}
+                imageWidth={width}
+                imageHeight={height}
+                onCrop={crop}
+                onCancel={() => setCropping(false)}
+              />
+            </div>
+          </div>
+        ) : (
+          <>
+            <div className="@container-size grid min-h-0 flex-1 place-items-center rounded-control bg-muted">
+              <div
+                ref={stage}
+                dir="ltr"
+                data-zoom={view.scale}
+                className="touch-none overflow-hidden rounded-control data-[zoom='1']:cursor-default cursor-grab"
+                style={{ width: `min(100cqw, 100cqh * ${width / height})`, aspectRatio: `${width} / ${height}` }}
+                {...zoom.handlers}
+              >
+                <ShotPicture
+                  screenshot={screenshot}
+                  className="size-full origin-top-left"
+                  style={{ transform: `translate(${view.x}px, ${view.y}px) scale(${view.scale})` }}
+                />
+              </div>
+            </div>
+            <ViewerControls
+              zoom={zoom}
+              isBusy={isBusy}
+              onPrevious={index > 0 && (() => show(index - 1))}
+              onNext={index < screenshots.length - 1 && (() => show(index + 1))}
+              onCrop={() => setCropping(true)}
+              onUndoCrop={undo?.id === screenshot.id && (() => change(() => takeBack(undo)))}
+              onDelete={() => setDeleting(true)}
+            />
+          </>
+        )}
+        <ConfirmDialog
+          open={isDeleting}
+          onOpenChange={setDeleting}
+          title={t('shotViewerDeleteTitle')}
+          description={t('shotViewerDeleteBody')}
+          confirmText={t('shotViewerDelete')}
+          variant="destructive"
+          onConfirm={remove}
+        />
+      </DialogContent>
+    </Dialog>
+  )
+}
