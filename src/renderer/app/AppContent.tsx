@@ -18,6 +18,8 @@ const SaveHosts = lazy(() => import('@renderer/components/meeting/banners/SaveHo
 
 const MeetingHosts = lazy(() => import('@renderer/components/meeting/live/MeetingHosts'))
 
+const ScreenHosts = lazy(() => import('@renderer/components/recording/screen/ScreenHosts'))
+
 const PanelCloseGuard = lazy(() => import('@renderer/components/meeting/window/exit/PanelCloseGuard'))
 
 /** Everything inside the router: what listens for the whole window, the frame, and the page in it. */
@@ -37,6 +39,7 @@ export function AppContent() {
         banners={
           <>
             <Suspense>{userId && <MeetingHosts key={userId} />}</Suspense>
+            <Suspense>{userId && <ScreenHosts />}</Suspense>
             <DbDamagedBanner />
             <SessionHosts />
             <Suspense>{userId && <SaveHosts key={userId} />}</Suspense>

@@ -1,6 +1,6 @@
-import { Coming } from '@renderer/components/page/ComingPage'
 import { CompactTabBar } from '@renderer/components/page/CompactTabBar'
 import { MeetingStart } from '@renderer/components/recording/meeting/MeetingStart'
+import { ScreenRecordingTab } from '@renderer/components/recording/screen/ScreenRecordingTab'
 import { Tabs, TabsContent } from '@renderer/components/ui/Tabs'
 import { useT } from '@renderer/lib/i18n'
 import { RECORD_TABS, type RecordTab, useRecordHubStore } from '@renderer/lib/navigation/hubs'
@@ -30,9 +30,7 @@ export function ActiveView({ onBack }: { onBack(): void }) {
       <TabsContent value={activeTab} tabIndex={-1} className="pt-5 outline-none">
         {activeTab === 'meeting' && <MeetingStart />}
         {activeTab === 'live' && <LiveView />}
-        {activeTab === 'screen' && (
-          <Coming heading={t('recordCardScreenTitle')} description={t('recordCardScreenComing')} />
-        )}
+        {activeTab === 'screen' && <ScreenRecordingTab />}
       </TabsContent>
     </Tabs>
   )

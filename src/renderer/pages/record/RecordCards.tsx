@@ -30,13 +30,7 @@ export function RecordCards({ onPick }: { onPick(tile: RecordTab): void }) {
   const { t } = useT(recordWords)
   const tiles: StartTile<RecordTab>[] = [
     { id: 'meeting', icon: VOICES, title: t('recordCardMeetingTitle'), body: t('recordCardMeetingSubtitle') },
-    {
-      id: 'screen',
-      icon: SCREEN,
-      title: t('recordCardScreenTitle'),
-      body: t('recordCardScreenSubtitle'),
-      unavailableReason: t('recordCardScreenComing'),
-    },
+    { id: 'screen', icon: SCREEN, title: t('recordCardScreenTitle'), body: t('recordCardScreenSubtitle') },
     { id: 'live', icon: DICTATION, title: t('recordCardLiveTitle'), body: t('recordCardLiveSubtitle') },
   ]
   return <StartTiles tiles={tiles} onPick={onPick} />

@@ -4,7 +4,7 @@ import { useOwnWidth } from '@renderer/components/notes/split/use-own-width'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { useT } from '@renderer/lib/i18n'
-import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
+import { type RecordTab, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { openMeetingStart, useMeetingStartStore } from '@renderer/meeting/state/start-store'
@@ -31,6 +31,11 @@ function useShownMeetingId(): string | null {
   )
 }
 
+function openTile(tile: RecordTab): void {
+  if (tile === 'screen') useRecordHubStore.getState().requestFocus('active', 'screen')
+  else openMeetingStart(tile === 'live' ? 'microphone' : undefined)
+}
+
 function RecordingModes() {
   const { t } = useT(recordWords)
   const { view, setView } = useRecordHubStore()
@@ -53,7 +58,7 @@ function RecordingModes() {
         ) : (
           <div className="flex items-start gap-8">
             <div className="min-w-0 flex-1">
-              <RecordCards onPick={(tile) => openMeetingStart(tile === 'live' ? 'microphone' : undefined)} />
+              <RecordCards onPick={openTile} />
             </div>
             {hasSide && <RecordHubSide />}
           </div>

@@ -11,7 +11,6 @@ export const recordWords = defineWords('desktop', {
   recordCardMeetingSubtitle: 'Your microphone and everything the computer plays.',
   recordCardScreenTitle: 'Screen Recording',
   recordCardScreenSubtitle: 'A window or a whole screen, with sound.',
-  recordCardScreenComing: 'Comes with a later version.',
   recordCardLiveTitle: 'Live Recording',
   recordCardLiveSubtitle: 'Just your voice, written down as you talk.',
   recordRecent: 'Recent recordings',

@@ -33,7 +33,7 @@ export function StartOptions({ isForCloud }: { isForCloud: boolean }) {
 }
 
 /** The control has the same label of its own. */
-function Option({ label, children }: { label: string; children: ReactNode }) {
+export function Option({ label, children }: { label: string; children: ReactNode }) {
   return (
     <div className="grid gap-x-4 @md:grid-cols-[8rem_minmax(0,28rem)]">
       <Label asChild aria-hidden className="py-2 text-tx2">

@@ -107,7 +107,7 @@ export class ScreenRecording {
     desktop.recorder
       .showBorder(source.id, source.display_id)
       .catch(logFailure('[ScreenRecordingTab] the border could not be shown:'))
-    void startScreenLivePreview({ stream, language: toLocalEngineLanguage(language || 'auto') })
+    if (engine === 'local') void startScreenLivePreview({ stream, language: toLocalEngineLanguage(language || 'auto') })
     this.setAutoShots(loadShotPref('auto'))
     this.#stopDiskWatch = watchDiskSpace({
       onLow: warnOfLowDisk,

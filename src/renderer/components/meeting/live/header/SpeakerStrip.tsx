@@ -1,4 +1,5 @@
 import { listNames, useT } from '@renderer/lib/i18n'
+import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { resolveSpeakerName } from '@renderer/meeting/state/turn-names'
 import { usePersonColours } from '../use-person-colours'
@@ -8,11 +9,20 @@ import { buildSpeakerStrip, condenseRuns } from './speaker-strip'
 /** As many as the narrowest window has room for. */
 const MAX_RUNS = 80
 
-/** Who spoke how much, in order. */
 export function SpeakerStrip() {
-  const { t } = useT(liveWords)
   const turns = useMeetingStore((meeting) => meeting.transcriptTurns)
   const speakerNames = useMeetingStore((meeting) => meeting.speakerNames)
+  return <VoicesStrip turns={turns} speakerNames={speakerNames} />
+}
+
+interface VoicesStripProps {
+  turns: readonly TranscriptTurn[]
+  speakerNames: Record<string, string>
+}
+
+/** Who spoke how much, in order. */
+export function VoicesStrip({ turns, speakerNames }: VoicesStripProps) {
+  const { t } = useT(liveWords)
   const colourOf = usePersonColours(turns, speakerNames)
   const strip = buildSpeakerStrip(turns)
   if (!strip) return null

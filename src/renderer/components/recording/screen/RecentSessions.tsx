@@ -1,0 +1,85 @@
+import { Spinner } from '@renderer/components/ui/Spinner'
+import { type MessageKey, useT } from '@renderer/lib/i18n'
+import { sessionOpenTarget, useRecentScreenSessions } from '@renderer/lib/screen/session/stored-sessions'
+import { useNow } from '@renderer/lib/use-now'
+import type { RecordingSessionRow } from '@shared/recordings/session-row'
+import { clockText } from '@shared/time/clock'
+import { MINUTE } from '@shared/time/durations'
+import { Check, CircleAlert, Film, X } from 'lucide-react'
+import { type ReactNode, useId } from 'react'
+import { Link } from 'react-router'
+import { formatRelativeTime } from './relative-time'
+import { screenTabWords } from './words'
+
+interface StatusDisplay {
+  icon: ReactNode
+  label?: MessageKey<typeof screenTabWords>
+}
+
+const FILM = <Film className="text-acctx" />
+const OTHER: StatusDisplay = { icon: <CircleAlert className="text-tx3" /> }
+const STATUSES: Partial<Record<string, StatusDisplay>> = {
+  recording: {
+    icon: <span className="m-1 size-2 animate-breathe rounded-round bg-rec" />,
+    label: 'screenSessionStatusRecording',
+  },
+  transcribed: { icon: FILM, label: 'screenSessionStatusOnComputer' },
+  stopped: { icon: FILM, label: 'screenSessionStatusReady' },
+  uploading: { icon: <Spinner className="text-tx2" />, label: 'screenSessionStatusUploading' },
+  uploaded: { icon: <Check className="text-ok" />, label: 'screenSessionStatusUploaded' },
+  failed: { icon: <X className="text-bad" />, label: 'screenSessionStatusFailed' },
+}
+
+/** The last screen recordings, and the way to each. */
+export function RecentSessions() {
+  const { t } = useT(screenTabWords)
+  const headingId = useId()
+  const now = useNow(MINUTE)
+  const sessions = useRecentScreenSessions().filter(({ recording_type }) => recording_type === 'screen')
+  if (sessions.length === 0) return null
+  return (
+    <section aria-labelledby={headingId}>
+      <h2 id={headingId} className="mb-1 font-strong">
+        {t('screenRecent')}
+      </h2>
+      <ul className="-mx-3">
+        {sessions.map((session) => (
+          <li key={session.session_id}>
+            <SessionRow session={session} now={now} />
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+function SessionRow({ session, now }: { session: RecordingSessionRow; now: number }) {
+  const { t, locale } = useT(screenTabWords)
+  const { status, transcript_id, friendly_name, created_at, duration_sec } = session
+  const { icon, label } = STATUSES[status === 'stopped' && transcript_id ? 'transcribed' : status] ?? OTHER
+  const target = sessionOpenTarget(session)
+  const content = (
+    <>
+      <span aria-hidden className="grid size-4 shrink-0 place-items-center">
+        {icon}
+      </span>
+      <span className="min-w-0 flex-1">
+        <span className="block truncate font-label">
+          <bdi>{friendly_name?.trim() || t('screenSessionName')}</bdi>
+        </span>
+        <span className="text-small text-tx2">{label && t(label)}</span>
+      </span>
+      <span className="shrink-0 text-end text-small text-tx2 tabular-nums">
+        <span className="block">{formatRelativeTime(created_at, locale, t('screenSessionJustNow'), now)}</span>
+        {duration_sec ? clockText(duration_sec) : ''}
+      </span>
+    </>
+  )
+  const classes = 'flex min-h-14.5 items-center gap-3 rounded-row px-3 py-2'
+  if (!target) return <div className={classes}>{content}</div>
+  return (
+    <Link to={target} draggable={false} className={`${classes} hover:bg-hover`}>
+      {content}
+    </Link>
+  )
+}

@@ -1,0 +1,23 @@
+import { liveWords } from '@renderer/components/meeting/live/words'
+import { Announcer } from '@renderer/components/ui/Announcer'
+import { useT } from '@renderer/lib/i18n'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import type { Unsubscribe } from '@shared/events'
+
+type Change = 'Started' | 'Paused' | 'Resumed' | 'Stopped' | 'Saved'
+
+/** What the person must learn of a screen recording on whatever page they are. Mounted above the routed page. */
+export default function ScreenHosts() {
+  const { t } = useT(liveWords)
+  return <Announcer subscribe={onRecordingChange}>{(change) => t(`liveAnnounce${change}`)}</Announcer>
+}
+
+function onRecordingChange(tell: (change: Change) => void): Unsubscribe {
+  return useScreenRecordingStore.subscribe(({ phase }, before) => {
+    if (phase === before.phase) return
+    if (phase === 'recording') tell(before.phase === 'paused' ? 'Resumed' : 'Started')
+    if (phase === 'paused') tell('Paused')
+    if (phase === 'processing') tell('Stopped')
+    if (phase === 'editing') tell('Saved')
+  })
+}

@@ -1,0 +1,68 @@
+import { LanguageSelect } from '@renderer/components/language/LanguageSelect'
+import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
+import { Switch } from '@renderer/components/ui/Switch'
+import { useT } from '@renderer/lib/i18n'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { useScreenEngineStore } from '@renderer/lib/screen/session/start-options'
+import type { QualityPreset } from '@shared/recordings/screen-session'
+import { useId } from 'react'
+import { MeetingMicPicker } from '../meeting/MeetingMicPicker'
+import { Option } from '../meeting/StartOptions'
+import { AutoShotsSwitch } from './AutoShotsSwitch'
+import { SwitchLine } from './SwitchLine'
+import { screenTabWords } from './words'
+
+const QUALITIES: QualityPreset[] = ['4k-30', '1080p-30', '720p-30', '480p-30']
+
+export function ScreenOptions() {
+  const { t } = useT(screenTabWords)
+  const headingId = useId()
+  const { audioConfig, setAudioConfig, qualityPreset } = useScreenRecordingStore()
+  const { language, pickLanguage } = useScreenEngineStore()
+  return (
+    <section aria-labelledby={headingId} className="@container flex flex-col gap-3">
+      <h2 id={headingId} className="font-strong">
+        {t('screenOptions')}
+      </h2>
+      <Option label={t('screenOptionMicrophone')}>
+        <div className="flex gap-3">
+          <Switch
+            aria-label={t('screenOptionMicrophone')}
+            className="my-2"
+            checked={audioConfig.microphone}
+            onCheckedChange={(microphone) => setAudioConfig({ microphone })}
+          />
+          {audioConfig.microphone && <MeetingMicPicker showLevelMeter className="flex-1" />}
+        </div>
+      </Option>
+      <Option label={t('screenOptionSystem')}>
+        <SwitchLine
+          label={t('screenOptionSystemNote')}
+          checked={audioConfig.systemAudio}
+          onChange={(systemAudio) => setAudioConfig({ systemAudio })}
+        />
+      </Option>
+      <Option label={t('screenOptionAutoShots')}>
+        <AutoShotsSwitch />
+      </Option>
+      <Option label={t('screenOptionQuality')}>
+        <Select
+          value={qualityPreset}
+          onValueChange={(preset) => useScreenRecordingStore.setState({ qualityPreset: preset as QualityPreset })}
+        >
+          <SelectTrigger aria-label={t('screenOptionQuality')} />
+          <SelectContent>
+            {QUALITIES.map((preset) => (
+              <SelectItem key={preset} value={preset}>
+                {t('screenOptionQualityValue', { lines: preset.split('-')[0] ?? '' })}
+              </SelectItem>
+            ))}
+          </SelectContent>
+        </Select>
+      </Option>
+      <Option label={t('screenOptionLanguage')}>
+        <LanguageSelect aria-label={t('screenOptionLanguage')} value={language} onChange={pickLanguage} />
+      </Option>
+    </section>
+  )
+}

@@ -1,0 +1,86 @@
+import { Button } from '@renderer/components/ui/Button'
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
+import {
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@renderer/components/ui/Dialog'
+import { useT } from '@renderer/lib/i18n'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { notify } from '@renderer/lib/notify'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { discardFinishedSession, forgetFinishedSession } from '@renderer/lib/screen/session/screen-recording'
+import { screenEditorHref } from '@renderer/lib/screen/session/stored-sessions'
+import { clockText } from '@shared/time/clock'
+import { useState } from 'react'
+import { screenTabWords } from './words'
+
+interface UnsavedRecordingDialogProps {
+  open: boolean
+  onClose(): void
+  /** The last recording is out of the way. */
+  onRecord(): void
+}
+
+/** Asked before a new recording, as long as the last one was neither sent nor transcribed. */
+export function UnsavedRecordingDialog({ open, onClose, onRecord }: UnsavedRecordingDialogProps) {
+  const { t } = useT(screenTabWords)
+  const goTo = useGoTo()
+  const session = useScreenRecordingStore((recording) => recording.session)
+  const [isDiscarding, setDiscarding] = useState(false)
+
+  function record() {
+    forgetFinishedSession()
+    onClose()
+    onRecord()
+  }
+
+  async function discard() {
+    try {
+      await discardFinishedSession()
+      onClose()
+    } catch (error) {
+      console.error('[ScreenRecordingTab] the last recording was not discarded:', error)
+      notify('error', t('screenDiscardFailed'))
+    }
+  }
+
+  return (
+    <>
+      <Dialog open={open && !isDiscarding} onOpenChange={onClose}>
+        <DialogContent role="alertdialog">
+          <DialogHeader>
+            <DialogTitle>{t('screenUnsavedTitle')}</DialogTitle>
+            <DialogDescription>{t('screenUnsavedBody')}</DialogDescription>
+          </DialogHeader>
+          <DialogFooter>
+            <Button variant="ghost" className="me-auto" onClick={() => setDiscarding(true)}>
+              {t('screenUnsavedDiscard')}
+            </Button>
+            <DialogClose asChild>
+              <Button onClick={() => session && goTo(screenEditorHref(session.sessionId))}>
+                {t('screenUnsavedOpen')}
+              </Button>
+            </DialogClose>
+            <Button variant="main" onClick={record}>
+              {t('screenUnsavedRecord')}
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </Dialog>
+      <ConfirmDialog
+        open={isDiscarding}
+        onOpenChange={setDiscarding}
+        title={t('screenDiscardTitle')}
+        description={t('screenDiscardBody', { length: clockText(session?.duration ?? 0) })}
+        confirmText={t('screenDiscardConfirm')}
+        variant="destructive"
+        onConfirm={discard}
+      />
+    </>
+  )
+}
