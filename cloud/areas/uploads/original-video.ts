@@ -58,7 +58,13 @@ export function originalVideoRoutes(storage: ObjectStorage) {
       await assembleFile(storage, file, multipartUpload?.parts).catch((error: unknown) => {
         throw error instanceof Refusal && error.code === BYTES_MISSING ? notAttached('bytes_missing') : error
       })
-      if (video) setMediaStatus(store, video.id, 'queued')
+      // Read again: the upload may have been given up while its parts were joined.
+      const joined = findVideo(store, user.id, mediaId)
+      if (joined?.file?.key !== key) {
+        await storage.remove(key)
+        throw notAttached('bytes_missing')
+      }
+      setMediaStatus(store, joined.id, 'queued')
       return c.json<AttachedOriginal>({ originalStoragePath: key, alreadyAttached: false })
     })
 

@@ -2,7 +2,8 @@ import { followModelDownloads } from '@renderer/lib/local-mode/model-downloads'
 import { followTranscriptions, loadTranscriptions } from '@renderer/lib/local-mode/transcriptions'
 import { followPostProcessing, loadPostProcessing } from '@renderer/lib/post-processing/store'
 import { initSyncQueueListener } from '@renderer/lib/sync/queue-store'
-import { followUploads, useUploadStore } from '@renderer/lib/upload/store'
+import { resumeUploads } from '@renderer/lib/upload/coordinator/start'
+import { followUploads } from '@renderer/lib/upload/store'
 import { useEffect } from 'react'
 import { followDismissals } from './dismissed-store'
 
@@ -18,6 +19,6 @@ export function useWorkMirrors(userId: string | null): void {
     void initSyncQueueListener()
     void loadPostProcessing(userId)
     void loadTranscriptions()
-    void useUploadStore.getState().loadFromDb()
+    void resumeUploads()
   }, [userId])
 }

@@ -10,13 +10,6 @@ import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { apiPath } from '@renderer/lib/cloud/path'
 import type { CloudScreenshot } from '@shared/cloud/transcripts'
 
-interface ScreenshotFrame {
-  /** Seconds into the recording. */
-  timestamp: number
-  width: number
-  height: number
-}
-
 export interface ScreenshotsReply {
   success: boolean
   screenshots: CloudScreenshot[]
@@ -32,11 +25,6 @@ export function getScreenshots(id: string): Promise<ScreenshotsReply> {
     throw new APIError(`Failed to get screenshots: ${reply.statusText}`, reply.status)
   }
   return withReadLimit(read, READ_TIMEOUT_MS, 'The screenshots took too long to load.')
-}
-
-export async function uploadScreenshotForMedia(mediaId: string, shot: ScreenshotFrame & { imageData: string }) {
-  const endpoint = apiPath`/screenshot/media/${mediaId}`
-  return confirmed(await sendJson<{ success: true; screenshotId: string }>('POST', endpoint, shot), { success: true })
 }
 
 export async function deleteScreenshot(id: string): Promise<void> {

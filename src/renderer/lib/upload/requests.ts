@@ -2,11 +2,17 @@ import { APIError, fetchWithAuth, fetchWithAuthRaw, readJson, withReadLimit } fr
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { apiPath } from '@renderer/lib/cloud/path'
 import type { StartedTranscription, TranscriptionRequest } from '@shared/cloud/transcription'
+import type { NewCloudScreenshot } from '@shared/cloud/transcripts'
 import type {
+  AttachedOriginal,
   CompletedUpload,
   Media,
+  OriginalCompleteRequest,
+  OriginalStartRequest,
   ResumedUpload,
+  StartedOriginal,
   StartedUpload,
+  UploadCapabilities,
   UploadCompleteRequest,
   UploadResumeRequest,
   UploadStartRequest,
@@ -54,8 +60,29 @@ export function getMedia(mediaId: string, caller?: Caller): Promise<Media> {
   return ask(apiPath`/media/${mediaId}`, {}, caller, READ_LIMIT_MS)
 }
 
+export async function uploadScreenshotForMedia(mediaId: string, shot: NewCloudScreenshot, caller?: Caller) {
+  const reply = post<{ success: true; screenshotId: string }>(apiPath`/screenshot/media/${mediaId}`, shot, caller)
+  return confirmed(await reply, { success: true })
+}
+
 export function startTranscription(request: TranscriptionRequest, caller?: Caller): Promise<StartedTranscription> {
   return post(apiPath`/transcribe`, request, caller)
+}
+
+export function getUploadCapabilities(caller?: Caller): Promise<UploadCapabilities> {
+  return ask(apiPath`/upload/capabilities`, {}, caller, READ_LIMIT_MS)
+}
+
+export function startOriginal(request: OriginalStartRequest, caller?: Caller): Promise<StartedOriginal> {
+  return post(apiPath`/upload/original/start`, request, caller)
+}
+
+export function completeOriginal(request: OriginalCompleteRequest, caller?: Caller): Promise<AttachedOriginal> {
+  return post(apiPath`/upload/original/complete`, request, caller)
+}
+
+export async function abortOriginal(request: { mediaId: string; key: string; uploadId?: string }): Promise<void> {
+  await post(apiPath`/upload/original/abort`, request)
 }
 
 /** Throws when the service refuses, but not when it cannot be reached. */

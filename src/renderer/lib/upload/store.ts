@@ -53,8 +53,10 @@ export const useUploadStore = create<UploadStore>((set, get) => ({
   },
 
   async enqueue(item) {
+    // Before the queue changes: whoever takes the item from there updates this row.
+    const insert = desktop.uploadQueue.enqueue(itemToRow(item))
     set({ queue: [...get().queue, item] })
-    await writeOrLog('enqueue', desktop.uploadQueue.enqueue(itemToRow(item)))
+    await writeOrLog('enqueue', insert)
   },
 
   updateItem(id, updates) {
@@ -104,12 +106,6 @@ export function followUploads(): Unsubscribe {
 export function cancelUpload(id: string): Promise<void> {
   const item = findUpload(id)
   return useUploadStore.getState().cancelItem(id, item?.audioPendingMediaId ?? item?.videoPendingMediaId)
-}
-
-export async function retryUpload(id: string): Promise<void> {
-  const updates = { status: 'pending', progress: 0, error: null, retryCount: 0, nextAttemptAt: 0 } as const
-  await useUploadStore.getState().syncUpdateToDb(id, updates)
-  useUploadStore.getState().updateItem(id, updates)
 }
 
 function findUpload(id: string): UploadQueueItem | undefined {

@@ -4,6 +4,7 @@ export const uploadWords = defineWords('desktop', {
   uploadErrorFilesGone: 'The file was moved or deleted.',
   uploadErrorOffline: 'The cloud could not be reached.',
   uploadErrorGeneric: 'The upload did not finish.',
+  uploadErrorNotTranscribed: 'The recording is in the cloud, but its transcription could not start.',
 
   activityQueued: 'Queued',
   activityUploadFailed: 'Upload failed',

@@ -27,20 +27,27 @@ function uploadRow(upload: ActivityInput['uploads'][number], actions: ActivityIn
 
   switch (upload.status) {
     case 'pending':
-      return { ...row, status: 'waiting', stage, actions: [cancel] }
+      // After a failure it waits for its next attempt.
+      return {
+        ...row,
+        status: 'waiting',
+        stage,
+        warning: upload.error ? describeFailure(upload) : undefined,
+        actions: [cancel],
+      }
     case 'uploading':
       return { ...row, status: 'active', stage, progress: upload.progress, actions: [cancel] }
     case 'completed':
       return { ...row, status: 'success', stage, actions: [dismiss] }
     case 'failed':
-      return { ...row, status: 'failed', subtitle: describeFailure(upload.error), actions: [retry, dismiss] }
+      return { ...row, status: 'failed', subtitle: describeFailure(upload), actions: [retry, dismiss] }
   }
 }
 
-function describeFailure(error: string | null): string {
+function describeFailure({ error, phase }: UploadQueueItem): string {
   return error === CANCELLED_BY_USER
     ? getT(activityWords).t('activityUploadCancelled')
-    : describeUploadError(error).message
+    : describeUploadError(error, phase).message
 }
 
 /** The failed uploads whose recording a later attempt has taken over. */

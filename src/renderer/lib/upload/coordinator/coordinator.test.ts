@@ -1,0 +1,216 @@
+import { recorder } from '@bridge/namespaces/recorder'
+import { type UploadQueueRow, uploadQueue } from '@bridge/namespaces/upload-queue'
+import {
+  rememberScreenStartCollections,
+  rememberScreenStartLanguage,
+} from '@renderer/lib/recording/screen-start-choices'
+import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
+import { resetUserStores } from '@renderer/lib/session/user-keys'
+import type { RecordingSessionRow } from '@shared/recordings/session-row'
+import { type CloudAnswer, fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { cancelUpload, useUploadStore } from '../store'
+import { UploadCoordinator } from './coordinator'
+import { retryUpload } from './retry'
+import { forgetSentFiles, type RecordingToSend, sendRecording } from './send-recording'
+
+const MEDIA_OF = { 'Demo (Audio).webm': 'sound', 'Demo.webm': 'video' } as Record<string, string>
+const SHOTS = ['s1', 's2', 's3']
+const stored: CloudAnswer = () => new Response(null, { headers: { ETag: 'x' } })
+const recording = (more: Partial<RecordingToSend> = {}) =>
+  ({
+    session: { sessionId: 'rec-1', mp4Path: '/r/recording.webm', duration: 12 },
+    friendlyName: 'Demo.webm',
+    kind: 'screen',
+    ...more,
+  }) as RecordingToSend
+
+let rows: Map<string, UploadQueueRow>
+let files: Record<'audio' | 'video', string | null>
+let cloud: ReturnType<typeof fakeCloud>
+
+const row = () => [...rows.values()][0] as UploadQueueRow
+const steps = () => cloud.requestsOf().map(({ method, url }) => `${method} ${url.split('/').slice(-2).join('/')}`)
+const coordinator = () => UploadCoordinator.getInstance()
+const settled = (status: string) => vi.waitFor(() => expect(row()).toMatchObject({ status }), 3000)
+
+beforeEach(async () => {
+  rows = new Map()
+  files = { audio: 'abc', video: 'defgh' }
+  fakeDesktop.handle(uploadQueue.getAll, () => [...rows.values()])
+  fakeDesktop.handle(uploadQueue.enqueue, (added) => void rows.set(added.id, { ...added } as UploadQueueRow))
+  fakeDesktop.handle(uploadQueue.remove, (id) => void rows.delete(id))
+  fakeDesktop.handle(uploadQueue.update, (id, changes) => {
+    const known = rows.get(id)
+    if (known) rows.set(id, { ...known, ...changes })
+  })
+  const session = { status: 'stopped', screenshots: JSON.stringify(SHOTS.map((id) => ({ id }))) } as RecordingSessionRow
+  fakeDesktop.handle(recorder.getSession, () => session)
+  fakeDesktop.handle(recorder.openUploadFile, (_, kind) => (files[kind] ? { size: files[kind].length } : null))
+  fakeDesktop.handle(recorder.readUploadRange, (_, kind, start, end) =>
+    new TextEncoder().encode(files[kind]?.slice(start, end)),
+  )
+  fakeDesktop.handle(recorder.readScreenshotForUpload, (_, id) => {
+    if (id === 's3') throw new Error('Screenshot file not found: /s3.png')
+    return { dataUrl: 'data:image/png;base64,AA', timestamp: 2500, width: 4, height: 3 }
+  })
+  fakeDesktop.handle(recorder.markUploaded, () => ({ released: true }))
+
+  cloud = fakeCloud()
+  await storeSession()
+  await pushCurrentUserToMain('mara')
+  cloud.answer('POST /upload/start', async (request) => {
+    const mediaId = MEDIA_OF[(await request.clone().json()).filename]
+    return Response.json({ mediaId, sessionId: 'work', uploadUrl: `https://files.test/put/${mediaId}` })
+  })
+  for (const place of ['put/sound', 'put/video', 'again']) cloud.answer(`PUT /${place}`, stored)
+  for (const step of ['complete', 'failed', 'resume']) cloud.answer(`POST /upload/${step}`, json({ success: true }))
+  cloud.answer('POST /screenshot', json({ success: true, screenshotId: 'c' }))
+  cloud.answer('POST /transcribe', json({ jobId: 'j', mediaId: 'sound', status: 'queued' }))
+  await coordinator().resume()
+})
+
+test('a recording goes with its sound first, is marked here before its row is done, and is sent once', async () => {
+  rememberScreenStartLanguage('rec-1', 'de')
+  rememberScreenStartCollections('rec-1', ['c-1'])
+  const statusAtMark: string[] = []
+  fakeDesktop.handle(recorder.markUploaded, () => {
+    statusAtMark.push(row().status)
+    return { released: true }
+  })
+  await Promise.all([sendRecording(recording()), sendRecording(recording())])
+  await settled('completed')
+
+  expect(steps()).toEqual([
+    ...['POST upload/start', 'PUT put/sound', 'POST upload/complete'],
+    ...['POST upload/start', 'PUT put/video', 'POST upload/complete'],
+    ...['POST media/video', 'POST media/video', 'POST protected/transcribe'],
+  ])
+  const [sound, video] = await Promise.all(cloud.requestsOf('POST /upload/start').map((request) => request.json()))
+  expect(sound).toMatchObject({ sourceType: 'meeting', recordingName: 'Demo', projectIds: ['c-1'], sizeBytes: 3 })
+  expect(video).toMatchObject({ sourceType: 'desktop-screen-recording', sessionId: 'work', contentType: 'video/webm' })
+  expect(await cloud.requestsOf('POST /screenshot')[0]?.json()).toMatchObject({ timestamp: 2.5, idempotencyKey: 's1' })
+  const transcription = await cloud.requestsOf('POST /transcribe')[0]?.json()
+  expect(transcription).toEqual({ mediaId: 'sound', linkedMediaId: 'video', language: 'de' })
+  expect(statusAtMark).toEqual(['uploading'])
+  const ids = { audioMediaId: 'sound', videoMediaId: 'video', transcriptId: null }
+  expect(fakeDesktop.callsOf(recorder.markUploaded)).toEqual([['rec-1', ids]])
+})
+
+test("a meeting's video joins the recording of that meeting, which is not transcribed again", async () => {
+  cloud.answer('GET /media/meeting', json({ session_id: 'work-of-meeting', status: 'completed', deleted_at: null }))
+  await sendRecording(recording({ kind: 'meeting-video', meetingMediaId: 'meeting' }))
+  await settled('completed')
+  expect(steps().filter((step) => !step.includes('media/'))).toEqual([
+    ...['POST upload/start', 'PUT put/video', 'POST upload/complete'],
+  ])
+  const start = await cloud.requestsOf('POST /upload/start')[0]?.json()
+  expect([start.sessionId, start.durationSec]).toEqual(['work-of-meeting', undefined])
+})
+
+const limited: CloudAnswer = () => Response.json({}, { status: 429, headers: { 'Retry-After': '90' } })
+
+test.each<{ when: string; answer: CloudAnswer; retries: number; waitSeconds: number }>([
+  { when: 'cannot be reached', answer: unreachable, retries: 0, waitSeconds: 20 },
+  { when: 'is down', answer: json({}, 503), retries: 0, waitSeconds: 20 },
+  { when: 'asks for patience', answer: limited, retries: 0, waitSeconds: 90 },
+  { when: 'refuses', answer: json({}, 400), retries: 1, waitSeconds: 30 },
+])('a service that $when costs $retries attempts', async ({ answer, retries, waitSeconds }) => {
+  cloud.answer('POST /upload/start', answer)
+  await sendRecording(recording())
+  await vi.waitFor(() => expect(row().next_attempt_at).toBeGreaterThan(Date.now()))
+  expect(row()).toMatchObject({ status: 'pending', retry_count: retries })
+  expect(Math.ceil(((row().next_attempt_at ?? 0) - Date.now()) / 1000)).toBe(waitSeconds)
+  expect(cloud.requestsOf()).toHaveLength(1)
+})
+
+test('after the last attempt it is up to the person, whose retry goes on where it ended', async () => {
+  cloud.answer('POST /transcribe', json({ error: 'Not in this language' }, 409))
+  await sendRecording(recording())
+  await vi.waitFor(() => expect(row().retry_count).toBe(1))
+  for (let attempt = 2; attempt <= 5; attempt++) {
+    useUploadStore.getState().updateItem(row().id, { nextAttemptAt: 0 })
+    await vi.waitFor(() => expect(row().retry_count).toBe(attempt))
+  }
+  expect(row()).toMatchObject({ status: 'failed', error: 'Not in this language', phase: 'transcription' })
+
+  cloud.answer('POST /transcribe', json({ code: 'ALREADY_TRANSCRIBING' }, 409))
+  await retryUpload(row().id)
+  await settled('completed')
+  expect(cloud.requestsOf('PUT')).toHaveLength(2)
+})
+
+test('a cancel during the video leaves the finished sound alone, and a retry sends only the video', async () => {
+  let isSending = () => {}
+  const sending = new Promise<void>((resolve) => {
+    isSending = resolve
+  })
+  cloud.answer('PUT /put/video', () => {
+    isSending()
+    return new Promise(() => {})
+  })
+  await sendRecording(recording())
+  await sending
+  await cancelUpload(row().id)
+  expect(row()).toMatchObject({ status: 'failed', audio_media_id: 'sound', video_pending_media_id: 'video' })
+  expect(await cloud.requestsOf('POST /upload/failed')[0]?.json()).toMatchObject({ mediaId: 'video' })
+
+  cloud.answer('GET /media/video', json({ status: 'failed' }))
+  cloud.answer('POST /upload/resume', json({ expectedSizeBytes: 5, uploadUrl: 'https://files.test/again/video' }))
+  await retryUpload(row().id)
+  await settled('completed')
+  expect(cloud.requestsOf('PUT').map(({ url }) => url)).toEqual([
+    ...['https://files.test/put/sound', 'https://files.test/put/video', 'https://files.test/again/video'],
+  ])
+})
+
+test.each([
+  { session: 'discarded', status: 'completed', error: null },
+  { session: 'stopped', status: 'failed', error: 'The recording files are gone' },
+] as const)('without its files a $session recording is $status', async ({ session, status, error }) => {
+  files = { audio: null, video: null }
+  fakeDesktop.handle(recorder.getSession, () => ({ status: session }) as RecordingSessionRow)
+  await sendRecording(recording())
+  await settled(status)
+  expect(row().error).toBe(error)
+})
+
+test('another person who signs in sends nothing of it, and its owner goes on with it', async () => {
+  cloud.answer('PUT /put/sound', async (request) => {
+    // The session changes first. This window hears of it later.
+    await storeSession({ userId: 'jonas' })
+    return stored(request)
+  })
+  await sendRecording(recording())
+  await vi.waitFor(() => expect(cloud.requestsOf('PUT')).toHaveLength(1))
+  await vi.waitFor(() => expect(row().next_attempt_at).toBeGreaterThan(0))
+  expect(steps()).toEqual(['POST upload/start', 'PUT put/sound'])
+
+  resetUserStores()
+  await storeSession()
+  cloud.answer('GET /media/sound', json({ status: 'uploading' }))
+  rows.set(row().id, { ...row(), status: 'uploading', next_attempt_at: 0 })
+  await coordinator().resume()
+  await settled('completed')
+  expect(cloud.requestsOf('POST /upload/start')).toHaveLength(2)
+})
+
+test('a recording that was trimmed after a failed upload is sent anew, and not while it is being sent', async () => {
+  cloud.answer('POST /transcribe', json({}, 400))
+  await sendRecording(recording())
+  await vi.waitFor(() => expect(row().retry_count).toBe(1))
+  expect(await forgetSentFiles('rec-1')).toBe(false)
+  await cancelUpload(row().id)
+  expect(await forgetSentFiles('rec-1')).toBe(true)
+  cloud.answer('POST /transcribe', json({ status: 'queued' }))
+  await sendRecording(recording())
+  await settled('completed')
+  const keys = await Promise.all(cloud.requestsOf('POST /upload/start').map((request) => request.json()))
+  expect(keys.map(({ idempotencyKey }) => idempotencyKey.slice(-7))).toEqual([
+    'audio:0',
+    'video:0',
+    'audio:1',
+    'video:1',
+  ])
+})

@@ -1,0 +1,129 @@
+import { launchValues } from '@renderer/lib/desktop'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { HOUR, SECOND } from '@shared/time/durations'
+import { isCoordinatorUpload, type UploadQueueItem } from '../queue-item'
+import { useUploadStore } from '../store'
+import { rowAfterFailure } from './failed-pass'
+import { staleFailedRowIds } from './one-row'
+import { UploadPass } from './pass'
+
+const THIS_COMPUTER = /^(localhost|127(\.\d+){3}|\[::1])$/
+
+/** How long a finished upload is still shown. */
+const FINISHED_SHOWN_MS = 8 * SECOND
+
+/** Sends the waiting recordings, one after the other. Only the window that holds the lock of `start.ts` has one. */
+export class UploadCoordinator {
+  static instance: UploadCoordinator | null = null
+  #sendingId: string | null = null
+  readonly #leavingIds = new Set<string>()
+  #wakeTimer: ReturnType<typeof setTimeout> | undefined
+
+  static getInstance(): UploadCoordinator {
+    UploadCoordinator.instance ??= new UploadCoordinator()
+    return UploadCoordinator.instance
+  }
+
+  private constructor() {
+    const { setOnline } = useUploadStore.getState()
+    window.addEventListener('offline', () => setOnline(false))
+    window.addEventListener('online', () => {
+      setOnline(true)
+      this.#sendNow()
+    })
+    // A recording that any window sends, cancels or tries again arrives here as a change of the queue.
+    useUploadStore.subscribe(({ queue }, before) => {
+      if (queue === before.queue) return
+      this.#removeFinished(queue)
+      void this.processNext()
+    })
+  }
+
+  /** Takes over the signed-in user's queue, also from a window that died while it was sending. */
+  async resume(): Promise<void> {
+    await useUploadStore.getState().loadFromDb()
+    const { queue, removeItem } = useUploadStore.getState()
+    for (const id of staleFailedRowIds(queue)) removeItem(id)
+    const abandoned = queue.filter(
+      (row) => row.status === 'uploading' && row.id !== this.#sendingId && isCoordinatorUpload(row),
+    )
+    for (const { id } of abandoned) await change(id, { status: 'pending' })
+    await this.processNext()
+  }
+
+  /** Resolves when the next recording that is due was tried; at once when one is being sent. */
+  async processNext(): Promise<void> {
+    if (this.#sendingId || !canReachService()) return
+    const next = useUploadStore.getState().getNextPending()
+    if (!next) return this.#scheduleWake()
+
+    this.#sendingId = next.id
+    try {
+      await this.#send(next)
+    } finally {
+      this.#sendingId = null
+      void this.processNext()
+    }
+  }
+
+  async #send(row: UploadQueueItem): Promise<void> {
+    const { registerAbortController, clearAbortController } = useUploadStore.getState()
+    const controller = new AbortController()
+    const { signal } = controller
+    registerAbortController(row.id, controller)
+    try {
+      await new UploadPass(row, { userId: getCurrentUserId(), signal }).run()
+    } catch (error) {
+      const updates = await rowAfterFailure(findRow(row.id) ?? row, error)
+      // Whoever cancelled it has written that. A row whose person has left stays as it is.
+      if (signal.aborted) return
+      console.warn(`[UploadCoordinator] ${row.id} was not sent to its end:`, error)
+      await change(row.id, updates)
+    } finally {
+      clearAbortController(row.id)
+    }
+  }
+
+  #removeFinished(queue: readonly UploadQueueItem[]): void {
+    const finished = queue.filter(({ id, status }) => status === 'completed' && !this.#leavingIds.has(id))
+    for (const { id } of finished) {
+      this.#leavingIds.add(id)
+      setTimeout(() => useUploadStore.getState().removeItem(id), FINISHED_SHOWN_MS)
+    }
+  }
+
+  /** Does not wait for the end of a back-off that an outage began. */
+  #sendNow(): void {
+    const { queue, updateItem } = useUploadStore.getState()
+    const waiting = queue.filter((row) => row.status === 'pending' && row.retryCount === 0 && isCoordinatorUpload(row))
+    for (const { id } of waiting) updateItem(id, { nextAttemptAt: 0 })
+    void this.processNext()
+  }
+
+  #scheduleWake(): void {
+    const waits = useUploadStore
+      .getState()
+      .queue.filter((row) => row.status === 'pending' && isCoordinatorUpload(row))
+      .map(({ nextAttemptAt = 0 }) => nextAttemptAt - Date.now())
+    clearTimeout(this.#wakeTimer)
+    if (waits.length > 0) this.#wakeTimer = setTimeout(() => void this.processNext(), Math.min(HOUR, ...waits))
+  }
+}
+
+/** Memory first: the queue on screen and the next choice of a row don't wait for the table. */
+async function change(id: string, updates: Partial<UploadQueueItem>): Promise<void> {
+  const { updateItem, syncUpdateToDb } = useUploadStore.getState()
+  updateItem(id, updates)
+  await syncUpdateToDb(id, updates).catch((error: unknown) => {
+    console.error(`[UploadCoordinator] the state of ${id} could not be stored:`, error)
+  })
+}
+
+function findRow(id: string): UploadQueueItem | undefined {
+  return useUploadStore.getState().queue.find((row) => row.id === id)
+}
+
+/** Without a network the browser counts as offline, and a service on this computer still answers. */
+function canReachService(): boolean {
+  return useUploadStore.getState().isOnline || THIS_COMPUTER.test(new URL(launchValues.cloud.apiUrl).hostname)
+}

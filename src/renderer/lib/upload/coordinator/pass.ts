@@ -1,0 +1,152 @@
+/** Takes one recording to the cloud. Every step that the service confirmed is stored, so the next pass goes on there. */
+import { APIError } from '@renderer/lib/cloud/api-error'
+import { desktop } from '@renderer/lib/desktop'
+import { forgetScreenStartCollections, screenStartCollectionsFor } from '@renderer/lib/recording/screen-start-choices'
+import { AppError, errorMessage } from '@shared/errors'
+import type { RecorderErrorCode } from '@shared/recordings/screen-session'
+import { ensureLegUploaded, type Leg, type LegStartData } from '../legs'
+import { getMimeForFilename } from '../mime'
+import type { UploadPhase, UploadQueueItem } from '../queue-item'
+import { type Caller, getMedia, uploadApiFor } from '../requests'
+import { useUploadStore } from '../store'
+import type { LegFile } from '../transfer'
+import { openRecordingFile } from './recording-files'
+import { listScreenshotIds, postScreenshots } from './screenshots'
+import { triggerTranscription } from './transcription'
+
+export const FILES_GONE = 'FILES_GONE'
+export const MEETING_GONE = 'MEETING_GONE'
+
+const SESSION_NOT_FOUND: RecorderErrorCode = 'SESSION_NOT_FOUND'
+
+export class UploadPass {
+  readonly #caller: Caller & { signal: AbortSignal }
+  #row: UploadQueueItem
+
+  constructor(row: UploadQueueItem, caller: Caller & { signal: AbortSignal }) {
+    this.#row = row
+    this.#caller = caller
+  }
+
+  async run(): Promise<void> {
+    await this.#persist({ status: 'uploading', error: null })
+    const belongsToMeeting = this.#row.kind === 'meeting-video'
+    if (belongsToMeeting) await this.#joinMeeting()
+    else await this.#uploadAudio()
+    const videoMediaId = await this.#uploadVideo()
+    await this.#uploadScreenshots(videoMediaId)
+    if (!belongsToMeeting) {
+      await this.#enter('transcription')
+      await triggerTranscription(this.#row, videoMediaId, this.#row.audioMediaId, this.#caller)
+    }
+    // Before the row is completed: a crash in between must not leave a recording that can be sent a second time.
+    await this.#markSessionUploaded()
+    await this.#persist({ status: 'completed', progress: 100 })
+  }
+
+  async #joinMeeting(): Promise<void> {
+    const { audioMediaId, serverSessionId } = this.#row
+    if (serverSessionId) return
+    const meeting = await getMedia(audioMediaId ?? '', this.#caller).catch((error: unknown) => {
+      if (error instanceof APIError && error.status === 404) return null
+      throw error
+    })
+    if (!meeting || meeting.deleted_at) throw new AppError(MEETING_GONE, 'The meeting is no longer in the cloud')
+    await this.#persist({ serverSessionId: meeting.session_id })
+  }
+
+  /** Does nothing for a recording without a sound file: its picture is then transcribed. */
+  async #uploadAudio(): Promise<void> {
+    if (this.#row.audioMediaId) return
+    const file = await openRecordingFile(this.#row.sessionId, 'audio')
+    if (!file) return
+    const recordingName = this.#row.friendlyName.replace(/\.(mp4|webm)$/i, '')
+    await this.#sendLeg('audio', file, {
+      filename: `${recordingName} (Audio).webm`,
+      contentType: 'audio/webm',
+      sourceType: 'meeting',
+      recordingName,
+      durationSec: this.#row.duration,
+    })
+  }
+
+  async #uploadVideo(): Promise<string> {
+    const { videoMediaId, sessionId, friendlyName, isNativeRecording, kind, duration } = this.#row
+    if (videoMediaId) return videoMediaId
+    const file = await openRecordingFile(sessionId, 'video')
+    if (!file) throw new AppError(FILES_GONE, 'The recording files are gone')
+    return this.#sendLeg('video', file, {
+      filename: friendlyName,
+      contentType: isNativeRecording ? 'video/mp4' : getMimeForFilename(friendlyName),
+      sourceType: 'desktop-screen-recording',
+      // That of a meeting is the length of its sound.
+      durationSec: kind === 'meeting-video' ? undefined : duration,
+    })
+  }
+
+  async #sendLeg(leg: Leg, file: LegFile, startData: LegStartData): Promise<string> {
+    await this.#enter(leg)
+    const { sessionId, serverSessionId } = this.#row
+    // The first leg makes the recording in the cloud, which the other joins.
+    const place = serverSessionId
+      ? { sessionId: serverSessionId }
+      : { projectIds: screenStartCollectionsFor(sessionId) }
+    const { mediaId } = await ensureLegUploaded(
+      leg,
+      file,
+      { ...startData, ...place },
+      {
+        current: () => this.#row,
+        persist: (updates) => this.#persist(updates),
+        api: uploadApiFor(this.#caller),
+        progress: (percent) => this.#showProgress(percent),
+        signal: this.#caller.signal,
+      },
+    )
+    forgetScreenStartCollections(sessionId)
+    console.info(`[UploadCoordinator] ${leg} uploaded: mediaId=${mediaId}, sessionId=${this.#row.serverSessionId}`)
+    return mediaId
+  }
+
+  async #uploadScreenshots(mediaId: string): Promise<void> {
+    const { sessionId, screenshotsPosted = [] } = this.#row
+    const ids = (await listScreenshotIds(sessionId)).filter((id) => !screenshotsPosted.includes(id))
+    if (ids.length === 0) return
+    await this.#enter('screenshots')
+    const onPosted = (id: string) => this.#persist({ screenshotsPosted: [...(this.#row.screenshotsPosted ?? []), id] })
+    await postScreenshots({ sessionId, mediaId, ids, onPosted }, this.#caller)
+  }
+
+  /** Also lets the recording's files go. */
+  async #markSessionUploaded(): Promise<void> {
+    this.#caller.signal.throwIfAborted()
+    const { sessionId, audioMediaId, videoMediaId } = this.#row
+    try {
+      await desktop.recorder.markUploaded(sessionId, { audioMediaId, videoMediaId, transcriptId: null })
+    } catch (error) {
+      // Deleted here while it was sent: there is nothing left to mark.
+      if (!errorMessage(error).startsWith(SESSION_NOT_FOUND)) throw error
+    }
+  }
+
+  async #enter(phase: UploadPhase): Promise<void> {
+    if (this.#row.phase !== phase || this.#row.progress > 0) await this.#persist({ phase, progress: 0 })
+  }
+
+  #showProgress(exact: number): void {
+    const progress = Math.floor(exact)
+    if (progress > this.#row.progress && progress < 100) this.#update({ progress })
+  }
+
+  /** Nothing is written for an upload that was cancelled, or whose person has left. */
+  async #persist(updates: Partial<UploadQueueItem>): Promise<void> {
+    this.#caller.signal.throwIfAborted()
+    this.#update(updates)
+    await useUploadStore.getState().syncUpdateToDb(this.#row.id, updates)
+  }
+
+  #update(updates: Partial<UploadQueueItem>): void {
+    this.#row = { ...this.#row, ...updates }
+    useUploadStore.getState().updateItem(this.#row.id, updates)
+  }
+}
