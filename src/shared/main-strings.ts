@@ -89,6 +89,9 @@ export const DEFAULT_MAIN_STRINGS = {
   signInFailedTitle: 'You are not signed in',
   signInStaleMessage: 'This sign-in is no longer open. Return to Quorvel and start again.',
 
+  screenNotWrittenTitle: 'Part of your screen recording is missing',
+  screenNotWrittenMessage: 'It could not be written to the disk. Free some space: the recording goes on.',
+
   saveFileTitle: 'Save file',
   saveRecordingTitle: 'Save recording',
   videoFiles: 'Video',

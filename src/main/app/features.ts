@@ -22,6 +22,7 @@ import { startEngine } from '@main/offline/engine/start'
 import { startEnrichment } from '@main/offline/enrich/start'
 import { startHardware } from '@main/offline/hardware/hardware'
 import { startLocalWork } from '@main/offline/jobs/local-work/start'
+import { findActiveJobUsingDir, findRecordingMadeInDir } from '@main/offline/jobs/queue/find-jobs'
 import { startTranscriptionJobs } from '@main/offline/jobs/start'
 import { startLiveSession } from '@main/offline/live-session/start'
 import { startLlmQueue } from '@main/offline/llm/queue/start'
@@ -90,7 +91,9 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('recording/smart-pause', startSmartPause)
   const wavBackups = areas.start('recording/wav-backups', startWavBackups)
   areas.start('recording/capture', startCapture)
-  const screenRecordings = areas.start('recording/screen', startScreenRecordings)
+  const screenRecordings = areas.start('recording/screen', () =>
+    startScreenRecordings({ findReader: findActiveJobUsingDir, findTranscript: findRecordingMadeInDir }),
+  )
   areas.start('recording/screenshots', startScreenshots, { screenRecordings })
   areas.start('audio', startAudio)
   areas.start('audio/loopback', () => startLoopback())

@@ -9,6 +9,7 @@ import { setMainWindow } from '@main/window/main-window'
 import { asStagingId } from '@shared/ids'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
+import { recordWebm } from '@test/fixtures/recorded-webm'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startWebServer } from '@test/fixtures/web-server'
@@ -22,12 +23,6 @@ vi.setConfig({ testTimeout: 60_000 })
 const TONE_FROM_20_TO_25 = 'aevalsrc=between(t\\,20\\,25)*sin(6283*t):d=40:s=48000'
 /** Black until 20 s, white after it, and a new picture only once a second. */
 const WHITE_FROM_20 = "color=black:size=321x181:rate=1:duration=40,drawbox=color=white:t=fill:enable='gte(t,20)'"
-
-/** As a page's recorder writes it: a WebM that tells neither its length nor where its parts are. */
-function recordWebm(sources: string[], codecs: string[]): Buffer {
-  const inputs = sources.flatMap((source) => ['-f', 'lavfi', '-i', source])
-  return execFileSync('ffmpeg', ['-v', 'error', ...inputs, ...codecs, '-f', 'webm', '-'], { maxBuffer: 1e9 })
-}
 
 const sound = recordWebm([TONE_FROM_20_TO_25], ['-c:a', 'libopus'])
 const film = recordWebm([WHITE_FROM_20, TONE_FROM_20_TO_25], ['-c:v', 'libvpx', '-c:a', 'libopus'])

@@ -18,8 +18,7 @@ export function makeSeekable(path: string): Promise<void> {
 export async function trimVideo(
   inputPath: string,
   outputPath: string,
-  start: Seconds,
-  end: Seconds,
+  { start, end }: { start: Seconds; end: Seconds },
   onProgress: (percent: number) => void,
 ): Promise<void> {
   if (!(end > start)) throw new AppError('BAD_INPUT', 'Invalid trim range')

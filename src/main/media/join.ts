@@ -1,5 +1,7 @@
 /** Joins the picture and the sound of a recording that were recorded as two files. */
-import type { Seconds } from '@shared/time/durations'
+import { FfmpegError } from '@node/processes/ffmpeg'
+import { AppError, errorCode, errorMessage } from '@shared/errors'
+import type { Milliseconds, Seconds } from '@shared/time/durations'
 import { measureDuration } from './duration'
 import { runFfmpegToFile } from './ffmpeg-to-file'
 import { formatArgs, isMp4 } from './film'
@@ -9,33 +11,60 @@ const AUDIO_SEEK_MIN_SEC: Seconds = 0.02
 /** Sound that ends this much earlier has died, and must not take the rest of the picture with it. */
 const LOST_SOUND: Seconds = 2
 
-export interface JoinedMedia {
-  videoPath: string
-  audioPath: string
-  outputPath: string
-  /** The picture is shown this much later: an echo canceller had delayed the sound. */
+/** How the two files lie to each other in time. */
+export interface Lag {
+  /** The picture is shown this much later, since an echo canceller has delayed the sound. */
   videoDelaySec?: Seconds | null
   /** The sound began this much before the picture. */
   audioSeekSec?: Seconds | null
 }
 
-/** Null for anything that is no likely delay. */
+export interface JoinedMedia extends Lag {
+  videoPath: string
+  audioPath: string
+  outputPath: string
+}
+
+export class MuxError extends AppError {
+  constructor(
+    readonly detail: {
+      reason: string
+      exitCode: number | null
+      signal: string | null
+      elapsedMs: Milliseconds
+      stderrTail: string
+      killed: boolean
+    },
+    cause: unknown,
+  ) {
+    super('MUX_FAILED', `Picture and sound could not be joined: ${errorMessage(cause)}`, { cause })
+  }
+}
+
+/** Null for what is no likely delay. */
 export function normaliseVideoDelaySec(value: unknown): Seconds | null {
   return typeof value === 'number' && value > 0 && value <= MAX_VIDEO_DELAY ? value : null
 }
 
+/** Copies the picture as it is. Rejects with a `MuxError`, unless the application quits. */
 export async function joinVideoAndAudio(media: JoinedMedia): Promise<void> {
-  const [videoSec, audioSec] = await Promise.all([media.videoPath, media.audioPath].map(measureDuration))
-  const isSoundLost = (audioSec ?? 0) < (videoSec ?? 0) - LOST_SOUND
-  await runFfmpegToFile({
-    buildArgs: (partPath) => buildMuxArgs(media, partPath, isSoundLost),
-    outputPath: media.outputPath,
-    durationSec: null,
-    emptyMessage: 'The recording is empty.',
-  })
+  const startedAt = performance.now()
+  try {
+    const videoSec = await measureDuration(media.videoPath)
+    const isSoundLost = (await measureDuration(media.audioPath)) < videoSec - LOST_SOUND
+    await runFfmpegToFile({
+      buildArgs: (partPath) => buildMuxArgs(media, partPath, isSoundLost),
+      outputPath: media.outputPath,
+      durationSec: null,
+      emptyMessage: 'Neither file holds anything.',
+    })
+  } catch (error) {
+    if (errorCode(error) === 'CANCELLED') throw error
+    throw toMuxError(error, performance.now() - startedAt)
+  }
 }
 
-export function buildMuxArgs(media: JoinedMedia, partPath: string, isSoundLost: boolean): string[] {
+function buildMuxArgs(media: JoinedMedia, partPath: string, isSoundLost: boolean): string[] {
   const delay = normaliseVideoDelaySec(media.videoDelaySec)
   const seek = media.audioSeekSec ?? 0
   return [
@@ -49,4 +78,12 @@ export function buildMuxArgs(media: JoinedMedia, partPath: string, isSoundLost: 
     ...formatArgs(media.outputPath),
     partPath,
   ]
+}
+
+function toMuxError(error: unknown, elapsedMs: Milliseconds): MuxError {
+  const isStalled = errorCode(error) === 'STALLED'
+  const { exitCode = null, stderrTail = '' } = error instanceof FfmpegError ? error : {}
+  const reason = isStalled ? 'stalled' : (errorCode(error) ?? 'failed')
+  const signal = isStalled ? 'SIGKILL' : null
+  return new MuxError({ reason, exitCode, signal, elapsedMs, stderrTail, killed: isStalled }, error)
 }

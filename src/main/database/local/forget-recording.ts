@@ -43,6 +43,9 @@ export function forgetLocalRecording(db: Db, userId: UserId, stagingId: StagingI
       execute(db, `DELETE FROM ${table} WHERE staging_id = ?`, stagingId)
     }
     deleteOwnedRows(db, { ...ROWS_OF_ANY_RECORDING, ...ROWS_OF_LOCAL_RECORDING }, values)
+    // The screen recording that it was made of stays, and can be transcribed again.
+    const unlink = 'UPDATE recording_sessions SET transcript_id = NULL WHERE transcript_id = ? AND user_id = ?'
+    execute(db, unlink, localStagingIdOf(stagingId), userId)
     dropTextsOfUnlinkedLlmJobs(db, userId)
   })
 }

@@ -48,8 +48,9 @@ export function getSessionsByStatus(db: Db, userId: Owner, status: SessionStatus
   return listWhere(db, userId, 'status = ?', [status])
 }
 
-export function getUploadedSessionsAwaitingRelease(db: Db, userId: Owner): RecordingSessionRow[] {
-  return listWhere(db, userId, "status = 'uploaded' AND files_released_at IS NULL", [])
+/** Of all users: deleting what is in the cloud is nobody's to see. */
+export function getUploadedSessionsAwaitingRelease(db: Db): RecordingSessionRow[] {
+  return selectAll(db, "SELECT * FROM recording_sessions WHERE status = 'uploaded' AND files_released_at IS NULL")
 }
 
 /** The sessions whose screenshots mention the text anywhere: the caller looks closer. */

@@ -70,7 +70,7 @@ describe('recording sessions', () => {
     sessions.markSessionUploaded(db, ADA, 'sent', { audioMediaId: 'audio', transcriptId: null })
     expect(sessions.resetStuckSessions(db)).toBe(1)
     expect(sessions.getSession(db, ADA, 'crashed')).toMatchObject({ status: 'stopped', phase: 'stopped' })
-    expect(sessions.getUploadedSessionsAwaitingRelease(db, ADA)).toMatchObject([
+    expect(sessions.getUploadedSessionsAwaitingRelease(db)).toMatchObject([
       { phase: 'uploaded', audio_media_id: 'audio', transcript_id: 't', uploaded_at: expect.any(Number) },
     ])
   })

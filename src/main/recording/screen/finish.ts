@@ -1,75 +1,95 @@
-/** Makes one film that plays and seeks of what was recorded. */
+/** Makes a film that plays and seeks of what was recorded. */
 import { statSync } from 'node:fs'
-import { extname, join } from 'node:path'
+import { dirname, extname, join } from 'node:path'
 import { getDatabase } from '@main/database/connection'
 import { getSession, updateSession } from '@main/database/uploads/recording-sessions'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { measureDuration } from '@main/media/duration'
 import { makeSeekable } from '@main/media/film'
-import { joinVideoAndAudio } from '@main/media/join'
+import { joinVideoAndAudio, type Lag, MuxError } from '@main/media/join'
+import { ProbeCache } from '@main/media/probe'
 import { createLogger } from '@node/log'
-import { errorMessage } from '@shared/errors'
+import { errorCode } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import type { Seconds } from '@shared/time/durations'
 import { hasBytes, ownedTempDir } from './session-files'
 
 const log = createLogger('ScreenRecordingManager')
 
-/** How picture and sound lie to each other, where they were recorded as two files. */
-export interface Alignment {
-  videoDelaySec?: Seconds | null
-  audioSeekSec?: Seconds | null
+export interface RecordedSession extends Lag {
+  /** Counts for a film that does not tell its length. */
+  elapsedSec?: Seconds
 }
 
+const probes = new ProbeCache()
 const underWay = new Map<string, Promise<RecordingSessionRow>>()
 
 /**
- * Returns the row with its film. One that was cut short, by a crash for example, has none until somebody wants to see it.
- * A row without anything recorded comes back as it was.
+ * Returns the session's row with its film. A recording that was cut short, as by a crash, gets one when somebody first
+ * wants to see or send it. Without anything recorded the row comes back as it was.
  */
-export function finishSession(row: RecordingSessionRow, alignment: Alignment = {}): Promise<RecordingSessionRow> {
+export function finishSession(row: RecordingSessionRow, recorded: RecordedSession = {}): Promise<RecordingSessionRow> {
   const running = underWay.get(row.session_id)
   if (running) return running
-  if (row.mp4_path || !ownedTempDir(row.temp_dir)) return Promise.resolve(row)
-  const finishing = finish(row, alignment).finally(() => underWay.delete(row.session_id))
+  if (row.mp4_path || row.status === 'recording' || !ownedTempDir(row.temp_dir)) return Promise.resolve(row)
+  const finishing = finish(row, recorded).finally(() => underWay.delete(row.session_id))
   underWay.set(row.session_id, finishing)
   return finishing
 }
 
-async function finish(row: RecordingSessionRow, alignment: Alignment): Promise<RecordingSessionRow> {
-  const filmPath = await makeFilm(row, alignment)
+/** Resolves when nothing writes to the session's folder any more. */
+export async function waitForFinish(sessionId: string): Promise<void> {
+  await underWay.get(sessionId)?.catch(() => {})
+}
+
+async function finish(row: RecordingSessionRow, recorded: RecordedSession): Promise<RecordingSessionRow> {
+  const filmPath = await makeFilm(row, recorded)
   if (!filmPath) return row
   const film = {
     mp4_path: filmPath,
-    duration_sec: await measureDuration(filmPath),
+    duration_sec: (await measureDuration(filmPath)) || recorded.elapsedSec || 0,
     file_size_bytes: statSync(filmPath).size,
   }
   updateSession(getDatabase(), row.user_id, row.session_id, film)
   return { ...(getSession(getDatabase(), row.user_id, row.session_id) ?? row), ...film }
 }
 
-async function makeFilm(
-  { temp_dir: folder, temp_video_path: videoPath, temp_audio_path: audioPath }: RecordingSessionRow,
-  alignment: Alignment,
-): Promise<string | null> {
-  const recorded = [videoPath, audioPath].filter(hasBytes)
-  const [first] = recorded
-  if (!first) return null
-  if (folder && videoPath && audioPath && recorded.length === 2) {
-    const outputPath = join(folder, `recording-finished${extname(videoPath)}`)
-    try {
-      await joinVideoAndAudio({ videoPath, audioPath, outputPath, ...alignment })
-      return outputPath
-    } catch (error) {
-      log.warn('picture and sound could not be joined; the picture is kept alone:', error)
-      addBreadcrumb({
-        category: 'screen-recording',
-        level: 'error',
-        message: 'screen_recording_mux_failed',
-        data: { container: extname(videoPath).slice(1), reason: errorMessage(error) },
-      })
-    }
+/** Null when nothing was recorded. */
+async function makeFilm(row: RecordingSessionRow, lag: Lag): Promise<string | null> {
+  const [videoPath, audioPath] = [row.temp_video_path, row.temp_audio_path].map((path) =>
+    hasBytes(path) ? path : null,
+  )
+  if (audioPath) await tidy(audioPath)
+  if (!videoPath) return audioPath ?? null
+  const isSilent = (await probes.probe(videoPath))?.hasAudio === false
+  return (isSilent && audioPath && (await joinFiles(videoPath, audioPath, lag))) || tidy(videoPath)
+}
+
+/** Null when they cannot be joined: a film without sound is better than none. */
+async function joinFiles(videoPath: string, audioPath: string, lag: Lag): Promise<string | null> {
+  const extension = extname(videoPath)
+  const outputPath = join(dirname(videoPath), `recording-finished${extension}`)
+  try {
+    await joinVideoAndAudio({ videoPath, audioPath, outputPath, ...lag })
+    return outputPath
+  } catch (error) {
+    if (!(error instanceof MuxError)) throw error
+    log.error('picture and sound could not be joined; the film stays silent:', error)
+    addBreadcrumb({
+      category: 'screen-recording',
+      level: 'error',
+      message: 'screen_recording_mux_failed',
+      data: { container: extension.slice(1), outcome: 'shipped_video_only_no_audio_track', ...error.detail },
+    })
+    return null
   }
-  await makeSeekable(first).catch((error: unknown) => log.warn('a recording stays as its page wrote it:', error))
-  return first
+}
+
+/** On a full disk, for example, the file stays as the page wrote it. */
+async function tidy(path: string): Promise<string> {
+  await makeSeekable(path).catch((error: unknown) => {
+    if (errorCode(error) === 'CANCELLED') throw error
+    log.warn('a recorded file stays without its length:', error)
+  })
+  return path
 }

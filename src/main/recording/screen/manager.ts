@@ -7,7 +7,9 @@ import { getDatabase } from '@main/database/connection'
 import { createSession, getSession, updateSession } from '@main/database/uploads/recording-sessions'
 import { OWNER_ONLY_FOLDER } from '@main/files/whole-file'
 import { normaliseVideoDelaySec } from '@main/media/join'
+import { showNotification } from '@main/notifications'
 import { getCurrentUserId } from '@main/session'
+import { mainText } from '@main/strings'
 import { watchDocument } from '@main/window/document-loss'
 import { createLogger } from '@node/log'
 import { AppError } from '@shared/errors'
@@ -15,9 +17,9 @@ import type { Unsubscribe } from '@shared/events'
 import type { UserId } from '@shared/ids'
 import type { SessionData, SessionMeta, StartScreenRecording } from '@shared/recordings/screen-session'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
-import type { Seconds } from '@shared/time/durations'
+import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import type { ShellPage } from '@shell/api'
-import { finishSession } from './finish'
+import { finishSession, type RecordedSession, waitForFinish } from './finish'
 import { RecordedFile } from './recorded-file'
 import { refuse, reportDroppedChunk } from './refusals'
 import { parseScreenshots } from './screenshot-list'
@@ -25,52 +27,55 @@ import { deriveContainerExtension, getSessionsFolder } from './session-files'
 
 const log = createLogger('ScreenRecordingManager')
 
-/** A capture of the picture that runs in the main process, while the page records the sound. */
+/** Records the picture in this process, while the page records the sound. */
 export interface NativeCapture {
-  /** Ends it so that its file is whole. */
+  /** Ends it in good order, so that its file is whole. */
   stop(): Promise<{ videoPath: string; audioSeekSec?: Seconds }>
 }
 
+/** What its row does not say about the session in memory. */
 export interface ActiveSession {
   readonly sessionId: string
   readonly userId: UserId | null
   readonly page: ShellPage
   readonly folder: string
   readonly mimeType: string
+  readonly startedAt: Milliseconds
   readonly video: RecordedFile
   readonly sound: RecordedFile
   readonly stopWatchingPage: Unsubscribe
   nativeCapture: NativeCapture | null
   videoDelaySec: Seconds | null
-  audioSeekSec: Seconds | null
-  /** Set when the capture ends; resolves when its files are closed. */
-  ended: Promise<void> | null
+  /** Set as soon as the capture ends; resolves when its files are whole. */
+  ended: Promise<RecordedSession> | null
 }
 
 /** The screen recording that runs, or the last one until another starts. */
 export class ScreenRecordingManager {
   #session: ActiveSession | null = null
+  /** Until their files are closed and their rows say so. */
+  readonly #capturing = new Set<string>()
 
   start(page: ShellPage, { mimeType }: StartScreenRecording): SessionMeta {
-    this.#leaveSession()
+    const previous = this.#session
+    if (previous) this.#finishInBackground(previous, 'another one started')
+
     const sessionId = randomUUID()
     const folder = join(getSessionsFolder(), sessionId)
+    const onFailure = reportFailedWrites(sessionId)
     mkdirSync(folder, { recursive: true, mode: OWNER_ONLY_FOLDER })
-    const onFailure = (error: unknown) => log.error('a part of the screen recording could not be written:', error)
     const session: ActiveSession = {
       sessionId,
       userId: getCurrentUserId(),
       page,
       folder,
       mimeType,
+      startedAt: Date.now(),
       video: new RecordedFile(join(folder, `recording.${deriveContainerExtension(mimeType)}`), onFailure),
       sound: new RecordedFile(join(folder, 'recording-audio.webm'), onFailure),
-      stopWatchingPage: watchDocument(page, () => {
-        runInBackground('[ScreenRecordingManager] finishing the recording of a lost page', () => this.finish(session))
-      }),
+      stopWatchingPage: watchDocument(page, (reason) => this.#finishInBackground(session, reason)),
       nativeCapture: null,
       videoDelaySec: null,
-      audioSeekSec: null,
       ended: null,
     }
     createSession(getDatabase(), session.userId, {
@@ -82,9 +87,11 @@ export class ScreenRecordingManager {
       temp_audio_path: session.sound.path,
     })
     this.#session = session
+    this.#capturing.add(sessionId)
     return describeSession(session)
   }
 
+  /** A late chunk of one recording must never land in the file of the next. */
   addChunk(sessionId: string, bytes: Uint8Array, kind: 'video' | 'sound'): void {
     const session = this.#session
     if (session?.sessionId === sessionId && !session.ended) session[kind].append(bytes)
@@ -93,20 +100,20 @@ export class ScreenRecordingManager {
 
   async stop(sessionId: string): Promise<SessionMeta> {
     const session = this.requireSession(sessionId, 'stop')
-    await this.end(session)
+    await this.#end(session)
     return describeSession(session)
   }
 
-  /** Ends a native capture, and joins what was recorded as two files. */
+  /** For a picture and a sound that were recorded as two files. */
   async join(sessionId: string, operation: string): Promise<{ mp4Path: string }> {
-    const row = await this.finish(this.requireSession(sessionId, operation))
-    if (!row.mp4_path) throw new AppError('NOT_FOUND', 'Nothing was recorded')
-    return { mp4Path: row.mp4_path }
+    const { mp4_path: mp4Path } = await this.#finish(this.requireSession(sessionId, operation))
+    if (!mp4Path) throw new AppError('NOT_FOUND', 'Nothing was recorded')
+    return { mp4Path }
   }
 
   async convert(sessionId: string): Promise<SessionData> {
     const session = this.requireSession(sessionId, 'convert')
-    const row = await this.finish(session)
+    const row = await this.#finish(session)
     return {
       sessionId,
       tempWebmPath: session.video.path,
@@ -117,84 +124,104 @@ export class ScreenRecordingManager {
     }
   }
 
-  setAudioLatency(sessionId: string, seconds: unknown): boolean {
+  setAudioLatency(sessionId: string, seconds: Seconds): boolean {
     const session = this.requireSession(sessionId, 'set-audio-latency')
     const delay = normaliseVideoDelaySec(seconds)
-    session.videoDelaySec = delay ?? session.videoDelaySec
+    if (delay !== null) session.videoDelaySec = delay
     return delay !== null
   }
 
-  /** Drops the session without finishing it, and deletes its folder. */
+  /** False when the session is not the one in memory. */
   async discard(sessionId: string): Promise<boolean> {
     const session = this.#session
     if (session?.sessionId !== sessionId) return false
     this.#session = null
     updateSession(getDatabase(), session.userId, sessionId, { status: 'discarded' })
-    await this.#closeFiles(session).catch(() => {})
+    await this.#end(session)
+    await waitForFinish(sessionId)
     await rm(session.folder, { recursive: true, force: true })
     return true
   }
 
-  /** Finishes what a page recorded before it was loaded again. */
-  async releaseOwner(page: ShellPage): Promise<void> {
-    if (this.#session?.page === page) await this.finish(this.#session)
+  /** What the page records is lost with it. A page that has just loaded holds nothing of what the one before it did. */
+  releaseOwner(page: ShellPage): void {
+    if (this.#session?.page === page) this.#finishInBackground(this.#session, 'its page was loaded again')
+  }
+
+  stopForOwnerLoss(reason: string): void {
+    if (this.#session) this.#finishInBackground(this.#session, reason)
   }
 
   isCapturing(sessionId: string): boolean {
-    return this.#session?.sessionId === sessionId && this.#session.ended === null
+    return this.#capturing.has(sessionId)
   }
 
-  /** The id of the session in memory is always answered, whether or not it still records. */
+  /** Only the session in memory, whether or not it still records. */
   requireSession(sessionId: string, operation: string): ActiveSession {
     if (!sessionId) throw refuse('SESSION_ID_REQUIRED', operation, null)
     if (this.#session?.sessionId !== sessionId) throw refuse('SESSION_MISMATCH', operation, sessionId)
     return this.#session
   }
 
-  /** The row of a session that may be worked on: the one in memory, or one that has ended. */
+  /** The row of the session in memory, or of one that has ended. */
   resolveSession(sessionId: string, operation: string): RecordingSessionRow {
     if (!sessionId) throw refuse('SESSION_ID_REQUIRED', operation, null)
-    const isInMemory = this.#session?.sessionId === sessionId
-    const row = getSession(getDatabase(), isInMemory ? (this.#session?.userId ?? null) : getCurrentUserId(), sessionId)
+    const active = this.#session?.sessionId === sessionId ? this.#session : null
+    const row = getSession(getDatabase(), active ? active.userId : getCurrentUserId(), sessionId)
     if (!row || row.status === 'discarded') throw refuse('SESSION_NOT_FOUND', operation, sessionId)
-    if (!isInMemory && row.status === 'recording') throw refuse('SESSION_ACTIVE', operation, sessionId)
+    if (!active && row.status === 'recording') throw refuse('SESSION_ACTIVE', operation, sessionId)
     return row
   }
 
-  async finish(session: ActiveSession): Promise<RecordingSessionRow> {
-    await this.end(session)
-    const row = getSession(getDatabase(), session.userId, session.sessionId)
-    if (!row) throw refuse('SESSION_NOT_FOUND', 'convert', session.sessionId)
-    return finishSession(row, session)
-  }
-
-  end(session: ActiveSession): Promise<void> {
-    session.ended ??= this.#end(session)
-    return session.ended
+  /** As `resolveSession`, for what cannot be done while the session records. */
+  resolveStoppedSession(sessionId: string, operation: string): RecordingSessionRow {
+    if (this.isCapturing(sessionId)) throw refuse('SESSION_ACTIVE', operation, sessionId)
+    return this.resolveSession(sessionId, operation)
   }
 
   forget(sessionId: string): void {
     if (this.#session?.sessionId === sessionId) this.#session = null
   }
 
+  /** At quit there is no time to make the film: that happens when the recording is opened. */
   async stopAll(): Promise<void> {
-    if (this.#session) await this.end(this.#session)
+    if (this.#session) await this.#end(this.#session)
   }
 
-  #leaveSession(): void {
-    const session = this.#session
-    if (session) runInBackground('[ScreenRecordingManager] finishing a replaced recording', () => this.finish(session))
+  #finishInBackground(session: ActiveSession, reason: string): void {
+    if (!session.ended) log.warn(`Finishing the recording ${session.sessionId}: ${reason}`)
+    runInBackground('[ScreenRecordingManager] finishing a recording', () => this.#finish(session))
   }
 
-  async #end(session: ActiveSession): Promise<void> {
-    await this.#closeFiles(session)
-    updateSession(getDatabase(), session.userId, session.sessionId, { status: 'stopped' })
+  async #finish(session: ActiveSession): Promise<RecordingSessionRow> {
+    const recorded = await this.#end(session)
+    const row = getSession(getDatabase(), session.userId, session.sessionId)
+    if (!row || row.status === 'discarded') throw refuse('SESSION_NOT_FOUND', 'convert', session.sessionId)
+    return finishSession(row, { videoDelaySec: session.videoDelaySec, ...recorded })
   }
 
-  async #closeFiles(session: ActiveSession): Promise<void> {
-    session.stopWatchingPage()
-    await Promise.all([session.video.close(), session.sound.close()])
+  #end(session: ActiveSession): Promise<RecordedSession> {
+    session.ended ??= endCapture(session).finally(() => this.#capturing.delete(session.sessionId))
+    return session.ended
   }
+}
+
+async function endCapture(session: ActiveSession): Promise<RecordedSession> {
+  const elapsedSec = Math.floor((Date.now() - session.startedAt) / SECOND)
+  session.stopWatchingPage()
+  const [native] = await Promise.all([stopNative(session), session.video.close(), session.sound.close()])
+  try {
+    const row = getSession(getDatabase(), session.userId, session.sessionId)
+    const status = row?.status === 'recording' ? 'stopped' : undefined
+    updateSession(getDatabase(), session.userId, session.sessionId, { status, temp_video_path: native?.videoPath })
+  } catch (error) {
+    log.error('the end of a recording could not be stored:', error)
+  }
+  return { elapsedSec, audioSeekSec: native?.audioSeekSec }
+}
+
+async function stopNative({ nativeCapture }: ActiveSession) {
+  return nativeCapture?.stop().catch((error: unknown) => log.error('the native capture did not end in order:', error))
 }
 
 function describeSession(session: ActiveSession): SessionMeta {
@@ -206,5 +233,16 @@ function describeSession(session: ActiveSession): SessionMeta {
     mp4Path: row?.mp4_path ?? null,
     screenshots: row ? parseScreenshots(row) : [],
     muxVideoDelaySec: session.videoDelaySec,
+  }
+}
+
+/** The person learns of it once, while there is still something to save. */
+function reportFailedWrites(sessionId: string): (error: unknown) => void {
+  let isReported = false
+  return (error) => {
+    if (isReported) return
+    isReported = true
+    log.error(`A part of the recording ${sessionId} could not be written:`, error)
+    showNotification(mainText('screenNotWrittenTitle'), mainText('screenNotWrittenMessage'))
   }
 }

@@ -15,20 +15,22 @@ export class RecordedFile {
     private readonly onFailure: (error: unknown) => void,
   ) {}
 
-  /** A chunk that cannot be written is left out; the next ones are tried all the same. */
+  /** A chunk that cannot be written is left out. Players go on after a gap, so the next ones are tried all the same. */
   append(bytes: Uint8Array): void {
     this.#lastWrite = this.#lastWrite.then(() => this.#write(bytes)).catch(this.onFailure)
   }
 
-  /** Resolves when every chunk is on the disk. */
+  /** Resolves when all chunks are on the disk. Never rejects. */
   async close(): Promise<void> {
     await this.#lastWrite
-    const file = this.#file
-    if (!file) return
     await this.#flusher.flushNow()
+    const file = this.#file
     this.#file = null
     // A full disk may have taken a part of the last chunk.
-    await file.truncate(this.#size).finally(() => file.close())
+    await file
+      ?.truncate(this.#size)
+      .finally(() => file.close())
+      .catch(this.onFailure)
   }
 
   async #write(bytes: Uint8Array): Promise<void> {

@@ -1,55 +1,332 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { insertTranscribeJob, recordStagingIdOnJob, setJobStatus } from '@main/database/local/transcribe-queue'
+import type { Db } from '@main/database/statements'
+import { createSession, updateSession } from '@main/database/uploads/recording-sessions'
+import { enqueueUpload } from '@main/database/uploads/upload-queue'
+import { startNotifications } from '@main/notifications'
+import { findActiveJobUsingDir, findRecordingMadeInDir } from '@main/offline/jobs/queue/find-jobs'
 import { setCurrentUserId } from '@main/session'
-import { ADA } from '@test/fixtures/database'
+import { asStagingId } from '@shared/ids'
+import { mediaAddress } from '@shared/recordings/media-address'
+import type { UploadedMediaIds } from '@shared/recordings/screen-session'
+import { ADA, BEN } from '@test/fixtures/database'
+import { limitFileSize } from '@test/fixtures/full-disk'
+import { addSyncRow } from '@test/fixtures/local-recording'
+import { OPUS, recordWebm, VP8 } from '@test/fixtures/recorded-webm'
 import { setUpStoredData } from '@test/fixtures/stored-data'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startScreenshots } from '../screenshots/start'
 import { startScreenRecordings } from './start'
 
 vi.setConfig({ testTimeout: 60_000 })
 
+/** A key frame every two seconds. */
 const PICTURE = 'testsrc2=size=320x180:rate=10:duration=12'
-const TONE = 'sine=frequency=440:sample_rate=48000:duration=12'
+const KEY_FRAMES = ['-g', '20']
+const TONE = 'sine=sample_rate=48000:duration=12'
 
-/** As a page's recorder writes it: a WebM that tells neither its length nor where its parts are. */
-function recordWebm(sources: string[], codecs: string[]): Buffer {
-  const inputs = sources.flatMap((source) => ['-f', 'lavfi', '-i', source])
-  return execFileSync('ffmpeg', ['-v', 'error', ...inputs, ...codecs, '-f', 'webm', '-'], { maxBuffer: 1e9 })
-}
-
-const VP8 = ['-c:v', 'libvpx', '-deadline', 'realtime', '-cpu-used', '8', '-g', '20']
-const film = recordWebm([PICTURE, TONE], [...VP8, '-c:a', 'libopus'])
-
-function chunksOf(media: Buffer, bytes = 10_000): Uint8Array[] {
-  return Array.from({ length: Math.ceil(media.length / bytes) }, (_, index) =>
-    media.subarray(index * bytes, (index + 1) * bytes),
-  )
-}
+const film = recordWebm([PICTURE, TONE], [...VP8, ...KEY_FRAMES, ...OPUS])
+const silentFilm = recordWebm([PICTURE], [...VP8, ...KEY_FRAMES])
+const sound = recordWebm([TONE], OPUS)
+const shortSound = recordWebm(['sine=duration=3'], OPUS)
+const PNG = `data:image/png;base64,${execFileSync('ffmpeg', [
+  ...['-v', 'error', '-f', 'lavfi', '-i', 'color=size=8x6', '-frames:v', '1', '-f', 'image2pipe', '-c:v', 'png', '-'],
+]).toString('base64')}`
 
 function setUp() {
-  const { db, desktop, page, shell } = setUpStoredData()
-  setCurrentUserId(ADA)
-  const screenRecordings = startScreenRecordings()
+  const { db, desktop, page, shell, userDataDir } = setUpStoredData()
+  startNotifications()
+  const screenRecordings = startScreenRecordings({
+    findReader: findActiveJobUsingDir,
+    findTranscript: findRecordingMadeInDir,
+  })
   startScreenshots({ screenRecordings })
   onTestFinished(async () => screenRecordings.stop?.())
   const { recorder } = desktop
-  const start = (options = {}) =>
-    recorder.startRecording({ mimeType: 'video/webm', nativeVideo: false, canvasVideo: false, ...options })
-  return { db, page, shell, recorder, start }
+
+  const start = async () =>
+    recorder.startRecording({ mimeType: 'video/webm;codecs=vp8,opus', nativeVideo: false, canvasVideo: false })
+  const send = (sessionId: string, { video, audio }: { video?: Buffer; audio?: Buffer }) => {
+    for (const chunk of chunksOf(video)) recorder.sendChunk(sessionId, chunk)
+    for (const chunk of chunksOf(audio)) recorder.sendAudioChunk(sessionId, chunk)
+  }
+  /** As a page does it: nothing is awaited between the last chunk and the stop. */
+  const record = async (media: Parameters<typeof send>[1] = { video: film }) => {
+    const { sessionId } = await start()
+    send(sessionId, media)
+    await recorder.stopRecording(sessionId)
+    return recorder.convertToMp4(sessionId)
+  }
+  const row = async (sessionId: string) => (await recorder.getSession(sessionId)) ?? expect.unreachable()
+  /** What a crash leaves: files without an end, and a row that still records. */
+  const leaveBehind = (sessionId: string, files: Record<string, Buffer>) => {
+    const folder = join(userDataDir, 'recordings', 'temp', sessionId)
+    mkdirSync(folder, { recursive: true })
+    for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content)
+    const [video, audio] = [join(folder, 'recording.webm'), join(folder, 'recording-audio.webm')]
+    const paths = { temp_dir: folder, temp_video_path: video, temp_audio_path: audio }
+    createSession(db, ADA, { session_id: sessionId, status: 'recording', recording_type: 'screen', ...paths })
+  }
+  return { db, page, shell, recorder, screenRecordings, start, send, record, row, leaveBehind }
 }
 
-test('what a page recorded becomes a film that has its length', async () => {
-  const { recorder, start } = setUp()
-  const { sessionId } = await start()
-  for (const chunk of chunksOf(film)) recorder.sendChunk(sessionId, chunk)
-  await recorder.stopRecording(sessionId)
-  const { mp4Path, duration } = await recorder.convertToMp4(sessionId)
+const ids = (some: Partial<UploadedMediaIds> = {}) => ({
+  audioMediaId: null,
+  videoMediaId: null,
+  transcriptId: null,
+  ...some,
+})
+
+function addJob(db: Db, jobId: string, path: string): void {
+  const file = { audio_path: path, opts: '{}', source_panel: 'screen-recording', display_name: null } as const
+  insertTranscribeJob(db, { job_id: jobId, user_id: ADA, ...file })
+}
+
+function chunksOf(media: Buffer = Buffer.alloc(0), size = 10_000): Buffer[] {
+  return Array.from({ length: Math.ceil(media.length / size) }, (_, index) =>
+    media.subarray(index * size, (index + 1) * size),
+  )
+}
+
+function probe(path: string | null): { duration: number; streams: string[] } {
+  const query = ['-v', 'error', '-show_entries', 'format=duration:stream=codec_type', '-of', 'json', path ?? '']
+  const { format, streams } = JSON.parse(execFileSync('ffprobe', query).toString())
+  const types = streams.map((stream: { codec_type: string }) => stream.codec_type)
+  return { duration: Number(format.duration), streams: types.sort() }
+}
+
+function pictureTimes(path: string): { first: number; last: number } {
+  const query = ['-v', 'error', '-select_streams', 'v', '-show_entries', 'packet=pts_time', '-of', 'csv=p=0', path]
+  const times = execFileSync('ffprobe', query).toString().split('\n').map(Number.parseFloat).filter(Number.isFinite)
+  return { first: Math.min(...times), last: Math.max(...times) }
+}
+
+test('what a page records becomes a film with its length, which only its owner can play', async () => {
+  const { shell, record } = setUp()
+  const { sessionId, mp4Path, duration } = await record({ video: film, audio: sound })
+  expect(probe(mp4Path)).toEqual({ duration: expect.closeTo(12, 1), streams: ['audio', 'video'] })
   expect(duration).toBeCloseTo(12, 1)
-  expect(existsSync(mp4Path ?? '')).toBe(true)
-  const trimmed = await recorder.trimVideo(sessionId, 5, 10)
-  // It begins with a key frame, of which there is one every two seconds.
-  expect(trimmed.duration).toBeGreaterThanOrEqual(4.9)
-  expect(trimmed.duration).toBeLessThanOrEqual(7.1)
-  expect((await recorder.openUploadFile(sessionId, 'audio'))?.size).toBeGreaterThan(1000)
+
+  const address = mediaAddress({ kind: 'recording', sessionId }, 1)
+  const part = await shell.pages.fetch(address, { headers: { Range: 'bytes=4-9' } })
+  expect([part.status, part.headers.get('Content-Type')]).toEqual([206, 'video/webm'])
+  expect(Buffer.from(await part.arrayBuffer())).toEqual(readFileSync(mp4Path ?? '').subarray(4, 10))
+  setCurrentUserId(BEN)
+  expect((await shell.pages.fetch(address)).status).toBe(404)
+})
+
+test('a late chunk or call for one recording does not touch the next', async () => {
+  const { recorder, start, send, record, row } = setUp()
+  const first = await record()
+  const second = await start()
+  send(first.sessionId, { video: sound, audio: sound })
+  send(second.sessionId, { video: film })
+  await expect(recorder.convertToMp4(first.sessionId)).rejects.toThrow(/^SESSION_MISMATCH/)
+  await expect(recorder.stopRecording('')).rejects.toThrow(/^SESSION_ID_REQUIRED/)
+  for (const refused of [recorder.trimVideo(second.sessionId, 0, 1), recorder.markUploaded(second.sessionId, ids())]) {
+    await expect(refused).rejects.toThrow(/^SESSION_ACTIVE/)
+  }
+  expect(await recorder.deleteSession(second.sessionId)).toMatchObject({ success: false })
+
+  expect(await recorder.discardRecording(first.sessionId)).toEqual({ discarded: 'stored' })
+  expect([existsSync(first.mp4Path ?? ''), (await row(second.sessionId)).status]).toEqual([false, 'recording'])
+  await recorder.stopRecording(second.sessionId)
+  expect(readFileSync(second.tempWebmPath).equals(film)).toBe(true)
+  expect(existsSync(second.audioPath)).toBe(false)
+
+  expect(await recorder.discardRecording(second.sessionId)).toEqual({ discarded: 'active' })
+  expect(existsSync(dirname(second.tempWebmPath))).toBe(false)
+  await expect(recorder.discardRecording(second.sessionId)).rejects.toThrow(/^SESSION_NOT_FOUND/)
+})
+
+test('a recording whose page is lost, or that another one replaces, is finished', async () => {
+  const { page, recorder, start, send, row } = setUp()
+  const replaced = await start()
+  send(replaced.sessionId, { video: film })
+  const lost = await start()
+  send(lost.sessionId, { video: film })
+  await recorder.getDiskSpace()
+  page.emit('crashed')
+  for (const { sessionId } of [replaced, lost]) {
+    await expect
+      .poll(async () => (await recorder.getSessions()).find((each) => each.session_id === sessionId))
+      .toMatchObject({
+        status: 'stopped',
+        duration_sec: expect.closeTo(12, 1),
+      })
+    expect(probe((await row(sessionId)).mp4_path).duration).toBeCloseTo(12, 1)
+  }
+})
+
+test('a recording that a crash cut short is finished when it is first opened or sent', async () => {
+  const { recorder, leaveBehind } = setUp()
+  leaveBehind('opened', { 'recording.webm': film.subarray(0, film.length / 2) })
+  leaveBehind('sent', { 'recording.webm': film })
+  leaveBehind('empty', { 'recording.webm': Buffer.alloc(0) })
+  const listed = (await recorder.getSessions()).map(({ session_id, status }) => [session_id, status])
+  expect(Object.fromEntries(listed)).toEqual({ opened: 'stopped', sent: 'stopped', empty: 'failed' })
+
+  const opened = await recorder.getSession('opened')
+  expect(opened?.duration_sec).toBeGreaterThan(5)
+  expect(probe(opened?.mp4_path ?? null).duration).toBeCloseTo(opened?.duration_sec ?? 0, 1)
+  const [video, audio] = await Promise.all([
+    recorder.openUploadFile('sent', 'video'),
+    recorder.openUploadFile('sent', 'audio'),
+  ])
+  expect(video?.size).toBeGreaterThan(film.length / 2)
+  expect(audio?.size).toBeGreaterThan(1000)
+  expect(await recorder.openUploadFile('empty', 'video')).toBeNull()
+})
+
+test('what does not fit on a full disk is missing, and the person is told once; the rest is kept', async () => {
+  const { shell, recorder, start } = setUp()
+  const { sessionId, tempWebmPath } = await start()
+  const chunks = chunksOf(film, film.length / 12)
+  const sendAll = async (some: Buffer[]) => {
+    for (const chunk of some) recorder.sendChunk(sessionId, chunk)
+    await recorder.getDiskSpace()
+  }
+  await sendAll(chunks.slice(0, 4))
+  await expect.poll(() => statSync(tempWebmPath).size).toBe(Buffer.concat(chunks.slice(0, 4)).length)
+  limitFileSize(Buffer.concat(chunks.slice(0, 4)).length + 100)
+  await sendAll(chunks.slice(4, 6))
+  await expect.poll(() => shell.notifications.shown).toHaveLength(1)
+  limitFileSize('unlimited')
+  await sendAll(chunks.slice(6))
+  await recorder.stopRecording(sessionId)
+  const { mp4Path } = await recorder.convertToMp4(sessionId)
+  expect(probe(mp4Path).duration).toBeCloseTo(12, 0)
+  expect(shell.notifications.shown).toHaveLength(1)
+})
+
+test.each([
+  { name: 'sound that lasts', audio: sound },
+  { name: 'sound that died early', audio: shortSound },
+])('a picture is joined with $name, and is never cut by it', async ({ audio }) => {
+  const { recorder, start, send } = setUp()
+  const { sessionId } = await start()
+  send(sessionId, { video: silentFilm, audio })
+  expect(await recorder.setAudioLatency(sessionId, 0.9)).toBe(false)
+  expect(await recorder.setAudioLatency(sessionId, 0.25)).toBe(true)
+  await recorder.stopRecording(sessionId)
+  const { mp4Path } = await recorder.muxCanvasVideo(sessionId)
+  expect(probe(mp4Path).streams).toEqual(['audio', 'video'])
+  // An echo canceller has delayed the sound, so the picture comes later too.
+  const { first, last } = pictureTimes(mp4Path)
+  expect(first).toBeCloseTo(0.25, 2)
+  expect(last).toBeGreaterThan(11.9)
+})
+
+test('without any sound file the film stays silent', async () => {
+  const { record } = setUp()
+  expect(probe((await record({ video: silentFilm })).mp4Path).streams).toEqual(['video'])
+})
+
+test('a trim cuts the film, and its sound and screenshots with it', async () => {
+  const { db, page, recorder, record, row } = setUp()
+  const { sessionId } = await record({ video: film, audio: sound })
+  for (const timestamp of [1_000, 7_000, 11_500]) {
+    await recorder.saveScreenshot(sessionId, { dataUrl: PNG, timestamp, width: 8, height: 6 })
+  }
+  const { mp4Path, duration } = await recorder.trimVideo(sessionId, 5, 10)
+  expect(page.pushed('recorder:encoding-progress').at(-1)).toEqual([100])
+  expect(probe(mp4Path).duration).toBeCloseTo(duration, 1)
+  // The cut begins with one of the key frames before the fifth second.
+  const cutStart = 10 - duration
+  expect(cutStart).toBeGreaterThan(1.5)
+  expect(cutStart).toBeLessThanOrEqual(5)
+  const shots = JSON.parse((await row(sessionId)).screenshots ?? '')
+  expect(shots).toMatchObject([{ timestamp: expect.closeTo(7_000 - 1000 * cutStart, -2) }])
+
+  await recorder.openUploadFile(sessionId, 'audio')
+  expect(probe((await row(sessionId)).temp_audio_path)).toEqual({
+    duration: expect.closeTo(duration, 1),
+    streams: ['audio'],
+  })
+  await expect(recorder.trimVideo(sessionId, 3, 3)).rejects.toThrow('Invalid trim range')
+  enqueueUpload(db, ADA, { id: 'u', session_id: sessionId, friendly_name: 'Demo' })
+  await expect(recorder.trimVideo(sessionId, 0, 1)).rejects.toThrow('being sent')
+})
+
+test('an upload reads exact ranges, or learns why it cannot', async () => {
+  const { recorder, record } = setUp()
+  const { sessionId, mp4Path } = await record()
+  const { size } = (await recorder.openUploadFile(sessionId, 'video')) ?? expect.unreachable()
+  const read = (start: number, end: number) => recorder.readUploadRange(sessionId, 'video', start, end)
+  expect(
+    readFileSync(mp4Path ?? '')
+      .subarray(3)
+      .equals(await read(3, size)),
+  ).toBe(true)
+  for (const [start, end] of [
+    [0, 0],
+    [-1, 5],
+    [0, 1.5],
+    [0, 1e9],
+  ] as const) {
+    await expect(read(start, end)).rejects.toThrow(/^UPLOAD_RANGE_INVALID/)
+  }
+  await expect(read(size - 1, size + 1)).rejects.toThrow(/^UPLOAD_RANGE_SHORT/)
+  await expect(recorder.openUploadFile(sessionId, 'picture' as 'video')).rejects.toThrow(/^UPLOAD_KIND_INVALID/)
+  await recorder.discardRecording(sessionId)
+  expect(await recorder.openUploadFile(sessionId, 'video')).toBeNull()
+  await expect(read(0, 1)).rejects.toThrow(/^UPLOAD_FILE_GONE/)
+})
+
+test('the files of an uploaded recording go as soon as no transcription here reads them', async () => {
+  const { db, recorder, screenRecordings, record, row } = setUp()
+  const { sessionId, mp4Path } = await record()
+  const isHere = () => existsSync(mp4Path ?? '')
+  expect(await recorder.markUploaded(sessionId, ids())).toEqual({ released: false })
+  expect([isHere(), (await row(sessionId)).status]).toEqual([true, 'stopped'])
+
+  addJob(db, 'neighbour', join(`${dirname(mp4Path ?? '')}-other`, 'recording.webm'))
+  addJob(db, 'reader', mp4Path ?? '')
+  expect(await recorder.markUploaded(sessionId, ids({ videoMediaId: 'm' }))).toEqual({ released: false })
+  expect([isHere(), (await row(sessionId)).status]).toEqual([true, 'uploaded'])
+  setJobStatus(db, 'reader', 'completed')
+  await screenRecordings.afterStartUp?.()
+  expect([isHere(), (await row(sessionId)).files_released_at]).toEqual([false, expect.any(Number)])
+})
+
+test('a recording that was transcribed here opens its transcript', async () => {
+  const { db, recorder, record } = setUp()
+  const { mp4Path } = await record()
+  addJob(db, 'job', mp4Path ?? '')
+  recordStagingIdOnJob(db, 'job', asStagingId('talk'))
+  setJobStatus(db, 'job', 'completed')
+  expect((await recorder.getSessions())[0]?.transcript_id).toBeNull()
+  addSyncRow(db, ADA, 'talk')
+  expect((await recorder.getSessions())[0]?.transcript_id).toBe('local-staging:talk')
+})
+
+test('a folder outside our own is never deleted, whatever a row says', async () => {
+  const { db, recorder, leaveBehind } = setUp()
+  const outside = temporaryFolder()
+  writeFileSync(join(outside, 'recording.webm'), film)
+  for (const id of ['discarded', 'deleted', 'uploaded']) {
+    leaveBehind(id, {})
+    updateSession(db, ADA, id, { status: 'stopped', temp_dir: outside, mp4_path: join(outside, 'recording.webm') })
+  }
+  await recorder.discardRecording('discarded')
+  expect(await recorder.deleteSession('deleted')).toEqual({ success: true })
+  expect(await recorder.markUploaded('uploaded', ids({ videoMediaId: 'm' }))).toEqual({ released: false })
+  expect(existsSync(join(outside, 'recording.webm'))).toBe(true)
+})
+
+test('the film is saved where the person wants it, with the ending that it has', async () => {
+  const { shell, recorder, record } = setUp()
+  const { sessionId, mp4Path } = await record()
+  const target = join(temporaryFolder(), 'demo.webm')
+  shell.dialogs.answerSaveDialog(target)
+  expect(await recorder.saveLocally(sessionId)).toEqual({ saved: true, filePath: target })
+  expect(readFileSync(target).equals(readFileSync(mp4Path ?? ''))).toBe(true)
+  expect(shell.dialogs.saveDialogs).toMatchObject([
+    { defaultPath: expect.stringMatching(/^Screen recording \d{4}-\d\d-\d\d \d\d\.\d\d\.webm$/) },
+  ])
+  shell.dialogs.answerSaveDialog(null)
+  expect(await recorder.saveLocally(sessionId)).toEqual({ saved: false })
 })

@@ -1,26 +1,61 @@
 import { screenCapture, screenSessions } from '@bridge/namespaces/recorder'
 import * as schemas from '@bridge/schemas/screen-recorder'
-import type { Service } from '@main/lifecycle'
+import { getDatabase } from '@main/database/connection'
+import { deleteSessionRow, getSession, updateSession } from '@main/database/uploads/recording-sessions'
+import { combineStops, type Service } from '@main/lifecycle'
 import { successReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
+import { getCurrentUserId } from '@main/session'
 import { safeSend } from '@main/window/push'
+import { AppError } from '@shared/errors'
+import { onRecordingInterrupted } from '../state'
+import { getDiskSpace } from './disk-space'
+import { finishSession, waitForFinish } from './finish'
 import { ScreenRecordingManager } from './manager'
 import { serveScreenMedia } from './media'
-import { getDiskSpace, StoredSessions } from './stored-sessions'
+import { saveVideo } from './save-locally'
+import { type FindTranscript, listSessions } from './session-list'
+import { trimSession } from './trim'
+import { type FindReader, removeSessionFolder, UploadedFolders } from './uploaded-folders'
+import { markUploaded, openUploadFile, readUploadRange } from './uploads'
 
 export interface ScreenRecordings extends Service {
   manager: ScreenRecordingManager
 }
 
-export function startScreenRecordings(): ScreenRecordings {
-  const manager = new ScreenRecordingManager()
-  const sessions = new StoredSessions(manager)
-  const { sessionId, chunk } = schemas
+const { sessionId } = schemas
 
-  serve(screenCapture, {
+/** The two functions look into the queue of transcriptions on this computer. */
+export function startScreenRecordings(jobs: {
+  findReader: FindReader
+  findTranscript: FindTranscript
+}): ScreenRecordings {
+  const manager = new ScreenRecordingManager()
+  const folders = new UploadedFolders(jobs.findReader)
+  const stopListening = combineStops(
+    serveCapture(manager),
+    serveSessions(manager, folders, jobs.findTranscript),
+    serveScreenMedia(),
+    onRecordingInterrupted(({ kind, reason }) => {
+      if (kind === 'screen') manager.stopForOwnerLoss(reason)
+    }),
+  )
+  return {
+    manager,
+    afterStartUp: () => folders.releaseHeldUploads(),
+    async stop() {
+      stopListening()
+      folders.stop()
+      await manager.stopAll()
+    },
+  }
+}
+
+function serveCapture(manager: ScreenRecordingManager) {
+  return serve(screenCapture, {
     startRecording: { args: [schemas.startOptions], run: (page, options) => manager.start(page, options) },
-    sendChunk: { args: [sessionId, chunk], run: (_, id, bytes) => manager.addChunk(id, bytes, 'video') },
-    sendAudioChunk: { args: [sessionId, chunk], run: (_, id, bytes) => manager.addChunk(id, bytes, 'sound') },
+    sendChunk: { args: [sessionId, schemas.chunk], run: (_, id, bytes) => manager.addChunk(id, bytes, 'video') },
+    sendAudioChunk: { args: [sessionId, schemas.chunk], run: (_, id, bytes) => manager.addChunk(id, bytes, 'sound') },
     stopRecording: { args: [sessionId], run: (_, id) => manager.stop(id) },
     stopVideoCapture: { args: [sessionId], run: (_, id) => manager.join(id, 'stop-video-capture') },
     muxCanvasVideo: { args: [sessionId], run: (_, id) => manager.join(id, 'mux-canvas-video') },
@@ -32,28 +67,71 @@ export function startScreenRecordings(): ScreenRecordings {
     },
     getDiskSpace,
   })
+}
 
-  serve(screenSessions, {
-    discardRecording: { args: [sessionId], run: (_, id) => sessions.discard(id) },
+function serveSessions(manager: ScreenRecordingManager, folders: UploadedFolders, findTranscript: FindTranscript) {
+  const isCapturing = (id: string) => manager.isCapturing(id)
+  return serve(screenSessions, {
+    getSessions: {
+      args: [schemas.limit],
+      run: valueOr([], (_, limit = 10) => listSessions(limit, { isCapturing, findTranscript })),
+    },
+    getSession: {
+      args: [sessionId],
+      async run(_, id) {
+        const session = getSession(getDatabase(), getCurrentUserId(), id)
+        return session && finishSession(session)
+      },
+    },
+    discardRecording: {
+      args: [sessionId],
+      async run(_, id) {
+        if (await manager.discard(id)) return { discarded: 'active' }
+        const session = manager.resolveSession(id, 'discard')
+        updateSession(getDatabase(), session.user_id, id, { status: 'discarded' })
+        await waitForFinish(id)
+        await removeSessionFolder(session)
+        return { discarded: 'stored' }
+      },
+    },
+    deleteSession: {
+      args: [sessionId],
+      run: successReply(async (_, id) => {
+        const session = manager.resolveStoppedSession(id, 'delete-session')
+        manager.forget(id)
+        deleteSessionRow(getDatabase(), session.user_id, id)
+        await waitForFinish(id)
+        await removeSessionFolder(session)
+      }),
+    },
     trimVideo: {
       args: [sessionId, schemas.seconds, schemas.seconds],
       run: (page, id, start, end) =>
-        sessions.trim(id, start, end, (percent) => safeSend(page, screenSessions.onEncodingProgress, percent)),
+        trimSession(manager.resolveStoppedSession(id, 'trim'), { start, end }, (percent) =>
+          safeSend(page, screenSessions.onEncodingProgress, percent),
+        ),
     },
-    getSessions: { args: [schemas.limit], run: valueOr([], (_, limit) => sessions.list(limit)) },
-    getSession: { args: [sessionId], run: (_, id) => sessions.get(id) },
-    openUploadFile: {
-      args: [sessionId, schemas.uploadKind],
-      run: (_, id, kind) => sessions.openUploadFile(id, kind),
-    },
+    openUploadFile: { args: [sessionId, schemas.uploadKind], run: (_, id, kind) => openUploadFile(id, kind) },
     readUploadRange: {
       args: [sessionId, schemas.uploadKind, schemas.offset, schemas.offset],
-      run: (_, id, kind, start, end) => sessions.readUploadRange(id, kind, start, end),
+      run: (_, id, kind, start, end) => readUploadRange(id, kind, start, end),
     },
-    markUploaded: { args: [sessionId, schemas.mediaIds], run: (_, id, ids) => sessions.markUploaded(id, ids) },
-    deleteSession: { args: [sessionId], run: successReply((_, id) => sessions.delete(id)) },
-    saveLocally: { args: [sessionId], run: () => ({ saved: false }) },
+    markUploaded: {
+      args: [sessionId, schemas.mediaIds],
+      async run(_, id, ids) {
+        const released = await markUploaded(manager.resolveStoppedSession(id, 'mark-uploaded'), ids, folders)
+        manager.forget(id)
+        return { released }
+      },
+    },
+    saveLocally: {
+      args: [sessionId],
+      async run(page, id) {
+        const { mp4_path: filmPath } = await finishSession(manager.resolveStoppedSession(id, 'save-locally'))
+        if (!filmPath) throw new AppError('NOT_FOUND', 'No MP4 to save')
+        const filePath = await saveVideo(filmPath, page.window)
+        return filePath ? { saved: true, filePath } : { saved: false }
+      },
+    },
   })
-  serveScreenMedia()
-  return { manager, stop: () => manager.stopAll() }
 }

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { createReadStream, existsSync } from 'node:fs'
 import { copyFile, mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname, join, parse } from 'node:path'
+import { exportStamp } from '@main/files/export-stamp'
 import { OWNER_ONLY_FILE, OWNER_ONLY_FOLDER, writeWholeFile } from '@main/files/whole-file'
 import { AppError } from '@shared/errors'
 import type {
@@ -112,15 +113,6 @@ export async function exportScreenshots(list: ScreenshotMeta[], folder: string, 
     count++
   }
   return count
-}
-
-/** The names of saved files have the date in UTC, and the time as the clock on the wall shows it. */
-export function exportStamp(moment: Date): { date: string; time: string } {
-  const twoDigits = (value: number) => String(value).padStart(2, '0')
-  return {
-    date: moment.toISOString().slice(0, 10),
-    time: `${twoDigits(moment.getHours())}.${twoDigits(moment.getMinutes())}`,
-  }
 }
 
 function copyOut(source: string, target: string): Promise<void> {

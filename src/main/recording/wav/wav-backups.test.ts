@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createMeetingSession, getMeetingSession } from '@main/database/meetings/meeting-sessions'
@@ -7,6 +6,7 @@ import { setCurrentUserId } from '@main/session'
 import { assessWavHeader, WAV_HEADER_BYTES } from '@shared/audio/wav'
 import { SECOND } from '@shared/time/durations'
 import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
+import { limitFileSize } from '@test/fixtures/full-disk'
 import { installFakeShell } from '@test/fixtures/shell'
 import { desktopOf } from '@test/fixtures/stored-data'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -53,13 +53,6 @@ function setUp() {
 function useFakeClock() {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout', 'performance'] })
   onTestFinished(() => void vi.useRealTimers())
-}
-
-/** Like a full disk: the system takes what still fits, and refuses the rest. */
-function limitFileSize(bytes: number | 'unlimited') {
-  const limit = (value: typeof bytes) => void execFileSync('prlimit', [`--pid=${process.pid}`, `--fsize=${value}:`])
-  limit(bytes)
-  onTestFinished(() => limit('unlimited'))
 }
 
 const pcm = (text: string) => Buffer.from(text)

@@ -4,7 +4,8 @@ import type { PriorCompletedJob, QueueJobStatus, SavedJobMatch } from '@bridge/n
 import { listTranscribeJobsByStatus, type TranscribeJobRow } from '@main/database/local/transcribe-queue'
 import type { Db } from '@main/database/statements'
 import { parseRecord } from '@main/database/stored-json'
-import type { UserId } from '@shared/ids'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import type { StagingId, UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
 import { isTestPanel } from './job'
 
@@ -53,6 +54,19 @@ export function findActiveJobUsingDir(db: Db, folder: string): SavedJobMatch | n
 
 export function findSavedJobUsingDir(db: Db, folder: string): SavedJobMatch | null {
   return findJobWithPath(db, SAVED, isInside(folder))
+}
+
+/** The recording that the latest job on a file in the folder has made, while it is in the user's library. */
+export function findRecordingMadeInDir(db: Db, userId: UserId, folder: string): StagingId | null {
+  const isHere = isInside(folder)
+  const made = listTranscribeJobsByStatus(db, ['completed']).find(
+    (job) =>
+      job.user_id === userId &&
+      job.client_staging_id &&
+      pathsOf(job).map(normalize).some(isHere) &&
+      getSyncRowByStagingId(db, userId, job.client_staging_id),
+  )
+  return made?.client_staging_id ?? null
 }
 
 export function isPerRecordingDir(folder: string, root: string): boolean {

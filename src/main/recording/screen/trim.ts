@@ -1,0 +1,48 @@
+import { statSync } from 'node:fs'
+import { join, parse } from 'node:path'
+import { getDatabase } from '@main/database/connection'
+import { updateSession } from '@main/database/uploads/recording-sessions'
+import { getNonTerminalUploadForSession } from '@main/database/uploads/upload-queue'
+import { measureDuration } from '@main/media/duration'
+import { trimVideo } from '@main/media/film'
+import { AppError } from '@shared/errors'
+import type { RecordingSessionRow } from '@shared/recordings/session-row'
+import { SECOND, type Seconds } from '@shared/time/durations'
+import { finishSession } from './finish'
+import { parseScreenshots, persistScreenshots } from './screenshot-list'
+import { soundPathOf } from './session-files'
+
+/** From now on the cut film is the recording: its sound is the film's, and its screenshots move along or fall away. */
+export async function trimSession(
+  stored: RecordingSessionRow,
+  range: { start: Seconds; end: Seconds },
+  onProgress: (percent: number) => void,
+): Promise<{ mp4Path: string; duration: Seconds }> {
+  const session = await finishSession(stored)
+  if (!session.mp4_path) throw new AppError('NOT_FOUND', 'No MP4 to trim')
+  assertNotSending(session)
+  const { dir, name, ext } = parse(session.mp4_path)
+  const mp4Path = join(dir, `${name}-trimmed${ext}`)
+  await trimVideo(session.mp4_path, mp4Path, range, onProgress)
+
+  const duration = await measureDuration(mp4Path)
+  updateSession(getDatabase(), session.user_id, session.session_id, {
+    mp4_path: mp4Path,
+    temp_audio_path: soundPathOf(mp4Path),
+    duration_sec: duration,
+    file_size_bytes: statSync(mp4Path).size,
+  })
+  // The cut begins with a key frame, so a little earlier than asked.
+  const cutStart = Math.max(0, Math.min(range.end, session.duration_sec ?? range.end) - duration)
+  const moved = parseScreenshots(session).map((shot) => ({ ...shot, timestamp: shot.timestamp - cutStart * SECOND }))
+  const kept = moved.filter(({ timestamp }) => timestamp >= 0 && timestamp <= duration * SECOND)
+  persistScreenshots(session, kept)
+  return { mp4Path, duration }
+}
+
+/** The upload reads on in the file that the row names: it would send parts of two films as one. */
+function assertNotSending({ user_id: userId, session_id: sessionId }: RecordingSessionRow): void {
+  if (userId && getNonTerminalUploadForSession(getDatabase(), userId, sessionId)) {
+    throw new AppError('BUSY', 'This recording is being sent, so it cannot be trimmed now')
+  }
+}
