@@ -129,7 +129,7 @@ test('whoever has left the page is not taken away from it', async () => {
 
 test('a last recording that is only here is kept, unless the person discards it', async () => {
   await open()
-  fakeDesktop.handle(recorder.discardRecording, () => ({ discarded: 'stored' }))
+  fakeDesktop.handle(recorder.discardRecording, () => ({ discarded: 'stored' as const }))
   const last = { sessionId: 's0', tempWebmPath: '/s0.webm', mp4Path: null, duration: 754, mimeType: null }
   useScreenRecordingStore.setState({ session: last })
   await button('Record').click()
