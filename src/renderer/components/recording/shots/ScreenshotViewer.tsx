@@ -12,9 +12,10 @@ import {
   screenshotSrc,
   undoCrop,
 } from '@renderer/lib/screen/shots/picture'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { clockText } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
-import { type KeyboardEvent, useState } from 'react'
+import { useState } from 'react'
 import { ImageCropper } from '../crop/ImageCropper'
 import { ShotPicture } from './ShotPicture'
 import { useZoom } from './use-zoom'
@@ -51,8 +52,6 @@ export function ScreenshotViewer({ sessionId, screenshotId, onClose }: Screensho
     }
   })
 
-  if (!screenshot) return null
-
   function show(position: number) {
     const next = screenshots[position]
     if (!next) return
@@ -60,11 +59,13 @@ export function ScreenshotViewer({ sessionId, screenshotId, onClose }: Screensho
     resetZoom()
   }
 
-  function onKeyDown(event: KeyboardEvent) {
-    if (isCropping || isDeleting) return
+  // On the window: a button that has just been disabled keeps the focus, but gets no more keys.
+  useWindowEvent('keydown', (event) => {
+    if (isCropping || isDeleting || event.ctrlKey || event.metaKey || event.altKey) return
+    const forward = getComputedStyle(document.documentElement).direction === 'rtl' ? -1 : 1
     const keys: Record<string, () => void> = {
-      ArrowLeft: () => show(index - 1),
-      ArrowRight: () => show(index + 1),
+      ArrowLeft: () => show(index - forward),
+      ArrowRight: () => show(index + forward),
       '+': zoom.zoomIn,
       '=': zoom.zoomIn,
       '-': zoom.zoomOut,
@@ -75,7 +76,9 @@ export function ScreenshotViewer({ sessionId, screenshotId, onClose }: Screensho
     if (!act) return
     event.preventDefault()
     act()
-  }
+  })
+
+  if (!screenshot) return null
 
   async function crop(picture: PictureData) {
     setCropping(false)
@@ -110,7 +113,6 @@ export function ScreenshotViewer({ sessionId, screenshotId, onClose }: Screensho
       <DialogContent
         aria-describedby={undefined}
         className="h-full max-w-300 gap-3 p-5"
-        onKeyDown={onKeyDown}
         onEscapeKeyDown={(event) => {
           if (!isCropping) return
           event.preventDefault()
