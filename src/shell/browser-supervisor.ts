@@ -45,7 +45,10 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
   readonly bridge = new BridgeServer()
   readonly script = new PageScript()
   readonly server: PageServer
-  readonly captures = new CaptureGrants(() => this.#x11Desktop)
+  readonly captures = new CaptureGrants(
+    () => this.#x11Desktop,
+    () => this.displays.all().length === 1,
+  )
   readonly #captureMark = createCaptureMark(createSecret())
   readonly #screens = new Screens()
   readonly displays = chooseAmongDisplays(

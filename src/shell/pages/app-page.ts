@@ -17,6 +17,7 @@ import {
   SIGNAL_BINDING,
 } from '../injected/protocol'
 import type { BridgeConnection, BridgeServer } from '../server/bridge-server'
+import type { X11Window } from '../x11/window'
 import { catchCloseRequests } from './close-requests'
 import { describeException, followConsole } from './console'
 import { watchForHang } from './hang-watch'
@@ -86,7 +87,10 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     session.post('Page.enable')
     session.post('Runtime.enable')
     session.post('Runtime.addBinding', { name: SIGNAL_BINDING })
-    guardNavigation(session, frameId, (url) => this.#mayGoTo(url))
+    guardNavigation(session, frameId, {
+      mayGoTo: (url) => this.#mayGoTo(url),
+      isForeign: this.#foreignUrl !== null,
+    })
     catchCloseRequests(session, frameId, () => this.emit('close-requested'))
     followConsole(session, (level, text) => this.emit('console', level, text))
     watchForHang(session, () => this.emit('unresponsive'))
@@ -246,7 +250,6 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     if (signal.kind === 'open-link') this.emit('open-link', signal.url)
     else if (signal.kind === 'leave') this.#mayGoTo(signal.url)
     else if (signal.kind === 'zoom') this.emit('zoom-requested', signal.direction)
-    else if (signal.kind === 'screen-capture') void this.#answerScreenCapture(signal.requestId)
     else if (signal.kind === 'keys') {
       for (const { chords, listener } of [...this.#interceptors]) {
         const chord = chords.find((each) => isSameChord(each, signal.chord))
@@ -255,14 +258,15 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     }
   }
 
-  async #answerScreenCapture(requestId: number): Promise<void> {
+  /** `x11` is the window that the page is in. */
+  async answerScreenCapture(requestId: number, x11: X11Window | null): Promise<void> {
     const source = await this.#captureHandlers.decide()
     const answer = async (surface: CaptureSurface | null) => {
       const expression = this.#services.script.expressionFor({ kind: 'answer-screen-capture', requestId, surface })
       // The click behind the request may be too long ago for the browser.
       await this.#evaluate(expression, { awaitPromise: true, userGesture: true }).catch(() => {})
     }
-    if (source) await this.#services.captures.grant(source, answer)
+    if (source) await this.#services.captures.grant(source, x11, answer)
     else await answer(null)
   }
 

@@ -1,15 +1,30 @@
 import type { DevToolsSession } from '@node/browser/devtools'
 import type { PausedRequest } from '@node/browser/protocol'
 
+/** The browser captures without a question, and our script cannot guard frames that have a process of their own. */
+const NO_SCREEN_CAPTURE = { name: 'Permissions-Policy', value: 'display-capture=()' }
+
+export interface NavigationRules {
+  mayGoTo(url: string): boolean
+  isForeign: boolean
+}
+
 /** Asks before each request of the main frame, redirects included. A refused one leaves the page as it is. */
-export function guardNavigation(session: DevToolsSession, frameId: string, mayGoTo: (url: string) => boolean): void {
+export function guardNavigation(session: DevToolsSession, frameId: string, rules: NavigationRules): void {
   session.post('Fetch.enable', {
     patterns: ['Request', 'Response'].map((requestStage) => ({ resourceType: 'Document', requestStage })),
   })
   session.on('Fetch.requestPaused', (paused) => {
-    const { requestId } = paused
-    if (paused.frameId !== frameId || mayGoOn(paused, mayGoTo)) session.post('Fetch.continueRequest', { requestId })
-    else session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    const { requestId, responseStatusCode: responseCode, responseHeaders = [] } = paused
+    const isMainFrame = paused.frameId === frameId
+    if (isMainFrame && !mayGoOn(paused, rules.mayGoTo)) {
+      session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    } else if (isMainFrame && rules.isForeign && responseCode) {
+      const headers = [...responseHeaders, NO_SCREEN_CAPTURE]
+      session.post('Fetch.continueResponse', { requestId, responseCode, responseHeaders: headers })
+    } else {
+      session.post('Fetch.continueRequest', { requestId })
+    }
   })
 }
 

@@ -163,9 +163,10 @@ describe('navigation', () => {
       await fetch('http://app.localhost/media/a', { mode: 'no-cors', credentials: 'include' }).catch(() => {})
       const socket = new WebSocket('ws://app.localhost/_shell/bridge')
       const event = await new Promise<Event>((resolve) => Object.assign(socket, { onopen: resolve, onerror: resolve }))
-      return [typeof bridge, event.type]
+      const { featurePolicy } = document as Document & { featurePolicy: { allowsFeature(name: string): boolean } }
+      return [typeof bridge, event.type, featurePolicy.allowsFeature('display-capture')]
     })
-    expect(attack).toEqual(['undefined', 'error'])
+    expect(attack).toEqual(['undefined', 'error', false])
     expect(reached).not.toHaveBeenCalled()
 
     const expected = [`${site}/form`]

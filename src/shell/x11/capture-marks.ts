@@ -1,10 +1,12 @@
 import { CAPTURED_SCREEN_NAME } from '../browser/switches'
 import type { Atoms } from './atoms'
 import type { X11Connection } from './connection'
+import { listWindows } from './window-list'
 
 const PREFIX = '[shell-capture'
 const MARKS = /\[shell-capture[^\]]*\]/g
 const LONGEST_TITLE_WORDS = 1024
+const SPOILED_SCREEN_NAME = CAPTURED_SCREEN_NAME.replace(' ', ` ${PREFIX}]`)
 
 /** The browser, started with this in a switch, picks the window by itself whose title has it. */
 export function createCaptureMark(secret: string): string {
@@ -23,23 +25,34 @@ export class CaptureMarks {
     private readonly mark: string,
   ) {}
 
-  /** Rejects when the window has gone. */
-  async add(window: number): Promise<void> {
-    await this.#rewrite(window, (title) => title + this.mark)
+  /**
+   * Until the returned function is called, the browser picks this window by itself, or the only screen for null.
+   * Rejects when the window has gone.
+   */
+  async add(window: number | null): Promise<() => Promise<unknown>> {
+    if (window !== null) await this.#rewrite(window, (title) => title + this.mark)
+    // The browser would also pick a window that is titled like the screen in its list.
+    const others = (await this.#listWindows()).filter((id) => id !== window)
+    const spoil = (title: string) => title.replaceAll(CAPTURED_SCREEN_NAME, SPOILED_SCREEN_NAME)
+    await Promise.all(others.map((id) => this.#rewrite(id, spoil).catch(() => {})))
+    return () => this.#clean(window === null ? others : [window, ...others])
   }
 
-  /** For a window that is titled like the screen in the browser's list, which it would pick in its place. */
-  async spoilScreenName(window: number): Promise<void> {
-    const [start = '', end = ''] = CAPTURED_SCREEN_NAME.split(' ')
-    const spoiled = `${start} ${PREFIX}]${end}`
-    await this.#rewrite(window, (title) => title.replaceAll(CAPTURED_SCREEN_NAME, spoiled)).catch(() => {})
+  /** Removes what an earlier run has left. */
+  async cleanAll(): Promise<void> {
+    await this.#clean(await this.#listWindows())
   }
 
-  async remove(window: number): Promise<void> {
-    await this.#rewrite(window, (title) => title.replace(MARKS, '')).catch(() => {})
+  async #listWindows(): Promise<number[]> {
+    return (await listWindows(this.x11, this.atoms)).map(({ id }) => id)
   }
 
-  /** Leaves the encoding alone. */
+  #clean(windows: number[]): Promise<unknown> {
+    const clean = (title: string) => title.replace(MARKS, '')
+    return Promise.all(windows.map((id) => this.#rewrite(id, clean).catch(() => {})))
+  }
+
+  /** Leaves the title's encoding alone. */
   async #rewrite(window: number, change: (title: string) => string): Promise<void> {
     const { x11, atoms } = this
     const property = await x11.request<{ type: number; data: Buffer }>(

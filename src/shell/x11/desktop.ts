@@ -8,7 +8,7 @@ import { X11Window } from './window'
 import { listWindows } from './window-list'
 
 const APPEARANCE_TIMEOUT_MS = 20 * SECOND
-/** After the capture has begun. */
+/** The bar may come after the capture has begun. */
 const SHARING_BAR_TIMEOUT_MS = SECOND
 /** The X server gives each program a range of window numbers. */
 const PROGRAM_RANGE_BITS = 21
@@ -36,12 +36,12 @@ export class X11Desktop {
   constructor(
     private readonly x11: X11Connection,
     private readonly atoms: Atoms,
-    private readonly marks: CaptureMarks,
+    readonly captureMarks: CaptureMarks,
   ) {
     this.#hiddenParent = x11.newId()
     x11.send('CreateWindow', this.#hiddenParent, x11.root, 0, 0, 1, 1, 0, 0, 1, 0, { overrideRedirect: 1 })
     x11.on('event', (event) => this.#handleEvent(event))
-    void this.#removeOldMarks()
+    void captureMarks.cleanAll()
   }
 
   /** Runs `open` and returns the window whose instance name ends in `name`; null if none appears. */
@@ -61,24 +61,15 @@ export class X11Desktop {
     return listWindows(this.x11, this.atoms)
   }
 
-  /**
-   * Until the returned function is called, the browser picks this window by itself, or with null the only screen. Its
-   * bar that tells of the capture stays hidden: it would be in the picture. Rejects when the window has gone.
-   */
-  async prepareCapture(window: number | null): Promise<() => Promise<void>> {
-    const others = (await this.listWindows()).map(({ id }) => id).filter((id) => id !== window)
-    if (window !== null) await this.marks.add(window)
-    await Promise.all(others.map((id) => this.marks.spoilScreenName(id)))
+  /** Hides the browser's bar that tells of a capture: it would be in the picture. The capture goes on. */
+  async hideSharingBar(captureBegins: Promise<unknown>): Promise<void> {
     const barsBefore = this.#hiddenBars
     this.#startingCaptures++
     await this.#startLooking()
-    return async () => {
-      await Promise.all([...others, window].map((id) => id && this.marks.remove(id)))
-      void becomesTrueWithin(SHARING_BAR_TIMEOUT_MS, () => this.#hiddenBars > barsBefore).then(() => {
-        this.#startingCaptures--
-        this.#stopLooking()
-      })
-    }
+    await captureBegins
+    await becomesTrueWithin(SHARING_BAR_TIMEOUT_MS, () => this.#hiddenBars > barsBefore)
+    this.#startingCaptures--
+    this.#stopLooking()
   }
 
   #handleEvent({ name, wid, atom, overrideRedirect }: X11Event): void {
@@ -86,11 +77,14 @@ export class X11Desktop {
     if (name === 'CreateNotify' && !overrideRedirect) {
       this.#unnamed.add(wid)
       this.x11.send('ChangeWindowAttributes', wid, { eventMask: EVENT_MASK.propertyChange })
+      if (this.#startingCaptures > 0 && this.#isOfBrowser(wid)) {
+        this.x11.send('ReparentWindow', wid, this.#hiddenParent, 0, 0)
+      }
       void this.#identify(wid)
     } else if (name === 'PropertyNotify' && atom === this.atoms.WM_CLASS) {
       void this.#identify(wid)
     } else if (name === 'PropertyNotify' && atom === this.atoms.WM_NAME && this.#startingCaptures > 0) {
-      void this.#hideSharingBar(wid)
+      void this.#takeSharingBar(wid)
     }
   }
 
@@ -103,16 +97,16 @@ export class X11Desktop {
   }
 
   /** Of the browser's titled windows only the bar has no class. */
-  async #hideSharingBar(id: number): Promise<void> {
-    if (id >> PROGRAM_RANGE_BITS !== this.#browserRange) return
+  async #takeSharingBar(id: number): Promise<void> {
+    if (!this.#isOfBrowser(id)) return
     const windowClass = await this.x11.readProperty(id, this.atoms.WM_CLASS)
     if (windowClass.length > 0 || !this.#unnamed.delete(id)) return
     this.#hiddenBars++
     new X11Window(this.x11, this.atoms, id, this.#hiddenParent)
   }
 
-  async #removeOldMarks(): Promise<void> {
-    for (const { id } of await this.listWindows()) await this.marks.remove(id)
+  #isOfBrowser(window: number): boolean {
+    return window >> PROGRAM_RANGE_BITS === this.#browserRange
   }
 
   async #startLooking(): Promise<void> {

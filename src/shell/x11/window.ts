@@ -7,6 +7,8 @@ import type { X11Connection, X11Event } from './connection'
 
 const WINDOW_MANAGER_TIMEOUT_MS = 2 * SECOND
 const EVENT_TYPE = { unmapNotify: 18, clientMessage: 33 }
+const INCLUDE_INFERIORS = 1
+const NONE = 0
 const SIZE_HINT = { position: 1, minimum: 16, maximum: 32 }
 const SIZE_HINTS_LENGTH = 18
 const MOTIF_DECORATIONS = 2
@@ -78,6 +80,24 @@ export class X11Window extends Emitter<{ changed: [] }> {
   async hasInputFocus(): Promise<boolean> {
     const reply = await this.x11.request<{ focus: number }>('GetInputFocus').catch(() => null)
     return reply?.focus === this.id
+  }
+
+  /** The window goes on showing what it shows now, whatever the browser draws, until the returned function is called. */
+  async freezePicture(): Promise<Unsubscribe> {
+    const { x11, id } = this
+    const geometry = x11.request<Size & { depth: number }>('GetGeometry', id)
+    const { width, height, depth } = await geometry
+    const [pixmap, context, cover] = [x11.newId(), x11.newId(), x11.newId()]
+    x11.send('CreatePixmap', pixmap, id, depth, width, height)
+    x11.send('CreateGC', context, id, { subwindowMode: INCLUDE_INFERIORS, graphicsExposures: 0 })
+    x11.send('CopyArea', id, pixmap, context, 0, 0, 0, 0, width, height)
+    x11.send('CreateWindow', cover, id, 0, 0, width, height, 0, 0, 0, 0, { backgroundPixmap: pixmap })
+    x11.send('MapWindow', cover)
+    // Or the window would flash in its background colour when the cover goes.
+    x11.send('ChangeWindowAttributes', id, { backgroundPixmap: NONE })
+    x11.send('FreeGC', context)
+    x11.send('FreePixmap', pixmap)
+    return () => x11.send('DestroyWindow', cover)
   }
 
   setOnTop(on: boolean): void {
