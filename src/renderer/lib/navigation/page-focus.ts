@@ -14,6 +14,12 @@ export function isFocusInOverlay(): boolean {
   return Boolean(document.activeElement?.closest('[role=dialog], [role=alertdialog], [role=menu]'))
 }
 
+/** Whether the focus is where a change of page leaves it, and not where the person or the page has put it since. */
+export function isFocusUnplaced(): boolean {
+  const focused = document.activeElement ?? document.body
+  return focused.matches(`body, #${PAGE_ID}, #${PAGE_ID} h1`) || !!focused.closest('[role=menu][data-state=closed]')
+}
+
 /** Neither a page that placed the focus itself nor an open dialog or menu loses it. */
 function focusPageUnlessPlaced(): void {
   if (!isFocusInOverlay() && !document.activeElement?.closest(`#${PAGE_ID}`)) focusPage()

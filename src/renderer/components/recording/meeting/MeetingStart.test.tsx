@@ -63,6 +63,19 @@ test('Start pressed twice starts one meeting, with what the screen says', async 
   expect(here).not.toHaveBeenCalled()
 })
 
+test('Start has the focus on arrival, but never takes it from where the person has gone meanwhile', async () => {
+  const first = await open()
+  await expect.element(startButton).toHaveFocus()
+  first.unmount()
+
+  const elsewhere = document.body.appendChild(document.createElement('button'))
+  onTestFinished(() => elsewhere.remove())
+  elsewhere.focus()
+  await open()
+  await expect.element(startButton).toBeVisible()
+  expect(document.activeElement).toBe(elsewhere)
+})
+
 test('this computer is remembered, warmed up, and used without the cloud', async () => {
   const { inCloud, here } = await open({ language: 'multi' })
   await page.getByRole('radio', { name: /This computer/ }).click()

@@ -7,6 +7,7 @@ import { Label } from '@renderer/components/ui/Label'
 import { useT } from '@renderer/lib/i18n'
 import { useLiveEngineDecision } from '@renderer/lib/local-mode/live-engine'
 import { type StartEngine, useStartEngine } from '@renderer/lib/local-mode/start-engine'
+import { isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useLiveLanguageStore } from '@renderer/meeting/start/live-language'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
@@ -20,9 +21,12 @@ import { StartOptions } from './StartOptions'
 import { startScreenWords } from './start-words'
 import { useLocalEnginePrewarm } from './use-local-engine-prewarm'
 
-/** Enter then starts at once. An open dialog keeps the focus, and so does a tab list that is being moved through. */
+/**
+ * Enter then starts at once. The screen may draw late, when the person is already somewhere else: an Enter that is meant
+ * for that place must not start a recording.
+ */
 function focusOnArrival(button: HTMLButtonElement | null): void {
-  if (!document.activeElement?.closest('[role=dialog], [role=tablist]')) button?.focus({ preventScroll: true })
+  if (isFocusUnplaced()) button?.focus({ preventScroll: true })
 }
 
 /** The screen on which every meeting begins. */
