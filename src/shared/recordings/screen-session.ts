@@ -79,8 +79,11 @@ export interface StartVideoCapture {
   frameRate: number
   resolutionPreset: string
   cursor: boolean
-  /** The page recorded this window until it gave no picture; now its display is recorded. */
-  windowFallback?: { sourceId: string; audioStartEpochMs: Milliseconds }
+  /**
+   * The page could not capture this window, so its display is recorded. With a time, the page's sound began then, and
+   * the window gave no picture since.
+   */
+  windowFallback?: { sourceId: string; audioStartEpochMs?: Milliseconds }
 }
 
 export type StartedVideoCapture =

@@ -1,11 +1,14 @@
 import { grabTrackFrame } from './frame-grab'
 import { isSentinelFrame } from './luma'
 
-export interface Still {
-  /** A PNG. */
-  dataUrl: string
+interface Size {
   width: number
   height: number
+}
+
+export interface Still extends Size {
+  /** A PNG. */
+  dataUrl: string
 }
 
 export async function takeStill(track: MediaStreamTrack): Promise<Still> {
@@ -16,19 +19,24 @@ export async function takeStill(track: MediaStreamTrack): Promise<Still> {
   return { dataUrl: await readAsDataUrl(await canvas.convertToBlob({ type: 'image/png' })), width, height }
 }
 
-/** RGBA pixels of the track's current frame, scaled to the given size. */
-export async function readFramePixels(track: MediaStreamTrack, size: { width: number; height: number }) {
+/** The track's current frame, scaled. */
+export async function readFramePixels(track: MediaStreamTrack, size: Size): Promise<Uint8ClampedArray> {
   const frame = await grabTrackFrame(track)
   try {
-    const context = new OffscreenCanvas(size.width, size.height).getContext('2d', { willReadFrequently: true })
-    if (!context) throw new Error('This browser cannot read pixels')
-    context.drawImage(frame, 0, 0, size.width, size.height)
-    const pixels = context.getImageData(0, 0, size.width, size.height).data
+    const pixels = readPixels(frame, size)
     if (isSentinelFrame(pixels)) throw new Error('The browser could not read this frame')
     return pixels
   } finally {
     frame.close()
   }
+}
+
+/** In RGBA. */
+export function readPixels(picture: CanvasImageSource, { width, height }: Size): Uint8ClampedArray {
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })
+  if (!context) throw new Error('This browser cannot read pixels')
+  context.drawImage(picture, 0, 0, width, height)
+  return context.getImageData(0, 0, width, height).data
 }
 
 function readAsDataUrl(blob: Blob): Promise<string> {

@@ -1,12 +1,17 @@
 import type { Milliseconds } from '@shared/time/durations'
 
-/** Counts the time since it was made, without the pauses. */
+/** Counts time without the pauses. */
 export class PausableClock {
   #startedAt = performance.now()
   #pausedAt: Milliseconds | null = null
 
   get elapsedMs(): Milliseconds {
     return (this.#pausedAt ?? performance.now()) - this.#startedAt
+  }
+
+  restart(): void {
+    this.#startedAt = performance.now()
+    this.#pausedAt = null
   }
 
   pause(): void {

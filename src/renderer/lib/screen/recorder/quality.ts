@@ -19,7 +19,7 @@ export function captureConstraints({ resolution, frameRate }: RecordingOptions):
   return { frameRate: { ideal: frameRate, max: frameRate }, ...(height && { height: { max: height } }) }
 }
 
-export function videoBitRate({ width = 1920, height = 1080, frameRate = 30 }: MediaTrackSettings): number {
+export function videoBitRate({ width = 1920, height = 1080 }: MediaTrackSettings, frameRate: number): number {
   return Math.round(width * height * frameRate * BITS_PER_PIXEL)
 }
 

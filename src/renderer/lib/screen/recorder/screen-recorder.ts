@@ -1,20 +1,18 @@
 import { stopTracks } from '@renderer/lib/audio/release'
-import { desktop } from '@renderer/lib/desktop'
+import { desktop, launchValues, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { finishBeforeQuit } from '@renderer/lib/live/main-state'
 import { captureRecordingAudioError, recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import { SECOND, type Seconds } from '@shared/time/durations'
-import { readChangeFrame } from '../changes/change-frame'
-import { requestDisplay } from '../display-request'
-import { takeStill } from '../picture/still'
+import { openDisplay, planPicture } from '../picture/open'
+import { ScreenPicture } from '../picture/screen-picture'
 import { evaluateAudioAcquisition, openScreenSound, type ScreenSound } from '../sound/open'
 import { watchScreenSound } from '../sound/watch'
 import { screenWords } from '../words'
 import { drainChunks } from './drain'
 import { PausableClock } from './pausable-clock'
-import { captureConstraints, findVideoType, videoBitRate } from './quality'
 import { SlicedFile } from './slices'
 import type {
   ChangeSample,
@@ -30,71 +28,65 @@ const LEVEL_INTERVAL_MS = 100
 
 /** What one recording holds while it runs. */
 interface Run {
-  display: MediaStream
+  sessionId: string
   sound: ScreenSound | null
   video: SlicedFile
   audio: SlicedFile
   clock: PausableClock
-  shownSecond: Seconds
-  releases: Unsubscribe[]
 }
 
 /** It can record again once it is idle. */
-export function createScreenRecorder(): ScreenRecorder {
-  return new PageScreenRecorder()
+export function createScreenRecorder(platform = launchValues.platform): ScreenRecorder {
+  return new PageScreenRecorder(platform)
 }
 
 class PageScreenRecorder implements ScreenRecorder {
-  negotiatedMimeType = findVideoType()
   #callbacks: ScreenRecorderCallbacks = {}
   #state: ScreenRecorderState = 'idle'
-  /** Stays after the end, so that the recording can be finished. */
-  #sessionId: string | null = null
   #starting: AbortController | null = null
   #run: Run | null = null
   #stopped: Promise<void> | null = null
-  #changeSeq = 0
+  #releases: Unsubscribe[] = []
+  /** These two stay after the end, so that the recording can be finished. */
+  #sessionId: string | null = null
+  #picture: ScreenPicture | null = null
+
+  constructor(private readonly platform: typeof launchValues.platform) {}
 
   async start(options: RecordingOptions): Promise<void> {
     if (this.#starting || this.#run) throw new Error('This recorder is recording already')
     const starting = new AbortController()
     this.#starting = starting
-    this.#sessionId = null
-    const releases: Unsubscribe[] = []
+    this.#sessionId = this.#picture = this.#stopped = null
     try {
-      await this.#open(options, starting.signal, releases)
+      this.#run = await this.#open(options, starting)
     } catch (error) {
-      for (const release of releases) release()
+      starting.abort(error)
+      this.#release()
+      if (this.#sessionId) void desktop.recorder.discardRecording(this.#sessionId).catch(logFailure('[ScreenRecorder]'))
+      this.#sessionId = this.#picture = null
       throw error
     } finally {
       this.#starting = null
     }
+    this.#setState('recording')
   }
 
-  /** Also while it starts. */
+  /** A recording that is still starting is given up: `start` rejects. */
   async stop(): Promise<void> {
     this.#starting?.abort()
-    if (!this.#run) return
-    this.#stopped ??= this.#stopRun(this.#run)
+    if (this.#run) this.#stopped ??= this.#end(this.#run)
     await this.#stopped
   }
 
   pause(): void {
-    if (this.#state !== 'recording' || !this.#run) return
-    const { video, audio, sound, clock } = this.#run
-    for (const file of [video, audio]) file.pause()
-    sound?.graph?.setPaused(true)
-    clock.pause()
-    this.#setState('paused')
+    if (this.#state !== 'recording') return
+    this.#setPaused(true)
   }
 
   resume(): void {
-    if (this.#state !== 'paused' || !this.#run) return
-    const { video, audio, sound, clock } = this.#run
-    for (const file of [video, audio]) file.resume()
-    sound?.graph?.setPaused(false)
-    clock.resume()
-    this.#setState('recording')
+    if (this.#state !== 'paused') return
+    this.#setPaused(false)
   }
 
   getState(): ScreenRecorderState {
@@ -122,19 +114,26 @@ class PageScreenRecorder implements ScreenRecorder {
   }
 
   isNativeVideo(): boolean {
-    return false
+    return this.#picture?.delivery === 'native'
   }
 
   isCanvasVideoMux(): boolean {
-    return false
+    return this.#picture?.delivery === 'joined'
+  }
+
+  get videoLag(): Seconds {
+    return this.#picture?.lag ?? 0
+  }
+
+  get negotiatedMimeType(): string {
+    return this.#picture?.mimeType ?? ''
   }
 
   async captureScreenshot({ onError }: { onError?(reason: string): void } = {}): Promise<RecorderScreenshot | null> {
-    const [track] = this.#run?.display.getVideoTracks() ?? []
-    if (!this.#run || !track) return null
+    if (!this.#run || !this.#picture) return null
     const timestamp = Math.round(this.#run.clock.elapsedMs)
     try {
-      return { ...(await takeStill(track)), timestamp }
+      return { ...(await this.#picture.takeStill(this.#run.sessionId)), timestamp }
     } catch (error) {
       onError?.(errorMessage(error))
       return null
@@ -142,11 +141,9 @@ class PageScreenRecorder implements ScreenRecorder {
   }
 
   async sampleChangeFrame(): Promise<ChangeSample> {
-    const [track] = this.#run?.display.getVideoTracks() ?? []
-    if (!track) return { ok: false, transient: false, reason: 'not-recording' }
+    if (!this.#run || !this.#picture) return { ok: false, transient: false, reason: 'not-recording' }
     try {
-      const frame = await readChangeFrame(track)
-      return { ok: true, seq: ++this.#changeSeq, frame }
+      return await this.#picture.sampleChange(this.#run.sessionId)
     } catch (error) {
       return { ok: false, transient: true, reason: errorMessage(error) }
     }
@@ -154,74 +151,98 @@ class PageScreenRecorder implements ScreenRecorder {
 
   stopChangeSampler(): void {}
 
-  /** What it opens is in `releases` by the time it rejects. */
-  async #open(options: RecordingOptions, signal: AbortSignal, releases: Unsubscribe[]): Promise<void> {
-    const display = await requestDisplay(options.sourceId, captureConstraints(options))
-    releases.push(() => stopTracks(display))
-    signal.throwIfAborted()
-    const sound = await openScreenSound(options, { signal, allowEchoDelay: false })
-    if (sound) releases.push(() => sound.close())
+  async #open(options: RecordingOptions, { signal }: AbortController): Promise<Run> {
+    const plan = await planPicture(options.sourceId, this.platform)
+    const wantedSound = { signal, allowEchoDelay: plan.delivery !== 'page' }
+    const [display, sound] = await Promise.all([
+      this.#own(openDisplay(plan, options), stopTracks, signal),
+      this.#own(openScreenSound(options, wantedSound), (opened) => opened?.close(), signal),
+    ])
+    const clock = new PausableClock()
+    const picture = new ScreenPicture(plan, display, options, {
+      elapsedSeconds: () => clock.elapsedMs / SECOND,
+      callbacks: () => this.#callbacks,
+      onEnded: () => void this.#endByItself(getT(screenWords).t('screenRecPictureEnded')),
+    })
+    this.#picture = picture
     const { sessionId } = await desktop.recorder.startRecording({
-      mimeType: this.negotiatedMimeType,
-      nativeVideo: false,
-      canvasVideo: false,
+      mimeType: picture.mimeType,
+      nativeVideo: picture.delivery === 'native',
+      canvasVideo: picture.delivery === 'joined',
     })
-    releases.push(finishBeforeQuit(() => this.stop()))
     this.#sessionId = sessionId
-    this.#record({ display, sound, releases }, sessionId)
-    this.#reportAudio(options, sound)
-  }
+    await picture.prepare()
+    signal.throwIfAborted()
 
-  #record({ display, sound, releases }: Pick<Run, 'display' | 'sound' | 'releases'>, sessionId: string): void {
-    const onError = (error: unknown) => {
-      console.error('[ScreenRecorder] MediaRecorder error:', error)
-      void this.#endByItself((error as Error | undefined)?.message || getT(screenWords).t('screenRecRecordingError'))
-    }
-    const video = new SlicedFile('video', (bytes) => desktop.recorder.sendChunk(sessionId, bytes), onError)
-    const audio = new SlicedFile('audio', (bytes) => desktop.recorder.sendAudioChunk(sessionId, bytes), onError)
-    const [picture] = display.getVideoTracks()
-    const audioTracks = sound?.stream.getAudioTracks() ?? []
-    video.record(new MediaStream([...display.getVideoTracks(), ...audioTracks]), {
-      mimeType: this.negotiatedMimeType,
-      videoBitsPerSecond: videoBitRate(picture?.getSettings() ?? {}),
-    })
+    const video = new SlicedFile(
+      'video',
+      (bytes) => desktop.recorder.sendChunk(sessionId, bytes),
+      this.#onRecorderError,
+    )
+    const audio = new SlicedFile(
+      'audio',
+      (bytes) => desktop.recorder.sendAudioChunk(sessionId, bytes),
+      reportAudioError,
+    )
+    clock.restart()
+    picture.record(video, sound?.stream ?? null)
     if (sound) audio.record(sound.stream, { mimeType: AUDIO_TYPE })
     sound?.graph?.setPaused(false)
+    const run = { sessionId, sound, video, audio, clock }
+    this.#watch(run)
+    this.#reportAudio(options, run)
+    return run
+  }
 
-    const onPictureEnded = () => void this.#endByItself(getT(screenWords).t('screenRecPictureEnded'))
-    picture?.addEventListener('ended', onPictureEnded)
-    const run = { display, sound, video, audio, clock: new PausableClock(), shownSecond: 0, releases }
-    const ticks = setInterval(() => this.#tick(run), LEVEL_INTERVAL_MS)
-    releases.push(() => clearInterval(ticks))
-    if (sound?.graph) {
-      const elapsedSeconds = () => this.getElapsedSeconds()
-      const callbacks = () => this.#callbacks
-      releases.push(watchScreenSound({ graph: sound.graph, sessionId, elapsedSeconds, callbacks }))
+  /** Whatever comes of `opening` is closed at the end, or at once when the start has failed meanwhile. */
+  async #own<Opened>(opening: Promise<Opened>, close: (opened: Opened) => void, signal: AbortSignal): Promise<Opened> {
+    const opened = await opening
+    if (signal.aborted) close(opened)
+    signal.throwIfAborted()
+    this.#releases.push(() => close(opened))
+    return opened
+  }
+
+  #watch({ sessionId, sound, clock }: Run): void {
+    let shownSecond = 0
+    const timer = setInterval(() => {
+      this.#callbacks.onAudioLevel?.(this.getAudioLevel())
+      const second = Math.floor(clock.elapsedMs / SECOND)
+      if (second !== shownSecond) this.#callbacks.onDurationTick?.(second)
+      shownSecond = second
+    }, LEVEL_INTERVAL_MS)
+    this.#releases.push(
+      () => clearInterval(timer),
+      finishBeforeQuit(() => this.stop()),
+    )
+    if (!sound?.graph) return
+    const elapsedSeconds = () => clock.elapsedMs / SECOND
+    const callbacks = () => this.#callbacks
+    this.#releases.push(watchScreenSound({ graph: sound.graph, sessionId, elapsedSeconds, callbacks }))
+  }
+
+  #setPaused(isPaused: boolean): void {
+    if (!this.#run) return
+    const { video, audio, sound, clock } = this.#run
+    for (const each of [video, audio, clock]) {
+      if (isPaused) each.pause()
+      else each.resume()
     }
-    this.#run = run
-    this.#stopped = null
-    this.#setState('recording')
+    sound?.graph?.setPaused(isPaused)
+    this.#setState(isPaused ? 'paused' : 'recording')
   }
 
-  #tick(run: Run): void {
-    const { elapsedMs } = run.clock
-    this.#callbacks.onAudioLevel?.(this.getAudioLevel())
-    const second = Math.floor(elapsedMs / SECOND)
-    if (second === run.shownSecond) return
-    run.shownSecond = second
-    this.#callbacks.onDurationTick?.(second)
-  }
-
-  async #stopRun(run: Run): Promise<void> {
-    const files = [run.video, run.audio]
+  async #end({ video, audio }: Run): Promise<void> {
+    await this.#picture?.settle()
+    const files = [video, audio]
     for (const file of files) file.stop()
     const drain = await drainChunks(files)
     if (drain.reason !== 'drained') {
       console.error('[ScreenRecorder] the end of the recording may be missing:', drain)
       recordingBreadcrumb('screen_recording_drain_incomplete', { ...drain }, 'error')
     }
-    for (const release of run.releases) release()
     this.#run = null
+    this.#release()
     this.#setState('idle')
   }
 
@@ -232,18 +253,35 @@ class PageScreenRecorder implements ScreenRecorder {
     this.#callbacks.onError?.(new Error(message))
   }
 
+  #release(): void {
+    for (const release of this.#releases.splice(0)) release()
+    this.#picture?.close()
+  }
+
   #setState(state: ScreenRecorderState): void {
     this.#state = state
     this.#callbacks.onStateChange?.(state)
   }
 
-  #reportAudio(wanted: RecordingOptions, sound: ScreenSound | null): void {
-    if (wanted.audio) return
-    const { tracks } = sound?.graph ?? {}
-    const acquired = { system: !!tracks?.system, microphone: !!tracks?.microphone }
-    const audio = evaluateAudioAcquisition({ system: wanted.systemAudio, microphone: wanted.microphone }, acquired)
-    if (audio.failed.length === 0) return
-    captureRecordingAudioError('Screen recording started without an audio source', { ...audio })
-    this.#callbacks.onAudioSourceDegraded?.(audio)
+  readonly #onRecorderError = (error: unknown) => {
+    console.error('[ScreenRecorder] MediaRecorder error:', error)
+    void this.#endByItself((error instanceof Error && error.message) || getT(screenWords).t('screenRecRecordingError'))
   }
+
+  #reportAudio({ systemAudio, microphone, audio }: RecordingOptions, { sound }: Run): void {
+    if (audio) return
+    const { system: systemTrack, microphone: micTrack } = sound?.graph?.tracks ?? {}
+    const outcome = evaluateAudioAcquisition(
+      { system: systemAudio, microphone },
+      { system: !!systemTrack, microphone: !!micTrack },
+    )
+    if (outcome.failed.length === 0) return
+    captureRecordingAudioError('Screen recording started without an audio source', { ...outcome })
+    this.#callbacks.onAudioSourceDegraded?.(outcome)
+  }
+}
+
+/** The film keeps its sound; only what is transcribed from the separate file ends here. */
+function reportAudioError(error: unknown): void {
+  captureRecordingAudioError('Screen recording audio recorder failed', { error: errorMessage(error) })
 }

@@ -9,9 +9,13 @@ const SLICE_MS = SECOND
 export class SlicedFile {
   pendingChunks = 0
   pendingBytes = 0
+  /** False while a last slice may still come. */
+  hasStopped = true
+  /** Something is on its way to the file, or in it. */
+  isBegun = false
   #recorder: MediaRecorder | null = null
-  #hasStopped = true
   #lastSent: Promise<void> = Promise.resolve()
+  #held: { slices: Blob[]; onSlice(slices: readonly Blob[]): void } | null = null
 
   constructor(
     private readonly name: 'video' | 'audio',
@@ -19,23 +23,20 @@ export class SlicedFile {
     private readonly onError: (error: unknown) => void,
   ) {}
 
-  /** False while a last slice may still come. */
-  get hasStopped(): boolean {
-    return this.#hasStopped
-  }
-
+  /** A recorder that runs already is left alone with what it has not given away yet. */
   record(stream: MediaStream, options: MediaRecorderOptions): void {
+    this.dropRecorder()
     const recorder = new MediaRecorder(stream, options)
     recorder.ondataavailable = ({ data }) => {
-      if (data.size > 0) this.#push(data)
+      if (data.size > 0) this.#take(data)
     }
     recorder.onerror = ({ error }) => this.onError(error)
     recorder.onstop = () => {
-      this.#hasStopped = true
+      this.hasStopped = true
     }
     recorder.start(SLICE_MS)
     this.#recorder = recorder
-    this.#hasStopped = false
+    this.hasStopped = false
   }
 
   pause(): void {
@@ -47,10 +48,48 @@ export class SlicedFile {
   }
 
   stop(): void {
-    if (this.#recorder?.state !== 'inactive') this.#recorder?.stop()
+    this.releaseHeld()
+    if (this.#recorder && this.#recorder.state !== 'inactive') this.#recorder.stop()
+  }
+
+  /** The file ends with what was given away so far. */
+  dropRecorder(): void {
+    const recorder = this.#recorder
+    if (!recorder) return
+    recorder.ondataavailable = recorder.onerror = recorder.onstop = null
+    this.stop()
+    this.#recorder = null
+    this.hasStopped = true
+  }
+
+  /** Keeps slices in this page until they are released or dropped. */
+  hold(onSlice: (slices: readonly Blob[]) => void): void {
+    this.#held = { slices: [], onSlice }
+  }
+
+  releaseHeld(): void {
+    for (const slice of this.#takeHeld()) this.#push(slice)
+  }
+
+  dropHeld(): void {
+    this.#takeHeld()
+  }
+
+  #takeHeld(): Blob[] {
+    const slices = this.#held?.slices ?? []
+    this.#held = null
+    return slices
+  }
+
+  #take(slice: Blob): void {
+    if (this.#held) {
+      this.#held.slices.push(slice)
+      this.#held.onSlice(this.#held.slices)
+    } else this.#push(slice)
   }
 
   #push(slice: Blob): void {
+    this.isBegun = true
     this.pendingChunks++
     this.pendingBytes += slice.size
     this.#lastSent = this.#lastSent.then(() => this.#handOver(slice))

@@ -1,0 +1,241 @@
+import { stopTracks } from '@renderer/lib/audio/release'
+import { desktop } from '@renderer/lib/desktop'
+import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
+import { AppError } from '@shared/errors'
+import type { StartedVideoCapture, StartVideoCapture } from '@shared/recordings/screen-session'
+import { SECOND, type Seconds } from '@shared/time/durations'
+import { readChangeFrame } from '../changes/change-frame'
+import { findVideoType, presetHeight, videoBitRate } from '../recorder/quality'
+import type { SlicedFile } from '../recorder/slices'
+import type { ChangeSample, RecordingOptions, ScreenRecorderCallbacks } from '../recorder/types'
+import { isBlackAtStart, probeWindowPicture, sampleTrack, watchForBlackPicture } from './black-picture'
+import { probeEncoder } from './encoder-probe'
+import { isWindowSource, type PicturePlan, type VideoDelivery } from './open'
+import { openSoftwareCanvas, type SoftwareCanvas } from './software-canvas'
+import { type Still, takeStill } from './still'
+
+/** A recorder of picture and sound writes nothing before it has both. */
+const STALLED_AFTER: Seconds = 8
+
+interface PictureEvents {
+  elapsedSeconds(): Seconds
+  callbacks(): ScreenRecorderCallbacks
+  /** The screen or window is gone. */
+  onEnded(): void
+}
+
+type StartedNative = Extract<StartedVideoCapture, { ok: true }>
+
+/** The picture of one recording. When a capture gives none, it moves to another one. */
+export class ScreenPicture {
+  delivery: VideoDelivery
+  /** How much later than the sound the page's file begins. */
+  lag: Seconds = 0
+  readonly #checks = new AbortController()
+  readonly #mimeType = findVideoType()
+  #canvas: SoftwareCanvas | null = null
+  #soundStartedAt = Date.now()
+  #switching: Promise<void> = Promise.resolve()
+  #changeSeq = 0
+
+  constructor(
+    private readonly plan: PicturePlan,
+    private display: MediaStream | null,
+    private readonly options: RecordingOptions,
+    private readonly events: PictureEvents,
+  ) {
+    this.delivery = display ? plan.delivery : 'native'
+  }
+
+  get mimeType(): string {
+    return this.delivery === 'native' ? 'video/mp4' : this.#mimeType
+  }
+
+  /** Everything that takes time, so that `record` can start together with the sound. */
+  async prepare(): Promise<void> {
+    if (this.display) {
+      if (this.delivery === 'joined' && this.plan.route === 'chromium') await this.#openCanvas(this.display)
+      return
+    }
+    const { sourceId } = this.options
+    const isFallback = this.plan.route === 'chromium-window'
+    const started = await this.#startNative(isFallback ? { sourceId } : undefined)
+    if (isFallback) this.#tellWindowFallback('capture-failed', started, 0)
+  }
+
+  record(file: SlicedFile, sound: MediaStream | null): void {
+    this.#soundStartedAt = Date.now()
+    const display = this.display
+    const [track] = display?.getVideoTracks() ?? []
+    if (!display || !track) return
+    track.addEventListener('ended', () => this.events.onEnded(), { signal: this.#checks.signal })
+    this.#tellResolution(track.getSettings().height)
+
+    if (this.plan.gpu?.healthy) {
+      probeEncoder(file, {
+        onBlack: () => this.#startSwitch(() => this.#switchToCanvas(file, display)),
+        isKnownBlack: this.plan.gpu.debugForceEncoderBlack,
+      })
+    }
+    const hasSound = this.delivery === 'page' && sound !== null
+    this.#recordPage(file, [
+      ...(this.#canvas?.stream ?? display).getVideoTracks(),
+      ...(hasSound ? sound.getAudioTracks() : []),
+    ])
+    if (hasSound) this.#rescueWhenStalled(file, display)
+    if (this.plan.route === 'chromium-window') void this.#watchWindow(file, track)
+    else void this.#warnIfBlack(track)
+  }
+
+  /** Ends the checks, and waits for a change of the capture that is under way. */
+  async settle(): Promise<void> {
+    this.#checks.abort()
+    await this.#switching
+  }
+
+  close(): void {
+    this.#checks.abort()
+    this.#canvas?.close()
+    stopTracks(this.display)
+  }
+
+  /** The picture at this moment, in the recording's own size. */
+  async takeStill(sessionId: string): Promise<Still> {
+    if (this.display) return takeStill(this.#requireTrack())
+    const still = await desktop.recorder.captureNativeScreenshot(sessionId)
+    if (!still.ok) throw new Error(still.error)
+    return still
+  }
+
+  async sampleChange(sessionId: string): Promise<ChangeSample> {
+    if (this.display) return { ok: true, seq: ++this.#changeSeq, frame: await readChangeFrame(this.#requireTrack()) }
+    const sample = await desktop.recorder.sampleChangeFrame(sessionId)
+    if (!sample.ok) return { ok: false, transient: sample.pending ?? false, reason: sample.error ?? '' }
+    const { seq, ...frame } = sample
+    return { ok: true, seq, frame }
+  }
+
+  #requireTrack(): MediaStreamTrack {
+    const track = this.display?.getVideoTracks()[0]
+    if (!track) throw new Error('There is no picture')
+    return track
+  }
+
+  #recordPage(file: SlicedFile, tracks: MediaStreamTrack[]): void {
+    const videoBitsPerSecond = videoBitRate(this.#requireTrack().getSettings(), this.options.frameRate)
+    file.record(new MediaStream(tracks), { mimeType: this.#mimeType, videoBitsPerSecond })
+  }
+
+  /** The picture alone: a recorder that waits for sound for ever would write nothing at all. */
+  #rescueWhenStalled(file: SlicedFile, display: MediaStream): void {
+    const { signal } = this.#checks
+    const timer = setInterval(() => {
+      if (!file.isBegun && this.events.elapsedSeconds() < STALLED_AFTER) return
+      clearInterval(timer)
+      if (file.isBegun) return
+      console.error('[ScreenRecorder] the recorder writes nothing; recording the picture without sound')
+      recordingBreadcrumb('screen_recording_video_only', {}, 'error')
+      this.#recordLate(file, display)
+    }, SECOND)
+    signal.addEventListener('abort', () => clearInterval(timer))
+  }
+
+  #recordLate(file: SlicedFile, picture: MediaStream): void {
+    this.delivery = 'joined'
+    this.lag = this.events.elapsedSeconds()
+    this.#recordPage(file, picture.getVideoTracks())
+  }
+
+  async #warnIfBlack(track: MediaStreamTrack): Promise<void> {
+    if (!(await isBlackAtStart(track, this.#checks.signal))) return
+    console.error('[ScreenRecorder][black-probe] the picture is black; the recording continues')
+    this.events.callbacks().onBlackFrameWarning?.()
+  }
+
+  async #watchWindow(file: SlicedFile, track: MediaStreamTrack): Promise<void> {
+    const { signal } = this.#checks
+    const readSample = () => sampleTrack(track)
+    const verdict = await probeWindowPicture(readSample, signal)
+    if (verdict === 'fallback') this.#startSwitch(() => this.#switchToNative(file))
+    await this.#switching
+    if (this.delivery === 'native') return
+    const onBlack = (kind: string) => {
+      const details = { kind, elapsedSeconds: Math.round(this.events.elapsedSeconds()) }
+      console.warn('[ScreenRecorder] the window gives no picture, as when it is minimised; the recording continues')
+      recordingBreadcrumb('screen_recording_window_reprobe_black', details, 'warning')
+      this.events.callbacks().onBlackFrameWarning?.()
+    }
+    await watchForBlackPicture(readSample, onBlack, signal)
+  }
+
+  /** The recording goes on with what it has when this fails. */
+  #startSwitch(change: () => Promise<void>): void {
+    if (this.#checks.signal.aborted) return
+    this.#switching = change().catch((error: unknown) => {
+      console.error('[ScreenRecorder] the recording stays with a black picture:', error)
+      this.events.callbacks().onBlackFrameWarning?.()
+    })
+  }
+
+  async #switchToNative(file: SlicedFile): Promise<void> {
+    const { sourceId } = this.options
+    const started = await this.#startNative({ sourceId, audioStartEpochMs: this.#soundStartedAt })
+    file.dropRecorder()
+    stopTracks(this.display)
+    this.display = null
+    this.delivery = 'native'
+    this.#tellWindowFallback('black-frames', started, this.events.elapsedSeconds())
+  }
+
+  /** None of the black beginning may be in the file: a second recorder's header would spoil it. */
+  async #switchToCanvas(file: SlicedFile, display: MediaStream): Promise<void> {
+    const canvas = await this.#openCanvas(display).catch((error: unknown) => {
+      file.releaseHeld()
+      throw error
+    })
+    if (file.isBegun) throw new Error('It is too late to switch: the file has begun')
+    file.dropHeld()
+    this.#recordLate(file, canvas.stream)
+    const { reason, videoEncode } = this.plan.gpu ?? { reason: 'unknown', videoEncode: '' }
+    this.events
+      .callbacks()
+      .onMacEncoderBlackFallback?.({ videoStartLagSeconds: this.lag, gpuReason: reason, gpuVideoEncode: videoEncode })
+  }
+
+  async #openCanvas(display: MediaStream): Promise<SoftwareCanvas> {
+    this.#canvas = await openSoftwareCanvas(display, this.options.frameRate)
+    return this.#canvas
+  }
+
+  async #startNative(windowFallback?: StartVideoCapture['windowFallback']): Promise<StartedNative> {
+    const { displayId, frameRate, resolution } = this.options
+    const capture = { displayId, frameRate, resolutionPreset: resolution, cursor: true, windowFallback }
+    const started = await desktop.recorder.startVideoCapture(capture)
+    if (!started.ok) throw new AppError('native-capture-failed', started.error)
+    this.#tellResolution(started.captureHeight)
+    return started
+  }
+
+  #tellWindowFallback(
+    reason: 'capture-failed' | 'black-frames',
+    { fallbackDisplayLabel = '', fallbackDisplayResolvedFrom = '' }: StartedNative,
+    discardedVideoSeconds: Seconds,
+  ): void {
+    this.events.callbacks().onWindowCaptureFallback?.({
+      reason,
+      resolvedFrom: fallbackDisplayResolvedFrom,
+      displayLabel: fallbackDisplayLabel,
+      discardedVideoSeconds,
+    })
+  }
+
+  /** A window is as high as it is. */
+  #tellResolution(captureHeight: number | undefined): void {
+    const requestedHeight = presetHeight(this.options.resolution)
+    if (!captureHeight || captureHeight === requestedHeight || isWindowSource(this.options.sourceId)) return
+    const reason = requestedHeight ? 'source-too-small' : 'unknown-preset'
+    this.events
+      .callbacks()
+      .onResolutionNotHonoured?.({ captureHeight, requestedHeight: requestedHeight ?? captureHeight, reason })
+  }
+}
