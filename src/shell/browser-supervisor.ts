@@ -4,9 +4,10 @@ import type { DevToolsSession } from '@node/browser/devtools'
 import { findBrowser } from '@node/browser/find-browser'
 import { AppError } from '@shared/errors'
 import { Emitter } from '@shared/events'
+import type { Size } from '@shared/geometry'
 import type { Platform } from '@shared/launch-values'
 import { MINUTE, SECOND } from '@shared/time/durations'
-import type { CaptureSource, StartOptions } from './api'
+import type { Bitmap, CaptureSource, StartOptions } from './api'
 import { prepareProfile } from './browser/profile'
 import { windowSwitches } from './browser/switches'
 import { CaptureGrants } from './capture/grants'
@@ -150,6 +151,14 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
 
   async listCaptureSources(): Promise<CaptureSource[]> {
     return toCaptureSources(this.displays.all(), (await this.#x11Desktop?.listWindows()) ?? [])
+  }
+
+  async takeThumbnails(sources: CaptureSource[], largest: Size): Promise<(Bitmap | null)[]> {
+    const targets = sources.map(({ id, displayId }) => {
+      const display = this.displays.all().find((each) => each.id === displayId)
+      return display ? { area: this.displays.toPixels(display.bounds) } : { window: Number(id.split(':')[1]) }
+    })
+    return (await this.#x11Desktop?.takeThumbnails(targets, largest)) ?? sources.map(() => null)
   }
 
   #currentBrowser(): Promise<WindowBrowser> {

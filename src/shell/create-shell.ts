@@ -61,7 +61,10 @@ export function createShell({
     app,
     windows,
     displays,
-    capture: { listSources: () => supervisor.listCaptureSources() },
+    capture: {
+      listSources: () => supervisor.listCaptureSources(),
+      takeThumbnails: (sources, largest) => supervisor.takeThumbnails(sources, largest),
+    },
     dialogs,
     pages: {
       handle: (channel, handler) => supervisor.bridge.handle(channel, handler),

@@ -25,6 +25,7 @@ import type * as schemas from '../schemas/capture'
 export type AudioHealthEvent = z.infer<typeof schemas.audioHealthEvent>
 
 export const captureSupport = {
+  getSources: request<() => ScreenCaptureSource[]>('recorder:get-sources'),
   /** Names the source for this page's next display capture requests. */
   prepareCapture: request<(sourceId: string) => void>('recorder:prepare-capture'),
   /** Returns whether it was stored. */
@@ -98,7 +99,6 @@ export const recorder = {
   ...screenCapture,
   ...screenSessions,
   ...screenshots,
-  getSources: planned.request<() => ScreenCaptureSource[]>('recorder:get-sources'),
   startVideoCapture:
     planned.request<(capture: StartVideoCapture) => StartedVideoCapture>('recorder:start-video-capture'),
   supportsNativeCapture: planned.request<() => boolean>('recorder:supports-native-capture'),

@@ -1,3 +1,6 @@
+import type { Size } from '@shared/geometry'
+import type { Bitmap } from './desktop'
+
 export interface CaptureSource {
   /** `screen:N:0`, or `window:N:0` with the system's number of the window. */
   id: string
@@ -13,4 +16,6 @@ export type ScreenCaptureHandler = () => CaptureSource | null | Promise<CaptureS
 export interface ShellCapture {
   /** The screens, then, with `window-sources`, the windows that are not minimised, the topmost first. */
   listSources(): Promise<CaptureSource[]>
+  /** Pictures of these sources, each as large as fits. One that the system does not give is null. */
+  takeThumbnails(sources: CaptureSource[], largest: Size): Promise<(Bitmap | null)[]>
 }

@@ -51,7 +51,8 @@ async function openInFront(title: string): Promise<ShellWindow> {
 test('lists the screen, then the windows from the top down, without what is minimised or a panel', async () => {
   const { shell } = real
   const names = async () => (await shell.capture.listSources()).map(({ name }) => name)
-  await openInFront('Below')
+  const hidden = await openInFront('Below')
+  await hidden.page.evaluate(`document.documentElement.style.background = 'red'`)
   const above = await openInFront('Réunion – 会議')
   await expect.poll(names).toEqual(['Screen 1', 'Réunion – 会議', 'Below', 'Minutes'])
 
@@ -60,6 +61,12 @@ test('lists the screen, then the windows from the top down, without what is mini
   expect(screen).toMatchObject({ id: 'screen:0:0', displayId: shell.displays.primary().id })
   expect(window).toMatchObject({ id: `window:${below}:0`, displayId: null })
   expect([shell.supports('window-sources'), shell.supports('capture-without-picker')]).toEqual([true, true])
+
+  const size = { width: 320, height: 180 }
+  const [whole, , covered] = await shell.capture.takeThumbnails(await shell.capture.listSources(), size)
+  expect([whole, covered]).toMatchObject([{ width: 288 }, { width: 252 }])
+  // The window above it is white.
+  expect([...(covered?.pixels.subarray(-4, -1) ?? [])]).toEqual([0, 0, 255])
 
   above.minimize()
   await expect.poll(names).toEqual(['Screen 1', 'Below', 'Minutes'])

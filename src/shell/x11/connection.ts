@@ -23,6 +23,7 @@ type Client = EventEmitter & {
   screenNum: string | number
   stream?: { destroy(): void }
   AllocID(): number
+  require(name: string, onReady: (error: Error | null, extension: unknown) => void): void
   terminate(): void
 }
 
@@ -89,6 +90,14 @@ export class X11Connection extends Emitter<{ event: [event: X11Event] }> {
   /** A request whose outcome does not matter. */
   send(name: string, ...args: unknown[]): void {
     if (!this.#isClosed) Reflect.get(this.#client, name).call(this.#client, ...args)
+  }
+
+  /** The requests of an extension, such as `render`. Rejects where the server has none of that name. */
+  extension<Requests>(name: string): Promise<Requests> {
+    return new Promise((resolve, reject) => {
+      if (this.#isClosed) return reject(new Error('The X server is gone'))
+      this.#client.require(name, (error, extension) => (error ? reject(error) : resolve(extension as Requests)))
+    })
   }
 
   newId(): number {

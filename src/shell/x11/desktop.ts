@@ -1,9 +1,12 @@
 import { becomesTrueWithin, settlesWithin } from '@node/waiting'
+import type { Size } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
+import type { Bitmap } from '../api'
 import type { ListedWindow } from '../capture/sources'
 import { type Atoms, EVENT_MASK, readAtoms } from './atoms'
 import { CaptureMarks } from './capture-marks'
 import type { X11Connection, X11Event } from './connection'
+import { type ThumbnailTarget, takeThumbnails } from './thumbnails'
 import { X11Window } from './window'
 import { listWindows } from './window-list'
 
@@ -59,6 +62,10 @@ export class X11Desktop {
 
   listWindows(): Promise<ListedWindow[]> {
     return listWindows(this.x11, this.atoms)
+  }
+
+  takeThumbnails(targets: ThumbnailTarget[], largest: Size): Promise<(Bitmap | null)[]> {
+    return takeThumbnails(this.x11, targets, largest)
   }
 
   /** Hides the browser's bar that tells of a capture: it would be in the picture. The capture goes on. */

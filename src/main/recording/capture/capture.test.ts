@@ -1,5 +1,7 @@
+import { execFileSync } from 'node:child_process'
 import { getDatabase } from '@main/database/connection'
 import { listSystemEventPayloads } from '@main/database/system-events'
+import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { ADA, openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test, vi } from 'vitest'
@@ -66,6 +68,25 @@ test('a display capture request is refused when the sources cannot be listed', a
   expect(await page.requestScreenCapture()).toMatchObject({ id: 'screen:0:0' })
   vi.spyOn(shell.capture, 'listSources').mockImplementation(fail)
   expect(await page.requestScreenCapture()).toBeNull()
+})
+
+test('the sources to pick from come with pictures, or without where the system gives none', async () => {
+  const shell = installFakeShell()
+  startCapture()
+  shell.capture.windows = [{ id: 7, title: 'Minutes' }]
+  const takeThumbnails = vi.spyOn(shell.capture, 'takeThumbnails')
+  const pixels = Uint8Array.from([255, 0, 0, 255, 1, 2, 3, 255])
+  takeThumbnails.mockResolvedValueOnce([{ width: 2, height: 1, scale: 1, pixels }, null])
+  const list = () => shell.openWindow().page.call<ScreenCaptureSource[]>('recorder:get-sources')
+
+  const [screen, window] = await list()
+  expect(window).toEqual({ id: 'window:7:0', name: 'Minutes', thumbnail: '', display_id: '' })
+  const png = Buffer.from(screen?.thumbnail.replace('data:image/png;base64,', '') ?? '', 'base64')
+  const decoded = execFileSync('ffmpeg', '-loglevel error -i - -f rawvideo -pix_fmt bgra -'.split(' '), { input: png })
+  expect([...decoded]).toEqual([...pixels])
+
+  takeThumbnails.mockImplementationOnce(fail)
+  expect((await list()).map(({ thumbnail }) => thumbnail)).toEqual(['', ''])
 })
 
 test('reports of failing sound are stored, within a size, and only known ones', () => {

@@ -12,6 +12,7 @@ import { recordAudioHealthEvent } from './audio-health'
 import { grantDisplayMedia } from './display-grant'
 import { type MediaAccessApi, mediaAccessStatus, openPrivacySettings, requestMicrophoneAccess } from './media-access'
 import { resolveMeetingSource } from './meeting-screen-source'
+import { listSourcesWithThumbnails } from './sources'
 import { systemMediaAccess } from './system-media-access'
 
 /** Permissions, the answer to display capture requests, and the pages' reports of failing sound. */
@@ -39,6 +40,7 @@ export function startCapture(): Stop {
       restoreDisplayMediaHandler: (page) => handleDisplayMediaRequest(page, 'Restored handler - granting source'),
     }),
     serve(captureSupport, {
+      getSources: listSourcesWithThumbnails,
       resolveMeetingSource,
       prepareCapture: { args: [z.string()], run: (page, sourceId) => void preparedIds.set(page, sourceId) },
       reportAudioHealthEvent: {

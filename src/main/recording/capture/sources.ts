@@ -1,0 +1,25 @@
+import { getShell } from '@main/shell'
+import { createLogger } from '@node/log'
+import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
+import { encodePng } from './png'
+
+const log = createLogger('CaptureSources')
+
+const LARGEST_THUMBNAIL = { width: 320, height: 180 }
+
+/** Every screen and window that can be recorded, with a picture of what it shows now. */
+export async function listSourcesWithThumbnails(): Promise<ScreenCaptureSource[]> {
+  const { capture } = getShell()
+  const sources = await capture.listSources()
+  const thumbnails = await capture.takeThumbnails(sources, LARGEST_THUMBNAIL).catch((error) => {
+    log.warn('No thumbnails:', error)
+    return []
+  })
+  return Promise.all(
+    sources.map(async ({ id, name, displayId }, index) => {
+      const picture = thumbnails[index]
+      const thumbnail = picture ? `data:image/png;base64,${(await encodePng(picture)).toString('base64')}` : ''
+      return { id, name, display_id: displayId ?? '', thumbnail }
+    }),
+  )
+}
