@@ -55,6 +55,12 @@ export const frameWords = defineWords('desktop', {
   helpRecordWhatItDoes: 'Record takes down a meeting or your own voice, and writes along.',
   helpRecordTipEngine: 'Choose This computer before you start, and the sound is transcribed here.',
   helpRecordTipShortcut: 'With This computer chosen, the global shortcut starts a meeting at once.',
+  helpScreenTitle: 'Screen recordings',
+  helpScreenWhatItDoes: 'Here you look over a screen recording before you save it or send it to be transcribed.',
+  helpScreenTipTrim: 'Trim cuts off the start and the end. Play to a moment, then choose Start here or End here.',
+  helpScreenTipShots: 'Screenshots can be cropped, and saved one by one or all together.',
+  helpScreenTipSend: 'Nothing leaves this computer before you send it. The video can also be saved as a file.',
+  helpScreenTipKeys: 'Space plays and pauses. Esc takes you a step back.',
   helpTranscribeWhatItDoes: 'Transcribe turns a sound or video file, or a link, into text.',
   helpIntegrationsWhatItDoes: 'Connected apps bring your calendar and your cloud storage into Quorvel.',
 

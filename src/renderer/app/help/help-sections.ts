@@ -14,6 +14,10 @@ const HELP_CONTENTS = {
   aiChat: { whatItDoes: 'helpAiChatWhatItDoes', tips: ['helpPanelOnItsWay'] },
   calendar: { whatItDoes: 'helpCalendarWhatItDoes', tips: ['helpPanelOnItsWay'] },
   record: { whatItDoes: 'helpRecordWhatItDoes', tips: ['helpRecordTipEngine', 'helpRecordTipShortcut'] },
+  screenEditor: {
+    whatItDoes: 'helpScreenWhatItDoes',
+    tips: ['helpScreenTipTrim', 'helpScreenTipShots', 'helpScreenTipSend', 'helpScreenTipKeys'],
+  },
   transcribeHub: { whatItDoes: 'helpTranscribeWhatItDoes', tips: ['helpPanelOnItsWay'] },
   integrations: { whatItDoes: 'helpIntegrationsWhatItDoes', tips: ['helpPanelOnItsWay'] },
 } as const
@@ -25,6 +29,7 @@ const SECTIONS = [
   { paths: ['/ask'], content: HELP_CONTENTS.aiChat, titleKey: 'v2AskTitle' },
   { paths: ['/calendar'], content: HELP_CONTENTS.calendar, titleKey: 'sidebarCalendar' },
   { paths: ['/record'], content: HELP_CONTENTS.record, titleKey: 'sidebarRecord' },
+  { paths: ['/screen-editor'], content: HELP_CONTENTS.screenEditor, titleKey: 'helpScreenTitle' },
   { paths: ['/upload'], content: HELP_CONTENTS.transcribeHub, titleKey: 'sidebarTranscribe' },
 ] as const
 

@@ -3,7 +3,13 @@ import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { type PageAccent, PageIcon } from './PageIcon'
 
-const WIDTHS = { narrow: 'max-w-225', wide: 'max-w-295', wider: 'max-w-295 min-[1760px]:max-w-330', full: 'max-w-420' }
+const WIDTHS = {
+  narrow: 'max-w-225',
+  wide: 'max-w-295',
+  wider: 'max-w-295 min-[1760px]:max-w-330',
+  full: 'max-w-420',
+  window: '',
+}
 
 export interface PageTemplateProps {
   title: string

@@ -43,6 +43,11 @@ export function extractMessage(error: unknown): string {
   return isRecord(error) && typeof error.message === 'string' ? error.message : ''
 }
 
+/** Some failures bring a sentence that was written for the person. */
+export function isSentence(text: string): boolean {
+  return /^[A-Z].*\.$/.test(text)
+}
+
 export function statusOf(error: unknown): number {
   return isRecord(error) && typeof error.status === 'number' ? error.status : 0
 }

@@ -1,5 +1,6 @@
 import type { QueueJobView } from '@bridge/namespaces/offline/queue'
 import { launchValues } from '@renderer/lib/desktop'
+import { isSentence } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { localModeWords } from './words'
 
@@ -20,5 +21,5 @@ export function describeJobFailure(errorMessage: string | null): string {
   const text = errorMessage ?? ''
   if (text.startsWith('Audio file not found')) return t('localJobFileGone')
   if (text === CUT_SHORT) return t('localJobCutShort')
-  return /^[A-Z].*\.$/.test(text) ? text : t('localJobFailed')
+  return isSentence(text) ? text : t('localJobFailed')
 }

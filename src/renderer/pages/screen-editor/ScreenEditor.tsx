@@ -1,14 +1,99 @@
-import { ComingPage } from '@renderer/components/page/ComingPage'
+import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { Button } from '@renderer/components/ui/Button'
+import { EmptyState } from '@renderer/components/ui/EmptyState'
+import { IconButton } from '@renderer/components/ui/IconButton'
+import { Skeleton } from '@renderer/components/ui/Skeleton'
+import { formatDate, formatDurationSec } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { meetingVideoLinkFor } from '@renderer/meeting/screen/links'
+import { CircleHelp } from 'lucide-react'
+import { useState } from 'react'
+import { Link, useParams, useSearchParams } from 'react-router'
+import { Editor } from './Editor'
+import { useEditorSession } from './use-editor-session'
 import { screenEditorWords } from './words'
 
 export default function ScreenEditor() {
+  const { sessionId = '' } = useParams()
+  // The page's memory holds one screen recording.
+  const isRecording = useScreenRecordingStore(({ phase }) => phase !== 'idle' && phase !== 'editing')
+  return isRecording ? <ScreenIsRecording /> : <OpenedEditor key={sessionId} sessionId={sessionId} />
+}
+
+function OpenedEditor({ sessionId }: { sessionId: string }) {
+  const { t, locale } = useT(screenEditorWords)
+  const openPanel = useFramePanels((panels) => panels.open)
+  const [search] = useSearchParams()
+  const [meetingVideo] = useState(() => meetingVideoLinkFor(search.get('meeting') ?? ''))
+  const { session, recordedAt, wasSent } = useEditorSession(sessionId)
+  const [isSent, setSent] = useState(false)
+
+  const facts = [
+    recordedAt !== null && formatDate(recordedAt, 'full', locale),
+    session && formatDurationSec(session.duration),
+  ].filter(Boolean)
+  return (
+    <PageTemplate
+      fillsHeight
+      maxWidth="window"
+      title={t(meetingVideo ? 'meetingVideoTitle' : 'screenEditorTitle')}
+      subtitle={<span className="tabular-nums">{facts.join(' · ') || t('screenEditorOpening')}</span>}
+      actions={
+        <IconButton label={t('screenEditorHelp')} aria-haspopup="dialog" onClick={() => openPanel('help')}>
+          <CircleHelp />
+        </IconButton>
+      }
+    >
+      {isSent || wasSent ? (
+        <Sent />
+      ) : session ? (
+        <Editor session={session} recordedAt={recordedAt} meetingVideo={meetingVideo} onSent={() => setSent(true)} />
+      ) : (
+        <div role="status" aria-label={t('screenEditorOpening')} className="flex max-w-200 flex-col gap-4">
+          <Skeleton className="h-8 w-80 max-w-full" />
+          <Skeleton className="aspect-video h-auto w-full rounded-card" />
+        </div>
+      )}
+    </PageTemplate>
+  )
+}
+
+function ScreenIsRecording() {
   const { t } = useT(screenEditorWords)
   return (
-    <ComingPage
-      title={t('comingScreenEditor')}
-      heading={t('comingScreenEditorTitle')}
-      description={t('comingScreenEditorBody')}
+    <PageTemplate title={t('screenEditorTitle')} fillsHeight>
+      <EmptyState
+        className="m-auto pb-[12%]"
+        title={t('screenEditorBusy')}
+        description={t('screenEditorBusyBody')}
+        action={
+          <Button asChild>
+            <Link to="/record?tab=screen">{t('screenEditorToRecording')}</Link>
+          </Button>
+        }
+      />
+    </PageTemplate>
+  )
+}
+
+/** The cloud has all of it, and the files here are gone. */
+function Sent() {
+  const { t } = useT(screenEditorWords)
+  return (
+    <EmptyState
+      role="status"
+      accent
+      className="m-auto pb-[12%]"
+      title={t('screenEditorSent')}
+      description={t('screenEditorSentBody')}
+      action={
+        <Button asChild>
+          <Link to={PLACES.all.href}>{t('screenEditorToLibrary')}</Link>
+        </Button>
+      }
     />
   )
 }

@@ -9,6 +9,7 @@ import {
   DialogTitle,
 } from '@renderer/components/ui/Dialog'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { isSentence } from '@renderer/lib/errors'
 import { commonWords, type MessageKey, useT } from '@renderer/lib/i18n'
 import { errorMessage } from '@shared/errors'
 import { minuteClock } from '@shared/time/clock'
@@ -30,7 +31,9 @@ interface ExportDialogProps {
   /** Resolves once the recording is queued, or with false when the person changed their mind. */
   onUpload(): Promise<boolean>
   onClose(): void
-  /** Where it is sent. */
+  /** The act, when the recording does not leave this computer. */
+  sendLabel?: string
+  /** Who transcribes it. */
   children?: ReactNode
 }
 
@@ -52,6 +55,7 @@ function ExportActions({
   onSaveAllScreenshots,
   onUpload,
   onClose,
+  sendLabel,
   children,
 }: Omit<ExportDialogProps, 'isOpen' | 'sessionId'>) {
   const { t } = useT(editorControlWords)
@@ -75,7 +79,7 @@ function ExportActions({
           {t('screenExportFacts', { duration: minuteClock(duration), count: screenshotCount })}
         </DialogDescription>
       </DialogHeader>
-      <ul className="flex flex-col gap-3">
+      <ul className="flex flex-col gap-3 pb-2">
         <SaveRow icon={Film} title={t('screenExportVideo')} body={t('screenExportVideoBody')} export={video} />
         {screenshotCount > 0 && (
           <SaveRow
@@ -98,7 +102,7 @@ function ExportActions({
         </DialogClose>
         <Button variant="main" loading={send.isBusy} onClick={send.isDone ? undefined : send.run}>
           {send.isDone && <Check />}
-          {t(send.isDone ? 'screenExportSent' : 'screenExportSendButton')}
+          {send.isDone ? t('screenExportSent') : (sendLabel ?? t('screenExportSendButton'))}
         </Button>
       </DialogFooter>
     </>
@@ -126,7 +130,8 @@ function useExport(
       if (await action()) setDone(true)
     } catch (error) {
       console.error(`[ExportDialog] ${name} failed:`, error)
-      setError(errorMessage(error) || t(failed))
+      const message = errorMessage(error)
+      setError(isSentence(message) ? message : t(failed))
     }
   })
   return { run: () => void run(), isBusy, isDone }

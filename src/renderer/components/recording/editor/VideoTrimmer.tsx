@@ -94,8 +94,8 @@ export function VideoTrimmer({ trimRange, videoRef, disabled = false, onTrimChan
           {handle('end')}
         </div>
       </div>
-      <div className="flex flex-wrap items-center gap-2">
-        <p aria-live="polite" className="me-auto text-small text-tx2 tabular-nums">
+      <div className="flex flex-wrap items-center gap-x-2 gap-y-1 px-3">
+        <p aria-live="polite" className="grow basis-45 text-small text-tx2 tabular-nums">
           {trimRange
             ? t('screenTrimKeeps', {
                 length: minuteClock(end - start),
@@ -104,16 +104,18 @@ export function VideoTrimmer({ trimRange, videoRef, disabled = false, onTrimChan
               })
             : t('screenTrimWhole')}
         </p>
-        <Button size="sm" variant="ghost" disabled={isDisabled} onClick={() => move('start', playhead)}>
-          {t('screenTrimStartHere')}
-        </Button>
-        <Button size="sm" variant="ghost" disabled={isDisabled} onClick={() => move('end', playhead)}>
-          {t('screenTrimEndHere')}
-        </Button>
-        <Button size="sm" variant="ghost" disabled={isDisabled || !trimRange} onClick={() => onTrimChange(null)}>
-          {t('screenTrimReset')}
-        </Button>
-        {props.children}
+        <div className="-ms-2.5 flex flex-wrap items-center gap-1">
+          <Button size="sm" variant="ghost" disabled={isDisabled} onClick={() => move('start', playhead)}>
+            {t('screenTrimStartHere')}
+          </Button>
+          <Button size="sm" variant="ghost" disabled={isDisabled} onClick={() => move('end', playhead)}>
+            {t('screenTrimEndHere')}
+          </Button>
+          <Button size="sm" variant="ghost" disabled={isDisabled || !trimRange} onClick={() => onTrimChange(null)}>
+            {t('screenTrimReset')}
+          </Button>
+          {props.children}
+        </div>
       </div>
     </div>
   )

@@ -31,7 +31,6 @@ export const editorControlWords = defineWords('desktop', {
   screenExportShotsBody: '{count, plural, one {# picture} other {# pictures}}, in a folder of your choice',
   screenExportSave: 'Save',
   screenExportSaved: 'Saved',
-  screenExportSend: 'Transcript',
   screenExportSendButton: 'Send',
   screenExportSent: 'On its way',
   screenExportSaveFailed: 'The video was not saved. Check that there is room on the disk, then try again.',

@@ -1,0 +1,61 @@
+import { MeetingVideoActionBar } from '@renderer/components/recording/editor/MeetingVideoActionBar'
+import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { type EditedSession, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { type MeetingVideoLink, nextAttachStep } from '@renderer/meeting/screen/links'
+import { useEffect } from 'react'
+import type { EditorActionState } from './action-state'
+import { EditorDock } from './EditorDock'
+import { discardMeetingVideo, finishMeetingVideoStep, holdMeetingVideo } from './meeting-video'
+import { saveAllScreenshots, saveVideo } from './save-files'
+import { screenEditorWords } from './words'
+
+interface MeetingVideoDockProps {
+  session: EditedSession
+  /** As the page was opened. */
+  link: MeetingVideoLink
+  state: EditorActionState
+  isTrimming: boolean
+  /** Resolves with false when the person wants to go on editing. */
+  settleTrim(): Promise<boolean>
+  onLeave(): void
+}
+
+export function MeetingVideoDock({ session, link, state, isTrimming, ...props }: MeetingVideoDockProps) {
+  const { sessionId } = session
+  const { meetingSessionId, engine } = link
+  const screenshotCount = useScreenRecordingStore(({ screenshots }) => screenshots.length)
+  useEffect(() => {
+    holdMeetingVideo(meetingSessionId)
+    // However the page is left, the meeting gets its video.
+    return () => finishMeetingVideoStep(meetingSessionId)
+  }, [meetingSessionId])
+
+  async function done() {
+    if (await props.settleTrim()) props.onLeave()
+  }
+
+  function discard() {
+    discardMeetingVideo(link)
+    props.onLeave()
+  }
+
+  const hint = nextAttachStep(link) === 'done' ? 'attached-video' : 'meeting-video'
+  return (
+    <EditorDock state={state.kind === 'ready' ? { kind: hint } : state}>
+      <MeetingVideoActionBar
+        engine={engine}
+        busy={isTrimming}
+        onSaveLocally={() => saveVideo(sessionId).catch(reportFailure)}
+        onSaveScreenshots={screenshotCount > 0 ? () => saveAllScreenshots(sessionId).catch(reportFailure) : undefined}
+        onDone={() => void done()}
+        onDiscard={discard}
+      />
+    </EditorDock>
+  )
+}
+
+function reportFailure(error: unknown): void {
+  console.error('[ScreenEditor] a file was not saved:', error)
+  notify('error', getT(screenEditorWords).t('meetingVideoSaveFailed'))
+}

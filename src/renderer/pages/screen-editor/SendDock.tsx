@@ -1,0 +1,86 @@
+import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
+import { ExportDialog } from '@renderer/components/recording/editor/ExportDialog'
+import { Button } from '@renderer/components/ui/Button'
+import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
+import { commonWords, useT } from '@renderer/lib/i18n'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { type EditedSession, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { retryUpload } from '@renderer/lib/upload/coordinator/retry'
+import { localIdOf } from '@shared/recordings/ids'
+import { useEffect } from 'react'
+import { Link } from 'react-router'
+import type { EditorActionState } from './action-state'
+import { EditorDock } from './EditorDock'
+import { SendTo } from './SendTo'
+import { saveAllScreenshots, saveVideo } from './save-files'
+import { useSending } from './use-sending'
+import { screenEditorWords } from './words'
+
+interface SendDockProps {
+  session: EditedSession
+  recordedAt: number | null
+  /** What the person is doing. Shown unless the recording is on its way. */
+  state: EditorActionState
+  isTrimming: boolean
+  isOpen: boolean
+  onOpen(): void
+  onClose(): void
+  onSent(): void
+}
+
+export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpen, onClose, onSent }: SendDockProps) {
+  const { t } = useT(screenEditorWords)
+  const common = useT(commonWords)
+  const screenshotCount = useScreenRecordingStore(({ screenshots }) => screenshots.length)
+  const sending = useSending(session, recordedAt)
+  const { upload, transcribedAs, stopLocal } = sending
+  const isUploaded = upload?.status === 'completed'
+  useEffect(() => {
+    if (isUploaded) onSent()
+  }, [isUploaded, onSent])
+
+  const { sessionId, duration } = session
+  const isUnderWay = sending.state !== null && sending.state.kind !== 'failed'
+  return (
+    <EditorDock state={isTrimming ? state : (sending.state ?? state)}>
+      {upload?.status === 'failed' && (
+        <Button onClick={() => void retryUpload(upload.id)}>{common.t('tryAgain')}</Button>
+      )}
+      {transcribedAs && (
+        <Button asChild>
+          <Link to={recordingHref(localIdOf(transcribedAs))}>{t('screenActionOpen')}</Link>
+        </Button>
+      )}
+      <Button
+        variant={isUnderWay || state.kind === 'trimming' ? 'soft' : 'main'}
+        disabled={isTrimming}
+        onClick={onOpen}
+      >
+        {t('screenActionSend')}
+      </Button>
+
+      <ExportDialog
+        isOpen={isOpen}
+        sessionId={sessionId}
+        duration={duration}
+        screenshotCount={screenshotCount}
+        onSaveLocally={() => saveVideo(sessionId)}
+        onSaveAllScreenshots={() => saveAllScreenshots(sessionId)}
+        onUpload={sending.send}
+        onClose={onClose}
+        sendLabel={sending.engine === 'local' ? t('screenSendHereButton') : undefined}
+      >
+        <SendTo engine={sending.engine} onPick={sending.setEngine} />
+      </ExportDialog>
+      <ConfirmDialog
+        open={stopLocal.isOpen}
+        onOpenChange={() => stopLocal.answer(false)}
+        title={t('screenSendStopLocal')}
+        description={t('screenSendStopLocalBody')}
+        confirmText={t('screenSendStopLocalConfirm')}
+        onConfirm={() => stopLocal.answer(true)}
+      />
+      <OfflineSetupModal open={sending.isSetupOpen} onOpenChange={sending.setSetupOpen} />
+    </EditorDock>
+  )
+}

@@ -1,0 +1,149 @@
+/** Sends the recording to be transcribed: in the cloud, or on this computer. */
+import { desktop } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { describeJobFailure } from '@renderer/lib/local-mode/job-failure'
+import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
+import { type StartEngine, useStartEngine } from '@renderer/lib/local-mode/start-engine'
+import { cancelTranscription, useQueueStatusStore } from '@renderer/lib/local-mode/transcriptions'
+import { recordingExtension } from '@renderer/lib/recording/container'
+import type { EditedSession } from '@renderer/lib/recording/screen-recording-store'
+import {
+  forgetScreenStartCollections,
+  forgetScreenStartLanguage,
+  screenStartCollectionsFor,
+  screenStartEngineFor,
+  screenStartLanguageFor,
+} from '@renderer/lib/recording/screen-start-choices'
+import { resolveLocalRecoverModels } from '@renderer/lib/recovery/orphans/models'
+import { screenLiveTranscriptFor } from '@renderer/lib/screen/preview/kept-transcripts'
+import { getDesktopSetting } from '@renderer/lib/settings'
+import { uploadsOfRecording } from '@renderer/lib/upload/coordinator/one-row'
+import { sendRecording } from '@renderer/lib/upload/coordinator/send-recording'
+import { describeUploadError } from '@renderer/lib/upload/errors'
+import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
+import { useUploadStore } from '@renderer/lib/upload/store'
+import { useSubscription } from '@renderer/lib/use-subscription'
+import { AppError } from '@shared/errors'
+import type { StagingId } from '@shared/ids'
+import { normalizeSyncLevel } from '@shared/recordings/levels'
+import { toLocalEngineLanguage } from '@shared/text/live-languages'
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { type EditorActionState, localJobState, uploadState } from './action-state'
+import { useQuestion } from './use-question'
+import { screenEditorWords } from './words'
+
+type LocalOutcome = { kind: 'completed'; stagingId?: StagingId } | { kind: 'failed'; error: string }
+
+/** `recordedAt` names the recording. */
+export function useSending(session: EditedSession, recordedAt: number | null) {
+  const { sessionId } = session
+  const { engine: usualEngine, localOffered } = useStartEngine()
+  const [pickedEngine, setEngine] = useState<StartEngine | null>(null)
+  const engine = pickedEngine ?? screenStartEngineFor(sessionId) ?? usualEngine
+  const local = useLocalTranscription(session)
+  const { overall } = useOfflineReadiness()
+  const [isSetupOpen, setSetupOpen] = useState(false)
+  const stopLocal = useQuestion()
+
+  const upload = useUpload(sessionId)
+  const isOnline = useUploadStore((uploads) => uploads.isOnline)
+
+  /** Resolves with false when the person has to do something else first. */
+  async function send(): Promise<boolean> {
+    const name = recordingName(recordedAt)
+    if (engine === 'cloud') {
+      if (local.runningJobId && !(await stopLocal.ask())) return false
+      if (local.runningJobId) await cancelTranscription(local.runningJobId).catch(() => {})
+      await sendRecording({ session, friendlyName: `${name}.${recordingExtension(session)}`, kind: 'screen' })
+      return true
+    }
+    if (overall !== 'ready') {
+      setSetupOpen(true)
+      return false
+    }
+    await local.transcribe(name)
+    return true
+  }
+
+  return {
+    engine: localOffered ? engine : 'cloud',
+    setEngine: localOffered ? setEngine : null,
+    send,
+    stopLocal,
+    isSetupOpen,
+    setSetupOpen,
+    upload,
+    state: describeFailure(uploadState(upload, isOnline)) ?? local.state,
+    transcribedAs: local.outcome?.kind === 'completed' ? local.outcome.stagingId : undefined,
+  }
+}
+
+function useUpload(sessionId: string): UploadQueueItem | undefined {
+  return useUploadStore(({ queue }) => uploadsOfRecording(queue, sessionId).at(-1))
+}
+
+/** Until that has ended, the recording's file must stay as it is. */
+export function useIsUploading(sessionId: string): boolean {
+  const upload = useUpload(sessionId)
+  return upload !== undefined && upload.status !== 'failed'
+}
+
+function describeFailure(state: EditorActionState | null): EditorActionState | null {
+  return state?.kind === 'failed' && state.error ? { ...state, error: describeUploadError(state.error).message } : state
+}
+
+/** The transcription of this recording by this computer, also one that was begun before the page was opened. */
+function useLocalTranscription(session: EditedSession) {
+  const { sessionId, mp4Path, duration } = session
+  const [ownJobId, setOwnJobId] = useState<string | null>(null)
+  const [outcome, setOutcome] = useState<LocalOutcome | null>(null)
+  const { data: savedJob } = useQuery({
+    queryKey: ['screen-transcription', mp4Path],
+    queryFn: () => (mp4Path ? desktop.offline.hub.savedJobForRecording(mp4Path) : null),
+    staleTime: 0,
+    gcTime: 0,
+  })
+  const jobId = ownJobId ?? savedJob?.jobId ?? null
+  const job = useQueueStatusStore(({ jobs }) => (jobId ? jobs[jobId] : undefined))
+
+  useSubscription(desktop.offline.hub.onJobUpdate, (event) => {
+    if (event.jobId !== jobId) return
+    if (event.type === 'completed') setOutcome({ kind: 'completed', stagingId: event.clientStagingId })
+    if (event.type === 'failed') setOutcome({ kind: 'failed', error: describeJobFailure(event.errorMessage) })
+  })
+
+  async function transcribe(sourceFilename: string): Promise<void> {
+    if (!mp4Path) return
+    const { sttModelId, ...speakerModels } = await resolveLocalRecoverModels()
+    if (!sttModelId) throw new AppError('NO_MODEL', getT(screenEditorWords).t('screenSendNoModel'))
+    const preview = await screenLiveTranscriptFor(sessionId, { recordingDurationSec: duration })
+    const reply = await desktop.offline.hub.transcribeFile({
+      ...speakerModels,
+      audioPath: mp4Path,
+      sttModelId,
+      language: toLocalEngineLanguage(screenStartLanguageFor(sessionId) ?? 'auto'),
+      collectionIds: screenStartCollectionsFor(sessionId),
+      cloudSyncOptedOut: normalizeSyncLevel(getDesktopSetting('offline_default_sync_level')) === 'local',
+      sourcePanel: 'screen-recording',
+      sourceFilename,
+      liveTranscript: preview?.segments,
+    })
+    if (!reply.ok) throw new AppError(reply.code, reply.error)
+    setOutcome(null)
+    setOwnJobId(reply.jobId)
+    forgetScreenStartLanguage(sessionId)
+    forgetScreenStartCollections(sessionId)
+  }
+
+  return { transcribe, runningJobId: job ? jobId : null, state: localJobState(job) ?? outcome, outcome }
+}
+
+/** "Screen recording 2026-12-27 10.30", in local time. */
+function recordingName(recordedAt: number | null): string {
+  const date = new Date(recordedAt ?? Date.now())
+  const local = new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString()
+  return getT(screenEditorWords).t('screenEditorName', {
+    stamp: local.slice(0, 16).replace('T', ' ').replace(':', '.'),
+  })
+}

@@ -1,0 +1,53 @@
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { desktop } from '@renderer/lib/desktop'
+import type { MessageKey } from '@renderer/lib/i18n'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { forgetScreenLiveTranscript } from '@renderer/lib/screen/preview/kept-transcripts'
+import { forgetSentFiles } from '@renderer/lib/upload/coordinator/send-recording'
+import { useState } from 'react'
+import { sessionOfRow } from './stored-session'
+import type { screenEditorWords } from './words'
+
+type Problem = MessageKey<typeof screenEditorWords>
+
+/** Cuts the recording down to the chosen part. `trim` resolves with whether that was done. */
+export function useTrim() {
+  const [problem, setProblem] = useState<Problem | null>(null)
+  const [trim, isTrimming] = useBusyAction(async () => {
+    setProblem(await applyTrim())
+  })
+  return {
+    trim: async () => {
+      await trim()
+      return useScreenRecordingStore.getState().trimRange === null
+    },
+    isTrimming,
+    problem,
+  }
+}
+
+async function applyTrim(): Promise<Problem | null> {
+  const { session, trimRange, setEncodingProgress, setSession, setTrimRange } = useScreenRecordingStore.getState()
+  if (!session || !trimRange) return null
+  const { sessionId } = session
+  // Its parts are read from the file as they are sent.
+  if (!(await forgetSentFiles(sessionId))) return 'screenTrimSending'
+
+  setEncodingProgress(0)
+  const stopListening = desktop.recorder.onEncodingProgress(setEncodingProgress)
+  try {
+    const { mp4Path, duration } = await desktop.recorder.trimVideo(sessionId, trimRange.start, trimRange.end)
+    // What was said and shown has moved, or is gone.
+    forgetScreenLiveTranscript(sessionId)
+    const row = await desktop.recorder.getSession(sessionId)
+    const screenshots = row ? (sessionOfRow(row)?.screenshots ?? []) : []
+    setSession({ ...session, mp4Path, duration, screenshots })
+    setTrimRange(null)
+    return null
+  } catch (error) {
+    console.error('[ScreenEditor] Trim failed:', error)
+    return 'screenTrimFailed'
+  } finally {
+    stopListening()
+  }
+}
