@@ -21,7 +21,7 @@ export function Player({ recording }: { recording: OpenRecording }) {
   const pins = useMomentPins(recording)
   const playback = usePlayback(recording)
   return (
-    <div className="flex min-w-0 flex-[3] items-center gap-3.5">
+    <div className="flex min-w-0 flex-[3] items-center gap-3.5 rtl:flex-row-reverse">
       <MediaElement recordingId={recording.id} playback={playback} />
       <Controls recording={recording} state={playback.state} pins={pins} />
     </div>
