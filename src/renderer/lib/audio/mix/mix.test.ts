@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { loadAecWorklet } from '../echo/load'
 import { LevelMeter } from '../levels'
 import { AudioMixer } from './audio-mixer'
+import { balancedMix } from './balanced-mix'
 import { createSystemLoudnessLeveler, type LevelerConfig } from './leveler'
 import { connectRecordingMix } from './meeting-mix'
 import { MeetingMixer } from './meeting-mixer'
@@ -71,6 +72,21 @@ test('when the canceller dies, transcription and the saved file go on with a pla
   expect(mixer.echo).toBe('failed')
   await expect.poll(() => engine.readRms()).toBeCloseTo(0.3)
   await expect.poll(() => saved.readRms()).toBeCloseTo(0.3, 1)
+})
+
+test('a balanced mix has its own loudness, and a new one replaces it', async () => {
+  const { targets, saved, engine } = meetingTargets()
+  const connectRecording = balancedMix({
+    microphone: { gain: 2, leveler: null },
+    system: { gain: 0.5, leveler: { targetDb: -8 } },
+  })
+  const mixer = new MeetingMixer({ ...targets, connectRecording }, null)
+  onTestFinished(() => mixer.dispose())
+  // 0.2 is −14 dB, which the leveler raises by 6.
+  await expect.poll(() => saved.readRms()).toBeCloseTo(0.4, 1)
+  expect(mixer.rebuild()).toBe('plain-mix-rebuilt')
+  await expect.poll(() => saved.readRms()).toBeCloseTo(0.4, 1)
+  expect(engine.readRms()).toBeCloseTo(0.3)
 })
 
 test('without a leveler the saved file gets the plain sum', async () => {
