@@ -8,6 +8,7 @@ import type { Size } from '@shared/geometry'
 import type { Platform } from '@shared/launch-values'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import type { Bitmap, CaptureSource, StartOptions } from './api'
+import { preferredLanguages } from './app/languages'
 import { prepareProfile } from './browser/profile'
 import { windowSwitches } from './browser/switches'
 import { CaptureGrants } from './capture/grants'
@@ -107,14 +108,15 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
     this.#isHeadless = options.headless ?? false
     const needsScreen = platform === 'linux' && !this.#isHeadless
     if (needsScreen && !environment.DISPLAY && !environment.WAYLAND_DISPLAY) throw noScreen('DISPLAY is not set')
-    const program = { path: findBrowser(platform, environment), environment }
+    // The browser's own texts are hardly ever seen, and `CAPTURED_SCREEN_NAME` is one of them.
+    const program = { path: findBrowser(platform, environment), environment: { ...environment, LANGUAGE: 'en' } }
     this.program = program
     const serverPort = await this.server.listen()
     const profile = join(dataFolder, 'browser')
     const usesX11 = needsScreen && Boolean(environment.DISPLAY)
 
     const spawnBrowser = async () => {
-      await prepareProfile(profile)
+      await prepareProfile(profile, preferredLanguages(environment))
       if (this.#isStopped) throw new Error('The application is quitting')
       const switches = windowSwitches({
         ...options,

@@ -25,14 +25,15 @@ const PREFERENCES: Record<string, unknown> = {
   'translate.enabled': false,
 }
 
-/** Makes the folder ready for a browser to start in. */
-export async function prepareProfile(folder: string): Promise<void> {
+/** Makes the folder ready for a browser to start in. Sites get the languages, the most wanted first. */
+export async function prepareProfile(folder: string, languages: string[]): Promise<void> {
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 })
   await endStaleBrowser(folder)
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie', 'DevToolsActivePort']) {
     rmSync(join(folder, name), { force: true })
   }
-  writePreferences(join(folder, 'Default', 'Preferences'))
+  const preferences = { ...PREFERENCES, 'intl.selected_languages': languages.join() }
+  writePreferences(join(folder, 'Default', 'Preferences'), preferences)
 }
 
 /** The browser of a main process that was killed ends by itself. It gets time to write its storage, and no more. */
@@ -52,8 +53,8 @@ async function readCommandLine(pid: number): Promise<string> {
   return listing.then(({ stdout }) => stdout).catch(() => '')
 }
 
-function writePreferences(file: string): void {
-  const preferences = Object.entries(PREFERENCES).reduce(
+function writePreferences(file: string, changes: Record<string, unknown>): void {
+  const preferences = Object.entries(changes).reduce(
     (tree, [path, value]) => withValue(tree, path.split('.'), value),
     parseJson(readOrEmpty(() => readFileSync(file, 'utf8'))),
   )

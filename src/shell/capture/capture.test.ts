@@ -30,7 +30,9 @@ beforeAll(async () => {
   display = await startVirtualDisplay()
   // What `kill -9` leaves behind in the moment of a capture.
   leftBehind = await openOtherProgram('Minutes[shell-capture-abc]')
-  real = await startRealShell({ home, display, files: { 'pages/index.html': PAGE } })
+  // A browser in another language would not know its own screen by the name that we give it.
+  const environment = { LANG: 'de_DE.UTF-8' }
+  real = await startRealShell({ home, display, files: { 'pages/index.html': PAGE }, environment })
 })
 afterEach(() => {
   for (const window of real.shell.windows.all()) window.destroy()
@@ -108,6 +110,7 @@ test('a page gets the source that its latest handler returns, and nobody sees an
   const { page } = await openInFront('Capturing')
   const capture = () => page.evaluate('capture(window)')
   expect(await capture()).toBe('NotAllowedError')
+  expect(await page.evaluate('navigator.language')).toBe('de-DE')
 
   const [screen] = await real.shell.capture.listSources()
   const removeScreen = page.handleScreenCapture(() => screen ?? null)

@@ -6,12 +6,7 @@ import { desktop } from '@renderer/lib/desktop'
  */
 export async function requestDisplay(sourceId: string, constraints: MediaTrackConstraints = {}): Promise<MediaStream> {
   await desktop.recorder.prepareCapture(sourceId)
-  // Where the browser shows its own picker, this opens it at the right list.
-  const displaySurface = sourceId.startsWith('window:') ? 'window' : 'monitor'
-  const stream = await navigator.mediaDevices.getDisplayMedia({
-    video: { ...constraints, displaySurface },
-    audio: false,
-  })
+  const stream = await navigator.mediaDevices.getDisplayMedia({ video: constraints, audio: false })
   if (stream.getVideoTracks().length === 0) throw new Error(`The capture of ${sourceId} has no picture`)
   return stream
 }
