@@ -41,7 +41,8 @@ export const screenCapture = {
   stopRecording: request<(sessionId: string) => SessionMeta>('recorder:stop'),
   /** Ends the native capture and joins its picture with the sound. */
   stopVideoCapture: request<(sessionId: string) => { mp4Path: string }>('recorder:stop-video-capture'),
-  muxCanvasVideo: request<(sessionId: string) => { mp4Path: string }>('recorder:mux-canvas-video'),
+  /** The picture may have begun after the sound. */
+  muxCanvasVideo: request<(sessionId: string, videoLag?: Seconds) => { mp4Path: string }>('recorder:mux-canvas-video'),
   /** Makes the finished recording, which plays and seeks. */
   convertToMp4: request<(sessionId: string) => SessionData>('recorder:convert'),
   releaseOwner: request<() => void>('recorder:release-owner'),

@@ -15,6 +15,8 @@ const LOST_SOUND: Seconds = 2
 export interface Lag {
   /** The picture is shown this much later, since an echo canceller has delayed the sound. */
   videoDelaySec?: Seconds | null
+  /** The picture began this much after the sound. */
+  videoLagSec?: Seconds
   /** The sound began this much before the picture. */
   audioSeekSec?: Seconds | null
 }
@@ -65,11 +67,11 @@ export async function joinVideoAndAudio(media: JoinedMedia): Promise<void> {
 }
 
 function buildMuxArgs(media: JoinedMedia, partPath: string, isSoundLost: boolean): string[] {
-  const delay = normaliseVideoDelaySec(media.videoDelaySec)
+  const offset = (normaliseVideoDelaySec(media.videoDelaySec) ?? 0) + (media.videoLagSec ?? 0)
   const seek = media.audioSeekSec ?? 0
   return [
     '-y',
-    ...(delay ? ['-itsoffset', delay.toFixed(3)] : []),
+    ...(offset > 0 ? ['-itsoffset', offset.toFixed(3)] : []),
     ...['-i', media.videoPath],
     ...(seek > AUDIO_SEEK_MIN_SEC ? ['-ss', seek.toFixed(3)] : []),
     ...['-i', media.audioPath, '-map', '0:v:0', '-map', '1:a:0', '-c:v', 'copy'],

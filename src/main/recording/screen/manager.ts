@@ -46,6 +46,7 @@ export interface ActiveSession {
   readonly stopWatchingPage: Unsubscribe
   nativeCapture: NativeCapture | null
   videoDelaySec: Seconds | null
+  videoLagSec: Seconds
   /** Set as soon as the capture ends; resolves when its files are whole. */
   ended: Promise<RecordedSession> | null
 }
@@ -76,6 +77,7 @@ export class ScreenRecordingManager {
       stopWatchingPage: watchDocument(page, (reason) => this.#finishInBackground(session, reason)),
       nativeCapture: null,
       videoDelaySec: null,
+      videoLagSec: 0,
       ended: null,
     }
     createSession(getDatabase(), session.userId, {
@@ -105,8 +107,10 @@ export class ScreenRecordingManager {
   }
 
   /** For a picture and a sound that were recorded as two files. */
-  async join(sessionId: string, operation: string): Promise<{ mp4Path: string }> {
-    const { mp4_path: mp4Path } = await this.#finish(this.requireSession(sessionId, operation))
+  async join(sessionId: string, operation: string, videoLagSec: Seconds = 0): Promise<{ mp4Path: string }> {
+    const session = this.requireSession(sessionId, operation)
+    session.videoLagSec = videoLagSec
+    const { mp4_path: mp4Path } = await this.#finish(session)
     if (!mp4Path) throw new AppError('NOT_FOUND', 'Nothing was recorded')
     return { mp4Path }
   }
@@ -195,9 +199,10 @@ export class ScreenRecordingManager {
 
   async #finish(session: ActiveSession): Promise<RecordingSessionRow> {
     const recorded = await this.#end(session)
+    const { videoDelaySec, videoLagSec } = session
     const row = getSession(getDatabase(), session.userId, session.sessionId)
     if (!row || row.status === 'discarded') throw refuse('SESSION_NOT_FOUND', 'convert', session.sessionId)
-    return finishSession(row, { videoDelaySec: session.videoDelaySec, ...recorded })
+    return finishSession(row, { videoDelaySec, videoLagSec, ...recorded })
   }
 
   #end(session: ActiveSession): Promise<RecordedSession> {

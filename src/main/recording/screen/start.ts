@@ -58,7 +58,10 @@ function serveCapture(manager: ScreenRecordingManager) {
     sendAudioChunk: { args: [sessionId, schemas.chunk], run: (_, id, bytes) => manager.addChunk(id, bytes, 'sound') },
     stopRecording: { args: [sessionId], run: (_, id) => manager.stop(id) },
     stopVideoCapture: { args: [sessionId], run: (_, id) => manager.join(id, 'stop-video-capture') },
-    muxCanvasVideo: { args: [sessionId], run: (_, id) => manager.join(id, 'mux-canvas-video') },
+    muxCanvasVideo: {
+      args: [sessionId, schemas.lag],
+      run: (_, id, videoLag) => manager.join(id, 'mux-canvas-video', videoLag),
+    },
     convertToMp4: { args: [sessionId], run: (_, id) => manager.convert(id) },
     releaseOwner: (page) => manager.releaseOwner(page),
     setAudioLatency: {

@@ -1,7 +1,7 @@
 import { recorder } from '@bridge/namespaces/recorder'
 import { system } from '@bridge/namespaces/system'
 import type { Platform } from '@shared/launch-values'
-import type { SessionData, SessionMeta, StartedVideoCapture } from '@shared/recordings/screen-session'
+import type { SessionData, SessionMeta, StartedVideoCapture, StartVideoCapture } from '@shared/recordings/screen-session'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { constantStream, endStream } from '@test/pages/sound'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -192,7 +192,7 @@ test.each([
   const { screen, told } = await record(WINDOW, 'win32')
   await expect.poll(() => screen.isNativeVideo()).toBe(true)
   expect(told).toContainEqual(['window fallback', expect.objectContaining({ reason, displayLabel: 'Left' })])
-  const [[capture]] = fakeDesktop.callsOf(recorder.startVideoCapture) as [[{ windowFallback: object }]]
+  const [[capture]] = fakeDesktop.callsOf(recorder.startVideoCapture) as [[StartVideoCapture]]
   expect(capture.windowFallback).toMatchObject({ sourceId: 'window:7:0' })
   await finalizeScreenRecording(screen)
   expect(order.slice(-3)).toEqual(['stop', 'stop native', 'convert'])
