@@ -1,35 +1,26 @@
 /** Work on a whole film that encodes no picture again, so it takes about as long as copying the file. */
 import { extname } from 'node:path'
-import { AppError } from '@shared/errors'
-import type { Seconds } from '@shared/time/durations'
 import { runFfmpegToFile } from './ffmpeg-to-file'
 
 /** A recorder's file does not say how long it is or where to seek. Its content stays as it is. */
 export function makeSeekable(path: string): Promise<void> {
   return runFfmpegToFile({
-    buildArgs: (partPath) => ['-y', '-i', path, '-map', '0', '-c', 'copy', ...formatArgs(path), partPath],
+    buildArgs: (partPath) => [
+      '-y',
+      '-i',
+      path,
+      '-map',
+      '0:v?',
+      '-map',
+      '0:a?',
+      '-c',
+      'copy',
+      ...formatArgs(path),
+      partPath,
+    ],
     outputPath: path,
     durationSec: null,
     emptyMessage: 'The recording is empty.',
-  })
-}
-
-/** The copy begins with the last key frame before `start`. */
-export async function trimVideo(
-  inputPath: string,
-  outputPath: string,
-  { start, end }: { start: Seconds; end: Seconds },
-  onProgress: (percent: number) => void,
-): Promise<void> {
-  if (!(end > start)) throw new AppError('BAD_INPUT', 'Invalid trim range')
-  const range = ['-ss', start.toFixed(3), '-t', (end - start).toFixed(3)]
-  const copy = ['-map', '0', '-c', 'copy', '-avoid_negative_ts', 'make_zero']
-  await runFfmpegToFile({
-    buildArgs: (partPath) => ['-y', ...range, '-i', inputPath, ...copy, ...formatArgs(outputPath), partPath],
-    outputPath,
-    durationSec: end - start,
-    onProgress,
-    emptyMessage: 'The chosen part of the recording is empty.',
   })
 }
 

@@ -23,8 +23,8 @@ import { startScreenRecordings } from './start'
 
 vi.setConfig({ testTimeout: 60_000 })
 
-/** A key frame every two seconds. */
-const PICTURE = 'testsrc2=size=320x180:rate=10:duration=12'
+/** It gets brighter, so that its brightness tells the time. There is a key frame every two seconds. */
+const PICTURE = 'nullsrc=size=320x180:rate=10:duration=12,geq=lum=16+15*T:cb=128:cr=128'
 const KEY_FRAMES = ['-g', '20']
 const TONE = 'sine=sample_rate=48000:duration=12'
 
@@ -102,6 +102,11 @@ function pictureTimes(path: string): { first: number; last: number } {
   const query = ['-v', 'error', '-select_streams', 'v', '-show_entries', 'packet=pts_time', '-of', 'csv=p=0', path]
   const times = execFileSync('ffprobe', query).toString().split('\n').map(Number.parseFloat).filter(Number.isFinite)
   return { first: Math.min(...times), last: Math.max(...times) }
+}
+
+function brightnessAt(path: string | null, second: number): number {
+  const picture = ['-frames:v', '1', '-vf', 'scale=1:1,format=gray', '-f', 'rawvideo', '-']
+  return execFileSync('ffmpeg', ['-v', 'error', '-ss', `${second}`, '-i', path ?? '', ...picture])[0] ?? 0
 }
 
 test('what a page records becomes a film with its length, which only its owner can play', async () => {
@@ -227,19 +232,17 @@ test('without any sound file the film stays silent', async () => {
 
 test('a trim cuts the film, and its sound and screenshots with it', async () => {
   const { db, page, recorder, record, row } = setUp()
-  const { sessionId } = await record({ video: film, audio: sound })
+  const { sessionId, mp4Path: original } = await record({ video: film, audio: sound })
   for (const timestamp of [1_000, 7_000, 11_500]) {
     await recorder.saveScreenshot(sessionId, { dataUrl: PNG, timestamp, width: 8, height: 6 })
   }
+  // Between two key frames.
   const { mp4Path, duration } = await recorder.trimVideo(sessionId, 5, 10)
   expect(page.pushed('recorder:encoding-progress').at(-1)).toEqual([100])
-  expect(probe(mp4Path).duration).toBeCloseTo(duration, 1)
-  // The cut begins with one of the key frames before the fifth second.
-  const cutStart = 10 - duration
-  expect(cutStart).toBeGreaterThan(1.5)
-  expect(cutStart).toBeLessThanOrEqual(5)
-  const shots = JSON.parse((await row(sessionId)).screenshots ?? '')
-  expect(shots).toMatchObject([{ timestamp: expect.closeTo(7_000 - 1000 * cutStart, -2) }])
+  expect([duration, probe(mp4Path).duration]).toEqual([expect.closeTo(5, 1), expect.closeTo(5, 1)])
+  expect(pictureTimes(mp4Path)).toEqual({ first: expect.closeTo(0, 1), last: expect.closeTo(4.9, 1) })
+  expect(brightnessAt(mp4Path, 0)).toBeCloseTo(brightnessAt(original, 5), -1)
+  expect(JSON.parse((await row(sessionId)).screenshots ?? '')).toMatchObject([{ timestamp: 2000 }])
 
   await recorder.openUploadFile(sessionId, 'audio')
   expect(probe((await row(sessionId)).temp_audio_path)).toEqual({

@@ -4,7 +4,7 @@ import { getDatabase } from '@main/database/connection'
 import { updateSession } from '@main/database/uploads/recording-sessions'
 import { getNonTerminalUploadForSession } from '@main/database/uploads/upload-queue'
 import { measureDuration } from '@main/media/duration'
-import { trimVideo } from '@main/media/film'
+import { trimVideo } from '@main/media/trim'
 import { AppError } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { SECOND, type Seconds } from '@shared/time/durations'
@@ -23,7 +23,7 @@ export async function trimSession(
   assertNotSending(session)
   const { dir, name, ext } = parse(session.mp4_path)
   const mp4Path = join(dir, `${name}-trimmed${ext}`)
-  await trimVideo(session.mp4_path, mp4Path, range, onProgress)
+  const cutStart = await trimVideo(session.mp4_path, mp4Path, range, onProgress)
 
   const duration = await measureDuration(mp4Path)
   updateSession(getDatabase(), session.user_id, session.session_id, {
@@ -32,8 +32,6 @@ export async function trimSession(
     duration_sec: duration,
     file_size_bytes: statSync(mp4Path).size,
   })
-  // The cut begins with a key frame, so a little earlier than asked.
-  const cutStart = Math.max(0, Math.min(range.end, session.duration_sec ?? range.end) - duration)
   const moved = parseScreenshots(session).map((shot) => ({ ...shot, timestamp: shot.timestamp - cutStart * SECOND }))
   const kept = moved.filter(({ timestamp }) => timestamp >= 0 && timestamp <= duration * SECOND)
   persistScreenshots(session, kept)
