@@ -2,7 +2,7 @@ import { MeetingVideoActionBar } from '@renderer/components/recording/editor/Mee
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { type EditedSession, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
-import { type MeetingVideoLink, nextAttachStep } from '@renderer/meeting/screen/links'
+import type { MeetingVideoLink } from '@renderer/meeting/screen/links'
 import { useEffect } from 'react'
 import type { EditorActionState } from './action-state'
 import { EditorDock } from './EditorDock'
@@ -40,16 +40,16 @@ export function MeetingVideoDock({ session, link, state, isTrimming, ...props }:
     props.onLeave()
   }
 
-  const hint = nextAttachStep(link) === 'done' ? 'attached-video' : 'meeting-video'
+  const isAttached = link.state === 'queued' || link.localAttach === 'attached'
   return (
-    <EditorDock state={state.kind === 'ready' ? { kind: hint } : state}>
+    <EditorDock state={state.kind === 'ready' ? { kind: isAttached ? 'attached-video' : 'meeting-video' } : state}>
       <MeetingVideoActionBar
         engine={engine}
         busy={isTrimming}
         onSaveLocally={() => saveVideo(sessionId).catch(reportFailure)}
         onSaveScreenshots={screenshotCount > 0 ? () => saveAllScreenshots(sessionId).catch(reportFailure) : undefined}
         onDone={() => void done()}
-        onDiscard={discard}
+        onDiscard={isAttached ? undefined : discard}
       />
     </EditorDock>
   )

@@ -11,7 +11,7 @@ import { cropScreenshot, imageFields, screenshotSrc } from '@renderer/lib/screen
 import { minuteClock } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
 import { ChevronLeft, ChevronRight, Crop, Download, Undo2 } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Picture } from './Picture'
 import { saveScreenshot } from './save-files'
 import { screenEditorWords } from './words'
@@ -38,6 +38,13 @@ export function ScreenshotStage({ sessionId, shot, isCropping, onCropping, onVie
     }
     onCropping(false)
   })
+  const stage = useRef<HTMLDivElement>(null)
+  // The button that was pressed went with the other controls.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the controls have changed
+  useEffect(() => {
+    if (document.activeElement === document.body)
+      stage.current?.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true })
+  }, [isCropping])
   if (!shot) {
     return (
       <EmptyState className="m-auto" title={t('screenShotsNone')} description={t('screenActionHintNoScreenshots')} />
@@ -49,7 +56,7 @@ export function ScreenshotStage({ sessionId, shot, isCropping, onCropping, onVie
   if (isCropping) {
     return (
       // It has a row of buttons of its own.
-      <div className="mx-auto w-full" style={{ maxWidth: `calc((100cqh - 5rem) * ${aspect})` }}>
+      <div ref={stage} className="mx-auto w-full" style={{ maxWidth: `calc((100cqh - 5rem) * ${aspect})` }}>
         <ImageCropper
           fitAspect
           imageSrc={src}
@@ -84,7 +91,7 @@ export function ScreenshotStage({ sessionId, shot, isCropping, onCropping, onVie
           />
         )}
       </Picture>
-      <div className="flex min-h-10 flex-wrap items-center gap-2">
+      <div ref={stage} className="flex min-h-10 flex-wrap items-center gap-2">
         <IconButton label={t('screenShotPrevious')} disabled={!neighbour(-1)} onClick={() => view(-1)}>
           <ChevronLeft className="rtl:-scale-x-100" />
         </IconButton>

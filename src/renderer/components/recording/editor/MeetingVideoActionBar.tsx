@@ -21,7 +21,8 @@ export interface MeetingVideoActionBarProps {
   /** Missing when there are none. */
   onSaveScreenshots?(): Promise<unknown>
   onDone(): void
-  onDiscard(): void
+  /** Missing when the meeting has the video already. */
+  onDiscard?(): void
 }
 
 export function MeetingVideoActionBar({
@@ -36,20 +37,22 @@ export function MeetingVideoActionBar({
   const [saveVideo, isSavingVideo] = useBusyAction(onSaveLocally)
   const [saveScreenshots, isSavingShots] = useBusyAction(async () => onSaveScreenshots?.())
   return (
-    <div className="flex flex-wrap items-center gap-2">
-      <DropdownMenu>
-        <DropdownMenuTrigger asChild>
-          <IconButton label={t('meetingVideoMore')} disabled={busy}>
-            <Ellipsis />
-          </IconButton>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="end">
-          <DropdownMenuItem variant="destructive" onSelect={onDiscard}>
-            <Trash2 />
-            {t('meetingVideoDiscard')}
-          </DropdownMenuItem>
-        </DropdownMenuContent>
-      </DropdownMenu>
+    <div className="flex flex-wrap items-center justify-end gap-2">
+      {onDiscard && (
+        <DropdownMenu>
+          <DropdownMenuTrigger asChild>
+            <IconButton label={t('meetingVideoMore')} disabled={busy}>
+              <Ellipsis />
+            </IconButton>
+          </DropdownMenuTrigger>
+          <DropdownMenuContent align="end">
+            <DropdownMenuItem variant="destructive" onSelect={onDiscard}>
+              <Trash2 />
+              {t('meetingVideoDiscard')}
+            </DropdownMenuItem>
+          </DropdownMenuContent>
+        </DropdownMenu>
+      )}
       {onSaveScreenshots && (
         <Button disabled={busy} loading={isSavingShots} onClick={() => void saveScreenshots()}>
           <Images />

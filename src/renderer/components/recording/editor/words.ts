@@ -41,7 +41,7 @@ export const editorControlWords = defineWords('desktop', {
   meetingVideoSave: 'Save video',
   meetingVideoSaveShots: 'Save screenshots',
   meetingVideoDone: 'Done',
-  meetingVideoAttach: 'Attach to the meeting',
+  meetingVideoAttach: 'Attach',
   meetingVideoMore: 'More',
   meetingVideoDiscard: 'Discard video',
 })
