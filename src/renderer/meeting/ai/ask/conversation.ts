@@ -5,7 +5,7 @@ import { getT } from '@renderer/lib/i18n'
 import type { ChatTurn } from '@shared/cloud/meeting-chat'
 import { createStore } from 'zustand'
 import { type EditableNotes, editNotes } from './edit-notes'
-import type { AskAnswer, AskQuestionHandler } from './types'
+import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
 import { askWords } from './words'
 
 export interface Question {
@@ -28,6 +28,8 @@ export interface AnswerMessage extends Omit<AskAnswer, 'outcome'> {
   id: string
   role: 'assistant'
   outcome: AskAnswer['outcome'] | 'running'
+  /** The model on this computer runs on the processor, which takes longer. */
+  isOnCpu?: boolean
   /** Absent on an answer that was loaded. */
   question?: Question
 }
@@ -75,8 +77,12 @@ export class Conversation {
       { id: answerId, role: 'assistant', outcome: 'running', text: '', question },
     ]
 
-    const answer = await this.#request(question, history, controller.signal, (text) => {
-      if (!controller.signal.aborted) this.#change(answerId, { text })
+    const answer = await this.#request(question, history, {
+      signal: controller.signal,
+      onChunk: (text) => {
+        if (!controller.signal.aborted) this.#change(answerId, { text })
+      },
+      onCpuRoute: () => this.#change(answerId, { isOnCpu: true }),
     })
     if (controller.signal.aborted) return
     this.#running = null
@@ -113,12 +119,11 @@ export class Conversation {
   async #request(
     { text, prompt = text, catchUp, notesToEdit }: Question,
     history: ChatTurn[],
-    signal: AbortSignal,
-    onChunk: (text: string) => void,
+    options: AskOptions,
   ): Promise<AskAnswer> {
     try {
-      if (notesToEdit) return await editNotes(this.handler, text, notesToEdit, signal)
-      return await this.handler(prompt, history, { mode: 'chat', signal, onChunk, catchUp })
+      if (notesToEdit) return await editNotes(this.handler, text, notesToEdit, options)
+      return await this.handler(prompt, history, { ...options, mode: 'chat', catchUp })
     } catch (error) {
       console.error('[MeetingAsk] the question failed:', error)
       return { outcome: 'failed', text: '', error: getT(askWords).t('meetingAskFailed') }

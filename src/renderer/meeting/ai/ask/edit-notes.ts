@@ -3,7 +3,7 @@ import { getT } from '@renderer/lib/i18n'
 import { reinjectImages, stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import { withoutCodeFence } from '@shared/summary/answer-text'
 import { buildEditPrompt } from './edit-prompt'
-import type { AskAnswer, AskQuestionHandler } from './types'
+import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
 import { askWords } from './words'
 
 export interface EditableNotes {
@@ -16,14 +16,15 @@ export async function editNotes(
   ask: AskQuestionHandler,
   instruction: string,
   notes: EditableNotes,
-  signal: AbortSignal,
+  { signal, onCpuRoute }: Pick<AskOptions, 'signal' | 'onCpuRoute'>,
 ): Promise<AskAnswer> {
   const { t } = getT(askWords)
   const before = notes.read()
   if (!before.trim()) return { outcome: 'notice', text: t('meetingAskNoNotes') }
 
-  const answer = await ask(buildEditPrompt(instruction, stripBase64ImagesForLLM(before)), [], { mode: 'edit', signal })
-  if (signal.aborted) return { outcome: 'stopped', text: '' }
+  const prompt = buildEditPrompt(instruction, stripBase64ImagesForLLM(before))
+  const answer = await ask(prompt, [], { mode: 'edit', signal, onCpuRoute })
+  if (signal?.aborted) return { outcome: 'stopped', text: '' }
   if (answer.outcome === 'notice') return answer
   if (answer.outcome !== 'answered') return { ...answer, text: '' }
 

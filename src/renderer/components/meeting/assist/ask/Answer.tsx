@@ -27,25 +27,25 @@ interface AnswerProps extends AnswerActions {
 
 export function Answer({ message, onRetry, onDelete, onTimestampClick, onInsertToNotes }: AnswerProps) {
   const { t } = useT(askBarWords)
-  const { text, outcome, source } = message
+  const { text, outcome, source, isOnCpu } = message
   const drawText = useMemo(
     () => onTimestampClick && ((piece: string) => linkTimestamps(piece, onTimestampClick)),
     [onTimestampClick],
   )
   const isOwnText = outcome === 'notice' || message.question?.notesToEdit !== undefined
 
-  if (outcome === 'running' && !text.trim()) {
-    return (
-      <p className="flex h-7 items-center gap-2 text-tx2 text-ui">
-        <LogoBars state="talking" className="text-aitx" />
-        {t('meetingAskThinking')}
-      </p>
-    )
-  }
+  const working = outcome === 'running' && (
+    <p className="flex min-h-7 items-center gap-2 text-pretty text-tx2 text-ui">
+      <LogoBars state="talking" className="shrink-0 text-aitx" />
+      {t(isOnCpu ? 'localAiOnCpu' : 'meetingAskThinking')}
+    </p>
+  )
+  if (working && !text.trim()) return working
   return (
     <div className="flex flex-col gap-1.5" aria-busy={outcome === 'running'}>
       {text && isOwnText && <p className="text-pretty text-tx2 text-ui">{text}</p>}
       {text && !isOwnText && <MarkdownText text={text} drawText={drawText} className="text-read" />}
+      {isOnCpu && working}
       {outcome === 'failed' && <Alert variant="destructive">{message.error}</Alert>}
       {outcome !== 'running' && (
         <div className="flex flex-wrap items-center gap-x-2 gap-y-1 text-note text-tx3">

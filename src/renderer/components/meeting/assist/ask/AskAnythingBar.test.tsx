@@ -42,6 +42,8 @@ test('a stopped answer keeps its beginning, and nothing that comes later is show
   const { asked, type } = await setUp()
   await type('Points?{Enter}')
   await expect.element(conversation).toHaveTextContent('Thinking...')
+  asked[0]?.onCpuRoute?.()
+  await expect.element(conversation).toHaveTextContent('The CPU is working this out, which takes longer.')
   asked[0]?.onChunk?.('First point')
   await button('Stop answering').click()
   expect(asked[0]?.signal?.aborted).toBe(true)

@@ -85,7 +85,7 @@ function Announcement({ message }: { message: ChatMessage | undefined }) {
   const { t } = useT(askBarWords)
   const answer = message?.role === 'assistant' && message.question ? message : null
   const texts = {
-    running: t('meetingAskThinking'),
+    running: t(answer?.isOnCpu ? 'localAiOnCpu' : 'meetingAskThinking'),
     answered: t('meetingAskAnswered'),
     stopped: t('meetingAskStopped'),
     notice: answer?.text,

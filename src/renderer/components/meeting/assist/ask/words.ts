@@ -1,4 +1,5 @@
 import { defineWords } from '@renderer/lib/i18n/define'
+import { localModeWords } from '@renderer/lib/local-mode/words'
 import { askWords } from '@renderer/meeting/ai/ask/words'
 
 export const askBarWords = defineWords('desktop', {
@@ -9,6 +10,7 @@ export const askBarWords = defineWords('desktop', {
   meetingAskSend: 'Send',
   meetingAskStop: 'Stop answering',
   meetingAskThinking: 'Thinking...',
+  localAiOnCpu: localModeWords.messages.localAiOnCpu,
   meetingAskStopped: 'Stopped',
   meetingAskAnswered: 'The answer is ready.',
   meetingAskOnThisComputer: 'On this computer',

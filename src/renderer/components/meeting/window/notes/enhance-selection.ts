@@ -10,7 +10,7 @@ const INSTRUCTION = 'Make these notes clear and complete sentences, in their own
 /** Has the model that may read this meeting rewrite a passage of its notes. */
 export const enhanceSelection: EnhanceSelection = async (originalText, replaceWith) => {
   const passage = { read: () => originalText, replace: replaceWith }
-  const { outcome, text, error } = await editNotes(askAboutMeeting, INSTRUCTION, passage, new AbortController().signal)
+  const { outcome, text, error } = await editNotes(askAboutMeeting, INSTRUCTION, passage, {})
   if (outcome === 'notice') notify('info', text)
   if (outcome === 'failed') notify('error', getT(windowWords).t('meetingAppSelectionFailed'), { body: error })
 }
