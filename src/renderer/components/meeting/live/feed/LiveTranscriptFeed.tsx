@@ -75,13 +75,16 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
         </span>
         {translation && <TranslationBar control={translation} />}
       </div>
+      {/* A mask on the text would do the same, and take ten times as long to draw at every change. */}
+      {follow.isScrolled && (
+        <div className="relative z-1">
+          <div className="pointer-events-none absolute inset-x-0 top-0 h-11 bg-linear-to-b from-bg to-transparent" />
+        </div>
+      )}
       <section
         ref={scroller}
         aria-label={t('liveFeedLabel')}
-        className={cn(
-          'relative min-h-0 flex-1 overflow-y-auto pe-1 [scrollbar-gutter:stable]',
-          follow.isScrolled && 'mask-t-from-[calc(100%-44px)] mask-t-to-[calc(100%-4px)]',
-        )}
+        className="relative min-h-0 flex-1 overflow-y-auto pe-1 [scrollbar-gutter:stable]"
         onScroll={follow.onScroll}
         {...events}
       >
