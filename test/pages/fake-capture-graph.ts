@@ -23,7 +23,7 @@ export class FakeCaptureGraph extends Emitter<CaptureGraphEvents> implements Cap
   micFellBack = false
   systemAudioPath: CaptureGraph['systemAudioPath'] = null
   echo: CaptureGraph['echo'] = 'off'
-  echoDelay = 0
+  savedDelay = 0
   positionMs = 0
   isPaused = true
   isClosed = false

@@ -1,23 +1,17 @@
 /** Work on a whole film that encodes no picture again, so it takes about as long as copying the file. */
 import { extname } from 'node:path'
+import type { Seconds } from '@shared/time/durations'
 import { runFfmpegToFile } from './ffmpeg-to-file'
 
-/** A recorder's file does not say how long it is or where to seek. Its content stays as it is. */
-export function makeSeekable(path: string): Promise<void> {
+/**
+ * A recorder's file does not say how long it is or where to seek. Its content stays as it is; the picture can be shown
+ * later, to be in step with the sound.
+ */
+export function makeSeekable(path: string, videoDelay: Seconds = 0): Promise<void> {
+  const picture = ['-itsoffset', videoDelay.toFixed(3), '-i', path]
+  const streams = ['-map', '0:v?', '-map', '1:a?', '-c', 'copy']
   return runFfmpegToFile({
-    buildArgs: (partPath) => [
-      '-y',
-      '-i',
-      path,
-      '-map',
-      '0:v?',
-      '-map',
-      '0:a?',
-      '-c',
-      'copy',
-      ...formatArgs(path),
-      partPath,
-    ],
+    buildArgs: (partPath) => ['-y', ...picture, '-i', path, ...streams, ...formatArgs(path), partPath],
     outputPath: path,
     durationSec: null,
     emptyMessage: 'The recording is empty.',

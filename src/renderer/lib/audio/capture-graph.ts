@@ -18,11 +18,13 @@ export interface CaptureOptions {
   micDeviceId?: string
   /** Listens to the microphone first, and rejects with `MicPreflightError` when it is dead. */
   checkMicrophone?: boolean
+  /** The recording may begin with the microphone, and have the computer's sound a moment later. */
+  systemMayJoin?: boolean
   /** Releases whatever is open so far, and rejects. */
   signal?: AbortSignal
   /** The loudness and balance of `savedStream`, where they are not a meeting's. */
   connectRecording?: ConnectRecordingMix
-  /** False where nothing can make up for `echoDelay`. */
+  /** False where a picture has to keep in step with the sound: the best echo canceller delays that. */
   allowEchoDelay?: boolean
 }
 
@@ -44,6 +46,8 @@ export interface CaptureGraphEvents {
   'source-ended': [leg: CaptureLeg]
   /** `tracks` holds a new track for this leg. */
   'source-replaced': [leg: CaptureLeg]
+  /** The computer's sound was still to join, and can't be recorded. */
+  'system-fell-back': []
   /** The graph deals with it by itself. */
   'echo-fault': [fault: AecFault]
 }
@@ -67,10 +71,10 @@ export interface CaptureGraph extends Listenable<CaptureGraphEvents> {
   readonly systemAudioPath: 'chromium' | 'native' | null
   /** `failed`: the canceller died, and the graph went on as a plain mix by itself. */
   readonly echo: 'on' | 'off' | 'failed'
-  /** How much later the sound is for the echo canceller; stays when that fails. */
-  readonly echoDelay: Seconds
   /** Mono, with the computer's sound levelled. Silent while paused. */
   readonly savedStream: MediaStream
+  /** How much later a sound is in it than at its source. */
+  readonly savedDelay: Seconds
   /** The sources' own tracks; one object for the graph's life. */
   readonly visualizationStream: MediaStream
   /** The recording's clock: the length of all frames so far. */

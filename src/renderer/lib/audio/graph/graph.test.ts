@@ -1,3 +1,5 @@
+import { systemLoopback } from '@bridge/namespaces/audio'
+import { fakeDesktop } from '@test/pages/fake-desktop'
 import { constantStream } from '@test/pages/sound'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { PcmFrame } from '../capture-graph'
@@ -94,6 +96,41 @@ test('a microphone that opens after the start was given up, or after the graph w
   grant(second)
   expect(await switching).toMatchObject({ ok: false })
   expect([first.active, second.active]).toEqual([false, false])
+})
+
+test.each([
+  { title: 'joins the microphone as soon as its device is there', hasDevice: true },
+  { title: 'that cannot be recorded leaves the microphone alone', hasDevice: false },
+])('the computer’s sound $title', async ({ hasDevice }) => {
+  fakeDesktop.settings = { aec_enabled: 'false' }
+  let addDevice = () => {}
+  fakeDesktop.handle(systemLoopback.acquireLoopbackDevice, async () => {
+    await new Promise<void>((resolve) => (addDevice = resolve))
+    if (!hasDevice) throw new Error('No sound server')
+    return { leaseId: 'lease', label: 'Loopback' }
+  })
+  const [voice, call] = [constantStream(0.25), constantStream(0.5)]
+  const loopback = { kind: 'audioinput', deviceId: 'loopback', label: 'Loopback' } as MediaDeviceInfo
+  const listing = vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue([loopback])
+  onTestFinished(() => listing.mockRestore())
+  openMicrophoneWith(async () => voice)
+
+  const graph = await openCaptureGraph({ source: 'both', micDeviceId: 'usb', systemMayJoin: true })
+  const onFellBack = vi.fn()
+  graph.on('system-fell-back', onFellBack)
+  graph.setPaused(false)
+  await expect.poll(() => graph.readLevel('mix')).toBeCloseTo(0.25)
+  expect(graph.readLevel('system')).toBe(0)
+
+  openMicrophoneWith(async () => call)
+  addDevice()
+  await expect
+    .poll(() => (hasDevice ? graph.readLevel('system') : onFellBack.mock.calls.length))
+    .toBe(hasDevice ? 0.5 : 1)
+  expect([graph.systemFellBack, graph.buses.system !== null]).toEqual([!hasDevice, hasDevice])
+  expect(graph.readLevel('microphone')).toBeCloseTo(0.25)
+  await graph.close()
+  expect([voice.active, call.active]).toEqual([false, !hasDevice])
 })
 
 test('the microphone test keeps a playable clip and releases the microphone, and fails without one', async () => {

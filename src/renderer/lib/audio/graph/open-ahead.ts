@@ -14,8 +14,11 @@ interface Opening extends Sources {
 
 let ahead: Opening | null = null
 
+/** A recording that somebody has started must hear them at once. */
+const openAtOnce = (options: CaptureOptions) => openCaptureGraph({ ...options, systemMayJoin: true })
+
 /** Opens what the next `takeCaptureGraph` will ask for. Call the result once the start is over, in whatever way. */
-export function openCaptureAhead(sources: Sources, open = openCaptureGraph): () => void {
+export function openCaptureAhead(sources: Sources, open = openAtOnce): () => void {
   if (ahead) abandon(ahead)
   const abandoned = new AbortController()
   const micDeviceId = findChosenMicrophone()
@@ -30,7 +33,7 @@ export function openCaptureAhead(sources: Sources, open = openCaptureGraph): () 
 }
 
 /** Like `openCaptureGraph`, and sooner when the same devices are being opened already. */
-export async function takeCaptureGraph(options: CaptureOptions, open = openCaptureGraph): Promise<CaptureGraph> {
+export async function takeCaptureGraph(options: CaptureOptions, open = openAtOnce): Promise<CaptureGraph> {
   const { source, checkMicrophone = false, micDeviceId, signal } = options
   const opening = ahead
   ahead = null

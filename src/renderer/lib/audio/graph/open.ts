@@ -80,14 +80,19 @@ async function openInputs(context: AudioContext, options: CaptureOptions, failed
   const openingSystem = asked.system ? acquireSystemAudio().then(releasedOnFailure) : null
   const microphone = await openingMicrophone
   if (asked.microphone && options.checkMicrophone) await checkMicrophone(microphone, options, failed)
-  const system = await openingSystem
+  // Its device takes longer than the microphone's, and nothing that is said meanwhile may be lost.
+  const mayJoin = options.systemMayJoin && microphone !== null
+  const system = mayJoin ? await Promise.race([openingSystem, 'joining' as const]) : await openingSystem
+  const joiningSystem = (system === 'joining' && openingSystem) || undefined
 
   const plan = selectCaptureGraph(options.source, { microphone: microphone !== null, system: system !== null })
   if ('error' in plan) throw new AppError(plan.error, getT(audioWords).t(PLAN_ERROR_WORDS[plan.error]))
   const aec = plan.graph === 'mix' ? await loadingAec : null
   const aecAlgorithm = aec?.aecEnabled ? aec.aecAlgorithm : null
   const { connectRecording } = options
-  return { microphone, system, systemFellBack: plan.systemFellBack, aecAlgorithm, connectRecording }
+  const { systemFellBack } = plan
+  const opened = system === 'joining' ? null : system
+  return { microphone, system: opened, joiningSystem, systemFellBack, aecAlgorithm, connectRecording }
 }
 
 function tryMicrophone({ micDeviceId, source }: CaptureOptions) {

@@ -5,20 +5,21 @@ import { stopTracks } from '../release'
 export class SourceBus {
   readonly node: GainNode
   readonly meter: LevelMeter
-  #source: MediaStreamAudioSourceNode
+  #source: MediaStreamAudioSourceNode | null
 
   constructor(
     private readonly context: AudioContext,
-    stream: MediaStream,
+    /** Null for one that comes later, with `replace`. */
+    stream: MediaStream | null,
     private readonly onEnded: () => void,
   ) {
     this.node = new GainNode(context, { channelCount: 1, channelCountMode: 'explicit' })
     this.meter = new LevelMeter(this.node)
-    this.#source = this.#connect(stream)
+    this.#source = stream && this.#connect(stream)
   }
 
   get track(): MediaStreamTrack | null {
-    return this.#source.mediaStream.getAudioTracks()[0] ?? null
+    return this.#source?.mediaStream.getAudioTracks()[0] ?? null
   }
 
   replace(stream: MediaStream): void {
@@ -29,8 +30,8 @@ export class SourceBus {
 
   release(): void {
     this.track?.removeEventListener('ended', this.onEnded)
-    this.#source.disconnect()
-    stopTracks(this.#source.mediaStream)
+    this.#source?.disconnect()
+    stopTracks(this.#source?.mediaStream)
   }
 
   #connect(stream: MediaStream): MediaStreamAudioSourceNode {

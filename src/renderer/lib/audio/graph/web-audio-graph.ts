@@ -26,6 +26,8 @@ const FINISH_TIMEOUT_MS = 1000
 export interface GraphInputs {
   microphone: MeetingMicrophone | null
   system: SystemAudio | null
+  /** The computer's sound, where it is still being opened. */
+  joiningSystem?: Promise<SystemAudio | null>
   systemFellBack: boolean
   /** The canceller that is loaded onto the context. */
   aecAlgorithm: AecAlgorithm | null
@@ -35,7 +37,7 @@ export interface GraphInputs {
 export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements CaptureGraph {
   readonly savedStream: MediaStream
   readonly visualizationStream = new MediaStream()
-  readonly systemFellBack: boolean
+  systemFellBack: boolean
   positionMs = 0
   isPaused = true
   readonly #legs: Record<CaptureLeg, SourceBus | null>
@@ -53,7 +55,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
   /** Owns the context, which has the PCM processor's module, and the streams. */
   constructor(
     readonly context: AudioContext,
-    { microphone, system, systemFellBack, aecAlgorithm, connectRecording }: GraphInputs,
+    { microphone, system, joiningSystem, systemFellBack, aecAlgorithm, connectRecording }: GraphInputs,
   ) {
     super()
     this.systemFellBack = systemFellBack
@@ -62,7 +64,10 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     this.#legs = {
       microphone:
         microphone && new SourceBus(context, microphone.stream, () => this.emit('source-ended', 'microphone')),
-      system: system && new SourceBus(context, system.stream, () => this.emit('source-ended', 'system')),
+      system:
+        system || joiningSystem
+          ? new SourceBus(context, system?.stream ?? null, () => this.emit('source-ended', 'system'))
+          : null,
     }
     this.#showTracks()
 
@@ -80,6 +85,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     const destinations = { engineDest: this.#pcm, recorderDest: this.#savedGain, connectRecording }
     const onEchoFault = (fault: AecFault) => this.emit('echo-fault', fault)
     this.#mixer = new MeetingMixer({ ctx: context, mic, sys, ...destinations, onEchoFault }, aecAlgorithm)
+    if (joiningSystem) void this.#joinSystem(joiningSystem)
     if (launchValues.platform === 'linux') void watchLinuxInputs(this, this.#closing.signal)
   }
 
@@ -107,8 +113,8 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     return this.#mixer.echo
   }
 
-  get echoDelay(): Seconds {
-    return this.#mixer.echoDelay
+  get savedDelay(): Seconds {
+    return this.context.baseLatency + this.#mixer.echoDelay
   }
 
   setPaused(isPaused: boolean): void {
@@ -126,7 +132,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
   }
 
   switchMicDevice(deviceId?: string): Promise<SourceSwitch> {
-    const open = () => openMeetingMicrophone(deviceId, { besideSystemAudio: this.#system !== null })
+    const open = () => openMeetingMicrophone(deviceId, { besideSystemAudio: this.#legs.system !== null })
     return this.#replace('microphone', open, (microphone) => {
       this.#microphone = microphone
       return microphone.label
@@ -134,7 +140,11 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
   }
 
   reacquireSystemLoopback(): Promise<SourceSwitch> {
-    return this.#replace('system', acquireSystemAudio, (system) => {
+    return this.#replaceSystem(acquireSystemAudio)
+  }
+
+  #replaceSystem(open: () => Promise<SystemAudio | null>): Promise<SourceSwitch> {
+    return this.#replace('system', open, (system) => {
       this.#system = system
       return this.tracks.system?.label ?? ''
     })
@@ -164,6 +174,15 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     this.#onFinished()
     this.#closed = closeContext(this.context)
     return this.#closed
+  }
+
+  async #joinSystem(opening: Promise<SystemAudio | null>): Promise<void> {
+    const { ok } = await this.#replaceSystem(() => opening)
+    if (ok || this.#closed) return
+    // What is connected to it hears silence from here on.
+    this.#legs.system = null
+    this.systemFellBack = true
+    this.emit('system-fell-back')
   }
 
   /** `adopt` runs once the new source is in place, and returns its label. */

@@ -1,7 +1,12 @@
 import { recorder } from '@bridge/namespaces/recorder'
 import { system } from '@bridge/namespaces/system'
 import type { Platform } from '@shared/launch-values'
-import type { SessionData, SessionMeta, StartedVideoCapture, StartVideoCapture } from '@shared/recordings/screen-session'
+import type {
+  SessionData,
+  SessionMeta,
+  StartedVideoCapture,
+  StartVideoCapture,
+} from '@shared/recordings/screen-session'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { constantStream, endStream } from '@test/pages/sound'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'

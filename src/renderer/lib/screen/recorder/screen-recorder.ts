@@ -171,6 +171,8 @@ class PageScreenRecorder implements ScreenRecorder {
       canvasVideo: picture.delivery === 'joined',
     })
     this.#sessionId = sessionId
+    const delay = sound?.graph?.savedDelay
+    if (delay) void desktop.recorder.setAudioLatency(sessionId, delay).catch(logFailure('[ScreenRecorder]'))
     await picture.prepare()
     signal.throwIfAborted()
 
