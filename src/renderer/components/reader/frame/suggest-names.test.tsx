@@ -27,7 +27,7 @@ test('names for a recording kept here come from the model on this computer, what
   fakeDesktop.settings.offline_default_ai_model = 'cloud-default'
   fakeDesktop.handle(offlineModels.listStates, () => [])
   render(<Names />)
-  await page.getByRole('button', { name: 'Suggest names' }).click()
+  await page.getByRole('button', { name: 'Suggest a title' }).click()
   await expect.element(page.getByRole('link', { name: 'Open Local Mode settings' })).toBeInTheDocument()
 
   fakeDesktop.handle(offlineModels.listStates, () => [{ model_id: 'qwen3-4b', state: 'ready' }] as never)
