@@ -1,7 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { statusOf } from '@renderer/lib/errors/friendly'
-import { type MessageKey, useT } from '@renderer/lib/i18n'
+import { commonWords, type MessageKey, useT } from '@renderer/lib/i18n'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { findSpeakers } from '@renderer/lib/transcript/media-requests'
@@ -56,13 +56,15 @@ export function useFindSpeakers(recording: OpenRecording, voices: number): FindS
   }, [run, id, queries])
 
   const isOffered = voices < 2 && duration >= SHORTEST_TALK && run !== 'completed' && detail.segments.length > 0
-  if (savesTo !== 'cloud' || !detail.mediaId || !(isOffered || run === 'running')) return null
+  const hasNews = run === 'running' || run === 'failed'
+  if (savesTo !== 'cloud' || !detail.mediaId || !(isOffered || hasNews)) return null
   return { run, start, isStarting, error }
 }
 
 /** A recording in the cloud whose voices were not told apart. */
 export function FindSpeakersBanner({ view, voices }: { view: FindSpeakersView; voices: number }) {
   const { t } = useT(speakerColumnWords)
+  const common = useT(commonWords)
   const { run, start, isStarting, error } = view
   if (run === 'running') return <Working>{t('findSpeakersRunning')}</Working>
   const text = error ?? (run === 'failed' ? 'findSpeakersFailed' : voices === 1 ? 'readerOneVoice' : 'readerNoVoices')
@@ -70,7 +72,7 @@ export function FindSpeakersBanner({ view, voices }: { view: FindSpeakersView; v
     <div role="status" className="flex flex-col items-start gap-2 text-tx2">
       {t(text)}
       <Button size="sm" loading={isStarting} onClick={() => void start()}>
-        {t('findSpeakersStart')}
+        {run === 'failed' ? common.t('tryAgain') : t('findSpeakersStart')}
       </Button>
     </div>
   )

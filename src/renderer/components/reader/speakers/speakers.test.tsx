@@ -58,6 +58,19 @@ test('a recording of the cloud that was heard as one voice offers to find the sp
   expect(cloud.requestsOf(search)).toHaveLength(1)
 })
 
+test('a search for the speakers that has failed says so and can be repeated, however many voices there are', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  const search = 'POST /media/m1/find-speakers'
+  cloud.answer(search, json({ success: true }))
+  const segments = [...'AB'].map((speaker) => ({ speaker, start: 0, end: 9000, text: 'Yes.' }))
+  const qualityCheck = { retranscribe: { purpose: 'speakers', status: 'failed' as const, requestedAt: '' } }
+  render(inReader(<WhoSpoke recording={keep(openRecording({ id: 't1', mediaId: 'm1', segments, qualityCheck }))} />))
+  await expect.element(page.getByText('The speakers could not be found')).toBeVisible()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect.poll(() => cloud.requestsOf(search)).toHaveLength(1)
+})
+
 test('many voices are named one after the other by keyboard, and one person keeps one spelling', async () => {
   fakeDesktop.handle(offlineModels.listStates, () => [])
   fakeDesktop.handle(offlineQueue.setSpeakerName, () => ({ ok: true as const, speakerNames: {} }))

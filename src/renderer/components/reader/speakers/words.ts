@@ -18,7 +18,7 @@ export const speakerColumnWords = defineWords('desktop', {
   readerNoVoices: 'Nobody was told apart here.',
   findSpeakersStart: 'Find the speakers',
   findSpeakersRunning: 'Finding out who speaks when. You can go on naming.',
-  findSpeakersFailed: 'No speakers were found.',
+  findSpeakersFailed: 'The speakers could not be found. Text and names are as they were.',
   findSpeakersUnavailable: 'The speakers of this recording cannot be found now.',
   findSpeakersStartFailed: 'The search for the speakers could not be started.',
 
