@@ -1,3 +1,4 @@
+import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { grabTrackFrame } from './frame-grab'
 import { isSentinelFrame } from './luma'
 
@@ -11,8 +12,11 @@ export interface Still extends Size {
   dataUrl: string
 }
 
+/** Somebody has asked for it: on a busy computer it comes late rather than not at all. */
+const STILL_TIMEOUT_MS: Milliseconds = 10 * SECOND
+
 export async function takeStill(track: MediaStreamTrack): Promise<Still> {
-  const frame = await grabTrackFrame(track)
+  const frame = await grabTrackFrame(track, STILL_TIMEOUT_MS)
   const { width, height } = frame
   const canvas = new OffscreenCanvas(width, height)
   canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(frame)
