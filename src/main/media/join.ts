@@ -8,7 +8,7 @@ import { formatArgs, isMp4 } from './film'
 
 const MAX_VIDEO_DELAY: Seconds = 0.5
 const AUDIO_SEEK_MIN_SEC: Seconds = 0.02
-/** Sound that ends this much earlier has died, and must not take the rest of the picture with it. */
+/** Sound that ends this much earlier must not take the rest of the picture with it. */
 const LOST_SOUND: Seconds = 2
 
 /** How the two files lie to each other in time. */
@@ -43,6 +43,11 @@ export class MuxError extends AppError {
   }
 }
 
+/** Whether the sound broke off before the picture did. */
+export async function endsEarly(audioPath: string, videoPath: string): Promise<boolean> {
+  return (await measureDuration(audioPath)) < (await measureDuration(videoPath)) - LOST_SOUND
+}
+
 /** Null for what is no likely delay. */
 export function normaliseVideoDelaySec(value: unknown): Seconds | null {
   return typeof value === 'number' && value > 0 && value <= MAX_VIDEO_DELAY ? value : null
@@ -52,8 +57,7 @@ export function normaliseVideoDelaySec(value: unknown): Seconds | null {
 export async function joinVideoAndAudio(media: JoinedMedia): Promise<void> {
   const startedAt = performance.now()
   try {
-    const videoSec = await measureDuration(media.videoPath)
-    const isSoundLost = (await measureDuration(media.audioPath)) < videoSec - LOST_SOUND
+    const isSoundLost = await endsEarly(media.audioPath, media.videoPath)
     await runFfmpegToFile({
       buildArgs: (partPath) => buildMuxArgs(media, partPath, isSoundLost),
       outputPath: media.outputPath,

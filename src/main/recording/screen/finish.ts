@@ -1,12 +1,13 @@
 /** Makes a film that plays and seeks of what was recorded. */
 import { statSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import { getDatabase } from '@main/database/connection'
 import { getSession, updateSession } from '@main/database/uploads/recording-sessions'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { measureDuration } from '@main/media/duration'
 import { makeSeekable } from '@main/media/film'
-import { joinVideoAndAudio, type Lag, MuxError } from '@main/media/join'
+import { endsEarly, joinVideoAndAudio, type Lag, MuxError } from '@main/media/join'
 import { ProbeCache } from '@main/media/probe'
 import { createLogger } from '@node/log'
 import { errorCode } from '@shared/errors'
@@ -60,9 +61,15 @@ async function makeFilm(row: RecordingSessionRow, lag: Lag): Promise<string | nu
     hasBytes(path) ? path : null,
   )
   if (audioPath) await tidy(audioPath)
-  if (!videoPath) return audioPath ?? null
-  const isSilent = (await probes.probe(videoPath))?.hasAudio === false
-  return (isSilent && audioPath && (await joinFiles(videoPath, audioPath, lag))) || tidy(videoPath)
+  const picture = videoPath ? await probes.probe(videoPath) : null
+  // Sound alone is better than a film that no player opens.
+  if (!videoPath || (!picture && audioPath)) return audioPath ?? null
+  const joined = picture && !picture.hasAudio && audioPath && (await joinFiles(videoPath, audioPath, lag))
+  if (joined) return joined
+  await tidy(videoPath, lag.videoDelaySec ?? 0)
+  // It is taken out of the film again when somebody wants to send it.
+  if (picture?.hasAudio && audioPath && (await endsEarly(audioPath, videoPath))) await rm(audioPath)
+  return videoPath
 }
 
 /** Null when they cannot be joined: a film without sound is better than none. */
@@ -86,10 +93,9 @@ async function joinFiles(videoPath: string, audioPath: string, lag: Lag): Promis
 }
 
 /** On a full disk, for example, the file stays as the page wrote it. */
-async function tidy(path: string): Promise<string> {
-  await makeSeekable(path).catch((error: unknown) => {
+async function tidy(path: string, videoDelay?: Seconds): Promise<void> {
+  await makeSeekable(path, videoDelay).catch((error: unknown) => {
     if (errorCode(error) === 'CANCELLED') throw error
     log.warn('a recorded file stays without its length:', error)
   })
-  return path
 }

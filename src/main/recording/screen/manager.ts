@@ -43,7 +43,7 @@ export interface ActiveSession {
   readonly startedAt: Milliseconds
   readonly video: RecordedFile
   readonly sound: RecordedFile
-  readonly stopWatchingPage: Unsubscribe
+  stopWatchingPage?: Unsubscribe
   nativeCapture: NativeCapture | null
   videoDelaySec: Seconds | null
   videoLagSec: Seconds
@@ -60,36 +60,10 @@ export class ScreenRecordingManager {
   start(page: ShellPage, { mimeType }: StartScreenRecording): SessionMeta {
     const previous = this.#session
     if (previous) this.#finishInBackground(previous, 'another one started')
-
-    const sessionId = randomUUID()
-    const folder = join(getSessionsFolder(), sessionId)
-    const onFailure = reportFailedWrites(sessionId)
-    mkdirSync(folder, { recursive: true, mode: OWNER_ONLY_FOLDER })
-    const session: ActiveSession = {
-      sessionId,
-      userId: getCurrentUserId(),
-      page,
-      folder,
-      mimeType,
-      startedAt: Date.now(),
-      video: new RecordedFile(join(folder, `recording.${deriveContainerExtension(mimeType)}`), onFailure),
-      sound: new RecordedFile(join(folder, 'recording-audio.webm'), onFailure),
-      stopWatchingPage: watchDocument(page, (reason) => this.#finishInBackground(session, reason)),
-      nativeCapture: null,
-      videoDelaySec: null,
-      videoLagSec: 0,
-      ended: null,
-    }
-    createSession(getDatabase(), session.userId, {
-      session_id: sessionId,
-      status: 'recording',
-      recording_type: 'screen',
-      temp_dir: folder,
-      temp_video_path: session.video.path,
-      temp_audio_path: session.sound.path,
-    })
+    const session = openSession(page, mimeType)
+    session.stopWatchingPage = watchDocument(page, (reason) => this.#finishInBackground(session, reason))
     this.#session = session
-    this.#capturing.add(sessionId)
+    this.#capturing.add(session.sessionId)
     return describeSession(session)
   }
 
@@ -211,9 +185,29 @@ export class ScreenRecordingManager {
   }
 }
 
+function openSession(page: ShellPage, mimeType: string): ActiveSession {
+  const sessionId = randomUUID()
+  const userId = getCurrentUserId()
+  const folder = join(getSessionsFolder(), sessionId)
+  const onFailure = reportFailedWrites(sessionId)
+  const video = new RecordedFile(join(folder, `recording.${deriveContainerExtension(mimeType)}`), onFailure)
+  const sound = new RecordedFile(join(folder, 'recording-audio.webm'), onFailure)
+  mkdirSync(folder, { recursive: true, mode: OWNER_ONLY_FOLDER })
+  createSession(getDatabase(), userId, {
+    session_id: sessionId,
+    status: 'recording',
+    recording_type: 'screen',
+    temp_dir: folder,
+    temp_video_path: video.path,
+    temp_audio_path: sound.path,
+  })
+  const identity = { sessionId, userId, page, folder, mimeType, startedAt: Date.now() }
+  return { ...identity, video, sound, nativeCapture: null, videoDelaySec: null, videoLagSec: 0, ended: null }
+}
+
 async function endCapture(session: ActiveSession): Promise<RecordedSession> {
   const elapsedSec = Math.floor((Date.now() - session.startedAt) / SECOND)
-  session.stopWatchingPage()
+  session.stopWatchingPage?.()
   const [native] = await Promise.all([stopNative(session), session.video.close(), session.sound.close()])
   try {
     const row = getSession(getDatabase(), session.userId, session.sessionId)

@@ -225,6 +225,15 @@ test.each([
   expect(last).toBeGreaterThan(11.9)
 })
 
+test('sound that broke off is taken from the film, and sound without a picture is still a recording', async () => {
+  const { recorder, record, row } = setUp()
+  const { sessionId } = await record({ video: film, audio: shortSound })
+  await recorder.openUploadFile(sessionId, 'audio')
+  expect(probe((await row(sessionId)).temp_audio_path).duration).toBeCloseTo(12, 1)
+  const { mp4Path, duration } = await record({ video: Buffer.from('no film'), audio: sound })
+  expect([probe(mp4Path).streams, duration]).toEqual([['audio'], expect.closeTo(12, 1)])
+})
+
 test('without any sound file the film stays silent', async () => {
   const { record } = setUp()
   expect(probe((await record({ video: silentFilm })).mp4Path).streams).toEqual(['video'])

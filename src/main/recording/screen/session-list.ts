@@ -26,12 +26,14 @@ export function listSessions(limit: number, { isCapturing, findTranscript }: Nee
   return getRecentSessions(db, userId, limit).map((row) => linkLocalTranscript(db, userId, row, findTranscript))
 }
 
-/** A recording whose capture has gone, with its window for example, is not recording any more. */
+/** A recording whose capture has gone, with its window for example, has ended. Without any file there was nothing. */
 function reconcileStuckRows(db: Db, userId: UserId | null, isCapturing: Needs['isCapturing']): void {
-  for (const row of getSessionsByStatus(db, userId, 'recording')) {
-    if (isCapturing(row.session_id)) continue
+  const stuck = getSessionsByStatus(db, userId, 'recording').filter(({ session_id: id }) => !isCapturing(id))
+  const unfinished = getSessionsByStatus(db, userId, 'stopped').filter(({ mp4_path: filmPath }) => !filmPath)
+  for (const row of [...stuck, ...unfinished]) {
     const status = [row.mp4_path, row.temp_video_path, row.temp_audio_path].some(hasBytes) ? 'stopped' : 'failed'
-    log.warn(`Session ${row.session_id} was still 'recording' with no live capture; marked ${status}`)
+    if (status === row.status) continue
+    log.warn(`Session ${row.session_id} was '${row.status}' with no live capture; marked ${status}`)
     updateSession(db, row.user_id, row.session_id, { status })
   }
 }

@@ -1,5 +1,6 @@
 import { screenshots } from '@bridge/namespaces/recorder'
 import * as schemas from '@bridge/schemas/screen-recorder'
+import { runInBackground } from '@main/background'
 import { parseGrantedPath } from '@main/files/granted-paths'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
@@ -51,6 +52,6 @@ async function saveAll(page: ShellPage, shots: Screenshots, sessionId: string) {
   const folder = list.length > 0 ? await dialogs.showOpenDialog({ title, kind: 'folder', parent: page.window }) : null
   if (!folder) return { saved: false, count: 0 }
   const count = await exportScreenshots(list, folder)
-  await outside.openPath(folder)
+  runInBackground('[Screenshots] showing the folder', () => outside.openPath(folder))
   return { saved: true, count, folder }
 }

@@ -35,7 +35,7 @@ export class Flusher {
   }
 
   #warnOnce(error: unknown): void {
-    if (!this.#hasWarned) log.warn('main: WAV backup could not be flushed (first this session):', error)
+    if (!this.#hasWarned) log.warn('main: a recording could not be flushed (first this session):', error)
     this.#hasWarned = true
   }
 }
