@@ -1,4 +1,5 @@
 import { desktop } from '@renderer/lib/desktop'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import type { Unsubscribe } from '@shared/events'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { AutoShotDetector } from '../changes/auto-shot-detector'
@@ -18,6 +19,7 @@ export function startAutoShots(recorder: ShotRecorder, isPaused: () => boolean):
   let isBusy = false
   let failures = 0
   let taken = 0
+  let listed = countListed()
   const isCurrent = () => isRunning && recorder.getSessionId() === sessionId
   const timer = setInterval(() => void tick(), SAMPLE_EVERY_MS)
 
@@ -41,7 +43,13 @@ export function startAutoShots(recorder: ShotRecorder, isPaused: () => boolean):
       return
     }
     const now = Date.now()
-    if (detector.push(sampled.frame, now) === 'capture') {
+    const decision = detector.push(sampled.frame, now)
+    const hasNewThumbnail = listed !== countListed()
+    listed = countListed()
+    if (hasNewThumbnail && document.hasFocus()) {
+      // This window is on the recorded screen, and shows one picture more. Of that there must be no screenshot.
+      detector.markShot(sampled.frame, now)
+    } else if (decision === 'capture') {
       if (!(await takeAutoShot(recorder, sessionId, isCurrent))) return fail('screenshots could not be taken')
       detector.markShot(sampled.frame, now)
       taken++
@@ -66,4 +74,8 @@ export function startAutoShots(recorder: ShotRecorder, isPaused: () => boolean):
   }
 
   return stop
+}
+
+function countListed(): number {
+  return useScreenRecordingStore.getState().screenshots.length
 }
