@@ -14,6 +14,8 @@ export type FaultEffect =
    * A browser silently repeats a request that broke on a reused connection, so give it more than one.
    */
   | { kind: 'cut'; afterWork?: boolean }
+  /** The reply comes byte by byte, which cuts its letters. */
+  | { kind: 'trickle' }
   /** Status 200 with a body that is not what was asked for. */
   | { kind: 'nonsense'; body?: string }
 
@@ -85,14 +87,30 @@ async function misbehave({ fault, cleared }: ArmedFault, c: Context<ServiceEnv>,
       if (fault.afterWork) await next()
       socket.destroy()
       return c.body(null)
+    case 'trickle':
+      await next()
+      c.res = new Response(c.res.body?.pipeThrough(byteByByte()), c.res)
+      return c.res
     case 'hang':
     case 'slow':
       if (fault.kind === 'hang' && fault.afterWork) await next()
       await waitUnlessCleared(fault.kind === 'slow' ? fault.ms : FOR_EVER_MS, cleared.signal)
-      if (socket.destroyed) return c.body(null)
+      // Nobody waits for this reply any more; only the log of requests shows it.
+      if (socket.destroyed) return c.finalized ? c.res : c.body(null, 503)
       if (!c.finalized) await next()
       return c.res
   }
+}
+
+function byteByByte(): TransformStream<Uint8Array, Uint8Array> {
+  return new TransformStream({
+    async transform(bytes, controller) {
+      for (const byte of bytes) {
+        controller.enqueue(Uint8Array.of(byte))
+        await sleep()
+      }
+    },
+  })
 }
 
 const FOR_EVER_MS = 2 ** 31 - 1

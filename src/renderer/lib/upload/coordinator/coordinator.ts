@@ -29,7 +29,7 @@ export class UploadCoordinator {
     window.addEventListener('offline', () => setOnline(false))
     window.addEventListener('online', () => {
       setOnline(true)
-      this.#sendNow()
+      void this.#sendNow()
     })
     // A recording that any window sends, cancels or tries again arrives here as a change of the queue.
     useUploadStore.subscribe(({ queue }, before) => {
@@ -48,7 +48,7 @@ export class UploadCoordinator {
       (row) => row.status === 'uploading' && row.id !== this.#sendingId && isCoordinatorUpload(row),
     )
     for (const { id } of abandoned) await change(id, { status: 'pending' })
-    await this.processNext()
+    await this.#sendNow()
   }
 
   /** Resolves when the next recording that is due was tried; at once when one is being sent. */
@@ -92,12 +92,12 @@ export class UploadCoordinator {
     }
   }
 
-  /** Does not wait for the end of a back-off that an outage began. */
-  #sendNow(): void {
+  /** Does not wait for the end of a back-off that an outage began: a page that dies also sees its network go. */
+  #sendNow(): Promise<void> {
     const { queue, updateItem } = useUploadStore.getState()
     const waiting = queue.filter((row) => row.status === 'pending' && row.retryCount === 0 && isCoordinatorUpload(row))
     for (const { id } of waiting) updateItem(id, { nextAttemptAt: 0 })
-    void this.processNext()
+    return this.processNext()
   }
 
   #scheduleWake(): void {
