@@ -55,7 +55,7 @@ export interface ActiveSession {
 export class ScreenRecordingManager {
   #session: ActiveSession | null = null
   /** Until their files are closed and their rows say so. */
-  readonly #capturing = new Set<string>()
+  readonly #capturing = new Map<string, ActiveSession>()
 
   start(page: ShellPage, { mimeType }: StartScreenRecording): SessionMeta {
     const previous = this.#session
@@ -63,7 +63,7 @@ export class ScreenRecordingManager {
     const session = openSession(page, mimeType)
     session.stopWatchingPage = watchDocument(page, (reason) => this.#finishInBackground(session, reason))
     this.#session = session
-    this.#capturing.add(session.sessionId)
+    this.#capturing.set(session.sessionId, session)
     return describeSession(session)
   }
 
@@ -84,14 +84,12 @@ export class ScreenRecordingManager {
   async join(sessionId: string, operation: string, videoLagSec: Seconds = 0): Promise<{ mp4Path: string }> {
     const session = this.requireSession(sessionId, operation)
     session.videoLagSec = videoLagSec
-    const { mp4_path: mp4Path } = await this.#finish(session)
-    if (!mp4Path) throw new AppError('NOT_FOUND', 'Nothing was recorded')
-    return { mp4Path }
+    return { mp4Path: (await this.#finishFilm(session)).mp4_path }
   }
 
   async convert(sessionId: string): Promise<SessionData> {
     const session = this.requireSession(sessionId, 'convert')
-    const row = await this.#finish(session)
+    const row = await this.#finishFilm(session)
     return {
       sessionId,
       tempWebmPath: session.video.path,
@@ -163,7 +161,7 @@ export class ScreenRecordingManager {
 
   /** At quit there is no time to make the film: that happens when the recording is opened. */
   async stopAll(): Promise<void> {
-    if (this.#session) await this.#end(this.#session)
+    await Promise.all([...this.#capturing.values()].map((session) => this.#end(session)))
   }
 
   #finishInBackground(session: ActiveSession, reason: string): void {
@@ -177,6 +175,12 @@ export class ScreenRecordingManager {
     const row = getSession(getDatabase(), session.userId, session.sessionId)
     if (!row || row.status === 'discarded') throw refuse('SESSION_NOT_FOUND', 'convert', session.sessionId)
     return finishSession(row, { videoDelaySec, videoLagSec, ...recorded })
+  }
+
+  async #finishFilm(session: ActiveSession): Promise<RecordingSessionRow & { mp4_path: string }> {
+    const row = await this.#finish(session)
+    if (!row.mp4_path) throw new AppError('NOT_FOUND', 'Nothing was recorded')
+    return { ...row, mp4_path: row.mp4_path }
   }
 
   #end(session: ActiveSession): Promise<RecordedSession> {
