@@ -38,12 +38,15 @@ export function ScreenshotStage({ sessionId, shot, isCropping, onCropping, onVie
     }
     onCropping(false)
   })
-  const stage = useRef<HTMLDivElement>(null)
-  // The button that was pressed went with the other controls.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the controls have changed
+  const cropper = useRef<HTMLDivElement>(null)
+  const cropButton = useRef<HTMLButtonElement>(null)
+  const wasCropping = useRef(false)
+  // The button that was pressed goes with the other controls, and takes the focus with it.
   useEffect(() => {
-    if (document.activeElement === document.body)
-      stage.current?.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true })
+    if (wasCropping.current === isCropping) return
+    wasCropping.current = isCropping
+    const next = isCropping ? cropper.current?.querySelector('button') : cropButton.current
+    next?.focus({ preventScroll: true })
   }, [isCropping])
   if (!shot) {
     return (
@@ -56,7 +59,7 @@ export function ScreenshotStage({ sessionId, shot, isCropping, onCropping, onVie
   if (isCropping) {
     return (
       // It has a row of buttons of its own.
-      <div ref={stage} className="mx-auto w-full" style={{ maxWidth: `calc((100cqh - 5rem) * ${aspect})` }}>
+      <div ref={cropper} className="mx-auto w-full" style={{ maxWidth: `calc((100cqh - 5rem) * ${aspect})` }}>
         <ImageCropper
           fitAspect
           imageSrc={src}
@@ -91,7 +94,7 @@ export function ScreenshotStage({ sessionId, shot, isCropping, onCropping, onVie
           />
         )}
       </Picture>
-      <div ref={stage} className="flex min-h-10 flex-wrap items-center gap-2">
+      <div className="flex min-h-10 flex-wrap items-center gap-2">
         <IconButton label={t('screenShotPrevious')} disabled={!neighbour(-1)} onClick={() => view(-1)}>
           <ChevronLeft className="rtl:-scale-x-100" />
         </IconButton>
@@ -109,7 +112,7 @@ export function ScreenshotStage({ sessionId, shot, isCropping, onCropping, onVie
             {t('screenShotUncrop')}
           </Button>
         )}
-        <Button variant="ghost" disabled={isChanging} onClick={() => onCropping(true)}>
+        <Button ref={cropButton} variant="ghost" disabled={isChanging} onClick={() => onCropping(true)}>
           <Crop />
           {t('screenShotCrop')}
         </Button>

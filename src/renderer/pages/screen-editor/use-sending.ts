@@ -21,7 +21,7 @@ import { uploadsOfRecording } from '@renderer/lib/upload/coordinator/one-row'
 import { sendRecording } from '@renderer/lib/upload/coordinator/send-recording'
 import { describeUploadError } from '@renderer/lib/upload/errors'
 import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
-import { useUploadStore } from '@renderer/lib/upload/store'
+import { CANCELLED_BY_USER, useUploadStore } from '@renderer/lib/upload/store'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { AppError } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
@@ -80,7 +80,9 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
 }
 
 function useUpload(sessionId: string): UploadQueueItem | undefined {
-  return useUploadStore(({ queue }) => uploadsOfRecording(queue, sessionId).at(-1))
+  const upload = useUploadStore(({ queue }) => uploadsOfRecording(queue, sessionId).at(-1))
+  // To the person who cancelled it, nothing has failed.
+  return upload?.error === CANCELLED_BY_USER ? undefined : upload
 }
 
 /** Until that has ended, the recording's file must stay as it is. */

@@ -11,7 +11,7 @@ export const screenEditorWords = defineWords('desktop', {
   screenEditorBusy: 'Your screen is being recorded',
   screenEditorBusyBody: 'This recording can be opened when that one has ended.',
   screenEditorToRecording: 'Show the recording',
-  screenEditorNotOpened: 'This recording could not be opened.',
+  screenEditorNotOpened: 'The recording could not be opened',
   screenEditorSent: 'Sent to the cloud',
   screenEditorSentBody:
     'The recording is in your library, where its transcript appears soon. Its files are no longer needed here.',

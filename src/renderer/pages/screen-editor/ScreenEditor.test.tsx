@@ -1,0 +1,169 @@
+import { offlineHub } from '@bridge/namespaces/offline/hub'
+import { recorder } from '@bridge/namespaces/recorder'
+import { uploadQueue } from '@bridge/namespaces/upload-queue'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { rememberScreenLiveTranscript, screenLiveTranscriptFor } from '@renderer/lib/screen/preview/kept-transcripts'
+import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
+import { useUploadStore } from '@renderer/lib/upload/store'
+import type { MeetingVideoLink } from '@renderer/meeting/screen/links'
+import { meetingVideoLinkFor, putMeetingVideoLink } from '@renderer/meeting/screen/links'
+import type { RecordingSessionRow } from '@shared/recordings/session-row'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { render } from '@test/pages/render'
+import { watchToasts } from '@test/pages/toasts'
+import { Route, Routes } from 'react-router'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { type EditorActionState, hintOf, uploadState } from './action-state'
+import { finishMeetingVideoStep, holdMeetingVideo } from './meeting-video'
+import ScreenEditor from './ScreenEditor'
+import { screenshotStamp } from './save-files'
+import { sessionOfRow } from './stored-session'
+
+const SHOTS = [2000, 9000].map((timestamp) => ({
+  id: `shot-${timestamp}`,
+  filePath: '/s.png',
+  timestamp,
+  width: 2,
+  height: 1,
+}))
+
+function rowOf(changes: Partial<RecordingSessionRow> = {}): RecordingSessionRow {
+  const row = { session_id: 's1', status: 'stopped', mp4_path: '/r/a.webm', duration_sec: 20, created_at: 1 }
+  return { ...row, screenshots: JSON.stringify(SHOTS), ...changes } as RecordingSessionRow
+}
+
+function open(row: RecordingSessionRow | null, route = '/screen-editor/s1') {
+  fakeDesktop.handle(recorder.getSession, () => row)
+  return render(
+    <Routes>
+      <Route path="/screen-editor/:sessionId" element={<ScreenEditor />} />
+      <Route path="/record" element={<p>Recording modes</p>} />
+    </Routes>,
+    { route },
+  )
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  useScreenRecordingStore.setState(useScreenRecordingStore.getInitialState())
+  useUploadStore.setState({ queue: [], loaded: true, isOnline: true })
+  fakeDesktop.handle(offlineHub.savedJobForRecording, () => null)
+  fakeDesktop.handle(uploadQueue.update, () => {})
+})
+
+const step = (name: RegExp) => page.getByRole('navigation', { name: 'Steps' }).getByRole('button', { name })
+
+test.each([
+  ['is not known', null],
+  ['has no file', rowOf({ mp4_path: null })],
+])('a recording that %s leads back to recording, with a reason', async (_, row) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const toasts = watchToasts()
+  open(row)
+  await expect.element(page.getByText('Recording modes')).toBeVisible()
+  expect(toasts()).toEqual(['error: The recording could not be opened.'])
+})
+
+test('a damaged list of screenshots is an empty one, and old entries lack fields', () => {
+  expect(sessionOfRow(rowOf({ screenshots: '{' }))?.screenshots).toEqual([])
+  const screenshots = '[{"id":"a","filePath":"/a.png","originalFilePath":"/b.png"},{"id":"b"}]'
+  expect(sessionOfRow(rowOf({ screenshots, duration_sec: null }))).toMatchObject({
+    duration: 0,
+    screenshots: [{ id: 'a', timestamp: 0, width: 0, height: 0, isCropped: true, auto: false }],
+  })
+})
+
+test('a trim takes the screenshots and the words along', async () => {
+  rememberScreenLiveTranscript('s1', Promise.resolve({ segments: [], durationSeconds: 20, language: null }))
+  open(rowOf())
+  await step(/^Trim/).click()
+  const trim = page.getByRole('button', { name: 'Trim', exact: true })
+  await expect.element(trim).toBeDisabled()
+  page.getByRole('slider', { name: 'Start' }).element().focus()
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowRight}')
+
+  fakeDesktop.handle(recorder.trimVideo, () => Promise.reject(new Error('no space')))
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await trim.click()
+  await expect.element(page.getByText('was not trimmed, and is as it was')).toBeVisible()
+  expect(log).toHaveBeenCalledWith('[ScreenEditor] Trim failed:', expect.any(Error))
+
+  const [, later] = SHOTS.map((shot) => ({ ...shot, timestamp: shot.timestamp - 3000 }))
+  fakeDesktop.handle(recorder.getSession, () => rowOf({ screenshots: JSON.stringify([later]) }))
+  fakeDesktop.handle(recorder.trimVideo, () => ({ mp4Path: '/r/a-trimmed.webm', duration: 17 }))
+  await trim.click()
+  await expect.element(step(/^Preview/)).toHaveAttribute('aria-current', 'step')
+  expect(fakeDesktop.callsOf(recorder.trimVideo).at(-1)).toEqual(['s1', 3, 20])
+  expect(useScreenRecordingStore.getState()).toMatchObject({
+    session: { mp4Path: '/r/a-trimmed.webm', duration: 17 },
+    screenshots: [{ id: 'shot-9000', timestamp: 6000 }],
+    trimRange: null,
+  })
+  expect(await screenLiveTranscriptFor('s1')).toBeNull()
+})
+
+test('nothing is sent with ends that were to be cut off, and nothing is cut while it is sent', async () => {
+  open(rowOf())
+  await step(/^Trim/).click()
+  page.getByRole('slider', { name: 'End' }).element().focus()
+  await userEvent.keyboard('{ArrowLeft}')
+  await step(/^Save or send/).click()
+  await expect.element(page.getByText('You chose to keep 0:19 of 0:20')).toBeVisible()
+  await page.getByRole('button', { name: 'Not yet' }).click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+
+  const upload = { id: 'u1', sessionId: 's1', status: 'uploading', phase: 'video', progress: 42.7 } as UploadQueueItem
+  useUploadStore.setState({ queue: [upload] })
+  await expect.element(page.getByText('Uploading the video')).toBeVisible()
+  await expect.element(page.getByText('42%')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Trim', exact: true })).toBeDisabled()
+  useUploadStore.setState({ queue: [{ ...upload, status: 'completed' }] })
+  await expect.element(page.getByText('Sent to the cloud')).toBeVisible()
+})
+
+test.each<[Parameters<typeof uploadState>[0], boolean, EditorActionState['kind'] | undefined, string]>([
+  [undefined, true, undefined, ''],
+  [{ status: 'pending', retryCount: 0 } as UploadQueueItem, true, 'starting', 'screenActionPreparing'],
+  [{ status: 'pending', retryCount: 0 } as UploadQueueItem, false, 'waiting', 'screenActionWaiting'],
+  [
+    { status: 'uploading', phase: 'audio', progress: 1 } as UploadQueueItem,
+    true,
+    'uploading',
+    'screenActionUploadingAudio',
+  ],
+  [{ status: 'failed', error: null } as UploadQueueItem, true, 'failed', 'screenActionUploadFailed'],
+])('an upload that is %j, online %s, shows as %s', (item, isOnline, kind, key) => {
+  const state = uploadState(item, isOnline)
+  expect(state?.kind).toBe(kind)
+  expect(state ? hintOf(state).key : '').toBe(key)
+})
+
+test('Escape goes back one step at a time', async () => {
+  open(rowOf())
+  await page.getByRole('button', { name: 'Screenshot at 0:09' }).last().click()
+  await page.getByRole('button', { name: 'Crop' }).click()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('button', { name: 'Crop' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(step(/^Preview/)).toHaveAttribute('aria-current', 'step')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByText('Recording modes')).toBeVisible()
+  await expect.poll(useScreenRecordingStore.getState).toMatchObject({ session: null, screenshots: [] })
+})
+
+test("a meeting's video joins the meeting when the editor is left, and only if the editor held it", () => {
+  const link = { meetingSessionId: 'm1', screenSessionId: 's1', engine: 'local', title: '', state: 'ready' }
+  putMeetingVideoLink({ ...link, transcriptId: null, mediaId: null } as MeetingVideoLink)
+  finishMeetingVideoStep('m1')
+  expect(meetingVideoLinkFor('m1')?.state).toBe('ready')
+  holdMeetingVideo('m1')
+  expect(meetingVideoLinkFor('m1')?.state).toBe('editing')
+  finishMeetingVideoStep('m1')
+  expect(meetingVideoLinkFor('m1')?.state).toBe('kept-local')
+})
+
+test('a saved screenshot is named after the moment that it shows', () => {
+  const now = new Date(2026, 11, 27, 9, 5)
+  expect(screenshotStamp({ timestamp: 125_000 }, now)).toMatch(/^2026-12-2\d - 09\.05 - 2m05s$/)
+})
