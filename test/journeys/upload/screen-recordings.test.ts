@@ -1,0 +1,141 @@
+import { appendFileSync, existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { SeenRequest } from '@cloud/http/observe'
+import { DATABASE_FILE_NAME } from '@main/database/connection'
+import { openAndMigrate } from '@main/database/open'
+import type { SessionsReply, WorkSession } from '@shared/cloud/sessions'
+import type { TranscriptReply } from '@shared/cloud/transcripts'
+import type { TestCloud } from '@test/fixtures/cloud'
+import { speech } from '@test/fixtures/engines'
+import { addScreenRecording } from '@test/fixtures/screen-recording'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { launchApp, launchSignedIn } from '../support/launch-app'
+import { loadPageModules } from '../support/load-page-modules'
+
+const MIB = 1024 * 1024
+const UPLOADS = /\/(upload\/(start|complete|resume)|storage|screenshot\/media|transcribe)/
+
+/** Starts with recordings whose films go in two parts. */
+function launchWithRecordings(sessionIds: string[], duration = 1) {
+  return launchSignedIn({
+    controlled: true,
+    prepare({ account, userDataDir }) {
+      const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
+      for (const sessionId of sessionIds) {
+        const recorded = { sessionId, userId: account.id, duration, sound: speech.people.path, shotsAt: [0.5] }
+        const soundPath = join(userDataDir, 'recordings/temp', sessionId, 'sound.webm')
+        appendVoid(addScreenRecording(db, userDataDir, recorded, { temp_audio_path: soundPath }).path, 8 * MIB)
+      }
+      db.close()
+    },
+  })
+}
+
+/** Players skip such an element. */
+function appendVoid(path: string, bytes: number): void {
+  const size = Buffer.alloc(8)
+  size.writeBigUInt64BE(BigInt(bytes))
+  size[0] = 1
+  appendFileSync(path, Buffer.concat([Buffer.from([0xec]), size, Buffer.alloc(bytes)]))
+}
+
+async function send(page: Page, sessionId: string): Promise<void> {
+  await loadPageModules(page)
+  await page.evaluate(async (id) => {
+    const session = { sessionId: id, mp4Path: `${id}.webm`, duration: 1 }
+    await pageModules.sendRecording({ session, friendlyName: `${id}.webm`, kind: 'screen' })
+  }, sessionId)
+}
+
+const readStatus = (page: Page, sessionId: string) =>
+  page.evaluate(async (id) => (await desktopAPI.recorder.getSession(id))?.status, sessionId)
+
+const readRow = (page: Page) => page.evaluate(async () => (await desktopAPI.uploadQueue.getAll())[0])
+
+async function expectUploaded(page: Page, sessionId: string): Promise<void> {
+  await expect.poll(() => readStatus(page, sessionId), { timeout: 60_000 }).toBe('uploaded')
+}
+
+/** The addresses to which bytes went again although storage had confirmed them. */
+function sentAgain(cloud: TestCloud): string[] {
+  const confirmed = new Set<string>()
+  const isRepeated = ({ method, path, status }: SeenRequest) => {
+    if (method !== 'PUT' || !path.includes('/storage/')) return false
+    if (confirmed.has(path)) return true
+    if (status === 200) confirmed.add(path)
+    return false
+  }
+  return cloud.requests.filter(isRepeated).map(({ path }) => path)
+}
+
+test('a recording whose page dies after any one of its requests arrives once', { timeout: 300_000 }, async () => {
+  const names = Array.from({ length: 9 }, (_, index) => `rec-${index}`)
+  const { page, cloud, account } = await launchWithRecordings(names)
+  for (const [skip, sessionId] of names.entries()) {
+    const release = cloud.fail({ kind: 'hang', afterWork: true, path: UPLOADS, skip, times: 1 })
+    const seen = cloud.requests.length
+    await send(page, sessionId)
+    const isHanging = () => cloud.requests.slice(seen).filter(({ path }) => UPLOADS.test(path)).length > skip
+    await expect.poll(async () => isHanging() || (await readStatus(page, sessionId)) === 'uploaded').toBe(true)
+    await page.reload()
+    release()
+    await expectUploaded(page, sessionId)
+  }
+  expect(sentAgain(cloud)).toEqual([])
+  const { sessions } = (await cloud.call<SessionsReply>(account, 'GET', '/sessions')).body
+  expect(sessions.map(({ name }) => name).sort()).toEqual([...names].sort())
+  const started = cloud.requestsTo('/transcribe').filter(({ status }) => status === 200)
+  expect(new Set(started.map(({ body }) => (body as { mediaId: string }).mediaId)).size).toBe(started.length)
+})
+
+test('another window can cancel and retry, and goes on when the one that sends is gone', async () => {
+  const { app, page, cloud } = await launchWithRecordings(['rec-1'])
+  const other = await app.openWindow('/transcripts')
+  const release = cloud.fail({ kind: 'hang', path: '/storage/uploads' })
+  await send(other, 'rec-1')
+  await expect.poll(() => cloud.requestsTo('/storage/uploads').length).toBeGreaterThan(0)
+
+  await other.getByRole('button', { name: /running/ }).click()
+  await other.getByRole('button', { name: 'Cancel' }).click()
+  await other.getByText('You cancelled this upload.').waitFor()
+  const { length: sentBefore } = cloud.requestsTo('/storage/')
+  release()
+  const mediaId = (await readRow(page))?.video_pending_media_id
+  await expect.poll(() => cloud.requestsTo('/upload/failed')).toMatchObject([{ body: { mediaId } }])
+
+  const hold = cloud.fail({ kind: 'hang', path: '/storage/uploads', skip: 1 })
+  await other.getByRole('button', { name: 'Retry' }).click()
+  await expect.poll(() => cloud.requestsTo('/storage/').length).toBeGreaterThan(sentBefore + 1)
+  await page.goto('about:blank')
+  hold()
+  await expectUploaded(other, 'rec-1')
+  expect(sentAgain(cloud)).toEqual([])
+  expect(cloud.requestsTo('/upload/start')).toHaveLength(2)
+})
+
+test('a recording arrives once, with its words, although the service and then the computer went down', {
+  timeout: 180_000,
+}, async () => {
+  const { app, page, cloud, account, computer } = await launchWithRecordings(['rec-1'], 12)
+  cloud.fail({ kind: 'hang', path: '/storage/uploads', skip: 1 })
+  await send(page, 'rec-1')
+  await expect.poll(() => cloud.requestsTo('/storage/uploads').length).toBeGreaterThan(1)
+  await cloud.stop()
+  await expect.poll(async () => (await readRow(page))?.next_attempt_at, { timeout: 60_000 }).toBeGreaterThan(0)
+  await app.kill()
+  await cloud.start()
+
+  const { page: again } = await launchApp(computer)
+  await again.locator('[data-user-menu]').waitFor()
+  await expectUploaded(again, 'rec-1')
+  expect(sentAgain(cloud)).toEqual([])
+  expect(existsSync(join(app.userDataDir, 'recordings/temp/rec-1'))).toBe(false)
+
+  const sessions = async () => (await cloud.call<SessionsReply>(account, 'GET', '/sessions')).body.sessions
+  await expect.poll(sessions, { timeout: 120_000 }).toMatchObject([{ name: 'rec-1', media_status: 'completed' }])
+  const [{ transcript_id, audio_media_id }] = (await sessions()) as [WorkSession]
+  const { transcript } = (await cloud.call<TranscriptReply>(account, 'GET', `/transcripts/${transcript_id}`)).body
+  expect(transcript).toMatchObject({ mediaId: audio_media_id, screenshotCount: 1 })
+  expect(transcript.fullText).toMatch(/conference/i)
+})
