@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
@@ -19,7 +18,8 @@ import type { SessionData, SessionMeta, StartScreenRecording } from '@shared/rec
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import type { ShellPage } from '@shell/api'
-import { finishSession, type RecordedSession, waitForFinish } from './finish'
+import { discardSession } from './discard'
+import { finishSession, type RecordedSession } from './finish'
 import { RecordedFile } from './recorded-file'
 import { refuse, reportDroppedChunk } from './refusals'
 import { parseScreenshots } from './screenshot-list'
@@ -112,10 +112,9 @@ export class ScreenRecordingManager {
     const session = this.#session
     if (session?.sessionId !== sessionId) return false
     this.#session = null
-    updateSession(getDatabase(), session.userId, sessionId, { status: 'discarded' })
     await this.#end(session)
-    await waitForFinish(sessionId)
-    await rm(session.folder, { recursive: true, force: true })
+    const row = getSession(getDatabase(), session.userId, sessionId)
+    if (row) await discardSession(row)
     return true
   }
 

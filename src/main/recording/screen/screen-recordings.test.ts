@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'no
 import { dirname, join } from 'node:path'
 import { insertTranscribeJob, recordStagingIdOnJob, setJobStatus } from '@main/database/local/transcribe-queue'
 import type { Db } from '@main/database/statements'
-import { createSession, updateSession } from '@main/database/uploads/recording-sessions'
+import { createSession, getSession, updateSession } from '@main/database/uploads/recording-sessions'
 import { enqueueUpload } from '@main/database/uploads/upload-queue'
 import { startNotifications } from '@main/notifications'
 import { findActiveJobUsingDir, findRecordingMadeInDir } from '@main/offline/jobs/queue/find-jobs'
@@ -164,6 +164,16 @@ test('a recording whose page is lost, or that another one replaces, is finished'
       })
     expect(probe((await row(sessionId)).mp4_path).duration).toBeCloseTo(12, 1)
   }
+})
+
+test('a quit leaves whole files, from which the next start makes the film', async () => {
+  const { db, recorder, screenRecordings, start, send } = setUp()
+  const { sessionId, tempWebmPath } = await start()
+  send(sessionId, { video: film })
+  await recorder.getDiskSpace()
+  await screenRecordings.stop?.()
+  expect(readFileSync(tempWebmPath).equals(film)).toBe(true)
+  expect(getSession(db, ADA, sessionId)).toMatchObject({ status: 'stopped', mp4_path: null })
 })
 
 test('a recording that a crash cut short is finished when it is first opened or sent', async () => {

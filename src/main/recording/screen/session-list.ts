@@ -26,11 +26,11 @@ export function listSessions(limit: number, { isCapturing, findTranscript }: Nee
   return getRecentSessions(db, userId, limit).map((row) => linkLocalTranscript(db, userId, row, findTranscript))
 }
 
-/** A recording whose capture has gone, with its window for example, has ended. Without any file there was nothing. */
+/** A recording whose capture has gone, with its window for example, has ended. One without any file has nothing to offer. */
 function reconcileStuckRows(db: Db, userId: UserId | null, isCapturing: Needs['isCapturing']): void {
   const stuck = getSessionsByStatus(db, userId, 'recording').filter(({ session_id: id }) => !isCapturing(id))
-  const unfinished = getSessionsByStatus(db, userId, 'stopped').filter(({ mp4_path: filmPath }) => !filmPath)
-  for (const row of [...stuck, ...unfinished]) {
+  const unsent = getSessionsByStatus(db, userId, 'stopped').filter(({ transcript_id: id }) => !id)
+  for (const row of [...stuck, ...unsent]) {
     const status = [row.mp4_path, row.temp_video_path, row.temp_audio_path].some(hasBytes) ? 'stopped' : 'failed'
     if (status === row.status) continue
     log.warn(`Session ${row.session_id} was '${row.status}' with no live capture; marked ${status}`)

@@ -1,7 +1,7 @@
 import { screenCapture, screenSessions } from '@bridge/namespaces/recorder'
 import * as schemas from '@bridge/schemas/screen-recorder'
 import { getDatabase } from '@main/database/connection'
-import { deleteSessionRow, getSession, updateSession } from '@main/database/uploads/recording-sessions'
+import { getSession } from '@main/database/uploads/recording-sessions'
 import { combineStops, type Service } from '@main/lifecycle'
 import { successReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
@@ -9,14 +9,15 @@ import { getCurrentUserId } from '@main/session'
 import { safeSend } from '@main/window/push'
 import { AppError } from '@shared/errors'
 import { onRecordingInterrupted } from '../state'
+import { deleteSession, discardSession } from './discard'
 import { getDiskSpace } from './disk-space'
-import { finishSession, waitForFinish } from './finish'
+import { finishSession } from './finish'
 import { ScreenRecordingManager } from './manager'
 import { serveScreenMedia } from './media'
 import { saveVideo } from './save-locally'
 import { type FindTranscript, listSessions } from './session-list'
 import { trimSession } from './trim'
-import { type FindReader, removeSessionFolder, UploadedFolders } from './uploaded-folders'
+import { type FindReader, UploadedFolders } from './uploaded-folders'
 import { markUploaded, openUploadFile, readUploadRange } from './uploads'
 
 export interface ScreenRecordings extends Service {
@@ -90,10 +91,7 @@ function serveSessions(manager: ScreenRecordingManager, folders: UploadedFolders
       args: [sessionId],
       async run(_, id) {
         if (await manager.discard(id)) return { discarded: 'active' }
-        const session = manager.resolveSession(id, 'discard')
-        updateSession(getDatabase(), session.user_id, id, { status: 'discarded' })
-        await waitForFinish(id)
-        await removeSessionFolder(session)
+        await discardSession(manager.resolveSession(id, 'discard'))
         return { discarded: 'stored' }
       },
     },
@@ -102,9 +100,7 @@ function serveSessions(manager: ScreenRecordingManager, folders: UploadedFolders
       run: successReply(async (_, id) => {
         const session = manager.resolveStoppedSession(id, 'delete-session')
         manager.forget(id)
-        deleteSessionRow(getDatabase(), session.user_id, id)
-        await waitForFinish(id)
-        await removeSessionFolder(session)
+        await deleteSession(session)
       }),
     },
     trimVideo: {

@@ -1,11 +1,10 @@
-import { existsSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { getDatabase } from '@main/database/connection'
 import type { Db } from '@main/database/statements'
 import { getUploadedSessionsAwaitingRelease, updateSession } from '@main/database/uploads/recording-sessions'
 import { createLogger } from '@node/log'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { MINUTE } from '@shared/time/durations'
+import { removeSessionFolder } from './discard'
 import { ownedTempDir } from './session-files'
 
 const log = createLogger('ScreenRecordingManager')
@@ -46,10 +45,4 @@ export class UploadedFolders {
     clearInterval(this.#timer)
     this.#timer = undefined
   }
-}
-
-/** A folder that is not ours stays, whatever the row says. */
-export async function removeSessionFolder({ temp_dir }: RecordingSessionRow): Promise<void> {
-  const folder = ownedTempDir(temp_dir)
-  if (folder && existsSync(folder)) await rm(folder, { recursive: true, force: true })
 }
