@@ -1,0 +1,71 @@
+import { tray } from '@bridge/namespaces/tray'
+import { startSoundServer } from '@test/fixtures/sound-server'
+import { startVirtualDisplay } from '@test/fixtures/virtual-display'
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { launchSignedIn } from '../support/launch-app'
+import { expectAt, expectFocused, failOnPageErrors } from '../support/page-steps'
+
+const lastSession = (page: Page) => page.evaluate(async () => (await desktopAPI.recorder.getSessions(1))[0])
+
+async function expectEditorOf(page: Page, { seconds }: { seconds: number }) {
+  await expect.poll(() => page.evaluate(() => location.hash)).toMatch(/^#\/screen-editor\//)
+  const session = await lastSession(page)
+  await expectAt(page, `/screen-editor/${session?.session_id}`)
+  expect(session).toMatchObject({ status: 'stopped', recording_type: 'screen' })
+  expect(session?.duration_sec).toBeGreaterThan(seconds - 1)
+  expect(session?.duration_sec).toBeLessThan(seconds + 4)
+  return session
+}
+
+test('a screen is recorded with a cropped screenshot, and opens in the editor', async () => {
+  const display = await startVirtualDisplay()
+  onTestFinished(display.stop)
+  const sound = await startSoundServer()
+  const { page, app } = await launchSignedIn({ display, env: sound.env, controlled: true })
+  failOnPageErrors(page, /microphone still sends silence/)
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+
+  await page.evaluate(() => {
+    location.hash = '/record'
+  })
+  await button(/^Screen Recording/).click()
+  await button('Record').click()
+  await button('Screen 1').click()
+  await expectFocused(page).toBe('Record')
+  await page.keyboard.press('Enter')
+  await page.getByRole('timer').filter({ hasText: '0:03' }).waitFor()
+
+  await button('Screenshot').click()
+  await button(/^Screenshot at/).click()
+  await button('Crop').click()
+  await button('Right edge').focus()
+  for (let press = 0; press < 50; press++) await page.keyboard.press('ArrowLeft')
+  await button('Crop').click()
+  await button('Undo crop').waitFor()
+  await page.keyboard.press('Escape')
+
+  await button('Pause').click()
+  const clock = page.getByRole('timer')
+  const recorded = Number((await clock.textContent())?.split(':')[1])
+  await page.waitForTimeout(3000)
+  await button('Resume').click()
+  await button('Stop').click()
+  const session = await expectEditorOf(page, { seconds: recorded })
+  expect(JSON.parse(session?.screenshots ?? '')).toMatchObject([{ width: 800, height: 1000, originalWidth: 1600 }])
+
+  // Stop also comes from the tray, whatever page is open.
+  await page.evaluate(() => {
+    location.hash = '/record?tab=screen'
+  })
+  await button('Record').click()
+  await button('Keep it and record').click()
+  await page.getByRole('timer').filter({ hasText: '0:03' }).waitFor()
+  await page.evaluate(() => {
+    location.hash = '/'
+  })
+  await button('Stop').waitFor({ state: 'detached' })
+  await app.control.push(tray.onToggleRecording)
+  const next = await expectEditorOf(page, { seconds: 3 })
+  expect(next?.session_id).not.toBe(session?.session_id)
+})
