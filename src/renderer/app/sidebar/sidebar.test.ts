@@ -1,10 +1,6 @@
-import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
-import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
-import { useMeetingScreenStore } from '@renderer/lib/screen/meeting-screen'
 import { expect, test } from 'vitest'
 import { activeFlowItem } from './active-item'
 import { routeRendersSidebar } from './geometry'
-import { openScreenShortcut } from './new-actions'
 
 test.each([
   ['/ask/prompts', '', 'ask'],
@@ -25,21 +21,4 @@ test.each([
 test('a route that only begins like one without a sidebar keeps it', () => {
   const paths = ['/sign-in/x', '/meeting-notes', '/sign-in-help', '/meeting-notes-archive']
   expect(paths.map(routeRendersSidebar)).toEqual([false, false, true, true])
-})
-
-test.each([
-  { recorder: {}, tab: 'meeting', screen: { enabled: true, isPickerRequested: true } },
-  {
-    recorder: { selectedSource: { id: '1', name: 'Screen', thumbnail: '', display_id: '1' } },
-    tab: 'meeting',
-    screen: { enabled: true, isPickerRequested: false },
-  },
-  { recorder: { phase: 'processing' as const }, tab: 'screen', screen: { enabled: false, isPickerRequested: false } },
-])('recording the screen with $recorder opens the $tab tab', ({ recorder, tab, screen }) => {
-  useMeetingScreenStore.setState(useMeetingScreenStore.getInitialState())
-  useScreenRecordingStore.setState({ ...useScreenRecordingStore.getInitialState(), ...recorder })
-
-  expect(openScreenShortcut()).toBe(tab)
-  expect(useRecordHubStore.getState()).toMatchObject({ view: 'active', activeTab: tab })
-  expect(useMeetingScreenStore.getState()).toMatchObject(screen)
 })

@@ -146,8 +146,3 @@ async function pushGlobalModeToMain(kind: GlobalRecordingMode): Promise<void> {
   const isIdle = useScreenRecordingStore.getState().globalRecordingMode === 'none'
   if (isOwner && isIdle) await desktop.recording.setState({ kind })
 }
-
-/** A screen recording that is under way has a tab of its own; a new one starts as a meeting with the screen on. */
-export function screenShortcutTarget(mode: GlobalRecordingMode, phase: ScreenRecordingPhase) {
-  return mode === 'screen' || phase !== 'idle' ? 'screen-tab' : 'meeting-start'
-}

@@ -4,7 +4,6 @@ import { useT } from '@renderer/lib/i18n'
 import { downloadModel } from '@renderer/lib/local-mode/model-states'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { notify } from '@renderer/lib/notify'
-import { useMeetingScreenStore } from '@renderer/lib/screen/meeting-screen'
 import { useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { startScreenWords } from './start-words'
 
@@ -60,21 +59,6 @@ export function RedownloadBanner({ modelId, onStartOnCloud }: { modelId: string;
           </Button>
         </span>
       }
-    />
-  )
-}
-
-/** Whoever came here to record the screen must not believe that it is recorded. */
-export function ScreenComingBanner() {
-  const { t } = useT(startScreenWords)
-  const { enabled, setEnabled } = useMeetingScreenStore()
-  if (!enabled) return null
-  return (
-    <NotificationBanner
-      intent="info"
-      title={t('startScreenComing')}
-      body={t('startScreenComingBody')}
-      onDismiss={() => setEnabled(false)}
     />
   )
 }

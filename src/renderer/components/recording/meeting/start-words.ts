@@ -13,8 +13,6 @@ export const startScreenWords = defineWords('desktop', {
   startSourceMicrophone: 'Microphone only',
   startMicrophoneLabel: 'Microphone',
   startLanguageLabel: 'Spoken language',
-  startScreenComing: 'Recording the screen comes with a later version.',
-  startScreenComingBody: 'Until then a meeting records sound only.',
 
   startOnceCloud: 'Record on Cloud this time',
   startOnceLocal: 'Record on this computer this time',
