@@ -1,6 +1,6 @@
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
-import { AppError } from '@shared/errors'
+import { AppError, errorCode } from '@shared/errors'
 import type { SessionData } from '@shared/recordings/screen-session'
 import type { ScreenRecorder } from './recorder/types'
 import { screenWords } from './words'
@@ -29,6 +29,7 @@ export async function finalizeScreenRecording(
     else if (recorder.isCanvasVideoMux()) await desktop.recorder.muxCanvasVideo(sessionId, recorder.videoLag)
     return await desktop.recorder.convertToMp4(sessionId)
   } catch (error) {
+    if (errorCode(error) === 'NOT_FOUND') throw new AppError('nothing-recorded', t('screenRecNothingRecorded'))
     console.error('[ScreenRecorder] could not finish the recording:', error)
     throw new AppError('not-finished', t('screenRecProcessFailed'), { cause: error })
   }

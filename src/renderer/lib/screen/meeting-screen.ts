@@ -1,4 +1,3 @@
-import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { create } from 'zustand'
 
@@ -18,8 +17,4 @@ export const useMeetingScreenStore = create<MeetingScreenState>((set) => ({
   requestPicker: () => set({ isPickerRequested: true }),
 }))
 
-onSignOutCleanup(() => {
-  useMeetingScreenStore.setState(useMeetingScreenStore.getInitialState())
-  // Its own module loads before there are users. This one is loaded in every main window.
-  useScreenRecordingStore.setState(useScreenRecordingStore.getInitialState())
-})
+onSignOutCleanup(() => useMeetingScreenStore.setState(useMeetingScreenStore.getInitialState()))

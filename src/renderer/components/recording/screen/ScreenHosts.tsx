@@ -2,7 +2,11 @@ import { liveWords } from '@renderer/components/meeting/live/words'
 import { Announcer } from '@renderer/components/ui/Announcer'
 import { useT } from '@renderer/lib/i18n'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import type { Unsubscribe } from '@shared/events'
+
+// The store's own module loads before there are users, and this one in every window with the sidebar.
+onSignOutCleanup(() => useScreenRecordingStore.setState(useScreenRecordingStore.getInitialState()))
 
 type Change = 'Started' | 'Paused' | 'Resumed' | 'Stopped' | 'Saved'
 

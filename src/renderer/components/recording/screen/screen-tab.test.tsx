@@ -5,7 +5,9 @@ import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recordin
 import { screenStartEngineFor, screenStartLanguageFor } from '@renderer/lib/recording/screen-start-choices'
 import { screenRecording, useScreenStartStore } from '@renderer/lib/screen/session/screen-recording'
 import { useScreenEngineStore } from '@renderer/lib/screen/session/start-options'
+import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings } from '@renderer/lib/settings'
+import { AppError } from '@shared/errors'
 import { fakeCloud } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeScreenCapture, WINDOW } from '@test/pages/fake-screen-capture'
@@ -116,6 +118,23 @@ test('a recording that can’t be finished says so, and the next one can start',
   await button('Stop').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent(/^The recording could not be finished\. It is kept/)
   await record()
+})
+
+test('a start that is stopped at once says that there is nothing to keep', async () => {
+  await open()
+  fakeDesktop.handle(recorder.convertToMp4, () => Promise.reject(new AppError('NOT_FOUND', 'Nothing was recorded')))
+  await record()
+  await button('Stop').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/^Nothing was recorded\. Start/)
+})
+
+test('the last recording is forgotten when its user signs out', async () => {
+  await open()
+  await record()
+  await screenRecording.stop()
+  expect(state().session).not.toBeNull()
+  resetUserStores()
+  expect(state()).toMatchObject({ session: null, selectedSource: null, phase: 'idle' })
 })
 
 test('whoever has left the page is not taken away from it', async () => {
