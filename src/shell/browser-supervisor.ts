@@ -7,7 +7,7 @@ import { Emitter } from '@shared/events'
 import type { Size } from '@shared/geometry'
 import type { Platform } from '@shared/launch-values'
 import { MINUTE, SECOND } from '@shared/time/durations'
-import type { Bitmap, CaptureSource, StartOptions } from './api'
+import type { Bitmap, CaptureBorder, CaptureSource, StartOptions } from './api'
 import { preferredLanguages } from './app/languages'
 import { prepareProfile } from './browser/profile'
 import { windowSwitches } from './browser/switches'
@@ -161,6 +161,15 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
       return display ? { area: this.displays.toPixels(display.bounds) } : { window: Number(id.split(':')[1]) }
     })
     return (await this.#x11Desktop?.takeThumbnails(targets, largest)) ?? sources.map(() => null)
+  }
+
+  showCaptureBorder({ id, displayId }: CaptureSource, rgb: number): CaptureBorder | null {
+    const { displays } = this
+    const display = () => displays.all().find((each) => each.id === displayId) ?? displays.primary()
+    const target = id.startsWith('window:')
+      ? { window: Number(id.split(':')[1]) }
+      : { getArea: () => displays.toPixels(display().bounds) }
+    return this.#x11Desktop?.showBorder(target, rgb) ?? null
   }
 
   #currentBrowser(): Promise<WindowBrowser> {

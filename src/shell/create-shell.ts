@@ -64,6 +64,7 @@ export function createShell({
     capture: {
       listSources: () => supervisor.listCaptureSources(),
       takeThumbnails: (sources, largest) => supervisor.takeThumbnails(sources, largest),
+      showBorder: (source, rgb) => supervisor.showCaptureBorder(source, rgb),
     },
     dialogs,
     pages: {

@@ -33,6 +33,13 @@ export const captureSupport = {
   resolveMeetingSource: request<() => MeetingScreenAutoSource | null>('recorder:resolve-meeting-source'),
 }
 
+export const recordingBorder = {
+  /** On the screen, round what is recorded, until it is hidden or this page is gone. */
+  showBorder: request<(sourceId: string, displayId: string) => { success: true }>('recorder:show-border'),
+  hideBorder: request<() => { success: true }>('recorder:hide-border'),
+  onCaptureWindowState: push.disposer<[state: 'minimised' | 'visible' | 'gone']>('recorder:capture-window-state'),
+}
+
 /** The recording of a screen, from its start to the finished file. Only the session in memory can be recorded to. */
 export const screenCapture = {
   startRecording: request<(options: StartScreenRecording) => SessionMeta>('recorder:start'),
@@ -97,6 +104,7 @@ export const screenshots = {
 /** A refusal rejects with a message that begins with its `RecorderErrorCode`. */
 export const recorder = {
   ...captureSupport,
+  ...recordingBorder,
   ...screenCapture,
   ...screenSessions,
   ...screenshots,
@@ -107,8 +115,5 @@ export const recorder = {
   captureNativeScreenshot: planned.request<(sessionId: string) => NativeScreenshot>(
     'recorder:capture-native-screenshot',
   ),
-  showBorder: planned.request<(sourceId: string, displayId: string) => { success: true }>('recorder:show-border'),
-  hideBorder: planned.request<() => { success: true }>('recorder:hide-border'),
-  onCaptureWindowState: push.disposer<[state: 'minimised' | 'visible' | 'gone']>('recorder:capture-window-state'),
   onMeetingSourceHint: push.disposer<[]>('recorder:meeting-source-hint'),
 }

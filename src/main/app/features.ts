@@ -36,6 +36,7 @@ import { startSetup } from '@main/offline/setup/start'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
 import { startOverlays } from '@main/overlays/config'
 import { startNotesPanel } from '@main/overlays/notes-panel'
+import { startRecordingBorder } from '@main/recording/border/start'
 import { startCapture } from '@main/recording/capture/start'
 import { startScreenRecordings } from '@main/recording/screen/start'
 import { startScreenshots } from '@main/recording/screenshots/start'
@@ -91,6 +92,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('recording/smart-pause', startSmartPause)
   const wavBackups = areas.start('recording/wav-backups', startWavBackups)
   areas.start('recording/capture', startCapture)
+  areas.start('recording/border', startRecordingBorder)
   const screenRecordings = areas.start('recording/screen', () =>
     startScreenRecordings({ findReader: findActiveJobUsingDir, findTranscript: findRecordingMadeInDir }),
   )

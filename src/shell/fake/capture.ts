@@ -1,10 +1,33 @@
+import { Emitter } from '@shared/events'
 import type { Size } from '@shared/geometry'
-import type { Bitmap, CaptureSource, ShellCapture, ShellDisplays, ShellFeature } from '../api'
+import type {
+  Bitmap,
+  CaptureBorder,
+  CaptureSource,
+  CaptureWindowState,
+  ShellCapture,
+  ShellDisplays,
+  ShellFeature,
+} from '../api'
 import { type ListedWindow, toCaptureSources } from '../capture/sources'
+
+export class FakeBorder extends Emitter<{ 'window-state': [state: CaptureWindowState] }> implements CaptureBorder {
+  isRemoved = false
+
+  constructor(readonly source: CaptureSource) {
+    super()
+  }
+
+  remove(): void {
+    this.isRemoved = true
+  }
+}
 
 export class FakeCapture implements ShellCapture {
   /** The windows on the desktop, the topmost first. */
   windows: ListedWindow[] = []
+  /** Every border that was ever shown. */
+  readonly borders: FakeBorder[] = []
 
   constructor(
     private readonly displays: ShellDisplays,
@@ -13,6 +36,12 @@ export class FakeCapture implements ShellCapture {
 
   async listSources(): Promise<CaptureSource[]> {
     return toCaptureSources(this.displays.all(), this.features.has('window-sources') ? this.windows : [])
+  }
+
+  showBorder(source: CaptureSource): FakeBorder {
+    const border = new FakeBorder(source)
+    this.borders.push(border)
+    return border
   }
 
   /** Black. */

@@ -4,6 +4,7 @@ import { SECOND } from '@shared/time/durations'
 import type { Bitmap } from '../api'
 import type { ListedWindow } from '../capture/sources'
 import { type Atoms, EVENT_MASK, readAtoms } from './atoms'
+import { type BorderTarget, X11Border } from './border'
 import { CaptureMarks } from './capture-marks'
 import type { X11Connection, X11Event } from './connection'
 import { type ThumbnailTarget, takeThumbnails } from './thumbnails'
@@ -66,6 +67,10 @@ export class X11Desktop {
 
   takeThumbnails(targets: ThumbnailTarget[], largest: Size): Promise<(Bitmap | null)[]> {
     return takeThumbnails(this.x11, targets, largest)
+  }
+
+  showBorder(target: BorderTarget, rgb: number): X11Border {
+    return new X11Border(this.x11, this.atoms, target, rgb)
   }
 
   /** Hides the browser's bar that tells of a capture: it would be in the picture. The capture goes on. */

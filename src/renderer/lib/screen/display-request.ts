@@ -1,5 +1,8 @@
 import { desktop } from '@renderer/lib/desktop'
 
+/** The browser sends no pictures of a screen on which nothing moves, and a recorder writes no sound without any. */
+const LEAST_FRAME_RATE = 5
+
 /**
  * The picture of a screen or window that the person picked before. It has no sound: that comes from
  * `acquireSystemAudio`. Rejects with `NotAllowedError` when the request is refused.
@@ -7,6 +10,12 @@ import { desktop } from '@renderer/lib/desktop'
 export async function requestDisplay(sourceId: string, constraints: MediaTrackConstraints = {}): Promise<MediaStream> {
   await desktop.recorder.prepareCapture(sourceId)
   const stream = await navigator.mediaDevices.getDisplayMedia({ video: constraints, audio: false })
-  if (stream.getVideoTracks().length === 0) throw new Error(`The capture of ${sourceId} has no picture`)
+  const [track] = stream.getVideoTracks()
+  if (!track) throw new Error(`The capture of ${sourceId} has no picture`)
+  // The request itself may name no minimum.
+  const frameRate = { ...Object(constraints.frameRate), min: LEAST_FRAME_RATE }
+  await track.applyConstraints({ ...constraints, frameRate }).catch((error) => {
+    console.warn('[ScreenRecorder] a still screen may send no pictures:', error)
+  })
   return stream
 }
