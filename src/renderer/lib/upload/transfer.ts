@@ -4,6 +4,7 @@ import type { RangeReader } from '@shared/upload/parts'
 import { type FileTransfer, sendFile } from '@shared/upload/send-file'
 import { getMultipartConcurrency } from './concurrency'
 import { putOnce } from './put'
+import { isServiceOnThisComputer } from './service-place'
 
 /** A file that is read in ranges, so that a large one never sits in one buffer. */
 export type LegFile = RangeReader<BlobPart>
@@ -26,7 +27,8 @@ export function createTransfer(
     contentType,
     signal,
     onProgress: progress,
-    concurrencyFor: getMultipartConcurrency,
+    concurrencyFor: (sizeBytes, partCount) =>
+      getMultipartConcurrency(sizeBytes, partCount, isServiceOnThisComputer() ? {} : undefined),
     put: (url, bytes, { contentType: type, ...options }) => putOnce(url, new Blob([bytes], { type }), label, options),
   }
 }

@@ -31,7 +31,11 @@ let files: Record<'audio' | 'video', string | null>
 let cloud: ReturnType<typeof fakeCloud>
 
 const row = () => [...rows.values()][0] as UploadQueueRow
-const steps = () => cloud.requestsOf().map(({ method, url }) => `${method} ${url.split('/').slice(-2).join('/')}`)
+/** What went to the cloud. The page asks the main process for the film. */
+const steps = () => {
+  const sent = cloud.requestsOf().filter(({ url }) => !url.includes('/media/recording/'))
+  return sent.map(({ method, url }) => `${method} ${url.split('/').slice(-2).join('/')}`)
+}
 const coordinator = () => UploadCoordinator.getInstance()
 const settled = (status: string) => vi.waitFor(() => expect(row()).toMatchObject({ status }), 3000)
 

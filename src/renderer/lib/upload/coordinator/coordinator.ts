@@ -1,13 +1,11 @@
-import { launchValues } from '@renderer/lib/desktop'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { HOUR, SECOND } from '@shared/time/durations'
 import { isCoordinatorUpload, type UploadQueueItem } from '../queue-item'
+import { isServiceOnThisComputer } from '../service-place'
 import { useUploadStore } from '../store'
 import { rowAfterFailure } from './failed-pass'
 import { staleFailedRowIds } from './one-row'
 import { UploadPass } from './pass'
-
-const THIS_COMPUTER = /^(localhost|127(\.\d+){3}|\[::1])$/
 
 /** How long a finished upload is still shown. */
 const FINISHED_SHOWN_MS = 8 * SECOND
@@ -125,5 +123,5 @@ function findRow(id: string): UploadQueueItem | undefined {
 
 /** Without a network the browser counts as offline, and a service on this computer still answers. */
 function canReachService(): boolean {
-  return useUploadStore.getState().isOnline || THIS_COMPUTER.test(new URL(launchValues.cloud.apiUrl).hostname)
+  return useUploadStore.getState().isOnline || isServiceOnThisComputer()
 }
