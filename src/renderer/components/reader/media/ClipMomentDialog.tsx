@@ -1,21 +1,13 @@
 import type { ClipRequest, SaveMediaProgress } from '@bridge/namespaces/clip'
-import { Button } from '@renderer/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@renderer/components/ui/Dialog'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { commonWords, useT } from '@renderer/lib/i18n'
+import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import type { Seconds } from '@shared/time/durations'
-import { type FormEvent, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
+import { FormDialog } from '../FormDialog'
 import { type ClipMode, type ClipRange, clipRangeProblem, defaultClipFileName } from './clip-range'
 import { formatClipTime, parseClipTime } from './clip-time'
 import { MediaProgress } from './MediaProgress'
@@ -36,7 +28,6 @@ interface ClipMomentDialogProps {
 
 export function ClipMomentDialog({ title, duration, range, hasVideo, resolveSource, onClose }: ClipMomentDialogProps) {
   const { t } = useT(mediaWords)
-  const common = useT(commonWords)
   const [from, setFrom] = useState(formatClipTime(range.startSec))
   const [to, setTo] = useState(formatClipTime(range.endSec))
   const [mode, setMode] = useState<ClipMode>(hasVideo ? 'video' : 'audio')
@@ -93,61 +84,44 @@ export function ClipMomentDialog({ title, duration, range, hasVideo, resolveSour
     else if (job.current) void desktop.clip.cancel(job.current).catch(logFailure('[Clip] not cancelled:'))
   }
 
-  function onSubmit(event: FormEvent) {
-    event.preventDefault()
-    void save()
-  }
-
   return (
-    <Dialog open onOpenChange={cancel}>
-      <DialogContent>
-        <form onSubmit={onSubmit} className="contents">
-          <DialogHeader>
-            <DialogTitle>{t('v2ClipTitle')}</DialogTitle>
-            <DialogDescription>{t('v2ClipBody')}</DialogDescription>
-          </DialogHeader>
-          <TimeRangeFields
-            from={from}
-            to={to}
-            onFrom={setFrom}
-            onTo={setTo}
-            problem={problem && t(problem)}
-            length={problem || startSec === null || endSec === null ? null : endSec - startSec}
-            disabled={isSaving}
-          />
-          {hasVideo && (
-            <SegmentedControl
-              aria-label={t('v2ClipKind')}
-              value={mode}
-              onValueChange={setMode}
-              disabled={isSaving}
-              className="self-start"
-            >
-              <Segment value="video">{t('v2ClipVideo')}</Segment>
-              <Segment value="audio">{t('v2ClipAudio')}</Segment>
-            </SegmentedControl>
-          )}
-          {progress && (
-            <MediaProgress
-              label={t(progress.phase === 'cut' ? 'v2ClipCutting' : 'v2ClipDownloading')}
-              percent={progress.percent}
-            />
-          )}
-          {error && (
-            <p role="alert" className="text-bad">
-              {error}
-            </p>
-          )}
-          <DialogFooter>
-            <Button variant="ghost" onClick={cancel}>
-              {common.t('cancel')}
-            </Button>
-            <Button type="submit" variant="main" disabled={problem !== null} loading={isSaving}>
-              {t('v2ClipSave')}
-            </Button>
-          </DialogFooter>
-        </form>
-      </DialogContent>
-    </Dialog>
+    <FormDialog
+      title={t('v2ClipTitle')}
+      body={t('v2ClipBody')}
+      error={error}
+      action={t('v2ClipSave')}
+      canSubmit={problem === null}
+      isWorking={isSaving}
+      onSubmit={() => void save()}
+      onCancel={cancel}
+    >
+      <TimeRangeFields
+        from={from}
+        to={to}
+        onFrom={setFrom}
+        onTo={setTo}
+        problem={problem && t(problem)}
+        length={problem || startSec === null || endSec === null ? null : endSec - startSec}
+        disabled={isSaving}
+      />
+      {hasVideo && (
+        <SegmentedControl
+          aria-label={t('v2ClipKind')}
+          value={mode}
+          onValueChange={setMode}
+          disabled={isSaving}
+          className="self-start"
+        >
+          <Segment value="video">{t('v2ClipVideo')}</Segment>
+          <Segment value="audio">{t('v2ClipAudio')}</Segment>
+        </SegmentedControl>
+      )}
+      {progress && (
+        <MediaProgress
+          label={t(progress.phase === 'cut' ? 'v2ClipCutting' : 'v2ClipDownloading')}
+          percent={progress.percent}
+        />
+      )}
+    </FormDialog>
   )
 }

@@ -1,16 +1,8 @@
-import { Button } from '@renderer/components/ui/Button'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@renderer/components/ui/Dialog'
-import { commonWords, useT } from '@renderer/lib/i18n'
+import { useT } from '@renderer/lib/i18n'
 import type { Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
-import { type FormEvent, useState } from 'react'
+import { useState } from 'react'
+import { FormDialog } from '../../FormDialog'
 import type { ClipRange } from '../clip-range'
 import { formatClipTime, parseClipTime } from '../clip-time'
 import { MediaProgress } from '../MediaProgress'
@@ -61,7 +53,6 @@ function TrimForm({
 }: TrimRecordingDialogProps & { data: TrimDialogData }) {
   const { t } = useT(trimWords)
   const media = useT(mediaWords)
-  const common = useT(commonWords)
   const { durationSec, lastSpeechSec, hasVideo, current } = data
   const [prefill] = useState(() => trimPrefill(durationSec, lastSpeechSec, current))
   const [from, setFrom] = useState(formatClipTime(prefill.startSec))
@@ -70,11 +61,6 @@ function TrimForm({
   const problem = trimRangeProblem(startSec, endSec, durationSec)
   const range = startSec !== null && endSec !== null && endSec > startSec ? { startSec, endSec } : null
 
-  function onSubmit(event: FormEvent) {
-    event.preventDefault()
-    if (range && !problem && !working) onTrim({ ...range, endSec: Math.min(range.endSec, durationSec) })
-  }
-
   function explain(): string | null {
     if (!problem) return null
     if (problem === 'v2TrimBeyondEnd') return t(problem, { end: formatClipTime(durationSec) })
@@ -82,43 +68,32 @@ function TrimForm({
   }
 
   return (
-    <Dialog open onOpenChange={working ? undefined : onClose}>
-      <DialogContent hideClose={working}>
-        <form onSubmit={onSubmit} className="contents">
-          <DialogHeader>
-            <DialogTitle>{t('v2TrimTitle')}</DialogTitle>
-            <DialogDescription>{body ?? t(hasVideo ? 'v2TrimBodyVideo' : 'v2TrimBody')}</DialogDescription>
-          </DialogHeader>
-          <KeptPart seed={seed} duration={durationSec} kept={range} silences={silences} />
-          <TimeRangeFields
-            from={from}
-            to={to}
-            onFrom={setFrom}
-            onTo={setTo}
-            problem={explain()}
-            isWrong={problem !== 'v2TrimWhole'}
-            length={range && range.endSec - range.startSec}
-            disabled={working}
-          />
-          {prefill.silenceSec !== null && (
-            <p className="text-tx2">{t('v2TrimSilence', { minutes: silenceMinutes(prefill.silenceSec) })}</p>
-          )}
-          {working && <MediaProgress label={t('v2TrimWorking')} percent={percent} />}
-          {error && (
-            <p role="alert" className="text-bad">
-              {error}
-            </p>
-          )}
-          <DialogFooter>
-            <Button variant="ghost" onClick={onClose} disabled={working}>
-              {common.t('cancel')}
-            </Button>
-            <Button type="submit" variant="main" disabled={problem !== null} loading={working}>
-              {t('v2Trim')}
-            </Button>
-          </DialogFooter>
-        </form>
-      </DialogContent>
-    </Dialog>
+    <FormDialog
+      title={t('v2TrimTitle')}
+      body={body ?? t(hasVideo ? 'v2TrimBodyVideo' : 'v2TrimBody')}
+      error={error}
+      action={t('v2Trim')}
+      canSubmit={problem === null && range !== null}
+      isWorking={working}
+      isLocked={working}
+      onSubmit={() => range && onTrim({ ...range, endSec: Math.min(range.endSec, durationSec) })}
+      onCancel={onClose}
+    >
+      <KeptPart seed={seed} duration={durationSec} kept={range} silences={silences} />
+      <TimeRangeFields
+        from={from}
+        to={to}
+        onFrom={setFrom}
+        onTo={setTo}
+        problem={explain()}
+        isWrong={problem !== 'v2TrimWhole'}
+        length={range && range.endSec - range.startSec}
+        disabled={working}
+      />
+      {prefill.silenceSec !== null && (
+        <p className="text-tx2">{t('v2TrimSilence', { minutes: silenceMinutes(prefill.silenceSec) })}</p>
+      )}
+      {working && <MediaProgress label={t('v2TrimWorking')} percent={percent} />}
+    </FormDialog>
   )
 }

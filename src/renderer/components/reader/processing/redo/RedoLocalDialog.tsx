@@ -2,24 +2,16 @@ import type { RedoBackupKind } from '@bridge/namespaces/offline/redo'
 import { LanguageSelect } from '@renderer/components/language/LanguageSelect'
 import { TemplatePicker } from '@renderer/components/notes/templates/TemplatePicker'
 import { useCachedTemplate } from '@renderer/components/notes/templates/use-blueprints'
-import { Button } from '@renderer/components/ui/Button'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from '@renderer/components/ui/Dialog'
 import { Input } from '@renderer/components/ui/Input'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { commonWords, useT } from '@renderer/lib/i18n'
+import { useT } from '@renderer/lib/i18n'
 import { readyModelIds, useModelStates } from '@renderer/lib/local-mode/model-states'
 import { isGeneralSpeechModelId, useFileSttModel } from '@renderer/lib/local-mode/speech-model'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MeetingTemplate } from '@shared/cloud/templates'
-import { type FormEvent, type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useId, useState } from 'react'
+import { FormDialog } from '../../FormDialog'
 import { useRecordingNotes } from '../../notes/use-recording-notes'
 import { readerProcessingWords } from '../words'
 import type { RedoRequest } from './use-redo'
@@ -43,7 +35,6 @@ interface RedoLocalDialogProps {
 
 export function RedoLocalDialog({ recording, mode, onClose, onStart }: RedoLocalDialogProps) {
   const { t } = useT(readerProcessingWords)
-  const common = useT(commonWords)
   const [template, setTemplate] = useState<MeetingTemplate | null>()
   const [speakerCount, setSpeakerCount] = useState('')
   const [language, setLanguage] = useState('')
@@ -68,53 +59,35 @@ export function RedoLocalDialog({ recording, mode, onClose, onStart }: RedoLocal
     else onClose()
   })
 
-  function onSubmit(event: FormEvent) {
-    event.preventDefault()
-    void start()
-  }
-
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent>
-        <form onSubmit={onSubmit} className="contents">
-          <DialogHeader>
-            <DialogTitle>{t(title)}</DialogTitle>
-            <DialogDescription>{t(body)}</DialogDescription>
-          </DialogHeader>
-          {mode === 'summary' && <TemplateRow recording={recording} picked={template} onPick={setTemplate} />}
-          {mode === 'speakers' && <SpeakerCount value={speakerCount} onChange={setSpeakerCount} />}
-          {mode === 'transcript' && (
-            <Row label={t('redoTranscriptLanguage')}>
-              <LanguageSelect
-                aria-label={t('redoTranscriptLanguage')}
-                value={language}
-                onChange={setLanguage}
-                className="w-52"
-              />
-            </Row>
-          )}
-          {mode === 'transcript' && hasAccurateModel && (
-            <Choice label={t('redoTranscriptAccurate')} isChecked={isAccurate} onChange={setAccurate} />
-          )}
-          {mode !== 'summary' && hasNames && (
-            <Choice label={t('redoKeepNames')} isChecked={keepsNames} onChange={setKeepsNames} />
-          )}
-          {refused && (
-            <p role="alert" className="text-bad">
-              {refused}
-            </p>
-          )}
-          <DialogFooter>
-            <Button variant="ghost" onClick={onClose}>
-              {common.t('cancel')}
-            </Button>
-            <Button type="submit" variant="main" loading={isStarting}>
-              {t('redoStart')}
-            </Button>
-          </DialogFooter>
-        </form>
-      </DialogContent>
-    </Dialog>
+    <FormDialog
+      title={t(title)}
+      body={t(body)}
+      error={refused}
+      action={t('redoStart')}
+      isWorking={isStarting}
+      onSubmit={() => void start()}
+      onCancel={onClose}
+    >
+      {mode === 'summary' && <TemplateRow recording={recording} picked={template} onPick={setTemplate} />}
+      {mode === 'speakers' && <SpeakerCount value={speakerCount} onChange={setSpeakerCount} />}
+      {mode === 'transcript' && (
+        <Row label={t('redoTranscriptLanguage')}>
+          <LanguageSelect
+            aria-label={t('redoTranscriptLanguage')}
+            value={language}
+            onChange={setLanguage}
+            className="w-52"
+          />
+        </Row>
+      )}
+      {mode === 'transcript' && hasAccurateModel && (
+        <Choice label={t('redoTranscriptAccurate')} isChecked={isAccurate} onChange={setAccurate} />
+      )}
+      {mode !== 'summary' && hasNames && (
+        <Choice label={t('redoKeepNames')} isChecked={keepsNames} onChange={setKeepsNames} />
+      )}
+    </FormDialog>
   )
 }
 
