@@ -4,6 +4,7 @@ import type { TranscriptContentForExport } from '@shared/export/content'
 import type { ExportOptions } from '@shared/export/options'
 import { buildPdfPage } from '@shared/export/pdf-page'
 import { buildLocalExport } from '@shared/export/text-files'
+import DocxWorker from './docx-worker?worker'
 import type { ExportFormat } from './requests'
 
 export interface ExportFile {
@@ -24,14 +25,25 @@ export async function buildLocalExportFile(
   options: ExportOptions = {},
 ): Promise<ExportFile> {
   switch (format) {
-    case 'docx': {
-      const { buildLocalDocx } = await import('@shared/export/docx')
-      return { content: await buildLocalDocx(content, options), encoding: 'base64' }
-    }
+    case 'docx':
+      return { content: await writeDocx(content, options), encoding: 'base64' }
     case 'pdf':
       return { content: await renderLocalPdf(content, options), encoding: 'base64' }
     default:
       return { content: buildLocalExport(content, format, options), encoding: 'utf-8' }
+  }
+}
+
+async function writeDocx(content: TranscriptContentForExport, options: ExportOptions): Promise<string> {
+  const worker = new DocxWorker()
+  try {
+    return await new Promise((resolve, reject) => {
+      worker.onmessage = ({ data: file }: MessageEvent<string>) => resolve(file)
+      worker.onerror = ({ message }) => reject(new Error(message))
+      worker.postMessage([content, options])
+    })
+  } finally {
+    worker.terminate()
   }
 }
 
