@@ -17,7 +17,9 @@ import {
 } from '@shared/speakers/segment-speakers'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { inMilliseconds, segmentMsPerUnit } from '@shared/time/transcript-units'
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import { forgetOldRecordings } from './forget-recordings'
 import { isLocalTranscriptNotFound, loadLocalStagingAsTranscriptDetail, type RecordingDetail } from './local-detail'
 import { writeThrough } from './write-through'
 
@@ -31,6 +33,10 @@ const SUMMARY_POLL_MS = 10 * SECOND
 const SUMMARY_WAIT_MS = 10 * MINUTE
 
 export function useTranscript(id = '') {
+  const queries = useQueryClient()
+  useEffect(() => {
+    if (id) forgetOldRecordings(queries)
+  }, [id, queries])
   return useQuery({
     queryKey: queryKeys.transcript(id),
     queryFn: () => fetchTranscriptDetail(id),
