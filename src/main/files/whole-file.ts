@@ -1,7 +1,7 @@
 /** Files that must survive a crash: written beside the target, flushed, then renamed over it. */
 import { randomBytes } from 'node:crypto'
 import { renameSync, rmSync, writeFileSync } from 'node:fs'
-import { rename, rm, writeFile } from 'node:fs/promises'
+import { open, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
 export const OWNER_ONLY_FILE = 0o600
@@ -24,6 +24,12 @@ export async function writeWholeFile(
     await rm(draft, { force: true }).catch(() => {})
     throw error
   }
+}
+
+/** For a file that another program wrote. */
+export async function flushFile(path: string): Promise<void> {
+  const file = await open(path, 'r+')
+  await file.sync().finally(() => file.close())
 }
 
 /** For small files whose writes must land in the order they were asked for. */

@@ -1,5 +1,6 @@
 /** Files that ffmpeg makes where the person wants them. The chosen name never holds half a file. */
-import { open, rename, rm } from 'node:fs/promises'
+import { rename, rm } from 'node:fs/promises'
+import { flushFile } from '@main/files/whole-file'
 import { runFfmpeg } from '@main/programs/ffmpeg'
 import { AppError } from '@shared/errors'
 import { MINUTE, type Seconds } from '@shared/time/durations'
@@ -52,16 +53,11 @@ async function runFfmpegVia(partPath: string, job: FfmpegToFile): Promise<void> 
     })
     // Without a single packet, ffmpeg still writes a header.
     if (writtenSec === 0) throw new AppError(EMPTY_OUTPUT, job.emptyMessage)
-    await flush(partPath)
+    await flushFile(partPath)
     signal?.throwIfAborted()
     await rename(partPath, outputPath)
   } catch (error) {
     await rm(partPath, { force: true }).catch(() => {})
     throw error
   }
-}
-
-async function flush(path: string): Promise<void> {
-  const file = await open(path, 'r+')
-  await file.sync().finally(() => file.close())
 }

@@ -1,6 +1,7 @@
-import { open, rm, stat } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { OwnPath } from '@main/files/own-folders'
+import { flushFile } from '@main/files/whole-file'
 import { type AudioProbe, ProbeCache } from '@main/media/probe'
 import { runFfmpeg } from '@main/programs/ffmpeg'
 import { createLogger } from '@node/log'
@@ -68,9 +69,10 @@ export function probeMedia(path: OwnPath, signal?: AbortSignal): Promise<AudioPr
 /** Writes the kept part of `source` to `target`, flushed to the disk. After a failure there is no `target`. */
 export async function cutMedia(cut: Cut, options: CutOptions): Promise<void> {
   try {
-    if (cut.hasVideo || !(await copyCut(cut, options))) await writeCut(cut, { isEncoded: true }, options)
-    const file = await open(cut.target, 'r+')
-    await file.sync().finally(() => file.close())
+    const isCopied = !cut.hasVideo && (await copyCut(cut, options))
+    if (isCopied) return
+    await writeCut(cut, { isEncoded: true }, options)
+    await flushFile(cut.target)
   } catch (error) {
     await rm(cut.target, { force: true })
     throw error
@@ -119,7 +121,8 @@ async function copyCut(cut: Cut, options: CutOptions): Promise<boolean> {
     log.info(`the sound can't be copied, so it is encoded: ${errorMessage(error)}`)
     return false
   }
-  const length = (await probeMedia(cut.target, options.signal))?.duration ?? 0
+  const [media] = await Promise.all([probeMedia(cut.target, options.signal), flushFile(cut.target)])
+  const length = media?.duration ?? 0
   return Math.abs(length - lengthOf(cut.kept)) <= MAX_COPY_ERROR_SEC
 }
 

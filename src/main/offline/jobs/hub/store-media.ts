@@ -1,10 +1,10 @@
 import { constants } from 'node:fs'
-import { chmod, copyFile, open, rm, stat } from 'node:fs/promises'
+import { chmod, copyFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Db } from '@main/database/statements'
 import { backfillStagingAudioPath, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { renameWithRetry } from '@main/files/rename-with-retry'
-import { OWNER_ONLY_FILE } from '@main/files/whole-file'
+import { flushFile, OWNER_ONLY_FILE } from '@main/files/whole-file'
 import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
@@ -71,8 +71,7 @@ async function copyWhole(source: string, draft: string, target: string): Promise
   try {
     await copyFile(source, draft, constants.COPYFILE_FICLONE)
     await chmod(draft, OWNER_ONLY_FILE)
-    const file = await open(draft, 'r+')
-    await file.sync().finally(() => file.close())
+    await flushFile(draft)
     await renameWithRetry(draft, target)
   } finally {
     await rm(draft, { force: true })
