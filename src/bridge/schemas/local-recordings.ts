@@ -13,6 +13,8 @@ const actionItemField = z
   .transform((text) => text.replace(/\s+/g, ' ').trim())
   .pipe(z.string().max(LOCAL_ACTION_ITEM_FIELD_MAX))
 
+export const meetingVideo = z.object({ clientStagingId, screenSessionId: z.string().regex(/^[\w-]{1,100}$/) })
+
 export const rename = z.object({ clientStagingId, title: z.string().trim().min(1) })
 
 export const actionItemChange = z

@@ -12,6 +12,7 @@ import { startDiagnostics } from '@main/diagnostics'
 import { startTemporaryFolders } from '@main/files/temporary'
 import { isQuitting } from '@main/lifecycle'
 import { startMeetingRecovery } from '@main/meeting/recovery/start'
+import { serveMeetingVideo } from '@main/meeting/screen-video/serve'
 import { startMeeting } from '@main/meeting/start'
 import { startMenu } from '@main/menu'
 import { startNotifications } from '@main/notifications'
@@ -123,6 +124,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('overlays/notes-panel', startNotesPanel)
   areas.start('meeting', startMeeting)
   areas.start('meeting/recovery', startMeetingRecovery)
+  areas.start('meeting/screen-video', serveMeetingVideo, { recordings })
   areas.start('sync', startSync)
   areas.start('sync/extras/installed-models', startInstalledModels, { models })
   areas.start('sync/extras', startCloudSummary, { enrichment })

@@ -170,19 +170,38 @@ export interface LocalScreenshot {
   url: string
 }
 
+export interface AttachedMeetingVideo {
+  clientStagingId: StagingId
+  /** Nothing had to be made. */
+  alreadyAttached: boolean
+  screenshotCount: number
+  /** When the picture begins. */
+  offsetSec: Seconds
+}
+
+/** `BUSY` passes; the others stay. */
+export type AttachRefusal = 'IN_CLOUD' | 'TRIMMED' | 'VIDEO_MISSING' | 'NO_AUDIO' | 'MUX_FAILED'
+
+/** The screen video of a meeting that is kept on this computer. */
+export const meetingVideo = {
+  getScreenshots: request<(clientStagingId: StagingId) => IpcResult<{ screenshots: LocalScreenshot[] }, 'NOT_FOUND'>>(
+    'offline:queue:get-screenshots',
+  ),
+  attachMeetingVideo: request<
+    (video: z.infer<typeof schemas.meetingVideo>) => IpcResult<AttachedMeetingVideo, AttachRefusal>
+  >('offline:queue:attach-meeting-video'),
+}
+
 export const offlineQueue = {
   ...transcriptionQueue,
   ...localRecordings,
   ...localTrash,
+  ...meetingVideo,
   spellingSuggestions: planned.request('offline:queue:spelling-suggestions'),
   acceptSpellingSuggestions: planned.request('offline:queue:accept-spelling-suggestions'),
   dismissSpellingSuggestion: planned.request('offline:queue:dismiss-spelling-suggestion'),
   undoAutoSpellings: planned.request('offline:queue:undo-auto-spellings'),
   searchLocal: planned.request('offline:queue:search-local'),
-  getScreenshots: planned.request<
-    (clientStagingId: StagingId) => IpcResult<{ screenshots: LocalScreenshot[] }, 'NOT_FOUND'>
-  >('offline:queue:get-screenshots'),
-  attachMeetingVideo: planned.request('offline:queue:attach-meeting-video'),
   stopCloudSync: planned.request<
     (clientStagingId: StagingId) => IpcResult<{ scopeFlipsCleared: number }, 'ALREADY_SENDING'>
   >('offline:queue:stop-cloud-sync'),

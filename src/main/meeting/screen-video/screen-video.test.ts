@@ -1,0 +1,98 @@
+import { execFileSync } from 'node:child_process'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { getSyncRow } from '@main/database/sync/pending-sync'
+import { markUploading } from '@main/database/sync/pending-sync-states'
+import { updateSession } from '@main/database/uploads/recording-sessions'
+import { measureDuration } from '@main/media/duration'
+import { setCurrentUserId } from '@main/session'
+import { asStagingId } from '@shared/ids'
+import { ADA, BEN } from '@test/fixtures/database'
+import { addLocalRecording } from '@test/fixtures/local-recording'
+import { addScreenRecording } from '@test/fixtures/screen-recording'
+import { setUpStoredData } from '@test/fixtures/stored-data'
+import { expect, test, vi } from 'vitest'
+import { resolveVideoStartOffset } from './offset'
+import { serveMeetingVideo } from './serve'
+
+vi.setConfig({ testTimeout: 60_000 })
+
+const ID = asStagingId('talk')
+const VIDEO = { clientStagingId: ID, screenSessionId: 'screen-1' }
+
+/** A meeting of 8 seconds, of which the last 6 have a picture. */
+function addMeeting() {
+  const stored = setUpStoredData()
+  const { db, userDataDir, recordings } = stored
+  serveMeetingVideo({ recordings })
+  const { audioPath } = addLocalRecording(
+    db,
+    userDataDir,
+    ADA,
+    { clientStagingId: ID, title: 'Budget' },
+    { sync_scope: 'local' },
+  )
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', 'sine=duration=8', audioPath])
+  addScreenRecording(db, userDataDir, { sessionId: 'screen-1', userId: ADA, duration: 6, shotsAt: [1] })
+  const filesOf = () => readdirSync(join(userDataDir, 'offline-staging')).sort()
+  return { ...stored, ...stored.desktop.offline.queue, audioPath, filesOf }
+}
+
+test.each([
+  [{ audioSec: 31.13, videoSec: 28.452 }, 2.678, 'lengths'],
+  [{ audioSec: 30, videoSec: 31 }, 0, 'lengths'],
+  [{ audioSec: 30, videoSec: null }, 0, 'unknown'],
+  [{ audioSec: 600, videoSec: 60 }, 0, 'unknown'],
+  [{ audioSec: 600, videoSec: 60, isAudioCutByCrash: true }, 540, 'ends'],
+  [{ audioSec: 600, videoSec: 60, audioStartedAt: 1000, videoStartedAt: 541_500 }, 540, 'ends'],
+  [{ audioSec: 600, videoSec: 60, audioStartedAt: 1000, videoStartedAt: 101_000 }, 100, 'wall-clock'],
+])('with %o the picture begins after %d s, by its %s', (timing, offsetSec, source) => {
+  expect(resolveVideoStartOffset(timing)).toEqual({ offsetSec, source })
+})
+
+test('a meeting gets its picture and screenshots at the right moment, once, and keeps its own sound', async () => {
+  const { db, attachMeetingVideo, getScreenshots, filesOf, shell, userDataDir } = addMeeting()
+  expect(await attachMeetingVideo(VIDEO)).toMatchObject({ ok: true, alreadyAttached: false, screenshotCount: 1 })
+
+  const film = getSyncRow(db, `row-${ID}`)?.staging_audio_path ?? ''
+  expect(film).toBe(join(userDataDir, 'offline-staging', 'talk.screen.webm'))
+  expect(await measureDuration(film)).toBeCloseTo(8, 0)
+  const packets = ['-v', 'error', '-select_streams', 'v:0', '-show_entries', 'packet=pts_time', '-of', 'csv=p=0']
+  expect(Number.parseFloat(execFileSync('ffprobe', [...packets, film], { encoding: 'utf8' }))).toBeCloseTo(2, 0)
+
+  const reply = await getScreenshots(ID)
+  const [shot] = reply.ok ? reply.screenshots : []
+  expect(shot).toMatchObject({ timestamp: expect.closeTo(3, 0), width: 640, height: 360 })
+  const fetchShot = () => shell.pages.fetch(shot?.url ?? '')
+  expect((await fetchShot()).status).toBe(200)
+
+  const files = filesOf()
+  expect(files).toContain('talk.wav')
+  expect(await attachMeetingVideo(VIDEO)).toMatchObject({ alreadyAttached: true, screenshotCount: 1 })
+  expect(filesOf()).toEqual(files)
+
+  setCurrentUserId(BEN)
+  expect([await getScreenshots(ID), await attachMeetingVideo(VIDEO)]).toMatchObject([{ ok: false }, { ok: false }])
+  expect((await fetchShot()).status).toBe(404)
+})
+
+test('a refusal leaves the recording as it was', async () => {
+  const { db, attachMeetingVideo, filesOf, audioPath } = addMeeting()
+  const before = filesOf()
+  const codeOf = async (video = VIDEO) => {
+    const reply = await attachMeetingVideo(video)
+    return reply.ok ? 'ok' : reply.code
+  }
+  expect(await codeOf({ ...VIDEO, screenSessionId: '../x' })).toBe('INVALID_INPUT')
+  expect(await codeOf({ ...VIDEO, screenSessionId: 'screen-2' })).toBe('VIDEO_MISSING')
+
+  // It starts on its way to the cloud while its film is being made.
+  const attaching = codeOf()
+  markUploading(db, `row-${ID}`)
+  expect(await attaching).toBe('WRITE_FAILED')
+
+  updateSession(db, ADA, 'screen-1', { mp4_path: '/etc/hosts' })
+  expect(await codeOf()).toBe('VIDEO_MISSING')
+  expect(filesOf()).toEqual(before)
+  expect(getSyncRow(db, `row-${ID}`)?.staging_audio_path).toBe(audioPath)
+})

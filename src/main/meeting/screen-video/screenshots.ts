@@ -1,0 +1,99 @@
+/** The screenshots that lie beside a recording on this computer, with its screen video. */
+import { copyFile, rm } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import type { LocalScreenshot, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { getOwnFolder, isSafeId, type OwnPath, parseOwnPath } from '@main/files/own-folders'
+import { getStagingPath, parseStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
+import { createLogger } from '@node/log'
+import { errorMessage } from '@shared/errors'
+import type { StagingId } from '@shared/ids'
+import { isRecord } from '@shared/json'
+import { mediaAddress } from '@shared/recordings/media-address'
+import type { ScreenshotMeta } from '@shared/recordings/screen-session'
+import type { StagingScreenshot, StagingTranscript } from '@shared/recordings/transcript'
+import { SECOND, type Seconds } from '@shared/time/durations'
+import { existingFile } from './existing-file'
+
+const log = createLogger('meeting-video')
+
+/** Without the entries that make no sense. */
+export function readStagingScreenshots(file: StagingTranscript): StagingScreenshot[] {
+  const entries: unknown[] = Array.isArray(file.screenshots) ? file.screenshots : []
+  return entries.filter(isScreenshot).flatMap((shot) => {
+    const { width = 0, height = 0 } = shot
+    return pathOf(shot, file.clientStagingId) ? { ...shot, width, height } : []
+  })
+}
+
+export async function listLocalScreenshots(row: OfflineSyncRow): Promise<LocalScreenshot[]> {
+  const { client_staging_id: stagingId } = row
+  const shots = await readScreenshots(row)
+  return shots
+    .filter((shot) => existingFile(pathOf(shot, stagingId)))
+    .map(({ id, atSec, width, height }) => ({
+      id,
+      timestamp: atSec,
+      width,
+      height,
+      url: mediaAddress({ kind: 'staging-shot', stagingId, shotId: id }),
+    }))
+}
+
+export async function resolveStagingShotPath(row: OfflineSyncRow, shotId: string): Promise<OwnPath | null> {
+  const shot = (await readScreenshots(row)).find(({ id }) => id === shotId)
+  return shot ? existingFile(pathOf(shot, row.client_staging_id)) : null
+}
+
+/** One that is missing is left out. `written` are the files that were not there before. */
+export async function copyScreenshots(stagingId: StagingId, screenshots: ScreenshotMeta[], offset: Seconds) {
+  const kept: StagingScreenshot[] = []
+  const written: OwnPath[] = []
+  for (const { id, filePath, timestamp, width, height } of screenshots) {
+    if (!isSafeId(id)) continue
+    const extension =
+      extname(filePath)
+        .toLowerCase()
+        .replace(/[^.a-z\d]/g, '') || '.png'
+    const file = `${stagingId}.shot-${id}${extension}`
+    const target = getStagingPath(stagingId, file.slice(stagingId.length))
+    if (!existingFile(target)) {
+      const source = existingFile(parseOwnPath(filePath, ['recordings']))
+      if (!source) {
+        log.warn(`${stagingId}: screenshot ${id} is not on this computer; left out`)
+        continue
+      }
+      try {
+        await copyFile(source, target)
+        written.push(target)
+      } catch (error) {
+        await rm(target, { force: true }).catch(() => {})
+        log.warn(`${stagingId}: screenshot ${id} not copied: ${errorMessage(error)}`)
+        continue
+      }
+    }
+    const atSec = Math.round(timestamp + offset * SECOND) / SECOND
+    kept.push({ id, file, atSec, width: width || 0, height: height || 0 })
+  }
+  return { kept, written }
+}
+
+async function readScreenshots({ staging_json_path, client_staging_id: stagingId }: OfflineSyncRow) {
+  try {
+    return readStagingScreenshots(await readStagingFile(staging_json_path, stagingId))
+  } catch (error) {
+    log.warn(`screenshots of ${stagingId} unreadable: ${errorMessage(error)}`)
+    return []
+  }
+}
+
+function isScreenshot(
+  entry: unknown,
+): entry is Pick<StagingScreenshot, 'id' | 'file' | 'atSec'> & Partial<StagingScreenshot> {
+  return (
+    isRecord(entry) && typeof entry.id === 'string' && typeof entry.file === 'string' && Number.isFinite(entry.atSec)
+  )
+}
+
+function pathOf({ file }: { file: string }, stagingId: StagingId): OwnPath | null {
+  return file.includes('/') ? null : parseStagingPath(join(getOwnFolder('offline-staging'), file), stagingId)
+}

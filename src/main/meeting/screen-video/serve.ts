@@ -1,0 +1,42 @@
+import { meetingVideo } from '@bridge/namespaces/offline/queue'
+import * as schemas from '@bridge/schemas/local-recordings'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { combineStops } from '@main/lifecycle'
+import { serveMedia } from '@main/offline/recordings/audio/serve-media'
+import { BY_STAGING_ID, forRecording } from '@main/offline/recordings/for-recording'
+import type { LocalRecordings } from '@main/offline/recordings/start'
+import { okReply } from '@main/replies'
+import { serve } from '@main/serve'
+import type { Unsubscribe } from '@shared/events'
+import { asStagingId } from '@shared/ids'
+import { refusal } from '@shared/results'
+import { attachMeetingVideo } from './attach'
+import { listLocalScreenshots, resolveStagingShotPath } from './screenshots'
+
+export function serveMeetingVideo({ recordings: { busy } }: { recordings: LocalRecordings }): Unsubscribe {
+  return combineStops(
+    serve(meetingVideo, {
+      attachMeetingVideo: {
+        args: [schemas.meetingVideo],
+        refuse: () => refusal('INVALID_INPUT', 'clientStagingId and screenSessionId are required'),
+        run: okReply(
+          forRecording((db, row, { screenSessionId }) =>
+            busy.whileClaimed(row.client_staging_id, 'attach', () => attachMeetingVideo(db, row, screenSessionId)),
+          ),
+          'WRITE_FAILED',
+        ),
+      },
+      getScreenshots: {
+        ...BY_STAGING_ID,
+        run: okReply(
+          forRecording(async (_, row) => ({ screenshots: await listLocalScreenshots(row) })),
+          'READ_FAILED',
+        ),
+      },
+    }),
+    serveMedia('staging-shot', (db, userId, { stagingId, shotId }) => {
+      const row = getSyncRowByStagingId(db, userId, asStagingId(stagingId))
+      return row && resolveStagingShotPath(row, shotId)
+    }),
+  )
+}
