@@ -18,7 +18,9 @@ export function ScreenEditorTranscript({ lines, currentTime, onSeek }: ScreenEdi
   const active = activeLineIndex(lines, currentTime)
   const activeLine = useRef<HTMLLIElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another line became the active one
-  useEffect(() => activeLine.current?.scrollIntoView({ block: 'nearest' }), [active])
+  useEffect(() => {
+    activeLine.current?.scrollIntoView({ block: 'nearest' })
+  }, [active])
 
   return (
     <section aria-label={t('screenTranscript')} className="min-h-0 overflow-y-auto">

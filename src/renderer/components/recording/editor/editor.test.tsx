@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ExportDialog } from './ExportDialog'
 import { activeLineIndex, screenEditorWide, screenshotColumns } from './layout'
+import { ScreenEditorTranscript } from './ScreenEditorTranscript'
 import { moveTrimEnd } from './trim-range'
 import { VideoTrimmer } from './VideoTrimmer'
 
@@ -80,6 +81,24 @@ test.each([Number.NaN, 0, Number.POSITIVE_INFINITY])(
     expect(video.currentTime).toBe(8)
   },
 )
+
+test('the line that plays is marked and in sight, and a click on another plays that one', async () => {
+  const onSeek = vi.fn()
+  const lines = Array.from({ length: 40 }, (_, index) => ({ start: index * 100, text: `Line ${index}` }))
+  const draw = (currentTime: number) => (
+    <div style={{ height: 200, display: 'grid' }}>
+      <ScreenEditorTranscript lines={lines} currentTime={currentTime} onSeek={onSeek} />
+    </div>
+  )
+  const { rerender, container } = render(draw(0))
+  rerender(draw(3100))
+  const line = page.getByRole('button', { name: '51:40 Line 31' })
+  await expect.element(line).toHaveAttribute('aria-current', 'true')
+  await expect.element(line).toBeInViewport()
+  expect(container.querySelectorAll('[aria-current]')).toHaveLength(1)
+  await line.click()
+  expect(onSeek).toHaveBeenCalledWith(3100)
+})
 
 function dialogProps(changes: Partial<ComponentProps<typeof ExportDialog>>): ComponentProps<typeof ExportDialog> {
   return {
