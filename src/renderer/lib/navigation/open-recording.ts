@@ -16,6 +16,11 @@ export function recordingHref(id: string): string {
   return stagingId ? `/transcript/local/${encodeURIComponent(stagingId)}` : `/transcripts/${encodeURIComponent(id)}`
 }
 
+/** The editor of a screen recording that has ended. */
+export function screenEditorHref(sessionId: string): string {
+  return `/screen-editor/${encodeURIComponent(sessionId)}`
+}
+
 /** How every list opens the reader. */
 export function openRecording(
   navigate: NavigateFunction,

@@ -1,6 +1,7 @@
 /** Ties a meeting to its screen video, which is finished before the meeting is saved, until the two are one recording. */
 
 import { localStore } from '@renderer/lib/local-store'
+import { screenEditorHref } from '@renderer/lib/navigation/open-recording'
 import { recordingExtension } from '@renderer/lib/recording/container'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { asStagingId, type StagingId } from '@shared/ids'
@@ -129,7 +130,7 @@ export function meetingVideoFileName(
 }
 
 export function meetingVideoEditorPath(screenSessionId: string, meetingSessionId: string): string {
-  return `${screenEditorPath(screenSessionId)}?meeting=${encodeURIComponent(meetingSessionId)}`
+  return `${screenEditorHref(screenSessionId)}?meeting=${encodeURIComponent(meetingSessionId)}`
 }
 
 /** Where a stopped screen recording leads. A meeting's video opens nothing: it goes as recorded. */
@@ -138,11 +139,7 @@ export function screenStopDestination(
   link: MeetingVideoLink | null = listMeetingVideoLinks().find((each) => each.screenSessionId === screenSessionId) ??
     null,
 ): string | null {
-  return link ? null : screenEditorPath(screenSessionId)
-}
-
-function screenEditorPath(screenSessionId: string): string {
-  return `/screen-editor/${encodeURIComponent(screenSessionId)}`
+  return link ? null : screenEditorHref(screenSessionId)
 }
 
 function writeLinks(links: readonly MeetingVideoLink[], now: Milliseconds = Date.now()): void {

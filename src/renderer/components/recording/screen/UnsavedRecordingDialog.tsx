@@ -10,11 +10,11 @@ import {
   DialogTitle,
 } from '@renderer/components/ui/Dialog'
 import { useT } from '@renderer/lib/i18n'
+import { screenEditorHref } from '@renderer/lib/navigation/open-recording'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { discardFinishedSession, forgetFinishedSession } from '@renderer/lib/screen/session/screen-recording'
-import { screenEditorHref } from '@renderer/lib/screen/session/stored-sessions'
 import { clockText } from '@shared/time/clock'
 import { useState } from 'react'
 import { screenTabWords } from './words'

@@ -1,5 +1,5 @@
 import { desktop } from '@renderer/lib/desktop'
-import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { recordingHref, screenEditorHref } from '@renderer/lib/navigation/open-recording'
 import { queryClient } from '@renderer/lib/query-client'
 import { useUploadStore } from '@renderer/lib/upload/store'
 import { asStagingId } from '@shared/ids'
@@ -20,10 +20,6 @@ export function useRecentScreenSessions(): RecordingSessionRow[] {
 
 export function refreshRecentScreenSessions(): void {
   void queryClient.invalidateQueries({ queryKey: RECENT_KEY })
-}
-
-export function screenEditorHref(sessionId: string): string {
-  return `/screen-editor/${encodeURIComponent(sessionId)}`
 }
 
 /** Null for a recording that has nothing to open. */
