@@ -13,9 +13,10 @@ import { signIn } from '@test/journeys/support/account-steps'
 import { loadPageModules } from '@test/journeys/support/load-page-modules'
 import { startMeeting } from '@test/journeys/support/meeting-steps'
 import { RunningApp, userDataDirOf } from '@test/journeys/support/running-app'
-import type { CDPSession, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { type Figure, time } from './figures'
 import { prepareComputer } from './live-meeting'
+import { inspectPage, readHeapBytes, readThreadTime } from './page-use'
 
 const HOUR_SEC = 3600
 const MEETING_SEC = 4 * HOUR_SEC
@@ -46,8 +47,7 @@ export default async function (): Promise<Figure[]> {
 }
 
 async function measure(app: RunningApp, page: Page): Promise<Figure[]> {
-  const devTools = await page.context().newCDPSession(page)
-  await devTools.send('Performance.enable')
+  const devTools = await inspectPage(page)
   const heapBefore = await readHeapBytes(devTools)
   await app.control.startLoadMeter()
   const hourCosts: number[] = []
@@ -80,23 +80,10 @@ async function measure(app: RunningApp, page: Page): Promise<Figure[]> {
       name: 'the page’s computing in the last hour, against the first',
       value: (hourCosts.at(-1) ?? 0) / (hourCosts[0] ?? 0),
       unit: '×',
-      detail: `${hourCosts.map((seconds) => seconds.toFixed(0)).join(', ')} s`,
+      detail: `${hourCosts.map((ms) => ms.toFixed(0)).join(', ')} ms`,
     },
     { name: 'against real time', value: (MEETING_SEC * 1000) / feedingMs, unit: '×' },
   ]
-}
-
-/** With the buffers that its arrays hold. */
-async function readHeapBytes(devTools: CDPSession): Promise<number> {
-  await devTools.send('HeapProfiler.collectGarbage')
-  const { usedSize, backingStorageSize } = await devTools.send('Runtime.getHeapUsage')
-  return usedSize + backingStorageSize
-}
-
-/** The seconds that the page's thread has computed. */
-async function readThreadTime(devTools: CDPSession): Promise<number> {
-  const { metrics } = await devTools.send('Performance.getMetrics')
-  return metrics.find(({ name }) => name === 'ThreadTime')?.value ?? Number.NaN
 }
 
 /**

@@ -1,62 +1,25 @@
 /** Reading, playing and searching four hours of speech, each beside the browser's own way to do the same. */
-import { mkdirSync, mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { DATABASE_FILE_NAME } from '@main/database/connection'
-import { openAndMigrate } from '@main/database/open'
-import { HOUR, SECOND } from '@shared/time/durations'
-import { TestCloud } from '@test/fixtures/cloud/test-cloud'
-import { addLocalRecording } from '@test/fixtures/local-recording'
-import { longTranscript, writeLongSilence } from '@test/fixtures/long-recording'
-import { removeFolder } from '@test/fixtures/remove-folder'
-import { signIn } from '@test/journeys/support/account-steps'
-import { RunningApp, userDataDirOf } from '@test/journeys/support/running-app'
+import { SECOND } from '@shared/time/durations'
 import type { CDPSession, Page } from 'playwright-core'
 import { compare, type Figure, median, percentile } from './figures'
+import { LONG_DURATION, LONG_WORDS, withLongReader } from './long-reader'
+import { inspectPage, readThreadTime } from './page-use'
 
-const DURATION = (4 * HOUR) / SECOND
-const WORDS = 45_000
 const ROUNDS = 5
 const CLICKS = 15
 const FRAMES = 120
 const PIXELS_A_FRAME = 60
 
-export default async function (): Promise<Figure[]> {
-  const home = mkdtempSync(join(tmpdir(), 'quorvel-bench-'))
-  const cloud = await TestCloud.create(join(home, 'cloud'))
-  const account = await cloud.createAccount()
-  addLongRecording(userDataDirOf(home), account.id)
-  const app = new RunningApp({ home, apiUrl: cloud.url })
-  try {
-    const page = await app.mainPage()
-    await signIn(page, account)
-    await page.evaluate(() => {
-      location.hash = '#/transcript/local/long'
-    })
-    await page.locator('[data-reader-tab=transcript]').waitFor()
-    const devTools = await page.context().newCDPSession(page)
-    await devTools.send('Performance.enable')
+export default function (): Promise<Figure[]> {
+  return withLongReader({}, async (page) => {
+    const devTools = await inspectPage(page)
     return [
       ...(await measureText(page)),
       ...(await measureClicks(page)),
       ...(await measureFrames(page, devTools)),
       await measureFind(page, devTools),
     ]
-  } finally {
-    await app.dispose()
-    await cloud.stop()
-    await removeFolder(home)
-  }
-}
-
-function addLongRecording(userDataDir: string, userId: string): void {
-  mkdirSync(userDataDir, { recursive: true })
-  const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
-  const segments = longTranscript({ words: WORDS, duration: DURATION })
-  const file = { clientStagingId: 'long', title: 'Long day', durationSeconds: DURATION, segments }
-  const { audioPath } = addLocalRecording(db, userDataDir, userId, file, { sync_scope: 'local' })
-  writeLongSilence(audioPath, DURATION)
-  db.close()
+  })
 }
 
 /** From the click on the tab until its text is painted, beside the same text as plain paragraphs. */
@@ -117,7 +80,7 @@ async function measureClicks(page: Page): Promise<Figure[]> {
     await new Promise((resolve) => bareAudio.addEventListener('loadedmetadata', resolve, { once: true }))
   })
   let click = 0
-  const wordAt = () => (++click * 1009) % WORDS
+  const wordAt = () => (++click * 1009) % LONG_WORDS
   const ours = () =>
     page.evaluate(async (index) => {
       const media = document.querySelector('audio') as HTMLAudioElement
@@ -144,7 +107,7 @@ async function measureClicks(page: Page): Promise<Figure[]> {
         bareAudio.pause()
         return took
       },
-      (wordAt() * DURATION) / WORDS,
+      (wordAt() * LONG_DURATION) / LONG_WORDS,
     )
   const seek = await compare(CLICKS, ours, baseline)
   return [
@@ -168,9 +131,9 @@ async function measureFrames(page: Page, devTools: CDPSession): Promise<Figure[]
   const atRest = () => slowFrame(page, 0)
   await setPlaying(false)
   const scrolling = await compare(ROUNDS, () => slowFrame(page, PIXELS_A_FRAME), atRest)
-  const cpuBefore = await readProcessorTime(devTools)
+  const cpuBefore = await readThreadTime(devTools)
   await slowFrame(page, PIXELS_A_FRAME)
-  const cpuPerFrame = ((await readProcessorTime(devTools)) - cpuBefore) / FRAMES
+  const cpuPerFrame = ((await readThreadTime(devTools)) - cpuBefore) / FRAMES
   const whilePlaying = async () => {
     await setPlaying(true)
     // The text first goes to the spoken line.
@@ -223,12 +186,6 @@ async function slowFrame(page: Page, step: number): Promise<number> {
   return percentile(times, 0.95)
 }
 
-/** Of the page's thread, in ms. */
-async function readProcessorTime(devTools: CDPSession): Promise<number> {
-  const { metrics } = await devTools.send('Performance.getMetrics')
-  return (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? Number.NaN) * SECOND
-}
-
 /** For four seconds. */
 async function countMarkChanges() {
   const counts = { words: 0, attributes: 0, others: 0 }
@@ -250,7 +207,7 @@ async function countMarkChanges() {
 async function measureFind(page: Page, devTools: CDPSession): Promise<Figure> {
   await page.keyboard.press('Control+h')
   await page.locator('[data-find-replace-bar] input').first().waitFor()
-  const cpuBefore = await readProcessorTime(devTools)
+  const cpuBefore = await readThreadTime(devTools)
   const times = await page.evaluate(async () => {
     const input = document.querySelector('[data-find-replace-bar] input') as HTMLInputElement
     const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set
@@ -269,7 +226,7 @@ async function measureFind(page: Page, devTools: CDPSession): Promise<Figure> {
     }
     return times
   })
-  const cpuPerKey = ((await readProcessorTime(devTools)) - cpuBefore) / times.length
+  const cpuPerKey = ((await readThreadTime(devTools)) - cpuBefore) / times.length
   const detail = `median ${median(times).toFixed(0)} ms; ${cpuPerKey.toFixed(0)} ms of work`
   return { name: 'a key in the find field, 19 of 20', value: percentile(times, 0.95), unit: 'ms', atMost: 50, detail }
 }
