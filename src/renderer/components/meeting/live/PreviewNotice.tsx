@@ -5,8 +5,13 @@ import { tryLivePreviewAgain, useLivePreviewPace } from '@renderer/lib/live/devi
 import { useState } from 'react'
 import { liveWords } from './words'
 
+interface PreviewNoticeProps {
+  /** What becomes of the words. By default, what a meeting does with them. */
+  body?: string
+}
+
 /** Stands in for the transcript. It goes only when the main process reports the preview live again. */
-export function PreviewNotice() {
+export function PreviewNotice({ body }: PreviewNoticeProps) {
   const { t } = useT(liveWords)
   const isOff = useLivePreviewPace((pace) => pace.reason === 'off')
   const [request, setRequest] = useState<'none' | 'running' | 'failed'>('none')
@@ -21,7 +26,7 @@ export function PreviewNotice() {
       <EmptyState
         className="m-auto py-2 [@media(height<800px)]:*:first:hidden"
         title={t(isOff ? 'livePreviewOff' : 'livePreviewAside')}
-        description={t(request === 'failed' ? 'livePreviewFailed' : 'livePreviewBody')}
+        description={request === 'failed' ? t('livePreviewFailed') : (body ?? t('livePreviewBody'))}
         action={
           <Button loading={request === 'running'} onClick={show}>
             {t('livePreviewShow')}

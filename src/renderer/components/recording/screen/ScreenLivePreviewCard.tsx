@@ -24,5 +24,9 @@ export function ScreenLivePreviewCard() {
       </p>
     )
   }
-  return <Card className="flex flex-col gap-2">{isAside ? <PreviewNotice /> : <LivePreviewLines />}</Card>
+  return (
+    <Card className="flex flex-col gap-2">
+      {isAside ? <PreviewNotice body={t('screenLiveAside')} /> : <LivePreviewLines />}
+    </Card>
+  )
 }

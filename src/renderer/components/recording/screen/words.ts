@@ -55,6 +55,7 @@ export const screenTabWords = defineWords('desktop', {
   screenLiveYou: 'You',
   screenLiveStarting: 'Getting the live text ready',
   screenLiveListening: 'Words appear here as they are spoken.',
+  screenLiveAside: 'Everything is still recorded, and can be transcribed afterwards.',
   screenLiveUnavailable: 'No live text for this recording. It can be transcribed afterwards.',
 
   screenRecLowDisk: '{free} GB are free on this disk. A long recording may not fit.',
