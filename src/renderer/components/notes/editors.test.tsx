@@ -138,7 +138,9 @@ describe('own notes', () => {
     textbox()
       .element()
       .dispatchEvent(new ClipboardEvent('paste', { clipboardData: transferOf(picture), cancelable: true }))
-    await expect.poll(() => fakeDesktop.callsOf(notesBridge.save).length).toBe(1)
+    // The words are safe before the picture is on its way.
+    await expect.poll(() => fakeDesktop.callsOf(notesBridge.save).length).toBe(2)
+    expect(fakeDesktop.callsOf(notesBridge.save)[0]?.slice(1)).toEqual(['a', undefined, {}])
     expect(notes.getMarkdown().length).toBeGreaterThan(2_600_000)
     expect(savedNotes() === notes.getMarkdown()).toBe(true)
     expect(document.querySelector<HTMLImageElement>('.tiptap img')?.src).toMatch(/^blob:/)

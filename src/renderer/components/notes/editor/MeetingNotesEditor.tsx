@@ -5,6 +5,7 @@ import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { parseNoteLineTimes, serializeNoteLineTimes } from '@shared/notes/line-times'
 import { type Milliseconds, toMilliseconds } from '@shared/time/durations'
+import type { EditorState } from '@tiptap/pm/state'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type MeetingNotesEditorProps, NOTES_SAVED_EVENT } from '../contract'
 import { notesWords } from '../words'
@@ -21,17 +22,26 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
   const { t } = useT(notesWords)
   // Until the stored times are in, a save carries none, and so keeps them.
   const hasStoredTimes = useRef(false)
-  const [pictures] = useState(() => new SentPictures())
+  const [pictures] = useState(() => new SentPictures(initialContent))
+
+  async function saveNotes(editor: NotesEditor, state: EditorState, timesJson?: string) {
+    const { doc, lengths } = pictures.nameIn(state.doc)
+    await desktop.notes.save(meetingSessionId, editor.getMarkdown(state, doc), timesJson, lengths)
+  }
 
   async function save(editor: NotesEditor) {
     const { state } = editor.tiptap
     const times = hasStoredTimes.current && noteLineTimesKey.getState(state)
     const timesJson = times ? serializeNoteLineTimes(times.entries) : undefined
     try {
-      const sending = pictures.send(state.doc)
-      if (sending) await sending
-      const { doc, lengths } = pictures.nameIn(state.doc)
-      await desktop.notes.save(meetingSessionId, editor.getMarkdown(state, doc), timesJson, lengths)
+      const unsent = pictures.unsentIn(state.doc)
+      if (unsent.size > 0) {
+        // A crash while a picture is still on its way takes no words.
+        const words = pictures.leaveOut(unsent, state)
+        await Promise.all([words && saveNotes(editor, words), pictures.send(unsent)])
+      }
+      await saveNotes(editor, state, timesJson)
+      pictures.markStored(state.doc)
     } catch (error) {
       pictures.forget()
       throw error

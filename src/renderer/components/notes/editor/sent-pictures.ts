@@ -4,6 +4,7 @@
  */
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { Fragment, type Node } from '@tiptap/pm/model'
+import type { EditorState } from '@tiptap/pm/state'
 
 /** Smaller ones travel inside the text. */
 const LARGE_FROM = 256 * 1024
@@ -14,12 +15,33 @@ export class SentPictures {
   /** Once the editor closes, its last save must not come after one of the next editor: what is not sent stays inside. */
   isClosing = false
   private readonly names = new Map<string, string>()
+  /** The pictures that a save has stored. */
+  private stored = new Set<string>()
 
-  /** Sends what the main process does not have yet. Undefined when that is nothing: a page that closes cannot wait. */
-  send(doc: Node): Promise<void> | undefined {
-    if (this.isClosing) return undefined
-    const unsent = largePicturesOf(doc).filter((source) => !this.names.has(source))
-    return unsent.length > 0 ? this.sendAll(unsent) : undefined
+  /** `storedNotes` is what the editor was opened with. */
+  constructor(private readonly storedNotes: string) {}
+
+  /** What the main process does not have yet. Nothing when the editor closes, which cannot wait. */
+  unsentIn(doc: Node): Set<string> {
+    return new Set(this.isClosing ? [] : largePicturesOf(doc).filter((source) => !this.names.has(source)))
+  }
+
+  /** The notes with an empty line for each of these pictures. Null when one of them is stored, and would be lost. */
+  leaveOut(sources: Set<string>, state: EditorState): EditorState | null {
+    const emptyLine = state.schema.nodes.paragraph?.create()
+    const isStored = (source: string) => this.stored.has(source) || this.storedNotes.includes(source)
+    if (!emptyLine || [...sources].some(isStored)) return null
+    const { tr } = state
+    state.doc.descendants((node, position) => {
+      const start = tr.mapping.map(position)
+      if (sources.has(node.attrs.src)) tr.replaceWith(start, start + node.nodeSize, emptyLine)
+      return !node.isTextblock
+    })
+    return state.apply(tr)
+  }
+
+  markStored(doc: Node): void {
+    this.stored = new Set(largePicturesOf(doc))
   }
 
   /** The same document, position for position, with names in place of the pictures that were sent. */
@@ -46,11 +68,11 @@ export class SentPictures {
     if (names.length > 0) desktop.notes.forgetPictures(names).catch(logFailure('[Editor] forgetting pictures failed:'))
   }
 
-  private async sendAll(sources: string[]): Promise<void> {
+  async send(sources: Set<string>): Promise<void> {
     this.isSending = true
     const encoder = new TextEncoder()
     try {
-      for (const source of new Set(sources)) {
+      for (const source of sources) {
         const name = `picture:${crypto.randomUUID()}`
         for (let start = 0; start < source.length; start += PART_LENGTH) {
           if (this.isClosing) return
