@@ -2,6 +2,7 @@ import { MeetingVideoActionBar } from '@renderer/components/recording/editor/Mee
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { type EditedSession, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { claimMeetingVideo } from '@renderer/meeting/screen/claims'
 import type { MeetingVideoLink } from '@renderer/meeting/screen/links'
 import { useEffect } from 'react'
 import type { EditorActionState } from './action-state'
@@ -26,9 +27,13 @@ export function MeetingVideoDock({ session, link, state, isTrimming, ...props }:
   const { meetingSessionId, engine } = link
   const screenshotCount = useScreenRecordingStore(({ screenshots }) => screenshots.length)
   useEffect(() => {
+    const unclaim = claimMeetingVideo(meetingSessionId)
     holdMeetingVideo(meetingSessionId)
     // However the page is left, the meeting gets its video.
-    return () => finishMeetingVideoStep(meetingSessionId)
+    return () => {
+      finishMeetingVideoStep(meetingSessionId)
+      unclaim()
+    }
   }, [meetingSessionId])
 
   async function done() {

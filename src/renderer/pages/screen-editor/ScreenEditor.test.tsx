@@ -1,7 +1,9 @@
 import { offlineHub } from '@bridge/namespaces/offline/hub'
 import { recorder } from '@bridge/namespaces/recorder'
 import { uploadQueue } from '@bridge/namespaces/upload-queue'
+import { type TranscriptionJob, useQueueStatusStore } from '@renderer/lib/local-mode/transcriptions'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { rememberScreenStartEngine } from '@renderer/lib/recording/screen-start-choices'
 import { rememberScreenLiveTranscript, screenLiveTranscriptFor } from '@renderer/lib/screen/preview/kept-transcripts'
 import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import { useUploadStore } from '@renderer/lib/upload/store'
@@ -120,6 +122,28 @@ test('nothing is sent with ends that were to be cut off, and nothing is cut whil
   await expect.element(page.getByRole('button', { name: 'Trim', exact: true })).toBeDisabled()
   useUploadStore.setState({ queue: [{ ...upload, status: 'completed' }] })
   await expect.element(page.getByText('Sent to the cloud')).toBeVisible()
+})
+
+test('a recording that this computer transcribes goes to the cloud only after a question', async () => {
+  rememberScreenStartEngine('s1', 'cloud')
+  fakeDesktop.settings.show_local_mode = 'true'
+  fakeDesktop.handle(offlineHub.savedJobForRecording, () => ({ jobId: 'j1', status: 'running' as const, path: '' }))
+  fakeDesktop.handle(offlineHub.cancelQueuedJob, () => ({ ok: true }))
+  fakeDesktop.handle(uploadQueue.enqueue, () => {})
+  const job = { jobId: 'j1', status: 'running', sourcePanel: 'screen-recording', percent: 30 } as TranscriptionJob
+  useQueueStatusStore.setState({ jobs: { j1: job } })
+  open(rowOf())
+  await expect.element(page.getByText('This computer writes the transcript')).toBeVisible()
+
+  await step(/^Save or send/).click()
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  expect([fakeDesktop.callsOf(offlineHub.cancelQueuedJob), useUploadStore.getState().queue]).toEqual([[], []])
+
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await page.getByRole('button', { name: 'Stop and send' }).click()
+  await expect.poll(() => useUploadStore.getState().queue).toMatchObject([{ sessionId: 's1', kind: 'screen' }])
+  expect(fakeDesktop.callsOf(offlineHub.cancelQueuedJob)).toEqual([['j1']])
 })
 
 test.each<[Parameters<typeof uploadState>[0], boolean, EditorActionState['kind'] | undefined, string]>([
