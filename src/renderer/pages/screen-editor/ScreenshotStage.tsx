@@ -50,7 +50,11 @@ export function ScreenshotStage({ sessionId, shot, isCropping, onCropping, onVie
   }, [isCropping])
   if (!shot) {
     return (
-      <EmptyState className="m-auto" title={t('screenShotsNone')} description={t('screenActionHintNoScreenshots')} />
+      <EmptyState
+        className="m-auto"
+        title={t('screenEditorNoShots')}
+        description={t('screenActionHintNoScreenshots')}
+      />
     )
   }
 

@@ -49,7 +49,7 @@ export const screenEditorWords = defineWords('desktop', {
   screenTrimFirstCancel: 'Not yet',
 
   screenShots: 'Screenshots',
-  screenShotsNone: 'No screenshots',
+  screenEditorNoShots: 'No screenshots',
   screenShotAt: 'Screenshot at {time}',
   screenShotPrevious: 'Previous screenshot',
   screenShotNext: 'Next screenshot',
