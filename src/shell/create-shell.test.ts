@@ -1,8 +1,8 @@
 import { printToPdf } from '@node/browser/print-to-pdf'
+import { deferred } from '@shared/deferred'
 import { expect, test, vi } from 'vitest'
 import type { PdfOptions } from './api'
 import { createShell } from './create-shell'
-import { deferred } from './deferred'
 
 vi.mock('@node/browser/print-to-pdf')
 vi.mock('./browser-supervisor', async (importOriginal) => {

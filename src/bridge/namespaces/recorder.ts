@@ -19,7 +19,7 @@ import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import type { IpcSuccessResult } from '@shared/results'
 import type { Seconds } from '@shared/time/durations'
 import type * as z from 'zod'
-import { oneWay, planned, push, request } from '../operations'
+import { oneWay, push, request } from '../operations'
 import type * as schemas from '../schemas/capture'
 
 export type AudioHealthEvent = z.infer<typeof schemas.audioHealthEvent>
@@ -101,6 +101,14 @@ export const screenshots = {
   ),
 }
 
+/** The main process records the picture, where it does that better than a page. */
+export const nativeVideo = {
+  supportsNativeCapture: request<() => boolean>('recorder:supports-native-capture'),
+  startVideoCapture: request<(capture: StartVideoCapture) => StartedVideoCapture>('recorder:start-video-capture'),
+  sampleChangeFrame: request<(sessionId: string) => NativeChangeFrame>('recorder:sample-change-frame'),
+  captureNativeScreenshot: request<(sessionId: string) => NativeScreenshot>('recorder:capture-native-screenshot'),
+}
+
 /** A refusal rejects with a message that begins with its `RecorderErrorCode`. */
 export const recorder = {
   ...captureSupport,
@@ -108,12 +116,6 @@ export const recorder = {
   ...screenCapture,
   ...screenSessions,
   ...screenshots,
-  startVideoCapture:
-    planned.request<(capture: StartVideoCapture) => StartedVideoCapture>('recorder:start-video-capture'),
-  supportsNativeCapture: planned.request<() => boolean>('recorder:supports-native-capture'),
-  sampleChangeFrame: planned.request<(sessionId: string) => NativeChangeFrame>('recorder:sample-change-frame'),
-  captureNativeScreenshot: planned.request<(sessionId: string) => NativeScreenshot>(
-    'recorder:capture-native-screenshot',
-  ),
+  ...nativeVideo,
   onMeetingSourceHint: push.disposer<[]>('recorder:meeting-source-hint'),
 }

@@ -48,3 +48,13 @@ export const newScreenshot = z.object({
   height: pixels,
   auto: z.boolean().optional().catch(undefined),
 })
+
+export const videoCapture = z.object({
+  displayId: z.string(),
+  frameRate: z.int().min(1).max(240),
+  resolutionPreset: z.string(),
+  cursor: z.boolean(),
+  windowFallback: z
+    .object({ sourceId: z.string(), audioStartEpochMs: z.number().optional().catch(undefined) })
+    .optional(),
+})

@@ -39,6 +39,7 @@ import { startOverlays } from '@main/overlays/config'
 import { startNotesPanel } from '@main/overlays/notes-panel'
 import { startRecordingBorder } from '@main/recording/border/start'
 import { startCapture } from '@main/recording/capture/start'
+import { startNativeVideo } from '@main/recording/native/start'
 import { startScreenRecordings } from '@main/recording/screen/start'
 import { startScreenshots } from '@main/recording/screenshots/start'
 import { startRecordingArea } from '@main/recording/serve'
@@ -98,6 +99,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
     startScreenRecordings({ findReader: findActiveJobUsingDir, findTranscript: findRecordingMadeInDir }),
   )
   areas.start('recording/screenshots', startScreenshots, { screenRecordings })
+  areas.start('recording/native', startNativeVideo, { screenRecordings })
   areas.start('audio', startAudio)
   areas.start('audio/loopback', () => startLoopback())
   const ytdlp = areas.start('ytdlp', startYtdlp)

@@ -1,7 +1,7 @@
 import { settlesWithin } from '@node/waiting'
+import { deferred } from '@shared/deferred'
 import { SECOND } from '@shared/time/durations'
 import type { ShellApp, ShellDesktop, ShellFeature, ShellWindows } from '../api'
-import { deferred } from '../deferred'
 import { connectX11 } from '../x11/connection'
 import { connectBus } from './bus'
 import { GlobalShortcuts } from './keys/global-shortcuts'

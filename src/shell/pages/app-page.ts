@@ -1,13 +1,13 @@
 import type { DevToolsSession } from '@node/browser/devtools'
 import type { Evaluation, HeapUsage, ProtocolEvents, RemoteObject } from '@node/browser/protocol'
 import { settlesWithin } from '@node/waiting'
+import { deferred } from '@shared/deferred'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { isSameChord } from '@shared/key-chords'
 import type { KeyChord, PageEvents, ScreenCaptureHandler, ShellPage, ShellWindow, WindowOptions } from '../api'
 import { isAllowed } from '../cancellable'
 import type { CaptureGrants } from '../capture/grants'
 import { ScreenCaptureHandlers } from '../capture/handlers'
-import { deferred } from '../deferred'
 import {
   type CaptureSurface,
   type FindAnswer,

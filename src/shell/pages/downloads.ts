@@ -2,9 +2,9 @@ import { rmSync } from 'node:fs'
 import { copyFile, rm } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { DevToolsSession } from '@node/browser/devtools'
+import { type Deferred, deferred } from '@shared/deferred'
 import { errorMessage } from '@shared/errors'
 import type { ShellDialogs } from '../api'
-import { type Deferred, deferred } from '../deferred'
 
 interface DownloadPlaces {
   /** Holds a download until the person has said where it goes. */

@@ -127,6 +127,11 @@ export class ScreenRecordingManager {
     if (this.#session) this.#finishInBackground(this.#session, reason)
   }
 
+  /** What the page records now. */
+  sessionOf(page: ShellPage): ActiveSession | null {
+    return this.#session?.page === page && !this.#session.ended ? this.#session : null
+  }
+
   isCapturing(sessionId: string): boolean {
     return this.#capturing.has(sessionId)
   }

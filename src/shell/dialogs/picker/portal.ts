@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url'
-import { deferred } from '../../deferred'
+import { deferred } from '@shared/deferred'
 import { type Bus, connectBus } from '../../desktop/bus'
 import type { PickerAnswer, PickerRequest } from './request'
 

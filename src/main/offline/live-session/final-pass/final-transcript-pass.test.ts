@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
+import { deferred } from '@shared/deferred'
 import type { TranscriptCheck } from '@shared/recordings/transcript'
-import { deferred } from '@shell/deferred'
 import { expect, test, vi } from 'vitest'
 import { type PassInput, runFinalTranscriptPass } from './final-transcript-pass'
 import type { PassSegment } from './lines'
