@@ -7,4 +7,6 @@ export const screenWords = defineWords('desktop', {
   screenRecNothingRecorded: 'Nothing was recorded. Start the recording again.',
   screenRecProcessFailed:
     'The recording could not be finished. It is kept on this computer; open it from the recent recordings to try again.',
+  screenRecWindowMinimised: 'The recorded window is minimised. Bring it back, or the film shows a still picture.',
+  screenRecWindowClosed: 'The recorded window was closed. Nothing more of it is recorded.',
 })

@@ -2,6 +2,7 @@ import { liveWords } from '@renderer/components/meeting/live/words'
 import { Announcer } from '@renderer/components/ui/Announcer'
 import { useT } from '@renderer/lib/i18n'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { useCaptureWindowState } from '@renderer/lib/screen/capture-window'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import type { Unsubscribe } from '@shared/events'
 
@@ -13,6 +14,7 @@ type Change = 'Started' | 'Paused' | 'Resumed' | 'Stopped' | 'Saved'
 /** What the person must learn of a screen recording on whatever page they are. Mounted above the routed page. */
 export default function ScreenHosts() {
   const { t } = useT(liveWords)
+  useCaptureWindowState()
   return <Announcer subscribe={onRecordingChange}>{(change) => t(`liveAnnounce${change}`)}</Announcer>
 }
 

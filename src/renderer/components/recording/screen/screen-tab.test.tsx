@@ -111,6 +111,16 @@ test('a window that closes ends the recording, which is finished and kept', asyn
   expect(fakeDesktop.callsOf(recorder.convertToMp4)).toEqual([['s1']])
 })
 
+test('a recorded window that is minimised or closed is told of on any page', async () => {
+  await open()
+  await record()
+  const toasts = watchToasts()
+  fakeDesktop.push(recorder.onCaptureWindowState, 'minimised')
+  expect(toasts()).toEqual([expect.stringMatching(/^info: The recorded window is minimised/)])
+  fakeDesktop.push(recorder.onCaptureWindowState, 'gone')
+  expect(toasts()).toEqual([expect.stringMatching(/^warning: The recorded window was closed/)])
+})
+
 test('a recording that can’t be finished says so, and the next one can start', async () => {
   await open()
   fakeDesktop.handle(recorder.convertToMp4, () => Promise.reject(new Error('no space')))

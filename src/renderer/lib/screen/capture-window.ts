@@ -1,0 +1,23 @@
+import { desktop } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { dismissNotify, notify } from '@renderer/lib/notify'
+import { useSubscription } from '@renderer/lib/use-subscription'
+import { SECOND } from '@shared/time/durations'
+import { screenWords } from './words'
+
+export type CaptureWindowState = 'minimised' | 'visible' | 'gone'
+
+const TOAST_ID = 'capture-window-state'
+
+/** A minimised window is recorded as a still or black picture, which nobody should find out from the film. */
+export function showCaptureWindowToast(state: CaptureWindowState): void {
+  const { t } = getT(screenWords)
+  if (state === 'minimised') notify('info', t('screenRecWindowMinimised'), { duration: 8 * SECOND, id: TOAST_ID })
+  else if (state === 'gone') notify('warning', t('screenRecWindowClosed'), { duration: 20 * SECOND, id: TOAST_ID })
+  else dismissNotify(TOAST_ID)
+}
+
+/** Mounted once, above the pages. */
+export function useCaptureWindowState(): void {
+  useSubscription(desktop.recorder.onCaptureWindowState, showCaptureWindowToast)
+}
