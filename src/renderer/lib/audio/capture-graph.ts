@@ -18,8 +18,8 @@ export interface CaptureOptions {
   micDeviceId?: string
   /** Listens to the microphone first, and rejects with `MicPreflightError` when it is dead. */
   checkMicrophone?: boolean
-  /** The recording may begin with the microphone, and have the computer's sound a moment later. */
-  systemMayJoin?: boolean
+  /** The recording begins as soon as the microphone is open. Its name and the computer's sound may follow. */
+  startsWithMicrophone?: boolean
   /** Releases whatever is open so far, and rejects. */
   signal?: AbortSignal
   /** The loudness and balance of `savedStream`, where they are not a meeting's. */
@@ -46,6 +46,8 @@ export interface CaptureGraphEvents {
   'source-ended': [leg: CaptureLeg]
   /** `tracks` holds a new track for this leg. */
   'source-replaced': [leg: CaptureLeg]
+  /** `micLabel` has become known. */
+  'microphone-named': []
   /** The computer's sound was still to join, and can't be recorded. */
   'system-fell-back': []
   /** The graph deals with it by itself. */

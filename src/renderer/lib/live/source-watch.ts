@@ -44,6 +44,7 @@ export function watchSources(
   const stops = [
     startDefaultOutputWatch(graph),
     graph.on('source-replaced', publishSources),
+    graph.on('microphone-named', publishSources),
     graph.on('source-ended', (leg) => {
       recordingBreadcrumb('source_ended', { leg }, 'warning')
       publishSources()
@@ -58,6 +59,12 @@ export function watchSources(
     clearTimeout(retry)
     for (const stop of stops) stop()
   }
+}
+
+/** Calls the listener at once, or when the computer's sound does not join after all. */
+export function onSystemFellBack(graph: CaptureGraph, listener: () => void): void {
+  if (graph.systemFellBack) listener()
+  else graph.on('system-fell-back', listener)
 }
 
 /** On Windows the browser's loopback stays with the old device, so a headset plugged in later would record silence. */

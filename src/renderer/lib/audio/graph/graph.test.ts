@@ -115,7 +115,7 @@ test.each([
   onTestFinished(() => listing.mockRestore())
   openMicrophoneWith(async () => voice)
 
-  const graph = await openCaptureGraph({ source: 'both', micDeviceId: 'usb', systemMayJoin: true })
+  const graph = await openCaptureGraph({ source: 'both', micDeviceId: 'usb', startsWithMicrophone: true })
   const onFellBack = vi.fn()
   graph.on('system-fell-back', onFellBack)
   graph.setPaused(false)

@@ -15,7 +15,7 @@ interface Opening extends Sources {
 let ahead: Opening | null = null
 
 /** A recording that somebody has started must hear them at once. */
-const openAtOnce = (options: CaptureOptions) => openCaptureGraph({ ...options, systemMayJoin: true })
+const openAtOnce = (options: CaptureOptions) => openCaptureGraph({ ...options, startsWithMicrophone: true })
 
 /** Opens what the next `takeCaptureGraph` will ask for. Call the result once the start is over, in whatever way. */
 export function openCaptureAhead(sources: Sources, open = openAtOnce): () => void {

@@ -81,7 +81,7 @@ async function openInputs(context: AudioContext, options: CaptureOptions, failed
   const microphone = await openingMicrophone
   if (asked.microphone && options.checkMicrophone) await checkMicrophone(microphone, options, failed)
   // Its device takes longer than the microphone's, and nothing that is said meanwhile may be lost.
-  const mayJoin = options.systemMayJoin && microphone !== null
+  const mayJoin = options.startsWithMicrophone && microphone !== null
   const system = mayJoin ? await Promise.race([openingSystem, 'joining' as const]) : await openingSystem
   const joiningSystem = (system === 'joining' && openingSystem) || undefined
 
@@ -95,8 +95,9 @@ async function openInputs(context: AudioContext, options: CaptureOptions, failed
   return { microphone, system: opened, joiningSystem, systemFellBack, aecAlgorithm, connectRecording }
 }
 
-function tryMicrophone({ micDeviceId, source }: CaptureOptions) {
-  return openMeetingMicrophone(micDeviceId, { besideSystemAudio: source === 'both' }).catch((error: unknown) => {
+function tryMicrophone({ micDeviceId, source, startsWithMicrophone }: CaptureOptions) {
+  const options = { besideSystemAudio: source === 'both', waitsForName: !startsWithMicrophone }
+  return openMeetingMicrophone(micDeviceId, options).catch((error: unknown) => {
     console.warn('[Capture] the microphone could not be opened:', error)
     return null
   })

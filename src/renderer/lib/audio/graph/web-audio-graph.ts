@@ -1,4 +1,5 @@
 import { launchValues } from '@renderer/lib/desktop'
+import { LOOPBACK_LABEL } from '@shared/audio/loopback'
 import { errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { Seconds } from '@shared/time/durations'
@@ -14,7 +15,7 @@ import { LevelMeter } from '../levels'
 import { type MeetingMicrophone, openMeetingMicrophone } from '../microphone/open'
 import type { ConnectRecordingMix } from '../mix/meeting-mix'
 import { MeetingMixer } from '../mix/meeting-mixer'
-import { closeContext, stopTracks } from '../release'
+import { closeContext, endTrack, stopTracks } from '../release'
 import { acquireSystemAudio, type SystemAudio } from '../system/acquire'
 import { watchLinuxInputs } from './linux-input-watch'
 import { type FromPcmProcessor, PCM_PROCESSOR, type ToPcmProcessor } from './pcm-protocol'
@@ -85,6 +86,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     const destinations = { engineDest: this.#pcm, recorderDest: this.#savedGain, connectRecording }
     const onEchoFault = (fault: AecFault) => this.emit('echo-fault', fault)
     this.#mixer = new MeetingMixer({ ctx: context, mic, sys, ...destinations, onEchoFault }, aecAlgorithm)
+    if (microphone?.naming) void this.#nameMicrophone(microphone, microphone.naming)
     if (joiningSystem) void this.#joinSystem(joiningSystem)
     if (launchValues.platform === 'linux') void watchLinuxInputs(this, this.#closing.signal)
   }
@@ -174,6 +176,18 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     this.#onFinished()
     this.#closed = closeContext(this.context)
     return this.#closed
+  }
+
+  async #nameMicrophone(microphone: MeetingMicrophone, naming: Promise<string | null>): Promise<void> {
+    const label = await naming
+    if (!label || this.#closed || this.#microphone !== microphone) return
+    // With another microphone connected, Linux may still have our loopback device as the default input.
+    if (label.startsWith(LOOPBACK_LABEL)) {
+      for (const track of microphone.stream.getTracks()) endTrack(track)
+      return
+    }
+    this.#microphone = { ...microphone, label }
+    this.emit('microphone-named')
   }
 
   async #joinSystem(opening: Promise<SystemAudio | null>): Promise<void> {

@@ -7,6 +7,14 @@ import { stopTracks } from '../release'
 export interface MeetingMicrophone extends OpenedMicrophone {
   /** Empty when the system does not tell it. */
   label: string
+  /** The name of a default input that was opened without waiting for it. */
+  naming?: Promise<string | null>
+}
+
+interface MeetingMicrophoneOptions {
+  besideSystemAudio: boolean
+  /** The sound server takes longer to tell the default input's name than to open it. */
+  waitsForName?: boolean
 }
 
 export const UNPROCESSED = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
@@ -20,19 +28,20 @@ export function openMicrophone(deviceId: string | undefined, processing = UNPROC
 /** The microphone as a recording wants it. */
 export async function openMeetingMicrophone(
   deviceId: string | undefined,
-  { besideSystemAudio }: { besideSystemAudio: boolean },
+  { besideSystemAudio, waitsForName = true }: MeetingMicrophoneOptions,
 ): Promise<MeetingMicrophone> {
   // Our echo canceller models a room. It can't follow a gain or a filter that changes in front of it.
   const processing = besideSystemAudio ? UNPROCESSED : { ...UNPROCESSED, noiseSuppression: true, autoGainControl: true }
-  const [opened, defaults] = await Promise.all([
-    openMicrophone(deviceId, processing),
-    desktop.audio.getDefaultDeviceNames().catch(() => null),
-  ])
+  const naming = desktop.audio.getDefaultDeviceNames().then(
+    ({ input }) => input,
+    () => null,
+  )
+  const opened = await openMicrophone(deviceId, processing)
   const isDefault = opened.fellBack || !isRealDeviceId(deviceId)
-  const label = (isDefault && defaults?.input) || (opened.stream.getAudioTracks()[0]?.label ?? '')
+  const label = (isDefault && waitsForName && (await naming)) || (opened.stream.getAudioTracks()[0]?.label ?? '')
   const mayBeLoopback = isDefault && besideSystemAudio && launchValues.platform === 'linux'
   const isLoopback = label.startsWith(LOOPBACK_LABEL) || (mayBeLoopback && (await isLoopbackTheOnlyInput()))
-  if (!isLoopback) return { ...opened, label }
+  if (!isLoopback) return { ...opened, label, naming: isDefault && !waitsForName ? naming : undefined }
 
   // Linux makes our loopback device the default input when the last microphone goes, and may leave it at that.
   stopTracks(opened.stream)

@@ -14,6 +14,7 @@ import type { Milliseconds } from '@shared/time/durations'
 import { feedLiveCaptions } from '../caption-feed'
 import { type CaptureState, deviceStartPhase } from '../capture-state'
 import type { LiveRecorder } from '../live-recorder'
+import { onSystemFellBack } from '../source-watch'
 import { type StateListener, StatePublisher } from '../state-publisher'
 import { NO_LEVELS } from './capture/cloud-capture'
 import type { LiveStreamOptions } from './live-stream'
@@ -177,10 +178,10 @@ export class RecordingManager implements LiveRecorder<Milliseconds> {
     void loadDesktopSettings()
     const micDeviceId = options.micDeviceId ?? (await findChosenMicrophone())
     const graph = await this.openGraph({ source, micDeviceId, checkMicrophone: true })
-    if (graph.systemFellBack) {
+    onSystemFellBack(graph, () => {
       console.warn('[Recording] System audio unavailable, proceeding with microphone only')
       recordingBreadcrumb('system_audio_unavailable_at_start', { audioSource: source }, 'warning')
-    }
+    })
     return graph
   }
 

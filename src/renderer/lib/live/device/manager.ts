@@ -8,6 +8,7 @@ import type { Seconds } from '@shared/time/durations'
 import { feedLiveCaptions } from '../caption-feed'
 import { type CaptureState, type CaptureStatus, deviceStartPhase, type StartPhase } from '../capture-state'
 import type { LiveRecorder } from '../live-recorder'
+import { onSystemFellBack } from '../source-watch'
 import { type StateListener, StatePublisher } from '../state-publisher'
 import { OfflineRecorderBusyError } from './busy-error'
 import { NO_LEVELS } from './capture'
@@ -138,11 +139,11 @@ export class OfflineRecordingManager implements LiveRecorder<Seconds> {
   async #openDevices(options: CaptureOptions): Promise<CaptureGraph> {
     const micDeviceId = options.micDeviceId ?? (await findChosenMicrophone())
     const graph = await this.graphs.openCaptureGraph({ ...options, micDeviceId })
-    if (graph.systemFellBack) {
+    onSystemFellBack(graph, () => {
       console.warn(`${LOG_TAG} System audio unavailable, proceeding with microphone only`)
       const details = { audioSource: options.source, micPresent: graph.tracks.microphone !== null }
       recordingBreadcrumb('offline_system_audio_unavailable_at_start', details, 'warning')
-    }
+    })
     return graph
   }
 
