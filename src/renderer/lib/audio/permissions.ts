@@ -1,5 +1,6 @@
 import type { MediaAccessStatus } from '@bridge/namespaces/system'
-import { desktop } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { trackCaptureNoAudio } from '@renderer/lib/reports/recording'
 
 export type ScreenPermission = 'granted' | 'needs-restart' | 'missing'
 
@@ -23,4 +24,16 @@ export async function readStatuses(system = desktop.system): Promise<CapturePerm
 export function screenPermissionState(now: MediaAccessStatus, atFirstRead: MediaAccessStatus): ScreenPermission {
   if (now !== 'granted') return 'missing'
   return atFirstRead === 'granted' ? 'granted' : 'needs-restart'
+}
+
+/** A capture that macOS has not permitted starts all the same, and is silent. */
+export async function reportIfCapturePermissionsMissing(
+  source: 'mic' | 'system' | 'both',
+  { needsScreen = source !== 'mic' }: { needsScreen?: boolean } = {},
+): Promise<void> {
+  const statuses = await readStatuses().catch(logFailure('[Capture] permissions could not be read:'))
+  if (!statuses) return
+  const lacksMicrophone = source !== 'system' && statuses.microphone !== 'granted'
+  const lacksScreen = needsScreen && statuses.screen !== 'granted'
+  if (lacksMicrophone || lacksScreen) trackCaptureNoAudio(source, 'permission')
 }

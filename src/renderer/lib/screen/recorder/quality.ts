@@ -1,4 +1,4 @@
-import type { VideoResolution } from '@shared/recordings/screen-session'
+import type { QualityPreset, VideoResolution } from '@shared/recordings/screen-session'
 import type { RecordingOptions } from './types'
 
 const PRESET_HEIGHTS: Record<VideoResolution, number> = { '4k': 2160, '1080p': 1080, '720p': 720, '480p': 480 }
@@ -7,6 +7,11 @@ const PRESET_HEIGHTS: Record<VideoResolution, number> = { '4k': 2160, '1080p': 1
 const BITS_PER_PIXEL = 0.08
 
 const VIDEO_TYPES = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'video/webm']
+
+export function parseQuality(preset: QualityPreset): Pick<RecordingOptions, 'resolution' | 'frameRate'> {
+  const [resolution, frameRate] = preset.split('-')
+  return { resolution: resolution as VideoResolution, frameRate: Number(frameRate) }
+}
 
 /** Undefined for a preset that this version does not know. */
 export function presetHeight(resolution: VideoResolution): number | undefined {

@@ -1,3 +1,4 @@
+import { reportIfCapturePermissionsMissing } from '@renderer/lib/audio/permissions'
 import { stopTracks } from '@renderer/lib/audio/release'
 import { desktop, launchValues, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
@@ -152,6 +153,7 @@ class PageScreenRecorder implements ScreenRecorder {
   stopChangeSampler(): void {}
 
   async #open(options: RecordingOptions, { signal }: AbortController): Promise<Run> {
+    if (this.platform === 'darwin') void reportIfCapturePermissionsMissing(options.microphone ? 'both' : 'system')
     const plan = await planPicture(options.sourceId, this.platform)
     const wantedSound = { signal, allowEchoDelay: plan.delivery !== 'page' }
     const [display, sound] = await Promise.all([
