@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import type { ScreenRecorder } from '@renderer/lib/screen/recorder/types'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { decodeToPcm } from '@test/fixtures/sound-timing'
-import { measureTone } from '@test/fixtures/tones'
+import { measureTone, writeTone } from '@test/fixtures/tones'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
@@ -12,6 +12,7 @@ import { loadPageModules } from '../support/load-page-modules'
 declare const recording: { screen: ScreenRecorder; problems: string[] }
 
 const CALL_HZ = 1100
+const VOICE_HZ = 300
 
 async function startApplication() {
   const display = await startVirtualDisplay()
@@ -89,4 +90,34 @@ test('picture and sound of a screen are in step, also after a pause', async () =
   const beeps = onsets(tenths.map((tenth) => measureTone(tenth, CALL_HZ) > 0.05))
   expect(flashes.length).toBeGreaterThan(2)
   for (const flash of flashes) expect(Math.min(...beeps.map((beep) => Math.abs(beep - flash)))).toBeLessThanOrEqual(4)
+})
+
+test('a recording outlives its microphone, and can be finished after its window was closed', async () => {
+  const { page, app, sound } = await startApplication()
+  const listWindows = async () => {
+    const ids = await page.evaluate(async () => (await desktopAPI.recorder.getSources()).map(({ id }) => id))
+    return ids.filter((id) => id.startsWith('window:'))
+  }
+  await expect.poll(listWindows).toHaveLength(1)
+  const [main] = await listWindows()
+  const recorded = await app.openWindow('/transcripts')
+  await expect.poll(listWindows).toHaveLength(2)
+  const source = (await listWindows()).find((id) => id !== main)
+  await startRecording(page, source ?? '')
+  await recordFor(page, 2)
+
+  await sound.microphone.unplug()
+  const headset = await sound.addMicrophone('Headset')
+  await headset.makeDefault()
+  void headset.play(writeTone(VOICE_HZ))
+  const hearsAgain = () => page.evaluate(() => recording.screen.getAudioLevel())
+  await expect.poll(hearsAgain).toBeGreaterThan(0.02)
+  const heardAt = await page.evaluate(() => recording.screen.getElapsedSeconds())
+  await recordFor(page, heardAt + 2)
+
+  await recorded.close({ runBeforeUnload: true })
+  await expect.poll(() => page.evaluate(() => recording.problems)).toEqual([expect.stringContaining('no longer there')])
+  const { film, duration } = await finish(page)
+  expect(duration).toBeGreaterThan(heardAt + 1)
+  expect(measureTone(readSound(film).slice(-16_000), VOICE_HZ)).toBeGreaterThan(0.02)
 })
