@@ -90,6 +90,7 @@ export const LAYERS = [
       'overlays/',
       'meeting/',
       'sync/',
+      'screenshot-text/',
 
       'cache/',
       'sign-in/',
