@@ -46,6 +46,7 @@ import { startRecordingArea } from '@main/recording/serve'
 import { startSmartPause } from '@main/recording/smart-pause/start'
 import { getRecordingOwner, getRecordingState } from '@main/recording/state'
 import { startWavBackups } from '@main/recording/wav/start'
+import { startScreenshotText } from '@main/screenshot-text/start'
 import { startSignIn } from '@main/sign-in/serve'
 import { startStrings } from '@main/strings/published'
 import { startInstalledModels } from '@main/sync/extras/installed-models'
@@ -130,6 +131,8 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('sync', startSync)
   areas.start('sync/extras/installed-models', startInstalledModels, { models })
   areas.start('sync/extras', startCloudSummary, { enrichment })
+
+  areas.start('screenshot-text', startScreenshotText)
 
   areas.start('cache', startCache)
   areas.start('sign-in', startSignIn)

@@ -20,4 +20,6 @@ export interface RecordingSettings {
   [key: `ask_text_size:${string}`]: `${number}`
   /** Tells the person when the call's application has closed and nobody speaks. On unless "false". */
   meeting_auto_end: Flag
+  /** The text in screenshots is read unless "false". */
+  screenshot_text_enabled: Flag
 }

@@ -1,4 +1,4 @@
 export { DownloadError, type DownloadFailureCode } from './error'
 export { type DownloadOptions, downloadFile } from './file'
-export { type DownloadAddress, MAX_REDIRECTS } from './request'
+export { type DownloadAddress, MAX_REDIRECTS, openDownload, readBytes } from './request'
 export { downloadText } from './text'

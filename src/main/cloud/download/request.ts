@@ -41,8 +41,12 @@ export async function openDownload(
   throw new DownloadError('too_many_redirects', `Too many redirects (>${MAX_REDIRECTS}) fetching ${first.href}`)
 }
 
-/** Throws when the body is longer than `maxBytes`. */
 export async function readText(reply: IncomingMessage, maxBytes: number): Promise<string> {
+  return (await readBytes(reply, maxBytes)).toString()
+}
+
+/** Throws when the body is longer than `maxBytes`. */
+export async function readBytes(reply: IncomingMessage, maxBytes: number): Promise<Buffer> {
   const chunks: Buffer[] = []
   let length = 0
   for await (const chunk of reply) {
@@ -50,7 +54,7 @@ export async function readText(reply: IncomingMessage, maxBytes: number): Promis
     if (length > maxBytes) throw new DownloadError('size_mismatch', 'The reply is larger than expected.')
     chunks.push(chunk)
   }
-  return Buffer.concat(chunks).toString()
+  return Buffer.concat(chunks)
 }
 
 export function cancelled(): AppError {

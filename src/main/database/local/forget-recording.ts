@@ -13,6 +13,7 @@ const ROWS_OF_ANY_RECORDING = {
   local_ask_passages: `recording_id ${IS_ONE_OF_ITS_IDS}`,
   local_ask_sources: `recording_id ${IS_ONE_OF_ITS_IDS}`,
   local_chat_sessions: `source_transcript_id ${IS_ONE_OF_ITS_IDS}`,
+  local_screenshot_text: `transcript_id ${IS_ONE_OF_ITS_IDS}`,
   local_translations: `recording_id ${IS_ONE_OF_ITS_IDS}`,
   meeting_save_queue: `transcript_id ${IS_ONE_OF_ITS_IDS}`,
   post_processing_queue: `transcript_id ${IS_ONE_OF_ITS_IDS}`,

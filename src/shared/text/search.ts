@@ -1,0 +1,39 @@
+/** What the searches over texts on this computer share. */
+import { foldAccents } from './fold'
+
+const EXCERPT_BEFORE = 40
+const EXCERPT_AFTER = 100
+
+/** In lower case and without accents. Every character keeps its place, so a match in it is a match in the text. */
+export function foldForSearch(text: string): string {
+  return text.replace(/\P{ASCII}/gu, foldCharacter).toLowerCase()
+}
+
+/** The words that a text must hold, each folded as the text is. */
+export function searchTerms(query: string): string[] {
+  const words = foldForSearch(query.normalize('NFC')).split(/\s+/)
+  return [...new Set(words)].filter(Boolean)
+}
+
+/** The whole words around a match, on one line. */
+export function excerptAround(text: string, match: { start: number; end: number }): string {
+  const line = text.replace(/\s/g, ' ')
+  let start = Math.max(0, match.start - EXCERPT_BEFORE)
+  let end = Math.min(line.length, match.end + EXCERPT_AFTER)
+  if (start > 0) {
+    const blank = line.indexOf(' ', start)
+    if (blank !== -1 && blank < match.start) start = blank + 1
+  }
+  if (end < line.length) {
+    const blank = line.lastIndexOf(' ', end)
+    if (blank >= match.end) end = blank
+  }
+  const words = line.slice(start, end).replace(/ +/g, ' ').trim()
+  return `${start > 0 ? '...' : ''}${words}${end < line.length ? '...' : ''}`
+}
+
+/** A letter that would fold into several characters stays as it is. */
+function foldCharacter(character: string): string {
+  const folded = foldAccents(character)
+  return folded.length === character.length ? folded : character
+}
