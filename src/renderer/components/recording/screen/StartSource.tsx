@@ -1,8 +1,8 @@
+import { isWindowSource, SourcePicture } from '@renderer/components/screen-source/SourcePicture'
 import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { AppWindow } from 'lucide-react'
-import { isWindowSource, SourcePicture } from './SourcePicture'
 import { screenTabWords } from './words'
 
 /** What will be recorded, in a picture and in words. */

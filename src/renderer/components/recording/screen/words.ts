@@ -7,17 +7,6 @@ export const screenTabWords = defineWords('desktop', {
   screenSourceScreen: 'Whole screen',
   screenSourceWindow: 'Window',
 
-  screenPickerTitle: 'Choose what to record',
-  screenPickerSearch: 'Search',
-  screenPickerRefresh: 'Look again',
-  screenPickerScreens: 'Screens',
-  screenPickerWindows: 'Windows',
-  screenPickerNoneFits: 'Nothing has that name',
-  screenPickerNone: 'No screen or window was found',
-  screenPickerNoneBody: 'Open the window that you want to record, then look again.',
-  screenPickerFailed: 'The screens and windows could not be listed',
-  screenPickerPicked: 'Chosen',
-
   screenRecord: 'Record',
   screenRecordHint:
     '{sound, select, both {Records the picture, your microphone and everything the computer plays.} microphone {Records the picture and your microphone.} system {Records the picture and everything the computer plays.} other {Records the picture without sound.}}',

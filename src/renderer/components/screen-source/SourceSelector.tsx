@@ -15,7 +15,7 @@ import { Check, RefreshCw } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
 import { moveFocusInGrid } from './grid-keys'
 import { isWindowSource, SourcePicture } from './SourcePicture'
-import { screenTabWords } from './words'
+import { screenSourceWords } from './words'
 
 interface SourceListProps {
   /** The dialog does not close by itself. */
@@ -32,7 +32,7 @@ interface SourceSelectorProps extends SourceListProps {
 
 /** Asks for a screen or a window. */
 export function SourceSelector({ isOpen, onClose, ...list }: SourceSelectorProps) {
-  const { t } = useT(screenTabWords)
+  const { t } = useT(screenSourceWords)
   return (
     <Dialog open={isOpen} onOpenChange={onClose}>
       <DialogContent aria-describedby={undefined} className="max-w-200 gap-0 overflow-hidden p-0">
@@ -44,7 +44,7 @@ export function SourceSelector({ isOpen, onClose, ...list }: SourceSelectorProps
 }
 
 function SourceList({ onSelect, selectedSourceId, footer }: SourceListProps) {
-  const { t } = useT(screenTabWords)
+  const { t } = useT(screenSourceWords)
   const [search, setSearch] = useState('')
   const { data: sources = [], isPending, isFetching, isError, refetch } = useSources()
   const shown = sources.filter(({ name }) => foldAccents(name).includes(foldAccents(search)))
@@ -119,7 +119,7 @@ interface SourceGroupProps {
 }
 
 function SourceGroup({ label, sources, selectedId, onSelect }: SourceGroupProps) {
-  const { t } = useT(screenTabWords)
+  const { t } = useT(screenSourceWords)
   const headingId = useId()
   return (
     <section aria-labelledby={headingId}>
