@@ -13,7 +13,12 @@ const actionItemField = z
   .transform((text) => text.replace(/\s+/g, ' ').trim())
   .pipe(z.string().max(LOCAL_ACTION_ITEM_FIELD_MAX))
 
-export const meetingVideo = z.object({ clientStagingId, screenSessionId: z.string().regex(/^[\w-]{1,100}$/) })
+export const meetingVideo = z.object({
+  clientStagingId,
+  screenSessionId: z.string().regex(/^[\w-]{1,100}$/),
+  /** How much of the meeting was recorded when the video began. */
+  startsAtSec: z.number().nonnegative().optional(),
+})
 
 export const rename = z.object({ clientStagingId, title: z.string().trim().min(1) })
 

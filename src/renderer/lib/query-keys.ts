@@ -10,6 +10,8 @@ export const queryKeys = {
   /** The copy of a recording's sound or video on this computer. */
   allLocalMedia: ['local-media'],
   localMedia: (id: string) => ['local-media', id],
+  /** Taken while the screen was recorded beside it. */
+  localScreenshots: (stagingId: string) => ['local-screenshots', stagingId],
   /** The cloud's record of a sound or video. */
   cloudMedia: (mediaId: string) => ['cloud-media', mediaId],
   sessions: ['sessions', 'list', null],

@@ -58,7 +58,7 @@ export interface StagingScreenVideo {
   /** The recording's own sound, without the picture. Empty when there is none. */
   audioFile: string
   attachedAt: number
-  offsetSource?: 'lengths' | 'ends' | 'wall-clock' | 'unknown'
+  offsetSource?: 'lengths' | 'ends' | 'noted' | 'wall-clock' | 'unknown'
 }
 
 /** The file that holds the words of a recording made on this computer. */

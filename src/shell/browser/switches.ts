@@ -6,6 +6,8 @@ import { PAGE_HOST } from '../injected/protocol'
 const UNWANTED_FEATURES = [
   'AutofillServerCommunication',
   'BackForwardCache',
+  // A meeting's screen is captured once its sound runs, which may be long after the click.
+  'GetDisplayMediaRequiresUserActivation',
   'GlobalMediaControls',
   'LensOverlay',
   'MediaRouter',

@@ -61,6 +61,7 @@ export async function attachMeetingVideo(
   db: Db,
   row: OfflineSyncRow,
   screenSessionId: string,
+  startsAtSec?: Seconds,
 ): Promise<AttachedMeetingVideo | IpcFailure<AttachRefusal | 'BUSY' | 'WRITE_FAILED'>> {
   const { user_id: userId, client_staging_id: stagingId } = row
   if (row.state === 'enriching') return BUSY
@@ -87,6 +88,7 @@ export async function attachMeetingVideo(
     audioSec: await measureDuration(audio),
     videoSec: screen.duration_sec,
     videoStartedAt: screen.created_at,
+    startsAtSec,
     ...readTiming(db, row),
   })
   const film = pickFilmPath(stagingId, isMp4(video) ? '.mp4' : '.webm', media)

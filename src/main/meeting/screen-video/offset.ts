@@ -5,7 +5,7 @@ import { MINUTE, type Milliseconds, SECOND, type Seconds } from '@shared/time/du
 export const MAX_VIDEO_OFFSET_SEC: Seconds = MINUTE / SECOND
 const ENDS_AGREE_TOLERANCE_SEC: Seconds = 3
 
-export const OFFSET_SOURCES = ['lengths', 'ends', 'wall-clock', 'unknown'] as const
+export const OFFSET_SOURCES = ['lengths', 'ends', 'noted', 'wall-clock', 'unknown'] as const
 
 export interface VideoOffset {
   offsetSec: Seconds
@@ -15,6 +15,8 @@ export interface VideoOffset {
 export interface MeetingTiming {
   audioSec: Seconds | null
   videoSec: Seconds | null
+  /** What the meeting's page has noted. */
+  startsAtSec?: Seconds
   audioStartedAt?: Milliseconds | null
   videoStartedAt?: Milliseconds | null
   /** The sound is what a crash left of it, so the two did end together. */
@@ -22,9 +24,16 @@ export interface MeetingTiming {
 }
 
 export function resolveVideoStartOffset(timing: MeetingTiming): VideoOffset {
-  const { audioSec, videoSec, audioStartedAt, videoStartedAt, isAudioCutByCrash } = timing
+  const { audioSec, videoSec, startsAtSec, audioStartedAt, videoStartedAt, isAudioCutByCrash } = timing
   if (!isLength(audioSec)) return { offsetSec: 0, source: 'unknown' }
   const gap = isLength(videoSec) ? audioSec - videoSec : null
+  if (startsAtSec !== undefined && startsAtSec < audioSec) {
+    // A crash takes more of the one file than of the other, and a window may be closed before the meeting ends.
+    const didEndTogether = !isAudioCutByCrash && gap !== null && Math.abs(gap - startsAtSec) <= ENDS_AGREE_TOLERANCE_SEC
+    return didEndTogether
+      ? { offsetSec: round(Math.max(0, gap)), source: 'ends' }
+      : { offsetSec: round(startsAtSec), source: 'noted' }
+  }
   if (gap !== null && gap <= MAX_VIDEO_OFFSET_SEC) return { offsetSec: round(Math.max(0, gap)), source: 'lengths' }
 
   const byClock = audioStartedAt && videoStartedAt ? (videoStartedAt - audioStartedAt) / SECOND : -1

@@ -46,6 +46,9 @@ test.each([
   [{ audioSec: 600, videoSec: 60, isAudioCutByCrash: true }, 540, 'ends'],
   [{ audioSec: 600, videoSec: 60, audioStartedAt: 1000, videoStartedAt: 541_500 }, 540, 'ends'],
   [{ audioSec: 600, videoSec: 60, audioStartedAt: 1000, videoStartedAt: 101_000 }, 100, 'wall-clock'],
+  [{ audioSec: 600, videoSec: 60, startsAtSec: 539.2, audioStartedAt: 1000, videoStartedAt: 800_000 }, 540, 'ends'],
+  [{ audioSec: 60, videoSec: 20, startsAtSec: 2.1 }, 2.1, 'noted'],
+  [{ audioSec: 60, videoSec: 57, startsAtSec: 2.1, isAudioCutByCrash: true }, 2.1, 'noted'],
 ])('with %o the picture begins after %d s, by its %s', (timing, offsetSec, source) => {
   expect(resolveVideoStartOffset(timing)).toEqual({ offsetSec, source })
 })

@@ -20,8 +20,10 @@ export function serveMeetingVideo({ recordings: { busy } }: { recordings: LocalR
         args: [schemas.meetingVideo],
         refuse: () => refusal('INVALID_INPUT', 'clientStagingId and screenSessionId are required'),
         run: okReply(
-          forRecording((db, row, { screenSessionId }) =>
-            busy.whileClaimed(row.client_staging_id, 'attach', () => attachMeetingVideo(db, row, screenSessionId)),
+          forRecording((db, row, { screenSessionId, startsAtSec }) =>
+            busy.whileClaimed(row.client_staging_id, 'attach', () =>
+              attachMeetingVideo(db, row, screenSessionId, startsAtSec),
+            ),
           ),
           'WRITE_FAILED',
         ),

@@ -1,24 +1,88 @@
 /** Moves each meeting's screen video on, until it is part of the meeting's recording. */
 import { desktop } from '@renderer/lib/desktop'
+import { withLock } from '@renderer/lib/locks'
+import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { sendRecording } from '@renderer/lib/upload/coordinator/send-recording'
+import type { StagingId } from '@shared/ids'
+import { localIdOf, localStagingIdOf as transcriptIdOf } from '@shared/recordings/ids'
+import { MINUTE } from '@shared/time/durations'
 import {
   listMeetingVideoLinks,
+  localStagingIdOf,
   type MeetingVideoLink,
   meetingVideoFileName,
+  meetingVideoLinkFor,
   nextAttachStep,
+  putMeetingVideoLink,
   updateMeetingVideoLink,
 } from './links'
 
+const RETRY_LATER_MS = MINUTE
+
 let running: Promise<void> | null = null
 let isWantedAgain = false
+let stopWaiting: (() => void) | null = null
 
 /** One pass at a time. Asked for during a pass, it resolves after one more. */
 export function runMeetingVideoAttach(): Promise<void> {
   isWantedAgain = true
-  running ??= passUntilSettled().finally(() => {
+  running ??= withLock('meeting-videos', passUntilSettled).finally(() => {
     running = null
   })
   return running
+}
+
+export interface RecoveredMeeting {
+  meetingSessionId: string
+  clientStagingId: StagingId
+  /** Of the screen that was recorded beside it, if the main process knows one. */
+  screenSessionId: string | null
+  title?: string
+}
+
+/** For a meeting on this computer that was made into a recording after a crash. `pending`: it is tried again later. */
+export async function joinRecoveredMeetingVideo(
+  meeting: RecoveredMeeting,
+): Promise<'none' | 'attached' | 'skipped' | 'pending'> {
+  const { meetingSessionId, clientStagingId, screenSessionId, title = '' } = meeting
+  const transcriptId = transcriptIdOf(clientStagingId)
+  if (!localStagingIdOf({ engine: 'local', transcriptId, mediaId: null })) return 'none'
+  const link = meetingVideoLinkFor(meetingSessionId) ?? describeLostVideo(meetingSessionId, screenSessionId, title)
+  if (link?.engine !== 'local') return 'none'
+  if (link.localAttach === 'attached' && link.transcriptId === transcriptId) return 'attached'
+
+  putMeetingVideoLink({
+    ...link,
+    state: 'ready',
+    mediaId: localIdOf(clientStagingId),
+    transcriptId,
+    localAttach: undefined,
+    error: undefined,
+  })
+  await runMeetingVideoAttach()
+  return meetingVideoLinkFor(meetingSessionId)?.localAttach ?? 'pending'
+}
+
+function describeLostVideo(
+  meetingSessionId: string,
+  screenSessionId: string | null,
+  title: string,
+): MeetingVideoLink | null {
+  if (!screenSessionId) return null
+  const now = Date.now()
+  return {
+    meetingSessionId,
+    screenSessionId,
+    engine: 'local',
+    streamingSessionId: null,
+    title,
+    state: 'ready',
+    mediaId: null,
+    transcriptId: null,
+    createdAt: now,
+    updatedAt: now,
+  }
 }
 
 async function passUntilSettled(): Promise<void> {
@@ -33,9 +97,19 @@ async function passUntilSettled(): Promise<void> {
 }
 
 async function advanceMeetingVideoLink(link: MeetingVideoLink): Promise<void> {
-  if (nextAttachStep(link) !== 'enqueue' || !link.mediaId) return
-  const row = await desktop.recorder.getSession(link.screenSessionId)
-  if (!row?.mp4_path) throw new Error('its file is gone')
+  const step = nextAttachStep(link)
+  const clientStagingId = localStagingIdOf(link)
+  if (step === 'enqueue' && link.mediaId) await sendToMeeting(link, link.mediaId)
+  else if (step === 'attach-local' && clientStagingId) await attachHere(link, clientStagingId)
+}
+
+async function sendToMeeting(link: MeetingVideoLink, meetingMediaId: string): Promise<void> {
+  const { meetingSessionId, screenSessionId, title } = link
+  const row = await desktop.recorder.getSession(screenSessionId)
+  if (!row?.mp4_path) {
+    updateMeetingVideoLink(meetingSessionId, { state: 'failed', error: 'The video is not on this computer' })
+    return
+  }
   const session = {
     sessionId: row.session_id,
     mp4Path: row.mp4_path,
@@ -43,7 +117,42 @@ async function advanceMeetingVideoLink(link: MeetingVideoLink): Promise<void> {
     duration: row.duration_sec ?? 0,
     mimeType: null,
   }
-  const friendlyName = meetingVideoFileName(link.title, session)
-  await sendRecording({ session, friendlyName, kind: 'meeting-video', meetingMediaId: link.mediaId })
-  updateMeetingVideoLink(link.meetingSessionId, { state: 'queued' })
+  await sendRecording({
+    session,
+    friendlyName: meetingVideoFileName(title, session),
+    kind: 'meeting-video',
+    meetingMediaId,
+  })
+  updateMeetingVideoLink(meetingSessionId, { state: 'queued' })
+}
+
+async function attachHere(link: MeetingVideoLink, clientStagingId: StagingId): Promise<void> {
+  const { meetingSessionId, screenSessionId, startsAtSec } = link
+  const reply = await desktop.offline.queue.attachMeetingVideo({ clientStagingId, screenSessionId, startsAtSec })
+  if (reply.ok) {
+    updateMeetingVideoLink(meetingSessionId, { localAttach: 'attached' })
+    void queryClient.invalidateQueries({ queryKey: queryKeys.allLocalMedia })
+    void queryClient.invalidateQueries({ queryKey: queryKeys.localScreenshots(clientStagingId) })
+  } else if (['BUSY', 'WRITE_FAILED', 'NO_USER'].includes(reply.code)) {
+    tryAgainLater()
+  } else {
+    console.warn('[MeetingVideo] the video of meeting', meetingSessionId, 'stays apart:', reply.code, reply.error)
+    updateMeetingVideoLink(meetingSessionId, { localAttach: 'skipped', error: reply.error })
+  }
+}
+
+/** As a rule the recording is still being finished, and its end is a change. */
+function tryAgainLater(): void {
+  if (stopWaiting) return
+  const tryAgain = () => {
+    stopWaiting?.()
+    stopWaiting = null
+    void runMeetingVideoAttach()
+  }
+  const timer = setTimeout(tryAgain, RETRY_LATER_MS)
+  const unsubscribe = desktop.offline.queue.onRecordingsChanged(tryAgain)
+  stopWaiting = () => {
+    clearTimeout(timer)
+    unsubscribe()
+  }
 }

@@ -7,7 +7,7 @@ import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { asStagingId, type StagingId } from '@shared/ids'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import type { SessionData } from '@shared/recordings/screen-session'
-import { DAY, type Milliseconds } from '@shared/time/durations'
+import { DAY, type Milliseconds, type Seconds } from '@shared/time/durations'
 
 export const FINISHED_LINK_TTL_MS = 30 * DAY
 
@@ -21,12 +21,13 @@ export type MeetingVideoState = (typeof STATES)[number]
 
 export interface MeetingVideoLink {
   meetingSessionId: string
-  /** Empty until the video is finished. */
   screenSessionId: string
   /** Where the meeting was transcribed. */
   engine: 'cloud' | 'local'
   streamingSessionId: string | null
   title: string
+  /** How much of the meeting was recorded when its video began. Not known in its first second. */
+  startsAtSec?: Seconds
   state: MeetingVideoState
   /** Of the saved meeting: the cloud's ids, or `local-` and `local-staging:` before the id on this computer. */
   mediaId: string | null

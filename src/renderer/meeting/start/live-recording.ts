@@ -60,18 +60,21 @@ export function applyLiveHandlerInstall(): void {
 }
 
 export function startLiveRecording(request: StartRequest): Promise<void> {
-  return runGuardedStart(request, 'microphone', async (plan) => {
-    useLiveRecordingStore.setState({ savedId: null })
-    listenTo(meetingManagerFor(plan.engine === 'local'))
-    try {
-      await startCapture(plan)
-      saveLastLiveLanguage(plan.language)
-    } catch (error) {
-      if (errorCode(error) === START_STOPPED) return
-      console.error('[Record] The live recording did not start:', error)
-      useLiveRecordingStore.setState({ capture: createCaptureState() })
-      useStartScreenStore.setState({ problem: describeLiveStartFailure(error, plan.engine) })
-    }
+  return runGuardedStart(request, {
+    source: 'microphone',
+    async start(plan) {
+      useLiveRecordingStore.setState({ savedId: null })
+      listenTo(meetingManagerFor(plan.engine === 'local'))
+      try {
+        await startCapture(plan)
+        saveLastLiveLanguage(plan.language)
+      } catch (error) {
+        if (errorCode(error) === START_STOPPED) return
+        console.error('[Record] The live recording did not start:', error)
+        useLiveRecordingStore.setState({ capture: createCaptureState() })
+        useStartScreenStore.setState({ problem: describeLiveStartFailure(error, plan.engine) })
+      }
+    },
   })
 }
 

@@ -27,22 +27,30 @@ export interface StartRequest {
   navigate(route: string): unknown
   /** For this start only. By default the remembered one. */
   engine?: StartEngine
+  /** Nobody is there to answer a question. */
+  isUnattended?: boolean
 }
 
 export type StartPlan = { language: string } & ({ engine: 'cloud' } | { engine: 'local'; sttModelId: string })
 
+interface GuardedStart {
+  source: CaptureOptions['source']
+  /** What the person still has to say. With false they have changed their mind. */
+  ask?(): Promise<boolean>
+  start(plan: StartPlan): Promise<void>
+}
+
 /** Runs `start` unless another start is under way or this one is refused. The devices begin to open before it. */
 export async function runGuardedStart(
   request: StartRequest,
-  source: CaptureOptions['source'],
-  start: (plan: StartPlan) => Promise<void>,
+  { source, ask = async () => true, start }: GuardedStart,
 ): Promise<void> {
   if (useStartScreenStore.getState().isStarting) return
   let releaseDevices = () => {}
   useStartScreenStore.setState({ isStarting: true, problem: null, notReady: null })
   try {
     const plan = (await mayCapture(request)) && (await pickStartEngine(request))
-    if (!plan) return
+    if (!plan || !(await ask())) return
     releaseDevices = openCaptureAhead({ source, checkMicrophone: plan.engine === 'cloud' })
     await start(plan)
   } finally {

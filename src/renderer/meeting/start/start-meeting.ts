@@ -9,6 +9,8 @@ import { refreshModelStates } from '@renderer/lib/local-mode/model-states'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { startLiveStateBackup } from '@renderer/meeting/recovery/live-state-backup'
+import { meetingScreenCapture } from '@renderer/meeting/screen/capture'
+import { decideMeetingScreenStart, type MeetingScreenStart } from '@renderer/meeting/screen/start-decision'
 import { handleStopAndEnhance } from '@renderer/meeting/session/stop-meeting'
 import { isMeetingPageMounted } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
@@ -17,6 +19,7 @@ import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { installMeetingStateHandler } from '@renderer/meeting/state/state-handler'
 import { errorCode } from '@shared/errors'
+import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { toLocalEngineLanguage } from '@shared/text/live-languages'
 import { runGuardedStart, type StartPlan, type StartRequest } from './prepare-start'
 import { describeStartFailure } from './start-problem'
@@ -27,14 +30,23 @@ const FAILURE_TOAST = 'meeting-start-failed'
 
 /** Starts the meeting that the start screen describes. Never rejects: the start screen says what went wrong. */
 export function handleStartMeeting(request: StartRequest): Promise<void> {
-  return runGuardedStart(request, useMeetingStartStore.getState().source, startMeeting)
+  let screen: MeetingScreenStart = { kind: 'off' }
+  return runGuardedStart(request, {
+    source: useMeetingStartStore.getState().source,
+    async ask() {
+      screen = await decideMeetingScreenStart(request)
+      return screen.kind !== 'cancel'
+    },
+    start: (plan) => startMeeting(plan, screen.kind === 'source' ? screen.source : null),
+  })
 }
 
-async function startMeeting(plan: StartPlan): Promise<void> {
+async function startMeeting(plan: StartPlan, screen: ScreenCaptureSource | null): Promise<void> {
   dismissNotify(FAILURE_TOAST)
   let meetingSessionId: string | undefined
   try {
     meetingSessionId = await openMeeting(plan)
+    if (screen) void recordScreen(meetingSessionId, screen)
     await startCapture(plan)
     saveLastLiveLanguage(plan.language)
   } catch (error) {
@@ -68,6 +80,12 @@ async function openMeeting({ engine }: StartPlan): Promise<string> {
   })
   desktop.tray.updateRecordingState(true)
   return row.id
+}
+
+async function recordScreen(meetingSessionId: string, source: ScreenCaptureSource): Promise<void> {
+  // The last meeting's video may still be being finished.
+  await meetingScreenCapture.stop()
+  await meetingScreenCapture.startBeside(meetingSessionId, source)
 }
 
 function startCapture(plan: StartPlan): Promise<void> {

@@ -1,5 +1,6 @@
 import { useAfterStopTracker } from '@renderer/meeting/after-stop/tracker'
 import { useSaveRecovery } from '@renderer/meeting/save/use-save-recovery'
+import { useMeetingVideoAttach } from '@renderer/meeting/screen/use-meeting-video-attach'
 import { AudioDemotionHost } from './AudioDemotionHost'
 import { SaveProgressBanner } from './SaveProgressBanner'
 
@@ -7,6 +8,7 @@ import { SaveProgressBanner } from './SaveProgressBanner'
 export default function SaveHosts() {
   useSaveRecovery()
   useAfterStopTracker()
+  useMeetingVideoAttach()
   return (
     <>
       <SaveProgressBanner />

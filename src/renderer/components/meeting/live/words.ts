@@ -30,6 +30,13 @@ export const liveWords = defineWords('desktop', {
   liveSpeakerStrip: 'Who has spoken: {names}',
   liveWarningCount: '{count, plural, one {# notice} other {# notices}}',
 
+  liveAddScreen: 'Add screen',
+  liveScreenHint: 'It is recorded beside the meeting, and becomes the picture of its recording.',
+  liveScreenshot: 'Screenshot',
+  liveScreenshotFailed: 'There was no picture to take. Try again in a moment.',
+  liveAutoScreenshots: 'Automatic',
+  liveAutoScreenshotsHint: 'Also take a screenshot whenever the picture changes',
+
   livePreviewOff: 'Live preview is off',
   livePreviewAside: 'The live preview stepped aside to keep the recording smooth',
   livePreviewBody: 'Everything is still recorded, and the transcript is there when you stop.',

@@ -5,6 +5,7 @@ import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { type ReactNode, useId } from 'react'
 import { LiveLanguageSelect } from './LiveLanguageSelect'
 import { MeetingMicPicker } from './MeetingMicPicker'
+import { MeetingScreenOption } from './MeetingScreenOption'
 import { startScreenWords } from './start-words'
 
 export function StartOptions({ isForCloud }: { isForCloud: boolean }) {
@@ -24,6 +25,9 @@ export function StartOptions({ isForCloud }: { isForCloud: boolean }) {
       </Option>
       <Option label={t('startMicrophoneLabel')}>
         <MeetingMicPicker showLevelMeter />
+      </Option>
+      <Option label={t('startScreenLabel')}>
+        <MeetingScreenOption />
       </Option>
       <Option label={t('startLanguageLabel')}>
         <LiveLanguageSelect isForCloud={isForCloud} />

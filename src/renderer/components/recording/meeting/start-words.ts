@@ -6,6 +6,7 @@ export const startScreenWords = defineWords('desktop', {
   startButton: 'Start recording',
   startHintBoth: 'Records your microphone and everything the computer plays.',
   startHintMicrophone: 'Records your microphone only.',
+  startHintScreen: 'Your screen is recorded too.',
   startNotesKept: 'The notes you typed are kept for the next start.',
   startOptions: 'Options',
   startSourceLabel: 'Sound',
@@ -13,6 +14,10 @@ export const startScreenWords = defineWords('desktop', {
   startSourceMicrophone: 'Microphone only',
   startMicrophoneLabel: 'Microphone',
   startLanguageLabel: 'Spoken language',
+  startScreenLabel: 'Screen',
+  startScreenSwitch: 'Also record my screen',
+  startScreenPickHint: 'The meeting starts as soon as you have chosen.',
+  startScreenWithoutVideo: 'Start without video',
 
   startOnceCloud: 'Record on Cloud this time',
   startOnceLocal: 'Record on this computer this time',

@@ -10,12 +10,13 @@ import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recordin
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import type { LiveTranscriptFallback } from '@shared/recordings/live-fallback'
-import type { QualityPreset, ScreenCaptureSource, VideoResolution } from '@shared/recordings/screen-session'
+import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { toLocalEngineLanguage } from '@shared/text/live-languages'
 import { create } from 'zustand'
 import { finalizeScreenRecording } from '../finalize'
 import { rememberScreenLiveTranscript } from '../preview/kept-transcripts'
 import { startScreenLivePreview, stopScreenLivePreview } from '../preview/live-preview'
+import { parseQuality } from '../recorder/quality'
 import { createScreenRecorder } from '../recorder/screen-recorder'
 import type { RecordingOptions, ScreenRecorder } from '../recorder/types'
 import { startAutoShots } from '../shots/auto-shots'
@@ -230,11 +231,6 @@ async function recordingOptions(source: ScreenCaptureSource): Promise<RecordingO
     micDeviceId: micDeviceId ?? (await findChosenMicrophone()),
     ...parseQuality(qualityPreset),
   }
-}
-
-function parseQuality(preset: QualityPreset): { resolution: VideoResolution; frameRate: number } {
-  const [resolution, frameRate] = preset.split('-')
-  return { resolution: resolution as VideoResolution, frameRate: Number(frameRate) }
 }
 
 function keepTranscript(sessionId: string | null, transcript: Promise<LiveTranscriptFallback | null>): void {

@@ -1,6 +1,8 @@
 /** Takes one recording to the cloud. Every step that the service confirmed is stored, so the next pass goes on there. */
 import { APIError } from '@renderer/lib/cloud/api-error'
 import { desktop } from '@renderer/lib/desktop'
+import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { forgetScreenStartCollections, screenStartCollectionsFor } from '@renderer/lib/recording/screen-start-choices'
 import { AppError, errorMessage } from '@shared/errors'
 import type { RecorderErrorCode } from '@shared/recordings/screen-session'
@@ -42,6 +44,7 @@ export class UploadPass {
     // Before the row is completed: a crash in between must not leave a recording that can be sent a second time.
     await this.#markSessionUploaded()
     await this.#persist({ status: 'completed', progress: 100 })
+    if (belongsToMeeting) showVideoInMeeting(this.#row.audioMediaId ?? '')
   }
 
   async #joinMeeting(): Promise<void> {
@@ -148,5 +151,12 @@ export class UploadPass {
   #update(updates: Partial<UploadQueueItem>): void {
     this.#row = { ...this.#row, ...updates }
     useUploadStore.getState().updateItem(this.#row.id, updates)
+  }
+}
+
+/** Its recording may be open. */
+function showVideoInMeeting(mediaId: string): void {
+  for (const queryKey of [queryKeys.cloudMedia(mediaId), queryKeys.transcriptDetails]) {
+    void queryClient.invalidateQueries({ queryKey })
   }
 }

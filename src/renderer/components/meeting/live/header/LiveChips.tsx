@@ -9,6 +9,7 @@ import type { ReactNode } from 'react'
 import { CHIP_CLASSES, Chip } from '../Chip'
 import { MeetingEngineChip, MeetingMicChip } from '../MeetingChips'
 import { liveWords } from '../words'
+import { MeetingScreen } from './MeetingScreen'
 
 /** Where the meeting is filed, and how it is recorded. `children` stand between the two. */
 export function LiveChips({ children }: { children: ReactNode }) {
@@ -18,6 +19,7 @@ export function LiveChips({ children }: { children: ReactNode }) {
       <LiveCollectionChips collections={collections} />
       <MeetingEngineChip />
       <MeetingMicChip />
+      <MeetingScreen />
       <LiveSpeakersLaterChip />
       {children}
     </div>
