@@ -3,10 +3,12 @@ import type { OrphanWav } from '@bridge/namespaces/wav-backups'
 import { formatDate } from '@renderer/lib/dates'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
 import { emitRecoverableCount } from '@renderer/lib/recovery/count'
 import { discardRecoverableSiblings } from '@renderer/lib/recovery/discard-siblings'
 import { resolveLocalRecoverModels } from '@renderer/lib/recovery/orphans/models'
 import {
+  type FinishedRecovery,
   ORPHAN_NOT_RECOVERED,
   type OrphanRecovery,
   recoveredTitle,
@@ -17,8 +19,10 @@ import { decideOrphanRoute, OrphanRecoverChoiceNeeded, type OrphanRoute } from '
 import { scanRecoverableCount } from '@renderer/lib/recovery/scan'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { meetingScreenWords } from '@renderer/meeting/screen/words'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
+import { SECOND } from '@shared/time/durations'
 import { create } from 'zustand'
 import type { Recoverable } from './recoverables'
 import { recoveryWords } from './words'
@@ -101,10 +105,25 @@ async function recoverHere({ filePath, isDiscardPending }: OrphanWav, title: str
 }
 
 async function endOf(recovery: OrphanRecovery): Promise<RowState | undefined> {
-  if (recovery.status === 'already-saved') return { type: 'gone' }
-  const ending = await recovery.ending
-  if (ending.type === 'failed') return ending
-  return ending.type === 'recovered' ? { type: 'gone' } : undefined
+  const ending = recovery.status === 'already-saved' ? null : await recovery.ending
+  if (ending?.type === 'failed') return ending
+  if (ending?.type === 'cancelled') return undefined
+  const { finished } = ending ?? (recovery as Extract<OrphanRecovery, { status: 'already-saved' }>)
+  if (finished) void joinScreenVideo(finished)
+  return { type: 'gone' }
+}
+
+/** Never rejects: the recording is back, with or without its picture. */
+async function joinScreenVideo({ meetingSessionId, ...recording }: FinishedRecovery): Promise<void> {
+  if (!meetingSessionId) return
+  const { joinRecoveredMeetingVideo } = await import('@renderer/meeting/screen/attach')
+  const outcome = await joinRecoveredMeetingVideo({ meetingSessionId, ...recording }).catch(
+    logFailure('[RecoveryBanner] the screen video waits for the next start:'),
+  )
+  if (outcome !== 'skipped') return
+  const { t } = getT(meetingScreenWords)
+  const body = t('meetingScreenRecoverNotJoinedBody')
+  notify('error', t('meetingScreenRecoverNotJoined'), { body, duration: 12 * SECOND })
 }
 
 /** Its page would go on saying that it is not saved. */

@@ -1,4 +1,5 @@
 /** Makes a recording of an orphaned WAV on this computer. The WAV is deleted only once that recording has its sound. */
+import type { FinishRecoverResult } from '@bridge/namespaces/meeting'
 import type { QueueJobUpdate, SavedJobMatch } from '@bridge/namespaces/offline/hub'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
@@ -20,11 +21,16 @@ export interface OrphanToRecover extends LocalRecoverModels {
   mustStayHere?: boolean
 }
 
+/** What is known of the meeting that was recovered. */
+export type FinishedRecovery = Extract<FinishRecoverResult, { ok: true }>
+
 /** `problem` is a sentence. After anything but `recovered` the WAV is still there. */
-export type JobEnding = { type: 'recovered' | 'cancelled' } | { type: 'failed'; problem: string }
+export type JobEnding =
+  { type: 'recovered'; finished: FinishedRecovery | null } | { type: 'cancelled' } | { type: 'failed'; problem: string }
 
 export type OrphanRecovery =
-  { status: 'queued' | 'in-progress'; jobId: string; ending: Promise<JobEnding> } | { status: 'already-saved' }
+  | { status: 'queued' | 'in-progress'; jobId: string; ending: Promise<JobEnding> }
+  | { status: 'already-saved'; finished: FinishedRecovery | null }
 
 export function recoveredTitle(meetingTitle: string | null | undefined, fallback: string): string {
   return meetingTitle?.trim() ? meetingTitle : fallback
@@ -67,7 +73,8 @@ export async function resumeOrphanRecovery(filePath: string): Promise<OrphanReco
   if (job.status !== 'completed') {
     return { status: 'in-progress', jobId: job.jobId, ending: discardWhenJobCompletes(job.jobId, filePath) }
   }
-  return (await finishAndDiscard(job.jobId, filePath)).type === 'recovered' ? { status: 'already-saved' } : null
+  const ending = await finishAndDiscard(job.jobId, filePath)
+  return ending.type === 'recovered' ? { status: 'already-saved', finished: ending.finished } : null
 }
 
 /** A job that cannot be tied to this very file is never trusted with deleting it. */
@@ -103,11 +110,11 @@ async function finishAndDiscard(jobId: string, filePath: string): Promise<JobEnd
   const finished = await finishRecoveredMeeting(jobId)
   if (finished?.hasAudio === false) return { type: 'failed', problem: getT(orphanWords).t('orphanSoundNotCopied') }
   await desktop.audio.discardOrphan(filePath).catch(logFailure(`[${AREA}] the recovered WAV was not deleted:`))
-  return { type: 'recovered' }
+  return { type: 'recovered', finished }
 }
 
 /** Never rejects: a fault here is reported, and does not undo the recovery. */
-export async function finishRecoveredMeeting(jobId: string): Promise<{ hasAudio: boolean } | null> {
+export async function finishRecoveredMeeting(jobId: string): Promise<FinishedRecovery | null> {
   try {
     const reply = await desktop.meeting.finishRecover(jobId)
     if (!reply.ok) {
