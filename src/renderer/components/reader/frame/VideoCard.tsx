@@ -2,10 +2,14 @@ import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
+import { meetingVideoEditorPath, meetingVideoLinkForTranscript } from '@renderer/meeting/screen/links'
 import { clockText } from '@shared/time/clock'
-import { Images, Play } from 'lucide-react'
+import { Images, Play, Scissors } from 'lucide-react'
+import { Link } from 'react-router'
 import { usePicture } from '../player/picture-store'
 import { hasCloudVideo, useRecordingMedia } from '../player/use-recording-media'
+import { getScreenshotSrc } from '../screenshots/screenshots'
+import { useOwnScreenshots } from '../screenshots/use-reader-screenshots'
 import { readVideoLegState } from './VideoLegNotice'
 import { readerFrameWords } from './words'
 
@@ -15,17 +19,19 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
   const { play, openTab } = useReaderPage()
   const showPicture = usePicture((picture) => picture.show)
   const { local, cloud } = useRecordingMedia(recording)
-  const { screenshots = [], videoLegState } = recording.detail
-  const isComing = readVideoLegState(videoLegState) === 'uploading'
+  const screenshots = useOwnScreenshots(recording)
+  const meetingVideo = meetingVideoLinkForTranscript(recording.id)
   const hasVideo = (local || null)?.isVideo || hasCloudVideo(cloud)
+  const isComing =
+    readVideoLegState(recording.detail.videoLegState) === 'uploading' ||
+    (!hasVideo && meetingVideo !== null && meetingVideo.localAttach !== 'skipped')
   if (!hasVideo && !isComing && screenshots.length === 0) return null
 
   const [first] = screenshots
-  const poster = first && (first.presignedUrl ?? first.url)
   return (
     <section aria-label={t('readerVideo')} className="flex flex-col gap-2">
       <div className="relative grid aspect-video place-items-center overflow-hidden rounded-control bg-fill">
-        {poster && <img src={poster} alt="" className="absolute inset-0 size-full object-cover" />}
+        {first && <img src={getScreenshotSrc(first)} alt="" className="absolute inset-0 size-full object-cover" />}
         {hasVideo && !isComing && (
           <Button
             size="icon"
@@ -43,12 +49,23 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
           {clockText(recording.duration)}
         </span>
       </div>
-      {screenshots.length > 0 && (
-        <Button variant="ghost" size="sm" onClick={() => openTab('screenshots')} className="-ms-2.5 self-start">
-          <Images className="size-4" />
-          {t('readerScreenshotCount', { count: screenshots.length })}
-        </Button>
-      )}
+      {isComing && !hasVideo && <p className="text-small text-tx2">{t('readerVideoComing')}</p>}
+      <div className="-ms-2.5 flex flex-wrap gap-x-1">
+        {screenshots.length > 0 && (
+          <Button variant="ghost" size="sm" onClick={() => openTab('screenshots')}>
+            <Images className="size-4" />
+            {t('readerScreenshotCount', { count: screenshots.length })}
+          </Button>
+        )}
+        {meetingVideo && meetingVideo.state !== 'queued' && (
+          <Button asChild variant="ghost" size="sm">
+            <Link to={meetingVideoEditorPath(meetingVideo.screenSessionId, meetingVideo.meetingSessionId)}>
+              <Scissors className="size-4" />
+              {t('readerVideoEdit')}
+            </Link>
+          </Button>
+        )}
+      </div>
     </section>
   )
 }

@@ -88,6 +88,8 @@ export const readerFrameWords = defineWords('desktop', {
 
   readerVideo: 'Video',
   readerVideoPlay: 'Play the video',
+  readerVideoComing: 'The video is on its way.',
+  readerVideoEdit: 'Trim or save the video',
   readerScreenshotCount: '{count, plural, one {# screenshot} other {# screenshots}}',
   videoLegUploading: 'The video is still being added to this recording.',
   videoLegFailed: 'The video could not be added. The sound and the words are safe.',

@@ -4,14 +4,14 @@ import { render } from '@test/pages/render'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ScreenshotsTab } from './ScreenshotsTab'
-import { getScreenshotSrc, imageBlobAsPng, localReaderScreenshots } from './screenshots'
+import { getScreenshotSrc, imageBlobAsPng, localReaderScreenshots, withNoteImages } from './screenshots'
 
 const GIF = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACwAAAAAAQABAAACAkQBADs='
 
 test('pictures of the notes stand among the screenshots, each at its moment', () => {
   const notes = `![a](${GIF} "screenshot-12s")\n\ntext\n\n![b](${GIF})\n\n![c](https://example.com/c.png)`
   const own = [12, 5].map((timestamp) => ({ id: `s${timestamp}`, timestamp, width: 1, height: 1, url: '/x' }))
-  const found = localReaderScreenshots(own, notes).map(({ id, timestamp }) => [id, timestamp])
+  const found = withNoteImages(localReaderScreenshots(own), notes).map(({ id, timestamp }) => [id, timestamp])
   expect(found).toEqual([
     ['note-image-1', 0],
     ['s5', 5],

@@ -21,20 +21,18 @@ export interface ReaderScreenshot {
 const API_URL_KEY = 'quorvel_api_url'
 const NOTE_PICTURE = /^data:image\/(png|jpeg|gif|webp)[;,]/i
 
-export function cloudReaderScreenshots(
-  screenshots: readonly CloudScreenshot[],
-  notes: string | null,
-): ReaderScreenshot[] {
-  const own = screenshots.map(({ presignedUrl, ...screenshot }) => ({ ...screenshot, signedUrl: presignedUrl ?? '' }))
-  return inOrder([...own, ...noteImageShots(notes)])
+export function cloudReaderScreenshots(screenshots: readonly CloudScreenshot[]): ReaderScreenshot[] {
+  return inOrder(
+    screenshots.map(({ presignedUrl, ...screenshot }) => ({ ...screenshot, signedUrl: presignedUrl ?? '' })),
+  )
 }
 
-export function localReaderScreenshots(
-  screenshots: readonly LocalScreenshot[],
-  notes: string | null,
-): ReaderScreenshot[] {
-  const own = screenshots.map((screenshot) => ({ ...screenshot, signedUrl: screenshot.url, capturedAt: '' }))
-  return inOrder([...own, ...noteImageShots(notes)])
+export function localReaderScreenshots(screenshots: readonly LocalScreenshot[]): ReaderScreenshot[] {
+  return inOrder(screenshots.map((screenshot) => ({ ...screenshot, signedUrl: screenshot.url, capturedAt: '' })))
+}
+
+export function withNoteImages(screenshots: readonly ReaderScreenshot[], notes: string | null): ReaderScreenshot[] {
+  return inOrder([...screenshots, ...noteImageShots(notes)])
 }
 
 /** The pictures that stand in the notes themselves. */

@@ -1,16 +1,22 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { useRecordingNotes } from '../notes/use-recording-notes'
-import { cloudReaderScreenshots, localReaderScreenshots, type ReaderScreenshot } from './screenshots'
+import { cloudReaderScreenshots, localReaderScreenshots, type ReaderScreenshot, withNoteImages } from './screenshots'
 
 /** In the order of the recording, with the pictures of its notes. */
 export function useReaderScreenshots(recording: OpenRecording): ReaderScreenshot[] {
-  const { stagingId, detail } = recording
+  const own = useOwnScreenshots(recording)
   const notes = useRecordingNotes(recording).notes?.own ?? null
-  const local = useQuery({
-    queryKey: ['local-screenshots', stagingId],
+  return useMemo(() => withNoteImages(own, notes), [own, notes])
+}
+
+/** Those that were taken of a screen. */
+export function useOwnScreenshots({ stagingId, detail: { screenshots } }: OpenRecording): ReaderScreenshot[] {
+  const { data: local } = useQuery({
+    queryKey: queryKeys.localScreenshots(stagingId ?? ''),
     queryFn: async () => {
       const reply =
         stagingId &&
@@ -18,10 +24,9 @@ export function useReaderScreenshots(recording: OpenRecording): ReaderScreenshot
       return reply?.ok ? reply.screenshots : []
     },
     enabled: stagingId !== null,
-  }).data
-  const { screenshots } = detail
+  })
   return useMemo(
-    () => (stagingId ? localReaderScreenshots(local ?? [], notes) : cloudReaderScreenshots(screenshots ?? [], notes)),
-    [stagingId, local, screenshots, notes],
+    () => (stagingId ? localReaderScreenshots(local ?? []) : cloudReaderScreenshots(screenshots ?? [])),
+    [stagingId, local, screenshots],
   )
 }
