@@ -1,0 +1,45 @@
+import { SourceSelector } from '@renderer/components/screen-source/SourceSelector'
+import { Button } from '@renderer/components/ui/Button'
+import { useT } from '@renderer/lib/i18n'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { useMeetingScreenChipText } from '@renderer/meeting/screen/source-words'
+import { useMeetingScreenStore } from '@renderer/meeting/screen/start-store'
+import { useAutoMeetingScreenSource } from '@renderer/meeting/screen/use-auto-source'
+import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
+import { AppWindow } from 'lucide-react'
+import { useLayoutEffect, useState } from 'react'
+import { SwitchLine } from '../screen/SwitchLine'
+import { startScreenWords } from './start-words'
+
+export function MeetingScreenOption() {
+  const { t } = useT(startScreenWords)
+  const { enabled, setEnabled } = useMeetingScreenStore()
+  const { selectedSource, setSelectedSource } = useScreenRecordingStore()
+  const [isPicking, setPicking] = useState(false)
+  const chipText = useMeetingScreenChipText()
+  useLayoutEffect(() => useMeetingScreenStore.getState().restoreEnabled(), [])
+  useAutoMeetingScreenSource()
+
+  function pick(source: ScreenCaptureSource) {
+    setSelectedSource(source)
+    setPicking(false)
+  }
+
+  return (
+    <div className="flex flex-wrap items-center gap-x-4">
+      <SwitchLine label={t('startScreenSwitch')} checked={enabled} onChange={setEnabled} />
+      {enabled && (
+        <Button size="sm" aria-haspopup="dialog" className="min-w-0 max-w-full shrink" onClick={() => setPicking(true)}>
+          <AppWindow className="size-3.5" />
+          <bdi className="truncate">{chipText}</bdi>
+        </Button>
+      )}
+      <SourceSelector
+        isOpen={isPicking}
+        selectedSourceId={selectedSource?.id}
+        onSelect={pick}
+        onClose={() => setPicking(false)}
+      />
+    </div>
+  )
+}

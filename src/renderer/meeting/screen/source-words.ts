@@ -1,0 +1,62 @@
+import { useT } from '@renderer/lib/i18n'
+import type { Translator } from '@renderer/lib/i18n/translator'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import type { MeetingScreenAutoSource, MeetingScreenPlatform } from '@shared/recordings/meeting-screen-source'
+import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
+import { useMeetingScreenStore } from './start-store'
+import { meetingScreenWords } from './words'
+
+const PLATFORM_NAMES: Record<MeetingScreenPlatform, string> = {
+  zoom: 'Zoom',
+  teams: 'Microsoft Teams',
+  webex: 'Webex',
+  slack: 'Slack',
+  discord: 'Discord',
+  meet: 'Google Meet',
+}
+
+export type MeetingScreenSourceWords =
+  | { kind: 'meeting-window'; app: string }
+  | { kind: 'screen'; displayNumber: number }
+  | { kind: 'named'; name: string }
+  | { kind: 'none' }
+
+type Named = Pick<ScreenCaptureSource, 'id' | 'name'>
+
+/** The automatic pick reads the same when the person has picked it too. */
+export function meetingScreenSourceWords(
+  selected: Named | null,
+  auto: MeetingScreenAutoSource | null,
+): MeetingScreenSourceWords {
+  if (selected && selected.id !== auto?.source.id) return { kind: 'named', name: selected.name }
+  if (!auto) return { kind: 'none' }
+  return auto.kind === 'screen'
+    ? { kind: 'screen', displayNumber: auto.displayNumber }
+    : { kind: 'meeting-window', app: PLATFORM_NAMES[auto.platform] }
+}
+
+export function sourceWordsText(
+  t: Translator<typeof meetingScreenWords>['t'],
+  words: MeetingScreenSourceWords,
+): string {
+  switch (words.kind) {
+    case 'meeting-window':
+      return t('meetingScreenMeetingWindow', { app: words.app })
+    case 'screen':
+      return t('meetingScreenEntireScreen', { n: words.displayNumber })
+    case 'named':
+      return words.name
+    case 'none':
+      return t('meetingScreenChooseSource')
+  }
+}
+
+/** "Screen: Google Meet window". By default of what the next meeting records. */
+export function useMeetingScreenChipText(recorded?: Named | null): string {
+  const { t } = useT(meetingScreenWords)
+  const selected = useScreenRecordingStore((recording) => recording.selectedSource)
+  const auto = useMeetingScreenStore((screen) => screen.auto)
+  const words = meetingScreenSourceWords(recorded ?? selected, auto)
+  const source = sourceWordsText(t, words)
+  return words.kind === 'none' ? source : t('meetingScreenSourceChip', { source })
+}

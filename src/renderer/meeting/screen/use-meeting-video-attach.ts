@@ -1,0 +1,58 @@
+/** Brings each screen video and the recording that its meeting became together, also after a restart. */
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { type SaveEvent, saveEvents } from '@renderer/meeting/save/events'
+import { isMeetingPageMounted } from '@renderer/meeting/state/meeting-page'
+import { useEffect } from 'react'
+import { isMeetingVideoClaimed } from './claims'
+import {
+  linkStateAtLaunch,
+  listMeetingVideoLinks,
+  type MeetingVideoLink,
+  meetingVideoLinkFor,
+  nextAttachStep,
+  updateMeetingVideoLink,
+} from './links'
+
+/** Mount it once in a window. */
+export function useMeetingVideoAttach(): void {
+  useEffect(() => {
+    settleMeetingVideoLinksAtLaunch().then(attachIfAnyWaits).catch(logFailure('[MeetingVideo] not taken up again:'))
+    return saveEvents.on('save-event', (event) => {
+      if (handleMeetingVideoSaveEvent(event)) void attachIfAnyWaits()
+    })
+  }, [])
+}
+
+/** A window without such videos loads none of the code that moves them on. */
+async function attachIfAnyWaits(): Promise<void> {
+  if (listMeetingVideoLinks().every((link) => nextAttachStep(link) === 'done')) return
+  const { runMeetingVideoAttach } = await import('./attach')
+  await runMeetingVideoAttach()
+}
+
+/** Videos that no window records or edits any more are taken as they are. */
+export async function settleMeetingVideoLinksAtLaunch(): Promise<void> {
+  const unsettled = listMeetingVideoLinks().filter(({ state }) => linkStateAtLaunch(state) !== state)
+  if (unsettled.length === 0 || (await desktop.recording.getState()).kind !== 'none') return
+  for (const { meetingSessionId, state } of unsettled) {
+    if (await isMeetingVideoClaimed(meetingSessionId)) continue
+    updateMeetingVideoLink(meetingSessionId, { state: linkStateAtLaunch(state) })
+  }
+}
+
+/** Returns whether the event says where the meeting of a video is. */
+export function handleMeetingVideoSaveEvent(event: SaveEvent): boolean {
+  const ids = idsFromSaveEvent(event)
+  const link = ids && meetingVideoLinkFor(event.sessionId)
+  if (!link) return false
+  // Away from the meeting's page nobody will open the editor.
+  const isLeftAlone = link.state === 'editing' && !isMeetingPageMounted()
+  updateMeetingVideoLink(event.sessionId, { ...ids, ...(isLeftAlone && { state: 'ready' }) })
+  return true
+}
+
+export function idsFromSaveEvent(event: SaveEvent): Pick<MeetingVideoLink, 'mediaId' | 'transcriptId'> | null {
+  if (event.type === 'upload-stored') return event.mediaId ? { mediaId: event.mediaId, transcriptId: null } : null
+  if (event.type !== 'upload-complete' || event.nothingSaved || !event.mediaId) return null
+  return { mediaId: event.mediaId, transcriptId: event.transcriptId || null }
+}
