@@ -1,16 +1,20 @@
 import { ImageCropper } from '@renderer/components/recording/crop/ImageCropper'
+import { DeleteShotDialog } from '@renderer/components/recording/shots/DeleteShotDialog'
+import { shotWords } from '@renderer/components/recording/shots/words'
 import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { isFreeKey } from '@renderer/lib/media/player-keys'
 import { notify } from '@renderer/lib/notify'
 import { type ScreenshotItem, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { cropScreenshot, imageFields, screenshotSrc } from '@renderer/lib/screen/shots/picture'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { minuteClock } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
-import { ChevronLeft, ChevronRight, Crop, Download, Undo2 } from 'lucide-react'
+import { ChevronLeft, ChevronRight, Crop, Download, Trash2, Undo2 } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { Picture } from './Picture'
 import { saveScreenshot } from './save-files'
@@ -27,8 +31,10 @@ interface ScreenshotStageProps {
 /** One screenshot in the place of the video. */
 export function ScreenshotStage({ sessionId, shot, isCropping, onCropping, onView }: ScreenshotStageProps) {
   const { t } = useT(screenEditorWords)
+  const shots = useT(shotWords)
   const screenshots = useScreenRecordingStore((recording) => recording.screenshots)
   const [failedSrc, setFailedSrc] = useState<string | null>(null)
+  const [isDeleting, setDeleting] = useState(false)
   const [change, isChanging] = useBusyAction(async (work: () => Promise<unknown>, failed: string) => {
     try {
       await work()
@@ -48,6 +54,20 @@ export function ScreenshotStage({ sessionId, shot, isCropping, onCropping, onVie
     const next = isCropping ? cropper.current?.querySelector('button') : cropButton.current
     next?.focus({ preventScroll: true })
   }, [isCropping])
+
+  const index = screenshots.findIndex(({ id }) => id === shot?.id)
+  const neighbour = (step: number) => screenshots[index + step]
+  const view = (step: number) => {
+    const next = neighbour(step)
+    if (next) onView(next.id)
+  }
+  useWindowEvent('keydown', (event) => {
+    if (!shot || isCropping || !isFreeKey(event)) return
+    const forward = getComputedStyle(document.documentElement).direction === 'rtl' ? -1 : 1
+    if (event.key === 'ArrowLeft') view(-forward)
+    if (event.key === 'ArrowRight') view(forward)
+    if (event.key === 'Delete') setDeleting(true)
+  })
   if (!shot) {
     return (
       <EmptyState
@@ -76,12 +96,6 @@ export function ScreenshotStage({ sessionId, shot, isCropping, onCropping, onVie
     )
   }
 
-  const index = screenshots.indexOf(shot)
-  const neighbour = (step: number) => screenshots[index + step]
-  const view = (step: number) => {
-    const next = neighbour(step)
-    if (next) onView(next.id)
-  }
   const time = minuteClock(shot.timestamp / SECOND)
   return (
     <>
@@ -124,7 +138,18 @@ export function ScreenshotStage({ sessionId, shot, isCropping, onCropping, onVie
           <Download />
           {t('screenShotSave')}
         </Button>
+        <Button variant="ghost" disabled={isChanging} onClick={() => setDeleting(true)}>
+          <Trash2 />
+          {shots.t('shotViewerDelete')}
+        </Button>
       </div>
+      <DeleteShotDialog
+        sessionId={sessionId}
+        screenshotId={shot.id}
+        open={isDeleting}
+        onOpenChange={setDeleting}
+        onDeleted={() => view(neighbour(1) ? 1 : -1)}
+      />
     </>
   )
 }

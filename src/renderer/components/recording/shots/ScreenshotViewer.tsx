@@ -1,4 +1,3 @@
-import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dialog'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useT } from '@renderer/lib/i18n'
@@ -7,7 +6,6 @@ import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recordin
 import {
   type CropUndo,
   cropScreenshot,
-  deleteScreenshot,
   type PictureData,
   screenshotSrc,
   undoCrop,
@@ -17,6 +15,7 @@ import { clockText } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
 import { useState } from 'react'
 import { ImageCropper } from '../crop/ImageCropper'
+import { DeleteShotDialog } from './DeleteShotDialog'
 import { ShotPicture } from './ShotPicture'
 import { useZoom } from './use-zoom'
 import { ViewerControls } from './ViewerControls'
@@ -92,19 +91,10 @@ export function ScreenshotViewer({ sessionId, screenshotId, onClose }: Screensho
     setUndo(null)
   }
 
-  async function remove() {
-    if (!screenshot) return true
-    try {
-      await deleteScreenshot(sessionId, screenshot.id)
-    } catch (error) {
-      console.error('[ScreenshotViewer] the screenshot was not deleted:', error)
-      notify('error', t('shotViewerDeleteFailed'))
-      return false
-    }
+  function showNeighbour() {
     const neighbour = screenshots[index + 1] ?? screenshots[index - 1]
     if (neighbour) setShownId(neighbour.id)
     else onClose()
-    return true
   }
 
   const { width, height } = screenshot
@@ -167,14 +157,12 @@ export function ScreenshotViewer({ sessionId, screenshotId, onClose }: Screensho
             />
           </>
         )}
-        <ConfirmDialog
+        <DeleteShotDialog
+          sessionId={sessionId}
+          screenshotId={screenshot.id}
           open={isDeleting}
           onOpenChange={setDeleting}
-          title={t('shotViewerDeleteTitle')}
-          description={t('shotViewerDeleteBody')}
-          confirmText={t('shotViewerDelete')}
-          variant="destructive"
-          onConfirm={remove}
+          onDeleted={showNeighbour}
         />
       </DialogContent>
     </Dialog>
