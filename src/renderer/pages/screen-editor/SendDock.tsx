@@ -33,7 +33,7 @@ export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpe
   const common = useT(commonWords)
   const screenshotCount = useScreenRecordingStore(({ screenshots }) => screenshots.length)
   const sending = useSending(session, recordedAt)
-  const { upload, transcribedAs, stopLocal } = sending
+  const { upload, transcribedAs, stopLocal, transcribeAgain } = sending
   const isUploaded = upload?.status === 'completed'
   useEffect(() => {
     if (isUploaded) onSent()
@@ -79,6 +79,14 @@ export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpe
         description={t('screenSendStopLocalBody')}
         confirmText={t('screenSendStopLocalConfirm')}
         onConfirm={() => stopLocal.answer(true)}
+      />
+      <ConfirmDialog
+        open={transcribeAgain.isOpen}
+        onOpenChange={() => transcribeAgain.answer(false)}
+        title={t('screenSendAgain')}
+        description={t('screenSendAgainBody')}
+        confirmText={t('screenSendAgainConfirm')}
+        onConfirm={() => transcribeAgain.answer(true)}
       />
       <OfflineSetupModal open={sending.isSetupOpen} onOpenChange={sending.setSetupOpen} />
     </EditorDock>

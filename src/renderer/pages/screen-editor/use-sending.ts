@@ -45,6 +45,7 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
   const { overall } = useOfflineReadiness()
   const [isSetupOpen, setSetupOpen] = useState(false)
   const stopLocal = useQuestion()
+  const transcribeAgain = useQuestion()
 
   const upload = useUpload(sessionId)
   const isOnline = useUploadStore((uploads) => uploads.isOnline)
@@ -62,8 +63,7 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
       setSetupOpen(true)
       return false
     }
-    await local.transcribe(name)
-    return true
+    return local.runningJobId !== null || local.transcribe(name, transcribeAgain.ask)
   }
 
   return {
@@ -71,6 +71,7 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
     setEngine: localOffered ? setEngine : null,
     send,
     stopLocal,
+    transcribeAgain,
     isSetupOpen,
     setSetupOpen,
     upload,
@@ -115,27 +116,34 @@ function useLocalTranscription(session: EditedSession) {
     if (event.type === 'failed') setOutcome({ kind: 'failed', error: describeJobFailure(event.errorMessage) })
   })
 
-  async function transcribe(sourceFilename: string): Promise<void> {
-    if (!mp4Path) return
+  /** Resolves with false when there is a transcript already, and `askAgain` says that it will do. */
+  async function transcribe(sourceFilename: string, askAgain: () => Promise<boolean>): Promise<boolean> {
+    if (!mp4Path) return false
     const { sttModelId, ...speakerModels } = await resolveLocalRecoverModels()
     if (!sttModelId) throw new AppError('NO_MODEL', getT(screenEditorWords).t('screenSendNoModel'))
     const preview = await screenLiveTranscriptFor(sessionId, { recordingDurationSec: duration })
-    const reply = await desktop.offline.hub.transcribeFile({
+    const request = {
       ...speakerModels,
       audioPath: mp4Path,
       sttModelId,
       language: toLocalEngineLanguage(screenStartLanguageFor(sessionId) ?? 'auto'),
       collectionIds: screenStartCollectionsFor(sessionId),
       cloudSyncOptedOut: normalizeSyncLevel(getDesktopSetting('offline_default_sync_level')) === 'local',
-      sourcePanel: 'screen-recording',
+      sourcePanel: 'screen-recording' as const,
       sourceFilename,
       liveTranscript: preview?.segments,
-    })
+    }
+    let reply = await desktop.offline.hub.transcribeFile(request)
+    if (!reply.ok && reply.code === 'ALREADY_TRANSCRIBED') {
+      if (!(await askAgain())) return false
+      reply = await desktop.offline.hub.transcribeFile({ ...request, force: true })
+    }
     if (!reply.ok) throw new AppError(reply.code, reply.error)
     setOutcome(null)
     setOwnJobId(reply.jobId)
     forgetScreenStartLanguage(sessionId)
     forgetScreenStartCollections(sessionId)
+    return true
   }
 
   return { transcribe, runningJobId: job ? jobId : null, state: localJobState(job) ?? outcome, outcome }

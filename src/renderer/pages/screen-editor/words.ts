@@ -76,6 +76,9 @@ export const screenEditorWords = defineWords('desktop', {
   screenSendStopLocal: 'Send it to the cloud instead?',
   screenSendStopLocalBody: 'This computer has begun to write the transcript. It stops when you send the recording.',
   screenSendStopLocalConfirm: 'Stop and send',
+  screenSendAgain: 'Transcribe it again?',
+  screenSendAgainBody: 'This computer has made a transcript of it before. That one stays in your library.',
+  screenSendAgainConfirm: 'Transcribe again',
 
   meetingVideoTitle: 'Video of the meeting',
   meetingVideoHint: 'Trim it or save it before it joins the meeting.',
