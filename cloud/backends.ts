@@ -38,11 +38,11 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
   const speech = new InstalledSpeech({ ...options.speech, workDir, sourceEngine, findModels })
   const relay = new LiveRelay(store, speech, languageModel)
   const pace = new TranscriptionPace()
-  const needs = { store, storage, speech, workDir, pace, findModels }
-  const transcriptions = new TranscriptionQueue(store, createJobRunner(needs))
-  transcriptions.resume()
   const translations = new TranslationQueue(store, languageModel)
   translations.resume()
+  const needs = { store, storage, speech, workDir, pace, findModels, translations }
+  const transcriptions = new TranscriptionQueue(store, createJobRunner(needs))
+  transcriptions.resume()
   const audioPreparer = new AudioPreparer(needs)
 
   return {

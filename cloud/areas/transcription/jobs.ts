@@ -1,5 +1,7 @@
 import type { Store } from '@cloud/store/store'
 import { storedListOf } from '@cloud/store/stored-json'
+import type { TranscriptionOptions } from '@shared/cloud/transcription'
+import { parseJsonAs } from '@shared/schemas'
 import type { TimeSpan } from '@shared/time/spans'
 import * as z from 'zod'
 
@@ -13,24 +15,37 @@ export interface NewJob {
   isRepeat?: boolean
   /** Of a repeat: the text stays, and only its speakers are found again. */
   onlySpeakers?: boolean
+  options?: TranscriptionOptions
 }
 
 export interface TranscriptionJob extends Required<NewJob> {
   userId: string
 }
 
+export const transcriptionOptions = {
+  fillerWords: z.boolean().optional(),
+  piiRedaction: z.boolean().optional(),
+  profanityFilter: z.boolean().optional(),
+  punctuate: z.boolean().optional(),
+  formatText: z.boolean().optional(),
+  diarize: z.boolean().optional(),
+  translateTo: z.string().max(50).optional(),
+}
+
+const storedOptions = z.object(transcriptionOptions)
 const parseSpans = storedListOf(z.object({ start: z.number(), end: z.number() }))
 
 export function insertJob(store: Store, job: NewJob): void {
-  const { mediaId, language, unheard = [], isRepeat = false, onlySpeakers = false } = job
+  const { mediaId, language, unheard = [], isRepeat = false, onlySpeakers = false, options = {} } = job
   store.run(
-    `INSERT INTO transcription_jobs (media_id, language, unheard_json, is_repeat, only_speakers)
-     VALUES (?, ?, ?, ?, ?)`,
+    `INSERT INTO transcription_jobs (media_id, language, unheard_json, is_repeat, only_speakers, options_json)
+     VALUES (?, ?, ?, ?, ?, ?)`,
     mediaId,
     language,
     JSON.stringify(unheard),
     Number(isRepeat),
     Number(onlySpeakers),
+    JSON.stringify(options),
   )
 }
 
@@ -40,10 +55,11 @@ export function getOldestJob(store: Store): TranscriptionJob | undefined {
       unheard: string
       isRepeat: number
       onlySpeakers: number
+      options: string
     }
   >(
     `SELECT media_id AS mediaId, user_id AS userId, language, unheard_json AS unheard, is_repeat AS isRepeat,
-            only_speakers AS onlySpeakers
+            only_speakers AS onlySpeakers, options_json AS options
      FROM transcription_jobs AS job
      JOIN media ON media.id = media_id
      JOIN work_sessions AS session ON session.id = session_id
@@ -55,6 +71,7 @@ export function getOldestJob(store: Store): TranscriptionJob | undefined {
       unheard: parseSpans(row.unheard),
       isRepeat: row.isRepeat === 1,
       onlySpeakers: row.onlySpeakers === 1,
+      options: parseJsonAs(storedOptions, row.options) ?? {},
     }
   )
 }

@@ -13,14 +13,15 @@ import {
   type LinkedMediaReason,
   type StartedTranscription,
 } from '@shared/cloud/transcription'
-import { hasJob } from './jobs'
+import { hasJob, transcriptionOptions } from './jobs'
 import type { TranscriptionQueue } from './queue'
 
 export function transcriptionRoutes(storage: ObjectStorage, speech: Speech, queue: TranscriptionQueue) {
   return userRouter()
     .post('/transcribe', async (c) => {
       const { store, user } = c.var
-      const { mediaId, linkedMediaId, language } = await readBody(c, {
+      const { mediaId, linkedMediaId, language, ...options } = await readBody(c, {
+        ...transcriptionOptions,
         mediaId: text(200, 1),
         linkedMediaId: text(200, 1).nullish(),
         language: text(50).nullish(),
@@ -35,7 +36,7 @@ export function transcriptionRoutes(storage: ObjectStorage, speech: Speech, queu
       else assertNoSoundOfItsOwn(store, media)
       if (!isStored) throw new Refusal(400, FILE_PROCESSING_FAILED, 'The cloud has no sound of this recording')
       speech.nameFor(language ?? null)
-      queue.add({ mediaId, language: language ?? null })
+      queue.add({ mediaId, language: language ?? null, options })
       return c.json<StartedTranscription>({ jobId: mediaId, mediaId, status: 'queued' })
     })
 

@@ -18,15 +18,18 @@ export function spanOf({ start, end }: CloudTranscriptSegment): TimeSpan {
   return { start: start / SECOND, end: end / SECOND }
 }
 
-/** A segment ends with a sentence or at a pause. */
-export function toSegments(words: RecognizedWord[]): CloudTranscriptSegment[] {
+/** A segment ends with a sentence or at a pause. `rewrite` changes the words of one segment, and may drop them all. */
+export function toSegments(
+  words: RecognizedWord[],
+  rewrite = (run: RecognizedWord[]) => run,
+): CloudTranscriptSegment[] {
   const runs: RecognizedWord[][] = []
   for (const word of words) {
     const run = runs.at(-1)
     if (run && continues(run, word)) run.push(word)
     else runs.push([word])
   }
-  return runs.map(toSegment)
+  return runs.map(rewrite).flatMap((run) => (run.length > 0 ? toSegment(run) : []))
 }
 
 /** A stretch's first and last words may be in the live transcript too. A line that runs across it lacks them all. */

@@ -9,6 +9,7 @@ import type { Speech } from '@cloud/areas/speech/recognizer'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { getTranscript } from '@cloud/areas/transcripts/transcripts'
 import { replaceText } from '@cloud/areas/transcripts/versions'
+import type { TranslationQueue } from '@cloud/areas/translations/translation-queue'
 import type { Store } from '@cloud/store/store'
 import { FfmpegError, runFfmpegAt } from '@node/processes/ffmpeg'
 import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
@@ -25,6 +26,7 @@ import type { TranscriptionPace } from './pace'
 import type { RunJob } from './queue'
 import { listSpeakerLabels, spanOf, toSegments, withoutKnownWords, withSpeakers, withSpeakersOf } from './segments'
 import { storeText } from './store-text'
+import { rewriterFor } from './text-options'
 import { transcribeSpan } from './windows'
 
 /** Live times are rough, so a shorter rest after the last line may be the end of its last word. */
@@ -37,6 +39,7 @@ export interface TranscriptionNeeds {
   workDir: string
   pace: TranscriptionPace
   findModels(): InstalledModels
+  translations: Pick<TranslationQueue, 'add'>
 }
 
 interface Work extends TranscriptionNeeds {
@@ -67,7 +70,8 @@ async function transcribeMedia(work: Work): Promise<() => void> {
   if (job.isRepeat) return transcribeAgain(work, duration)
   const live = readTranscript()?.segments ?? []
   const heard = await transcribeSpans(work, spansToTranscribe(live, job.unheard, duration), live)
-  const lacksSpeakers = listSpeakerLabels(live).length === 0 && live.length + heard.segments.length > 0
+  const lacksSpeakers =
+    job.options.diarize !== false && listSpeakerLabels(live).length === 0 && live.length + heard.segments.length > 0
   const turns = lacksSpeakers ? await findSpeakers(work) : []
 
   return () => {
@@ -75,13 +79,14 @@ async function transcribeMedia(work: Work): Promise<() => void> {
     const [media, known] = [readMedia(), readTranscript()]
     const segments = [...(known?.segments ?? []), ...heard.segments].sort((a, b) => a.start - b.start)
     setSessionDuration(store, media.sessionId, duration)
-    storeText(store, media, {
+    const transcriptId = storeText(store, media, {
       status: 'completed',
       segments: turns.length > 0 ? withSpeakers(segments, turns) : segments,
       speakers: known?.speakers,
       language: known?.language ?? heard.language,
       speechModel: known?.speechModel ?? heard.speechModel,
     })
+    if (job.options.translateTo) work.translations.add(transcriptId, job.options.translateTo)
   }
 }
 
@@ -160,8 +165,9 @@ async function transcribeSpans(work: Work, spans: TimeSpan[], live: CloudTranscr
     for (const span of spans) {
       signal.throwIfAborted()
       const heard = await transcribeSpan(recognizer, wavPath, span)
-      segments.push(...toSegments(withoutKnownWords(heard.words, span, live)))
       language ??= heard.language
+      const rewrite = rewriterFor(job.options, language)
+      segments.push(...toSegments(withoutKnownWords(heard.words, span, live), rewrite))
     }
     const sound = spans.reduce((sum, span) => sum + lengthOf(span), 0)
     pace.measured(sound, performance.now() - startedAt)

@@ -2,7 +2,6 @@
 import { userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
-import { getWholeSegments } from '@cloud/areas/transcripts/transcripts'
 import { readBody, text } from '@cloud/http/input'
 import { invalid, notFound, Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
@@ -16,7 +15,6 @@ import {
   type TurnTranslationSummary,
   type TurnTranslations,
 } from '@shared/cloud/translations'
-import { SECOND } from '@shared/time/durations'
 import { qwen3LabelToBcp47Code } from '@shared/translation/language-codes'
 import * as z from 'zod'
 import type { TranslationQueue } from './translation-queue'
@@ -26,9 +24,9 @@ import {
   listTranslations,
   replyOf,
   type StoredTranslation,
-  type StoredTurn,
   saveTranslation,
   storedTurn,
+  turnsOf,
 } from './translations'
 
 const MAX_TEXT_LENGTH = 10_000_000
@@ -102,12 +100,6 @@ function summaryOf(
 ): TurnTranslationSummary {
   const { turns: _, text, ...summary } = replyOf(translation, trim)
   return withText ? { ...summary, text } : summary
-}
-
-function turnsOf(store: Store, transcriptId: string): StoredTurn[] {
-  return getWholeSegments(store, transcriptId).flatMap(({ text, start, end, speaker = null }) =>
-    text.trim() ? { start: start / SECOND, end: end / SECOND, speaker, source: text, text: null } : [],
-  )
 }
 
 function assertRoom(store: Store, transcriptId: string, existing: StoredTranslation | undefined): void {

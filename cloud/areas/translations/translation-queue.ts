@@ -2,12 +2,15 @@ import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { SerialWork } from '@cloud/store/serial-work'
 import type { Store } from '@cloud/store/store'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
+import { qwen3LabelToBcp47Code } from '@shared/translation/language-codes'
 import { translateSegmentsWithQwen3 } from '@shared/translation/translate-segments'
 import {
   findOldestOpenTranslation,
   findTranslation,
   type StoredTranslation,
   type StoredTurn,
+  saveTranslation,
+  turnsOf,
   updateTurns,
 } from './translations'
 
@@ -24,6 +27,15 @@ export class TranslationQueue {
     private readonly store: Store,
     private readonly model: Pick<LanguageModel, 'write'>,
   ) {}
+
+  /** May be called inside a transaction. A recording without words, or in a language that is unknown, gets none. */
+  add(transcriptId: string, language: string): void {
+    const code = qwen3LabelToBcp47Code(language)
+    const turns = turnsOf(this.store, transcriptId)
+    if (!code || turns.length === 0) return
+    saveTranslation(this.store, { transcriptId, language: code, status: 'queued', turns, text: null })
+    this.resume()
+  }
 
   resume(): void {
     this.#work.resume()

@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto'
+import { getWholeSegments } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import { storedListOf } from '@cloud/store/stored-json'
 import type { TranscriptTrim } from '@shared/cloud/transcripts'
 import type { TranslatedTurn, TranslationStatus, TurnTranslationReply } from '@shared/cloud/translations'
+import { SECOND } from '@shared/time/durations'
 import { overlapOf } from '@shared/time/spans'
 import * as z from 'zod'
 
@@ -65,6 +67,13 @@ export function saveTranslation(
      ON CONFLICT (transcript_id, language)
      DO UPDATE SET id = :id, status = :status, turns_json = :turns, whole_text = :text, updated_at = now()`,
     { ...translation, id: randomUUID(), turns: turns && JSON.stringify(turns) },
+  )
+}
+
+/** What there is to translate. */
+export function turnsOf(store: Store, transcriptId: string): StoredTurn[] {
+  return getWholeSegments(store, transcriptId).flatMap(({ text, start, end, speaker = null }) =>
+    text.trim() ? { start: start / SECOND, end: end / SECOND, speaker, source: text, text: null } : [],
   )
 }
 

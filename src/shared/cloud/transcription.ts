@@ -1,5 +1,24 @@
+/** How the words are written down. What is absent leaves them as they were heard. */
+export interface TextOptions {
+  /** False leaves out "um", "uh" and the like. */
+  fillerWords?: boolean
+  /** Hides e-mail addresses and the numbers of phones, cards and accounts. */
+  piiRedaction?: boolean
+  profanityFilter?: boolean
+  punctuate?: boolean
+  /** False writes everything in small letters. */
+  formatText?: boolean
+}
+
+export interface TranscriptionOptions extends TextOptions {
+  /** False finds no speakers. */
+  diarize?: boolean
+  /** The code of a language that the words are translated into as well. */
+  translateTo?: string
+}
+
 /** `POST /transcribe`: has the cloud write the words of a media that it holds. */
-export interface TranscriptionRequest {
+export interface TranscriptionRequest extends TranscriptionOptions {
   mediaId: string
   /** The picture that was recorded with this sound. */
   linkedMediaId?: string
