@@ -23,7 +23,8 @@ export const filePaths = {
 /** Work on a file whose path `getPathForFile` returned to this page. */
 export const pickedAudio = {
   extract: request<(inputPath: string, jobId: string) => ExtractReply>('audio:extract'),
-  readExtractedAudio: request<(outputPath: string) => Uint8Array>('audio:read-extracted'),
+  /** All of it, or the bytes from `start` up to, not including, `end`. */
+  readExtractedAudio: request<(outputPath: string, start?: number, end?: number) => Uint8Array>('audio:read-extracted'),
   cleanupExtract: request<(outputPath: string) => void>('audio:cleanup-extract'),
   cancelExtract: request<(jobId: string) => void>('audio:cancel-extract'),
   /** The SHA-256 in hexadecimal. */

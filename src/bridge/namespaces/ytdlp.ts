@@ -33,8 +33,8 @@ const onError = push.additive<[failure: DownloadError]>('ytdlp:error')
 
 export const ytdlp = {
   ensureInstalled: request<() => void>('ytdlp:ensure-installed'),
-  /** Returns the download's id at once. A cancelled download ends without an event. */
-  download: request<(url: string, cookies?: string) => string>('ytdlp:download'),
+  /** Returns the download's id at once, which the page may choose. A cancelled download ends without an event. */
+  download: request<(url: string, cookies?: string, downloadId?: string) => string>('ytdlp:download'),
   /** For a page that was loaded while they ran. */
   listDownloads: request<() => RunningDownload[]>('ytdlp:list-downloads'),
   cancelDownload: request<(downloadId: string) => void>('ytdlp:cancel-download'),

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { readFile, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { ExtractErrorCode, ExtractedAudio } from '@bridge/namespaces/audio'
+import { readFileRange } from '@main/files/ranges'
 import { createTemporaryFolder, isTemporaryFolder, removeTemporaryFolder } from '@main/files/temporary'
 import { runFfmpeg } from '@main/programs/ffmpeg'
 import { resolveFfprobePath } from '@main/programs/ffmpeg-path'
@@ -54,15 +55,16 @@ export class AudioExtractor {
   }
 }
 
-export async function readExtractedAudio(path: string): Promise<Uint8Array> {
+export async function readExtractedAudio(path: string, start = 0, end?: number): Promise<Uint8Array> {
   const refused = (reason: string) => new AppError('BAD_INPUT', `audio:read-extracted: ${reason}`)
   if (!isOwnedExtractPath(path)) throw refused(`refused unowned path ${path}`)
   if (!existsSync(path)) throw refused(`file not found ${path}`)
   const { size } = await stat(path)
-  if (size > MAX_READ_BYTES) {
-    throw refused(`file too large (${size} bytes > ${MAX_READ_BYTES}); refusing to load into main-process memory`)
+  const length = Math.min(end ?? size, size) - start
+  if (length > MAX_READ_BYTES) {
+    throw refused(`too large (${length} bytes > ${MAX_READ_BYTES}); refusing to load into main-process memory`)
   }
-  return readFile(path)
+  return end === undefined ? readFile(path) : readFileRange(path, start, end)
 }
 
 /** Never rejects. What a page forgets to clean up goes with the other temporary folders at the next start. */

@@ -25,7 +25,10 @@ export function startAudio(): Stop {
       },
     },
     cancelExtract: { args: [z.string().catch('')], run: (_, jobId) => extractor.cancelExtract(jobId) },
-    readExtractedAudio: { args: [z.string()], run: (_, path) => readExtractedAudio(path) },
+    readExtractedAudio: {
+      args: [z.string(), z.number().int().min(0).optional(), z.number().int().min(0).optional()],
+      run: (_, path, start, end) => readExtractedAudio(path, start, end),
+    },
     cleanupExtract: { args: [z.string().catch('')], run: (_, path) => cleanupExtract(path) },
     hashFile: { args: [z.string()], run: (page, path) => computeSha256(requirePicked(page, path)) },
   })

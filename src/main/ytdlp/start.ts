@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { ytdlp } from '@bridge/namespaces/ytdlp'
 import { runInBackground } from '@main/background'
+import { isSafeId } from '@main/files/own-folders'
 import { readFileRange } from '@main/files/ranges'
 import { combineStops, type Service } from '@main/lifecycle'
 import { serve } from '@main/serve'
@@ -26,8 +27,8 @@ export function startYtdlp(): YtdlpService {
         await manager.ensureInstalled()
       },
       download: {
-        args: [z.url().refine(isValidUrl), z.string().optional()],
-        run: (_, url, cookies) => startDownload(downloader, url, cookies),
+        args: [z.url().refine(isValidUrl), z.string().optional(), z.string().refine(isSafeId).optional()],
+        run: (_, ...link) => startDownload(downloader, ...link),
       },
       listDownloads: () => downloader.listDownloads(),
       cancelDownload: { args: [z.string()], run: (_, downloadId) => downloader.cancelDownload(downloadId) },
@@ -48,9 +49,13 @@ export function startYtdlp(): YtdlpService {
 }
 
 /** The page can read what it downloads this way, so it must not reach the local network with it. */
-async function startDownload(downloader: LinkDownloader, url: string, cookies?: string): Promise<string> {
+async function startDownload(
+  downloader: LinkDownloader,
+  url: string,
+  cookies?: string,
+  downloadId = createDownloadId(),
+): Promise<string> {
   if (await isPrivateAddress(url)) throw new AppError('BAD_INPUT', 'This link leads into the local network')
-  const downloadId = createDownloadId()
   runInBackground(`[yt-dlp] Download ${downloadId}`, () => downloader.downloadAudio(url, { downloadId, cookies }))
   return downloadId
 }

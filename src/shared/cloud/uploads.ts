@@ -35,6 +35,15 @@ export interface UploadStartRequest {
   idempotencyKey?: string
   /** Asks whether the person has uploaded this file before, which is then the answer, and nothing was started. */
   checkDuplicate?: boolean
+  /** The person was asked, and wants a second copy: of a possible duplicate, or of a file that the service holds. */
+  confirmDuplicate?: boolean
+  forceNew?: boolean
+}
+
+/** The service holds this very file. Nothing was started. */
+export interface HeldUpload {
+  existingMediaId: string
+  durationSeconds?: number
 }
 
 export interface PossibleDuplicate {
@@ -57,6 +66,8 @@ export interface StartedUpload extends UploadTarget {
 export interface UploadCompleteRequest {
   mediaId: string
   skipAutoTranscription?: boolean
+  /** Of the whole file, in hexadecimal. */
+  sha256?: string
   multipartUpload?: { uploadId: string; parts: SentPart[] }
 }
 

@@ -1,6 +1,7 @@
 import { isNetworkError } from '@renderer/lib/errors/classify'
 import { extractMessage } from '@renderer/lib/errors/friendly'
 import { getT } from '@renderer/lib/i18n'
+import { PAGE_GONE } from './file-uploads'
 import type { UploadPhase } from './queue-item'
 import { uploadWords } from './words'
 
@@ -15,6 +16,7 @@ export function describeUploadError(
   const { t } = getT(uploadWords)
   const text = extractMessage(error)
   const detail = text || null
+  if (text === PAGE_GONE) return { message: t('uploadErrorChooseAgain'), detail: null }
   if (FILES_GONE_PATTERNS.test(text)) return { message: t('uploadErrorFilesGone'), detail }
   if (OFFLINE_PATTERNS.test(text) || isNetworkError(text)) return { message: t('uploadErrorOffline'), detail }
   return { message: t(phase === 'transcription' ? 'uploadErrorNotTranscribed' : 'uploadErrorGeneric'), detail }

@@ -7,10 +7,15 @@ import type { PutOptions } from '@shared/upload/parts'
 const STALL_MS = MINUTE
 
 /**
- * One attempt, with the type of `body` as its content type. Returns the ETag, which may be empty. Uses
+ * One attempt. Without a `contentType` that of a blob counts. Returns the ETag, which may be empty. Uses
  * `XMLHttpRequest` because `fetch` reports no progress of an upload.
  */
-export function putOnce(url: string, body: Blob, label: string, { signal, onProgress }: PutOptions = {}) {
+export function putOnce(
+  url: string,
+  body: BlobPart,
+  label: string,
+  { contentType, signal, onProgress }: PutOptions & { contentType?: string } = {},
+) {
   return new Promise<string>((resolve, reject) => {
     signal?.throwIfAborted()
     const request = new XMLHttpRequest()
@@ -37,6 +42,7 @@ export function putOnce(url: string, body: Blob, label: string, { signal, onProg
     }
     signal?.addEventListener('abort', cancel)
     request.open('PUT', url)
+    if (contentType) request.setRequestHeader('Content-Type', contentType)
     request.send(body)
   })
 }

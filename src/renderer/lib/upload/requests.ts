@@ -6,9 +6,11 @@ import type { NewCloudScreenshot } from '@shared/cloud/transcripts'
 import type {
   AttachedOriginal,
   CompletedUpload,
+  HeldUpload,
   Media,
   OriginalCompleteRequest,
   OriginalStartRequest,
+  PossibleDuplicate,
   ResumedUpload,
   StartedOriginal,
   StartedUpload,
@@ -48,6 +50,14 @@ export function startUpload(
   return post(apiPath`/upload/start`, { ...fields, duration_seconds_hint: durationSecondsHint }, caller)
 }
 
+/** For a file that the person brings, which may have been uploaded before. Nothing is then started. */
+export function startFileUpload(
+  request: UploadStartRequest,
+  caller?: Caller,
+): Promise<StartedUpload | PossibleDuplicate | HeldUpload> {
+  return post(apiPath`/upload/start`, request, caller)
+}
+
 export async function completeUpload(request: UploadCompleteRequest, caller?: Caller): Promise<CompletedUpload> {
   return confirmed(await post<CompletedUpload>(apiPath`/upload/complete`, request, caller), { success: true })
 }
@@ -67,6 +77,10 @@ export async function uploadScreenshotForMedia(mediaId: string, shot: NewCloudSc
 
 export function startTranscription(request: TranscriptionRequest, caller?: Caller): Promise<StartedTranscription> {
   return post(apiPath`/transcribe`, request, caller)
+}
+
+export function getTranscriptionStatus(mediaId: string, caller?: Caller): Promise<{ transcriptId: string | null }> {
+  return ask(apiPath`/transcribe/${mediaId}/status`, {}, caller, READ_LIMIT_MS)
 }
 
 export function getUploadCapabilities(caller?: Caller): Promise<UploadCapabilities> {

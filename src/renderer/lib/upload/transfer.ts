@@ -29,7 +29,7 @@ export function createTransfer(
     onProgress: progress,
     concurrencyFor: (sizeBytes, partCount) =>
       getMultipartConcurrency(sizeBytes, partCount, isServiceOnThisComputer() ? {} : undefined),
-    put: (url, bytes, { contentType: type, ...options }) => putOnce(url, new Blob([bytes], { type }), label, options),
+    put: (url, bytes, options) => putOnce(url, bytes, label, options),
   }
 }
 

@@ -2,6 +2,7 @@ import { defineWords } from '@renderer/lib/i18n/define'
 
 export const uploadWords = defineWords('desktop', {
   uploadErrorFilesGone: 'The file was moved or deleted.',
+  uploadErrorChooseAgain: 'The upload was interrupted. Choose the file again to go on.',
   uploadErrorOffline: 'The cloud could not be reached.',
   uploadErrorGeneric: 'The upload did not finish.',
   uploadErrorNotTranscribed: 'The recording is in the cloud, but its transcription could not start.',

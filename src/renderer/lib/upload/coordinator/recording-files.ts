@@ -11,13 +11,13 @@ export async function openRecordingFile(sessionId: string, kind: ScreenUploadKin
   const opened = await desktop.recorder.openUploadFile(sessionId, kind)
   if (!opened) return null
 
-  async function readOverBridge(start: number, end: number): Promise<Blob> {
-    const ranges: BlobPart[] = []
+  async function readOverBridge(start: number, end: number): Promise<ArrayBuffer> {
+    const bytes = new Uint8Array(end - start)
     for (let from = start; from < end; from += RANGE_BYTES) {
-      const bytes = await desktop.recorder.readUploadRange(sessionId, kind, from, Math.min(from + RANGE_BYTES, end))
-      ranges.push(bytes as Uint8Array<ArrayBuffer>)
+      const to = Math.min(from + RANGE_BYTES, end)
+      bytes.set(await desktop.recorder.readUploadRange(sessionId, kind, from, to), from - start)
     }
-    return new Blob(ranges)
+    return bytes.buffer
   }
 
   return {
@@ -29,11 +29,14 @@ export async function openRecordingFile(sessionId: string, kind: ScreenUploadKin
   }
 }
 
-/** Many times as fast as the bridge, and the bytes never enter the page's heap. Null when they can't be had this way. */
-async function fetchFilm(sessionId: string, start: number, end: number): Promise<Blob | null> {
+/**
+ * Many times as fast as the bridge. Null when it can't be had this way. Not as a blob: the browser would keep every one
+ * until the page's next garbage collection, which a page that only sends has no reason for.
+ */
+async function fetchFilm(sessionId: string, start: number, end: number): Promise<ArrayBuffer | null> {
   const headers = { Range: `bytes=${start}-${end - 1}` }
   const address = mediaAddress({ kind: 'recording', sessionId })
   const reply = await fetch(address, { headers, cache: 'no-store' }).catch(() => null)
-  const bytes = reply?.status === 206 ? await reply.blob().catch(() => null) : null
-  return bytes?.size === end - start ? bytes : null
+  const bytes = reply?.status === 206 ? await reply.arrayBuffer().catch(() => null) : null
+  return bytes?.byteLength === end - start ? bytes : null
 }

@@ -1,4 +1,5 @@
 import { withLock } from '@renderer/lib/locks'
+import { failAbandonedFiles } from '../file-uploads'
 import { useUploadStore } from '../store'
 import type { UploadCoordinator } from './coordinator'
 
@@ -7,10 +8,10 @@ let hasAsked = false
 
 /** For each user who signs in: shows their uploads, and has one window of this computer go on sending them. */
 export async function resumeUploads(): Promise<void> {
-  if (coordinator) return coordinator.resume()
   if (!hasAsked) void withLock('upload-coordinator', sendUntilClosed)
   hasAsked = true
-  await useUploadStore.getState().loadFromDb()
+  await (coordinator ? coordinator.resume() : useUploadStore.getState().loadFromDb())
+  await failAbandonedFiles()
 }
 
 /** Never resolves: when this window dies, another one that waits for the lock takes over. */

@@ -51,6 +51,13 @@ export async function triggerTranscription(
   forgetScreenStartLanguage(sessionId)
 }
 
+/** Starts a transcription, unless an earlier start whose answer was lost has done so. */
+export async function ensureTranscribing(request: TranscriptionRequest, caller: Caller = {}): Promise<void> {
+  await startWithRetries(request, caller).catch((error: unknown) => {
+    if (classifyTranscribeFailure(error) !== 'in-progress') throw error
+  })
+}
+
 export function classifyTranscribeFailure(error: unknown): TranscribeFailure {
   const { status, code, message } = (error ?? {}) as { status?: number; code?: string; message?: string }
   const { reason, ...body } = bodyOf(error)
