@@ -10,7 +10,7 @@ import { Check, CircleAlert, type LucideIcon, X } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import { useNavigate } from 'react-router'
 import { ImportProgress, JobProgress } from './ImportProgress'
-import { cancelJob, type Import } from './imports'
+import { cancelJob, type Import, isUnderWay } from './imports'
 import { importWords } from './words'
 
 interface Action {
@@ -69,7 +69,7 @@ export function ImportRow({ row, icon, children, action, onRetry, onRemove }: Im
           {shownAction.label}
         </Button>
       )}
-      {status !== 'starting' && status !== 'queued' && (
+      {!isUnderWay(status) && (
         <IconButton size="sm" label={t('importRemove')} aria-describedby={nameId} onClick={onRemove}>
           <X />
         </IconButton>
@@ -78,12 +78,25 @@ export function ImportRow({ row, icon, children, action, onRetry, onRemove }: Im
   )
 }
 
-function StatusLine({ row: { status, offlineJobId, error } }: { row: Import }) {
+function StatusLine({ row: { status, offlineJobId, error, errorDetail } }: { row: Import }) {
   const { t } = useT(importWords)
-  if (status === 'completed') return <p>{t('importDone')}</p>
+  if (status === 'completed') return <p>{t(offlineJobId ? 'importDone' : 'importSent')}</p>
   if (status === 'cancelled') return <p>{t('importCancelled')}</p>
-  if (status === 'error') return <p role="alert">{error}</p>
+  if (status === 'error') return <Failure sentence={error} detail={errorDetail} />
   return offlineJobId ? <JobProgress jobId={offlineJobId} /> : <ImportProgress label={t('importStarting')} />
+}
+
+function Failure({ sentence, detail }: { sentence?: string; detail?: string }) {
+  return (
+    <>
+      <p role="alert">{sentence}</p>
+      {detail && (
+        <p dir="auto" title={detail} className="truncate text-note text-tx3">
+          {detail}
+        </p>
+      )}
+    </>
+  )
 }
 
 function useRowAction({ status, offlineJobId, clientStagingId }: Import, onRetry?: () => void): Action | undefined {

@@ -15,12 +15,18 @@ import { importWords } from './words'
 
 export interface Import {
   name: string
-  /** `starting` lasts until the queue has taken it. */
-  status: 'pending' | 'starting' | 'queued' | 'completed' | 'cancelled' | 'error'
+  /** `starting` lasts until the queue of this computer has taken it. `sending` is on its way to the cloud. */
+  status: 'pending' | 'starting' | 'queued' | 'sending' | 'completed' | 'cancelled' | 'error'
   offlineJobId?: string
   error?: string
+  /** What a program or the service itself said about it. */
+  errorDetail?: string
   /** Known once the transcript is stored, which is before its summary is written. */
   clientStagingId?: StagingId
+}
+
+export function isUnderWay(status: Import['status'] | undefined): boolean {
+  return status === 'starting' || status === 'queued' || status === 'sending'
 }
 
 type Outcome = Pick<Import, 'status' | 'error' | 'clientStagingId'>

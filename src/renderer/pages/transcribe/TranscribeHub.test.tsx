@@ -7,12 +7,13 @@ import { ytdlp } from '@bridge/namespaces/ytdlp'
 import { refreshOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { leaveDroppedFiles } from '@renderer/lib/media/dropped-files'
 import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
+import { loadDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { asStagingId } from '@shared/ids'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import TranscribeHub from './TranscribeHub'
 
@@ -29,6 +30,8 @@ const shows = (text: string) => expect.element(page.getByText(text).first()).toB
 const fileRequests = () => fakeDesktop.callsOf(offlineHub.transcribeFile).flat()
 
 async function open(tab: TranscribeTab, { models = ['whisper-small'], files = [] as string[] } = {}) {
+  await loadDesktopSettings()
+  await setDesktopSetting('show_local_mode', 'true')
   fakeDesktop.handle(engine.status, () => ({ installed: true }) as never)
   fakeDesktop.handle(offlineModels.listStates, () => models.map((model_id) => ({ model_id, state: 'ready' }) as never))
   fakeDesktop.handle(audio.getPathForFile, (name) => `/home/mara/${name}`)
@@ -95,7 +98,9 @@ test('the request carries the ready models and the choices; keeping it here asks
   ])
 })
 
-test('without a speech model, starting opens the set-up and sends nothing', async () => {
+test('without a speech model, a file of somebody who keeps everything here goes nowhere', async () => {
+  await setDesktopSetting('offline_default_sync_level', 'local')
+  onTestFinished(() => setDesktopSetting('offline_default_sync_level', 'everything'))
   await open('upload', { models: [], files: ['talk.mp3'] })
   await button('Transcribe 1 file').click()
   await shows('Set up Local Mode')

@@ -7,13 +7,16 @@ import type { UploadFile } from './upload-files'
 
 export function UploadCompletedSummary({ files }: { files: readonly UploadFile[] }) {
   const { t } = useT(importWords)
-  const count = files.filter(({ status }) => status === 'completed').length
-  if (count === 0) return null
+  const done = files.filter(({ status }) => status === 'completed')
+  const hereCount = done.filter(({ offlineJobId }) => offlineJobId).length
+  const cloudCount = done.length - hereCount
+  if (done.length === 0) return null
   return (
     <div role="status">
-      <p className="font-label">{t('uploadCompletedSummary', { count })}</p>
+      {hereCount > 0 && <p className="font-label">{t('uploadCompletedSummary', { count: hereCount })}</p>}
+      {cloudCount > 0 && <p className="font-label">{t('uploadSentSummary', { count: cloudCount })}</p>}
       <p className="text-small text-tx2">
-        {t('uploadCompletedHint')}{' '}
+        {t(cloudCount > 0 ? 'uploadSentHint' : 'uploadCompletedHint')}{' '}
         <Button asChild variant="link" size="sm">
           <Link to={PLACES.all.href}>{t('importViewAll')}</Link>
         </Button>

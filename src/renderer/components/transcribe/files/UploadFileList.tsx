@@ -5,12 +5,17 @@ import { formatDurationSec } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { formatBytes } from '@renderer/lib/progress/sizes'
+import { getUploadItemLabel } from '@renderer/lib/upload/labels'
+import { isLikelyVideoFile } from '@renderer/lib/upload/original-video'
+import { useUploadStore } from '@renderer/lib/upload/store'
 import { FileAudio, FileVideo } from 'lucide-react'
 import type { Ref } from 'react'
+import { ImportProgress } from '../ImportProgress'
 import { ImportRow } from '../ImportRow'
 import { importWords } from '../words'
 import { UploadCompletedSummary } from './UploadCompletedSummary'
-import { canStart, type UploadFile } from './upload-files'
+import { cancelFileUpload } from './upload-file'
+import { canStart, isDuplicate, type UploadFile } from './upload-files'
 
 interface UploadFileListProps {
   files: readonly UploadFile[]
@@ -45,20 +50,39 @@ export function UploadFileList({ files, list, startButton, onStartUploads, onRet
 
 function FileRow({ row, onRetry, onRemove }: { row: UploadFile; onRetry(): void; onRemove(): void }) {
   const { t } = useT(importWords)
-  const { file, duration, status, alreadyTranscribedPrior } = row
-  const shared = { row, icon: file?.type.startsWith('video/') ? FileVideo : FileAudio, onRemove }
-  if (alreadyTranscribedPrior) {
+  const { id, file, duration, status, cloudDedupHit } = row
+  const shared = {
+    row,
+    icon: isLikelyVideoFile(file ?? { name: row.name, type: '' }) ? FileVideo : FileAudio,
+    onRemove,
+  }
+  if (isDuplicate(row)) {
+    const again = cloudDedupHit?.possibleDuplicate ? 'dedupUploadAgain' : 'uploadAgain'
     return (
-      <ImportRow {...shared} action={{ label: t('uploadAgain'), run: onRetry }}>
-        <Badge variant="secondary">{t('uploadAlready')}</Badge>
+      <ImportRow {...shared} action={{ label: t(again), run: onRetry }}>
+        <Badge variant="secondary">{t(cloudDedupHit ? 'dedupBadge' : 'uploadAlready')}</Badge>
+      </ImportRow>
+    )
+  }
+  if (status === 'sending') {
+    return (
+      <ImportRow {...shared} action={{ label: t('importCancel'), run: () => cancelFileUpload(id) }}>
+        <UploadProgress id={id} />
       </ImportRow>
     )
   }
   return (
-    <ImportRow {...shared} onRetry={file && onRetry}>
+    <ImportRow {...shared} onRetry={canStart(row) ? onRetry : undefined}>
       {status === 'pending' &&
         file &&
         joinLine(formatBytes(file.size), duration !== undefined && formatDurationSec(duration))}
     </ImportRow>
   )
+}
+
+function UploadProgress({ id }: { id: string }) {
+  const { t } = useT(importWords)
+  const upload = useUploadStore(({ queue }) => queue.find((item) => item.id === id))
+  const label = upload?.phase ? getUploadItemLabel(upload) : t('importStarting')
+  return <ImportProgress label={label} percent={upload?.progress || undefined} />
 }

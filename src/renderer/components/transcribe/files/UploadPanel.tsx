@@ -9,12 +9,15 @@ import { EngineSection } from '../options/EngineSection'
 import { useLocalTranscriptionRouting } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
 import { AlreadyTranscribedDialog } from './AlreadyTranscribedDialog'
+import { DuplicateUploadDialog } from './DuplicateUploadDialog'
 import { UploadDropZone } from './UploadDropZone'
 import { UploadFileList } from './UploadFileList'
+import { uploadFile, uploadSecondCopy } from './upload-file'
 import {
   addFiles,
   canStart,
   followUploadJobs,
+  isDuplicate,
   removeFile,
   startUploads,
   type UploadFile,
@@ -41,11 +44,45 @@ export function UploadPanel() {
     requestAnimationFrame(() => startButton.current?.focus())
   }
 
-  function start(rows: UploadFile[], { force = false } = {}) {
+  /** A file that was refused as a duplicate asks once more. */
+  function start(rows: UploadFile[]) {
+    const askedBefore = rows.find(isDuplicate)
+    if (askedBefore) setAskedId(askedBefore.id)
+    const ready = rows.filter((row) => !isDuplicate(row))
+    const toCloud = ready.filter(goesToCloud)
+    if (toCloud.length > 0) leaveStartButton()
+    for (const row of toCloud) {
+      const duplicate = row.status === 'pending' ? { checkDuplicate: true } : undefined
+      void ask(row, uploadFile(row, { options: routing.cloudOptions, duplicate }))
+    }
+    startHere(ready.filter((row) => !goesToCloud(row)))
+  }
+
+  function startHere(rows: UploadFile[], { force = false } = {}) {
+    if (rows.length === 0) return
     routing.startWhenReady(async (options) => {
-      if (document.activeElement === startButton.current) list.current?.focus()
-      setAskedId(await startUploads(rows, { ...options, force }))
+      leaveStartButton()
+      const refusedId = await startUploads(rows, { ...options, force })
+      if (refusedId) setAskedId(refusedId)
     })
+  }
+
+  function startAgain(row: UploadFile) {
+    if (goesToCloud(row)) void uploadSecondCopy(row, routing.cloudOptions)
+    else startHere([row], { force: true })
+  }
+
+  /** What the person keeps on this computer stays there, also when it is tried again. */
+  function goesToCloud({ isKeptHere }: UploadFile): boolean {
+    return routing.engine === 'cloud' && !isKeptHere
+  }
+
+  async function ask({ id }: UploadFile, isRefused: Promise<boolean>) {
+    if (await isRefused) setAskedId((current) => current ?? id)
+  }
+
+  function leaveStartButton() {
+    if (document.activeElement === startButton.current) list.current?.focus()
   }
 
   function remove(id: string) {
@@ -83,7 +120,15 @@ export function UploadPanel() {
           name={asked.name}
           prior={asked.alreadyTranscribedPrior}
           onClose={() => setAskedId(undefined)}
-          onTranscribeAgain={() => start([asked], { force: true })}
+          onTranscribeAgain={() => startAgain(asked)}
+        />
+      )}
+      {asked?.cloudDedupHit && (
+        <DuplicateUploadDialog
+          name={asked.name}
+          hit={asked.cloudDedupHit}
+          onClose={() => setAskedId(undefined)}
+          onUploadAgain={() => startAgain(asked)}
         />
       )}
     </>

@@ -5,8 +5,13 @@ import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { tryDecodeAudioData, tryMediaElement } from '@renderer/lib/upload/duration'
+import { PAGE_GONE } from '@renderer/lib/upload/file-uploads'
+import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
+import { useUploadStore } from '@renderer/lib/upload/store'
 import type { Seconds } from '@shared/time/durations'
 import { create } from 'zustand'
+import { describeCloudFailure } from '../cloud/failure'
+import type { CloudDedupHit } from '../cloud/upload-media'
 import { followPanelJobs, type Import, useJobOutcomes, withOutcome } from '../imports'
 import type { JobOptions } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
@@ -18,6 +23,27 @@ export interface UploadFile extends Import {
   duration?: Seconds
   /** The earlier run, when the file was refused as already transcribed. */
   alreadyTranscribedPrior?: PriorCompletedJob
+  /** What the cloud has, when it was refused there. */
+  cloudDedupHit?: CloudDedupHit
+  /** The person keeps its recording on this computer, so another try must not take it to the cloud either. */
+  isKeptHere?: boolean
+  /** Of an upload that has ended: its item of the queue, from which another try goes on. */
+  upload?: UploadQueueItem
+  /** Only the sound of this large video was uploaded so far. */
+  hasOnlySound?: boolean
+  /** That sound is being transcribed. Only the video is missing. */
+  originalVideoForMediaId?: string
+}
+
+const UNTRIED = {
+  error: undefined,
+  errorDetail: undefined,
+  offlineJobId: undefined,
+  alreadyTranscribedPrior: undefined,
+  cloudDedupHit: undefined,
+  upload: undefined,
+  hasOnlySound: undefined,
+  originalVideoForMediaId: undefined,
 }
 
 const useRows = create<{ rows: UploadFile[] }>(() => ({ rows: [] }))
@@ -26,7 +52,19 @@ onSignOutCleanup(() => useRows.setState({ rows: [] }))
 
 export function useUploadFiles(): UploadFile[] {
   const outcomes = useJobOutcomes()
-  return useRows((state) => state.rows).map((row) => withOutcome(row, outcomes))
+  const rows = useRows((state) => state.rows)
+  const uploads = useUploadStore(({ queue }) => queue)
+  return [...lostUploads(uploads, rows).map(toRow), ...rows].map((row) => withOutcome(row, outcomes))
+}
+
+export function findFile(id: string): UploadFile | undefined {
+  return useRows.getState().rows.find((row) => row.id === id)
+}
+
+/** Also takes a row that this page only knew from the queue of uploads. */
+export function putFile(row: UploadFile): void {
+  if (findFile(row.id)) updateFile(row.id, row)
+  else useRows.setState(({ rows }) => ({ rows: [...rows, row] }))
 }
 
 export async function followUploadJobs(): Promise<void> {
@@ -42,23 +80,35 @@ export function addFiles(files: readonly File[]): void {
     .filter((file) => !open.some((row) => row.file && isSameFile(row.file, file)))
     .map((file) => ({ id: crypto.randomUUID(), name: file.name, status: 'pending' as const, file }))
   useRows.setState({ rows: withoutReplacedRows([...rows, ...added]) })
+  const { queue, removeItem } = useUploadStore.getState()
+  for (const { id, friendlyName } of lostUploads(queue, rows)) {
+    if (added.some(({ name }) => name === friendlyName)) removeItem(id)
+  }
   void measureDurations(added)
 }
 
 export function removeFile(id: string): void {
+  forgetUpload(id)
   useRows.setState(({ rows }) => ({ rows: rows.filter((row) => row.id !== id) }))
 }
 
-export function canStart({ file, status }: UploadFile): boolean {
-  return file !== undefined && (status === 'pending' || status === 'error' || status === 'cancelled')
+export function isDuplicate({ alreadyTranscribedPrior, cloudDedupHit }: UploadFile): boolean {
+  return Boolean(alreadyTranscribedPrior ?? cloudDedupHit)
+}
+
+export function canStart({ file, upload, status }: UploadFile): boolean {
+  const lacksOnlyItsWords = upload?.phase === 'transcription' && Boolean(upload.audioMediaId)
+  return (file !== undefined || lacksOnlyItsWords) && ['pending', 'error', 'cancelled'].includes(status)
 }
 
 /** Queues the files in their order. Returns the id of the first that was transcribed before: the person decides. */
 export async function startUploads(rows: readonly UploadFile[], options: JobOptions): Promise<string | undefined> {
-  const toSend = rows.filter((row) => options.force || !row.alreadyTranscribedPrior)
-  const forgotten = { offlineJobId: undefined, error: undefined, alreadyTranscribedPrior: undefined }
-  for (const { id } of toSend) update(id, { ...forgotten, status: 'starting' })
-  for (const { id, file } of toSend) if (file) update(id, await transcribeFileOffline(file, options))
+  const isKeptHere = options.cloudSyncOptedOut
+  for (const { id } of rows) {
+    forgetUpload(id)
+    updateFile(id, { ...UNTRIED, isKeptHere, status: 'starting' })
+  }
+  for (const { id, file } of rows) if (file) updateFile(id, await transcribeFileOffline(file, options))
   return useRows.getState().rows.find((row) => row.alreadyTranscribedPrior && rows.some(({ id }) => id === row.id))?.id
 }
 
@@ -77,8 +127,13 @@ async function transcribeFileOffline(file: File, options: JobOptions): Promise<P
 /** One after the other: a decoder holds its whole file in memory. */
 async function measureDurations(rows: readonly { id: string; file: File }[]): Promise<void> {
   for (const { id, file } of rows) {
-    update(id, { duration: (await tryMediaElement(file)) ?? (await tryDecodeAudioData(file)) })
+    updateFile(id, { duration: (await tryMediaElement(file)) ?? (await tryDecodeAudioData(file)) })
   }
+}
+
+function forgetUpload(id: string): void {
+  const { queue, removeItem } = useUploadStore.getState()
+  if (queue.some((item) => item.id === id && item.status === 'failed')) removeItem(id)
 }
 
 /** A failed row without its file asks for that file to be chosen again. It goes once that is done. */
@@ -87,8 +142,22 @@ function withoutReplacedRows(rows: UploadFile[]): UploadFile[] {
   return rows.filter(({ file, status, name }) => file || status !== 'error' || !chosenNames.has(name))
 }
 
-function update(id: string, changes: Partial<UploadFile>): void {
+export function updateFile(id: string, changes: Partial<UploadFile>): void {
   useRows.setState(({ rows }) => ({ rows: rows.map((row) => (row.id === id ? { ...row, ...changes } : row)) }))
+}
+
+/** The uploads of files whose page is gone. */
+function lostUploads(queue: UploadQueueItem[], rows: UploadFile[]): UploadQueueItem[] {
+  return queue.filter(({ id, kind, status }) => {
+    return kind === 'file' && status === 'failed' && !rows.some((row) => row.id === id)
+  })
+}
+
+function toRow(upload: UploadQueueItem): UploadFile {
+  const { id, friendlyName: name, phase, error } = upload
+  const row: UploadFile = { id, name, upload, status: 'error' }
+  if (phase === 'video' && upload.audioMediaId) return { ...row, error: getT(importWords).t('uploadVideoFailed') }
+  return { ...row, ...describeCloudFailure(canStart(row) ? { message: error } : { message: PAGE_GONE }, phase) }
 }
 
 function isSameFile(one: File, other: File): boolean {

@@ -2,11 +2,20 @@ import { Button } from '@renderer/components/ui/Button'
 import { Input } from '@renderer/components/ui/Input'
 import { useT } from '@renderer/lib/i18n'
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
+import { isUnderWay } from '../imports'
 import { EngineSection } from '../options/EngineSection'
 import { useLocalTranscriptionRouting } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
+import { cancelCloudLink, resumeCloudLink, startCloudLink } from './cloud-link'
 import { LinkCard } from './LinkCard'
-import { cancelLinkDownload, clearLinkImport, followLinkJobs, startLinkImport, useLinkImport } from './link-import'
+import {
+  cancelLinkDownload,
+  clearLinkImport,
+  followLinkJobs,
+  type LinkImport,
+  startLinkImport,
+  useLinkImport,
+} from './link-import'
 import { detectPlatform, getUrlIcon, parseLink, SOCIAL_PLATFORMS } from './platforms'
 
 export function SocialMediaPanel() {
@@ -18,13 +27,21 @@ export function SocialMediaPanel() {
   const field = useRef<HTMLInputElement>(null)
   const fieldId = useId()
   const problemId = useId()
-  const isBusy = link?.status === 'starting' || link?.status === 'queued'
+  const isBusy = isUnderWay(link?.status)
   const Icon = getUrlIcon(detectPlatform(text))
 
-  useEffect(() => void followLinkJobs(), [])
+  useEffect(() => {
+    resumeCloudLink()
+    void followLinkJobs()
+  }, [])
 
-  function start(url: string) {
-    routing.startWhenReady((options) => startLinkImport(url, options))
+  function start(url: string, earlier?: LinkImport | null) {
+    // What the person keeps on this computer stays there, also when it is tried again.
+    if (routing.engine === 'cloud' && !earlier?.isKeptHere) {
+      void startCloudLink(url, { options: routing.cloudOptions }, earlier)
+    } else {
+      routing.startWhenReady((options) => startLinkImport(url, options))
+    }
   }
 
   function submit(event: FormEvent) {
@@ -78,8 +95,8 @@ export function SocialMediaPanel() {
         {link ? (
           <LinkCard
             link={link}
-            onCancelDownload={() => closeCard(() => cancelLinkDownload(link))}
-            onRetry={start}
+            onCancelDownload={() => closeCard(() => (link.cloud ? cancelCloudLink : cancelLinkDownload)(link))}
+            onRetry={(url) => start(url, link)}
             onRemove={() => closeCard(clearLinkImport)}
           />
         ) : (

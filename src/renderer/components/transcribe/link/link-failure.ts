@@ -2,6 +2,7 @@ import { getT, type MessageKey } from '@renderer/lib/i18n'
 import { importWords } from '../words'
 
 const SIGNS: [RegExp, MessageKey<typeof importWords>][] = [
+  [/leads into the local network/, 'socialLocalNetwork'],
   [/No space left|ENOSPC/i, 'socialDiskFull'],
   [/Unsupported URL|No video formats|output file not found|unable to obtain file audio codec/i, 'socialNoMedia'],
   [/HTTP Error (404|410)/, 'socialNotFound'],

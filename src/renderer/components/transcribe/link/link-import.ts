@@ -1,14 +1,16 @@
 /** The one link of the link panel. Its import goes on while the person looks at other pages. */
 import type { HubTranscribeReply } from '@bridge/namespaces/offline/hub'
-import type { RunningDownload } from '@bridge/namespaces/ytdlp'
+import type { DownloadResult, RunningDownload } from '@bridge/namespaces/ytdlp'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
+import type { UploadState } from '@shared/upload/durable-upload'
 import { useEffect } from 'react'
 import { create } from 'zustand'
+import type { CloudRequest } from '../cloud/upload-media'
 import { cancelJob, followPanelJobs, type Import, useJobOutcomes, withOutcome } from '../imports'
 import type { JobOptions } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
@@ -20,11 +22,20 @@ export interface LinkImport extends Import {
   downloadId?: string
   /** While it is `starting`: the download's percent, once there is one. */
   progress?: number
-  /** What yt-dlp itself said about an `error`. */
-  errorDetail?: string
+  /** The person keeps its recording on this computer, so another try must not take it to the cloud either. */
+  isKeptHere?: boolean
+  /** Of a link that goes to the cloud: where it is, and what another try can go on from. */
+  cloud?: CloudLink
 }
 
-const useLink = create<{ link: LinkImport | null; isShown: boolean }>(() => ({ link: null, isShown: false }))
+export interface CloudLink {
+  stage: 'installing' | 'downloading' | 'uploading' | 'transcribing'
+  request: CloudRequest
+  download?: Pick<DownloadResult, 'filePath' | 'title'>
+  upload: UploadState
+}
+
+export const useLink = create<{ link: LinkImport | null; isShown: boolean }>(() => ({ link: null, isShown: false }))
 
 onSignOutCleanup(clearLinkImport)
 
@@ -53,15 +64,15 @@ export async function followLinkJobs(): Promise<void> {
 
 export async function startLinkImport(url: string, options: JobOptions): Promise<void> {
   const downloadId = `dl-${crypto.randomUUID()}`
-  useLink.setState({ link: { name: url, url, downloadId, status: 'starting' } })
+  useLink.setState({ link: { name: url, url, downloadId, isKeptHere: options.cloudSyncOptedOut, status: 'starting' } })
   const stopFollowing = followDownload(downloadId)
   try {
     const reply = await desktop.offline.hub.transcribeSocialUrl({ ...options, url, downloadId })
     const wasCancelled = useLink.getState().link?.downloadId !== downloadId
     if (wasCancelled && reply.ok) await cancelJob(reply.jobId)
-    update(downloadId, afterReply(reply))
+    updateLink(downloadId, afterReply(reply))
   } catch (error) {
-    update(downloadId, { status: 'error', error: friendlyErrorMessage(error) })
+    updateLink(downloadId, { status: 'error', error: friendlyErrorMessage(error) })
   } finally {
     stopFollowing()
   }
@@ -87,17 +98,17 @@ function resumeDownload({ downloadId, url, title, percentage }: RunningDownload)
   function end(changes: Partial<LinkImport>) {
     stopFollowing()
     stopWaiting()
-    update(downloadId, changes)
+    updateLink(downloadId, changes)
   }
 }
 
 /** The bridge can only remove all download listeners at once, so each import removes those of the one before. */
-function followDownload(downloadId: string): () => void {
-  const gate = createProgressGate((progress) => update(downloadId, { progress }))
+export function followDownload(downloadId: string): () => void {
+  const gate = createProgressGate((progress) => updateLink(downloadId, { progress }))
   desktop.ytdlp.removeAllListeners()
   desktop.ytdlp.onProgress((event) => {
     if (event.downloadId !== downloadId) return
-    if (event.title && event.title !== useLink.getState().link?.name) update(downloadId, { name: event.title })
+    if (event.title && event.title !== useLink.getState().link?.name) updateLink(downloadId, { name: event.title })
     gate.report(event.percentage)
   })
   return gate.cancel
@@ -117,11 +128,11 @@ function afterReply(reply: HubTranscribeReply): Partial<LinkImport> {
   }
 }
 
-function downloadFailure(message: string): Partial<LinkImport> {
+export function downloadFailure(message: string): Partial<LinkImport> {
   return { status: 'error', error: describeLinkFailure(message), errorDetail: message }
 }
 
-function update(downloadId: string, changes: Partial<LinkImport>): void {
+export function updateLink(downloadId: string, changes: Partial<LinkImport>): void {
   const { link, isShown } = useLink.getState()
   if (link?.downloadId !== downloadId) return
   useLink.setState({ link: { ...link, ...changes } })

@@ -1,6 +1,7 @@
 import { CloudOfflineRadio, useEngineCardsVariant } from '@renderer/components/local-mode/CloudOfflineRadio'
 import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
 import { Button } from '@renderer/components/ui/Button'
+import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { useT } from '@renderer/lib/i18n'
 import { Link } from 'react-router'
 import { importWords } from '../words'
@@ -8,28 +9,34 @@ import { KeepHereBox } from './KeepHereBox'
 import { TranscriptionOptions } from './TranscriptionOptions'
 import type { LocalTranscriptionRouting } from './use-local-transcription-routing'
 
-/** Where and how a panel's files or link are transcribed. The cloud can't be chosen yet. */
+/** Where and how a panel's files or link are transcribed. */
 export function EngineSection({ routing }: { routing: LocalTranscriptionRouting }) {
   const { t } = useT(importWords)
-  const { readiness, options, setOptions, canFindSpeakers } = routing
+  const { readiness, options, setOptions, canFindSpeakers, engine } = routing
+  const { isOnline, isReachable } = useNetworkState()
+  const cards = useEngineCardsVariant()
+  const isHere = engine === 'offline'
   const openSetup = () => routing.setSetupOpen(true)
   return (
     <section className="flex flex-col gap-3">
-      <h2 className="font-strong">{t('importWhere')}</h2>
-      <CloudOfflineRadio
-        {...useEngineCardsVariant()}
-        value="offline"
-        onChange={() => {}}
-        cloudDisabled
-        cloudNote={t('importCloudComing')}
-        gate={{ ok: true }}
-        setupState={readiness.loaded ? readiness.overall : 'ready'}
-        modelsDownloading={readiness.modelsDownloading}
-        downloadProgressPercent={readiness.downloadProgressPercent}
-        onSetupClick={openSetup}
-        onDownloadingClick={openSetup}
-      />
-      {readiness.overall === 'ready' && !canFindSpeakers && (
+      {routing.isLocalOffered && (
+        <>
+          <h2 className="font-strong">{t('importWhere')}</h2>
+          <CloudOfflineRadio
+            {...cards}
+            value={engine}
+            onChange={routing.setEngine}
+            cloudNote={isOnline || isReachable ? undefined : t('importCloudOffline')}
+            gate={{ ok: true }}
+            setupState={readiness.loaded ? readiness.overall : 'ready'}
+            modelsDownloading={readiness.modelsDownloading}
+            downloadProgressPercent={readiness.downloadProgressPercent}
+            onSetupClick={openSetup}
+            onDownloadingClick={openSetup}
+          />
+        </>
+      )}
+      {isHere && readiness.overall === 'ready' && !canFindSpeakers && (
         <p className="text-small text-tx2">
           {t('uploadPipeDiarizationHint')}{' '}
           <Button asChild variant="link" size="sm">
@@ -37,16 +44,19 @@ export function EngineSection({ routing }: { routing: LocalTranscriptionRouting 
           </Button>
         </p>
       )}
-      <KeepHereBox
-        checked={options.cloudSyncOptedOut}
-        isAlways={routing.isAlwaysKeptHere}
-        onChange={(cloudSyncOptedOut) => setOptions({ ...options, cloudSyncOptedOut })}
-      />
+      {isHere && (
+        <KeepHereBox
+          checked={options.cloudSyncOptedOut}
+          isAlways={routing.isAlwaysKeptHere}
+          onChange={(cloudSyncOptedOut) => setOptions({ ...options, cloudSyncOptedOut })}
+        />
+      )}
       <TranscriptionOptions
         options={options}
         onChange={setOptions}
-        canTranslate={routing.canTranslate}
-        canFindSpeakers={canFindSpeakers}
+        offlineMode={isHere}
+        canTranslate={!isHere || routing.canTranslate}
+        canFindSpeakers={!isHere || canFindSpeakers}
       />
       <OfflineSetupModal open={routing.isSetupOpen} onOpenChange={routing.setSetupOpen} />
     </section>

@@ -13,14 +13,30 @@ import type { TranscriptionOptionsState } from './use-local-transcription-routin
 interface TranscriptionOptionsProps {
   options: TranscriptionOptionsState
   onChange(options: TranscriptionOptionsState): void
+  /** This computer transcribes, which has no options for the text. */
+  offlineMode: boolean
   canTranslate: boolean
   canFindSpeakers: boolean
 }
 
-export function TranscriptionOptions({ options, onChange, canTranslate, canFindSpeakers }: TranscriptionOptionsProps) {
+const TEXT_OPTIONS = [
+  { key: 'punctuate', label: 'optionsPunctuation', description: 'optionsPunctuationNote' },
+  { key: 'formatText', label: 'optionsFormatting', description: 'optionsFormattingNote' },
+  { key: 'fillerWords', label: 'optionsFillers', description: 'optionsFillersNote' },
+  { key: 'piiRedaction', label: 'optionsPii', description: 'optionsPiiNote' },
+  { key: 'profanityFilter', label: 'optionsProfanity', description: 'optionsProfanityNote' },
+] as const
+
+export function TranscriptionOptions(props: TranscriptionOptionsProps) {
+  const { options, onChange, offlineMode, canTranslate, canFindSpeakers } = props
   const { t } = useT(importWords)
   const change = (changes: Partial<TranscriptionOptionsState>) => onChange({ ...options, ...changes })
   const translates = canTranslate && options.translateToEnglish
+  const translateNote = !canTranslate
+    ? 'optionsTranslateNoModel'
+    : translates && !offlineMode
+      ? 'optionsDisabledByTranslation'
+      : 'optionsTranslateNote'
   return (
     <Collapsible>
       <CollapsibleTrigger asChild>
@@ -38,7 +54,7 @@ export function TranscriptionOptions({ options, onChange, canTranslate, canFindS
           />
           <ToggleOption
             label={t('optionsTranslate')}
-            description={t(canTranslate ? 'optionsTranslateNote' : 'optionsTranslateNoModel')}
+            description={t(translateNote)}
             checked={translates}
             disabled={!canTranslate}
             onChange={() => change({ translateToEnglish: !translates })}
@@ -58,6 +74,17 @@ export function TranscriptionOptions({ options, onChange, canTranslate, canFindS
             disabled={!canFindSpeakers}
             onChange={() => change({ diarize: !options.diarize })}
           />
+          {!offlineMode &&
+            TEXT_OPTIONS.map(({ key, label, description }) => (
+              <ToggleOption
+                key={key}
+                label={t(label)}
+                description={t(description)}
+                checked={!translates && options[key]}
+                disabled={translates}
+                onChange={() => change({ [key]: !options[key] })}
+              />
+            ))}
         </Card>
       </CollapsibleContent>
     </Collapsible>

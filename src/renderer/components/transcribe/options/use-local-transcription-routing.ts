@@ -10,6 +10,8 @@ import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { readySpeakerPair, SPEAKER_EMBEDDING_SETTING_KEY } from '@shared/speakers/speaker-models'
 import { useState } from 'react'
 import { create } from 'zustand'
+import type { CloudRequest } from '../cloud/upload-media'
+import { usePanelEngine } from './panel-engine'
 
 export interface TranscriptionOptionsState {
   /** Empty: detect it. */
@@ -19,6 +21,14 @@ export interface TranscriptionOptionsState {
   targetLanguage: string
   diarize: boolean
   cloudSyncOptedOut: boolean
+
+  /** From here on for the cloud alone, and not while it translates. */
+  punctuate: boolean
+  formatText: boolean
+  /** Keeps "um" and "uh". */
+  fillerWords: boolean
+  piiRedaction: boolean
+  profanityFilter: boolean
 }
 
 /** What a file's request and a link's have in common. */
@@ -32,6 +42,11 @@ const DEFAULT_OPTIONS: TranscriptionOptionsState = {
   targetLanguage: 'en',
   diarize: true,
   cloudSyncOptedOut: false,
+  punctuate: true,
+  formatText: true,
+  fillerWords: false,
+  piiRedaction: false,
+  profanityFilter: false,
 }
 
 /** They last as long as the panel's rows, so that a later Retry is still kept on this computer. */
@@ -45,6 +60,8 @@ export function useLocalTranscriptionRouting(panel: TranscribeTab) {
   const readiness = useOfflineReadiness()
   const { sttModelId, speakerPair, canTranslate } = useReadyModels()
   const isAlwaysKeptHere = normalizeSyncLevel(useDesktopSetting('offline_default_sync_level')) === 'local'
+  const canTranscribeHere = !readiness.loaded || readiness.overall === 'ready'
+  const engineChoice = usePanelEngine({ canTranscribeHere, isAlwaysKeptHere })
   const [isSetupOpen, setSetupOpen] = useState(false)
 
   /** Calls `start`, or opens the set-up dialog when this computer can't transcribe yet. */
@@ -66,6 +83,8 @@ export function useLocalTranscriptionRouting(panel: TranscribeTab) {
   }
 
   return {
+    ...engineChoice,
+    cloudOptions: cloudOptionsOf(options),
     options,
     setOptions: (next: TranscriptionOptionsState) => usePanelOptions.setState({ [panel]: next }),
     readiness,
@@ -75,6 +94,15 @@ export function useLocalTranscriptionRouting(panel: TranscribeTab) {
     isSetupOpen,
     setSetupOpen,
     startWhenReady,
+  }
+}
+
+function cloudOptionsOf(options: TranscriptionOptionsState): CloudRequest['options'] {
+  const { language, translateToEnglish, targetLanguage, diarize, cloudSyncOptedOut: _, ...textOptions } = options
+  return {
+    ...(language && { language }),
+    diarize,
+    ...(translateToEnglish ? { translateTo: targetLanguage, fillerWords: false } : textOptions),
   }
 }
 

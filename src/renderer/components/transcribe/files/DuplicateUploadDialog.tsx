@@ -1,0 +1,58 @@
+import { Button } from '@renderer/components/ui/Button'
+import {
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@renderer/components/ui/Dialog'
+import { useEffectiveUiLanguage, useT } from '@renderer/lib/i18n'
+import { openRecording } from '@renderer/lib/navigation/open-recording'
+import { PLACES } from '@renderer/lib/navigation/places'
+import { useNavigate } from 'react-router'
+import type { CloudDedupHit } from '../cloud/upload-media'
+import { importWords } from '../words'
+import { relativeTime } from './relative-time'
+
+interface DuplicateUploadDialogProps {
+  name: string
+  hit: CloudDedupHit
+  onClose(): void
+  onUploadAgain(): void
+}
+
+/** Uploading again is never the first button, which has the focus. */
+export function DuplicateUploadDialog({ name, hit, onClose, onUploadAgain }: DuplicateUploadDialogProps) {
+  const { t } = useT(importWords)
+  const navigate = useNavigate()
+  const { possibleDuplicate, transcriptId, uploadedAt } = hit
+  const when = relativeTime(uploadedAt, useEffectiveUiLanguage())
+  const open = () => (transcriptId ? openRecording(navigate, transcriptId) : void navigate(PLACES.all.href))
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent role="alertdialog" hideClose={!possibleDuplicate}>
+        <DialogHeader>
+          <DialogTitle>{t(possibleDuplicate ? 'dedupTitle' : 'uploadAlreadyTitle')}</DialogTitle>
+          <DialogDescription className="wrap-anywhere">
+            {t(when ? 'dedupBody' : 'dedupHeldBody', { name, when })}
+          </DialogDescription>
+        </DialogHeader>
+        <DialogFooter>
+          {!possibleDuplicate && (
+            <DialogClose asChild>
+              <Button variant="ghost">{t('importCancel')}</Button>
+            </DialogClose>
+          )}
+          <Button onClick={open}>{t(transcriptId ? 'dedupOpenTranscript' : 'uploadAlreadyOpen')}</Button>
+          <DialogClose asChild>
+            <Button variant="main" onClick={onUploadAgain}>
+              {t(possibleDuplicate ? 'dedupUploadAgain' : 'uploadAgain')}
+            </Button>
+          </DialogClose>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,108 @@
+/** Takes a file of the panel to the cloud and has it transcribed. */
+import { logFailure } from '@renderer/lib/desktop'
+import { addBreadcrumb } from '@renderer/lib/errors/reporting'
+import { getT } from '@renderer/lib/i18n'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { whileSendingFile } from '@renderer/lib/upload/file-uploads'
+import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
+import { cancelUpload, useUploadStore } from '@renderer/lib/upload/store'
+import { errorMessage } from '@shared/errors'
+import { describeCloudFailure } from '../cloud/failure'
+import { type CloudRequest, DuplicateUploadError, notifyUploaded } from '../cloud/upload-media'
+import { importWords } from '../words'
+import { FileUpload, VideoNotSentError } from './file-upload'
+import { putFile, type UploadFile, updateFile } from './upload-files'
+
+/** Never rejects. Returns true when the person has to decide about an earlier upload first. */
+export async function uploadFile(row: UploadFile, request: CloudRequest): Promise<boolean> {
+  const { id, name } = row
+  const { registerAbortController, clearAbortController, removeItem, updateItem } = useUploadStore.getState()
+  const controller = new AbortController()
+  const caller = { userId: getCurrentUserId(), signal: controller.signal }
+  putFile({ ...row, status: 'sending', error: undefined, errorDetail: undefined, offlineJobId: undefined })
+  registerAbortController(id, controller)
+  try {
+    await whileSendingFile(id, async () => {
+      await putInQueue(row)
+      await new FileUpload(id, request, caller).run()
+    })
+    updateFile(id, { status: 'completed', originalVideoForMediaId: undefined })
+    notifyUploaded(name)
+    return false
+  } catch (error) {
+    const upload = findUpload(id)
+    if (controller.signal.aborted) {
+      updateFile(id, { status: 'cancelled', upload })
+    } else if (error instanceof DuplicateUploadError) {
+      removeItem(id)
+      updateFile(id, { status: 'error', cloudDedupHit: error.hit })
+      return true
+    } else {
+      console.warn(`[Transcribe] ${id} did not reach the cloud:`, error)
+      const failed = { status: 'failed', error: errorMessage(error) } as const
+      updateItem(id, failed)
+      await useUploadStore.getState().syncUpdateToDb(id, failed).catch(logFailure('[Transcribe] not stored:'))
+      const isVideo = error instanceof VideoNotSentError
+      const described = isVideo
+        ? { error: getT(importWords).t('uploadVideoFailed') }
+        : describeCloudFailure(error, upload?.phase)
+      updateFile(id, { status: 'error', upload, ...described })
+    }
+    return false
+  } finally {
+    clearAbortController(id)
+  }
+}
+
+/** The row stays, and can be tried again. The queue forgets it. */
+export async function cancelFileUpload(id: string): Promise<void> {
+  await cancelUpload(id)
+  useUploadStore.getState().removeItem(id)
+}
+
+/** For a person who wants a second copy of what the cloud has. */
+export function uploadSecondCopy(row: UploadFile, options: CloudRequest['options']): Promise<boolean> {
+  const { name, file, cloudDedupHit: hit } = row
+  const isPossible = hit?.possibleDuplicate === true
+  const choice = isPossible ? 'Upload again (confirmDuplicate)' : 'Transcribe again (forceNew)'
+  const data = { fileName: name, size: file?.size, existingMediaId: hit?.existingMediaId }
+  addBreadcrumb({ category: 'upload', level: 'warning', message: `cloud dedup: user chose ${choice}`, data })
+  const duplicate = isPossible ? { confirmDuplicate: true } : { forceNew: true }
+  return uploadFile({ ...row, cloudDedupHit: undefined, upload: newUpload(row, Date.now()) }, { options, duplicate })
+}
+
+async function putInQueue(row: UploadFile): Promise<void> {
+  const { enqueue, updateItem, syncUpdateToDb } = useUploadStore.getState()
+  const begun = { status: 'uploading', error: null, progress: 0 } as const
+  if (!findUpload(row.id)) return enqueue({ ...(row.upload ?? newUpload(row)), ...begun })
+  updateItem(row.id, begun)
+  await syncUpdateToDb(row.id, begun)
+}
+
+/** With another `attempt`, the service does not take it for the earlier upload of this file. */
+function newUpload({ id, name, duration = 0 }: UploadFile, attempt = 0): UploadQueueItem {
+  const now = Date.now()
+  return {
+    id,
+    sessionId: id,
+    friendlyName: name,
+    kind: 'file',
+    status: 'uploading',
+    phase: null,
+    progress: 0,
+    videoMediaId: null,
+    audioMediaId: null,
+    serverSessionId: null,
+    duration,
+    error: null,
+    retryCount: 0,
+    isNativeRecording: false,
+    createdAt: now,
+    updatedAt: now,
+    audioAttempt: attempt,
+  }
+}
+
+function findUpload(id: string): UploadQueueItem | undefined {
+  return useUploadStore.getState().queue.find((item) => item.id === id)
+}

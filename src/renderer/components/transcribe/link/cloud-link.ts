@@ -1,0 +1,205 @@
+/** A link on its way to the cloud: this computer downloads its sound, and uploads that. */
+import type { DownloadResult } from '@bridge/namespaces/ytdlp'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { windowStore } from '@renderer/lib/local-store'
+import { dismissNotify, notify } from '@renderer/lib/notify'
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { createProgressGate } from '@renderer/lib/upload/progress-gate'
+import { type Caller, markUploadFailed } from '@renderer/lib/upload/requests'
+import type { LegFile } from '@renderer/lib/upload/transfer'
+import { AppError, errorMessage } from '@shared/errors'
+import { isRecord } from '@shared/json'
+import { describeCloudFailure } from '../cloud/failure'
+import {
+  type CloudRequest,
+  NOTHING_UPLOADED,
+  notifyUploaded,
+  transcribeMedia,
+  uploadMedia,
+} from '../cloud/upload-media'
+import { importWords } from '../words'
+import { type CloudLink, downloadFailure, followDownload, type LinkImport, updateLink, useLink } from './link-import'
+import { linkProgress } from './link-progress'
+import { linkImportFilename, linkImportTitle } from './names'
+
+/** The link of this window, for a reload. */
+const STORAGE_KEY = 'transcribe-cloud-link'
+const TOAST_ID = 'transcribe-link'
+
+type FetchFile = (signal: AbortSignal) => Promise<DownloadResult>
+
+let running: AbortController | null = null
+
+/** Called again for a link that failed, it goes on where that ended. Never rejects. */
+export async function startCloudLink(url: string, request: CloudRequest, earlier?: LinkImport | null): Promise<void> {
+  const { downloadId = `dl-${crypto.randomUUID()}` } = earlier ?? {}
+  const cloud: CloudLink = { upload: NOTHING_UPLOADED, ...earlier?.cloud, request, stage: 'installing' }
+  const name = linkImportTitle(cloud.download?.title) ?? url
+  useLink.setState({ link: { name, url, downloadId, status: 'sending', cloud } })
+  await run(downloadId, (signal) => download(url, downloadId, signal))
+}
+
+/** Takes up what a reload of this page has cut short. */
+export function resumeCloudLink(): void {
+  const saved = windowStore.readJson(STORAGE_KEY) as LinkImport | undefined
+  if (useLink.getState().link || !isRecord(saved) || !saved.cloud || !saved.url || !saved.downloadId) return
+  const { url, downloadId } = saved
+  useLink.setState({ link: saved })
+  if (saved.status !== 'sending') return
+  void run(downloadId, async (signal) => {
+    const downloads = await desktop.ytdlp.listDownloads()
+    return downloads.some((each) => each.downloadId === downloadId)
+      ? waitForDownload(downloadId, signal)
+      : download(url, downloadId, signal)
+  })
+}
+
+/** Ends the import, and leaves neither its file nor half a recording behind. */
+export function cancelCloudLink({ downloadId, cloud }: LinkImport): void {
+  useLink.setState({ link: null })
+  if (downloadId) void desktop.ytdlp.cancelDownload(downloadId).catch(logFailure('[Link] not cancelled:'))
+  const { pendingMediaId } = cloud?.upload ?? {}
+  if (pendingMediaId) void markUploadFailed(pendingMediaId, 'cancelled_by_user').catch(logFailure('[Link]'))
+}
+
+async function run(downloadId: string, fetchFile: FetchFile): Promise<void> {
+  const controller = new AbortController()
+  running = controller
+  const { signal } = controller
+  const change = (changes: Partial<CloudLink>) => {
+    signal.throwIfAborted()
+    const { link } = useLink.getState()
+    if (link?.cloud) updateLink(downloadId, { cloud: { ...link.cloud, ...changes } })
+  }
+  try {
+    await importLink({ userId: getCurrentUserId(), signal }, change, fetchFile)
+    signal.throwIfAborted()
+    updateLink(downloadId, { status: 'completed', progress: undefined, cloud: undefined })
+    notifyUploaded(useLink.getState().link?.name ?? '')
+  } catch (error) {
+    if (!signal.aborted) updateLink(downloadId, { status: 'error', progress: undefined, ...describe(error) })
+  }
+}
+
+async function importLink(
+  caller: Caller & { signal: AbortSignal },
+  change: (changes: Partial<CloudLink>) => void,
+  fetchFile: FetchFile,
+): Promise<void> {
+  const { download, request, upload } = useLink.getState().link?.cloud ?? {}
+  if (!request || !upload) return
+  let { mediaId } = upload
+  if (!mediaId) {
+    const kept = download && (await openLinkDownload(download.filePath).catch(() => null))
+    const { filePath, title } = kept ? download : await fetchFile(caller.signal)
+    change({ stage: 'uploading', download: { filePath, title } })
+    mediaId = await sendDownload(kept ?? (await openLinkDownload(filePath)), title, request, caller, change)
+  }
+  change({ stage: 'transcribing' })
+  await transcribeMedia(mediaId, request, caller)
+}
+
+async function sendDownload(
+  file: LegFile,
+  title: string,
+  request: CloudRequest,
+  caller: Caller,
+  change: (changes: Partial<CloudLink>) => void,
+): Promise<string> {
+  const { downloadId = '', cloud } = useLink.getState().link ?? {}
+  const gate = createProgressGate((progress) => updateLink(downloadId, { progress }))
+  let state = cloud?.upload ?? NOTHING_UPLOADED
+  gate.report(0)
+  try {
+    return await uploadMedia(
+      {
+        file,
+        name: linkImportFilename(title),
+        contentType: 'audio/mpeg',
+        key: downloadId,
+        state,
+        async save(changes) {
+          state = { ...state, ...changes }
+          change({ upload: state })
+        },
+        onProgress: gate.report,
+      },
+      request,
+      caller,
+    )
+  } finally {
+    gate.cancel()
+  }
+}
+
+/** Read in ranges, so that a long recording never sits in this page whole. */
+export async function openLinkDownload(path: string): Promise<LegFile> {
+  const { size } = await desktop.ytdlp.openFile(path)
+  const read = async (start: number, end: number) =>
+    (await desktop.ytdlp.readRange(path, start, end)) as Uint8Array<ArrayBuffer>
+  return { size, read }
+}
+
+async function download(url: string, downloadId: string, signal: AbortSignal): Promise<DownloadResult> {
+  await desktop.ytdlp.ensureInstalled().catch((cause: unknown) => {
+    throw new AppError('YTDLP_UNAVAILABLE', 'yt-dlp could not be installed', { cause })
+  })
+  signal.throwIfAborted()
+  const started = desktop.ytdlp.download(url, undefined, downloadId).catch((error: unknown) => {
+    throw new AppError('YTDLP_FAILED', errorMessage(error))
+  })
+  const [result] = await Promise.all([waitForDownload(downloadId, signal), started])
+  return result
+}
+
+function waitForDownload(downloadId: string, signal: AbortSignal): Promise<DownloadResult> {
+  const { cloud } = useLink.getState().link ?? {}
+  if (cloud) updateLink(downloadId, { cloud: { ...cloud, stage: 'downloading' } })
+  const stopFollowing = followDownload(downloadId)
+  return new Promise<DownloadResult>((resolve, reject) => {
+    desktop.ytdlp.onComplete((result) => {
+      if (result.downloadId !== downloadId) return
+      // The cancel came too late to stop it.
+      if (signal.aborted) removeDownload(result.filePath)
+      else resolve(result)
+    })
+    desktop.ytdlp.onError((failure) => {
+      if (failure.downloadId === downloadId) reject(new AppError('YTDLP_FAILED', failure.message))
+    })
+    signal.addEventListener('abort', () => reject(signal.reason))
+  }).finally(stopFollowing)
+}
+
+function removeDownload(path: string): void {
+  void desktop.ytdlp.cleanupFile(path).catch(logFailure('[Link] the download was not deleted:'))
+}
+
+function describe(error: unknown): Partial<LinkImport> {
+  if (error instanceof AppError && error.code === 'YTDLP_FAILED') return downloadFailure(error.message)
+  if (error instanceof AppError && error.code === 'YTDLP_UNAVAILABLE') {
+    return { error: getT(importWords).t('socialNoDownloader') }
+  }
+  const isStarting = useLink.getState().link?.cloud?.stage === 'transcribing'
+  return describeCloudFailure(error, isStarting ? 'transcription' : null)
+}
+
+useLink.subscribe(({ link, isShown }, before) => {
+  if (link?.downloadId !== before.link?.downloadId) running?.abort()
+  const left = before.link?.cloud?.download?.filePath
+  if (left && left !== link?.cloud?.download?.filePath) removeDownload(left)
+
+  if (link?.cloud !== before.link?.cloud || link?.status !== before.link?.status) {
+    if (link?.cloud) windowStore.writeJson(STORAGE_KEY, link)
+    else windowStore.remove(STORAGE_KEY)
+  }
+  // While its panel is away, a toast shows each step.
+  const step = (state: typeof before) =>
+    !state.isShown && state.link?.status === 'sending'
+      ? linkProgress({ ...state.link, progress: undefined }).label
+      : null
+  const label = step({ link, isShown })
+  if (label === step(before)) return
+  if (label) notify('progress', label, { id: TOAST_ID })
+  else dismissNotify(TOAST_ID)
+})

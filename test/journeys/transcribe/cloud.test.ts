@@ -1,0 +1,114 @@
+import { execFileSync } from 'node:child_process'
+import { copyFileSync, readdirSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { SessionsReply, WorkSession } from '@shared/cloud/sessions'
+import type { TestAccount, TestCloud } from '@test/fixtures/cloud'
+import { speech } from '@test/fixtures/engines'
+import { installYtdlp } from '@test/fixtures/media-site'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { launchSignedIn } from '../support/launch-app'
+import { dropFiles, expectFocused, failOnPageErrors } from '../support/page-steps'
+
+const MIB = 1024 * 1024
+const TRANSCRIBED = { timeout: 240_000 }
+
+/** A video whose header a player reads at once, however long the padding after it is. */
+function makeVideo(path: string, bytes: number): void {
+  const sound = ['-i', speech.people.path, '-t', '12']
+  const picture = ['-f', 'lavfi', '-i', 'testsrc=s=320x180:r=5:d=12']
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, '-movflags', '+faststart', path])
+  const header = Buffer.from('\0\0\0\0free')
+  header.writeUInt32BE(bytes)
+  const { size } = statSync(path)
+  writeFileSync(path, header, { flag: 'a' })
+  truncateSync(path, size + bytes)
+}
+
+async function waitForTranscript(cloud: TestCloud, account: TestAccount, name: string): Promise<WorkSession> {
+  const find = async () =>
+    (await cloud.call<SessionsReply>(account, 'GET', '/sessions')).body.sessions.find((each) => each.name === name)
+  await expect.poll(find, TRANSCRIBED).toMatchObject({ media_status: 'completed' })
+  return (await find()) as WorkSession
+}
+
+const row = (page: Page, name: string) =>
+  page.getByRole('list', { name: 'Files' }).getByRole('listitem').filter({ hasText: name })
+
+test('a file is transcribed in the cloud, and asks before it goes there again', { timeout: 360_000 }, async () => {
+  const interview = join(temporaryFolder(), 'Interview.wav')
+  copyFileSync(speech.people.path, interview)
+  const { page, cloud, account } = await launchSignedIn()
+  failOnPageErrors(page)
+
+  await dropFiles(page, interview)
+  await expectFocused(page).toBe('Transcribe 1 file')
+  await page.keyboard.press('Enter')
+  await page.getByText('1 file is uploaded').waitFor()
+  const { transcript_id } = await waitForTranscript(cloud, account, 'Interview')
+  const { length: sent } = cloud.requestsTo('/storage/')
+
+  await dropFiles(page, interview)
+  await expectFocused(page).toBe('Transcribe 1 file')
+  await page.keyboard.press('Enter')
+  await page.getByRole('alertdialog', { name: 'Upload this file again?' }).waitFor()
+  await expectFocused(page).toBe('Open existing transcript')
+  await page.keyboard.press('Escape')
+  await row(page, 'Already uploaded').getByRole('button', { name: 'Upload again' }).press('Enter')
+  await expectFocused(page).toBe('Open existing transcript')
+  expect(cloud.requestsTo('/storage/')).toHaveLength(sent)
+  await page.keyboard.press('Enter')
+  await expect.poll(() => page.url()).toContain(transcript_id ?? '?')
+  await page.getByRole('heading', { level: 1, name: 'Interview' }).waitFor()
+})
+
+test('of a large video the words come first, and a retry sends only the picture', { timeout: 360_000 }, async () => {
+  const path = join(temporaryFolder(), 'Demo.mp4')
+  makeVideo(path, 250 * MIB)
+  const { app, page, cloud, account } = await launchSignedIn()
+  const release = cloud.fail({ kind: 'hang', path: '/upload/original/start', times: 1 })
+  cloud.fail({ kind: 'status', status: 403, path: '/upload/original/complete', times: 1 })
+
+  await dropFiles(page, path)
+  await expectFocused(page).toBe('Transcribe 1 file')
+  await page.keyboard.press('Enter')
+  await waitForTranscript(cloud, account, 'Demo')
+  expect(readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
+  release()
+
+  await page.getByText('The video did not finish uploading. Your transcript and audio are safe.').waitFor(TRANSCRIBED)
+  await row(page, 'Demo.mp4').getByRole('button', { name: 'Retry' }).click()
+  await page.getByText('1 file is uploaded').waitFor(TRANSCRIBED)
+  expect(cloud.requestsTo('/upload/start')).toHaveLength(1)
+  expect(cloud.requestsTo('/transcribe')).toHaveLength(1)
+  const { session_id } = { session_id: (await waitForTranscript(cloud, account, 'Demo')).id }
+  expect(session_id).toBeTruthy()
+})
+
+/** Stands in for yt-dlp, which would need the network. */
+const DOWNLOADER = `
+for word; do case "$word" in dl-*) name=$(echo "$word" | sed 's/%.*/Why bridges hum/') ;; esac; done
+echo "[download] Destination: $name.webm"
+echo "[download]  50.0% of 1.00MiB at 1.00MiB/s ETA 00:01"
+exec ffmpeg -v error -i '${speech.people.path}' "$name.mp3"`
+
+test('a link is downloaded here, and goes on after a reload and a failed upload', { timeout: 360_000 }, async () => {
+  const { app, page, cloud, account } = await launchSignedIn({
+    prepare: ({ userDataDir }) => installYtdlp(userDataDir, DOWNLOADER),
+  })
+  const main = page.getByRole('main')
+  await page.locator('[data-new-menu-trigger]').click()
+  await page.getByRole('menuitem', { name: 'Paste a link' }).click()
+  const release = cloud.fail({ kind: 'hang', path: '/storage/', times: 1 })
+  await main.getByRole('textbox').fill('https://talks.example/bridges')
+  await page.keyboard.press('Enter')
+  await main.getByText('Uploading to Quorvel').waitFor(TRANSCRIBED)
+  await page.reload()
+  await main.getByText('Why bridges hum').waitFor()
+  release()
+  await main.getByText('Uploaded.').waitFor(TRANSCRIBED)
+  await waitForTranscript(cloud, account, 'Why bridges hum')
+  expect(cloud.requestsTo('/upload/start')).toHaveLength(1)
+  await expect.poll(() => readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
+})
