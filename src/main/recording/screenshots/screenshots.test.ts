@@ -94,8 +94,9 @@ test('screenshots are saved where the person wants them, and a deleted one is go
   const name = /^Quorvel Screenshot - \d{4}-\d\d-\d\d - \d\d\.\d\d - (1m01s|60m00s)\.png$/
   expect(readdirSync(folder).filter((each) => name.test(each))).toHaveLength(2)
 
+  await recorder.updateScreenshotCrop(sessionId, first.id, png('half'), 800, 900)
   for (const { id } of [first, second, gone]) await recorder.deleteScreenshot(sessionId, id)
   await recorder.deleteScreenshot(sessionId, 'unknown')
-  expect([await stored(), existsSync(first.filePath)]).toEqual([[], false])
+  expect([await stored(), readdirSync(join(first.filePath, '..'))]).toEqual([[], []])
   expect(await recorder.saveAllScreenshots(sessionId)).toEqual({ saved: false, count: 0 })
 })

@@ -38,7 +38,7 @@ export class Screenshots {
     const shot = this.list(sessionId, 'delete-screenshot').find(({ id }) => id === screenshotId)
     if (!shot) return
     this.#change(sessionId, 'delete-screenshot', (list) => list.filter(({ id }) => id !== screenshotId))
-    await rm(shot.filePath, { force: true })
+    for (const path of [shot.filePath, shot.originalFilePath]) if (path) await rm(path, { force: true })
   }
 
   /** `filePath` is one that the person chose. */
