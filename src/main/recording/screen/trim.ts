@@ -24,6 +24,8 @@ export async function trimSession(
   const { dir, name, ext } = parse(session.mp4_path)
   const mp4Path = join(dir, `${name}-trimmed${ext}`)
   const cutStart = await trimVideo(session.mp4_path, mp4Path, range, onProgress)
+  // A long film takes a while, in which it could be sent.
+  assertNotSending(session)
 
   const duration = await measureDuration(mp4Path)
   updateSession(getDatabase(), session.user_id, session.session_id, {

@@ -41,6 +41,8 @@ async function applyTrim(): Promise<Problem | null> {
     forgetScreenLiveTranscript(sessionId)
     const row = await desktop.recorder.getSession(sessionId)
     const screenshots = row ? (sessionOfRow(row)?.screenshots ?? []) : []
+    // The person has left the editor meanwhile, and the page may have another recording open.
+    if (useScreenRecordingStore.getState().session?.sessionId !== sessionId) return null
     setSession({ ...session, mp4Path, duration, screenshots })
     setTrimRange(null)
     return null
