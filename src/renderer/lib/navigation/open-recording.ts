@@ -1,4 +1,5 @@
 import { stagingIdOf } from '@shared/recordings/ids'
+import type { Seconds } from '@shared/time/durations'
 import type { NavigateFunction, NavigateOptions } from 'react-router'
 
 /** Navigation state that the reader consumes once when it opens. */
@@ -10,10 +11,13 @@ export interface ReaderParams {
   startTime?: number
 }
 
-/** The reader's address for a cloud id or a local id of either form. */
-export function recordingHref(id: string): string {
+/** The reader's address for a cloud id or a local id of either form, and for a moment of the recording. */
+export function recordingHref(id: string, time?: Seconds): string {
   const stagingId = stagingIdOf(id)
-  return stagingId ? `/transcript/local/${encodeURIComponent(stagingId)}` : `/transcripts/${encodeURIComponent(id)}`
+  const path = stagingId
+    ? `/transcript/local/${encodeURIComponent(stagingId)}`
+    : `/transcripts/${encodeURIComponent(id)}`
+  return time === undefined ? path : `${path}?t=${time}`
 }
 
 /** The editor of a screen recording that has ended. */

@@ -1,9 +1,9 @@
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { type ExportFormat, exportQuery, fetchExportBlob, fetchPptxOutline } from '@renderer/lib/export/requests'
+import { useSettled } from '@renderer/lib/use-settled'
 import type { RecapSlide } from '@shared/export/deck/slides'
 import type { ExportOptions } from '@shared/export/options'
 import { useQuery } from '@tanstack/react-query'
-import { useEffect, useState } from 'react'
 
 const QUIET_MS = 250
 
@@ -33,14 +33,4 @@ export function useCloudPreview(transcriptId: string, format: ExportFormat, opti
   })
   if (!error) return data ?? {}
   return { failure: [403, 404].includes(statusOf(error) ?? 0) ? 'exportNoAccess' : 'exportPreviewFailed' }
-}
-
-/** The value once it has stayed the same this long; until then the one before, and null at first. */
-function useSettled<Value>(value: Value, quietMs: number): Value | null {
-  const [settled, setSettled] = useState<Value | null>(null)
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(value), quietMs)
-    return () => clearTimeout(timer)
-  }, [value, quietMs])
-  return settled
 }

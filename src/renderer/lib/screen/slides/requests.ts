@@ -1,0 +1,48 @@
+/** The text in screenshots, which the main process reads where the system can. */
+import type { ScreenshotTexts, SlideHits } from '@bridge/namespaces/screenshot-text'
+import { desktop, isUnserved } from '@renderer/lib/desktop'
+import type { CloudScreenshot } from '@shared/cloud/transcripts'
+import { type IpcResult, NO_USER } from '@shared/results'
+
+const NO_TEXTS: ScreenshotTexts = { engine: 'unavailable', items: [] }
+
+type LinkedScreenshot = Pick<CloudScreenshot, 'id' | 'timestamp' | 'presignedUrl'>
+
+/** Has the screenshots of a recording in the cloud read. Give it all of them: text of any other is forgotten. */
+export function registerScreenshotText(
+  transcriptId: string,
+  mediaIds: string[],
+  screenshots: readonly LinkedScreenshot[],
+): Promise<ScreenshotTexts> {
+  const shots = screenshots
+    .filter(({ id }) => id)
+    .map(({ id, timestamp, presignedUrl }) => ({
+      id,
+      timestamp: Number.isFinite(timestamp) ? timestamp : 0,
+      url: presignedUrl?.startsWith('https://') ? presignedUrl : null,
+    }))
+  const reply = desktop.screenshotText.register({ transcriptId, mediaIds, shots })
+  return answerOf(reply, 'Screenshot text failed', NO_TEXTS)
+}
+
+export function listScreenshotText(transcriptId: string): Promise<ScreenshotTexts> {
+  return answerOf(desktop.screenshotText.list(transcriptId), 'Screenshot text failed', NO_TEXTS)
+}
+
+export function searchSlideText(query: string, limit = 5): Promise<SlideHits> {
+  return answerOf(desktop.screenshotText.search(query, limit), 'Slide search failed', { hits: [], total: 0 })
+}
+
+async function answerOf<Answer>(
+  request: Promise<IpcResult<Answer>>,
+  failure: string,
+  nothing: Answer,
+): Promise<Answer> {
+  const reply = await request.catch((error: unknown) => {
+    if (isUnserved(error)) return NO_USER
+    throw error
+  })
+  if (reply.ok) return reply
+  if (reply.code === NO_USER.code) return nothing
+  throw new Error(`${failure} (${reply.code})`)
+}
