@@ -44,6 +44,7 @@ export function fakeReaderPage() {
     ask: vi.fn(),
     question: null,
     takeQuestion: vi.fn(),
+    screenshotId: null as string | null,
     leave: vi.fn(),
   } satisfies ReaderPage
 }

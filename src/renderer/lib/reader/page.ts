@@ -19,6 +19,8 @@ export interface ReaderPage {
   /** Waits for the chat, which takes it before it asks, so that it is asked once. */
   question: string | null
   takeQuestion(): void
+  /** The screenshot that a link named. */
+  screenshotId: string | null
   /** Back to where the person came from, as after a delete. */
   leave(): void
 }

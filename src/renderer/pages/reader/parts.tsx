@@ -14,6 +14,7 @@ import { useRedoMenu } from '@renderer/components/reader/processing/redo/use-red
 import { TranscriptQualityBanner } from '@renderer/components/reader/quality/TranscriptQualityBanner'
 import { ScreenshotsTab } from '@renderer/components/reader/screenshots/ScreenshotsTab'
 import { useReaderScreenshots } from '@renderer/components/reader/screenshots/use-reader-screenshots'
+import { useScreenshotRegistration } from '@renderer/components/reader/screenshots/use-screenshot-texts'
 import { OpenItems } from '@renderer/components/reader/speakers/OpenItems'
 import { WhoSpoke } from '@renderer/components/reader/speakers/WhoSpoke'
 import { ActionItemsTab } from '@renderer/components/reader/summary/ActionItemsTab'
@@ -57,6 +58,7 @@ const SCREENSHOTS: TabPart = { tab: 'screenshots', label: 'readerTabScreenshots'
 export function useTabs(recording: OpenRecording): TabPart[] {
   const { detail } = recording
   const hasScreenshots = useReaderScreenshots(recording).length > 0
+  useScreenshotRegistration(recording)
   const openItems = detail.actionItems.filter(({ done }) => !done).length
   return [
     { tab: 'summary', label: 'readerTabSummary', Panel: SummaryTab, mark: <SummaryComing detail={detail} /> },

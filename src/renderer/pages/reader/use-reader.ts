@@ -32,6 +32,7 @@ export function useReader(recording: OpenRecording, leave: () => void): { page: 
   )
   const hasPicked = useRef(false)
   const [question, setQuestion] = useState<string | null>(null)
+  const [screenshotId, setScreenshotId] = useState<string | null>(null)
   /** Asked for before there was a player. */
   const pendingTime = useRef<Seconds>(null)
   const stopFlash = useRef<() => void>(null)
@@ -67,9 +68,10 @@ export function useReader(recording: OpenRecording, leave: () => void): { page: 
       },
       question,
       takeQuestion: () => setQuestion(null),
+      screenshotId,
       leave,
     }
-  }, [clock, question, leave])
+  }, [clock, question, screenshotId, leave])
 
   useEffect(
     () => clock.subscribe(() => pendingTime.current !== null && clock.media() && page.seek(pendingTime.current)),
@@ -85,8 +87,11 @@ export function useReader(recording: OpenRecording, leave: () => void): { page: 
     if (hasSummary) landOnSummary()
   }, [hasSummary])
 
-  useOneTimeParams({ state: ['askQuestion', 'startTime'], query: ['tab'] }, ({ tab, startTime, askQuestion }) => {
-    if (typeof startTime === 'number' && startTime >= 0) page.showMoment(startTime)
+  const named = { state: ['askQuestion', 'startTime'], query: ['tab', 't', 'shot'] }
+  useOneTimeParams(named, ({ tab, t, shot, startTime, askQuestion }) => {
+    const time = isNonEmptyText(t) ? Number(t) : startTime
+    if (typeof time === 'number' && time >= 0) page.showMoment(time)
+    setScreenshotId(isNonEmptyText(shot) ? shot : null)
     if (tab === 'translated') showLanguage(id, { key: NEWEST_TRANSLATION, language: null })
     const asked = tabFromParam(tab)
     if (asked) showTab(afterStopLandingTab(asked, waitingForSummary && !hasSummary))

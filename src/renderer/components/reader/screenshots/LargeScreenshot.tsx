@@ -1,3 +1,4 @@
+import { cn } from '@renderer/components/ui/cn'
 import { Dialog, DialogContent, DialogTitle } from '@renderer/components/ui/Dialog'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { useT } from '@renderer/lib/i18n'
@@ -29,6 +30,7 @@ export function LargeScreenshot({ screenshots, texts, index, onShow, onCopy, onC
     if (step && screenshots[index + step]) onShow(index + step)
   })
   if (!screenshot) return null
+  const text = texts?.get(screenshot.id)
 
   return (
     <Dialog open onOpenChange={onClose}>
@@ -39,14 +41,16 @@ export function LargeScreenshot({ screenshots, texts, index, onShow, onCopy, onC
         <Picture
           key={screenshot.id}
           screenshot={screenshot}
-          className="max-h-[calc(100vh-190px)] w-full rounded-control object-contain"
+          className={cn(
+            'w-full rounded-control object-contain',
+            text ? 'max-h-[calc(100vh-282px)]' : 'max-h-[calc(100vh-190px)]',
+          )}
         />
-        <p
-          dir="auto"
-          className="max-h-20 select-text overflow-y-auto whitespace-pre-line text-small text-tx2 empty:hidden"
-        >
-          {texts?.get(screenshot.id)}
-        </p>
+        {text && (
+          <p dir="auto" className="max-h-20 select-text overflow-y-auto whitespace-pre-line text-small text-tx2">
+            {text}
+          </p>
+        )}
         <div className="flex items-center justify-center gap-2">
           <IconButton label={t('readerShotPrevious')} disabled={index === 0} onClick={() => onShow(index - 1)}>
             <ChevronLeft className="rtl:-scale-x-100" />

@@ -13,6 +13,10 @@ import { screenshotWords } from './words'
 
 interface ScreenshotGalleryProps {
   screenshots: ReaderScreenshot[]
+  /** What is written in them, by id. */
+  texts?: ReadonlyMap<string, string>
+  /** The one to find at once. */
+  markedId?: string | null
   onSeek(time: Seconds): void
   onCopy?: (screenshot: ReaderScreenshot) => Promise<void>
   /** Resolves with false when it is still there. Pictures of the notes are deleted there. */
@@ -20,7 +24,8 @@ interface ScreenshotGalleryProps {
 }
 
 /** What was on the screen, with the time. A click on a picture moves the player there. */
-export function ScreenshotGallery({ screenshots, onSeek, onCopy, onDelete }: ScreenshotGalleryProps) {
+export function ScreenshotGallery(props: ScreenshotGalleryProps) {
+  const { screenshots, texts, markedId, onSeek, onCopy, onDelete } = props
   const { t } = useT(screenshotWords)
   const [large, setLarge] = useState<number | null>(null)
   const [deleted, setDeleted] = useState<ReaderScreenshot | null>(null)
@@ -30,12 +35,17 @@ export function ScreenshotGallery({ screenshots, onSeek, onCopy, onDelete }: Scr
     <>
       <ul className="grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-5">
         {screenshots.map((screenshot, index) => (
-          <li key={screenshot.id} className="group flex min-w-0 flex-col gap-1.5">
+          <li
+            key={screenshot.id}
+            ref={screenshot.id === markedId ? scrollTo : undefined}
+            aria-current={screenshot.id === markedId || undefined}
+            className="group flex min-w-0 scroll-my-6 flex-col gap-1.5"
+          >
             <button
               type="button"
               aria-label={t('readerShotPlay', { time: clockText(screenshot.timestamp) })}
               onClick={() => onSeek(screenshot.timestamp)}
-              className="aspect-video overflow-hidden rounded-control bg-fill"
+              className="aspect-video overflow-hidden rounded-control bg-fill outline-offset-2 group-aria-[current=true]:outline-2 group-aria-[current=true]:outline-acctx"
             >
               <Picture screenshot={screenshot} className="size-full object-cover" />
             </button>
@@ -57,12 +67,16 @@ export function ScreenshotGallery({ screenshots, onSeek, onCopy, onDelete }: Scr
                 )}
               </div>
             </div>
+            <p dir="auto" className="line-clamp-3 text-small text-tx2 empty:hidden">
+              {texts?.get(screenshot.id)}
+            </p>
           </li>
         ))}
       </ul>
       {large !== null && (
         <LargeScreenshot
           screenshots={screenshots}
+          texts={texts}
           index={large}
           onShow={setLarge}
           onCopy={onCopy}
@@ -80,4 +94,8 @@ export function ScreenshotGallery({ screenshots, onSeek, onCopy, onDelete }: Scr
       />
     </>
   )
+}
+
+function scrollTo(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: 'nearest' })
 }
