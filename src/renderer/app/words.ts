@@ -31,6 +31,7 @@ export const frameWords = defineWords('desktop', {
   searchPlaceholder: 'Find a recording or go to a page',
   searchRecordings: 'Recordings',
   searchPlaces: 'Go to',
+  searchSlides: 'On slides',
   searchEnter: 'Enter',
   searchNothing: 'No title or page has these words.',
   searchUntitled: 'Untitled recording',

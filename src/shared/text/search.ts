@@ -1,7 +1,8 @@
 /** What the searches over texts on this computer share. */
 import { foldAccents } from './fold'
 
-const EXCERPT_BEFORE = 40
+/** Few, so that the match is seen where only the beginning fits. */
+const EXCERPT_BEFORE = 24
 const EXCERPT_AFTER = 100
 
 /** In lower case and without accents. Every character keeps its place, so a match in it is a match in the text. */

@@ -127,7 +127,7 @@ interface OptionProps {
   onPick(): void
 }
 
-function Option({ id, result: { icon: Icon, label }, isMarked, onMark, onPick }: OptionProps) {
+function Option({ id, result: { icon: Icon, label, detail }, isMarked, onMark, onPick }: OptionProps) {
   const { t } = useT(frameWords)
   return (
     <button
@@ -142,6 +142,7 @@ function Option({ id, result: { icon: Icon, label }, isMarked, onMark, onPick }:
     >
       <Icon className="text-tx3" />
       <bdi className="truncate">{label}</bdi>
+      {detail && <bdi className="max-w-1/3 shrink-0 truncate text-small text-tx3">{detail}</bdi>}
       {isMarked && (
         <Kbd aria-hidden className="ms-auto">
           {t('searchEnter')}
