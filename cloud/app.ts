@@ -114,6 +114,7 @@ function protectedRoutes({
   translations,
   finalizer,
   audioPreparer,
+  joinMeetingSound,
   cleanUpDeleted,
 }: Backends) {
   return userRouter()
@@ -154,7 +155,7 @@ function protectedRoutes({
     .route('/', transcriptRoutes)
     .route('/', translationRoutes(languageModel, translations))
     .route('/', trimRoutes)
-    .route('/', uploadRoutes(storage, transcriptions))
+    .route('/', uploadRoutes(storage, transcriptions, joinMeetingSound))
     .route('/', originalVideoRoutes(storage))
     .route('/', vocabularyRoutes)
 }

@@ -15,6 +15,7 @@ import {
 import * as z from 'zod'
 import { findDuplicate } from './duplicates'
 import { sentParts, uploadedFile } from './input'
+import type { JoinMeetingSound } from './meeting-picture'
 import { startUpload } from './start-upload'
 import { assembleFile, targetOf } from './target'
 
@@ -39,9 +40,14 @@ const completeRequest = {
   skipAutoTranscription: z.boolean().optional(),
   multipartUpload: z.object({ parts: sentParts }).optional(),
   parts: sentParts.optional(),
+  pictureStartsAtSec: z.number().min(0).optional(),
 }
 
-export function uploadRoutes(storage: ObjectStorage, transcriptions: TranscriptionQueue) {
+export function uploadRoutes(
+  storage: ObjectStorage,
+  transcriptions: TranscriptionQueue,
+  joinMeetingSound: JoinMeetingSound,
+) {
   return userRouter()
     .post('/upload/start', async (c) => {
       const { store, user } = c.var
@@ -56,8 +62,13 @@ export function uploadRoutes(storage: ObjectStorage, transcriptions: Transcripti
 
     .post('/upload/complete', async (c) => {
       const { store, user } = c.var
-      const { mediaId, skipAutoTranscription, multipartUpload, parts } = await readBody(c, completeRequest)
+      const request = await readBody(c, completeRequest)
+      const { mediaId, skipAutoTranscription, multipartUpload, parts, pictureStartsAtSec } = request
       await assembleFile(storage, fileOf(requireMedia(store, user.id, mediaId)), multipartUpload?.parts ?? parts)
+      const media = requireMedia(store, user.id, mediaId)
+      if (media.kind === 'video' && media.status === 'uploading' && pictureStartsAtSec !== undefined) {
+        await joinMeetingSound(media, pictureStartsAtSec)
+      }
       // Read again: the upload may have been cancelled while its parts were joined.
       const { status } = requireMedia(store, user.id, mediaId)
       if (status === 'failed') throw new Refusal(409, 'UPLOAD_FAILED', 'This upload has failed. Resume it first.')

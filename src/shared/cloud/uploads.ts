@@ -1,3 +1,4 @@
+import type { Seconds } from '../time/durations'
 import type { MediaStatus } from './sessions'
 
 /** Part n holds the bytes from (n − 1) × `partSizeBytes` on. */
@@ -69,6 +70,8 @@ export interface UploadCompleteRequest {
   /** Of the whole file, in hexadecimal. */
   sha256?: string
   multipartUpload?: { uploadId: string; parts: SentPart[] }
+  /** Of a meeting's screen video: it gets the sound of that meeting, and begins at this moment of it. */
+  pictureStartsAtSec?: Seconds
 }
 
 export interface CompletedUpload {

@@ -43,7 +43,6 @@ const storedVideo = z.object({
   offsetSource: z.enum(OFFSET_SOURCES).optional().catch(undefined),
 })
 
-const BUSY = refusal('BUSY', 'The recording is still being finished')
 const IN_CLOUD = refusal('IN_CLOUD', 'The recording is in the cloud')
 const TRIMMED = refusal('TRIMMED', 'The recording was trimmed, so the video no longer fits it')
 const VIDEO_MISSING = refusal('VIDEO_MISSING', 'The screen video is not on this computer')
@@ -56,15 +55,17 @@ export function readStagingScreenVideo({ screenVideo, clientStagingId }: Staging
   return data && besideTranscript(data.file, clientStagingId) ? data : null
 }
 
-/** On any refusal the recording is as it was. */
+/**
+ * On any refusal the recording is as it was. It may still be on its way through speakers and summary: these steps leave
+ * its sound alone, and once they have ended the sync might send it without its picture.
+ */
 export async function attachMeetingVideo(
   db: Db,
   row: OfflineSyncRow,
   screenSessionId: string,
   startsAtSec?: Seconds,
-): Promise<AttachedMeetingVideo | IpcFailure<AttachRefusal | 'BUSY' | 'WRITE_FAILED'>> {
+): Promise<AttachedMeetingVideo | IpcFailure<AttachRefusal | 'WRITE_FAILED'>> {
   const { user_id: userId, client_staging_id: stagingId } = row
-  if (row.state === 'enriching') return BUSY
   if (row.server_transcript_id) return IN_CLOUD
   if (existsSync(getStagingPath(stagingId, '.trim-undo'))) return TRIMMED
 

@@ -1,6 +1,7 @@
 /** What the person chose as a screen recording started. Kept until it is sent, which may be after a restart. */
 import { localStore } from '@renderer/lib/local-store'
 import { isNonEmptyText, isRecord } from '@shared/json'
+import type { Seconds } from '@shared/time/durations'
 
 export const MAX_SCREEN_SESSIONS = 50
 const STORAGE_KEY = 'quorvel_screen_start_choices'
@@ -11,6 +12,8 @@ interface StartChoices {
   engine?: ScreenEngine
   language?: string
   collections?: string[]
+  /** Of a meeting's video: how much of the meeting was recorded before it. */
+  startsAtSec?: Seconds
 }
 
 type MaybeId = string | null | undefined
@@ -50,6 +53,15 @@ export function screenStartCollectionsFor(sessionId: MaybeId): string[] {
 
 export function forgetScreenStartCollections(sessionId: MaybeId): void {
   forget(sessionId, 'collections')
+}
+
+export function rememberMeetingVideoStart(sessionId: MaybeId, startsAtSec: Seconds): void {
+  remember(sessionId, { startsAtSec })
+}
+
+export function meetingVideoStartOf(sessionId: MaybeId): Seconds | undefined {
+  const { startsAtSec } = choicesOf(sessionId)
+  return Number.isFinite(startsAtSec) ? startsAtSec : undefined
 }
 
 function choicesOf(sessionId: MaybeId): StartChoices {

@@ -3,6 +3,7 @@ import { desktop } from '@renderer/lib/desktop'
 import { withLock } from '@renderer/lib/locks'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { rememberMeetingVideoStart } from '@renderer/lib/recording/screen-start-choices'
 import { sendRecording } from '@renderer/lib/upload/coordinator/send-recording'
 import type { StagingId } from '@shared/ids'
 import { localIdOf, localStagingIdOf as transcriptIdOf } from '@shared/recordings/ids'
@@ -104,7 +105,7 @@ async function advanceMeetingVideoLink(link: MeetingVideoLink): Promise<void> {
 }
 
 async function sendToMeeting(link: MeetingVideoLink, meetingMediaId: string): Promise<void> {
-  const { meetingSessionId, screenSessionId, title } = link
+  const { meetingSessionId, screenSessionId, title, startsAtSec } = link
   const row = await desktop.recorder.getSession(screenSessionId)
   if (!row?.mp4_path) {
     updateMeetingVideoLink(meetingSessionId, { state: 'failed', error: 'The video is not on this computer' })
@@ -117,6 +118,7 @@ async function sendToMeeting(link: MeetingVideoLink, meetingMediaId: string): Pr
     duration: row.duration_sec ?? 0,
     mimeType: null,
   }
+  if (startsAtSec !== undefined) rememberMeetingVideoStart(screenSessionId, startsAtSec)
   await sendRecording({
     session,
     friendlyName: meetingVideoFileName(title, session),

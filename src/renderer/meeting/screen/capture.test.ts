@@ -3,6 +3,7 @@ import { meetingVideo } from '@bridge/namespaces/offline/queue'
 import { recorder } from '@bridge/namespaces/recorder'
 import { recording } from '@bridge/namespaces/recording'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { markSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -68,6 +69,11 @@ test('the video waits for the meeting’s sound, follows its pauses and Stop, an
   expect(useMeetingScreenLive.getState().isPaused).toBe(true)
   useMeetingStore.getState().resumeMeeting()
   expect(await capture.captureScreenshot()).toMatch(/^data:image\/png/)
+  // The editor may have another recording open, whose screenshots these are.
+  expect([useMeetingScreenLive.getState().screenshotCount, useScreenRecordingStore.getState().screenshots]).toEqual([
+    1,
+    [],
+  ])
 
   useMeetingSession.setState({ stoppedAt: Date.now() })
   expect(capture.isRecordingFor('m1')).toBe(false)

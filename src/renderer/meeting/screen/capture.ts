@@ -8,11 +8,9 @@ import { finalizeScreenRecording } from '@renderer/lib/screen/finalize'
 import { parseQuality } from '@renderer/lib/screen/recorder/quality'
 import { createScreenRecorder } from '@renderer/lib/screen/recorder/screen-recorder'
 import type { ScreenRecorder, ShotRecorder } from '@renderer/lib/screen/recorder/types'
-import { forgetFinishedSession } from '@renderer/lib/screen/session/screen-recording'
 import { warningCallbacks } from '@renderer/lib/screen/session/warnings'
 import { startAutoShots } from '@renderer/lib/screen/shots/auto-shots'
 import { loadShotPref } from '@renderer/lib/screen/shots/preferences'
-import { addWithThumbnail } from '@renderer/lib/screen/shots/take'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { isSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
@@ -84,8 +82,8 @@ export class MeetingScreenCapture {
     const picture = await recorder?.captureScreenshot()
     if (!recorder || !picture) return null
     try {
-      const saved = await desktop.recorder.saveScreenshot(recorder.getSessionId() ?? '', picture)
-      void addWithThumbnail({ ...saved, dataUrl: picture.dataUrl }, picture.dataUrl)
+      await desktop.recorder.saveScreenshot(recorder.getSessionId() ?? '', picture)
+      countScreenshot()
       return picture.dataUrl
     } catch (error) {
       console.error(`${LOG_TAG} screenshot was not saved:`, error)
@@ -96,7 +94,7 @@ export class MeetingScreenCapture {
   /** Remembered by the switch that calls this. */
   setAutoShots(isOn: boolean): void {
     if (isOn && this.#run) {
-      this.#stopAutoShots ??= startAutoShots(this.shotRecorder, () => this.#run?.isPaused !== false)
+      this.#stopAutoShots ??= startAutoShots(this.shotRecorder, () => this.#run?.isPaused !== false, countScreenshot)
     } else {
       this.#stopAutoShots?.()
       this.#stopAutoShots = null
@@ -159,7 +157,6 @@ export class MeetingScreenCapture {
       .saveLiveState(meetingSessionId, { screenSessionId: link.screenSessionId })
       .catch(logFailure(`${LOG_TAG} the video is not known to a recovery:`))
 
-    forgetFinishedSession()
     const unsubscribes = [useMeetingStore, useMeetingSession].map((store) =>
       store.subscribe(() => this.followMeeting()),
     )
@@ -178,7 +175,7 @@ export class MeetingScreenCapture {
         unclaim()
       },
     }
-    useMeetingScreenLive.setState({ live: meetingSessionId, isPaused: false, source })
+    useMeetingScreenLive.setState({ live: meetingSessionId, isPaused: false, screenshotCount: 0, source })
     this.#discardWithMeeting(meetingSessionId)
     desktop.recorder
       .showBorder(source.id, source.display_id)
@@ -209,8 +206,6 @@ export class MeetingScreenCapture {
       notify('error', t('meetingScreenFinishFailed'), { body: message, duration: TOAST_MS })
     } finally {
       release()
-      // Whole pictures. The editor reads them from their files.
-      if (!useScreenRecordingStore.getState().session) useScreenRecordingStore.setState({ screenshots: [] })
     }
   }
 
@@ -252,6 +247,10 @@ async function finishFiles(recorder: ScreenRecorder): Promise<void> {
     const row = await desktop.recorder.getSession(recorder.getSessionId() ?? '').catch(() => null)
     if (!row?.mp4_path) throw error
   }
+}
+
+function countScreenshot(): void {
+  useMeetingScreenLive.setState(({ screenshotCount }) => ({ screenshotCount: screenshotCount + 1 }))
 }
 
 function isInStore(meetingSessionId: string): boolean {

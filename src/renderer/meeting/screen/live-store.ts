@@ -6,6 +6,8 @@ interface MeetingScreenLive {
   startingFor: string | null
   live: string | null
   isPaused: boolean
+  /** Of the last video. The editor may be showing those of another recording meanwhile. */
+  screenshotCount: number
   /** What the last video records. */
   source: ScreenCaptureSource | null
 }
@@ -14,5 +16,6 @@ export const useMeetingScreenLive = create<MeetingScreenLive>(() => ({
   startingFor: null,
   live: null,
   isPaused: false,
+  screenshotCount: 0,
   source: null,
 }))

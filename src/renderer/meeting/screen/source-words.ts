@@ -3,6 +3,7 @@ import type { Translator } from '@renderer/lib/i18n/translator'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import type { MeetingScreenAutoSource, MeetingScreenPlatform } from '@shared/recordings/meeting-screen-source'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
+import { useMeetingScreenLive } from './live-store'
 import { useMeetingScreenStore } from './start-store'
 import { meetingScreenWords } from './words'
 
@@ -51,12 +52,23 @@ export function sourceWordsText(
   }
 }
 
-/** "Screen: Google Meet window". By default of what the next meeting records. */
-export function useMeetingScreenChipText(recorded?: Named | null): string {
+/** What the next meeting records: "Screen: Google Meet window". */
+export function useMeetingScreenChipText(): string {
   const { t } = useT(meetingScreenWords)
-  const selected = useScreenRecordingStore((recording) => recording.selectedSource)
-  const auto = useMeetingScreenStore((screen) => screen.auto)
-  const words = meetingScreenSourceWords(recorded ?? selected, auto)
+  const words = useSourceWords(useScreenRecordingStore((recording) => recording.selectedSource))
   const source = sourceWordsText(t, words)
   return words.kind === 'none' ? source : t('meetingScreenSourceChip', { source })
+}
+
+/** What the running meeting records. */
+export function useRecordedScreenText(): string {
+  const { t } = useT(meetingScreenWords)
+  return sourceWordsText(t, useSourceWords(useMeetingScreenLive((screen) => screen.source)))
+}
+
+function useSourceWords(selected: Named | null): MeetingScreenSourceWords {
+  return meetingScreenSourceWords(
+    selected,
+    useMeetingScreenStore((screen) => screen.auto),
+  )
 }

@@ -34,7 +34,7 @@ export const liveWords = defineWords('desktop', {
   liveScreenHint: 'It is recorded beside the meeting, and becomes the picture of its recording.',
   liveScreenshot: 'Screenshot',
   liveScreenshotFailed: 'There was no picture to take. Try again in a moment.',
-  liveAutoScreenshots: 'Automatic',
+  liveAutoScreenshots: 'Auto',
   liveAutoScreenshotsHint: 'Also take a screenshot whenever the picture changes',
 
   livePreviewOff: 'Live preview is off',

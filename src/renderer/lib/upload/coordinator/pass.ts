@@ -3,9 +3,15 @@ import { APIError } from '@renderer/lib/cloud/api-error'
 import { desktop } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
-import { forgetScreenStartCollections, screenStartCollectionsFor } from '@renderer/lib/recording/screen-start-choices'
+import {
+  forgetScreenStartCollections,
+  meetingVideoStartOf,
+  screenStartCollectionsFor,
+} from '@renderer/lib/recording/screen-start-choices'
 import { AppError, errorMessage } from '@shared/errors'
 import type { RecorderErrorCode } from '@shared/recordings/screen-session'
+import type { Seconds } from '@shared/time/durations'
+import type { UploadApi } from '@shared/upload/durable-upload'
 import { ensureLegUploaded, type Leg, type LegStartData } from '../legs'
 import { getMimeForFilename } from '../mime'
 import type { UploadPhase, UploadQueueItem } from '../queue-item'
@@ -101,7 +107,7 @@ export class UploadPass {
       {
         current: () => this.#row,
         persist: (updates) => this.#persist(updates),
-        api: uploadApiFor(this.#caller),
+        api: leg === 'video' ? this.#apiOfVideo() : uploadApiFor(this.#caller),
         progress: (percent) => this.#showProgress(percent),
         signal: this.#caller.signal,
       },
@@ -111,13 +117,24 @@ export class UploadPass {
     return mediaId
   }
 
+  /** A meeting's video gets its place in the meeting as soon as it has arrived. */
+  #apiOfVideo(): UploadApi {
+    const api = uploadApiFor(this.#caller)
+    const pictureStartsAtSec = this.#startInMeeting()
+    return { ...api, complete: (request) => api.complete({ ...request, pictureStartsAtSec }) }
+  }
+
+  #startInMeeting(): Seconds | undefined {
+    return this.#row.kind === 'meeting-video' ? meetingVideoStartOf(this.#row.sessionId) : undefined
+  }
+
   async #uploadScreenshots(mediaId: string): Promise<void> {
     const { sessionId, screenshotsPosted = [] } = this.#row
     const ids = (await listScreenshotIds(sessionId)).filter((id) => !screenshotsPosted.includes(id))
     if (ids.length === 0) return
     await this.#enter('screenshots')
     const onPosted = (id: string) => this.#persist({ screenshotsPosted: [...(this.#row.screenshotsPosted ?? []), id] })
-    await postScreenshots({ sessionId, mediaId, ids, onPosted }, this.#caller)
+    await postScreenshots({ sessionId, mediaId, ids, startsAtSec: this.#startInMeeting(), onPosted }, this.#caller)
   }
 
   /** Also lets the recording's files go. */

@@ -1,7 +1,7 @@
 import { desktop } from '@renderer/lib/desktop'
 import { errorMessage } from '@shared/errors'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
-import { SECOND } from '@shared/time/durations'
+import { SECOND, type Seconds } from '@shared/time/durations'
 import { type Caller, uploadScreenshotForMedia } from '../requests'
 
 /** Each is held whole in memory. */
@@ -11,18 +11,23 @@ interface ScreenshotsToPost {
   sessionId: string
   mediaId: string
   ids: readonly string[]
+  /** Of the video within its meeting. */
+  startsAtSec?: Seconds
   /** Called for each that needs no further attempt. */
   onPosted(id: string): Promise<void>
 }
 
 /** Rejects when one could not be posted, after all the others had their turn. */
-export async function postScreenshots({ sessionId, mediaId, ids, onPosted }: ScreenshotsToPost, caller: Caller) {
+export async function postScreenshots(
+  { sessionId, mediaId, ids, startsAtSec = 0, onPosted }: ScreenshotsToPost,
+  caller: Caller,
+) {
   const results = await settleWithConcurrency(ids, SCREENSHOT_UPLOAD_CONCURRENCY, async (id) => {
     caller.signal?.throwIfAborted()
     const picture = await readPicture(sessionId, id)
     if (picture) {
       const { dataUrl: imageData, timestamp, width, height } = picture
-      const shot = { imageData, timestamp: timestamp / SECOND, width, height, idempotencyKey: id }
+      const shot = { imageData, timestamp: startsAtSec + timestamp / SECOND, width, height, idempotencyKey: id }
       await uploadScreenshotForMedia(mediaId, shot, caller)
     }
     await onPosted(id)

@@ -9,7 +9,7 @@ import { useRememberedToggle } from '@renderer/lib/screen/shots/preferences'
 import { meetingScreenCapture } from '@renderer/meeting/screen/capture'
 import { meetingVideoLinkFor } from '@renderer/meeting/screen/links'
 import { useMeetingScreenLive } from '@renderer/meeting/screen/live-store'
-import { useMeetingScreenChipText } from '@renderer/meeting/screen/source-words'
+import { useRecordedScreenText } from '@renderer/meeting/screen/source-words'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { AppWindow, Camera, Check, Plus } from 'lucide-react'
@@ -72,8 +72,8 @@ function AddScreen({ meetingSessionId }: { meetingSessionId: string }) {
 /** Nothing here can stop, pause or change the meeting. */
 function RecordedScreen() {
   const { t } = useT(liveWords)
-  const text = useMeetingScreenChipText(useMeetingScreenLive((screen) => screen.source))
-  const count = useScreenRecordingStore(({ screenshots }) => screenshots.length)
+  const text = useRecordedScreenText()
+  const count = useMeetingScreenLive((screen) => screen.screenshotCount)
   const [isAuto, setAuto] = useRememberedToggle('auto')
   const [takeShot, isTakingShot] = useBusyAction(async () => {
     if (!(await meetingScreenCapture.captureScreenshot())) notify('warning', t('liveScreenshotFailed'))
