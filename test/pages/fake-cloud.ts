@@ -32,14 +32,17 @@ class UploadOverFetch {
   upload = { onprogress(_progress: { loaded: number }) {} }
   onloadend = () => {}
   #target = { method: '', url: '' }
+  #sentHeaders = new Headers()
   #headers = new Headers()
 
   open = (method: string, url: string) => Object.assign(this.#target, { method, url })
+  setRequestHeader = (name: string, value: string) => this.#sentHeaders.set(name, value)
   abort = () => this.onloadend()
   getResponseHeader = (name: string) => this.#headers.get(name)
-  send = async (body: Blob) => {
-    const reply = await fetch(this.#target.url, { method: this.#target.method, body }).catch(() => Response.error())
-    if (reply.status) this.upload.onprogress({ loaded: body.size })
+  send = async (body: Blob | ArrayBuffer) => {
+    const { url, method } = this.#target
+    const reply = await fetch(url, { method, headers: this.#sentHeaders, body }).catch(() => Response.error())
+    if (reply.status) this.upload.onprogress({ loaded: new Blob([body]).size })
     this.status = reply.status
     this.#headers = reply.headers
     this.onloadend()

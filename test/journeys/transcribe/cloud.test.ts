@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { copyFileSync, readdirSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SessionsReply, WorkSession } from '@shared/cloud/sessions'
+import type { Media } from '@shared/cloud/uploads'
 import type { TestAccount, TestCloud } from '@test/fixtures/cloud'
 import { speech } from '@test/fixtures/engines'
 import { installYtdlp } from '@test/fixtures/media-site'
@@ -63,27 +64,37 @@ test('a file is transcribed in the cloud, and asks before it goes there again', 
   await page.getByRole('heading', { level: 1, name: 'Interview' }).waitFor()
 })
 
-test('of a large video the words come first, and a retry sends only the picture', { timeout: 360_000 }, async () => {
+test('of a large video the words come first, and another try sends only the picture', {
+  timeout: 360_000,
+}, async () => {
   const path = join(temporaryFolder(), 'Demo.mp4')
   makeVideo(path, 250 * MIB)
   const { app, page, cloud, account } = await launchSignedIn()
   const release = cloud.fail({ kind: 'hang', path: '/upload/original/start', times: 1 })
-  cloud.fail({ kind: 'status', status: 403, path: '/upload/original/complete', times: 1 })
+  cloud.fail({ kind: 'status', status: 403, path: '/upload/original/complete', times: 2 })
 
   await dropFiles(page, path)
   await expectFocused(page).toBe('Transcribe 1 file')
   await page.keyboard.press('Enter')
-  await waitForTranscript(cloud, account, 'Demo')
+  const { audio_media_id } = await waitForTranscript(cloud, account, 'Demo')
   expect(readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
   release()
 
-  await page.getByText('The video did not finish uploading. Your transcript and audio are safe.').waitFor(TRANSCRIBED)
+  const failure = page.getByText('The video did not finish uploading. Your transcript and audio are safe.')
+  await failure.waitFor(TRANSCRIBED)
   await row(page, 'Demo.mp4').getByRole('button', { name: 'Retry' }).click()
+  await failure.waitFor({ state: 'detached' })
+  await failure.waitFor(TRANSCRIBED)
+
+  await page.reload()
+  await failure.waitFor()
+  await dropFiles(page, path)
+  await expectFocused(page).toBe('Transcribe 1 file')
+  await page.keyboard.press('Enter')
   await page.getByText('1 file is uploaded').waitFor(TRANSCRIBED)
-  expect(cloud.requestsTo('/upload/start')).toHaveLength(1)
-  expect(cloud.requestsTo('/transcribe')).toHaveLength(1)
-  const { session_id } = { session_id: (await waitForTranscript(cloud, account, 'Demo')).id }
-  expect(session_id).toBeTruthy()
+  const { body } = await cloud.call<Media>(account, 'GET', `/media/${audio_media_id}`)
+  expect(body.originalVideoUrl).toContain('.mp4')
+  expect([cloud.requestsTo('/upload/start'), cloud.requestsTo('/transcribe')]).toMatchObject([[{}], [{}]])
 })
 
 /** Stands in for yt-dlp, which would need the network. */
@@ -107,7 +118,7 @@ test('a link is downloaded here, and goes on after a reload and a failed upload'
   await page.reload()
   await main.getByText('Why bridges hum').waitFor()
   release()
-  await main.getByText('Uploaded.').waitFor(TRANSCRIBED)
+  await main.getByText('Uploaded', { exact: true }).waitFor(TRANSCRIBED)
   await waitForTranscript(cloud, account, 'Why bridges hum')
   expect(cloud.requestsTo('/upload/start')).toHaveLength(1)
   await expect.poll(() => readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])

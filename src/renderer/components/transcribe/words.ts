@@ -35,7 +35,7 @@ export const importWords = defineWords('desktop', {
   importCancelled: 'Cancelled',
   importFailed: 'Failed',
   importDone: 'Transcribed',
-  importSent: 'Uploaded. The transcript will be in All recordings.',
+  importSent: 'Uploaded',
   importUnnamed: 'Your recording',
   importCancel: 'Cancel',
   importRetry: 'Retry',

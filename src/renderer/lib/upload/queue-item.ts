@@ -8,7 +8,7 @@ export type UploadKind = UploadQueueRow['kind']
 
 export interface UploadQueueItem {
   id: string
-  /** The capture session of a screen recording, or the file panel's own id for a file. */
+  /** The capture session of a screen recording. For a file, what tells it from others. */
   sessionId: string
   friendlyName: string
   status: UploadQueueRow['status']

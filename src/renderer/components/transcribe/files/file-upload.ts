@@ -18,7 +18,7 @@ import { AppError, errorCode } from '@shared/errors'
 import { type CloudRequest, transcribeMedia, uploadMedia } from '../cloud/upload-media'
 import { importWords } from '../words'
 import { type ExtractedSound, extractSound } from './extract-sound'
-import { findFile, updateFile } from './upload-files'
+import { fileKey, findFile, updateFile } from './upload-files'
 
 /** The sound and the transcript are in the cloud, only the picture is not. */
 export class VideoNotSentError extends AppError {
@@ -71,7 +71,7 @@ export class FileUpload {
           {
             ...media,
             durationSec: duration,
-            key: `${media.name}:${file.size}:${file.lastModified}`,
+            key: sound ? `${fileKey(file)}:sound` : fileKey(file),
             state: { mediaId: audioMediaId, pendingMediaId: audioPendingMediaId, attempt: audioAttempt },
             save: ({ mediaId, pendingMediaId, attempt }) =>
               this.#persist({ audioMediaId: mediaId, audioPendingMediaId: pendingMediaId, audioAttempt: attempt }),

@@ -11,7 +11,7 @@ import { describeCloudFailure } from '../cloud/failure'
 import { type CloudRequest, DuplicateUploadError, notifyUploaded } from '../cloud/upload-media'
 import { importWords } from '../words'
 import { FileUpload, VideoNotSentError } from './file-upload'
-import { putFile, type UploadFile, updateFile } from './upload-files'
+import { fileKey, putFile, type UploadFile, updateFile } from './upload-files'
 
 /** Never rejects. Returns true when the person has to decide about an earlier upload first. */
 export async function uploadFile(row: UploadFile, request: CloudRequest): Promise<boolean> {
@@ -80,11 +80,11 @@ async function putInQueue(row: UploadFile): Promise<void> {
 }
 
 /** With another `attempt`, the service does not take it for the earlier upload of this file. */
-function newUpload({ id, name, duration = 0 }: UploadFile, attempt = 0): UploadQueueItem {
+function newUpload({ id, name, file, duration = 0 }: UploadFile, attempt = 0): UploadQueueItem {
   const now = Date.now()
   return {
     id,
-    sessionId: id,
+    sessionId: file ? fileKey(file) : id,
     friendlyName: name,
     kind: 'file',
     status: 'uploading',

@@ -6,6 +6,7 @@ import { getT } from '@renderer/lib/i18n'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { tryDecodeAudioData, tryMediaElement } from '@renderer/lib/upload/duration'
 import { PAGE_GONE } from '@renderer/lib/upload/file-uploads'
+import { shouldUploadAudioFirst } from '@renderer/lib/upload/original-video'
 import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import { useUploadStore } from '@renderer/lib/upload/store'
 import type { Seconds } from '@shared/time/durations'
@@ -76,15 +77,33 @@ export async function followUploadJobs(): Promise<void> {
 export function addFiles(files: readonly File[]): void {
   const { rows } = useRows.getState()
   const open = rows.filter((row) => withOutcome(row, useJobOutcomes.getState()).status !== 'completed')
-  const added = files
-    .filter((file) => !open.some((row) => row.file && isSameFile(row.file, file)))
-    .map((file) => ({ id: crypto.randomUUID(), name: file.name, status: 'pending' as const, file }))
-  useRows.setState({ rows: withoutReplacedRows([...rows, ...added]) })
   const { queue, removeItem } = useUploadStore.getState()
-  for (const { id, friendlyName } of lostUploads(queue, rows)) {
-    if (added.some(({ name }) => name === friendlyName)) removeItem(id)
+  const lost = lostUploads(queue, rows)
+  const added = files
+    .filter((file) => !open.some((row) => row.file && fileKey(row.file) === fileKey(file)))
+    .map((file) => newRow(file, lost))
+  useRows.setState({ rows: withoutReplacedRows([...rows, ...added]) })
+  for (const { id, friendlyName } of lost) {
+    if (added.some((row) => row.name === friendlyName && row.id !== id)) removeItem(id)
   }
   void measureDurations(added)
+}
+
+/** Tells files apart without reading them. */
+export function fileKey({ name, size, lastModified }: File): string {
+  return `${name}:${size}:${lastModified}`
+}
+
+/** A file whose upload was lost with its page goes on with that. */
+function newRow(file: File, lost: readonly UploadQueueItem[]): UploadFile & { file: File } {
+  const upload = lost.find(({ sessionId }) => sessionId === fileKey(file))
+  const row = { id: upload?.id ?? crypto.randomUUID(), name: file.name, status: 'pending', file, upload } as const
+  if (!upload?.audioMediaId || !shouldUploadAudioFirst(file)) return row
+  return {
+    ...row,
+    hasOnlySound: true,
+    originalVideoForMediaId: upload.phase === 'video' ? upload.audioMediaId : undefined,
+  }
 }
 
 export function removeFile(id: string): void {
@@ -158,8 +177,4 @@ function toRow(upload: UploadQueueItem): UploadFile {
   const row: UploadFile = { id, name, upload, status: 'error' }
   if (phase === 'video' && upload.audioMediaId) return { ...row, error: getT(importWords).t('uploadVideoFailed') }
   return { ...row, ...describeCloudFailure(canStart(row) ? { message: error } : { message: PAGE_GONE }, phase) }
-}
-
-function isSameFile(one: File, other: File): boolean {
-  return one.name === other.name && one.size === other.size && one.lastModified === other.lastModified
 }
