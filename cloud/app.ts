@@ -16,6 +16,7 @@ import { exportRoutes } from '@cloud/areas/exports/routes'
 import { feedbackRoutes } from '@cloud/areas/feedback/routes'
 import { finalizeRoutes } from '@cloud/areas/finalize/routes'
 import { liveRoutes } from '@cloud/areas/live/routes'
+import { localRecordingRoutes } from '@cloud/areas/local-recordings/routes'
 import { mailboxPage } from '@cloud/areas/mail/mailbox-page'
 import { mediaRoutes } from '@cloud/areas/media/routes'
 import { finalizeMeetingRoutes } from '@cloud/areas/meetings/finalize-routes'
@@ -59,6 +60,7 @@ import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import type { PageAccess } from '@cloud/pages/access'
 import { assetRoutes } from '@cloud/pages/assets'
 import { pageHeaders, renderMissingPage } from '@cloud/pages/reply'
+import { RECOVER_OFFLINE_PATH } from '@shared/cloud/local-recordings'
 import { LARGEST_MEETING_BODY_BYTES } from '@shared/cloud/meetings'
 import { AUTH_PATH, AUTHORIZE_PATH, MAILBOX_PATH, PAGE_TICKETS_PATH } from '@shared/cloud/sign-in'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
@@ -133,6 +135,7 @@ function protectedRoutes({
     .route('/', feedbackRoutes)
     .route('/', finalizeRoutes(storage, finalizer))
     .route('/', liveRoutes(relay, speech, languageModel))
+    .route('/', localRecordingRoutes)
     .route('/', mediaRoutes(storage, audioPreparer.findCutSound))
     .route('/', finalizeMeetingRoutes(storage, finalizer))
     .route('/', meetingNotesRoutes(languageModel))
@@ -196,7 +199,7 @@ const limitBodies: MiddlewareHandler = (c, next) => {
 }
 
 function largestBodyOf(path: string): number {
-  if (MEETING_BODY_PATH.test(path)) return LARGEST_MEETING_BODY_BYTES
+  if (MEETING_BODY_PATH.test(path) || path === RECOVER_OFFLINE_PATH) return LARGEST_MEETING_BODY_BYTES
   return SCREENSHOT_BODY_PATH.test(path) ? LARGEST_SCREENSHOT_BODY_BYTES : MAX_BODY_BYTES
 }
 

@@ -86,6 +86,19 @@ export function renameSession(store: Store, userId: string, id: string, name: st
   store.run('UPDATE work_sessions SET name = ?, updated_at = now() WHERE user_id = ? AND id = ?', name, userId, id)
 }
 
+/** For a session that an upload made before its recording was known. */
+export function describeSession(
+  store: Store,
+  id: string,
+  facts: Pick<NewSession, 'name' | 'sourceType' | 'durationSec' | 'createdAt'>,
+): void {
+  store.run(
+    `UPDATE work_sessions SET name = :name, source_type = :sourceType, duration_sec = :durationSec, created_at = :createdAt
+     WHERE id = :id`,
+    { ...facts, id },
+  )
+}
+
 export function setSessionDuration(store: Store, id: string, duration: Seconds): void {
   store.run('UPDATE work_sessions SET duration_sec = ? WHERE id = ?', duration, id)
 }

@@ -1,19 +1,20 @@
 import { userRouter } from '@cloud/areas/account/user-router'
-import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
+import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
 import { setSegments } from '@cloud/areas/transcripts/transcripts'
 import { readBody, text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
-import type { LineAsRead } from '@shared/cloud/speakers'
+import type { EnsuredSpeakers, LineAsRead, SpeakersReply } from '@shared/cloud/speakers'
 import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import { SPEAKER_NAME_MAX_LENGTH } from '@shared/speakers/names'
 import { applySegmentSpeakerChangeToNestedWords } from '@shared/speakers/speaker-change'
 import { toMilliseconds } from '@shared/time/durations'
 import * as z from 'zod'
-import { renameSpeakers } from './speakers'
+import { ensureSpeakers, renameSpeakers } from './speakers'
 
 const rename = z.object({ id: text(200, 1), displayName: text(1000) })
 
 const name = text(SPEAKER_NAME_MAX_LENGTH, 1)
+const labelled = z.object({ label: text(200, 1), name })
 const place = z.int().min(0)
 const line = z.object({ start: z.number(), text: z.string() })
 const lineChange = {
@@ -29,6 +30,17 @@ const lineChange = {
 }
 
 export const speakerRoutes = userRouter()
+  .get('/transcripts/:id/speakers', (c) =>
+    c.json<SpeakersReply>({ speakers: requireTranscript(c, c.req.param('id')).speakers }),
+  )
+
+  .post('/transcripts/:id/speakers/ensure', async (c) => {
+    const { speakers } = await readBody(c, { speakers: z.array(labelled).max(200) })
+    const transcriptId = c.req.param('id')
+    const result = ensureSpeakers(c.var.store, c.var.user.id, transcriptId, speakers)
+    return c.json<EnsuredSpeakers>({ success: true, transcriptId, ...result })
+  })
+
   .patch('/transcripts/:id/speakers', async (c) => {
     const { speakers } = await readBody(c, { speakers: z.array(rename).min(1).max(200) })
     return c.json({ success: true, speakers: renameSpeakers(c.var.store, c.var.user.id, c.req.param('id'), speakers) })

@@ -2,8 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { getOwnTranscript, setSpeakers } from '@cloud/areas/transcripts/transcripts'
 import { notFound } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
-import type { SpeakerRename } from '@shared/cloud/speakers'
+import type { LabelledSpeaker, SpeakerRename } from '@shared/cloud/speakers'
 import type { TranscriptDetail, TranscriptSpeaker } from '@shared/cloud/transcripts'
+import { sameSpeakerLabel } from '@shared/speakers/labels'
 import { cleanSpeakerName } from '@shared/speakers/names'
 
 /** An empty name clears the old one. */
@@ -27,6 +28,25 @@ export function renameSpeakers(
     }
     setSpeakers(store, transcriptId, speakers)
     return speakers
+  })
+}
+
+/** Adds the voices that the transcript does not list yet. Those that it lists keep their names. */
+export function ensureSpeakers(store: Store, userId: string, transcriptId: string, wanted: LabelledSpeaker[]) {
+  return store.transaction(() => {
+    const transcript = getOwnTranscript(store, userId, transcriptId)
+    if (!transcript) throw notFound('Transcript')
+    const speakers = [...transcript.speakers]
+    const speakerIds = wanted.map(({ label, name }) => {
+      const known = speakers.find((speaker) => sameSpeakerLabel(speaker.label, label))
+      if (known) return known.id
+      const id = randomUUID()
+      speakers.push({ id, label, displayName: cleanSpeakerName(name) || null })
+      return id
+    })
+    const created = speakers.length - transcript.speakers.length
+    if (created > 0) setSpeakers(store, transcriptId, speakers)
+    return { created, speakerIds }
   })
 }
 

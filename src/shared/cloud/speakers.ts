@@ -1,12 +1,31 @@
 import type { SuggestedSpeakerName } from '../live-ai/name-speakers'
 import type { SegmentSpeakerChange } from '../speakers/speaker-change'
 import type { Seconds } from '../time/durations'
+import type { TranscriptSpeaker } from './transcripts'
 
 /** `PATCH /transcripts/:id/speakers` takes a list of these as `speakers`. */
 export interface SpeakerRename {
   /** The id of the speaker's row, or the label of the voice. */
   id: string
   displayName: string
+}
+
+/** `GET /transcripts/:id/speakers` */
+export interface SpeakersReply {
+  speakers: TranscriptSpeaker[]
+}
+
+/** `POST /transcripts/:id/speakers/ensure` takes a list of these as `speakers`, and adds the missing ones. */
+export interface LabelledSpeaker {
+  label: string
+  name: string
+}
+
+export interface EnsuredSpeakers {
+  success: true
+  transcriptId: string
+  created: number
+  speakerIds: string[]
 }
 
 /** `POST /transcripts/:id/segments/speaker`. Refused with `LINES_CHANGED` when the lines no longer read as sent. */

@@ -1,0 +1,111 @@
+/** Recordings that a computer has transcribed. The cloud gets their words, and their sound when the person wants that. */
+import { randomUUID } from 'node:crypto'
+import { deleteMedia, findMedia, type StoredMedia, setMediaStatus } from '@cloud/areas/media/media'
+import { describeSession, insertSession } from '@cloud/areas/sessions/work-sessions'
+import { hasJob } from '@cloud/areas/transcription/jobs'
+import { listSpeakerLabels } from '@cloud/areas/transcription/segments'
+import { getOwnTranscript, insertTranscript, setTranscriptText } from '@cloud/areas/transcripts/transcripts'
+import { notFound, Refusal } from '@cloud/http/refusal'
+import type { Store } from '@cloud/store/store'
+import { type LocalRecordingUpload, type RecoveredRecording, SOUND_NOT_FOUND } from '@shared/cloud/local-recordings'
+
+const UNNAMED = 'Recording'
+
+/** Returns the transcript of an earlier request with the same staging id, else a new one. */
+export function recoverRecording(store: Store, userId: string, recording: LocalRecordingUpload): RecoveredRecording {
+  return store.transaction(() => {
+    const known = findRecovered(store, userId, recording.clientStagingId)
+    const sound = recording.audioMediaId ? requireSound(store, userId, recording.audioMediaId, known) : null
+    if (!known) return insertRecording(store, userId, recording, sound)
+    if (!sound || sound.id === known.mediaId) return known
+    attachSound(store, known, sound)
+    return { ...known, mediaId: sound.id }
+  })
+}
+
+function findRecovered(store: Store, userId: string, stagingId: string): RecoveredRecording | undefined {
+  const sql = `
+    SELECT transcript_id AS transcriptId, media_id AS mediaId
+    FROM local_recordings JOIN transcripts ON transcripts.id = transcript_id
+    WHERE user_id = ? AND client_staging_id = ?`
+  return store.get<RecoveredRecording>(sql, userId, stagingId)
+}
+
+/** Sound that belongs to another transcript, is still being uploaded, or was deleted is of no use. */
+function requireSound(store: Store, userId: string, id: string, known: RecoveredRecording | undefined): StoredMedia {
+  const media = findMedia(store, userId, id)
+  if (media && id === known?.mediaId) return media
+  const isUsable = media?.file && media.status === 'queued' && !media.deletedAt
+  if (!isUsable || media.transcriptId || hasJob(store, id)) {
+    throw new Refusal(409, SOUND_NOT_FOUND, 'The sound of this recording is not in the cloud')
+  }
+  return media
+}
+
+function insertRecording(
+  store: Store,
+  userId: string,
+  recording: LocalRecordingUpload,
+  sound: StoredMedia | null,
+): RecoveredRecording {
+  const { segments, language, speechModel } = recording
+  const facts = {
+    name: recording.sourceFilename || UNNAMED,
+    sourceType: recording.sourceType,
+    durationSec: recording.durationSeconds,
+    createdAt: recording.recordedAt ?? store.timeIn(0),
+  }
+  const { sessionId, mediaId } = sound
+    ? { sessionId: sound.sessionId, mediaId: sound.id }
+    : insertSession(store, userId, { ...facts, mediaStatus: 'completed', streamingSessionId: null })
+  if (sound) {
+    describeSession(store, sessionId, facts)
+    setMediaStatus(store, mediaId, 'completed')
+  }
+  const transcriptId = insertTranscript(store, {
+    ...recording,
+    sessionId,
+    mediaId,
+    status: 'completed',
+    processingMode: 'offline',
+    speakers: [],
+    segments: [],
+  })
+  const speakers = listSpeakerLabels(segments).map((label) => ({ id: randomUUID(), label, displayName: null }))
+  setTranscriptText(store, transcriptId, { status: 'completed', language, speechModel, segments, speakers })
+  const sql = 'INSERT INTO local_recordings (user_id, client_staging_id, transcript_id) VALUES (?, ?, ?)'
+  store.run(sql, userId, recording.clientStagingId, transcriptId)
+  return { transcriptId, mediaId }
+}
+
+/** The upload came with a session of its own, which goes. */
+function attachSound(store: Store, { transcriptId, mediaId }: RecoveredRecording, sound: StoredMedia): void {
+  const { session_id: sessionId } = store.one<{ session_id: string }>(
+    'SELECT session_id FROM transcripts WHERE id = ?',
+    transcriptId,
+  )
+  store.run('UPDATE transcripts SET media_id = ? WHERE id = ?', sound.id, transcriptId)
+  store.run('DELETE FROM media WHERE id = ?', mediaId)
+  store.run('UPDATE media SET session_id = ? WHERE id = ?', sessionId, sound.id)
+  store.run('DELETE FROM work_sessions WHERE id = ?', sound.sessionId)
+  setMediaStatus(store, sound.id, 'completed')
+}
+
+/** Deletes sound that never became a recording. */
+export function deleteUpload(store: Store, userId: string, mediaId: string): void {
+  const media = findMedia(store, userId, mediaId)
+  if (!media) throw notFound('Media')
+  if (media.transcriptId || hasJob(store, mediaId)) {
+    throw new Refusal(409, 'HAS_TRANSCRIPT', 'This sound belongs to a recording')
+  }
+  store.transaction(() => {
+    deleteMedia(store, mediaId)
+    store.run('DELETE FROM work_sessions WHERE id = ? AND id NOT IN (SELECT session_id FROM media)', media.sessionId)
+  })
+}
+
+/** False when the user has no such transcript. */
+export function setSyncScope(store: Store, userId: string, transcriptId: string, scope: string): boolean {
+  if (!getOwnTranscript(store, userId, transcriptId)) return false
+  return store.run('UPDATE transcripts SET sync_scope = ? WHERE id = ?', scope, transcriptId) > 0
+}
