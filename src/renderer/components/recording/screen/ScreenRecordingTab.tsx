@@ -13,6 +13,9 @@ import { screenTabWords } from './words'
 export function ScreenRecordingTab() {
   const phase = useScreenRecordingStore((recording) => recording.phase)
   const isRunning = phase === 'recording' || phase === 'paused'
+  // Its page may take a moment to load, in which this one still shows.
+  const isEditorOpening = phase === 'editing' && location.hash.startsWith('#/screen-editor')
+  const isFinishing = phase === 'processing' || isEditorOpening
   return (
     <div className="@container flex flex-col gap-5">
       {isRunning && <ScreenControls />}
@@ -23,8 +26,8 @@ export function ScreenRecordingTab() {
           <ScreenLivePreviewCard />
         </>
       )}
-      {phase === 'processing' && <Finishing />}
-      {(phase === 'idle' || phase === 'editing') && <ScreenSetup />}
+      {isFinishing && <Finishing />}
+      {!isRunning && !isFinishing && <ScreenSetup />}
     </div>
   )
 }
