@@ -4,7 +4,7 @@ import type { Unsubscribe } from '@shared/events'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { AutoShotDetector } from '../changes/auto-shot-detector'
 import type { ShotRecorder } from '../recorder/types'
-import { takeAutoShot } from './take'
+import { type AddShot, takeAutoShot } from './take'
 
 const SAMPLE_EVERY_MS: Milliseconds = SECOND
 /** A window that is minimised for a while gives no pictures either, and counts as transient. */
@@ -12,7 +12,7 @@ const MAX_FAILURES_IN_A_ROW = 5
 const MAX_REASON_LENGTH = 300
 
 /** Takes a screenshot whenever the picture has changed, until the returned function is called or it keeps failing. */
-export function startAutoShots(recorder: ShotRecorder, isPaused: () => boolean): Unsubscribe {
+export function startAutoShots(recorder: ShotRecorder, isPaused: () => boolean, add?: AddShot): Unsubscribe {
   const detector = new AutoShotDetector()
   const sessionId = recorder.getSessionId() ?? ''
   let isRunning = true
@@ -50,7 +50,7 @@ export function startAutoShots(recorder: ShotRecorder, isPaused: () => boolean):
       // This window is on the recorded screen, and shows one picture more. Of that there must be no screenshot.
       detector.markShot(sampled.frame, now)
     } else if (decision === 'capture') {
-      if (!(await takeAutoShot(recorder, sessionId, isCurrent))) return fail('screenshots could not be taken')
+      if (!(await takeAutoShot(recorder, sessionId, isCurrent, add))) return fail('screenshots could not be taken')
       detector.markShot(sampled.frame, now)
       taken++
     }

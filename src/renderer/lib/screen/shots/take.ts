@@ -3,6 +3,9 @@ import { type ScreenshotItem, useScreenRecordingStore } from '@renderer/lib/reco
 import type { ShotRecorder } from '../recorder/types'
 import { makeThumbnail } from './thumbnail'
 
+/** Shows a saved screenshot wherever the recording lists its own. */
+export type AddShot = (screenshot: ScreenshotItem, dataUrl: string) => unknown
+
 /** For the camera button. Returns the picture, or null when there was none to take. */
 export async function captureAndSaveScreenshot(recorder: ShotRecorder): Promise<string | null> {
   const picture = await recorder.captureScreenshot()
@@ -22,6 +25,7 @@ export async function takeAutoShot(
   recorder: ShotRecorder,
   sessionId: string,
   isCurrent: () => boolean,
+  add: AddShot = addWithThumbnail,
 ): Promise<boolean> {
   let reason = ''
   const picture = await recorder.captureScreenshot({
@@ -36,7 +40,7 @@ export async function takeAutoShot(
   if (!isCurrent()) return true
   try {
     const saved = await desktop.recorder.saveScreenshot(sessionId, { ...picture, auto: true })
-    if (saved) await addWithThumbnail({ ...saved, auto: true }, picture.dataUrl)
+    if (saved) await add({ ...saved, auto: true }, picture.dataUrl)
     return Boolean(saved)
   } catch (error) {
     console.warn('[auto-screenshots] screenshot was not saved:', error)
@@ -45,7 +49,7 @@ export async function takeAutoShot(
 }
 
 /** It is listed at once. The thumbnail may come after the recording has ended, or never. */
-export async function addWithThumbnail(screenshot: ScreenshotItem, dataUrl: string): Promise<void> {
+async function addWithThumbnail(screenshot: ScreenshotItem, dataUrl: string): Promise<void> {
   const { addScreenshot, updateScreenshot } = useScreenRecordingStore.getState()
   addScreenshot(screenshot)
   const thumbUrl = await makeThumbnail(dataUrl).catch(() => undefined)
