@@ -150,6 +150,7 @@ export function Editor({ session, recordedAt, meetingVideo, onSent }: EditorProp
           onOpen={() => void openSend()}
           onClose={() => setSendOpen(false)}
           onSent={onSent}
+          onLeave={leave}
         />
       )}
       <ConfirmDialog

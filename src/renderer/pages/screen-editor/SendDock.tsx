@@ -1,13 +1,16 @@
 import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
 import { ExportDialog } from '@renderer/components/recording/editor/ExportDialog'
+import { DiscardRecordingDialog } from '@renderer/components/recording/screen/DiscardRecordingDialog'
 import { Button } from '@renderer/components/ui/Button'
 import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
+import { IconButton } from '@renderer/components/ui/IconButton'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { type EditedSession, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { retryUpload } from '@renderer/lib/upload/coordinator/retry'
 import { localIdOf } from '@shared/recordings/ids'
-import { useEffect } from 'react'
+import { Trash2 } from 'lucide-react'
+import { useEffect, useState } from 'react'
 import { Link } from 'react-router'
 import type { EditorActionState } from './action-state'
 import { EditorDock } from './EditorDock'
@@ -26,21 +29,28 @@ interface SendDockProps {
   onOpen(): void
   onClose(): void
   onSent(): void
+  onLeave(): void
 }
 
-export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpen, onClose, onSent }: SendDockProps) {
+/** Meanwhile something reads the recording's files. */
+const READING: readonly EditorActionState['kind'][] = ['starting', 'waiting', 'uploading', 'transcribing-here']
+
+export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpen, onClose, ...props }: SendDockProps) {
   const { t } = useT(screenEditorWords)
   const common = useT(commonWords)
   const screenshotCount = useScreenRecordingStore(({ screenshots }) => screenshots.length)
   const sending = useSending(session, recordedAt)
   const { upload, transcribedAs, stopLocal, transcribeAgain } = sending
+  const [isDiscarding, setDiscarding] = useState(false)
   const isUploaded = upload?.status === 'completed'
+  const { onSent } = props
   useEffect(() => {
     if (isUploaded) onSent()
   }, [isUploaded, onSent])
 
   const { sessionId, duration } = session
   const isUnderWay = sending.state !== null && sending.state.kind !== 'failed'
+  const isRead = isTrimming || (sending.state !== null && READING.includes(sending.state.kind))
   return (
     <EditorDock state={isTrimming ? state : (sending.state ?? state)}>
       {upload?.status === 'failed' && (
@@ -51,6 +61,9 @@ export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpe
           <Link to={recordingHref(localIdOf(transcribedAs))}>{t('screenActionOpen')}</Link>
         </Button>
       )}
+      <IconButton label={t('screenActionDiscard')} disabled={isRead} onClick={() => setDiscarding(true)}>
+        <Trash2 />
+      </IconButton>
       <Button
         variant={isUnderWay || state.kind === 'trimming' ? 'soft' : 'main'}
         disabled={isTrimming}
@@ -87,6 +100,12 @@ export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpe
         description={t('screenSendAgainBody')}
         confirmText={t('screenSendAgainConfirm')}
         onConfirm={() => transcribeAgain.answer(true)}
+      />
+      <DiscardRecordingDialog
+        session={session}
+        open={isDiscarding}
+        onOpenChange={setDiscarding}
+        onDiscarded={props.onLeave}
       />
       <OfflineSetupModal open={sending.isSetupOpen} onOpenChange={sending.setSetupOpen} />
     </EditorDock>

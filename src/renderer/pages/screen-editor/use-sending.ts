@@ -40,7 +40,7 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
   const { sessionId } = session
   const { engine: usualEngine, localOffered } = useStartEngine()
   const [pickedEngine, setEngine] = useState<StartEngine | null>(null)
-  const engine = pickedEngine ?? screenStartEngineFor(sessionId) ?? usualEngine
+  const engine = localOffered ? (pickedEngine ?? screenStartEngineFor(sessionId) ?? usualEngine) : 'cloud'
   const local = useLocalTranscription(session)
   const { overall } = useOfflineReadiness()
   const [isSetupOpen, setSetupOpen] = useState(false)
@@ -67,7 +67,7 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
   }
 
   return {
-    engine: localOffered ? engine : 'cloud',
+    engine,
     setEngine: localOffered ? setEngine : null,
     send,
     stopLocal,

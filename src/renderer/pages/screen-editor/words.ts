@@ -39,6 +39,7 @@ export const screenEditorWords = defineWords('desktop', {
   screenActionPercent: '{percent}%',
   screenActionSend: 'Save or send',
   screenActionOpen: 'Open the recording',
+  screenActionDiscard: 'Discard the recording',
 
   screenTrim: 'Trim',
   screenTrimFailed: 'The recording was not trimmed, and is as it was.',

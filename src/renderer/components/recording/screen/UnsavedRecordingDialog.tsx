@@ -1,5 +1,4 @@
 import { Button } from '@renderer/components/ui/Button'
-import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import {
   Dialog,
   DialogClose,
@@ -12,11 +11,10 @@ import {
 import { useT } from '@renderer/lib/i18n'
 import { screenEditorHref } from '@renderer/lib/navigation/open-recording'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
-import { notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
-import { discardFinishedSession, forgetFinishedSession } from '@renderer/lib/screen/session/screen-recording'
-import { clockText } from '@shared/time/clock'
+import { forgetFinishedSession } from '@renderer/lib/screen/session/screen-recording'
 import { useState } from 'react'
+import { DiscardRecordingDialog } from './DiscardRecordingDialog'
 import { screenTabWords } from './words'
 
 interface UnsavedRecordingDialogProps {
@@ -34,19 +32,13 @@ export function UnsavedRecordingDialog({ open, onClose, onRecord }: UnsavedRecor
   const [isDiscarding, setDiscarding] = useState(false)
 
   function record() {
-    forgetFinishedSession()
-    onClose()
+    forget()
     onRecord()
   }
 
-  async function discard() {
-    try {
-      await discardFinishedSession()
-      onClose()
-    } catch (error) {
-      console.error('[ScreenRecordingTab] the last recording was not discarded:', error)
-      notify('error', t('screenDiscardFailed'))
-    }
+  function forget() {
+    forgetFinishedSession()
+    onClose()
   }
 
   return (
@@ -72,15 +64,14 @@ export function UnsavedRecordingDialog({ open, onClose, onRecord }: UnsavedRecor
           </DialogFooter>
         </DialogContent>
       </Dialog>
-      <ConfirmDialog
-        open={isDiscarding}
-        onOpenChange={setDiscarding}
-        title={t('screenDiscardTitle')}
-        description={t('screenDiscardBody', { length: clockText(session?.duration ?? 0) })}
-        confirmText={t('screenDiscardConfirm')}
-        variant="destructive"
-        onConfirm={discard}
-      />
+      {session && (
+        <DiscardRecordingDialog
+          session={session}
+          open={isDiscarding}
+          onOpenChange={setDiscarding}
+          onDiscarded={forget}
+        />
+      )}
     </>
   )
 }

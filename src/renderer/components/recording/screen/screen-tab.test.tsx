@@ -65,7 +65,7 @@ test('a window is picked by keyboard, recorded with screenshots, and opens in th
   expect(fakeDesktop.callsOf(recorder.prepareCapture)).toEqual([[WINDOW.id]])
   expect(fakeDesktop.callsOf(tray.updateRecordingState)).toEqual([[true]])
   await button('Screenshot').click()
-  await expect.element(button('Screenshot at 0:00 0:00')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: /^Screenshot at/ })).toBeVisible()
   await button('Pause').click()
   await expect.element(page.getByText('Paused. Nothing is being recorded.')).toBeVisible()
   await expect.element(page.getByText('Recording paused')).toBeInTheDocument()

@@ -55,7 +55,7 @@ export const screenTabWords = defineWords('desktop', {
   screenUnsavedOpen: 'Open it',
   screenUnsavedRecord: 'Keep it and record',
   screenUnsavedDiscard: 'Discard it',
-  screenDiscardTitle: 'Discard the last recording?',
+  screenDiscardTitle: 'Discard this recording?',
   screenDiscardBody: 'Its {length} of picture and sound and its screenshots can’t be brought back.',
   screenDiscardConfirm: 'Discard',
   screenDiscardFailed: 'The recording was not discarded.',

@@ -185,13 +185,6 @@ export function forgetFinishedSession(): void {
   })
 }
 
-export async function discardFinishedSession(): Promise<void> {
-  const { session } = recordingState()
-  if (session) await desktop.recorder.discardRecording(session.sessionId)
-  forgetFinishedSession()
-  refreshRecentScreenSessions()
-}
-
 function recordingState() {
   return useScreenRecordingStore.getState()
 }
