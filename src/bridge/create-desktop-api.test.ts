@@ -19,6 +19,7 @@ function loadPage(launchValues: object = { platform: 'linux' }) {
         deliver = onPush
       },
       nameFile: () => 'file-1',
+      takeFile: () => undefined,
     },
     scope,
   )

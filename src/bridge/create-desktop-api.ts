@@ -13,6 +13,7 @@ export function createDesktopAPI(transport: PageTransport): DesktopAPI {
     launchValues: transport.launchValues as LaunchValues,
     request: (channel, ...args) => transport.request(channel, args),
     nameFile: (file) => transport.nameFile(file),
+    takeFile: (name) => transport.takeFile(name),
     listen: (push, listener) => listeners.add(push, listener),
     unlisten: (push, listener) => listeners.remove(push, listener),
     unlistenAll: (push) => listeners.removeAll(push),

@@ -49,6 +49,7 @@ export interface PageContext {
   launchValues: LaunchValues
   request(channel: string, ...args: unknown[]): Promise<unknown>
   nameFile(file: object): string
+  takeFile(name: string): object | undefined
   listen<Payload extends unknown[]>(push: Push<Payload>, listener: (...payload: Payload) => void): Unsubscribe
   unlisten(push: Push, listener: AnyFunction): void
   unlistenAll(push: Push): void

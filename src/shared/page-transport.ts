@@ -15,4 +15,6 @@ export interface PageTransport {
   receive(onPush: (channel: string, args: unknown[]) => void): void
   /** Keeps a `File` under a one-time name, which the main process can turn into its path. */
   nameFile(file: object): string
+  /** The `File` that the main process gave to this page under that name, once. */
+  takeFile(name: string): object | undefined
 }

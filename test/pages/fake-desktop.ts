@@ -80,6 +80,7 @@ installBridge(
       deliver = onPush
     },
     nameFile: (file) => (file as File).name,
+    takeFile: () => undefined,
   },
   globalThis,
 )

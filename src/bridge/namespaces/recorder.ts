@@ -19,7 +19,7 @@ import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import type { IpcSuccessResult } from '@shared/results'
 import type { Seconds } from '@shared/time/durations'
 import type * as z from 'zod'
-import { oneWay, push, request } from '../operations'
+import { adapted, oneWay, push, request } from '../operations'
 import type * as schemas from '../schemas/capture'
 
 export type AudioHealthEvent = z.infer<typeof schemas.audioHealthEvent>
@@ -68,9 +68,17 @@ export const screenSessions = {
   getSessions: request<(limit?: number) => RecordingSessionRow[]>('recorder:get-sessions'),
   /** Finishes a recording that was cut short first, which can take a few seconds. */
   getSession: request<(sessionId: string) => RecordingSessionRow | null>('recorder:get-session'),
-  /** Null when there is no such file any more. */
-  openUploadFile:
-    request<(sessionId: string, kind: ScreenUploadKind) => { size: number } | null>('recorder:open-upload-file'),
+  /** Null when there is no such file any more. Without a `file`, `readUploadRange` has its bytes. */
+  openUploadFile: adapted(
+    request<(sessionId: string, kind: ScreenUploadKind) => { size: number; fileName?: string } | null>(
+      'recorder:open-upload-file',
+    ),
+    (call, page) => async (sessionId: string, kind: ScreenUploadKind) => {
+      const opened = await call(sessionId, kind)
+      const file = opened?.fileName && page.takeFile(opened.fileName)
+      return opened && { size: opened.size, ...(file && { file: file as Blob }) }
+    },
+  ),
   readUploadRange:
     request<(sessionId: string, kind: ScreenUploadKind, start: number, end: number) => Uint8Array>(
       'recorder:read-upload-range',

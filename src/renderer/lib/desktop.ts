@@ -28,6 +28,7 @@ export const desktop: DesktopAPI =
     send: () => {},
     receive: () => {},
     nameFile: () => '',
+    takeFile: () => undefined,
   })
 
 /** True when a request failed only because nothing serves it here: show the neutral state, report nothing. */

@@ -59,6 +59,11 @@ export interface ShellPage extends Listenable<PageEvents> {
   stopFindInPage(): void
   /** The path of a picked or dropped file, by the name of `PageTransport.nameFile`; "" when the page made it. */
   getPathOfFile(name: string): Promise<string>
+  /**
+   * Lets the page read a file as if the person had picked it: the browser streams it from the disk. Returns the name
+   * for `PageTransport.takeFile`.
+   */
+  giveFile(path: string): Promise<string>
 }
 
 export interface ShellPages {

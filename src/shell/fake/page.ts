@@ -130,4 +130,8 @@ export class FakePage extends Emitter<PageEvents> implements ShellPage {
   async getPathOfFile(name: string): Promise<string> {
     return this.filePaths.get(name) ?? ''
   }
+
+  async giveFile(path: string): Promise<string> {
+    return path
+  }
 }

@@ -42,6 +42,8 @@ function serveTopFrame(signal: Signal): void {
         return finder.stop()
       case 'take-file':
         return transport?.takeFile(command.name)
+      case 'await-file':
+        return transport?.awaitFile(command.name)
       case 'answer-screen-capture':
         return captureRequests.answer(command.requestId, command.surface)
     }

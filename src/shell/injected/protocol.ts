@@ -45,6 +45,8 @@ export type PageCommand =
   | ({ kind: 'find' } & FindRequest)
   | { kind: 'stop-find' }
   | { kind: 'take-file'; name: string }
+  /** The result is the element that the browser puts the file into. */
+  | { kind: 'await-file'; name: string }
   /** Null refuses. The result resolves once the browser has answered the page's request. */
   | { kind: 'answer-screen-capture'; requestId: number; surface: CaptureSurface | null }
 

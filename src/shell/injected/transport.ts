@@ -45,10 +45,16 @@ export class SocketTransport implements PageTransport {
     return name
   }
 
+  awaitFile(name: string): HTMLInputElement {
+    const input = Object.assign(document.createElement('input'), { type: 'file' })
+    this.#files.set(name, input)
+    return input
+  }
+
   takeFile(name: string): object | undefined {
     const file = this.#files.get(name)
     this.#files.delete(name)
-    return file
+    return file instanceof HTMLInputElement ? file.files?.[0] : file
   }
 
   #connect(): void {

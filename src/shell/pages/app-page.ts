@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { DevToolsSession } from '@node/browser/devtools'
 import type { Evaluation, HeapUsage, ProtocolEvents, RemoteObject } from '@node/browser/protocol'
 import { settlesWithin } from '@node/waiting'
@@ -199,6 +200,16 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
     const file = await session.send<{ path: string }>('DOM.getFileInfo', { objectId }).catch(() => null)
     session.post('Runtime.releaseObject', { objectId })
     return file?.path ?? ''
+  }
+
+  async giveFile(path: string): Promise<string> {
+    const name = randomUUID()
+    const { objectId } = await this.#evaluate(this.#services.script.expressionFor({ kind: 'await-file', name }))
+    const session = this.#target?.session
+    if (!objectId || !session) throw new Error('The page takes no files')
+    await session.send('DOM.setFileInputFiles', { files: [path], objectId })
+    session.post('Runtime.releaseObject', { objectId })
+    return name
   }
 
   #injectScript(session: DevToolsSession): Promise<unknown> {

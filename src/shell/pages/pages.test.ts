@@ -280,6 +280,15 @@ describe('services', () => {
     expect(await Promise.all(paths)).toEqual([path, '', ''])
   })
 
+  test('a page reads the file that it was given, and finds it once', async () => {
+    const path = join(home, 'given.txt')
+    writeFileSync(path, 'some text')
+    const window = await real.open()
+    const name = await window.page.giveFile(path)
+    const read = `(async (file) => [await file.slice(5).text(), bridge.takeFile('${name}')])(bridge.takeFile('${name}'))`
+    expect(await window.page.evaluate(read)).toEqual(['text', null])
+  })
+
   test('the microphone needs no question, and plays the stand-in file', async () => {
     execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=440:d=20', join(home, 'voice.wav')])
     const pitch = await inPage(await real.open(), async () => {

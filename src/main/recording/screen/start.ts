@@ -110,7 +110,7 @@ function serveSessions(manager: ScreenRecordingManager, folders: UploadedFolders
           safeSend(page, screenSessions.onEncodingProgress, percent),
         ),
     },
-    openUploadFile: { args: [sessionId, schemas.uploadKind], run: (_, id, kind) => openUploadFile(id, kind) },
+    openUploadFile: { args: [sessionId, schemas.uploadKind], run: openUploadFile },
     readUploadRange: {
       args: [sessionId, schemas.uploadKind, schemas.offset, schemas.offset],
       run: (_, id, kind, start, end) => readUploadRange(id, kind, start, end),

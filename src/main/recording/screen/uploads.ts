@@ -1,4 +1,4 @@
-/** The files of a recording, as the page that uploads it reads them: in ranges, never whole. */
+/** The files of a recording, for the page that uploads it. It reads them in ranges, never whole. */
 import { statSync } from 'node:fs'
 import { getDatabase } from '@main/database/connection'
 import { getSession, markSessionUploaded } from '@main/database/uploads/recording-sessions'
@@ -9,6 +9,7 @@ import { createLogger } from '@node/log'
 import { AppError } from '@shared/errors'
 import type { ScreenUploadKind, UploadedMediaIds } from '@shared/recordings/screen-session'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
+import type { ShellPage } from '@shell/api'
 import { finishSession } from './finish'
 import { refuse } from './refusals'
 import { hasBytes } from './session-files'
@@ -19,13 +20,18 @@ const log = createLogger('ScreenRecordingManager')
 const MAX_RANGE_BYTES = 64 * 1024 * 1024
 
 /** Null when there is nothing to send. A film that has its sound in it gets a file with the sound alone. */
-export async function openUploadFile(sessionId: string, kind: ScreenUploadKind): Promise<{ size: number } | null> {
+export async function openUploadFile(page: ShellPage, sessionId: string, kind: ScreenUploadKind) {
   const stored = getUploadSession(sessionId, 'open-upload-file')
   const session = stored && (await finishSession(stored))
   if (!session) return null
   if (kind === 'audio') await ensureSoundFile(session)
   const path = uploadFilePath(session, kind)
-  return path ? { size: statSync(path).size } : null
+  if (!path) return null
+  const fileName = await page.giveFile(path).catch((error: unknown) => {
+    log.warn('the browser did not open a recording; its page reads it over the bridge:', error)
+    return undefined
+  })
+  return { size: statSync(path).size, fileName }
 }
 
 /** The bytes from `start` up to but without `end`. */
