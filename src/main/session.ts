@@ -56,11 +56,18 @@ export function onAccessTokenChanged(listener: () => void): Unsubscribe {
   return events.on('token-changed', listener)
 }
 
-/** Does work for the signed-in user. Its result is refused when somebody else is signed in by the time it comes. */
-export async function withSession<Result>(work: (session: Session) => Promise<Result>): Promise<Result> {
+/**
+ * Does work for the signed-in user, who must be the `owner` of what it is about if there is one. Its result is refused
+ * when somebody else is signed in by the time it comes.
+ */
+export async function withSession<Result>(
+  work: (session: Session) => Promise<Result>,
+  owner?: UserId,
+): Promise<Result> {
   const userId = currentUserId
   const accessToken = getCurrentAccessToken()
   if (!userId || !accessToken) throw new AppError('NO_USER', 'No user signed in')
+  if (owner && owner !== userId) throw new AppError('USER_CHANGED', 'Somebody else is signed in')
   const result = await work({ userId, accessToken })
   if (userId !== currentUserId) throw new AppError('USER_CHANGED', 'The user changed while the request was under way')
   return result

@@ -5,6 +5,7 @@ import { buffer } from 'node:stream/consumers'
 import { withSession } from '@main/session'
 import { getShell } from '@main/shell'
 import { AppError, errorMessage } from '@shared/errors'
+import type { UserId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
 import { getCloudLocation } from './addresses'
@@ -17,6 +18,8 @@ export interface CloudRequest {
   timeoutMs?: number
   /** Ends the request, which then rejects with the signal's reason. */
   signal?: AbortSignal
+  /** Whose data the request is about. When somebody else is signed in, it is not sent and rejects with `USER_CHANGED`. */
+  owner?: UserId
 }
 
 /** `status` is 0 when no answer came; the code is then `NETWORK_ERROR` or `TIMEOUT`. */
@@ -39,11 +42,13 @@ const SYSTEM_NAMES = { win32: 'windows', darwin: 'mac', linux: 'linux' }
  * `CloudError`, with `NO_USER` when nobody is signed in, and with `USER_CHANGED` when somebody else is by now.
  */
 export function requestCloud(path: `/api/${string}`, request: CloudRequest = {}): Promise<unknown> {
-  return withSession(({ accessToken }) =>
-    send(path, request, {
-      Authorization: `Bearer ${accessToken}`,
-      'X-Quorvel-Client': getMainClientPlatformHeader(),
-    }),
+  return withSession(
+    ({ accessToken }) =>
+      send(path, request, {
+        Authorization: `Bearer ${accessToken}`,
+        'X-Quorvel-Client': getMainClientPlatformHeader(),
+      }),
+    request.owner,
   )
 }
 

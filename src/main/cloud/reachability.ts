@@ -44,15 +44,19 @@ export function watchReachability(): () => void {
   }
 }
 
+/** Asks now, and returns the answer. */
+export async function pingHealth(): Promise<boolean> {
+  const ping = ++latestPing
+  const isReachable = await requestCloudAnonymously('/api/v1', { timeoutMs: PING_TIMEOUT_MS }).then(
+    () => true,
+    () => false,
+  )
+  if (ping === latestPing) report(isReachable)
+  return isReachable
+}
+
 function pingCloud(): void {
-  runInBackground('[Cloud] the health ping', async () => {
-    const ping = ++latestPing
-    const isReachable = await requestCloudAnonymously('/api/v1', { timeoutMs: PING_TIMEOUT_MS }).then(
-      () => true,
-      () => false,
-    )
-    if (ping === latestPing) report(isReachable)
-  })
+  runInBackground('[Cloud] the health ping', pingHealth)
 }
 
 function report(isReachable: boolean): void {

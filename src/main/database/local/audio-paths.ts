@@ -39,6 +39,12 @@ export function findSyncedTranscriptIdForStagingId(db: Db, userId: UserId, stagi
   return candidates.find(({ path }) => stagingIdFromLocalAudioPath(path) === stagingId)?.id ?? null
 }
 
+export function listLocalAudioPaths(db: Db, userId: UserId) {
+  const sql =
+    'SELECT server_transcript_id, local_audio_path FROM local_audio_paths WHERE user_id = ? ORDER BY created_at'
+  return selectAll<{ server_transcript_id: string; local_audio_path: string }>(db, sql, userId)
+}
+
 /** Of every account: only for leaving such recordings out of a list. */
 export function listSyncedStagingIds(db: Db): Set<string> {
   const paths = selectValues<string>(db, 'SELECT local_audio_path FROM local_audio_paths')

@@ -43,6 +43,11 @@ export function markSynced(db: Db, id: string, transcriptId: string | null, medi
   set(db, changes, { id, transcriptId, mediaId })
 }
 
+/** An attempt that was given up before it could succeed or fail: nothing is counted. */
+export function releaseUploadingRow(db: Db, id: string): boolean {
+  return set(db, "state = 'pending'", { id }, "state = 'uploading'")
+}
+
 export function markFailed(db: Db, id: string, error: string): void {
   set(db, "state = 'failed', error_text = @error", { id, error })
 }
@@ -73,7 +78,8 @@ export function clearMediaUploadPending(db: Db, id: string): void {
   set(db, 'media_upload_pending = 0', { id })
 }
 
-export function persistAudioMediaId(db: Db, id: string, mediaId: string): void {
+/** Null once the upload is of no use any more. */
+export function persistAudioMediaId(db: Db, id: string, mediaId: string | null): void {
   set(db, 'audio_media_id = @mediaId', { id, mediaId })
 }
 

@@ -94,6 +94,16 @@ export function listMediaUploadPending(db: Db, userId: UserId): OfflineSyncRow[]
   return listWhere(db, userId, "state = 'synced' AND media_upload_pending = 1")
 }
 
+/** Those whose upload is under way, or was when the application last ended. */
+export function listUploading(db: Db, userId: UserId): OfflineSyncRow[] {
+  return listWhere(db, userId, "state = 'uploading'")
+}
+
+/** The cloud has all of their words and sound; what belongs to them may still have to follow. */
+export function listArrived(db: Db, userId: UserId): OfflineSyncRow[] {
+  return listWhere(db, userId, "state = 'synced' AND server_transcript_id IS NOT NULL AND media_upload_pending = 0")
+}
+
 export function listTrashedLocalRows(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, 'trashed_at IS NOT NULL')
 }

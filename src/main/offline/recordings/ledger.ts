@@ -61,7 +61,7 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
       language: input.language || 'en',
       stt_model_id: input.sttModelId,
       initial_state: input.initialState,
-      surface: SURFACES.find((surface) => surface === input.surface) ?? null,
+      surface: toSurface(input.surface),
       source_filename: input.sourceFilename ?? null,
       translated_to: input.translatedTo ?? null,
       sync_scope: level,
@@ -93,4 +93,9 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
       log.warn(`could not ask about keeping the text of ${stagingId}:`, error)
     }
   }
+}
+
+/** Null for a surface that the table does not know. */
+export function toSurface(surface: string | null | undefined): string | null {
+  return SURFACES.find((known) => known === surface) ?? null
 }

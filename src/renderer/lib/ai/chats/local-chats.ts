@@ -5,8 +5,9 @@ import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import type { ChatSession } from '@shared/cloud/ai-chat'
 import type { ChatTurn } from '@shared/cloud/meeting-chat'
 import { errorMessage } from '@shared/errors'
-import { localIdOf, stagingIdOf } from '@shared/recordings/ids'
+import { stagingIdOf } from '@shared/recordings/ids'
 import { isChatOfMeeting } from '@shared/recordings/meeting-chat-id'
+import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
 
 const LOCAL_PREFIX = 'local:'
 
@@ -25,12 +26,6 @@ export interface NewLocalMessage {
 
 export function isLocalChatSessionId(id: string | null | undefined): boolean {
   return id?.startsWith(LOCAL_PREFIX) ?? false
-}
-
-/** The chat of one person over one recording, which both may be known to several accounts of this computer. */
-export function localChatIdOf(recordingId: string, userId: string | null): string {
-  const stagingId = stagingIdOf(recordingId)
-  return `${LOCAL_PREFIX}transcript-chat:${stagingId ? localIdOf(stagingId) : recordingId}:${userId}`
 }
 
 export async function appendLocalChatMessage({

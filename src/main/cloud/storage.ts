@@ -1,0 +1,52 @@
+import { request as requestHttp } from 'node:http'
+import { request as requestHttps } from 'node:https'
+import { AppError } from '@shared/errors'
+import { MINUTE } from '@shared/time/durations'
+import type { PutOptions } from '@shared/upload/parts'
+import { getCloudLocation } from './addresses'
+
+/** However slow the line is, some bytes go out within this time. */
+const STALL_MS = MINUTE
+const TIMEOUT_MS = 30 * MINUTE
+
+/** `status` is 0 when no answer came. */
+export class StorageError extends AppError {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(status ? `HTTP_${status}` : 'NETWORK_ERROR', message)
+  }
+}
+
+/** One attempt to send bytes to a signed address, which needs no token. Returns the ETag, if there is one. */
+export function putToStorage(
+  url: string,
+  bytes: Uint8Array,
+  { contentType, signal, onProgress }: PutOptions & { contentType?: string } = {},
+): Promise<string> {
+  const timeLimit = AbortSignal.timeout(TIMEOUT_MS)
+  return new Promise((resolve, reject) => {
+    const open = url.startsWith('https:') ? requestHttps : requestHttp
+    const outgoing = open(url, {
+      method: 'PUT',
+      ca: getCloudLocation().certificate,
+      headers: { 'Content-Length': bytes.length, ...(contentType && { 'Content-Type': contentType }) },
+      signal: signal ? AbortSignal.any([timeLimit, signal]) : timeLimit,
+    })
+    const fail = (error: Error) => reject(signal?.aborted ? signal.reason : new StorageError(0, error.message))
+    outgoing.setTimeout(STALL_MS, () => outgoing.destroy(new Error('Storage stopped answering')))
+    outgoing.on('error', fail)
+    outgoing.on('response', (reply) => {
+      reply.on('error', fail).resume()
+      reply.on('end', () => {
+        const { statusCode = 0, headers } = reply
+        if (statusCode < 200 || statusCode > 299)
+          return reject(new StorageError(statusCode, `Storage answered with HTTP ${statusCode}`))
+        onProgress?.(bytes.length)
+        resolve(headers.etag ?? '')
+      })
+    })
+    outgoing.end(bytes)
+  })
+}

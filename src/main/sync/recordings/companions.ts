@@ -1,0 +1,89 @@
+/** What belongs to a recording beside its words, for its copy in the cloud. Each kind is pushed once. */
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import type { Db } from '@main/database/statements'
+import { createLogger } from '@node/log'
+import type { TranscriptNotes } from '@shared/cloud/meetings'
+import { errorMessage } from '@shared/errors'
+import { isFinalRefusal } from '@shared/upload/retry'
+import {
+  MEETING_NOTES_PUSHED_EVENT,
+  markMeetingNotesPushed,
+  readLocalMeetingNotes,
+  type SyncedRecording,
+} from '../meeting-notes'
+import { pushSyncExtras, readSyncExtras, SYNC_EXTRAS_PUSHED_EVENT } from './extras'
+import { readWords } from './read-words'
+import { MayNotLeave, type RecordingRequests } from './requests'
+import {
+  type CopyRequest,
+  markPushed,
+  pushSpeakerNamesToCloud,
+  SPEAKER_NAMES_PUSHED_EVENT,
+  settledTranscriptIds,
+} from './speaker-names'
+
+const log = createLogger('OfflineSyncService')
+
+/** Returns whether nothing is left to push. What the cloud refuses for good is not left. */
+export async function pushCompanions(
+  db: Db,
+  row: OfflineSyncRow,
+  serverTranscriptId: string,
+  requests: RecordingRequests,
+): Promise<boolean> {
+  const { user_id: userId, client_staging_id: clientStagingId } = row
+  const recording: SyncedRecording = { clientStagingId, serverTranscriptId }
+  const path = `/api/v1/protected/transcripts/${encodeURIComponent(serverTranscriptId)}` as const
+  const request: CopyRequest = (method, below, body) => requests.send(`${path}${below}`, { method, body })
+  const { segments, speakerNames = {} } = await readWords(db, row)
+
+  const kinds: [eventType: string, push: () => Promise<void>][] = [
+    [
+      SPEAKER_NAMES_PUSHED_EVENT,
+      async () => {
+        await pushSpeakerNamesToCloud(request, speakerNames)
+        markPushed(db, userId, { eventType: SPEAKER_NAMES_PUSHED_EVENT, prefix: 'spk', serverTranscriptId })
+      },
+    ],
+    [
+      SYNC_EXTRAS_PUSHED_EVENT,
+      async () => {
+        await pushSyncExtras(request, readSyncExtras(db, userId, recording, segments))
+        markPushed(db, userId, { eventType: SYNC_EXTRAS_PUSHED_EVENT, prefix: 'sxt', serverTranscriptId })
+      },
+    ],
+    [MEETING_NOTES_PUSHED_EVENT, () => pushMeetingNotes(db, row, recording, request)],
+  ]
+  let isAllPushed = true
+  for (const [eventType, push] of kinds) {
+    if (settledTranscriptIds(db, userId, eventType).has(serverTranscriptId)) continue
+    try {
+      await push()
+    } catch (error) {
+      if (error instanceof MayNotLeave) throw error
+      log.warn(`${eventType} of ${clientStagingId} failed:`, errorMessage(error))
+      isAllPushed &&= isFinalRefusal(error)
+    }
+  }
+  return isAllPushed
+}
+
+/** Notes that the copy has already are the later ones. */
+async function pushMeetingNotes(
+  db: Db,
+  { user_id: userId }: OfflineSyncRow,
+  recording: SyncedRecording,
+  request: CopyRequest,
+): Promise<void> {
+  const notes = readLocalMeetingNotes(db, userId, recording)
+  if (!notes) return
+  const stored = (await request('GET', '/notes')) as { notes: TranscriptNotes | null }
+  if (!stored.notes?.contentMarkdown.trim()) {
+    const { contentMarkdown, enhancedContent } = notes
+    await request('PUT', '/notes', { contentMarkdown, enhancedContent: enhancedContent ?? undefined })
+  }
+  markMeetingNotesPushed(db, userId, {
+    serverTranscriptId: recording.serverTranscriptId,
+    writeUpSettled: notes.enhancedContent !== null,
+  })
+}

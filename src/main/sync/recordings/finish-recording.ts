@@ -1,0 +1,68 @@
+import { dirname, join } from 'node:path'
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
+import { carryToCloudId } from '@main/database/local/carry-to-cloud-id'
+import { type Db, transaction } from '@main/database/statements'
+import { deleteSyncRow, getSyncRow } from '@main/database/sync/pending-sync'
+import { clearMediaUploadPending, markMediaUploadPending, markSynced } from '@main/database/sync/pending-sync-states'
+import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
+import type { SyncScopeChange } from '@shared/cloud/local-recordings'
+import { errorCode } from '@shared/errors'
+import { normalizeSyncLevel } from '@shared/recordings/levels'
+import { pushCompanions } from './companions'
+import { STAGING_READ_FAILED } from './read-words'
+import type { RecordingRequests } from './requests'
+import type { SentRecording } from './send-recording'
+
+/** From here on the recording is found under its cloud id, and its sound still plays from this computer. */
+export function storeArrival(db: Db, row: OfflineSyncRow, sent: SentRecording, isSoundOwed: boolean): void {
+  const { id, user_id: userId, client_staging_id: stagingId, staging_json_path: jsonPath } = row
+  // Without sound, the path still leads from the cloud's id to the files here.
+  const audioPath = findStagingMedia(db, row) ?? join(dirname(jsonPath), `${stagingId}.wav`)
+  transaction(db, () => {
+    markSynced(db, id, sent.transcriptId, sent.mediaId || null)
+    if (isSoundOwed) markMediaUploadPending(db, id)
+    else clearMediaUploadPending(db, id)
+    upsertLocalAudioPath(db, userId, sent.transcriptId, audioPath)
+    carryToCloudId(db, userId, stagingId, sent.transcriptId)
+  })
+}
+
+/**
+ * Sends what belongs to a recording that has arrived, and then forgets its row: the cloud's copy is what the library shows.
+ * Returns whether that is done. `sentScope` is the level that the cloud knows of, if it was told in this run.
+ */
+export async function finishRecording(
+  db: Db,
+  rowId: string,
+  requests: RecordingRequests,
+  { sentScope, isLastTry }: { sentScope?: string; isLastTry: boolean },
+): Promise<boolean> {
+  const row = getSyncRow(db, rowId)
+  if (!row?.server_transcript_id) return true
+  const isPrivate = normalizeSyncLevel(row.sync_scope, 'local') === 'local'
+  const isAllPushed = isPrivate || (await pushAll(db, row, row.server_transcript_id, requests))
+  if (!isAllPushed && !isLastTry) return false
+
+  // The person may have changed the level while the recording was on its way, or while its companions were.
+  const level = getSyncRow(db, rowId)?.sync_scope ?? row.sync_scope
+  if (level !== sentScope) await sendScope(requests, row.server_transcript_id, level)
+  if (getSyncRow(db, rowId)?.sync_scope !== level) return false
+  if (!row.media_upload_pending) deleteSyncRow(db, rowId)
+  return true
+}
+
+async function pushAll(db: Db, row: OfflineSyncRow, transcriptId: string, requests: RecordingRequests) {
+  try {
+    return await pushCompanions(db, row, transcriptId, requests)
+  } catch (error) {
+    if (errorCode(error) === STAGING_READ_FAILED) return true
+    throw error
+  }
+}
+
+async function sendScope(requests: RecordingRequests, id: string, newScope: OfflineSyncRow['sync_scope']) {
+  const body: SyncScopeChange = { resourceType: 'transcript', resourceId: id, newScope }
+  const path = `/api/v1/protected/transcripts/${encodeURIComponent(id)}/sync-scope` as const
+  await requests.send(path, { method: 'PATCH', body }, 'local')
+}

@@ -1,0 +1,87 @@
+/** The requests about one recording. Much can change while they run, so each asks first whether it may still go out. */
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { CloudError, type CloudRequest, requestCloud } from '@main/cloud/client'
+import { StorageError } from '@main/cloud/storage'
+import type { Db } from '@main/database/statements'
+import { combineStops } from '@main/lifecycle'
+import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { onUserChanged } from '@main/session'
+import { AppError, errorCode } from '@shared/errors'
+import type { SyncLevel } from '@shared/recordings/levels'
+import type { Milliseconds } from '@shared/time/durations'
+import { type LeaveRefusal, whyMayNotLeave } from '../may-leave'
+
+/** The recording was deleted, trashed or made private, or its owner signed out. */
+export class MayNotLeave extends AppError {
+  constructor(readonly reason: LeaveRefusal) {
+    super('MAY_NOT_LEAVE', `The recording may not leave this computer: ${reason}`)
+  }
+}
+
+export class RecordingRequests {
+  readonly #db: Db
+  readonly #row: OfflineSyncRow
+  readonly #stopping: AbortSignal
+  readonly #timeoutMs: Milliseconds | undefined
+
+  constructor(db: Db, row: OfflineSyncRow, stopping: AbortSignal, timeoutMs?: Milliseconds) {
+    this.#db = db
+    this.#row = row
+    this.#stopping = stopping
+    this.#timeoutMs = timeoutMs
+  }
+
+  /** `needs` is the lowest level at which this request may go out. */
+  async send(path: `/api/${string}`, request: CloudRequest, needs: SyncLevel = 'text'): Promise<unknown> {
+    this.assertMayLeave(needs)
+    try {
+      const signal = request.signal ? AbortSignal.any([request.signal, this.#stopping]) : this.#stopping
+      return await requestCloud(path, {
+        ...request,
+        timeoutMs: this.#timeoutMs ?? request.timeoutMs,
+        signal,
+        owner: this.#row.user_id,
+      })
+    } catch (error) {
+      const isOwnerGone = errorCode(error) === 'NO_USER' || errorCode(error) === 'USER_CHANGED'
+      throw isOwnerGone ? new MayNotLeave('owner_signed_out') : error
+    }
+  }
+
+  assertMayLeave(needs: SyncLevel): void {
+    this.#stopping.throwIfAborted()
+    const { user_id: userId, client_staging_id: clientStagingId } = this.#row
+    const reason = whyMayNotLeave(this.#db, { userId, clientStagingId }, needs)
+    if (reason) throw new MayNotLeave(reason)
+  }
+
+  /** Runs long work, whose signal fires as soon as the recording may not leave at that level any more. */
+  async whileMayLeave<Result>(needs: SyncLevel, work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+    const refused = new AbortController()
+    const check = () => {
+      try {
+        this.assertMayLeave(needs)
+      } catch (error) {
+        refused.abort(error)
+      }
+    }
+    const unsubscribe = combineStops(onLocalRecordingsChanged(check), onUserChanged(check))
+    check()
+    const signal = AbortSignal.any([refused.signal, this.#stopping])
+    try {
+      signal.throwIfAborted()
+      return await work(signal)
+    } catch (error) {
+      // Whatever the interrupted work says, this is why it ended.
+      signal.throwIfAborted()
+      throw error
+    } finally {
+      unsubscribe()
+    }
+  }
+}
+
+/** Without an answer nobody knows whether the request arrived. */
+export function isUnreachable(error: unknown): error is CloudError | StorageError {
+  return (error instanceof CloudError || error instanceof StorageError) && error.status === 0
+}
