@@ -1,9 +1,10 @@
 import type { SlideHit, SlideHits } from '@bridge/namespaces/screenshot-text'
 import { findCachedTranscriptIdByMediaId, getCachedTranscript } from '@main/database/cache/cached-transcripts'
 import { searchTitleOf } from '@main/database/cache/transcript-search'
-import { listReadShots, type ReadShot } from '@main/database/local/screenshot-text'
+import { getShotText, listReadShots, type ReadShot } from '@main/database/local/screenshot-text'
 import type { Db } from '@main/database/statements'
 import { getSession } from '@main/database/uploads/recording-sessions'
+import { mapInSlices } from '@main/map-in-slices'
 import type { UserId } from '@shared/ids'
 import { excerptAround, foldForSearch, searchTerms } from '@shared/text/search'
 import { SECOND } from '@shared/time/durations'
@@ -14,19 +15,19 @@ interface Recording {
   target: SlideHit['target']
 }
 
-const MAX_FOLD_CACHE = 5000
+const MAX_FOLD_CACHE = 20_000
 
 const foldedTexts = new Map<string, { updatedAt: number; folded: string }>()
 
 /** The slides that hold every word of the query, those of the newest recording first. */
-export function searchScreenshotText(db: Db, userId: UserId, query: string, limit = 5): SlideHits {
+export async function searchScreenshotText(db: Db, userId: UserId, query: string, limit = 5): Promise<SlideHits> {
   const terms = searchTerms(query)
   if (terms.length === 0) return { hits: [], total: 0 }
 
   const recordings = new Map<string, Recording | null>()
   const found = new Map<string, { shot: ReadShot; recording: Recording }>()
-  for (const shot of listReadShots(db, userId)) {
-    const text = folded(shot)
+  const shots = await mapInSlices(listReadShots(db, userId), (shot) => ({ shot, text: folded(db, userId, shot) }))
+  for (const { shot, text } of shots) {
     if (!terms.every((term) => text.includes(term))) continue
     const recording = recordingOf(db, userId, shot, recordings)
     if (!recording) continue
@@ -40,7 +41,7 @@ export function searchScreenshotText(db: Db, userId: UserId, query: string, limi
     screenshotId: shot.transcript_id ? shot.screenshot_id : null,
     atSeconds: shot.timestamp_ms / SECOND,
     title,
-    excerpt: shotExcerpt(shot.text, folded(shot), terms),
+    excerpt: shotExcerpt(getShotText(db, userId, shot.shot_key), folded(db, userId, shot), terms),
     target,
   }))
   return { hits, total: found.size }
@@ -55,10 +56,10 @@ function shotExcerpt(text: string, foldedText: string, terms: string[]): string 
   return excerptAround(text, first)
 }
 
-function folded({ shot_key: key, updated_at: updatedAt, text }: ReadShot): string {
+function folded(db: Db, userId: UserId, { shot_key: key, updated_at: updatedAt }: ReadShot): string {
   const cached = foldedTexts.get(key)
   if (cached?.updatedAt === updatedAt) return cached.folded
-  const folded = foldForSearch(text)
+  const folded = foldForSearch(getShotText(db, userId, key))
   foldedTexts.set(key, { updatedAt, folded })
   const [oldest] = foldedTexts.keys()
   if (foldedTexts.size > MAX_FOLD_CACHE && oldest) foldedTexts.delete(oldest)
@@ -72,7 +73,9 @@ function recordingOf(
   known: Map<string, Recording | null>,
 ): Recording | null {
   const id = transcriptId ?? sessionId ?? ''
-  const recording = known.get(id) ?? (transcriptId ? cloudInfo(db, userId, transcriptId) : sessionInfo(db, userId, id))
+  const seen = known.get(id)
+  if (seen !== undefined) return seen
+  const recording = transcriptId ? cloudInfo(db, userId, transcriptId) : sessionInfo(db, userId, id)
   known.set(id, recording)
   return recording
 }

@@ -35,7 +35,7 @@ export type PendingShot = Pick<ShotRow, 'shot_key' | 'source' | 'image_path' | '
 export type ReadShot = Pick<
   ShotRow,
   'shot_key' | 'screenshot_id' | 'session_id' | 'transcript_id' | 'timestamp_ms' | 'updated_at'
-> & { text: string }
+>
 
 export interface SessionShot {
   screenshotId: string
@@ -216,13 +216,18 @@ export function listTranscriptShotText(db: Db, userId: UserId, transcriptId: str
   return selectAll(db, sql, userId, transcriptId)
 }
 
-/** Those with words, by recording and time. */
+/** Those with words, by recording and time. Their text is read apart, since a search knows most of it. */
 export function listReadShots(db: Db, userId: UserId): ReadShot[] {
   const sql = `
-    SELECT shot_key, screenshot_id, session_id, transcript_id, timestamp_ms, updated_at, text
+    SELECT shot_key, screenshot_id, session_id, transcript_id, timestamp_ms, updated_at
     FROM local_screenshot_text WHERE user_id = ? AND status = 'done' AND text <> ''
     ORDER BY source, transcript_id, session_id, timestamp_ms`
   return selectAll(db, sql, userId)
+}
+
+export function getShotText(db: Db, userId: UserId, shotKey: string): string {
+  const sql = 'SELECT text FROM local_screenshot_text WHERE user_id = ? AND shot_key = ?'
+  return selectValue<string>(db, sql, userId, shotKey) ?? ''
 }
 
 function queueShot(db: Db, userId: UserId, row: Partial<ShotRow>, onConflict: string): void {

@@ -42,13 +42,8 @@ function Read-Text($bytes) {
     $reading = $decoder.GetSoftwareBitmapAsync('Bgra8', 'Premultiplied', $transform, 'IgnoreExifOrientation', 'DoNotColorManage')
   }
   $bitmap = Await $reading ([Windows.Graphics.Imaging.SoftwareBitmap])
-  try {
-    $result = Await ($ocr.RecognizeAsync($bitmap)) ([Windows.Media.Ocr.OcrResult])
-    @($result.Lines | ForEach-Object { $_.Text }) -join [string][char]10
-  } finally {
-    $bitmap.Dispose()
-    $stream.Dispose()
-  }
+  $result = Await ($ocr.RecognizeAsync($bitmap)) ([Windows.Media.Ocr.OcrResult])
+  @($result.Lines | ForEach-Object { $_.Text }) -join [string][char]10
 }
 
 try {
@@ -83,6 +78,8 @@ while ($null -ne ($line = [Console]::In.ReadLine())) {
   } catch {
     Send @{ id = $id; ok = $false; error = (Encode $_.Exception.GetBaseException().Message) }
   }
+  # A picture takes 30 MB outside of the memory that the collector watches.
+  [GC]::Collect()
 }
 `
 
