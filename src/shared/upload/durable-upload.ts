@@ -64,7 +64,7 @@ export async function ensureUploaded<Bytes>(upload: DurableUpload<Bytes>): Promi
   }
   if (!mediaId) {
     const started = await startMedia(upload, attempt)
-    mediaId = await putAndComplete(upload, started.mediaId, started)
+    mediaId = await sendToItsEnd(upload, started.mediaId, started)
   }
   await save({ mediaId, pendingMediaId: null })
   return mediaId
@@ -83,6 +83,33 @@ export async function putAndComplete<Bytes>(
   })
   const uploadId = target.multipartUpload?.uploadId
   return complete(upload, mediaId, uploadId && parts ? { uploadId, parts } : undefined)
+}
+
+/** As `putAndComplete`, also when the upload outlives the addresses of its parts. */
+async function sendToItsEnd<Bytes>(
+  upload: DurableUpload<Bytes>,
+  mediaId: string,
+  target: UploadTarget,
+): Promise<string> {
+  try {
+    return await putAndComplete(upload, mediaId, target)
+  } catch (error) {
+    const isRefused = refusalOf(error).status === 403 && !upload.signal?.aborted
+    const renewed = isRefused && (await renewAddresses(upload, mediaId, target))
+    if (!renewed) throw error
+    return sendToItsEnd(upload, mediaId, renewed)
+  }
+}
+
+/** Null when no part has arrived at the old ones: new ones would be refused as well. */
+async function renewAddresses<Bytes>(
+  { api, file, contentType }: DurableUpload<Bytes>,
+  mediaId: string,
+  { multipartUpload }: UploadTarget,
+): Promise<ResumedUpload | null> {
+  if (!multipartUpload) return null
+  const renewed = await api.resume({ mediaId, sizeBytes: file.size, contentType }).catch(() => null)
+  return renewed && renewed.resumedParts > (multipartUpload.uploadedParts?.length ?? 0) ? renewed : null
 }
 
 async function startMedia<Bytes>(upload: DurableUpload<Bytes>, attempt: number): Promise<StartedUpload> {
@@ -133,7 +160,7 @@ async function resumeFailedMedia<Bytes>(upload: DurableUpload<Bytes>, mediaId: s
   }
   // The parts that storage holds are those of another file.
   if (target.expectedSizeBytes !== file.size) return null
-  return putAndComplete(upload, mediaId, target)
+  return sendToItsEnd(upload, mediaId, target)
 }
 
 /** The service names another media when that one already holds the bytes. */

@@ -140,6 +140,25 @@ test('a refused PUT is reported, and the next pass sends only the parts that sto
   expect(percents.at(-1)).toBe(100)
 })
 
+test('an upload that outlives the addresses of its parts goes on with new ones, unless these are refused too', async () => {
+  const { cloud, row, send, steps } = await setUp()
+  const partsAt = (...names: string[]) =>
+    names.map((name, index) => ({ partNumber: index + 1, url: `https://files.test/${name}` }))
+  const held = [{ PartNumber: 1, ETag: 'sent' }]
+  const started = { uploadId: 'u', partSizeBytes: 2, parts: partsAt('old-1', 'old-2') }
+  const renewed = { ...started, parts: partsAt('new-1', 'new-2'), uploadedParts: held }
+  cloud.answer('POST /upload/start', json({ mediaId: 'new', sessionId: 'work', multipartUpload: started }))
+  cloud.answer('POST /upload/resume', resumed({ uploadUrl: undefined, multipartUpload: renewed, resumedParts: 1 }))
+  cloud.answer('PUT /', stored, json({}, 403), json({}, 403), stored)
+  await expect(send()).rejects.toThrow('403')
+  expect(steps()).toBe('start old-1 old-2 failed resume new-2 failed resume')
+
+  cloud.answer('GET /media', ...media('failed'))
+  await send()
+  expect(steps()).toMatch(/ resume new-2 complete$/)
+  expect(row).toMatchObject({ videoMediaId: 'new' })
+})
+
 test.each([
   { network: { downlink: 100 }, size: 600, parts: 50, atOnce: 5 },
   { network: { downlink: 100 }, size: 200, parts: 20, atOnce: 4 },
