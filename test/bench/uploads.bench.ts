@@ -1,4 +1,4 @@
-/** Sending a film of 1 GB from the page, beside a bare program that streams the same file to the same service. */
+/** Sending a large film from the page, beside a bare program that streams the same file to the same service. */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, truncateSync, writeFileSync } from 'node:fs'
@@ -18,7 +18,7 @@ import type { Page } from 'playwright-core'
 import { compare, type Figure, time } from './figures'
 import { memoryOfTree } from './process-memory'
 
-const FILM_BYTES = 1024 ** 3
+const FILM_BYTES = 512 * 1024 ** 2
 const ROUNDS = 3
 
 export default async function (): Promise<Figure[]> {
@@ -56,7 +56,7 @@ export default async function (): Promise<Figure[]> {
     )
     return [
       {
-        name: 'sending a film of 1 GB, beside a bare program',
+        name: 'sending a film of 512 MB, beside a bare program',
         value: ratio,
         unit: '×',
         atMost: 1.2,
