@@ -66,6 +66,7 @@ export const importWords = defineWords('desktop', {
   uploadCompletedHint: 'Transcripts are saved on this computer.',
   uploadSentSummary: '{count, plural, one {# file is uploaded} other {# files are uploaded}}',
   uploadSentHint: 'The cloud is writing the transcripts.',
+  uploadWaiting: 'Waiting to upload',
   uploadVideoFailed: 'The video did not finish uploading. Your transcript and audio are safe.',
   uploadNoSound: 'This video seems to have no sound',
   uploadNoSoundBody: '{name} is uploaded all the same.',

@@ -83,6 +83,6 @@ function FileRow({ row, onRetry, onRemove }: { row: UploadFile; onRetry(): void;
 function UploadProgress({ id }: { id: string }) {
   const { t } = useT(importWords)
   const upload = useUploadStore(({ queue }) => queue.find((item) => item.id === id))
-  const label = upload?.phase ? getUploadItemLabel(upload) : t('importStarting')
+  const label = upload?.phase ? getUploadItemLabel(upload) : t('uploadWaiting')
   return <ImportProgress label={label} percent={upload?.progress || undefined} />
 }

@@ -11,6 +11,7 @@ import { describeCloudFailure } from '../cloud/failure'
 import { type CloudRequest, DuplicateUploadError, notifyUploaded } from '../cloud/upload-media'
 import { importWords } from '../words'
 import { FileUpload, VideoNotSentError } from './file-upload'
+import { takeTurn } from './take-turns'
 import { fileKey, putFile, type UploadFile, updateFile } from './upload-files'
 
 /** Never rejects. Returns true when the person has to decide about an earlier upload first. */
@@ -24,7 +25,7 @@ export async function uploadFile(row: UploadFile, request: CloudRequest): Promis
   try {
     await whileSendingFile(id, async () => {
       await putInQueue(row)
-      await new FileUpload(id, request, caller).run()
+      await takeTurn(controller.signal, () => new FileUpload(id, request, caller).run())
     })
     updateFile(id, { status: 'completed', originalVideoForMediaId: undefined })
     notifyUploaded(name)
