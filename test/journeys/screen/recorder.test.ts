@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import type { ScreenRecorder } from '@renderer/lib/screen/recorder/types'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { decodeToPcm } from '@test/fixtures/sound-timing'
@@ -6,12 +5,12 @@ import { measureTone, writeTone } from '@test/fixtures/tones'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
+import { expectInStep, flashAndBeep } from '../support/flashes'
 import { launchSignedIn } from '../support/launch-app'
 import { loadPageModules } from '../support/load-page-modules'
 
 declare const recording: { screen: ScreenRecorder; problems: string[] }
 
-const CALL_HZ = 1100
 const VOICE_HZ = 300
 
 async function startApplication() {
@@ -41,36 +40,14 @@ async function finish(page: Page): Promise<{ film: string; duration: number }> {
   return { film: mp4Path ?? '', duration }
 }
 
-/** How bright the picture is, ten times a second. */
-function readBrightness(path: string): Buffer {
-  const args = ['-v', 'error', '-i', path, '-vf', 'fps=10,scale=1:1', '-pix_fmt', 'gray', '-f', 'rawvideo', '-']
-  return execFileSync('ffmpeg', args)
-}
-
 function readSound(path: string): Int16Array {
   const pcm = decodeToPcm(path)
   return new Int16Array(pcm.buffer, pcm.byteOffset, pcm.length / 2)
 }
 
-/** The moments, in tenths of a second, at which something begins. */
-const onsets = (isOn: boolean[]) => isOn.flatMap((each, at) => (each && !isOn[at - 1] ? [at] : []))
-
 test('picture and sound of a screen are in step, also after a pause', async () => {
   const { page } = await startApplication()
-  await page.evaluate(() => {
-    const cover = document.createElement('div')
-    cover.style.cssText = 'position: fixed; inset: 0; z-index: 9999; background: #204060'
-    document.body.append(cover)
-    const audio = new AudioContext()
-    setInterval(() => {
-      const tone = new OscillatorNode(audio, { frequency: 1100 })
-      tone.connect(audio.destination)
-      tone.start()
-      tone.stop(audio.currentTime + 0.5)
-      cover.style.background = '#ffffff'
-      setTimeout(() => (cover.style.background = '#204060'), 500)
-    }, 2000)
-  })
+  await flashAndBeep(page)
   await startRecording(page, 'screen:0:0')
   await recordFor(page, 5)
   await page.evaluate(() => recording.screen.pause())
@@ -81,15 +58,7 @@ test('picture and sound of a screen are in step, also after a pause', async () =
 
   expect(duration).toBeGreaterThan(9.5)
   expect(duration).toBeLessThan(13)
-  const brightness = readBrightness(film)
-  const flashes = onsets([...brightness].map((level) => level > 140))
-  const samples = readSound(film)
-  const tenths = Array.from({ length: Math.floor(samples.length / 1600) }, (_, at) =>
-    samples.subarray(at * 1600, (at + 1) * 1600),
-  )
-  const beeps = onsets(tenths.map((tenth) => measureTone(tenth, CALL_HZ) > 0.05))
-  expect(flashes.length).toBeGreaterThan(2)
-  for (const flash of flashes) expect(Math.min(...beeps.map((beep) => Math.abs(beep - flash)))).toBeLessThanOrEqual(4)
+  expectInStep(film)
 })
 
 test('a recording outlives its microphone, and can be finished after its window was closed', async () => {

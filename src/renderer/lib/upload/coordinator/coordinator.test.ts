@@ -1,6 +1,7 @@
 import { recorder } from '@bridge/namespaces/recorder'
 import { type UploadQueueRow, uploadQueue } from '@bridge/namespaces/upload-queue'
 import {
+  rememberMeetingVideoStart,
   rememberScreenStartCollections,
   rememberScreenStartLanguage,
 } from '@renderer/lib/recording/screen-start-choices'
@@ -104,6 +105,7 @@ test('a recording goes with its sound first, is marked here before its row is do
 
 test("a meeting's video joins the recording of that meeting, which is not transcribed again", async () => {
   cloud.answer('GET /media/meeting', json({ session_id: 'work-of-meeting', status: 'completed', deleted_at: null }))
+  rememberMeetingVideoStart('rec-1', 2.5)
   await sendRecording(recording({ kind: 'meeting-video', meetingMediaId: 'meeting' }))
   await settled('completed')
   expect(steps().filter((step) => !step.includes('media/'))).toEqual([
@@ -111,6 +113,7 @@ test("a meeting's video joins the recording of that meeting, which is not transc
   ])
   const start = await cloud.requestsOf('POST /upload/start')[0]?.json()
   expect([start.sessionId, start.durationSec]).toEqual(['work-of-meeting', undefined])
+  expect(await cloud.requestsOf('POST /upload/complete')[0]?.json()).toMatchObject({ pictureStartsAtSec: 2.5 })
 })
 
 const limited: CloudAnswer = () => Response.json({}, { status: 429, headers: { 'Retry-After': '90' } })

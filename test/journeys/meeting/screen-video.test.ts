@@ -1,0 +1,82 @@
+/** A meeting is recorded together with the screen, and its recording has the picture. */
+import { writeSetting } from '@main/database/settings'
+import { listAllForUser } from '@main/database/sync/pending-sync'
+import { asUserId } from '@shared/ids'
+import { startSoundServer } from '@test/fixtures/sound-server'
+import { startVirtualDisplay } from '@test/fixtures/virtual-display'
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { expectInStep, flashAndBeep } from '../support/flashes'
+import { launchApp } from '../support/launch-app'
+import { expectCapturing, openStartScreen, startButton, stopButton } from '../support/meeting-steps'
+import { launchReady } from '../support/transcription-steps'
+
+const SLOW = { timeout: 120_000 }
+vi.setConfig({ testTimeout: 300_000 })
+
+const TITLE = 'Zebra review'
+
+async function startWithScreen() {
+  const display = await startVirtualDisplay()
+  onTestFinished(display.stop)
+  const sound = await startSoundServer()
+  sound.microphone.addRoomNoise()
+  const { page, db, account, ...launched } = await launchReady({ display, env: sound.env, models: { llm: null } })
+  writeSetting(db, 'offline_default_sync_level', 'local')
+  await openStartScreen(page)
+  await page.getByLabel('Title').fill(TITLE)
+  await page.getByRole('radio', { name: /^This computer/ }).click()
+  await page.getByRole('switch', { name: 'Also record my screen' }).click()
+  await page.getByRole('button', { name: 'Screen: Entire screen (Display 1)' }).waitFor()
+  await startButton(page).click()
+  await expectCapturing(page)
+  await page.getByRole('button', { name: 'Screenshot', exact: true }).waitFor(SLOW)
+  await flashAndBeep(page)
+  return { ...launched, page, findRecording: () => listAllForUser(db, asUserId(account.id))[0] }
+}
+
+async function recordedSec(page: Page): Promise<number> {
+  const [minutes = 0, seconds = 0] = ((await page.getByRole('timer').textContent()) ?? '').split(':').map(Number)
+  return minutes * 60 + seconds
+}
+
+const recordFor = async (page: Page, seconds: number) => {
+  const end = (await recordedSec(page)) + seconds
+  await expect.poll(() => recordedSec(page), SLOW).toBeGreaterThanOrEqual(end)
+}
+
+test('a meeting has its picture in step, and a screenshot at its moment', async () => {
+  const { page, findRecording } = await startWithScreen()
+  await recordFor(page, 4)
+  const before = await recordedSec(page)
+  await page.getByRole('button', { name: 'Screenshot', exact: true }).click()
+  await page.getByRole('button', { name: 'Screenshot 1', exact: true }).waitFor()
+  const after = await recordedSec(page)
+  await recordFor(page, 4)
+  await stopButton(page).click()
+
+  await page.getByRole('button', { name: 'Play the video' }).waitFor(SLOW)
+  await page.getByRole('button', { name: '1 screenshot' }).click()
+  const recording = findRecording()
+  expectInStep(recording?.staging_audio_path ?? '')
+  const readShots = async (id: string) => desktopAPI.offline.queue.getScreenshots(id as never)
+  const reply = await page.evaluate(readShots, recording?.client_staging_id ?? '')
+  const [shot] = reply.ok ? reply.screenshots : []
+  expect(shot?.timestamp).toBeGreaterThan(before - 0.5)
+  expect(shot?.timestamp).toBeLessThan(after + 1.5)
+})
+
+test('a meeting that is killed comes back with its picture', async () => {
+  const { page, app, computer, findRecording } = await startWithScreen()
+  await recordFor(page, 10)
+  await app.kill()
+
+  const { page: next } = await launchApp(computer)
+  await next.getByRole('button', { name: '1 to recover' }).click()
+  await next.getByRole('button', { name: 'Recover', exact: true }).click()
+  await next.getByRole('region', { name: /to recover/ }).waitFor({ state: 'detached', ...SLOW })
+  await next.locator('[data-nav=all]').click()
+  await next.getByRole('main').getByText(TITLE).click()
+  await next.getByRole('button', { name: 'Play the video' }).waitFor(SLOW)
+  expectInStep(findRecording()?.staging_audio_path ?? '')
+})

@@ -1,0 +1,56 @@
+/** Tells whether the picture of a film is in step with its sound. */
+import { execFileSync } from 'node:child_process'
+import { decodeToPcm } from '@test/fixtures/sound-timing'
+import { measureTone } from '@test/fixtures/tones'
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+
+const TONE_HZ = 1100
+/** In tenths of a second. */
+const TOLERANCE = 4
+
+/** Every two seconds the page flashes and beeps at once. It can still be clicked. */
+export async function flashAndBeep(page: Page): Promise<void> {
+  await page.evaluate((frequency) => {
+    const cover = document.createElement('div')
+    cover.style.cssText = 'position: fixed; inset: 0; z-index: 9999; pointer-events: none; background: #204060'
+    document.body.append(cover)
+    const audio = new AudioContext()
+    setInterval(() => {
+      const tone = new OscillatorNode(audio, { frequency })
+      tone.connect(audio.destination)
+      tone.start()
+      tone.stop(audio.currentTime + 0.5)
+      cover.style.background = '#ffffff'
+      setTimeout(() => (cover.style.background = '#204060'), 500)
+    }, 2000)
+  }, TONE_HZ)
+}
+
+export function expectInStep(film: string): void {
+  const beeps = onsets(readTenths(film).map((tenth) => measureTone(tenth, TONE_HZ) > 0.05))
+  const [first = 0] = beeps
+  // Before the first beep the page may be bright by itself.
+  const flashes = onsets([...readBrightness(film)].map((level) => level > 140)).filter((at) => at >= first - TOLERANCE)
+  expect(flashes.length).toBeGreaterThan(2)
+  for (const flash of flashes) {
+    expect(Math.min(...beeps.map((beep) => Math.abs(beep - flash)))).toBeLessThanOrEqual(TOLERANCE)
+  }
+}
+
+/** The moments, in tenths of a second, at which something begins. */
+const onsets = (isOn: boolean[]) => isOn.flatMap((each, at) => (each && !isOn[at - 1] ? [at] : []))
+
+/** How bright the picture is, ten times a second from the film's beginning, also where the picture begins later. */
+function readBrightness(film: string): Buffer {
+  const filter = 'fps=10:start_time=0,scale=1:1'
+  return execFileSync('ffmpeg', ['-v', 'error', '-i', film, '-vf', filter, '-pix_fmt', 'gray', '-f', 'rawvideo', '-'])
+}
+
+function readTenths(film: string): Int16Array[] {
+  const pcm = decodeToPcm(film)
+  const samples = new Int16Array(pcm.buffer, pcm.byteOffset, pcm.length / 2)
+  return Array.from({ length: Math.floor(samples.length / 1600) }, (_, at) =>
+    samples.subarray(at * 1600, at * 1600 + 1600),
+  )
+}
