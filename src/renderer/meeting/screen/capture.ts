@@ -20,7 +20,6 @@ import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { SECOND } from '@shared/time/durations'
-import { runMeetingVideoAttach } from './attach'
 import { claimMeetingVideo } from './claims'
 import {
   type MeetingVideoLink,
@@ -30,6 +29,7 @@ import {
   updateMeetingVideoLink,
 } from './links'
 import { useMeetingScreenLive } from './live-store'
+import { attachWaitingVideos } from './use-meeting-video-attach'
 import { meetingScreenWords } from './words'
 
 const LOG_TAG = '[MeetingScreen]'
@@ -197,7 +197,7 @@ export class MeetingScreenCapture {
         state: 'ready',
         ...(isInStore(meetingSessionId) && { title: title ?? '', ...(streamingSessionId && { streamingSessionId }) }),
       })
-      void runMeetingVideoAttach()
+      void attachWaitingVideos()
     } catch (error) {
       console.error(`${LOG_TAG} the screen video could not be finished:`, error)
       const message = errorMessage(error)

@@ -53,6 +53,10 @@ export function meetingVideoLinkFor(meetingSessionId: string): MeetingVideoLink 
   return listMeetingVideoLinks().find((link) => link.meetingSessionId === meetingSessionId) ?? null
 }
 
+export function meetingVideoLinkOfScreen(screenSessionId: string): MeetingVideoLink | null {
+  return listMeetingVideoLinks().find((link) => link.screenSessionId === screenSessionId) ?? null
+}
+
 /** Takes the place of the meeting's earlier link. */
 export function putMeetingVideoLink(link: MeetingVideoLink, now: Milliseconds = Date.now()): MeetingVideoLink {
   const stamped = { ...link, updatedAt: now }
@@ -137,8 +141,7 @@ export function meetingVideoEditorPath(screenSessionId: string, meetingSessionId
 /** Where a stopped screen recording leads. A meeting's video opens nothing: it goes as recorded. */
 export function screenStopDestination(
   screenSessionId: string,
-  link: MeetingVideoLink | null = listMeetingVideoLinks().find((each) => each.screenSessionId === screenSessionId) ??
-    null,
+  link: MeetingVideoLink | null = meetingVideoLinkOfScreen(screenSessionId),
 ): string | null {
   return link ? null : screenEditorHref(screenSessionId)
 }

@@ -16,15 +16,15 @@ import {
 /** Mount it once in a window. */
 export function useMeetingVideoAttach(): void {
   useEffect(() => {
-    settleMeetingVideoLinksAtLaunch().then(attachIfAnyWaits).catch(logFailure('[MeetingVideo] not taken up again:'))
+    settleMeetingVideoLinksAtLaunch().then(attachWaitingVideos).catch(logFailure('[MeetingVideo] not taken up again:'))
     return saveEvents.on('save-event', (event) => {
-      if (handleMeetingVideoSaveEvent(event)) void attachIfAnyWaits()
+      if (handleMeetingVideoSaveEvent(event)) void attachWaitingVideos()
     })
   }, [])
 }
 
 /** A window without such videos loads none of the code that moves them on. */
-async function attachIfAnyWaits(): Promise<void> {
+export async function attachWaitingVideos(): Promise<void> {
   if (listMeetingVideoLinks().every((link) => nextAttachStep(link) === 'done')) return
   const { runMeetingVideoAttach } = await import('./attach')
   await runMeetingVideoAttach()

@@ -1,7 +1,9 @@
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
+import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { sessionOpenTarget, useRecentScreenSessions } from '@renderer/lib/screen/session/stored-sessions'
 import { useNow } from '@renderer/lib/use-now'
+import { type MeetingVideoLink, meetingVideoEditorPath, meetingVideoLinkOfScreen } from '@renderer/meeting/screen/links'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { clockText } from '@shared/time/clock'
 import { MINUTE } from '@shared/time/durations'
@@ -57,7 +59,8 @@ function SessionRow({ session, now }: { session: RecordingSessionRow; now: numbe
   const { t, locale } = useT(screenTabWords)
   const { status, transcript_id, friendly_name, created_at, duration_sec } = session
   const { icon, label } = STATUSES[status === 'stopped' && transcript_id ? 'transcribed' : status] ?? OTHER
-  const target = sessionOpenTarget(session)
+  const meetingVideo = meetingVideoLinkOfScreen(session.session_id)
+  const target = meetingVideo ? meetingVideoHref(meetingVideo) : sessionOpenTarget(session)
   const content = (
     <>
       <span aria-hidden className="grid size-4 shrink-0 place-items-center">
@@ -65,9 +68,9 @@ function SessionRow({ session, now }: { session: RecordingSessionRow; now: numbe
       </span>
       <span className="min-w-0 flex-1">
         <span className="block truncate font-label">
-          <bdi>{friendly_name?.trim() || t('screenSessionName')}</bdi>
+          <bdi>{meetingVideo?.title || friendly_name?.trim() || t('screenSessionName')}</bdi>
         </span>
-        <span className="text-small text-tx2">{label && t(label)}</span>
+        <span className="text-small text-tx2">{meetingVideo ? t('screenSessionOfMeeting') : label && t(label)}</span>
       </span>
       <span className="shrink-0 text-end text-small text-tx2 tabular-nums">
         <span className="block">{formatRelativeTime(created_at, locale, t('screenSessionJustNow'), now)}</span>
@@ -82,4 +85,9 @@ function SessionRow({ session, now }: { session: RecordingSessionRow; now: numbe
       {content}
     </Link>
   )
+}
+
+/** The recording that its meeting became. Until then the video opens by itself. */
+function meetingVideoHref({ transcriptId, screenSessionId, meetingSessionId }: MeetingVideoLink): string {
+  return transcriptId ? recordingHref(transcriptId) : meetingVideoEditorPath(screenSessionId, meetingSessionId)
 }

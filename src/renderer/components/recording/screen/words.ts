@@ -62,6 +62,7 @@ export const screenTabWords = defineWords('desktop', {
 
   screenRecent: 'Recent recordings',
   screenSessionName: 'Screen recording',
+  screenSessionOfMeeting: 'Video of a meeting',
   screenSessionJustNow: 'just now',
   screenSessionStatusRecording: 'Recording',
   screenSessionStatusOnComputer: 'Transcribed here',
