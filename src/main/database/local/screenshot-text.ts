@@ -51,7 +51,7 @@ export interface CloudShot {
   url: string | null
 }
 
-export const MAX_ATTEMPTS = 3
+const MAX_ATTEMPTS = 3
 
 const MAX_ERROR_LENGTH = 500
 
