@@ -193,7 +193,8 @@ test('a recording is discarded with its failed upload, but not while something r
 test.each<[Parameters<typeof uploadState>[0], boolean, EditorActionState['kind'] | undefined, string]>([
   [undefined, true, undefined, ''],
   [{ status: 'pending', retryCount: 0 } as UploadQueueItem, true, 'starting', 'screenActionPreparing'],
-  [{ status: 'pending', retryCount: 0 } as UploadQueueItem, false, 'waiting', 'screenActionWaiting'],
+  [{ status: 'pending', retryCount: 1 } as UploadQueueItem, true, 'retrying', 'screenActionRetrying'],
+  [{ status: 'pending', retryCount: 1 } as UploadQueueItem, false, 'waiting', 'screenActionWaiting'],
   [
     { status: 'uploading', phase: 'audio', progress: 1 } as UploadQueueItem,
     true,

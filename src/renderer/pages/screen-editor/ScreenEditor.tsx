@@ -3,18 +3,23 @@ import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
+import { Spinner } from '@renderer/components/ui/Spinner'
 import { formatDate, formatDurationSec } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { useSettled } from '@renderer/lib/use-settled'
 import { meetingVideoLinkFor } from '@renderer/meeting/screen/links'
+import { SECOND } from '@shared/time/durations'
 import { CircleHelp } from 'lucide-react'
 import { useState } from 'react'
 import { Link, useParams, useSearchParams } from 'react-router'
 import { Editor } from './Editor'
 import { useEditorSession } from './use-editor-session'
 import { screenEditorWords } from './words'
+
+const SLOW_MS = 1.5 * SECOND
 
 export default function ScreenEditor() {
   const { sessionId = '' } = useParams()
@@ -52,12 +57,28 @@ function OpenedEditor({ sessionId }: { sessionId: string }) {
       ) : session ? (
         <Editor session={session} recordedAt={recordedAt} meetingVideo={meetingVideo} onSent={() => setSent(true)} />
       ) : (
-        <div role="status" aria-label={t('screenEditorOpening')} className="flex max-w-200 flex-col gap-4">
-          <Skeleton className="h-8 w-80 max-w-full" />
-          <Skeleton className="aspect-video h-auto w-full rounded-card" />
-        </div>
+        <Opening />
       )}
     </PageTemplate>
+  )
+}
+
+/** Only a recording that was cut short takes longer than a moment: its film is made now. */
+function Opening() {
+  const { t } = useT(screenEditorWords)
+  const isSlow = useSettled(true, SLOW_MS)
+  return (
+    <div role="status" aria-label={t('screenEditorOpening')} className="flex max-w-200 flex-col gap-4">
+      {isSlow ? (
+        <p className="flex min-h-8 items-center gap-3 text-tx2">
+          <Spinner />
+          {t('screenEditorFinishing')}
+        </p>
+      ) : (
+        <Skeleton className="h-8 w-80 max-w-full" />
+      )}
+      <Skeleton className="aspect-video h-auto w-full rounded-card" />
+    </div>
   )
 }
 

@@ -33,7 +33,13 @@ interface SendDockProps {
 }
 
 /** Meanwhile something reads the recording's files. */
-const READING: readonly EditorActionState['kind'][] = ['starting', 'waiting', 'uploading', 'transcribing-here']
+const READING: readonly EditorActionState['kind'][] = [
+  'starting',
+  'waiting',
+  'retrying',
+  'uploading',
+  'transcribing-here',
+]
 
 export function SendDock({ session, recordedAt, state, isTrimming, isOpen, onOpen, onClose, ...props }: SendDockProps) {
   const { t } = useT(screenEditorWords)

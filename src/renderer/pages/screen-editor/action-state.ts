@@ -5,7 +5,7 @@ import type { UploadPhase, UploadQueueItem } from '@renderer/lib/upload/queue-it
 import type { screenEditorWords } from './words'
 
 export type EditorActionState =
-  | { kind: 'ready' | 'trimming' | 'viewing-screenshot' | 'starting' | 'waiting' | 'completed' }
+  | { kind: 'ready' | 'trimming' | 'viewing-screenshot' | 'starting' | 'waiting' | 'retrying' | 'completed' }
   | { kind: 'meeting-video' | 'attached-video' }
   | { kind: 'cutting' | 'transcribing-here'; percent: number | null }
   | { kind: 'uploading'; phase: UploadPhase | null; percent: number | null }
@@ -32,6 +32,7 @@ const HINTS: Record<Exclude<EditorActionState['kind'], 'uploading'>, Hint> = {
   cutting: { key: 'screenActionTrimming', icon: 'spinner' },
   starting: { key: 'screenActionPreparing', icon: 'spinner' },
   waiting: { key: 'screenActionWaiting', icon: 'spinner' },
+  retrying: { key: 'screenActionRetrying', icon: 'spinner' },
   'transcribing-here': { key: 'screenActionTranscribingHere', icon: 'spinner' },
   completed: { key: 'screenActionDone', icon: 'check' },
   failed: { key: 'screenActionUploadFailed', icon: 'warning' },
@@ -50,7 +51,7 @@ export function uploadState(
   if (!item) return null
   if (item.status === 'completed') return { kind: 'completed' }
   if (item.status === 'failed') return { kind: 'failed', error: item.error }
-  if (item.status === 'pending') return { kind: isOnline && item.retryCount === 0 ? 'starting' : 'waiting' }
+  if (item.status === 'pending') return { kind: !isOnline ? 'waiting' : item.retryCount > 0 ? 'retrying' : 'starting' }
   const hasPercent = item.phase === 'audio' || item.phase === 'video'
   return { kind: 'uploading', phase: item.phase, percent: hasPercent ? Math.floor(item.progress) : null }
 }

@@ -20,7 +20,7 @@ import { getDesktopSetting } from '@renderer/lib/settings'
 import { uploadsOfRecording } from '@renderer/lib/upload/coordinator/one-row'
 import { sendRecording } from '@renderer/lib/upload/coordinator/send-recording'
 import { describeUploadError } from '@renderer/lib/upload/errors'
-import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
+import type { UploadPhase, UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import { CANCELLED_BY_USER, useUploadStore } from '@renderer/lib/upload/store'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { AppError } from '@shared/errors'
@@ -75,7 +75,7 @@ export function useSending(session: EditedSession, recordedAt: number | null) {
     isSetupOpen,
     setSetupOpen,
     upload,
-    state: describeFailure(uploadState(upload, isOnline)) ?? local.state,
+    state: describeFailure(uploadState(upload, isOnline), upload?.phase) ?? local.state,
     transcribedAs: local.outcome?.kind === 'completed' ? local.outcome.stagingId : undefined,
   }
 }
@@ -92,8 +92,9 @@ export function useIsUploading(sessionId: string): boolean {
   return upload !== undefined && upload.status !== 'failed'
 }
 
-function describeFailure(state: EditorActionState | null): EditorActionState | null {
-  return state?.kind === 'failed' && state.error ? { ...state, error: describeUploadError(state.error).message } : state
+function describeFailure(state: EditorActionState | null, phase?: UploadPhase | null): EditorActionState | null {
+  if (state?.kind !== 'failed' || !state.error) return state
+  return { ...state, error: describeUploadError(state.error, phase).message }
 }
 
 /** The transcription of this recording by this computer, also one that was begun before the page was opened. */

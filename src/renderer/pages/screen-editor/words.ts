@@ -8,6 +8,8 @@ export const screenEditorWords = defineWords('desktop', {
   screenEditorHelp: 'Help with screen recordings',
   screenEditorBack: 'Back to recording modes',
   screenEditorOpening: 'Opening the recording',
+  screenEditorFinishing:
+    'This recording was cut short. It is being made ready to play, which takes longer for a long one.',
   screenEditorBusy: 'Your screen is being recorded',
   screenEditorBusyBody: 'This recording can be opened when that one has ended.',
   screenEditorToRecording: 'Show the recording',
@@ -29,6 +31,7 @@ export const screenEditorWords = defineWords('desktop', {
   screenActionTrimming: 'Trimming the recording',
   screenActionPreparing: 'Preparing',
   screenActionWaiting: 'Waiting for the connection. The recording is safe on this computer.',
+  screenActionRetrying: 'The upload was interrupted and goes on in a moment. The recording is safe on this computer.',
   screenActionUploadingAudio: 'Uploading the sound',
   screenActionUploadingVideo: 'Uploading the video',
   screenActionUploadingScreenshots: 'Uploading the screenshots',
