@@ -23,9 +23,12 @@ export async function isBlackAtStart(track: MediaStreamTrack, signal: AbortSigna
     try {
       return classifyFrameBlack(await readFramePixels(track, SAMPLE_SIZE))
     } catch (error) {
-      console.warn('[ScreenRecorder][black-probe] no frame could be read:', error)
+      if (attempt === MAX_GRABS) {
+        console.warn('[ScreenRecorder][black-probe] no frame could be read:', error)
+        return !signal.aborted
+      }
       // On a busy computer the encoder's start can hold the frames back for seconds.
-      if (attempt >= MAX_GRABS) return !signal.aborted
+      await delay(PROBE_INTERVAL_MS, signal)
     }
   }
   return false
