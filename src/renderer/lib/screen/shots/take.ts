@@ -1,6 +1,9 @@
 import { desktop } from '@renderer/lib/desktop'
+import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
 import { type ScreenshotItem, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import type { ShotRecorder } from '../recorder/types'
+import { screenWords } from '../words'
 import { makeThumbnail } from './thumbnail'
 
 /** Shows a saved screenshot wherever the recording lists its own. */
@@ -16,6 +19,7 @@ export async function captureAndSaveScreenshot(recorder: ShotRecorder): Promise<
     await addWithThumbnail({ ...saved, dataUrl }, dataUrl)
   } catch (error) {
     console.error('[ScreenRecordingTab] Screenshot was not saved:', error)
+    notify('error', getT(screenWords).t('screenShotNotSaved'))
   }
   return dataUrl
 }
