@@ -6,7 +6,7 @@ import { render } from '@test/pages/render'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ScreenshotViewer } from './ScreenshotViewer'
-import { clampView, FIT_VIEW, fitBox, zoomAbout } from './zoom'
+import { clampView, FIT_VIEW, zoomAbout } from './zoom'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const shots = () => useScreenRecordingStore.getState().screenshots
@@ -32,8 +32,7 @@ function open() {
 }
 
 test('a picture zooms about a point, and never leaves its edges', () => {
-  const box = fitBox({ width: 1920, height: 1080 }, { width: 960, height: 960 })
-  expect(box).toEqual({ width: 960, height: 540 })
+  const box = { width: 960, height: 540 }
   const twice = zoomAbout(FIT_VIEW, 2, { x: 480, y: 270 }, box)
   expect(twice).toEqual({ scale: 2, x: -480, y: -270 })
   expect(clampView({ scale: 2, x: 100, y: -9999 }, box)).toEqual({ scale: 2, x: 0, y: -540 })

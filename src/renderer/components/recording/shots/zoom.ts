@@ -15,12 +15,6 @@ export const FIT_VIEW: View = { scale: 1, x: 0, y: 0 }
 export const ZOOM_STEP = 1.4
 const MAX_SCALE = 8
 
-/** The picture scaled to stand inside the stage. */
-export function fitBox(picture: Box, stage: Box): Box {
-  const scale = Math.min(stage.width / picture.width, stage.height / picture.height)
-  return { width: picture.width * scale, height: picture.height * scale }
-}
-
 /** The point of the picture under `point` stays there. */
 export function zoomAbout(view: View, factor: number, point: { x: number; y: number }, box: Box): View {
   const scale = Math.min(MAX_SCALE, Math.max(1, view.scale * factor))
