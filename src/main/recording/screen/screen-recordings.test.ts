@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
 import { insertTranscribeJob, recordStagingIdOnJob, setJobStatus } from '@main/database/local/transcribe-queue'
 import type { Db } from '@main/database/statements'
 import { createSession, getSession, updateSession } from '@main/database/uploads/recording-sessions'
@@ -255,14 +255,16 @@ test('a trim cuts the film, and its sound and screenshots with it', async () => 
   for (const timestamp of [1_000, 7_000, 11_500]) {
     await recorder.saveScreenshot(sessionId, { dataUrl: PNG, timestamp, width: 8, height: 6 })
   }
+  const brightness = brightnessAt(original, 5)
   // Between two key frames.
   const { mp4Path, duration } = await recorder.trimVideo(sessionId, 5, 10)
   expect(page.pushed('recorder:encoding-progress').at(-1)).toEqual([100])
   expect([duration, probe(mp4Path).duration]).toEqual([expect.closeTo(5, 1), expect.closeTo(5, 1)])
   expect(pictureTimes(mp4Path)).toEqual({ first: expect.closeTo(0, 1), last: expect.closeTo(4.9, 1) })
-  expect(brightnessAt(mp4Path, 0)).toBeCloseTo(brightnessAt(original, 5), -1)
+  expect(brightnessAt(mp4Path, 0)).toBeCloseTo(brightness, -1)
   expect(JSON.parse((await row(sessionId)).screenshots ?? '')).toMatchObject([{ timestamp: 2000 }])
 
+  expect(readdirSync(dirname(mp4Path)).sort()).toEqual([basename(mp4Path), 'screenshots'])
   await recorder.openUploadFile(sessionId, 'audio')
   expect(probe((await row(sessionId)).temp_audio_path)).toEqual({
     duration: expect.closeTo(duration, 1),

@@ -26,16 +26,18 @@ export interface ScreenRecordings extends Service {
 
 const { sessionId } = schemas
 
-/** The two functions look into the queue of transcriptions on this computer. */
-export function startScreenRecordings(jobs: {
+/** Look into the queue of transcriptions on this computer. */
+interface LocalJobs {
   findReader: FindReader
   findTranscript: FindTranscript
-}): ScreenRecordings {
+}
+
+export function startScreenRecordings(jobs: LocalJobs): ScreenRecordings {
   const manager = new ScreenRecordingManager()
   const folders = new UploadedFolders(jobs.findReader)
   const stopListening = combineStops(
     serveCapture(manager),
-    serveSessions(manager, folders, jobs.findTranscript),
+    serveSessions(manager, folders, jobs),
     serveScreenMedia(),
     onRecordingInterrupted(({ kind, reason }) => {
       if (kind === 'screen') manager.stopForOwnerLoss(reason)
@@ -73,7 +75,11 @@ function serveCapture(manager: ScreenRecordingManager) {
   })
 }
 
-function serveSessions(manager: ScreenRecordingManager, folders: UploadedFolders, findTranscript: FindTranscript) {
+function serveSessions(
+  manager: ScreenRecordingManager,
+  folders: UploadedFolders,
+  { findReader, findTranscript }: LocalJobs,
+) {
   const isCapturing = (id: string) => manager.isCapturing(id)
   return serve(screenSessions, {
     getSessions: {
@@ -106,8 +112,10 @@ function serveSessions(manager: ScreenRecordingManager, folders: UploadedFolders
     trimVideo: {
       args: [sessionId, schemas.seconds, schemas.seconds],
       run: (page, id, start, end) =>
-        trimSession(manager.resolveStoppedSession(id, 'trim'), { start, end }, (percent) =>
-          safeSend(page, screenSessions.onEncodingProgress, percent),
+        trimSession(
+          manager.resolveStoppedSession(id, 'trim'),
+          { start, end },
+          { findReader, onProgress: (percent) => safeSend(page, screenSessions.onEncodingProgress, percent) },
         ),
     },
     openUploadFile: { args: [sessionId, schemas.uploadKind], run: openUploadFile },

@@ -1,22 +1,27 @@
 import { statSync } from 'node:fs'
-import { join, parse } from 'node:path'
+import { rm } from 'node:fs/promises'
+import { dirname, join, parse } from 'node:path'
 import { getDatabase } from '@main/database/connection'
 import { updateSession } from '@main/database/uploads/recording-sessions'
 import { getNonTerminalUploadForSession } from '@main/database/uploads/upload-queue'
 import { measureDuration } from '@main/media/duration'
 import { trimVideo } from '@main/media/trim'
+import { createLogger } from '@node/log'
 import { AppError } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { finishSession } from './finish'
 import { parseScreenshots, persistScreenshots } from './screenshot-list'
-import { soundPathOf } from './session-files'
+import { ownedTempDir, soundPathOf } from './session-files'
+import type { FindReader } from './uploaded-folders'
+
+const log = createLogger('ScreenRecordingManager')
 
 /** From now on the cut film is the recording: its sound is the film's, and its screenshots move along or fall away. */
 export async function trimSession(
   stored: RecordingSessionRow,
   range: { start: Seconds; end: Seconds },
-  onProgress: (percent: number) => void,
+  { findReader, onProgress }: { findReader: FindReader; onProgress(percent: number): void },
 ): Promise<{ mp4Path: string; duration: Seconds }> {
   const session = await finishSession(stored)
   if (!session.mp4_path) throw new AppError('NOT_FOUND', 'No MP4 to trim')
@@ -37,7 +42,18 @@ export async function trimSession(
   const moved = parseScreenshots(session).map((shot) => ({ ...shot, timestamp: shot.timestamp - cutStart * SECOND }))
   const kept = moved.filter(({ timestamp }) => timestamp >= 0 && timestamp <= duration * SECOND)
   persistScreenshots(session, kept)
+  await removeEarlierFiles(session, findReader)
   return { mp4Path, duration }
+}
+
+/** Nothing can show or send them any more. Those that a transcription still reads go with the recording's folder. */
+async function removeEarlierFiles(session: RecordingSessionRow, findReader: FindReader): Promise<void> {
+  const folder = ownedTempDir(session.temp_dir)
+  if (!folder || findReader(getDatabase(), folder)) return
+  for (const path of [session.mp4_path, session.temp_video_path, session.temp_audio_path]) {
+    if (!path || dirname(path) !== folder) continue
+    await rm(path, { force: true }).catch((error: unknown) => log.warn('a film from before a trim stays:', error))
+  }
 }
 
 /** The upload reads on in the file that the row names: it would send parts of two films as one. */
