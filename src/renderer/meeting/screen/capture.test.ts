@@ -109,6 +109,15 @@ test('a window that closes ends only the video, and a discarded meeting takes it
   expect(meetingVideoLinkFor('m1')).toBeNull()
 })
 
+test('a meeting that fails to start leaves no video behind', async () => {
+  const { capture } = startMeeting()
+  useMeetingStore.setState({ awaitingCapture: true })
+  await capture.startBeside('m1', SCREEN)
+  useMeetingStore.getState().reset()
+  await expect.poll(() => fakeDesktop.callsOf(recorder.discardRecording)).toEqual([['s1']])
+  expect(meetingVideoLinkFor('m1')).toBeNull()
+})
+
 test('after a restart a video is taken as it is, unless a window still works on it, and waits for a busy recording', async () => {
   startMeeting()
   const link = {

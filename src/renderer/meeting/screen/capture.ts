@@ -217,12 +217,18 @@ export class MeetingScreenCapture {
     void this.stop()
   }
 
-  /** It holds all that was said. */
+  /** It holds all that was said. A meeting whose start fails is discarded too. */
   #discardWithMeeting(meetingSessionId: string): void {
-    const unsubscribe = useMeetingStore.subscribe(() => {
+    let hasStopped = false
+    const unfollowStop = useMeetingSession.subscribe(({ stoppedAt }) => {
+      hasStopped ||= stoppedAt !== null
+    })
+    const unsubscribe = useMeetingStore.subscribe((_, before) => {
       if (isInStore(meetingSessionId)) return
+      unfollowStop()
       unsubscribe()
-      if (isSessionDiscarded(meetingSessionId)) void this.#discard(meetingSessionId)
+      const hasNotStarted = before.awaitingCapture && !hasStopped
+      if (hasNotStarted || isSessionDiscarded(meetingSessionId)) void this.#discard(meetingSessionId)
     })
   }
 
