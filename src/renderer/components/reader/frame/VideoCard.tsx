@@ -29,7 +29,7 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
 
   const [first] = screenshots
   return (
-    <section aria-label={t('readerVideo')} className="flex flex-col gap-2">
+    <section aria-label={t('readerVideo')} className="flex max-w-90 flex-col gap-2">
       <div className="relative grid aspect-video place-items-center overflow-hidden rounded-control bg-fill">
         {first && <img src={getScreenshotSrc(first)} alt="" className="absolute inset-0 size-full object-cover" />}
         {hasVideo && !isComing && (
