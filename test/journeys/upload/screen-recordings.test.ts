@@ -16,14 +16,14 @@ import { loadPageModules } from '../support/load-page-modules'
 const MIB = 1024 * 1024
 const UPLOADS = /\/(upload\/(start|complete|resume)|storage|screenshot\/media|transcribe)/
 
-/** Starts with recordings whose films go in two parts. */
-function launchWithRecordings(sessionIds: string[], duration = 1) {
+/** Starts with recordings whose films go in two parts. A tone has no words that the cloud would transcribe. */
+function launchWithRecordings(sessionIds: string[], { duration = 1, sound = '' } = {}) {
   return launchSignedIn({
     controlled: true,
     prepare({ account, userDataDir }) {
       const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))
       for (const sessionId of sessionIds) {
-        const recorded = { sessionId, userId: account.id, duration, sound: speech.people.path, shotsAt: [0.5] }
+        const recorded = { sessionId, userId: account.id, duration, sound, shotsAt: [0.5] }
         const soundPath = join(userDataDir, 'recordings/temp', sessionId, 'sound.webm')
         appendVoid(addScreenRecording(db, userDataDir, recorded, { temp_audio_path: soundPath }).path, 8 * MIB)
       }
@@ -117,7 +117,10 @@ test('another window can cancel and retry, and goes on when the one that sends i
 test('a recording arrives once, with its words, although the service and then the computer went down', {
   timeout: 180_000,
 }, async () => {
-  const { app, page, cloud, account, computer } = await launchWithRecordings(['rec-1'], 12)
+  const { app, page, cloud, account, computer } = await launchWithRecordings(['rec-1'], {
+    duration: 12,
+    sound: speech.people.path,
+  })
   cloud.fail({ kind: 'hang', path: '/storage/uploads', skip: 1 })
   await send(page, 'rec-1')
   await expect.poll(() => cloud.requestsTo('/storage/uploads').length).toBeGreaterThan(1)
