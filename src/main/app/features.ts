@@ -51,6 +51,7 @@ import { startSignIn } from '@main/sign-in/serve'
 import { startStrings } from '@main/strings/published'
 import { startInstalledModels } from '@main/sync/extras/installed-models'
 import { startCloudSummary } from '@main/sync/extras/start'
+import { startOfflineSync } from '@main/sync/recordings/start'
 import { startSync } from '@main/sync/serve'
 import { startTray } from '@main/tray'
 import { startUpdates } from '@main/updates'
@@ -129,6 +130,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('meeting/recovery', startMeetingRecovery)
   areas.start('meeting/screen-video', serveMeetingVideo, { recordings })
   areas.start('sync', startSync)
+  areas.start('sync/recordings', startOfflineSync, { recordings })
   areas.start('sync/extras/installed-models', startInstalledModels, { models })
   areas.start('sync/extras', startCloudSummary, { enrichment })
 

@@ -3,6 +3,8 @@ export const queryKeys = {
   transcripts: ['transcripts'],
   transcriptDetails: ['transcript'],
   transcript: (id: string) => ['transcript', id],
+  /** Under which id a recording is found today. */
+  transcriptResolutions: ['transcript-resolution'],
   /** What this computer holds beside the detail. */
   localFallbackSummary: (id: string) => ['transcript-local-fallback-summary', id],
   /** Names that are proposed for its voices. */

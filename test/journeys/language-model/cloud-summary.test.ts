@@ -42,7 +42,8 @@ test("the application's own service refuses until a model is installed, and then
   await signUp(app, { name: 'Mara Lindqvist', email: 'mara@example.com', password: 'correct horse battery' })
   const userId = (await page.locator('[data-user-menu]').getAttribute('data-user-menu')) ?? ''
   const db = openDatabase(home)
-  addLocalRecording(db, userDataDirOf(home), userId, { clientStagingId: ID, segments: meetingSegments(5) })
+  const recording = { clientStagingId: ID, segments: meetingSegments(5) }
+  addLocalRecording(db, userDataDirOf(home), userId, recording, { sync_scope: 'local' })
 
   await page.evaluate((id) => location.assign(`#/transcripts/local:${id}`), ID)
   await page.getByRole('tab', { name: 'Summary' }).click()
@@ -71,6 +72,9 @@ test("the application's own service refuses until a model is installed, and then
 
 test('the automatic summary goes to the cloud only with consent, and never for a recording that is kept here', async () => {
   const { page, cloud, account, computer } = await launchSignedIn()
+  // So that the recording waits here while it is summarised.
+  cloud.fail({ kind: 'status', status: 401, path: '/recover-offline' })
+  const summaryRequests = () => JSON.stringify(cloud.requestsTo('/meetings/'))
   const db = openDatabase(computer.home)
   const userDataDir = userDataDirOf(computer.home)
   writeSetting(db, 'offline_default_ai_model', 'cloud-default')
@@ -82,9 +86,9 @@ test('the automatic summary goes to the cloud only with consent, and never for a
   expect(await askCloud(page)).toMatchObject({ code: 'NOT_ALLOWED' })
   grantAiConsent(db, account.id)
   expect(await summarise(page, KEPT_HERE)).toMatchObject({ error: 'cloud_skipped_private' })
-  expect(JSON.stringify(cloud.requests)).not.toContain('Hello there')
+  expect(summaryRequests()).not.toContain('Hello there')
 
   expect(await summarise(page)).toMatchObject({ ok: true })
-  expect(JSON.stringify(cloud.requests)).toContain('Hello there')
+  expect(summaryRequests()).toContain('Hello there')
   expect(getLocalEnrichment(db, ID)?.modelId).toBe('cloud')
 })

@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SaveQueueRow } from '@bridge/namespaces/save-queue'
 import { getMeetingNotes, lineTimesForTranscript } from '@main/database/meetings/meeting-notes'
+import { writeSetting } from '@main/database/settings'
 import { type Db, selectAll } from '@main/database/statements'
 import { listAllForUser } from '@main/database/sync/pending-sync'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
@@ -100,6 +101,7 @@ async function stopASaveAtEachStep(page: Page, engine: Engine): Promise<number> 
 async function killAtEveryStep(engine: Engine) {
   const { app, page, db, computer, ...launched } = await launchReady({ controlled: true })
   grantAiConsent(db, launched.account.id)
+  writeSetting(db, 'offline_default_sync_level', 'local')
   const count = await stopASaveAtEachStep(page, engine)
   expect(count).toBeGreaterThan(10)
   await app.kill()

@@ -12,7 +12,11 @@ import { launchReady, transcribeFile, watchJobs } from '../support/transcription
 test('a transcribed file is translated, is listed as waiting to sync, and leaves nothing when it is deleted', async () => {
   const source = join(temporaryFolder(), 'zeppelin-talk.wav')
   copyFileSync(speech.meeting.path, source)
-  const { app, page, db, account } = await launchReady({ models: { speech: testModels.whisperNotes, embedding: null } })
+  const { app, page, db, cloud, account } = await launchReady({
+    models: { speech: testModels.whisperNotes, embedding: null },
+  })
+  // As good as a cloud that is busy: the recording keeps waiting.
+  cloud.fail({ kind: 'status', status: 401, path: '/recover-offline' })
   const jobs = await watchJobs(page)
   await page.locator('[data-nav=all]').click()
   await transcribeFile(page, source, { cloudSyncOptedOut: false, language: 'en', translateTo: 'French' })

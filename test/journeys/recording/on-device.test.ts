@@ -26,6 +26,7 @@ async function launchWithSlowEngine() {
     models: { llm: null, embedding: null },
   })
   writeSetting(db, 'local_live_preview', 'on')
+  writeSetting(db, 'offline_default_sync_level', 'local')
   const gate = join(temporaryFolder(), 'loading')
   writeFileSync(gate, '')
   const script = `#!/bin/sh\nwhile [ -e '${gate}' ]; do sleep 0.05; done\nexec '${engine.whisperServer}' "$@"\n`
@@ -65,7 +66,7 @@ test('speech is written down while it is spoken, without the pause, and stays on
   await expect.poll(sound.countCaptures).toBe(0)
   const row = await waitUntil(
     'the steps after the save',
-    () => selectRow<OfflineSyncRow>(db, "SELECT * FROM offline_pending_sync WHERE state = 'pending'"),
+    () => selectRow<OfflineSyncRow>(db, "SELECT * FROM offline_pending_sync WHERE state = 'synced'"),
     90_000,
   )
   const file: StagingTranscript = JSON.parse(readFileSync(row.staging_json_path, 'utf8'))

@@ -6,6 +6,7 @@ import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { runInBackground } from '@main/background'
 import { isCloudReachable, onReachabilityChanged, pingHealth } from '@main/cloud/reachability'
 import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/database/connection'
+import { hasOpenWork } from '@main/database/local/open-work'
 import type { Db } from '@main/database/statements'
 import {
   getSyncRow,
@@ -145,6 +146,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
     for (;;) {
       const row = getSyncRow(db, id)
       if (row?.state !== 'pending' || isTrashedSyncRow(row) || !isCloudBound(row)) return 'next'
+      if (hasOpenWork(db, row.user_id, row.client_staging_id)) return 'next'
       const outcome = await this.#whileClaimed(db, row, (requests) => this.#attemptUpload(db, row, requests))
       if (outcome !== 'retry') return outcome
       const retries = row.retry_count

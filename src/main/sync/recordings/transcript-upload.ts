@@ -25,7 +25,7 @@ export function toCloudUpload(
     recordedAt: row.created_at ? new Date(row.created_at).toISOString() : undefined,
     sourceType: SOURCE_TYPES[row.surface ?? ''] ?? 'upload',
     language: row.language,
-    durationSeconds: row.duration_seconds ?? 0,
+    durationSeconds: recording.durationSeconds ?? row.duration_seconds ?? 0,
     speechModel: row.stt_model_id ?? '',
     syncScope,
     segments: segments.map(toCloudSegment),

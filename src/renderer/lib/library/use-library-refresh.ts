@@ -13,6 +13,8 @@ export function useLibraryRefresh(): void {
   useSubscription(desktop.offline.hub.onJobUpdate, ({ type }) => type === 'completed' && refreshLibrary())
   useSubscription(desktop.offline.queue.onRecordingsChanged, () => {
     void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+    // An open recording that has gone to the cloud is found under another id.
+    void queryClient.invalidateQueries({ queryKey: queryKeys.transcriptResolutions })
     refreshDetails(isLocalOnlyTranscriptId)
   })
   useSubscription(desktop.offline.queue.onTranscriptChanged, (stagingId) =>

@@ -31,21 +31,23 @@ const UNKNOWN: ResolvedTranscriptId = { kind: 'unknown', transcriptId: null, sta
 
 /** Everything that the reader shows of a recording, from wherever each part of it lies. */
 export function useOpenRecording(id: string): RecordingToOpen {
-  const resolution = useQuery({
-    queryKey: ['transcript-resolution', id],
+  const { data: resolution, isFetching: isResolving } = useQuery({
+    queryKey: [...queryKeys.transcriptResolutions, id],
     queryFn: async () =>
       (await desktop.transcript.resolveTranscriptId(id).catch(logFailure('[TranscriptDetail] id:'))) ?? UNKNOWN,
     enabled: id !== '',
     gcTime: 0,
-  }).data
+  })
   const redirect = resolution ? deriveTranscriptRedirect(id, resolution) : null
   // The id may be that of a recording on this computer, which no request may name.
   const mayLoad = isLocalOnlyTranscriptId(id) || (resolution !== undefined && !redirect)
   const { data, error, failureReason, refetch } = useTranscript(mayLoad ? id : '')
+  // A recording that has just gone to the cloud is no longer here, and not missing: its new id is on its way.
+  const isMoving = isResolving && isLocalTranscriptNotFound(error)
   // The cache keeps the last good reply, also of a recording that was deleted since, or is no longer shared.
-  const detail = isMissing(error) ? undefined : data
+  const detail = isMissing(error) && !isMoving ? undefined : data
 
-  const failure = detail ? null : (error ?? failureReason)
+  const failure = detail || isMoving ? null : (error ?? failureReason)
   const restored = useQuery({
     queryKey: ['restored-recording', id],
     queryFn: () =>
