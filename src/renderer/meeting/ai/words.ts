@@ -13,5 +13,5 @@ export const localAiWords = defineWords('desktop', {
   meetingAiOpenSettings: 'Open settings',
   meetingAiStayLocal: 'Stay local',
   meetingAiStayingLocal: 'Staying local',
-  meetingAiStayingLocalBody: 'Meetings on this computer stay here, also when on-device AI cannot run.',
+  meetingAiStayingLocalBody: 'For meetings on this computer no cloud AI is used, also when on-device AI cannot run.',
 })

@@ -32,7 +32,7 @@ export const askWords = defineWords('desktop', {
   meetingAskNoNotes: 'There are no notes to change yet.',
   v2LiveLocalAskWhenItEnds:
     'On-device AI answers when the recording ends. To ask now, turn on cloud AI for this meeting.',
-  meetingAskStaysHere: 'This meeting stays on this computer, so the question was not sent.',
+  meetingAskStaysHere: 'This meeting uses no cloud AI, so the question was not sent.',
   meetingAskNoModel: 'This computer has no language model yet. Download one in Local Mode, then ask again.',
   meetingAskDevicePaused: 'On-device AI is paused while this computer transcribes. Ask again when that ends.',
   meetingAskDeviceFailed: 'No answer came: {reason}.',
