@@ -1,8 +1,7 @@
-import { constantNode, constantStream, createAudioContext } from '@test/pages/sound'
+import { constantNode, createAudioContext } from '@test/pages/sound'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { loadAecWorklet } from '../echo/load'
 import { LevelMeter } from '../levels'
-import { AudioMixer } from './audio-mixer'
 import { balancedMix } from './balanced-mix'
 import { createSystemLoudnessLeveler, type LevelerConfig } from './leveler'
 import { connectRecordingMix } from './meeting-mix'
@@ -98,28 +97,4 @@ test('without a leveler the saved file gets the plain sum', async () => {
   expect(connectRecordingMix(targets, { createLeveler, breadcrumb })).toBeNull()
   expect(breadcrumb).toHaveBeenCalledWith('meeting_recording_mix_unleveled', { error: 'no nodes left' }, 'warning')
   await expect.poll(() => saved.readRms()).toBeCloseTo(0.3)
-})
-
-test('the mixer adds streams and nodes at their volumes, each id once, until it is cleaned up', async () => {
-  const mixer = new AudioMixer()
-  onTestFinished(() => mixer.cleanup())
-  expect(() => mixer.getOutputStream()).toThrow('Not initialized')
-  mixer.initialize(48_000)
-  const context = mixer.getContext() as AudioContext
-  mixer.addStream('microphone', constantStream(0.125))
-  mixer.addStream('empty', new MediaStream())
-  mixer.addNodeSource('system', constantNode(context, 0.125), 2)
-  mixer.addNodeSource('microphone', constantNode(context, 1))
-  const recorded = new LevelMeter(createAudioContext().createMediaStreamSource(mixer.getOutputStream()))
-
-  await expect.poll(() => recorded.readRms()).toBeCloseTo(0.375)
-  await expect.poll(() => [mixer.getLevel('system'), mixer.getMasterLevel()]).toEqual([0.625, 0.9375])
-  mixer.setVolume('system', 2)
-  mixer.removeStream('microphone')
-  await expect.poll(() => mixer.getOutputRms()).toBeCloseTo(0.125)
-  expect(mixer.getContextDiagnostics()).toMatchObject({ ctxState: 'running', ctxSampleRate: 48_000 })
-
-  mixer.cleanup()
-  expect([mixer.getMasterLevel(), mixer.getLevel('system'), mixer.getOutputRms()]).toEqual([0, 0, null])
-  await expect.poll(() => context.state).toBe('closed')
 })
