@@ -12,8 +12,8 @@ import { X11Window } from './window'
 import { listWindows } from './window-list'
 
 const APPEARANCE_TIMEOUT_MS = 20 * SECOND
-/** The bar may come after the capture has begun. */
-const SHARING_BAR_TIMEOUT_MS = SECOND
+/** The bar comes after the capture has begun: on a busy computer seconds later. */
+const SHARING_BAR_TIMEOUT_MS = 20 * SECOND
 /** The X server gives each program a range of window numbers. */
 const PROGRAM_RANGE_BITS = 21
 
