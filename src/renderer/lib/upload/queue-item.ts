@@ -41,6 +41,11 @@ export function isCoordinatorUpload({ kind }: Pick<UploadQueueItem, 'kind'>): bo
   return kind !== 'file'
 }
 
+/** As the recording is called in the library. A picked file keeps its whole name. */
+export function recordingNameOf({ friendlyName, kind }: Pick<UploadQueueItem, 'friendlyName' | 'kind'>): string {
+  return kind === 'file' ? friendlyName : friendlyName.replace(/\.(mp4|webm)$/i, '')
+}
+
 export function parseUploadKind(stored: string | null | undefined): UploadKind {
   return stored === 'file' || stored === 'meeting-video' ? stored : 'screen'
 }

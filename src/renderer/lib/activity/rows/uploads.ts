@@ -1,7 +1,7 @@
 import { getT } from '@renderer/lib/i18n'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { describeUploadError } from '@renderer/lib/upload/errors'
-import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
+import { recordingNameOf, type UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import { CANCELLED_BY_USER } from '@renderer/lib/upload/store'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
@@ -18,7 +18,13 @@ function uploadRow(upload: ActivityInput['uploads'][number], actions: ActivityIn
   const id = `upload:${upload.id}`
   const isFile = upload.kind === 'file'
   const open = () => (isFile ? actions.openSourcePanel('upload') : actions.navigate(PLACES.all.href))
-  const row = { id, kind: 'upload', title: upload.friendlyName, updatedAt: upload.updatedAt, onClick: open } as const
+  const row = {
+    id,
+    kind: 'upload',
+    title: recordingNameOf(upload),
+    updatedAt: upload.updatedAt,
+    onClick: open,
+  } as const
   const stage = upload.phaseLabel
   const cancel = action('cancel', () => actions.cancelUpload(upload.id))
   // A file is sent by the page that holds it: in the queue it would wait for ever.

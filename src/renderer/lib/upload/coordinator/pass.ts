@@ -14,7 +14,7 @@ import type { Seconds } from '@shared/time/durations'
 import type { UploadApi } from '@shared/upload/durable-upload'
 import { ensureLegUploaded, type Leg, type LegStartData } from '../legs'
 import { getMimeForFilename } from '../mime'
-import type { UploadPhase, UploadQueueItem } from '../queue-item'
+import { recordingNameOf, type UploadPhase, type UploadQueueItem } from '../queue-item'
 import { type Caller, getMedia, uploadApiFor } from '../requests'
 import { useUploadStore } from '../store'
 import type { LegFile } from '../transfer'
@@ -69,7 +69,7 @@ export class UploadPass {
     if (this.#row.audioMediaId) return
     const file = await openRecordingFile(this.#row.sessionId, 'audio')
     if (!file) return
-    const recordingName = this.#row.friendlyName.replace(/\.(mp4|webm)$/i, '')
+    const recordingName = recordingNameOf(this.#row)
     await this.#sendLeg('audio', file, {
       filename: `${recordingName} (Audio).webm`,
       contentType: 'audio/webm',
