@@ -7,7 +7,7 @@ import { captureRecordingAudioError, recordingBreadcrumb } from '@renderer/lib/r
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import { SECOND, type Seconds } from '@shared/time/durations'
-import { openDisplay, planPicture } from '../picture/open'
+import { openDisplay, type PicturePlan, planPicture } from '../picture/open'
 import { ScreenPicture } from '../picture/screen-picture'
 import { evaluateAudioAcquisition, openScreenSound, type ScreenSound } from '../sound/open'
 import { watchScreenSound } from '../sound/watch'
@@ -64,7 +64,7 @@ class PageScreenRecorder implements ScreenRecorder {
     } catch (error) {
       starting.abort(error)
       this.#release()
-      if (this.#sessionId) void desktop.recorder.discardRecording(this.#sessionId).catch(logFailure('[ScreenRecorder]'))
+      if (this.#sessionId) discard(this.#sessionId)
       this.#sessionId = this.#picture = null
       throw error
     } finally {
@@ -155,24 +155,12 @@ class PageScreenRecorder implements ScreenRecorder {
   async #open(options: RecordingOptions, { signal }: AbortController): Promise<Run> {
     if (this.platform === 'darwin') void reportIfCapturePermissionsMissing(options.microphone ? 'both' : 'system')
     const plan = await planPicture(options.sourceId, this.platform)
+    const clock = new PausableClock()
     const wantedSound = { signal, allowEchoDelay: plan.delivery !== 'page' }
-    const [display, sound] = await Promise.all([
-      this.#own(openDisplay(plan, options), stopTracks, signal),
+    const [{ picture, sessionId }, sound] = await Promise.all([
+      this.#openPicture(plan, options, clock, signal),
       this.#own(openScreenSound(options, wantedSound), (opened) => opened?.close(), signal),
     ])
-    const clock = new PausableClock()
-    const picture = new ScreenPicture(plan, display, options, {
-      elapsedSeconds: () => clock.elapsedMs / SECOND,
-      callbacks: () => this.#callbacks,
-      onEnded: () => void this.#endByItself(getT(screenWords).t('screenRecPictureEnded')),
-    })
-    this.#picture = picture
-    const { sessionId } = await desktop.recorder.startRecording({
-      mimeType: picture.mimeType,
-      nativeVideo: picture.delivery === 'native',
-      canvasVideo: picture.delivery === 'joined',
-    })
-    this.#sessionId = sessionId
     const delay = sound?.graph?.savedDelay
     if (delay) void desktop.recorder.setAudioLatency(sessionId, delay).catch(logFailure('[ScreenRecorder]'))
     await picture.prepare()
@@ -196,6 +184,26 @@ class PageScreenRecorder implements ScreenRecorder {
     this.#watch(run)
     this.#reportAudio(options, run)
     return run
+  }
+
+  /** With the session that it is recorded into: a capture that is refused leaves none. */
+  async #openPicture(plan: PicturePlan, options: RecordingOptions, clock: PausableClock, signal: AbortSignal) {
+    const display = await this.#own(openDisplay(plan, options), stopTracks, signal)
+    const picture = new ScreenPicture(plan, display, options, {
+      elapsedSeconds: () => clock.elapsedMs / SECOND,
+      callbacks: () => this.#callbacks,
+      onEnded: () => void this.#endByItself(getT(screenWords).t('screenRecPictureEnded')),
+    })
+    this.#picture = picture
+    const { sessionId } = await desktop.recorder.startRecording({
+      mimeType: picture.mimeType,
+      nativeVideo: picture.delivery === 'native',
+      canvasVideo: picture.delivery === 'joined',
+    })
+    if (signal.aborted) discard(sessionId)
+    signal.throwIfAborted()
+    this.#sessionId = sessionId
+    return { picture, sessionId }
   }
 
   /** Whatever comes of `opening` is closed at the end, or at once when the start has failed meanwhile. */
@@ -283,6 +291,10 @@ class PageScreenRecorder implements ScreenRecorder {
     captureRecordingAudioError('Screen recording started without an audio source', { ...outcome })
     this.#callbacks.onAudioSourceDegraded?.(outcome)
   }
+}
+
+function discard(sessionId: string): void {
+  void desktop.recorder.discardRecording(sessionId).catch(logFailure('[ScreenRecorder]'))
 }
 
 /** The film keeps its sound; only what is transcribed from the separate file ends here. */
