@@ -2,6 +2,7 @@ import { delay } from '@shared/time/delay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 
 export const FRAME_GRAB_TIMEOUT_MS: Milliseconds = 2 * SECOND
+const RETRY_MS: Milliseconds = 100
 
 /** Only some browsers have it, and only there do TypeScript's own types lack it. */
 declare class MediaStreamTrackProcessor {
@@ -27,7 +28,7 @@ export class FrameGrabUnsupportedError extends Error {
 
 /** The track's current frame. The caller closes it. */
 export async function grabTrackFrame(track: MediaStreamTrack, timeoutMs = FRAME_GRAB_TIMEOUT_MS): Promise<ImageBitmap> {
-  if (typeof ImageCapture !== 'undefined') return withinTimeout(new ImageCapture(track).grabFrame(), timeoutMs)
+  if (typeof ImageCapture !== 'undefined') return withinTimeout(grabPatiently(track, timeoutMs), timeoutMs)
   if (typeof MediaStreamTrackProcessor === 'undefined') {
     throw new FrameGrabUnsupportedError('This browser cannot read single frames')
   }
@@ -44,6 +45,21 @@ export async function grabTrackFrame(track: MediaStreamTrack, timeoutMs = FRAME_
   } finally {
     reader.cancel().catch(() => {})
     copy.stop()
+  }
+}
+
+/** The browser gives up after two seconds, without a reason. A busy computer's first frame may take longer. */
+async function grabPatiently(track: MediaStreamTrack, timeoutMs: Milliseconds): Promise<ImageBitmap> {
+  const end = Date.now() + timeoutMs
+  for (;;) {
+    try {
+      return await new ImageCapture(track).grabFrame()
+    } catch (error) {
+      if (error) throw error
+      if (track.readyState === 'ended') throw new FrameGrabTrackEndedError('The track has ended')
+      if (Date.now() + RETRY_MS >= end) throw new FrameGrabTimeoutError(timeoutMs)
+      await delay(RETRY_MS)
+    }
   }
 }
 

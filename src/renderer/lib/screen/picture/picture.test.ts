@@ -79,6 +79,20 @@ test.each(['ImageCapture', 'MediaStreamTrackProcessor'])(
   },
 )
 
+test('a first frame is also read when it comes after the browser has given up on it', async () => {
+  const canvas = document.createElement('canvas')
+  const context = canvas.getContext('2d')
+  const [track] = canvas.captureStream(0).getVideoTracks() as [CanvasCaptureMediaStreamTrack]
+  const startedAt = Date.now()
+  const timer = setInterval(() => {
+    if (Date.now() - startedAt < 2500) return
+    context?.fillRect(0, 0, 10, 10)
+    track.requestFrame()
+  }, 50)
+  onTestFinished(() => clearInterval(timer))
+  expect((await grabTrackFrame(track, 20_000)).width).toBe(canvas.width)
+})
+
 test('a track without frames, and a browser that can read none, are told apart', async () => {
   const [track] = document.createElement('canvas').captureStream(0).getVideoTracks() as [MediaStreamTrack]
   await expect(grabTrackFrame(track, 50)).rejects.toThrow(FrameGrabTimeoutError)
