@@ -23,7 +23,7 @@ export function recoverRecording(store: Store, userId: string, recording: LocalR
   })
 }
 
-function findRecovered(store: Store, userId: string, stagingId: string): RecoveredRecording | undefined {
+export function findRecovered(store: Store, userId: string, stagingId: string): RecoveredRecording | undefined {
   const sql = `
     SELECT transcript_id AS transcriptId, media_id AS mediaId
     FROM local_recordings JOIN transcripts ON transcripts.id = transcript_id

@@ -7,7 +7,7 @@ import type { LocalRecordingUpload, RecoveredRecording, SavedChapters } from '@s
 import { asStagingId } from '@shared/ids'
 import { SYNC_LEVELS } from '@shared/recordings/levels'
 import * as z from 'zod'
-import { deleteUpload, recoverRecording, setSyncScope } from './recover'
+import { deleteUpload, findRecovered, recoverRecording, setSyncScope } from './recover'
 
 const MAX_CHAPTERS = 500
 
@@ -60,6 +60,12 @@ export const localRecordingRoutes = userRouter()
   .post('/transcripts/recover-offline', async (c) => {
     const upload: LocalRecordingUpload = await readBody(c, recording)
     return c.json<RecoveredRecording>(recoverRecording(c.var.store, c.var.user.id, upload))
+  })
+
+  .get('/local-transcripts/:clientStagingId', (c) => {
+    const found = findRecovered(c.var.store, c.var.user.id, c.req.param('clientStagingId'))
+    if (!found) throw notFound('Transcript')
+    return c.json<RecoveredRecording>(found)
   })
 
   .delete('/media/:id', (c) => {

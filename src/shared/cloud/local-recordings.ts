@@ -29,6 +29,7 @@ export interface LocalRecordingUpload
   audioMediaId?: string
 }
 
+/** Also `GET /local-transcripts/:clientStagingId`: what became of an upload whose answer was lost. */
 export interface RecoveredRecording {
   transcriptId: string
   mediaId: string

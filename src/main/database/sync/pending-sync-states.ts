@@ -43,9 +43,19 @@ export function markSynced(db: Db, id: string, transcriptId: string | null, medi
   set(db, changes, { id, transcriptId, mediaId })
 }
 
-/** An attempt that was given up before it could succeed or fail: nothing is counted. */
-export function releaseUploadingRow(db: Db, id: string): boolean {
-  return set(db, "state = 'pending'", { id }, "state = 'uploading'")
+/** An attempt that was given up before it could succeed or fail: nothing is counted. `trace` tells if it may have sent something. */
+export function releaseUploadingRow(db: Db, id: string, trace: 'INTERRUPTED' | null): boolean {
+  return set(db, "state = 'pending', error_text = coalesce(error_text, @trace)", { id, trace }, "state = 'uploading'")
+}
+
+/** Nothing is sent of a recording that stays here. An error stays with the row: it tells that something may have been. */
+export function settleKeptRow(db: Db, id: string): void {
+  set(db, "state = 'synced'", { id })
+}
+
+/** The cloud has nothing of a recording that stays here. */
+export function clearKeptRowError(db: Db, id: string): void {
+  set(db, 'error_text = NULL, retry_count = 0', { id }, 'cloud_sync_opted_out = 1')
 }
 
 export function markFailed(db: Db, id: string, error: string): void {

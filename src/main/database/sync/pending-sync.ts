@@ -104,6 +104,12 @@ export function listArrived(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, "state = 'synced' AND server_transcript_id IS NOT NULL AND media_upload_pending = 0")
 }
 
+/** They stay here by now, but an earlier attempt to send them may have got through. */
+export function listKeptWithTraces(db: Db, userId: UserId): OfflineSyncRow[] {
+  const isKept = "cloud_sync_opted_out = 1 AND state = 'synced' AND server_transcript_id IS NULL"
+  return listWhere(db, userId, `${isKept} AND (error_text IS NOT NULL OR audio_media_id IS NOT NULL)`)
+}
+
 export function listTrashedLocalRows(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, 'trashed_at IS NOT NULL')
 }

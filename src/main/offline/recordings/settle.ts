@@ -1,6 +1,6 @@
 import { getDatabase } from '@main/database/connection'
 import { listPending } from '@main/database/sync/pending-sync'
-import { markSynced } from '@main/database/sync/pending-sync-states'
+import { settleKeptRow } from '@main/database/sync/pending-sync-states'
 import { getCurrentUserId } from '@main/session'
 import { emitLocalRecordingsChanged } from './changes'
 
@@ -10,6 +10,6 @@ export function settleKeptRecordings(): void {
   if (!userId) return
   const db = getDatabase()
   const kept = listPending(db, userId).filter((row) => row.cloud_sync_opted_out === 1)
-  for (const { id } of kept) markSynced(db, id, null, null)
+  for (const { id } of kept) settleKeptRow(db, id)
   if (kept.length > 0) emitLocalRecordingsChanged()
 }

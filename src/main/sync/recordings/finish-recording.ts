@@ -6,16 +6,15 @@ import { type Db, transaction } from '@main/database/statements'
 import { deleteSyncRow, getSyncRow } from '@main/database/sync/pending-sync'
 import { clearMediaUploadPending, markMediaUploadPending, markSynced } from '@main/database/sync/pending-sync-states'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
-import type { SyncScopeChange } from '@shared/cloud/local-recordings'
+import type { RecoveredRecording, SyncScopeChange } from '@shared/cloud/local-recordings'
 import { errorCode } from '@shared/errors'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { pushCompanions } from './companions'
 import { STAGING_READ_FAILED } from './read-words'
 import type { RecordingRequests } from './requests'
-import type { SentRecording } from './send-recording'
 
 /** From here on the recording is found under its cloud id, and its sound still plays from this computer. */
-export function storeArrival(db: Db, row: OfflineSyncRow, sent: SentRecording, isSoundOwed: boolean): void {
+export function storeArrival(db: Db, row: OfflineSyncRow, sent: RecoveredRecording, isSoundOwed: boolean): void {
   const { id, user_id: userId, client_staging_id: stagingId, staging_json_path: jsonPath } = row
   // Without sound, the path still leads from the cloud's id to the files here.
   const audioPath = findStagingMedia(db, row) ?? join(dirname(jsonPath), `${stagingId}.wav`)

@@ -1,4 +1,5 @@
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { CloudError } from '@main/cloud/client'
 import type { Db } from '@main/database/statements'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { persistAudioMediaId } from '@main/database/sync/pending-sync-states'
@@ -112,6 +113,20 @@ async function sendWords(
     throw new AppError('BAD_REPLY', 'The cloud service did not name the recording')
   }
   return { transcriptId: reply.transcriptId, mediaId: String(reply.mediaId ?? ''), syncScope }
+}
+
+/** Of a recording that stays here by now. Asks by its id alone. */
+export async function findCloudCopy(
+  row: OfflineSyncRow,
+  requests: RecordingRequests,
+): Promise<RecoveredRecording | null> {
+  const path = `/api/v1/protected/local-transcripts/${encodeURIComponent(row.client_staging_id)}` as const
+  try {
+    return (await requests.send(path, {}, 'local')) as RecoveredRecording
+  } catch (error) {
+    if (error instanceof CloudError && error.status === 404) return null
+    throw error
+  }
 }
 
 /** When the cloud can't be told now, the id stays with the row, and the next run tries again. */

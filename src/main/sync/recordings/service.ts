@@ -13,6 +13,7 @@ import {
   isCloudBound,
   isTrashedSyncRow,
   listArrived,
+  listKeptWithTraces,
   listMediaUploadPending,
   listPending,
 } from '@main/database/sync/pending-sync'
@@ -31,7 +32,7 @@ import { classifyFailure, failureText, statusOf } from './failures'
 import { finishRecording, storeArrival } from './finish-recording'
 import { redriveValidationErrorsOnce, sweepNetworkFailedSyncRows, sweepStuckUploadingRows } from './reconciler'
 import { MayNotLeave, RecordingRequests } from './requests'
-import { type SentRecording, sendRecording, sendSound } from './send-recording'
+import { findCloudCopy, type SentRecording, sendRecording, sendSound, withdrawSound } from './send-recording'
 
 const log = createLogger('OfflineSyncService')
 
@@ -132,6 +133,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
     const work: [rows: OfflineSyncRow[], run: (db: Db, id: string) => Promise<Next>][] = [
       [listPending(db, userId).filter(isCloudBound), (db, id) => this.#upload(db, id)],
       [listMediaUploadPending(db, userId), (db, id) => this.#redrive(db, id)],
+      [listKeptWithTraces(db, userId), (db, id) => this.#lookForCopy(db, id)],
       [listArrived(db, userId), (db, id) => this.#finish(db, id)],
     ]
     if (work.every(([rows]) => rows.length === 0)) return
@@ -216,6 +218,27 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
     return outcome === 'stop' ? 'stop' : 'next'
   }
 
+  /** The answer to an upload may have been lost before the person made the recording private. */
+  async #lookForCopy(db: Db, id: string): Promise<Next> {
+    const row = getSyncRow(db, id)
+    if (!row || isCloudBound(row)) return 'next'
+    const outcome = await this.#whileClaimed(db, row, async (requests) => {
+      try {
+        if (row.audio_media_id) await withdrawSound(db, row, row.audio_media_id)
+        const copy = await findCloudCopy(row, requests)
+        if (!copy) {
+          states.clearKeptRowError(db, id)
+          return 'next'
+        }
+        storeArrival(db, row, copy, false)
+        return await this.#finishClaimed(db, row, requests)
+      } catch (error) {
+        return this.#nextAfter(error)
+      }
+    })
+    return outcome === 'stop' ? 'stop' : 'next'
+  }
+
   async #finishClaimed(
     db: Db,
     row: OfflineSyncRow,
@@ -266,7 +289,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
       switch (kind) {
         case 'withheld':
         case 'signed-out':
-          states.releaseUploadingRow(db, row.id)
+          states.releaseUploadingRow(db, row.id, kind === 'withheld' ? 'INTERRUPTED' : null)
           return this.#nextAfter(error)
         case 'unreachable':
           if (mode === 'upload') states.markNetworkUnreachableRetry(db, row.id, errorMessage(error))

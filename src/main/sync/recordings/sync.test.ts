@@ -210,6 +210,20 @@ test('a recording made private while its words are on their way is private in th
   expect(rowOf('talk')).toBeNull()
 })
 
+test('a recording whose answer was lost, and that was made private before the next one, is private in the cloud too', async () => {
+  const { db, cloud, ada, service, add, rowOf, listCloud } = await setUp()
+  add('landed')
+  add('refused')
+  cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
+  cloud.fail({ kind: 'cut', path: RECOVER, times: 1 })
+  await service.flushOnce()
+  for (const id of ['landed', 'refused']) lowerLevel(db, ada, id, 'local')
+  await service.flushOnce()
+  await service.flushOnce()
+  expect(await listCloud()).toMatchObject([{ syncScope: 'local' }])
+  expect([rowOf('landed'), rowOf('refused')]).toMatchObject([null, { state: 'synced', error_text: null }])
+})
+
 test("nobody's recording goes up with another person's token", async () => {
   const { cloud, ada, ben, service, add, rowOf, listCloud } = await setUp()
   add('first')
