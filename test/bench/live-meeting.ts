@@ -144,7 +144,10 @@ function commitDelays(commits: TimedText[]): Seconds[] {
 }
 
 /** The processor time of a process and its descendants by kind of process, without whisper's programs. */
-function busySecondsBesideEngine(pid: number | undefined, totals = new Map<string, Seconds>()): Map<string, Seconds> {
+export function busySecondsBesideEngine(
+  pid: number | undefined,
+  totals = new Map<string, Seconds>(),
+): Map<string, Seconds> {
   try {
     const [, name = '', rest = ''] = readFileSync(`/proc/${pid}/stat`, 'utf8').match(/\((.*)\) (.*)/) ?? []
     if (name.startsWith('whisper-')) return totals
