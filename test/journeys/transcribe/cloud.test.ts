@@ -94,7 +94,11 @@ test('of a large video the words come first, and another try sends only the pict
   await page.getByText('1 file is uploaded').waitFor(TRANSCRIBED)
   const { body } = await cloud.call<Media>(account, 'GET', `/media/${audio_media_id}`)
   expect(body.originalVideoUrl).toContain('.mp4')
-  expect([cloud.requestsTo('/upload/start'), cloud.requestsTo('/transcribe')]).toMatchObject([[{}], [{}]])
+  const posts = cloud.requests
+    .filter(({ method }) => method === 'POST')
+    .map(({ path }) => path.split('/').slice(-2).join('/'))
+  const once = ['upload/start', 'protected/transcribe']
+  expect(posts.filter((path) => once.includes(path))).toEqual(once)
 })
 
 /** Stands in for yt-dlp, which would need the network. */
@@ -105,7 +109,7 @@ echo "[download]  50.0% of 1.00MiB at 1.00MiB/s ETA 00:01"
 exec ffmpeg -v error -i '${speech.people.path}' "$name.mp3"`
 
 test('a link is downloaded here, and goes on after a reload and a failed upload', { timeout: 360_000 }, async () => {
-  const { app, page, cloud, account } = await launchSignedIn({
+  const { app, page, cloud } = await launchSignedIn({
     prepare: ({ userDataDir }) => installYtdlp(userDataDir, DOWNLOADER),
   })
   const main = page.getByRole('main')
@@ -119,7 +123,8 @@ test('a link is downloaded here, and goes on after a reload and a failed upload'
   await main.getByText('Why bridges hum').waitFor()
   release()
   await main.getByText('Uploaded', { exact: true }).waitFor(TRANSCRIBED)
-  await waitForTranscript(cloud, account, 'Why bridges hum')
+  await main.getByRole('button', { name: 'View in All recordings' }).click()
+  await main.getByText('Why bridges hum').waitFor(TRANSCRIBED)
   expect(cloud.requestsTo('/upload/start')).toHaveLength(1)
   await expect.poll(() => readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
 })

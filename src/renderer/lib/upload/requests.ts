@@ -26,6 +26,8 @@ import type { UploadApi } from '@shared/upload/durable-upload'
 const CHANGE_LIMIT_MS = 5 * MINUTE
 const READ_LIMIT_MS = 20 * SECOND
 
+type TranscriptionStatus = Pick<Media, 'status'> & { transcriptId: string | null }
+
 /** Who asks, and until when. Without them: whoever is signed in. */
 export interface Caller {
   userId?: string | null
@@ -79,7 +81,7 @@ export function startTranscription(request: TranscriptionRequest, caller?: Calle
   return post(apiPath`/transcribe`, request, caller)
 }
 
-export function getTranscriptionStatus(mediaId: string, caller?: Caller): Promise<{ transcriptId: string | null }> {
+export function getTranscriptionStatus(mediaId: string, caller?: Caller): Promise<TranscriptionStatus> {
   return ask(apiPath`/transcribe/${mediaId}/status`, {}, caller, READ_LIMIT_MS)
 }
 

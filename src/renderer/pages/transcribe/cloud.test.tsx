@@ -52,6 +52,12 @@ function openTab(tab: TranscribeTab) {
   return render(<TranscribeHub />)
 }
 
+async function makeReady() {
+  fakeDesktop.handle(engine.status, () => ({ installed: true }) as never)
+  fakeDesktop.handle(offlineModels.listStates, () => [{ model_id: 'whisper-small', state: 'ready' } as never])
+  await refreshOfflineReadiness()
+}
+
 const talk = () => new File(['talk'], 'talk.mp3', { type: 'audio/mpeg' })
 const bodiesOf = (route: string) => Promise.all(cloud.requestsOf(route).map((request) => request.json()))
 
@@ -110,9 +116,7 @@ test('a file that is kept on this computer is tried again there, also when the c
     code: 'MODEL_NOT_READY',
     error: 'No model.',
   }))
-  fakeDesktop.handle(engine.status, () => ({ installed: true }) as never)
-  fakeDesktop.handle(offlineModels.listStates, () => [{ model_id: 'whisper-small', state: 'ready' } as never])
-  await refreshOfflineReadiness()
+  await makeReady()
   open(talk())
   await button('Transcribe 1 file').click()
   await shows('No model.')
@@ -124,9 +128,12 @@ test('a file that is kept on this computer is tried again there, also when the c
 })
 
 test('two files are sent at a time, and one that waits can be cancelled', async () => {
-  const uploads = Promise.withResolvers<void>()
+  let release = () => {}
+  const held = new Promise<void>((resolve) => {
+    release = resolve
+  })
   cloud.answer('PUT /', async (request) => {
-    await uploads.promise
+    await held
     return stored(request)
   })
   open(...['a.mp3', 'b.mp3', 'c.mp3', 'd.mp3'].map((name) => new File([name], name)))
@@ -136,7 +143,7 @@ test('two files are sent at a time, and one that waits can be cancelled', async 
   await expect.element(row).toHaveTextContent('Waiting to upload')
   await row.getByRole('button', { name: 'Cancel' }).click()
   await expect.element(row).toHaveTextContent('Cancelled')
-  uploads.resolve()
+  release()
   await shows('3 files are uploaded')
   expect((await bodiesOf('POST /upload/start')).map(({ filename }) => filename)).toEqual(['a.mp3', 'b.mp3', 'd.mp3'])
 })
@@ -171,4 +178,19 @@ test('a link whose upload failed is not downloaded again, and a cancel leaves no
   expect(fakeDesktop.callsOf(ytdlp.download)).toHaveLength(1)
   await expect.poll(() => fakeDesktop.callsOf(ytdlp.cleanupFile)).toEqual([[file.filePath]])
   await expect.poll(() => bodiesOf('POST /upload/failed')).toMatchObject([{ mediaId: 'm1' }, { mediaId: 'm1' }])
+})
+
+test('a file that this computer transcribed before can go to the cloud, which looks for it too', async () => {
+  await setDesktopSetting('show_local_mode', 'true')
+  const prior = { jobId: 'old', enqueuedAt: 1, completedAt: 2, displayName: null }
+  const refusal = { ok: false, code: 'ALREADY_TRANSCRIBED', error: '', prior } as const
+  fakeDesktop.handle(offlineHub.transcribeFile, () => refusal)
+  await makeReady()
+  open(talk())
+  await button('Transcribe 1 file').click()
+  await button('Cancel').click()
+  await page.getByRole('radio', { name: 'Cloud' }).click()
+  await button('Transcribe again').click()
+  await shows('1 file is uploaded')
+  expect(await bodiesOf('POST /upload/start')).toMatchObject([{ checkDuplicate: true }])
 })

@@ -2,9 +2,8 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { PLACES } from '@renderer/lib/navigation/places'
-import { queryClient } from '@renderer/lib/query-client'
-import { queryKeys } from '@renderer/lib/query-keys'
 import { ensureTranscribing } from '@renderer/lib/upload/coordinator/transcription'
+import { refreshLibraryWhenTranscribed } from '@renderer/lib/upload/follow-transcription'
 import {
   type Caller,
   completeUpload,
@@ -72,7 +71,7 @@ export function uploadMedia(upload: MediaUpload, { duplicate }: CloudRequest, ca
 
 export async function transcribeMedia(mediaId: string, { options }: CloudRequest, caller: Caller): Promise<void> {
   await ensureTranscribing({ ...options, mediaId }, caller)
-  void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+  void refreshLibraryWhenTranscribed(mediaId)
 }
 
 /** Also reaches a person who is elsewhere. */

@@ -17,7 +17,6 @@ import {
   addFiles,
   canStart,
   followUploadJobs,
-  isDuplicate,
   removeFile,
   startUploads,
   type UploadFile,
@@ -46,13 +45,13 @@ export function UploadPanel() {
 
   /** A file that was refused as a duplicate asks once more. */
   function start(rows: UploadFile[]) {
-    const askedBefore = rows.find(isDuplicate)
+    const askedBefore = rows.find(isRefused)
     if (askedBefore) setAskedId(askedBefore.id)
-    const ready = rows.filter((row) => !isDuplicate(row))
+    const ready = rows.filter((row) => !isRefused(row))
     const toCloud = ready.filter(goesToCloud)
     if (toCloud.length > 0) leaveStartButton()
     for (const row of toCloud) {
-      const duplicate = row.status === 'pending' ? { checkDuplicate: true } : undefined
+      const duplicate = row.upload ? undefined : { checkDuplicate: true }
       void ask(row, uploadFile(row, { options: routing.cloudOptions, duplicate }))
     }
     startHere(ready.filter((row) => !goesToCloud(row)))
@@ -67,14 +66,14 @@ export function UploadPanel() {
     })
   }
 
-  function startAgain(row: UploadFile) {
-    if (goesToCloud(row)) void uploadSecondCopy(row, routing.cloudOptions)
-    else startHere([row], { force: true })
-  }
-
   /** What the person keeps on this computer stays there, also when it is tried again. */
   function goesToCloud({ isKeptHere }: UploadFile): boolean {
     return routing.engine === 'cloud' && !isKeptHere
+  }
+
+  /** What one side has does not keep the file from the other. */
+  function isRefused(row: UploadFile): boolean {
+    return Boolean(goesToCloud(row) ? row.cloudDedupHit : row.alreadyTranscribedPrior)
   }
 
   async function ask({ id }: UploadFile, isRefused: Promise<boolean>) {
@@ -120,7 +119,7 @@ export function UploadPanel() {
           name={asked.name}
           prior={asked.alreadyTranscribedPrior}
           onClose={() => setAskedId(undefined)}
-          onTranscribeAgain={() => startAgain(asked)}
+          onTranscribeAgain={() => startHere([asked], { force: true })}
         />
       )}
       {asked?.cloudDedupHit && (
@@ -128,7 +127,7 @@ export function UploadPanel() {
           name={asked.name}
           hit={asked.cloudDedupHit}
           onClose={() => setAskedId(undefined)}
-          onUploadAgain={() => startAgain(asked)}
+          onUploadAgain={() => void uploadSecondCopy(asked, routing.cloudOptions)}
         />
       )}
     </>

@@ -12,7 +12,7 @@ import { type CloudRequest, DuplicateUploadError, notifyUploaded } from '../clou
 import { importWords } from '../words'
 import { FileUpload, VideoNotSentError } from './file-upload'
 import { takeTurn } from './take-turns'
-import { fileKey, putFile, type UploadFile, updateFile } from './upload-files'
+import { fileKey, NOT_REFUSED, putFile, type UploadFile, updateFile } from './upload-files'
 
 /** Never rejects. Returns true when the person has to decide about an earlier upload first. */
 export async function uploadFile(row: UploadFile, request: CloudRequest): Promise<boolean> {
@@ -20,7 +20,7 @@ export async function uploadFile(row: UploadFile, request: CloudRequest): Promis
   const { registerAbortController, clearAbortController, removeItem, updateItem } = useUploadStore.getState()
   const controller = new AbortController()
   const caller = { userId: getCurrentUserId(), signal: controller.signal }
-  putFile({ ...row, status: 'sending', error: undefined, errorDetail: undefined, offlineJobId: undefined })
+  putFile({ ...row, ...NOT_REFUSED, status: 'sending' })
   registerAbortController(id, controller)
   try {
     await whileSendingFile(id, async () => {

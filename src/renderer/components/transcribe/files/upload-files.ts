@@ -36,12 +36,16 @@ export interface UploadFile extends Import {
   originalVideoForMediaId?: string
 }
 
-const UNTRIED = {
+export const NOT_REFUSED = {
   error: undefined,
   errorDetail: undefined,
   offlineJobId: undefined,
   alreadyTranscribedPrior: undefined,
   cloudDedupHit: undefined,
+}
+
+const UNTRIED = {
+  ...NOT_REFUSED,
   upload: undefined,
   hasOnlySound: undefined,
   originalVideoForMediaId: undefined,
