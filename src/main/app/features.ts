@@ -4,6 +4,7 @@ import { startLoopback } from '@main/audio/loopback/start'
 import { startAudio } from '@main/audio/start'
 import { runInBackground } from '@main/background'
 import { startCache } from '@main/cache'
+import { refreshPromptsAfterSync } from '@main/cache/serve-prompts'
 import { startClips } from '@main/clip/start'
 import { showCloudProblem } from '@main/cloud/problem-notice'
 import { watchReachability } from '@main/cloud/reachability'
@@ -130,13 +131,14 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('meeting/recovery', startMeetingRecovery)
   areas.start('meeting/screen-video', serveMeetingVideo, { recordings })
   areas.start('sync', startSync)
-  areas.start('sync/recordings', startOfflineSync, { recordings })
+  const sync = areas.start('sync/recordings', startOfflineSync, { recordings })
   areas.start('sync/extras/installed-models', startInstalledModels, { models })
   areas.start('sync/extras', startCloudSummary, { enrichment })
 
   areas.start('screenshot-text', startScreenshotText)
 
   areas.start('cache', startCache)
+  areas.start('cache/prompts', refreshPromptsAfterSync, { sync })
   areas.start('sign-in', startSignIn)
   areas.start('updates', startUpdates)
   areas.start('menu', startMenu)

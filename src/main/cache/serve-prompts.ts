@@ -19,8 +19,10 @@ import {
   onUserChanged,
   withSession,
 } from '@main/session'
+import type { SyncEvents } from '@main/sync/recordings/service'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
+import type { Listenable } from '@shared/events'
 import { isRecord } from '@shared/json'
 
 const log = createLogger('Main')
@@ -35,6 +37,13 @@ export function servePromptCache(): Stop {
     triggerSync: refreshUserPromptCacheFromServer,
   })
   return refreshAtEachSignIn()
+}
+
+/** A prompt that was written on another device meanwhile is then here too. */
+export function refreshPromptsAfterSync({ sync }: { sync: Listenable<Pick<SyncEvents, 'complete'>> }): Stop {
+  return sync.on('complete', () =>
+    runInBackground('[Main] user-prompt-cache refresh', refreshUserPromptCacheFromServer),
+  )
 }
 
 function ageSince(time: number): { ageMs: number } {

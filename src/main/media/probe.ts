@@ -16,6 +16,7 @@ const ffprobeAnswer = z.object({
       codec_type: z.string().optional(),
       sample_rate: z.string().optional(),
       channels: z.number().optional(),
+      bit_rate: z.string().optional(),
       r_frame_rate: z.string().optional(),
       disposition: z.object({ attached_pic: z.number() }).optional(),
     }),
@@ -32,6 +33,8 @@ export interface AudioProbe {
   frameRate: number | null
   sampleRate: number | null
   channels: number | null
+  /** In bits a second. */
+  audioBitRate: number | null
   duration: Seconds | null
 }
 
@@ -69,7 +72,8 @@ export class ProbeCache {
 }
 
 async function runFfprobe(path: string, signal?: AbortSignal): Promise<AudioProbe | null> {
-  const entries = 'stream=codec_type,sample_rate,channels,r_frame_rate:stream_disposition=attached_pic:format=duration'
+  const entries =
+    'stream=codec_type,sample_rate,channels,bit_rate,r_frame_rate:stream_disposition=attached_pic:format=duration'
   const args = ['-v', 'error', '-show_entries', entries, '-of', 'json', ...LOCAL_MEDIA_ONLY, resolve(path)]
   const options = { timeoutMs: PROBE_TIMEOUT_MS, signal, graceMs: 0 }
   const result = await runProgram(resolveFfprobePath(), args, options).catch(() => null)
@@ -84,6 +88,7 @@ async function runFfprobe(path: string, signal?: AbortSignal): Promise<AudioProb
     frameRate: frames / seconds || null,
     sampleRate: Number(audio?.sample_rate) || null,
     channels: audio?.channels ?? null,
+    audioBitRate: Number(audio?.bit_rate) || null,
     duration: Number(facts.format.duration) || null,
   }
 }

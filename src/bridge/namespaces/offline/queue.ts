@@ -192,11 +192,30 @@ export const meetingVideo = {
   >('offline:queue:attach-meeting-video'),
 }
 
+/** What a recording would send: at the level `text`, at `audio`, and at `everything`. */
+export interface CloudSyncSize {
+  clientStagingId: StagingId
+  transcriptBytes: number
+  audioBytes: number
+  /** False for an estimate: the sound would be taken out of the film first. */
+  audioExact: boolean
+  recordingBytes: number
+  hasVideo: boolean
+}
+
+/** The part of `offline.queue` that tells how much a sync would send. Recordings that are not the user's are left out. */
+export const cloudSyncSizes = {
+  cloudSyncSizes: request<(stagingIds: StagingId[]) => IpcResult<{ sizes: CloudSyncSize[] }>>(
+    'offline:queue:cloud-sync-sizes',
+  ),
+}
+
 export const offlineQueue = {
   ...transcriptionQueue,
   ...localRecordings,
   ...localTrash,
   ...meetingVideo,
+  ...cloudSyncSizes,
   spellingSuggestions: planned.request('offline:queue:spelling-suggestions'),
   acceptSpellingSuggestions: planned.request('offline:queue:accept-spelling-suggestions'),
   dismissSpellingSuggestion: planned.request('offline:queue:dismiss-spelling-suggestion'),
@@ -205,7 +224,6 @@ export const offlineQueue = {
   stopCloudSync: planned.request<
     (clientStagingId: StagingId) => IpcResult<{ scopeFlipsCleared: number }, 'ALREADY_SENDING'>
   >('offline:queue:stop-cloud-sync'),
-  cloudSyncSizes: planned.request('offline:queue:cloud-sync-sizes'),
   bulkSyncEnqueue: planned.request('offline:queue:bulk-sync-enqueue'),
   bulkSyncControl: planned.request<
     (action: 'pause' | 'resume' | 'cancel' | 'retry-failed' | 'clear') => IpcResult<{ changed: number }>

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { execute } from '@main/database/statements'
 import { getSyncRow } from '@main/database/sync/pending-sync'
@@ -13,6 +13,7 @@ import { addScreenRecording } from '@test/fixtures/screen-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test, vi } from 'vitest'
 import { planCloudMedia } from './cloud-media'
+import { serveCloudSyncSizes } from './serve'
 
 vi.setConfig({ testTimeout: 60_000 })
 
@@ -50,6 +51,16 @@ test.each([
   expect(probed).toMatchObject({ hasAudio: true, hasVideo: false, duration: expect.closeTo(2, 0) })
   await plan?.cleanup()
   expect([existsSync(plan?.filePath ?? ''), existsSync(path)]).toEqual([false, true])
+})
+
+test('what each level would send is known before it is chosen', async () => {
+  const { desktop, path } = setUp('.mp4', SOUND, PICTURE)
+  serveCloudSyncSizes()
+  const recordingBytes = statSync(path).size
+  expect(await desktop.offline.queue.cloudSyncSizes([ID, asStagingId('unknown')])).toMatchObject({
+    ok: true,
+    sizes: [{ clientStagingId: ID, recordingBytes, hasVideo: true, audioExact: false }],
+  })
 })
 
 test('a silent film owes no sound', async () => {

@@ -157,7 +157,15 @@ describe('a conversion', () => {
 test('a probe is remembered until the file changes or 200 others were used', async () => {
   const cache = new ProbeCache()
   const path = generate('a.flac', 'sine=r=8000:d=2')
-  const probe = { hasAudio: true, hasVideo: false, frameRate: null, sampleRate: 8000, channels: 1, duration: 2 }
+  const probe = {
+    hasAudio: true,
+    hasVideo: false,
+    frameRate: null,
+    sampleRate: 8000,
+    channels: 1,
+    audioBitRate: null,
+    duration: 2,
+  }
   expect(await cache.probe(path)).toEqual(probe)
 
   const others = Array.from({ length: 200 }, (_, index) => write(`${index}.mp3`))
