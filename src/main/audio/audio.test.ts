@@ -29,7 +29,9 @@ test("a video's sound is extracted, read and cleaned up; no other file is", asyn
   )
   expect(durationSec).toBeCloseTo(2, 0)
   expect(percents.at(-1)).toBeGreaterThan(90)
-  expect(await readExtractedAudio(outputPath)).toHaveLength(sizeBytes)
+  const whole = await readExtractedAudio(outputPath)
+  expect(whole).toHaveLength(sizeBytes)
+  expect(await readExtractedAudio(outputPath, 4, 8)).toEqual(whole.subarray(4, 8))
 
   truncateSync(outputPath, 524_288_001)
   await expect(readExtractedAudio(outputPath)).rejects.toThrow('file too large')

@@ -1,6 +1,6 @@
 /** Takes the sound out of a video, so that it can be uploaded before the much larger picture. */
 import { existsSync } from 'node:fs'
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { ExtractErrorCode, ExtractedAudio } from '@bridge/namespaces/audio'
 import { readFileRange } from '@main/files/ranges'
@@ -59,12 +59,12 @@ export async function readExtractedAudio(path: string, start = 0, end?: number):
   const refused = (reason: string) => new AppError('BAD_INPUT', `audio:read-extracted: ${reason}`)
   if (!isOwnedExtractPath(path)) throw refused(`refused unowned path ${path}`)
   if (!existsSync(path)) throw refused(`file not found ${path}`)
-  const { size } = await stat(path)
-  const length = Math.min(end ?? size, size) - start
+  const to = end ?? (await stat(path)).size
+  const length = to - start
   if (length > MAX_READ_BYTES) {
-    throw refused(`too large (${length} bytes > ${MAX_READ_BYTES}); refusing to load into main-process memory`)
+    throw refused(`file too large (${length} bytes > ${MAX_READ_BYTES}); refusing to load into main-process memory`)
   }
-  return end === undefined ? readFile(path) : readFileRange(path, start, end)
+  return readFileRange(path, start, to)
 }
 
 /** Never rejects. What a page forgets to clean up goes with the other temporary folders at the next start. */
