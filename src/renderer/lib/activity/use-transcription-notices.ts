@@ -2,6 +2,7 @@ import type { QueueJobView } from '@bridge/namespaces/offline/queue'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT, useT } from '@renderer/lib/i18n'
 import { describeJobFailure, wasCutShortByLastRun } from '@renderer/lib/local-mode/job-failure'
+import { isJobShown } from '@renderer/lib/local-mode/shown-jobs'
 import { useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
@@ -26,6 +27,7 @@ export function useTranscriptionNotices(userId: string | null): void {
   useSubscription(desktop.offline.hub.onJobUpdate, (event) => {
     if (event.userId !== getCurrentUserId() || isLocalModeDiagnosticJob(event.sourcePanel)) return
     const { jobId, displayName } = event
+    if (isJobShown(jobId)) return
     if (event.type === 'completed') {
       const id = event.clientStagingId && localIdOf(event.clientStagingId)
       const action = id ? { label: t('localToastOpen'), onClick: () => openRecording(navigate, id) } : undefined

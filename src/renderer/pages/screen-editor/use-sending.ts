@@ -3,6 +3,7 @@ import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { describeJobFailure } from '@renderer/lib/local-mode/job-failure'
 import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
+import { useShownJob } from '@renderer/lib/local-mode/shown-jobs'
 import { type StartEngine, useStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { cancelTranscription, useQueueStatusStore } from '@renderer/lib/local-mode/transcriptions'
 import { recordingExtension } from '@renderer/lib/recording/container'
@@ -110,6 +111,7 @@ function useLocalTranscription(session: EditedSession) {
   })
   const jobId = ownJobId ?? savedJob?.jobId ?? null
   const job = useQueueStatusStore(({ jobs }) => (jobId ? jobs[jobId] : undefined))
+  useShownJob(jobId)
 
   useSubscription(desktop.offline.hub.onJobUpdate, (event) => {
     if (event.jobId !== jobId) return
