@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { openAndMigrate } from '@main/database/open'
 import type { SessionsReply } from '@shared/cloud/sessions'
+import type { UploadStartRequest } from '@shared/cloud/uploads'
 import { speech } from '@test/fixtures/engines'
 import { addScreenRecording } from '@test/fixtures/screen-recording'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
@@ -90,9 +91,11 @@ test('a screen recording is cut, saved and transcribed here; another goes to the
   await page.getByRole('radio', { name: 'The cloud' }).click()
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await page.getByText('Sent to the cloud').waitFor({ timeout: 60_000 })
+  const started = cloud.requestsTo('/upload/start').map(({ body }) => body as UploadStartRequest)
+  // The other one follows from this computer with its transcript.
+  const [soundLeg, videoLeg, ...more] = started.filter(({ idempotencyKey }) => idempotencyKey?.includes(':sent:'))
+  const length = expect.closeTo(10, 0)
+  expect([soundLeg?.durationSec, videoLeg?.durationSec, more]).toEqual([length, length, []])
   const { sessions } = (await cloud.call<SessionsReply>(account, 'GET', '/sessions')).body
-  expect(sessions).toHaveLength(1)
-  const started = cloud.requestsTo('/upload/start').map(({ body }) => body)
-  expect(started).toHaveLength(2)
-  for (const { durationSec } of started as { durationSec: number }[]) expect(durationSec).toBeCloseTo(10, 0)
+  expect(sessions.map(({ id }) => id)).toContain(videoLeg?.sessionId)
 })
