@@ -58,8 +58,11 @@ test('a click on a screenshot moves the player there, and its owner can delete i
 
   await page.getByRole('button', { name: 'Open large' }).first().click()
   await expect.element(page.getByRole('dialog', { name: 'Screenshot at 0:04' })).toBeVisible()
-  await userEvent.keyboard('{ArrowRight}')
+  await page.getByRole('button', { name: 'Next screenshot' }).click()
   await expect.element(page.getByRole('dialog', { name: 'Screenshot at 1:05' })).toBeVisible()
+  // The button has the focus, and is disabled now.
+  await userEvent.keyboard('{ArrowLeft}')
+  await expect.element(page.getByRole('dialog', { name: 'Screenshot at 0:04' })).toBeVisible()
   await userEvent.keyboard('{Escape}')
 
   await page.getByRole('button', { name: 'Delete' }).last().click()
