@@ -37,7 +37,7 @@ import { settings } from './namespaces/settings'
 import { smartPause } from './namespaces/smart-pause'
 import { syncScope } from './namespaces/sync-scope'
 import { system } from './namespaces/system'
-import { transcript, transcriptToggles, turnsBackup } from './namespaces/transcript'
+import { cloudCopy, transcript, transcriptToggles, turnsBackup } from './namespaces/transcript'
 import { tray } from './namespaces/tray'
 import { update } from './namespaces/update'
 import { uploadQueue } from './namespaces/upload-queue'
@@ -86,7 +86,7 @@ export const contract = {
   smartPause,
   syncScope,
   system,
-  transcript: { ...transcript, ...transcriptToggles, ...turnsBackup },
+  transcript: { ...transcript, ...transcriptToggles, ...turnsBackup, ...cloudCopy },
   tray,
   update,
   uploadQueue,

@@ -4,7 +4,7 @@ import type { Qwen3Toggle } from '@shared/post-processing/toggles'
 import type { TranscriptSegment } from '@shared/recordings/transcript'
 import type { IpcErrorCode, IpcFailure, IpcResult } from '@shared/results'
 import type * as z from 'zod'
-import { planned, request } from '../operations'
+import { request } from '../operations'
 import type * as schemas from '../schemas/transcript'
 
 export interface TranslationOverlay {
@@ -104,8 +104,12 @@ export const transcript = {
     'transcript:get-local-fallback-summary',
   ),
   resolveTranscriptId: request<(id: string) => ResolvedTranscriptId>('transcript:resolve-id'),
+}
+
+/** The share of the namespace `transcript` that needs the sync. */
+export const cloudCopy = {
   /** Brings back what this computer kept of a recording whose cloud copy was deleted. */
-  restoreLocalIfCloudGone: planned.request<(transcriptId: string) => RestoredRecording>(
+  restoreLocalIfCloudGone: request<(transcriptId: string) => RestoredRecording>(
     'offline:queue:restore-local-if-cloud-gone',
   ),
 }

@@ -1,7 +1,7 @@
 /** Where the audio of a recording that went to the cloud still lies on this computer. */
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
 import { insertRow, replacing } from '../rows'
-import { type Db, selectAll, selectValue, selectValues } from '../statements'
+import { type Db, execute, selectAll, selectValue, selectValues } from '../statements'
 
 export const SCREEN_VIDEO_NAME_SUFFIX = '.screen'
 
@@ -39,10 +39,15 @@ export function findSyncedTranscriptIdForStagingId(db: Db, userId: UserId, stagi
   return candidates.find(({ path }) => stagingIdFromLocalAudioPath(path) === stagingId)?.id ?? null
 }
 
+export function deleteLocalAudioPath(db: Db, userId: UserId, serverTranscriptId: string): void {
+  const sql = 'DELETE FROM local_audio_paths WHERE server_transcript_id = ? AND user_id = ?'
+  execute(db, sql, serverTranscriptId, userId)
+}
+
 export function listLocalAudioPaths(db: Db, userId: UserId) {
   const sql =
-    'SELECT server_transcript_id, local_audio_path FROM local_audio_paths WHERE user_id = ? ORDER BY created_at'
-  return selectAll<{ server_transcript_id: string; local_audio_path: string }>(db, sql, userId)
+    'SELECT server_transcript_id, local_audio_path, created_at FROM local_audio_paths WHERE user_id = ? ORDER BY created_at'
+  return selectAll<{ server_transcript_id: string; local_audio_path: string; created_at: number }>(db, sql, userId)
 }
 
 /** Of every account: only for leaving such recordings out of a list. */

@@ -3,6 +3,7 @@ import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
 import { combineStops, type Service } from '@main/lifecycle'
+import { onCloudRecordingDeleted } from '@main/offline/recordings/changes'
 import { BY_STAGING_ID, forRecording } from '@main/offline/recordings/for-recording'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import { okReply } from '@main/replies'
@@ -10,7 +11,7 @@ import { serve } from '@main/serve'
 import { getCurrentUserId, onUserChanged } from '@main/session'
 import { HOUR } from '@shared/time/durations'
 import { serveSilences } from './media/serve'
-import { deleteListedRecording, deleteTrashedLocalRecordingForever } from './trash/delete'
+import { deleteFilesOfCloudRecording, deleteListedRecording, deleteTrashedLocalRecordingForever } from './trash/delete'
 import { purgeExpiredLocalTrash } from './trash/purge'
 import { listLocalTrash, restoreLocalRecording, trashLocalRecording } from './trash/trash'
 import { serveTrims } from './trim/serve'
@@ -30,8 +31,16 @@ export function startEditing({ recordings }: { recordings: LocalRecordings }): S
     })
   const sweepTrims = () => runInBackground('[trim-recording] sweep', () => trims.sweepExpiredTrimBackups())
   const timers = [purge, sweepTrims].map((work) => setInterval(work, PURGE_INTERVAL_MS).unref())
-  const stopServing = combineStops(serveTrims(trims), serveSilences(), onUserChanged(purge), () =>
-    timers.forEach(clearInterval),
+  const stopServing = combineStops(
+    serveTrims(trims),
+    serveSilences(),
+    onUserChanged(purge),
+    onCloudRecordingDeleted((userId, transcriptId) =>
+      runInBackground('[local-trash] the files of a deleted cloud recording', () =>
+        deleteFilesOfCloudRecording(getDatabase(), userId, transcriptId),
+      ),
+    ),
+    () => timers.forEach(clearInterval),
   )
   return {
     afterStartUp: sweepTrims,

@@ -13,7 +13,7 @@ import { addScreenRecording } from '@test/fixtures/screen-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test, vi } from 'vitest'
 import { planCloudMedia } from './cloud-media'
-import { serveCloudSyncSizes } from './serve'
+import { serveLocalCopies } from './serve'
 
 vi.setConfig({ testTimeout: 60_000 })
 
@@ -55,7 +55,7 @@ test.each([
 
 test('what each level would send is known before it is chosen', async () => {
   const { desktop, path } = setUp('.mp4', SOUND, PICTURE)
-  serveCloudSyncSizes()
+  serveLocalCopies()
   const recordingBytes = statSync(path).size
   expect(await desktop.offline.queue.cloudSyncSizes([ID, asStagingId('unknown')])).toMatchObject({
     ok: true,

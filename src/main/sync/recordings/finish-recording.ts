@@ -1,13 +1,14 @@
 import { dirname, join } from 'node:path'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
-import { carryToCloudId } from '@main/database/local/carry-to-cloud-id'
+import { carryRecordingId } from '@main/database/local/carry-recording-id'
 import { type Db, transaction } from '@main/database/statements'
 import { deleteSyncRow, getSyncRow } from '@main/database/sync/pending-sync'
 import { clearMediaUploadPending, markMediaUploadPending, markSynced } from '@main/database/sync/pending-sync-states'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import type { RecoveredRecording, SyncScopeChange } from '@shared/cloud/local-recordings'
 import { errorCode } from '@shared/errors'
+import { localIdsOf } from '@shared/recordings/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { pushCompanions } from './companions'
 import { STAGING_READ_FAILED } from './read-words'
@@ -23,7 +24,7 @@ export function storeArrival(db: Db, row: OfflineSyncRow, sent: RecoveredRecordi
     if (isSoundOwed) markMediaUploadPending(db, id)
     else clearMediaUploadPending(db, id)
     upsertLocalAudioPath(db, userId, sent.transcriptId, audioPath)
-    carryToCloudId(db, userId, stagingId, sent.transcriptId)
+    carryRecordingId(db, userId, localIdsOf(stagingId), sent.transcriptId)
   })
 }
 

@@ -1,8 +1,8 @@
 import type { LocalRecordings } from '@main/offline/recordings/start'
-import { serveCloudSyncSizes } from './serve'
+import { serveLocalCopies } from './serve'
 import { OfflineSyncService } from './service'
 
 export function startOfflineSync({ recordings }: { recordings: LocalRecordings }): OfflineSyncService {
-  serveCloudSyncSizes()
+  serveLocalCopies()
   return new OfflineSyncService({ recordings })
 }

@@ -3,9 +3,10 @@ import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { DeletedRecording, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { eraseDeletedRows } from '@main/database/erase'
+import { deleteLocalAudioPath, getLocalAudioPath, stagingIdFromLocalAudioPath } from '@main/database/local/audio-paths'
 import { forgetLocalRecording } from '@main/database/local/forget-recording'
 import type { Db } from '@main/database/statements'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { getRecordingOwnerId, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { getOwnFolder } from '@main/files/own-folders'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { recordingNotFound } from '@main/offline/recordings/for-recording'
@@ -42,6 +43,15 @@ export async function deleteLocalRowForever({ busy, events }: LocalRecordings, d
     events.emit('deleting', row)
     return deleteFilesAndRows(db, row.user_id, row.client_staging_id)
   })
+}
+
+/** What has stayed here of a recording that went to the cloud, once it is deleted there. */
+export async function deleteFilesOfCloudRecording(db: Db, userId: UserId, transcriptId: string): Promise<void> {
+  const stagingId = stagingIdFromLocalAudioPath(getLocalAudioPath(db, userId, transcriptId) ?? '')
+  // The same file may have been transcribed here once more.
+  if (!stagingId || getRecordingOwnerId(db, stagingId)) return
+  await deleteFilesAndRows(db, userId, stagingId)
+  deleteLocalAudioPath(db, userId, transcriptId)
 }
 
 /**

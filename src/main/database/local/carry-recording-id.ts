@@ -1,14 +1,13 @@
-import type { StagingId, UserId } from '@shared/ids'
-import { localIdsOf, localStagingIdOf } from '@shared/recordings/ids'
+import type { UserId } from '@shared/ids'
 import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
 import { type Db, execute, transaction } from '../statements'
 
 /** The tables whose `transcript_id` leads from something of a user's to its recording. */
 const POINTS_AT_RECORDING = ['meeting_sessions', 'meeting_save_queue', 'recording_sessions', 'local_screenshot_text']
 
-/** A recording that went to the cloud is known by its cloud id from now on. What names it here follows. */
-export function carryToCloudId(db: Db, userId: UserId, stagingId: StagingId, transcriptId: string): void {
-  const ids = JSON.stringify(localIdsOf(stagingId))
+/** A recording that went to the cloud is known by another id from now on. What names it on this computer follows. */
+export function carryRecordingId(db: Db, userId: UserId, oldIds: string[], transcriptId: string): void {
+  const ids = JSON.stringify(oldIds)
   const isIts = 'IN (SELECT value FROM json_each(?))'
   transaction(db, () => {
     for (const table of POINTS_AT_RECORDING) {
@@ -18,7 +17,7 @@ export function carryToCloudId(db: Db, userId: UserId, stagingId: StagingId, tra
     }
     const sql = `UPDATE local_chat_sessions SET source_transcript_id = ? WHERE user_id = ? AND source_transcript_id ${isIts}`
     execute(db, sql, transcriptId, userId, ids)
-    renameChat(db, localChatIdOf(localStagingIdOf(stagingId), userId), localChatIdOf(transcriptId, userId))
+    renameChat(db, localChatIdOf(oldIds[0] ?? '', userId), localChatIdOf(transcriptId, userId))
   })
 }
 
