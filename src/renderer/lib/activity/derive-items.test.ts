@@ -78,7 +78,16 @@ const bulk = (fields: Partial<BulkCloudSyncSnapshot>) => ({
   } as BulkCloudSyncSnapshot,
 })
 const upload = (id: string, fields: Partial<Upload> = {}) =>
-  ({ id, sessionId: id, status: 'failed', kind: 'screen', createdAt: 1, updatedAt: 1, ...fields }) as Upload
+  ({
+    id,
+    sessionId: id,
+    friendlyName: id,
+    status: 'failed',
+    kind: 'screen',
+    createdAt: 1,
+    updatedAt: 1,
+    ...fields,
+  }) as Upload
 
 const CANCELS = ['cancelTranscription j']
 
