@@ -35,6 +35,9 @@ const PRESET_HEIGHTS: Record<string, number> = { '4k': 2160, '1080p': 1080, '720
 /** H.264 takes no odd width or height. */
 const EVEN_SIZE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2'
 
+/** A usual MP4 has its index at the end and is lost without it. This one is a playable film after every second. */
+const CRASH_SAFE = ['-movflags', '+empty_moov+default_base_moof', '-frag_duration', '1000000', '-flush_packets', '1']
+
 const PRESET = 'veryfast'
 const QUALITY = 23
 
@@ -64,7 +67,8 @@ export function buildFfmpegCaptureArgs(line: CaptureLine): string[] {
     ...buildInputArgs(line),
     ...(filters.length > 0 ? ['-vf', filters.join(',')] : []),
     ...buildEncoderOutputArgs(encoder, PRESET, QUALITY, staysOnCard),
-    ...['-movflags', '+faststart', outputPath],
+    ...CRASH_SAFE,
+    outputPath,
   ]
 }
 

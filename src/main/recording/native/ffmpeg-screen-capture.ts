@@ -12,7 +12,7 @@ import { lastLines, parseFfmpegFrameCount, parseFfmpegTimeSeconds } from './outp
 
 const log = createLogger('ScreenRecordingManager')
 
-/** The index of a long film is moved to its front at the end. ffmpeg is forced only when nothing changes any more. */
+/** An encoder may have much left to write. ffmpeg is forced only when nothing changes any more. */
 const STALLED_MS = 30 * SECOND
 const LOOK_EVERY_MS = SECOND
 const ABORT_WAIT_MS = 2 * SECOND

@@ -88,6 +88,7 @@ export class NativeCaptures {
     }
     this.#regions.set(session, target.region)
     session.nativeCapture = {
+      videoPath: line.outputPath,
       stop: async () => {
         this.#stopSampler(session)
         return { videoPath: await capture.stop(), audioSeekSec }

@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { copyFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { measureDuration } from '@main/media/duration'
 import type { ProgramResult, runProgram } from '@node/processes/run'
@@ -59,7 +59,7 @@ test.each<[string, Partial<CaptureLine>, string]>([
 ])('ffmpeg records %s', (_, changes, expected) => {
   const args = buildFfmpegCaptureArgs({ ...BASE, ...changes }).join(' ')
   expect(args).toContain(expected)
-  expect(args).toMatch(/-movflags \+faststart out\.mp4$/)
+  expect(args).toMatch(/ out\.mp4$/)
 })
 
 test('a picture is never scaled up', () => {
@@ -178,17 +178,23 @@ test.each([
   expect(await session.nativeCapture?.stop()).toEqual({ videoPath: '/tmp/recording-native.mp4', audioSeekSec })
 })
 
-test('ffmpeg records a real display, and ends in good order', async () => {
+test('ffmpeg records a real display, and its film plays also when it never came to an end', async () => {
   const display = await startVirtualDisplay({ windowManager: false, size: '641x360' })
   onTestFinished(display.stop)
   const args = ['-f', 'x11grab', '-framerate', '30', '-i', display.name]
-  const outputPath = join(temporaryFolder(), 'screen.mp4')
+  const folder = temporaryFolder()
+  const outputPath = join(folder, 'screen.mp4')
   const size = { width: 641, height: 360 }
   const capture = new FfmpegScreenCapture({ input: { backend: 'other', args }, size, outputPath, frameRate: 30 })
   expect(await capture.waitForFirstFrame(20 * SECOND)).toBe(true)
   const sampler = new ChangeSampler({ x: 0, y: 0, ...size }, args)
   await vi.waitFor(() => expect(sampler.sample()).toMatchObject({ ok: true, width: 64, height: 36 }), 20 * SECOND)
   sampler.stop()
+  const copy = join(folder, 'after-a-crash.mp4')
+  await vi.waitFor(async () => {
+    copyFileSync(outputPath, copy)
+    expect(await measureDuration(copy)).toBeGreaterThan(0.3)
+  }, 20 * SECOND)
   expect(await capture.stop()).toBe(outputPath)
   expect(statSync(outputPath).size).toBeGreaterThan(1000)
   expect(await measureDuration(outputPath)).toBeGreaterThan(0.3)

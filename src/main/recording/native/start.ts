@@ -25,7 +25,9 @@ export function startNativeVideo({ screenRecordings }: { screenRecordings: Scree
         const session = manager.sessionOf(page)
         if (platform !== 'win32' && platform !== 'darwin') return { ok: false, error: 'not supported on this system' }
         if (!session) return { ok: false, error: 'no recording is running' }
-        return captures.start(session, capture).catch(describeFailure)
+        const started = await captures.start(session, capture).catch(describeFailure)
+        if (started.ok) manager.storeNativePicture(session)
+        return started
       },
     },
     sampleChangeFrame: {

@@ -29,6 +29,7 @@ const log = createLogger('ScreenRecordingManager')
 
 /** Records the picture in this process, while the page records the sound. */
 export interface NativeCapture {
+  readonly videoPath: string
   /** Ends it in good order, so that its file is whole. */
   stop(): Promise<{ videoPath: string; audioSeekSec?: Seconds }>
 }
@@ -105,6 +106,11 @@ export class ScreenRecordingManager {
     const delay = normaliseVideoDelaySec(seconds)
     if (delay !== null) session.videoDelaySec = delay
     return delay !== null
+  }
+
+  /** At once, so that the picture is found also after a crash. */
+  storeNativePicture({ nativeCapture, userId, sessionId }: ActiveSession): void {
+    updateSession(getDatabase(), userId, sessionId, { temp_video_path: nativeCapture?.videoPath })
   }
 
   /** False when the session is not the one in memory. */
