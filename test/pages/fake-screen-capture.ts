@@ -33,7 +33,7 @@ export function fakeScreenCapture({ sessionId = 's1' } = {}) {
     screenshots,
     muxVideoDelaySec: null,
   }
-  fakeDesktop.handle(recorder.prepareCapture, () => {})
+  fakeDesktop.handle(recorder.prepareCapture, () => true)
   fakeDesktop.handle(recorder.getSources, () => [SCREEN, WINDOW])
   fakeDesktop.handle(recorder.getSessions, () => [])
   fakeDesktop.handle(recorder.startRecording, () => meta)

@@ -70,6 +70,17 @@ test('a display capture request is refused when the sources cannot be listed', a
   expect(await page.requestScreenCapture()).toBeNull()
 })
 
+test('a page cannot prepare a window that was closed, and is told so', async () => {
+  const shell = installFakeShell()
+  startCapture()
+  shell.capture.windows = [{ id: 7, title: 'Minutes' }]
+  const { page } = shell.openWindow()
+  const prepare = (sourceId: string) => page.call('recorder:prepare-capture', sourceId)
+  expect(await prepare('window:7:0')).toBe(true)
+  expect(await page.requestScreenCapture()).toMatchObject({ id: 'window:7:0' })
+  expect(await prepare('window:8:0')).toBe(false)
+})
+
 test('the sources to pick from come with pictures, or without where the system gives none', async () => {
   const shell = installFakeShell()
   startCapture()

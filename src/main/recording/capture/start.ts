@@ -31,6 +31,15 @@ export function startCapture(): Stop {
     )
   }
 
+  /** In place of a closed window a request would be given a whole screen, which nobody has chosen to record. */
+  async function prepareCapture(page: ShellPage, sourceId: string): Promise<boolean> {
+    // Without a list the request itself is refused, which tells the page why.
+    const sources = sourceId.startsWith('window:') ? await capture.listSources().catch(() => null) : null
+    if (sources && !sources.some(({ id }) => id === sourceId)) return false
+    preparedIds.set(page, sourceId)
+    return true
+  }
+
   return combineStops(
     windows.on('created', ({ page }) => {
       if (page.hasBridge) handleDisplayMediaRequest(page)
@@ -42,7 +51,7 @@ export function startCapture(): Stop {
     serve(captureSupport, {
       getSources: listSourcesWithThumbnails,
       resolveMeetingSource,
-      prepareCapture: { args: [z.string()], run: (page, sourceId) => void preparedIds.set(page, sourceId) },
+      prepareCapture: { args: [z.string()], run: prepareCapture },
       reportAudioHealthEvent: {
         args: [schemas.audioHealthEvent],
         run: (_, event) => recordAudioHealthEvent(event),

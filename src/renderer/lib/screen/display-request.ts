@@ -5,10 +5,12 @@ const LEAST_FRAME_RATE = 5
 
 /**
  * The picture of a screen or window that the person picked before. It has no sound: that comes from
- * `acquireSystemAudio`. Rejects with `NotAllowedError` when the request is refused.
+ * `acquireSystemAudio`. Rejects with `NotAllowedError` when the request is refused, and with `NotFoundError` when the
+ * window was closed.
  */
 export async function requestDisplay(sourceId: string, constraints: MediaTrackConstraints = {}): Promise<MediaStream> {
-  await desktop.recorder.prepareCapture(sourceId)
+  const isThere = await desktop.recorder.prepareCapture(sourceId)
+  if (!isThere) throw new DOMException(`${sourceId} was closed`, 'NotFoundError')
   const stream = await navigator.mediaDevices.getDisplayMedia({ video: constraints, audio: false })
   const [track] = stream.getVideoTracks()
   if (!track) throw new Error(`The capture of ${sourceId} has no picture`)

@@ -35,7 +35,7 @@ beforeEach(() => {
   }
   const meta = { sessionId: 's1' } as SessionMeta
   const film = { mp4Path: 'film' }
-  fakeDesktop.handle(recorder.prepareCapture, () => {})
+  fakeDesktop.handle(recorder.prepareCapture, () => true)
   fakeDesktop.handle(recorder.startRecording, () => meta)
   fakeDesktop.handle(recorder.sendChunk, () => note('video', undefined))
   fakeDesktop.handle(recorder.sendAudioChunk, () => note('sound', undefined))
