@@ -76,7 +76,6 @@ test('the video waits for the meeting’s sound, follows its pauses and Stop, an
   ])
 
   useMeetingSession.setState({ stoppedAt: Date.now() })
-  expect(capture.isRecordingFor('m1')).toBe(false)
   expect(await capture.captureScreenshot()).toBeNull()
   expect(await capture.shotRecorder.sampleChangeFrame()).toEqual({
     ok: false,
@@ -109,11 +108,13 @@ test('a window that closes ends only the video, and a discarded meeting takes it
   expect(meetingVideoLinkFor('m1')).toBeNull()
 })
 
-test('a meeting that fails to start leaves no video behind', async () => {
+test.each(['opened', 'being opened'])('a start that fails when its screen is %s leaves no video', async (when) => {
   const { capture } = startMeeting()
   useMeetingStore.setState({ awaitingCapture: true })
-  await capture.startBeside('m1', SCREEN)
+  const opening = capture.startBeside('m1', SCREEN)
+  if (when === 'opened') await opening
   useMeetingStore.getState().reset()
+  expect(await opening).toBe(when === 'opened')
   await expect.poll(() => fakeDesktop.callsOf(recorder.discardRecording)).toEqual([['s1']])
   expect(meetingVideoLinkFor('m1')).toBeNull()
 })

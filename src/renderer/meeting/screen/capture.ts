@@ -8,6 +8,7 @@ import { finalizeScreenRecording } from '@renderer/lib/screen/finalize'
 import { parseQuality } from '@renderer/lib/screen/recorder/quality'
 import { createScreenRecorder } from '@renderer/lib/screen/recorder/screen-recorder'
 import type { ScreenRecorder, ShotRecorder } from '@renderer/lib/screen/recorder/types'
+import { watchDiskSpace } from '@renderer/lib/screen/session/disk-space'
 import { warningCallbacks } from '@renderer/lib/screen/session/warnings'
 import { startAutoShots } from '@renderer/lib/screen/shots/auto-shots'
 import { loadShotPref } from '@renderer/lib/screen/shots/preferences'
@@ -51,10 +52,6 @@ export class MeetingScreenCapture {
   #stopping: Promise<void> | null = null
   #stopAutoShots: Unsubscribe | null = null
 
-  isRecordingFor(meetingSessionId: string | null): boolean {
-    return Boolean(meetingSessionId) && this.#run?.meetingSessionId === meetingSessionId
-  }
-
   /** Waits for the sound of a meeting that is still starting. Returns false when no video records; why is shown. */
   async startBeside(meetingSessionId: string, source: ScreenCaptureSource): Promise<boolean> {
     if (this.#run || this.#stopping || useMeetingScreenLive.getState().startingFor) {
@@ -64,8 +61,7 @@ export class MeetingScreenCapture {
     useMeetingScreenLive.setState({ startingFor: meetingSessionId })
     try {
       const sound = await soundOfMeeting(meetingSessionId)
-      if (sound) await this.#start(meetingSessionId, source, sound)
-      return sound !== null
+      return sound !== null && (await this.#start(meetingSessionId, source, sound))
     } catch (error) {
       console.error(`${LOG_TAG} the screen could not be recorded:`, error)
       const { t } = getT(meetingScreenWords)
@@ -133,7 +129,7 @@ export class MeetingScreenCapture {
     return this.#stopping ?? Promise.resolve()
   }
 
-  async #start(meetingSessionId: string, source: ScreenCaptureSource, sound: MediaStream): Promise<void> {
+  async #start(meetingSessionId: string, source: ScreenCaptureSource, sound: MediaStream): Promise<boolean> {
     const audio = sound.clone()
     const recorder = createScreenRecorder()
     recorder.setCallbacks({
@@ -150,6 +146,13 @@ export class MeetingScreenCapture {
       stopTracks(audio)
       throw error
     }
+    if (!isInStore(meetingSessionId)) {
+      // Meanwhile the meeting has failed to start, or was discarded.
+      await recorder.stop()
+      stopTracks(audio)
+      await discardVideo(recorder.getSessionId() ?? '')
+      return false
+    }
     const unclaim = claimMeetingVideo(meetingSessionId)
     // Stored by the main process too, since the link reaches the disk only seconds later.
     const link = putMeetingVideoLink(describeVideo(meetingSessionId, recorder.getSessionId() ?? ''))
@@ -162,12 +165,15 @@ export class MeetingScreenCapture {
     )
     // A listener before this one may fail.
     const backstop = setInterval(() => this.followMeeting(), SECOND)
+    // What is left of the disk is for the sound.
+    const stopDiskWatch = watchDiskSpace({ onLow() {}, onFull: () => this.#endEarly('meetingScreenDiskFullBody') })
     this.#run = {
       meetingSessionId,
       recorder,
       isPaused: false,
       unfollow() {
         clearInterval(backstop)
+        stopDiskWatch()
         for (const unsubscribe of unsubscribes) unsubscribe()
       },
       release() {
@@ -183,6 +189,7 @@ export class MeetingScreenCapture {
     this.setAutoShots(loadShotPref('auto'))
     noteStart(meetingSessionId, recorder)
     this.followMeeting()
+    return true
   }
 
   async #finish({ meetingSessionId, recorder, unfollow, release }: Run): Promise<void> {
@@ -209,11 +216,11 @@ export class MeetingScreenCapture {
     }
   }
 
-  /** The recorded window was closed, or the recorder has failed. */
-  #endEarly(): void {
+  /** By default the recorded window was closed, or the recorder has failed. */
+  #endEarly(body: 'meetingScreenEndedBody' | 'meetingScreenDiskFullBody' = 'meetingScreenEndedBody'): void {
     if (!this.#run) return
     const { t } = getT(meetingScreenWords)
-    notify('warning', t('meetingScreenEnded'), { body: t('meetingScreenEndedBody'), duration: TOAST_MS })
+    notify('warning', t('meetingScreenEnded'), { body: t(body), duration: TOAST_MS })
     void this.stop()
   }
 
@@ -237,9 +244,7 @@ export class MeetingScreenCapture {
     const link = meetingVideoLinkFor(meetingSessionId)
     if (!link) return
     removeMeetingVideoLink(meetingSessionId)
-    await desktop.recorder
-      .discardRecording(link.screenSessionId)
-      .catch(logFailure(`${LOG_TAG} the video of a discarded meeting stays:`))
+    await discardVideo(link.screenSessionId)
   }
 }
 
@@ -253,6 +258,12 @@ async function finishFiles(recorder: ScreenRecorder): Promise<void> {
     const row = await desktop.recorder.getSession(recorder.getSessionId() ?? '').catch(() => null)
     if (!row?.mp4_path) throw error
   }
+}
+
+async function discardVideo(screenSessionId: string): Promise<void> {
+  await desktop.recorder
+    .discardRecording(screenSessionId)
+    .catch(logFailure(`${LOG_TAG} the video of a discarded meeting stays:`))
 }
 
 function countScreenshot(): void {
