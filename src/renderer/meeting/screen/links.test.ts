@@ -13,7 +13,6 @@ import {
   nextAttachStep,
   putMeetingVideoLink,
   removeMeetingVideoLink,
-  screenStopDestination,
   updateMeetingVideoLink,
 } from './links'
 
@@ -65,7 +64,6 @@ test('links are kept by meeting, and forgotten 30 days after their work is done'
   updateMeetingVideoLink('m1', { state: 'queued' }, 30)
   expect(meetingVideoLinkFor('m1')).toMatchObject({ state: 'queued', updatedAt: 30 })
   expect(meetingVideoLinkForTranscript('local:3d4d-7c9b')?.meetingSessionId).toBe('m2')
-  expect([screenStopDestination('s2'), screenStopDestination('a/b')]).toEqual([null, '/screen-editor/a%2Fb'])
 
   updateMeetingVideoLink('m2', { state: 'failed' }, 31 + FINISHED_LINK_TTL_MS)
   expect(listMeetingVideoLinks().map(({ meetingSessionId }) => meetingSessionId)).toEqual(['m2'])

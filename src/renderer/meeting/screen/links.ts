@@ -138,14 +138,6 @@ export function meetingVideoEditorPath(screenSessionId: string, meetingSessionId
   return `${screenEditorHref(screenSessionId)}?meeting=${encodeURIComponent(meetingSessionId)}`
 }
 
-/** Where a stopped screen recording leads. A meeting's video opens nothing: it goes as recorded. */
-export function screenStopDestination(
-  screenSessionId: string,
-  link: MeetingVideoLink | null = meetingVideoLinkOfScreen(screenSessionId),
-): string | null {
-  return link ? null : screenEditorHref(screenSessionId)
-}
-
 function writeLinks(links: readonly MeetingVideoLink[], now: Milliseconds = Date.now()): void {
   const kept = links.filter((link) => !isStaleFinishedLink(link, now))
   if (!localStore.writeJson(storageKey(), kept)) console.warn('[MeetingVideo] the links could not be stored')
