@@ -16,7 +16,8 @@ import {
 /** Mount it once in a window. */
 export function useMeetingVideoAttach(): void {
   useEffect(() => {
-    settleMeetingVideoLinksAtLaunch().then(attachWaitingVideos).catch(logFailure('[MeetingVideo] not taken up again:'))
+    const settling = settleMeetingVideoLinksAtLaunch().catch(logFailure('[MeetingVideo] settled at the next launch:'))
+    settling.then(attachWaitingVideos).catch(logFailure('[MeetingVideo] not taken up again:'))
     return saveEvents.on('save-event', (event) => {
       if (handleMeetingVideoSaveEvent(event)) void attachWaitingVideos()
     })
