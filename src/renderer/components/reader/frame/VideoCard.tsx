@@ -2,7 +2,14 @@ import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
-import { meetingVideoEditorPath, meetingVideoLinkForTranscript } from '@renderer/meeting/screen/links'
+import { uploadsOfRecording } from '@renderer/lib/upload/coordinator/one-row'
+import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
+import { useUploadStore } from '@renderer/lib/upload/store'
+import {
+  type MeetingVideoLink,
+  meetingVideoEditorPath,
+  meetingVideoLinkForTranscript,
+} from '@renderer/meeting/screen/links'
 import { clockText } from '@shared/time/clock'
 import { Images, Play, Scissors } from 'lucide-react'
 import { Link } from 'react-router'
@@ -13,6 +20,12 @@ import { useOwnScreenshots } from '../screenshots/use-reader-screenshots'
 import { readVideoLegState } from './VideoLegNotice'
 import { readerFrameWords } from './words'
 
+const WHERE_IT_IS = {
+  coming: 'readerVideoComing',
+  'not-sent': 'readerVideoNotSent',
+  apart: 'readerVideoApart',
+} as const
+
 /** The way to the picture of a recording that has one. */
 export function VideoCard({ recording }: { recording: OpenRecording }) {
   const { t } = useT(readerFrameWords)
@@ -21,11 +34,11 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
   const { local, cloud } = useRecordingMedia(recording)
   const screenshots = useOwnScreenshots(recording)
   const meetingVideo = meetingVideoLinkForTranscript(recording.id)
+  const uploads = useUploadStore(({ queue }) => queue)
   const hasVideo = (local || null)?.isVideo || hasCloudVideo(cloud)
-  const isComing =
-    readVideoLegState(recording.detail.videoLegState) === 'uploading' ||
-    (!hasVideo && meetingVideo !== null && meetingVideo.localAttach !== 'skipped')
-  if (!hasVideo && !isComing && screenshots.length === 0) return null
+  const awaited = hasVideo || !meetingVideo ? null : findMeetingVideo(meetingVideo, uploads)
+  const isComing = readVideoLegState(recording.detail.videoLegState) === 'uploading' || awaited === 'coming'
+  if (!hasVideo && !isComing && !awaited && screenshots.length === 0) return null
 
   const [first] = screenshots
   return (
@@ -49,7 +62,9 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
           {clockText(recording.duration)}
         </span>
       </div>
-      {isComing && !hasVideo && <p className="text-small text-tx2">{t('readerVideoComing')}</p>}
+      {!hasVideo && (isComing || awaited) && (
+        <p className="text-small text-tx2">{t(WHERE_IT_IS[awaited ?? 'coming'])}</p>
+      )}
       <div className="-ms-2.5 flex flex-wrap gap-x-1">
         {screenshots.length > 0 && (
           <Button variant="ghost" size="sm" onClick={() => openTab('screenshots')}>
@@ -68,4 +83,16 @@ export function VideoCard({ recording }: { recording: OpenRecording }) {
       </div>
     </section>
   )
+}
+
+/** The screen video of a meeting whose recording has no picture. Null when there is nothing more to wait for. */
+function findMeetingVideo(
+  { state, localAttach, screenSessionId }: MeetingVideoLink,
+  uploads: readonly UploadQueueItem[],
+): keyof typeof WHERE_IT_IS | null {
+  if (localAttach) return localAttach === 'skipped' ? 'apart' : null
+  if (state !== 'queued') return 'coming'
+  const upload = uploadsOfRecording(uploads, screenSessionId).at(-1)
+  if (!upload) return null
+  return upload.status === 'failed' ? 'not-sent' : 'coming'
 }

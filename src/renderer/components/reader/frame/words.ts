@@ -89,6 +89,8 @@ export const readerFrameWords = defineWords('desktop', {
   readerVideo: 'Video',
   readerVideoPlay: 'Play the video',
   readerVideoComing: 'The video is on its way.',
+  readerVideoNotSent: 'The video could not be sent. Activity shows why, and sends it again.',
+  readerVideoApart: 'The video could not be added to this recording. It is kept on this computer.',
   readerVideoEdit: 'Trim or save the video',
   readerScreenshotCount: '{count, plural, one {# screenshot} other {# screenshots}}',
   videoLegUploading: 'The video is still being added to this recording.',
