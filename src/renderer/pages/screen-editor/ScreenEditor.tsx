@@ -10,7 +10,7 @@ import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useSettled } from '@renderer/lib/use-settled'
-import { meetingVideoLinkFor } from '@renderer/meeting/screen/links'
+import { meetingVideoLinkFor, meetingVideoLinkOfScreen } from '@renderer/meeting/screen/links'
 import { SECOND } from '@shared/time/durations'
 import { CircleHelp } from 'lucide-react'
 import { useState } from 'react'
@@ -32,7 +32,10 @@ function OpenedEditor({ sessionId }: { sessionId: string }) {
   const { t, locale } = useT(screenEditorWords)
   const openPanel = useFramePanels((panels) => panels.open)
   const [search] = useSearchParams()
-  const [meetingVideo] = useState(() => meetingVideoLinkFor(search.get('meeting') ?? ''))
+  // A search leads here without naming the meeting.
+  const [meetingVideo] = useState(
+    () => meetingVideoLinkFor(search.get('meeting') ?? '') ?? meetingVideoLinkOfScreen(sessionId),
+  )
   const { session, recordedAt, wasSent } = useEditorSession(sessionId)
   const [isSent, setSent] = useState(false)
 
