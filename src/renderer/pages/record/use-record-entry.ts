@@ -3,6 +3,7 @@ import { RECORD_TABS, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { useMeetingScreenStore } from '@renderer/meeting/screen/start-store'
 import { suggestInitialLiveLanguage } from '@renderer/meeting/start/live-language'
 import { applyLiveHandlerInstall } from '@renderer/meeting/start/live-recording'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
@@ -44,6 +45,8 @@ function openPage(): void {
 
   const start = useMeetingStartStore.getState()
   if (!start.isNextMeetingWanted) start.restoreSource()
+  // Before the start screen is drawn: a link may start a meeting at once.
+  useMeetingScreenStore.getState().restoreEnabled()
   void suggestInitialLiveLanguage()
 }
 

@@ -1,5 +1,6 @@
 import { type MeetingRow, meeting } from '@bridge/namespaces/meeting'
 import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
+import { recorder } from '@bridge/namespaces/recorder'
 import { type RecordingKind, recording } from '@bridge/namespaces/recording'
 import { tray } from '@bridge/namespaces/tray'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
@@ -15,6 +16,7 @@ import { LIVE_LANGUAGES } from '@shared/text/live-languages'
 import { fakeCloud } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, LITE } from '@test/pages/fake-local-mode'
+import { SCREEN, WINDOW } from '@test/pages/fake-screen-capture'
 import { render } from '@test/pages/render'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
@@ -87,6 +89,20 @@ test('this computer is remembered, warmed up, and used without the cloud', async
   expect(useMeetingStore.getState()).toMatchObject({ status: 'recording', isOfflineMode: true })
   expect(fakeDesktop.settings.live_local_mode_default).toBe('true')
   expect(inCloud).not.toHaveBeenCalled()
+})
+
+test('the window of the last meeting is not waited for once it is closed', async () => {
+  fakeDesktop.handle(recorder.getSources, () => [SCREEN])
+  fakeDesktop.handle(recorder.resolveMeetingSource, () => ({
+    kind: 'screen' as const,
+    displayNumber: 1,
+    source: SCREEN,
+  }))
+  await open()
+  useScreenRecordingStore.setState({ selectedSource: WINDOW })
+  onTestFinished(() => useScreenRecordingStore.setState({ selectedSource: null }))
+  await page.getByRole('switch', { name: 'Also record my screen' }).click()
+  await expect.element(button('Screen: Entire screen (Display 1)')).toBeVisible()
 })
 
 test.each([
