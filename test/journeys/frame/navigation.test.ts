@@ -16,8 +16,8 @@ async function overlaysClosed(page: Page): Promise<void> {
 
 test('every address shows a page with a way onward, and Back never returns to an old address', async () => {
   const { app, page } = await launchSignedIn({ controlled: true })
-  // The browser itself logs the 404 of the recording that does not exist.
-  failOnPageErrors(page, /\/transcripts\/unknown$/)
+  // Neither the recording nor the screen recording exists, which is logged.
+  failOnPageErrors(page, /\/transcripts\/unknown$|found for unknown/)
   const addresses: [asked: string, title: string, landsOn?: string][] = [
     ['/calendar', 'Calendar'],
     ['/ask/local%3Aabc', 'Ask'],
@@ -90,6 +90,10 @@ test('by mouse: the sidebar, the New menu, search, help and the user menu', asyn
     await page.locator('[data-new-menu-trigger]').click()
     await page.getByRole('menuitem', { name }).click()
     await expectAt(page, address)
+    if (name === 'Record the screen') {
+      await page.getByRole('dialog', { name: 'Choose what to record' }).waitFor()
+      await page.keyboard.press('Escape')
+    }
     await expectSelectedTab(page).toBe(tab)
     await overlaysClosed(page)
   }

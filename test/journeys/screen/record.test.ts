@@ -27,9 +27,8 @@ test('a screen is recorded with a cropped screenshot, and opens in the editor', 
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
   await page.evaluate(() => {
-    location.hash = '/record'
+    location.hash = '/record?tab=screen'
   })
-  await button(/^Screen Recording/).click()
   await button('Record').click()
   await button('Screen 1').click()
   await expectFocused(page).toBe('Record')

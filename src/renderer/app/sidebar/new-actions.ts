@@ -1,4 +1,5 @@
-import { useRecordHubStore, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
+import { useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
+import { openScreenStart } from '@renderer/meeting/screen/open-screen-start'
 import { openMeetingStart } from '@renderer/meeting/state/start-store'
 
 export const OPEN_NEW_MENU_EVENT = 'quorvel:open-new-menu'
@@ -22,7 +23,7 @@ export function openNewMenuIfShown(): boolean {
 /** The hub's tab is set first, so that it shows it also when it is on screen already. */
 export function openNewAction(action: NewAction, navigate: (to: string) => void): void {
   if (action === 'record') openMeetingStart()
-  else if (action === 'screen') useRecordHubStore.getState().requestFocus('active', 'screen')
+  else if (action === 'screen') openScreenStart()
   else useTranscribeHubStore.getState().requestFocus('active', TRANSCRIBE_TAB_OF[action])
   navigate(action === 'record' || action === 'screen' ? '/record' : '/upload')
 }

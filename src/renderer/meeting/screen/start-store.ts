@@ -10,12 +10,16 @@ interface MeetingScreenStartState {
   enabled: boolean
   /** What it records when the person has picked nothing. */
   auto: MeetingScreenAutoSource | null
+  /** The start screen opens its picker. */
+  isPickerRequested: boolean
   /** A start waits until the person has said which screen or window. */
   startPickOpen: boolean
   /** Remembered for the next start screen. */
   setEnabled(enabled: boolean): void
   restoreEnabled(): void
   setAuto(auto: MeetingScreenAutoSource | null): void
+  requestPicker(): void
+  answerPickerRequest(): void
   askBeforeStart(): Promise<StartPick>
   answerStartPick(answer: StartPick): void
 }
@@ -27,6 +31,7 @@ let resolvePick: ((answer: StartPick) => void) | null = null
 export const useMeetingScreenStore = create<MeetingScreenStartState>((set) => ({
   enabled: false,
   auto: null,
+  isPickerRequested: false,
   startPickOpen: false,
   setEnabled(enabled) {
     set({ enabled })
@@ -34,6 +39,8 @@ export const useMeetingScreenStore = create<MeetingScreenStartState>((set) => ({
   },
   restoreEnabled: () => set({ enabled: localStore.read(storageKey()) === 'true' }),
   setAuto: (auto) => set({ auto }),
+  requestPicker: () => set({ isPickerRequested: true }),
+  answerPickerRequest: () => set({ isPickerRequested: false }),
   askBeforeStart() {
     set({ startPickOpen: true })
     return new Promise((resolve) => {

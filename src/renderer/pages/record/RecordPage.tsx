@@ -5,6 +5,7 @@ import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { useT } from '@renderer/lib/i18n'
 import { type RecordTab, useRecordHubStore } from '@renderer/lib/navigation/hubs'
+import { openScreenStart } from '@renderer/meeting/screen/open-screen-start'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { openMeetingStart, useMeetingStartStore } from '@renderer/meeting/state/start-store'
@@ -32,7 +33,7 @@ function useShownMeetingId(): string | null {
 }
 
 function openTile(tile: RecordTab): void {
-  if (tile === 'screen') useRecordHubStore.getState().requestFocus('active', 'screen')
+  if (tile === 'screen') openScreenStart()
   else openMeetingStart(tile === 'live' ? 'microphone' : undefined)
 }
 

@@ -2,27 +2,31 @@ import { SourceSelector } from '@renderer/components/screen-source/SourceSelecto
 import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
-import { useMeetingScreenChipText } from '@renderer/meeting/screen/source-words'
+import { useMeetingScreenChipText } from '@renderer/meeting/screen/source-text'
 import { useMeetingScreenStore } from '@renderer/meeting/screen/start-store'
 import { useAutoMeetingScreenSource } from '@renderer/meeting/screen/use-auto-source'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { AppWindow } from 'lucide-react'
-import { useLayoutEffect, useState } from 'react'
+import { useState } from 'react'
 import { SwitchLine } from '../screen/SwitchLine'
 import { startScreenWords } from './start-words'
 
 export function MeetingScreenOption() {
   const { t } = useT(startScreenWords)
-  const { enabled, setEnabled } = useMeetingScreenStore()
+  const { enabled, setEnabled, isPickerRequested, answerPickerRequest } = useMeetingScreenStore()
   const { selectedSource, setSelectedSource } = useScreenRecordingStore()
   const [isPicking, setPicking] = useState(false)
   const chipText = useMeetingScreenChipText()
-  useLayoutEffect(() => useMeetingScreenStore.getState().restoreEnabled(), [])
   useAutoMeetingScreenSource()
+
+  function close() {
+    setPicking(false)
+    answerPickerRequest()
+  }
 
   function pick(source: ScreenCaptureSource) {
     setSelectedSource(source)
-    setPicking(false)
+    close()
   }
 
   return (
@@ -35,10 +39,10 @@ export function MeetingScreenOption() {
         </Button>
       )}
       <SourceSelector
-        isOpen={isPicking}
+        isOpen={isPicking || isPickerRequested}
         selectedSourceId={selectedSource?.id}
         onSelect={pick}
-        onClose={() => setPicking(false)}
+        onClose={close}
       />
     </div>
   )
