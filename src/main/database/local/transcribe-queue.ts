@@ -2,7 +2,7 @@
 import type { OfflineQueueSourcePanel, QueueJobStatus } from '@bridge/namespaces/offline/hub'
 import type { StagingId, UserId } from '@shared/ids'
 import { insertRow } from '../rows'
-import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '../statements'
+import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 
 export interface TranscribeJobRow {
   job_id: string
@@ -103,6 +103,11 @@ export function listStoringJobs(db: Db): StoringJobRow[] {
     SELECT *, iif(json_valid(opts), json_extract(opts, '$.storing'), NULL) AS sourceVersion
     FROM ${TABLE} WHERE sourceVersion IS NOT NULL ${QUEUE_ORDER}`
   return selectAll(db, sql)
+}
+
+/** Of every account, and also of jobs that have ended. */
+export function listStagingIdsOfJobs(db: Db): StagingId[] {
+  return selectValues(db, 'SELECT client_staging_id FROM offline_transcribe_queue WHERE client_staging_id IS NOT NULL')
 }
 
 /** The recording that one of the user's transcription jobs made, once it has made one. */

@@ -53,6 +53,13 @@ export function settleKeptRow(db: Db, id: string): void {
   set(db, "state = 'synced'", { id })
 }
 
+/** A recording whose row was lost may have been in the cloud already. */
+export const RESTORED = 'RESTORED'
+
+export function markRestored(db: Db, id: string): void {
+  set(db, 'error_text = @error', { id, error: RESTORED })
+}
+
 /** The cloud has nothing of a recording that stays here. */
 export function clearKeptRowError(db: Db, id: string): void {
   set(db, 'error_text = NULL, retry_count = 0', { id }, 'cloud_sync_opted_out = 1')

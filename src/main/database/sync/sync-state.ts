@@ -1,4 +1,5 @@
 /** Marks of how far this computer has come with the cloud. They are shared by all accounts. */
+import type { UserId } from '@shared/ids'
 import { type Db, execute, selectValue } from '../statements'
 
 const PULL_CURSOR_KEYS = ['ai_chat_last_sync_at', 'prompts_last_sync_at', 'folders_last_sync_at'] as const
@@ -8,6 +9,7 @@ type SyncStateKey =
   | 'cache_owner'
   | 'integrity_checked_at'
   | 'validation_error_redrive_done'
+  | `staging_reconciled:${UserId}`
   | (typeof PULL_CURSOR_KEYS)[number]
 
 export function readSyncState(db: Db, key: SyncStateKey): string | null {

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { listSyncedStagingIds } from '@main/database/local/audio-paths'
+import { listStagingIdsOfJobs } from '@main/database/local/transcribe-queue'
 import { type Db, transaction } from '@main/database/statements'
 import {
   enqueueSyncRow,
@@ -12,11 +13,17 @@ import {
   markLocalRowTrashed,
 } from '@main/database/sync/pending-sync'
 import * as states from '@main/database/sync/pending-sync-states'
-import { hasValidationErrorRedriveRun, markValidationErrorRedriveDone } from '@main/database/sync/sync-state'
+import {
+  hasValidationErrorRedriveRun,
+  markValidationErrorRedriveDone,
+  readSyncState,
+  writeSyncState,
+} from '@main/database/sync/sync-state'
 import { getOwnFolder } from '@main/files/own-folders'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { toSurface } from '@main/offline/recordings/ledger'
 import { getStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
+import { listStrandedRecordings } from '@main/offline/recordings/stranded'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
@@ -41,6 +48,15 @@ export interface RestoreSummary {
   alreadyPresent: number
   parseErrors: number
   insertErrors: number
+}
+
+/** A new database knows nothing of the recordings that lie here: the old one was lost, or the profile was copied. */
+export async function reconcileNewDatabase(db: Db, userId: UserId): Promise<void> {
+  const key = `staging_reconciled:${userId}` as const
+  if (readSyncState(db, key)) return
+  const { restored } = await reconcileOfflinePendingSyncFromStaging(db, userId)
+  writeSyncState(db, key, `${restored}`)
+  if (restored > 0) log.info(`${restored} recordings are listed again`)
 }
 
 /** Once in a database's life: an earlier service refused what the present one takes. */
@@ -88,9 +104,9 @@ export async function reconcileOfflinePendingSyncFromStaging(
   only?: StagingId,
 ): Promise<RestoreSummary> {
   const summary = { scanned: 0, restored: 0, alreadyPresent: 0, parseErrors: 0, insertErrors: 0 }
-  const synced = only ? new Set<string>() : listSyncedStagingIds(db)
+  const known = only ? new Set<string>() : listKnownStagingIds(db, userId)
   for (const stagingId of only ? [only] : await listStagedIds()) {
-    if (synced.has(stagingId)) continue
+    if (known.has(stagingId)) continue
     summary.scanned++
     if (getRecordingOwnerId(db, stagingId)) {
       summary.alreadyPresent++
@@ -117,9 +133,10 @@ function readFile(stagingId: StagingId): Promise<StagingTranscript | null> {
 
 function restoreRow(db: Db, userId: UserId, file: StagingTranscript): void {
   const { clientStagingId, durationSeconds = 0, language, sttModelId = '', surface, sourceFilename, trashedAt } = file
+  const id = randomUUID()
   transaction(db, () => {
     enqueueSyncRow(db, {
-      id: randomUUID(),
+      id,
       user_id: userId,
       client_staging_id: clientStagingId,
       staging_json_path: getStagingPath(clientStagingId, '.json'),
@@ -132,8 +149,15 @@ function restoreRow(db: Db, userId: UserId, file: StagingTranscript): void {
       translated_to: file.translatedTo ?? null,
       sync_scope: 'local',
     })
+    states.markRestored(db, id)
     if (trashedAt) markLocalRowTrashed(db, userId, clientStagingId, trashedAt)
   })
+}
+
+/** Without a row they are in the cloud, or their job or their meeting's save is still going to write one. */
+function listKnownStagingIds(db: Db, userId: UserId): Set<string> {
+  const unsaved = listStrandedRecordings(db, userId).map((meeting) => meeting.client_staging_id)
+  return new Set([...listSyncedStagingIds(db), ...listStagingIdsOfJobs(db), ...unsaved])
 }
 
 async function listStagedIds(): Promise<StagingId[]> {

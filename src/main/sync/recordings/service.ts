@@ -9,6 +9,7 @@ import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/data
 import { hasOpenWork } from '@main/database/local/open-work'
 import type { Db } from '@main/database/statements'
 import {
+  deleteSyncRow,
   getSyncRow,
   isCloudBound,
   isTrashedSyncRow,
@@ -30,7 +31,12 @@ import { delay } from '@shared/time/delay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { classifyFailure, failureText, statusOf } from './failures'
 import { finishRecording, storeArrival } from './finish-recording'
-import { redriveValidationErrorsOnce, sweepNetworkFailedSyncRows, sweepStuckUploadingRows } from './reconciler'
+import {
+  reconcileNewDatabase,
+  redriveValidationErrorsOnce,
+  sweepNetworkFailedSyncRows,
+  sweepStuckUploadingRows,
+} from './reconciler'
 import { MayNotLeave, RecordingRequests } from './requests'
 import { findCloudCopy, type SentRecording, sendRecording, sendSound, withdrawSound } from './send-recording'
 
@@ -127,6 +133,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
     if (this.#sweptFor !== userId) {
       sweepNetworkFailedSyncRows(db, userId)
       redriveValidationErrorsOnce(db, userId)
+      await reconcileNewDatabase(db, userId)
       this.#sweptFor = userId
     }
 
@@ -231,7 +238,11 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
           return 'next'
         }
         storeArrival(db, row, copy, false)
-        return await this.#finishClaimed(db, row, requests)
+        if (row.error_text !== states.RESTORED) return await this.#finishClaimed(db, row, requests)
+        // The cloud has had all of it, at a level of its own.
+        deleteSyncRow(db, id)
+        emitLocalRecordingsChanged()
+        return 'next'
       } catch (error) {
         return this.#nextAfter(error)
       }

@@ -32,6 +32,8 @@ vi.setConfig({ testTimeout: 60_000 })
 
 const RECOVER = '/recover-offline'
 const MEGABYTE = 1024 * 1024
+/** Each sign-in also reads the prompts, at a moment of its own. */
+const OF_THE_SYNC = /^(?!.*\/prompts)/
 
 function signIn(cloud: TestCloud, account: TestAccount | null) {
   setCurrentUserId(account?.id ?? null)
@@ -306,12 +308,13 @@ test.each([true, false])(
       add(id, { sync_scope: 'audio' }, { title: id, speakerNames: { A: 'Ada' } }, sound)
       const service = startService()
       let isOver = false
-      const clear = cloud.fail({ kind: 'hang', afterWork, skip: step, times: 1 })
-      const seen = cloud.requests.length
+      const clear = cloud.fail({ kind: 'hang', afterWork, path: OF_THE_SYNC, skip: step, times: 1 })
+      const countSent = () => cloud.requests.filter(({ path }) => OF_THE_SYNC.test(path)).length
+      const seen = countSent()
       const drain = service.flushOnce().then(() => {
         isOver = true
       })
-      await expect.poll(() => isOver || cloud.requests.length > seen + step).toBe(true)
+      await expect.poll(() => isOver || countSent() > seen + step).toBe(true)
       const atCrash = rowOf(id)
       await service.stop()
       clear()
@@ -350,4 +353,20 @@ test('a copy that another device deleted is listed here again, and one deleted h
   expect(listed.map(({ client_staging_id }) => client_staging_id)).toEqual(['elsewhere'])
   await service.flushOnce()
   expect([await listCloud(), rowOf('here')]).toEqual([[], null])
+})
+
+test('with a new database the recordings that lie here are listed again, but not those that are in the cloud', async () => {
+  const { db, desktop, cloud, ben, service, startService, add, listCloud } = await setUp()
+  add('sent', { sync_scope: 'audio' }, { title: 'Sent' }, randomBytes(MEGABYTE))
+  await service.flushOnce()
+  add('kept', { sync_scope: 'local' }, { trashedAt: 5 })
+  add('theirs', {}, { userId: asUserId(ben.id) })
+  for (const table of ['offline_pending_sync', 'local_audio_paths', 'sync_state']) execute(db, `DELETE FROM ${table}`)
+
+  await startService().flushOnce()
+  expect(await desktop.offline.queue.listLocalOnly()).toMatchObject([{ client_staging_id: 'kept', trashed_at: 5 }])
+  const [sent, ...others] = await listCloud()
+  expect([sent, others]).toMatchObject([{ fileName: 'Sent', syncScope: 'audio' }, []])
+  expect(await desktop.transcript.hasLocalAudio(sent?.id ?? '')).toMatchObject({ hasLocal: true })
+  expect(cloud.requestsTo(RECOVER)).toHaveLength(1)
 })
