@@ -47,8 +47,8 @@ export async function sendRecording(
   await readWords(db, row)
   const sound = await sendSound(db, row, requests, onProgress)
   const present = getSyncRow(db, row.id) ?? row
-  if (sound.mediaId && !sendsMedia(present)) {
-    await withdrawSound(db, present, sound.mediaId)
+  if (present.audio_media_id && !sendsMedia(present)) {
+    await withdrawSound(db, present, present.audio_media_id)
     sound.mediaId = null
   }
   return { sent: await sendWords(db, present, requests, sound.mediaId), soundProblem: sound.problem }

@@ -43,7 +43,7 @@ import { findCloudCopy, type SentRecording, sendRecording, sendSound, withdrawSo
 const log = createLogger('OfflineSyncService')
 
 const QUEUE_POLL_INTERVAL_MS = 10 * SECOND
-export const MAX_RETRY_ATTEMPTS = 5
+const MAX_RETRY_ATTEMPTS = 5
 const BACKOFF_MS: readonly Milliseconds[] = [2 * SECOND, 5 * SECOND, 15 * SECOND, 30 * SECOND]
 
 interface About {

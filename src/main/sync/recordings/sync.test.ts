@@ -197,6 +197,17 @@ test.each(['local', 'text'] as const)('a level lowered to %s stops the sound at 
   if (level === 'local') expect(rowOf('talk')).toMatchObject({ state: 'synced', server_transcript_id: null })
 })
 
+test('sound that was sent before the level was lowered does not stay in the cloud', async () => {
+  const { db, cloud, ada, service, add, listCloud } = await setUp()
+  add('talk', { sync_scope: 'audio' }, {}, randomBytes(MEGABYTE))
+  cloud.fail({ kind: 'cut', path: RECOVER, times: 1 })
+  await service.flushOnce()
+  expect(storedFiles(cloud)).toHaveLength(1)
+  lowerLevel(db, ada, 'talk', 'text')
+  await service.flushOnce()
+  expect([storedFiles(cloud), (await listCloud()).length]).toEqual([[], 1])
+})
+
 test('a recording made private while its words are on their way is private in the cloud too', async () => {
   const { db, cloud, ada, service, add, rowOf, listCloud } = await setUp()
   add('talk', {}, { speakerNames: { A: 'Ada' } })
