@@ -7,14 +7,17 @@ import { screenWords } from './words'
 
 export type CaptureWindowState = 'minimised' | 'visible' | 'gone'
 
-const TOAST_ID = 'capture-window-state'
+/** Also of what the end of such a recording says, so that one closed window is told once. */
+export const CAPTURE_WINDOW_TOAST = 'capture-window-state'
 
 /** A minimised window is recorded as a still or black picture, which nobody should find out from the film. */
 export function showCaptureWindowToast(state: CaptureWindowState): void {
   const { t } = getT(screenWords)
-  if (state === 'minimised') notify('info', t('screenRecWindowMinimised'), { duration: 8 * SECOND, id: TOAST_ID })
-  else if (state === 'gone') notify('warning', t('screenRecWindowClosed'), { duration: 20 * SECOND, id: TOAST_ID })
-  else dismissNotify(TOAST_ID)
+  if (state === 'minimised')
+    notify('info', t('screenRecWindowMinimised'), { duration: 8 * SECOND, id: CAPTURE_WINDOW_TOAST })
+  else if (state === 'gone')
+    notify('warning', t('screenRecWindowClosed'), { duration: 20 * SECOND, id: CAPTURE_WINDOW_TOAST })
+  else dismissNotify(CAPTURE_WINDOW_TOAST)
 }
 
 /** Mounted once, above the pages. */

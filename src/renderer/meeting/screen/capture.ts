@@ -2,8 +2,9 @@
 import { stopTracks } from '@renderer/lib/audio/release'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
-import { notify } from '@renderer/lib/notify'
+import { dismissNotify, notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { CAPTURE_WINDOW_TOAST } from '@renderer/lib/screen/capture-window'
 import { finalizeScreenRecording } from '@renderer/lib/screen/finalize'
 import { parseQuality } from '@renderer/lib/screen/recorder/quality'
 import { createScreenRecorder } from '@renderer/lib/screen/recorder/screen-recorder'
@@ -35,6 +36,7 @@ import { meetingScreenWords } from './words'
 
 const LOG_TAG = '[MeetingScreen]'
 const TOAST_MS = 12 * SECOND
+const START_FAILED_TOAST = 'meeting-screen-start-failed'
 
 interface Run {
   meetingSessionId: string
@@ -65,7 +67,8 @@ export class MeetingScreenCapture {
     } catch (error) {
       console.error(`${LOG_TAG} the screen could not be recorded:`, error)
       const { t } = getT(meetingScreenWords)
-      notify('error', t('meetingScreenStartFailed'), { body: t('meetingScreenStartFailedBody'), duration: TOAST_MS })
+      const body = t('meetingScreenStartFailedBody')
+      notify('error', t('meetingScreenStartFailed'), { id: START_FAILED_TOAST, body, duration: TOAST_MS })
       return false
     } finally {
       useMeetingScreenLive.setState({ startingFor: null })
@@ -181,6 +184,7 @@ export class MeetingScreenCapture {
         unclaim()
       },
     }
+    dismissNotify(START_FAILED_TOAST)
     useMeetingScreenLive.setState({ live: meetingSessionId, isPaused: false, screenshotCount: 0, source })
     this.#discardWithMeeting(meetingSessionId)
     desktop.recorder
@@ -220,7 +224,7 @@ export class MeetingScreenCapture {
   #endEarly(body: 'meetingScreenEndedBody' | 'meetingScreenDiskFullBody' = 'meetingScreenEndedBody'): void {
     if (!this.#run) return
     const { t } = getT(meetingScreenWords)
-    notify('warning', t('meetingScreenEnded'), { body: t(body), duration: TOAST_MS })
+    notify('warning', t('meetingScreenEnded'), { id: CAPTURE_WINDOW_TOAST, body: t(body), duration: TOAST_MS })
     void this.stop()
   }
 
@@ -228,7 +232,10 @@ export class MeetingScreenCapture {
   #discardWithMeeting(meetingSessionId: string): void {
     let hasStopped = false
     const unfollowStop = useMeetingSession.subscribe(({ stoppedAt }) => {
-      hasStopped ||= stoppedAt !== null
+      if (stoppedAt === null || hasStopped) return
+      hasStopped = true
+      // A call's window closes with the call, and after Stop nobody needs to hear of it.
+      dismissNotify(CAPTURE_WINDOW_TOAST)
     })
     const unsubscribe = useMeetingStore.subscribe((_, before) => {
       if (isInStore(meetingSessionId)) return
