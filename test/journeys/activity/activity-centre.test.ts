@@ -2,6 +2,7 @@
 import { offlineHub } from '@bridge/namespaces/offline/hub'
 import { offlineModels } from '@bridge/namespaces/offline/models'
 import { offlineQueue } from '@bridge/namespaces/offline/queue'
+import { recorder } from '@bridge/namespaces/recorder'
 import { update } from '@bridge/namespaces/update'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -53,6 +54,8 @@ test('a transcription is followed from the queue to its end, in two windows, and
 
 test('failed uploads are retried, cancelled and hidden in the stored queue, for all windows and for one user', async () => {
   const { app, page, cloud } = await launchSignedIn({ controlled: true })
+  // The first upload never gets beyond its file, and the second waits for it.
+  await app.control.standIn(recorder.openUploadFile.calls, () => new Promise(() => {}))
   const statuses = () =>
     expect.poll(() => page.evaluate(async () => (await desktopAPI.uploadQueue.getAll()).map(({ status }) => status)))
   await page.evaluate(async () => {
@@ -67,8 +70,8 @@ test('failed uploads are retried, cancelled and hidden in the stored queue, for 
   await summaryLine(other).click()
   await rowText(other, 'upload:a').toContain('The file was moved or deleted.')
   await press(other, 'failed-uploads', 'Retry all')
-  await statuses().toEqual(['pending', 'pending'])
-  await summary(page).toBe('2 waiting')
+  await statuses().toEqual(['uploading', 'pending'])
+  await summary(page).toBe('1 running')
 
   await press(other, 'upload:a', 'Cancel')
   await summary(page).toBe('1 needs attention')
