@@ -145,7 +145,7 @@ function startOnWindows({ environment = {}, ddagrabFrames = true, size = region(
     },
     measureWindow: async () => ({ left: 10, top: 10, right: 200, bottom: 200 }),
   })
-  const session = { folder: '/tmp', ended: null, nativeCapture: null } as unknown as ActiveSession
+  const session = { folder: '/session', ended: null, nativeCapture: null } as unknown as ActiveSession
   const options = { displayId: 'a', frameRate: 30, resolutionPreset: '1080p', cursor: true }
   const windowFallback = { sourceId: 'window:7:0', audioStartEpochMs: Date.now() - audioLead * SECOND }
   const start = () => captures.start(session, audioLead ? { ...options, windowFallback } : options)
@@ -175,7 +175,7 @@ test.each([
 ])('after a window without a picture for %d s, the sound is cut to fit', async (audioLead, audioSeekSec) => {
   const { start, session } = startOnWindows({ audioLead })
   expect(await start()).toMatchObject({ fallbackDisplayId: 'a', fallbackDisplayResolvedFrom: 'window-rect' })
-  expect(await session.nativeCapture?.stop()).toEqual({ videoPath: '/tmp/recording-native.mp4', audioSeekSec })
+  expect(await session.nativeCapture?.stop()).toEqual({ videoPath: '/session/recording-native.mp4', audioSeekSec })
 })
 
 test('ffmpeg records a real display, and its film plays also when it never came to an end', async () => {
