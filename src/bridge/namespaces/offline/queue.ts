@@ -6,6 +6,7 @@ import type { Seconds } from '@shared/time/durations'
 import type * as z from 'zod'
 import { adapted, planned, push, request } from '../../operations'
 import type * as schemas from '../../schemas/local-recordings'
+import { cloudRequests } from './cloud-requests'
 import type { OfflineQueueSourcePanel, QueueJobStatus } from './hub'
 
 export interface OfflineSyncRow {
@@ -216,35 +217,18 @@ export const offlineQueue = {
   ...localTrash,
   ...meetingVideo,
   ...cloudSyncSizes,
+  ...cloudRequests,
   spellingSuggestions: planned.request('offline:queue:spelling-suggestions'),
   acceptSpellingSuggestions: planned.request('offline:queue:accept-spelling-suggestions'),
   dismissSpellingSuggestion: planned.request('offline:queue:dismiss-spelling-suggestion'),
   undoAutoSpellings: planned.request('offline:queue:undo-auto-spellings'),
   searchLocal: planned.request('offline:queue:search-local'),
-  stopCloudSync: planned.request<
-    (clientStagingId: StagingId) => IpcResult<{ scopeFlipsCleared: number }, 'ALREADY_SENDING'>
-  >('offline:queue:stop-cloud-sync'),
-  bulkSyncEnqueue: planned.request('offline:queue:bulk-sync-enqueue'),
-  bulkSyncControl: planned.request<
-    (action: 'pause' | 'resume' | 'cancel' | 'retry-failed' | 'clear') => IpcResult<{ changed: number }>
-  >('offline:queue:bulk-sync-control'),
   videoLegControl: planned.request<
     (control: {
       clientStagingId: StagingId
       action: 'cancel' | 'retry' | 'upload-original' | 'cancel-prepare'
     }) => IpcResult<unknown, string>
   >('offline:queue:video-leg-control'),
-  syncToCloudNow: planned.request<
-    (
-      clientStagingId: StagingId,
-      name: string | null,
-      level?: Exclude<SyncLevel, 'local'>,
-    ) => IpcResult<
-      { clientStagingId: StagingId; serverTranscriptId: string; serverMediaId: string | null; mediaPending: boolean },
-      'FLUSH_TIMED_OUT' | 'STOPPED' | 'ALREADY_SYNCING' | 'ALREADY_SYNCED' | 'SYNC_FAILED'
-    >
-  >('offline:queue:sync-to-cloud-now'),
-  syncAllLocal: planned.request('offline:queue:sync-all-local'),
   enqueue: planned.request('offline:queue:enqueue'),
   markDone: planned.request('offline:queue:mark-done'),
   markFailed: planned.request('offline:queue:mark-failed'),
