@@ -4,7 +4,7 @@ import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path'
 import { getUserDataDir } from '@main/shell'
 import { errorCode } from '@shared/errors'
 
-const OWN_FOLDERS = ['recordings', 'offline-staging', 'meeting'] as const
+const OWN_FOLDERS = ['recordings', 'offline-staging', 'meeting', 'sync-video'] as const
 
 export type OwnFolder = (typeof OWN_FOLDERS)[number]
 

@@ -16,6 +16,7 @@ export interface FfmpegToFile {
   /** What the percent is measured by; null when it is not known. */
   durationSec: Seconds | null
   signal?: AbortSignal
+  onStart?(pid: number): void
   onProgress?(percent: number): void
   emptyMessage: string
 }
@@ -46,6 +47,7 @@ async function runFfmpegVia(partPath: string, job: FfmpegToFile): Promise<void> 
       timeoutMs: null,
       stallMs: STALL_MS,
       signal,
+      onStart: job.onStart,
       onProgress(seconds) {
         writtenSec = seconds
         if (durationSec) job.onProgress?.(Math.min(100, Math.round((100 * seconds) / durationSec)))

@@ -18,11 +18,18 @@ const ffprobeAnswer = z.object({
       channels: z.number().optional(),
       bit_rate: z.string().optional(),
       r_frame_rate: z.string().optional(),
+      width: z.number().optional(),
+      height: z.number().optional(),
       disposition: z.object({ attached_pic: z.number() }).optional(),
     }),
   ),
   format: z.object({ duration: z.string().optional() }),
 })
+
+export interface FrameSize {
+  width: number
+  height: number
+}
 
 /** What a file says about itself. Null where it says nothing: a recorder's WebM has no length. */
 export interface AudioProbe {
@@ -31,6 +38,8 @@ export interface AudioProbe {
   hasVideo: boolean
   /** Of the picture, in frames a second. Much too low or high where the frames come irregularly. */
   frameRate: number | null
+  /** Of the picture, in pixels. */
+  frameSize: FrameSize | null
   sampleRate: number | null
   channels: number | null
   /** In bits a second. */
@@ -73,7 +82,7 @@ export class ProbeCache {
 
 async function runFfprobe(path: string, signal?: AbortSignal): Promise<AudioProbe | null> {
   const entries =
-    'stream=codec_type,sample_rate,channels,bit_rate,r_frame_rate:stream_disposition=attached_pic:format=duration'
+    'stream=codec_type,sample_rate,channels,bit_rate,r_frame_rate,width,height:stream_disposition=attached_pic:format=duration'
   const args = ['-v', 'error', '-show_entries', entries, '-of', 'json', ...LOCAL_MEDIA_ONLY, resolve(path)]
   const options = { timeoutMs: PROBE_TIMEOUT_MS, signal, graceMs: 0 }
   const result = await runProgram(resolveFfprobePath(), args, options).catch(() => null)
@@ -86,6 +95,7 @@ async function runFfprobe(path: string, signal?: AbortSignal): Promise<AudioProb
     hasAudio: audio !== undefined,
     hasVideo: video !== undefined,
     frameRate: frames / seconds || null,
+    frameSize: video?.width && video.height ? { width: video.width, height: video.height } : null,
     sampleRate: Number(audio?.sample_rate) || null,
     channels: audio?.channels ?? null,
     audioBitRate: Number(audio?.bit_rate) || null,

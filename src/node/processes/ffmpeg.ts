@@ -2,7 +2,7 @@ import { isAbsolute } from 'node:path'
 import { AppError } from '@shared/errors'
 import { byLine, type RunOptions, runProgram } from './run'
 
-export interface FfmpegOptions extends Pick<RunOptions, 'timeoutMs' | 'stallMs' | 'graceMs' | 'signal'> {
+export interface FfmpegOptions extends Pick<RunOptions, 'timeoutMs' | 'stallMs' | 'graceMs' | 'signal' | 'onStart'> {
   /** How much of the output is written so far. */
   onProgress?(seconds: number): void
   /** Makes ffmpeg describe its inputs and report what filters such as `silencedetect` find. */

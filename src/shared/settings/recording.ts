@@ -1,9 +1,12 @@
+import type { SyncVideoQuality } from '../recordings/sync-video'
 import type { Flag } from './values'
 
 /** Capturing sound and the screen. */
 export interface RecordingSettings {
   aec_enabled: Flag
   aec_algorithm: 'nlms-dtd' | 'speex-mdf'
+  /** What captures the computer's sound on Windows. */
+  system_audio_capture: 'fallback' | 'chromium' | 'process' | 'communications' | 'auto'
   /** The computer's sound in a screen recording is levelled unless "false", and with it the microphone. */
   screen_recording_audio_normalize: Flag
   screen_recording_auto_balance: Flag
@@ -22,4 +25,8 @@ export interface RecordingSettings {
   meeting_auto_end: Flag
   /** The text in screenshots is read unless "false". */
   screenshot_text_enabled: Flag
+  /** How small the copy of a meeting's screen video is that goes to the cloud. */
+  sync_video_quality: SyncVideoQuality
+  /** It is made soon after the meeting unless "false", otherwise when it is sent. */
+  sync_video_precompress: Flag
 }

@@ -1,6 +1,6 @@
 import type { StagingId, UserId } from '@shared/ids'
 import { localIdsOf } from '@shared/recordings/ids'
-import { HOUR } from '@shared/time/durations'
+import { HOUR, type Milliseconds } from '@shared/time/durations'
 import { type Db, selectValue } from '../statements'
 
 /** A save that a page has given up says nothing more. */
@@ -21,4 +21,15 @@ export function hasOpenWork(db: Db, userId: UserId, stagingId: StagingId, now = 
   const ids = JSON.stringify([stagingId, ...localIdsOf(stagingId)])
   const values = { userId, stagingId, ids, since: now - SAVE_PATIENCE_MS }
   return selectValue(db, sql, values) === 1
+}
+
+/** Whether a transcription or the language model works or waits. What has not moved `since` then never will. */
+export function hasQueuedLocalWork(db: Db, since: Milliseconds): boolean {
+  const sql = `
+    SELECT EXISTS (
+      SELECT 1 FROM offline_llm_queue WHERE state IN ('pending', 'in_flight') AND updated_at >= @since
+    ) OR EXISTS (
+      SELECT 1 FROM offline_transcribe_queue WHERE status IN ('queued', 'running') AND enqueued_at >= @since
+    )`
+  return selectValue(db, sql, { since }) === 1
 }

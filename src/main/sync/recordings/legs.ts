@@ -53,8 +53,9 @@ export async function attachedScreenVideoOf(row: OfflineSyncRow): Promise<Attach
 
 export function attachedScreenVideoFromStaging(
   file: StagingTranscript,
-  { staging_json_path, staging_audio_path, client_staging_id: stagingId }: OfflineSyncRow,
+  row: Pick<OfflineSyncRow, 'staging_json_path' | 'staging_audio_path' | 'client_staging_id'>,
 ): AttachedScreenVideo | null {
+  const { staging_json_path, staging_audio_path, client_staging_id: stagingId } = row
   const video = readStagingScreenVideo(file)
   if (!video?.audioFile) return null
   const dir = dirname(staging_json_path)

@@ -18,13 +18,15 @@ export class MayNotLeave extends AppError {
   }
 }
 
+export type OwnedRow = Pick<OfflineSyncRow, 'user_id' | 'client_staging_id'>
+
 export class RecordingRequests {
   readonly #db: Db
-  readonly #row: OfflineSyncRow
+  readonly #row: OwnedRow
   readonly #stopping: AbortSignal
   readonly #timeoutMs: Milliseconds | undefined
 
-  constructor(db: Db, row: OfflineSyncRow, stopping: AbortSignal, timeoutMs?: Milliseconds) {
+  constructor(db: Db, row: OwnedRow, stopping: AbortSignal, timeoutMs?: Milliseconds) {
     this.#db = db
     this.#row = row
     this.#stopping = stopping
@@ -50,9 +52,12 @@ export class RecordingRequests {
 
   assertMayLeave(needs: SyncLevel): void {
     this.#stopping.throwIfAborted()
-    const { user_id: userId, client_staging_id: clientStagingId } = this.#row
-    const reason = whyMayNotLeave(this.#db, { userId, clientStagingId }, needs)
+    const reason = this.whyNot(this.#db, this.#row, needs)
     if (reason) throw new MayNotLeave(reason)
+  }
+
+  protected whyNot(db: Db, row: OwnedRow, needs: SyncLevel): LeaveRefusal | null {
+    return whyMayNotLeave(db, { userId: row.user_id, clientStagingId: row.client_staging_id }, needs)
   }
 
   /** Runs long work, whose signal fires as soon as the recording may not leave at that level any more. */

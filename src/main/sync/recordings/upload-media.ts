@@ -7,10 +7,10 @@ import { mediaTypeOf } from '@main/offline/recordings/audio/media-type'
 import type { CompletedUpload, Media, ResumedUpload, StartedUpload } from '@shared/cloud/uploads'
 import { AppError } from '@shared/errors'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
-import { ensureUploaded, type UploadApi } from '@shared/upload/durable-upload'
+import { type DurableUpload, ensureUploaded, type UploadApi } from '@shared/upload/durable-upload'
 import { withRetries } from '@shared/upload/retry'
 import type { CloudMedia } from './cloud-media'
-import type { RecordingRequests } from './requests'
+import type { OwnedRow, RecordingRequests } from './requests'
 
 const API = '/api/v1/protected'
 const CONTROL_PLANE_DELAYS_MS = [SECOND, 3 * SECOND, 8 * SECOND]
@@ -29,25 +29,40 @@ export interface MediaUpload {
   retryDelaysMs?: readonly Milliseconds[]
 }
 
+/** Sends the file that is the recording's own media, and returns its media id. */
+export function uploadStagingMedia({ row, media, onStarted, ...upload }: MediaUpload): Promise<string> {
+  return uploadFile({
+    ...upload,
+    filePath: media.filePath,
+    request: { filename: media.filename, durationSec: row.duration_seconds ?? undefined },
+    keyOf: (attempt) => `offline-local:${row.client_staging_id}:${attempt}`,
+    state: { mediaId: null, pendingMediaId: null, attempt: 0 },
+    async save({ pendingMediaId }) {
+      if (pendingMediaId) onStarted(pendingMediaId)
+    },
+  })
+}
+
+export interface FileUpload
+  extends Pick<MediaUpload, 'requests' | 'onProgress' | 'retryDelaysMs'>,
+    Pick<DurableUpload<Buffer>, 'request' | 'keyOf' | 'state' | 'save'> {
+  filePath: string
+}
+
 /**
- * Sends one file and returns its media id. After a crash, a repeat sends only the parts that storage lacks. Ends at once
- * when the recording may not send media any more.
+ * Sends one file of a recording. After a crash, a repeat sends only the parts that storage lacks. Ends at once when the
+ * recording may not send media any more.
  */
-export function uploadStagingMedia(upload: MediaUpload): Promise<string> {
-  const { requests, row, media, onStarted, onProgress, retryDelaysMs = CONTROL_PLANE_DELAYS_MS } = upload
+export function uploadFile(upload: FileUpload): Promise<string> {
+  const { requests, filePath, onProgress, retryDelaysMs = CONTROL_PLANE_DELAYS_MS, ...durable } = upload
   return requests.whileMayLeave('audio', async (signal) => {
-    const { size } = await stat(media.filePath)
+    const { size } = await stat(filePath)
     if (size === 0) throw new AppError('EMPTY_FILE', 'The file of the recording is empty')
     return ensureUploaded<Buffer>({
+      ...durable,
       api: createApi(requests, signal, retryDelaysMs),
-      request: { filename: media.filename, durationSec: row.duration_seconds ?? undefined },
-      keyOf: (attempt) => `offline-local:${row.client_staging_id}:${attempt}`,
-      state: { mediaId: null, pendingMediaId: null, attempt: 0 },
-      async save({ pendingMediaId }) {
-        if (pendingMediaId) onStarted(pendingMediaId)
-      },
-      contentType: await mediaTypeOf(media.filePath),
-      file: { size, read: (start, end) => readFileRange(media.filePath, start, end) },
+      contentType: await mediaTypeOf(filePath),
+      file: { size, read: (start, end) => readFileRange(filePath, start, end) },
       put(url, bytes, options) {
         requests.assertMayLeave('audio')
         return putToStorage(url, bytes, options)
@@ -61,7 +76,7 @@ export function uploadStagingMedia(upload: MediaUpload): Promise<string> {
 }
 
 /** Deletes an upload that is not to become a recording: the person has lowered the level since. */
-export async function withdrawMedia(row: OfflineSyncRow, mediaId: string): Promise<void> {
+export async function withdrawMedia(row: OwnedRow, mediaId: string): Promise<void> {
   try {
     await requestCloud(`${API}/media/${encodeURIComponent(mediaId)}`, { method: 'DELETE', owner: row.user_id })
   } catch (error) {

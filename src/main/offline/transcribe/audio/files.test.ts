@@ -161,6 +161,7 @@ test('a probe is remembered until the file changes or 200 others were used', asy
     hasAudio: true,
     hasVideo: false,
     frameRate: null,
+    frameSize: null,
     sampleRate: 8000,
     channels: 1,
     audioBitRate: null,
