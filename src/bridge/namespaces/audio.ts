@@ -1,4 +1,5 @@
 import type { Platform } from '@shared/launch-values'
+import { withGivenFile } from '../given-file'
 import { adapted, push, removeListeners, request } from '../operations'
 import { wavFiles, wavWriter } from './wav-backups'
 
@@ -11,7 +12,8 @@ export interface ExtractedAudio {
 
 export type ExtractErrorCode = 'no_audio_stream' | 'extraction_failed' | 'cancelled'
 
-type ExtractReply = ({ ok: true } & ExtractedAudio) | { ok: false; error: { code: ExtractErrorCode; message: string } }
+type ExtractReply =
+  ({ ok: true; fileName?: string } & ExtractedAudio) | { ok: false; error: { code: ExtractErrorCode; message: string } }
 
 export const filePaths = {
   getPathForFile: adapted(
@@ -22,7 +24,14 @@ export const filePaths = {
 
 /** Work on a file whose path `getPathForFile` returned to this page. */
 export const pickedAudio = {
-  extract: request<(inputPath: string, jobId: string) => ExtractReply>('audio:extract'),
+  /** Without a `file`, `readExtractedAudio` has its bytes. */
+  extract: adapted(
+    request<(inputPath: string, jobId: string) => ExtractReply>('audio:extract'),
+    (call, page) => async (inputPath: string, jobId: string) => {
+      const reply = await call(inputPath, jobId)
+      return reply.ok ? withGivenFile(page, reply) : reply
+    },
+  ),
   /** All of it, or the bytes from `start` up to, not including, `end`. */
   readExtractedAudio: request<(outputPath: string, start?: number, end?: number) => Uint8Array>('audio:read-extracted'),
   cleanupExtract: request<(outputPath: string) => void>('audio:cleanup-extract'),

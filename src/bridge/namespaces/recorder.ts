@@ -19,6 +19,7 @@ import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import type { IpcSuccessResult } from '@shared/results'
 import type { Seconds } from '@shared/time/durations'
 import type * as z from 'zod'
+import { withGivenFile } from '../given-file'
 import { adapted, oneWay, push, request } from '../operations'
 import type * as schemas from '../schemas/capture'
 
@@ -75,8 +76,7 @@ export const screenSessions = {
     ),
     (call, page) => async (sessionId: string, kind: ScreenUploadKind) => {
       const opened = await call(sessionId, kind)
-      const file = opened?.fileName && page.takeFile(opened.fileName)
-      return opened && { size: opened.size, ...(file && { file: file as Blob }) }
+      return opened && withGivenFile(page, opened)
     },
   ),
   readUploadRange:

@@ -1,4 +1,5 @@
-import { push, removeListeners, request } from '../operations'
+import { withGivenFile } from '../given-file'
+import { adapted, push, removeListeners, request } from '../operations'
 
 export interface DownloadProgress {
   downloadId: string
@@ -38,7 +39,11 @@ export const ytdlp = {
   /** For a page that was loaded while they ran. */
   listDownloads: request<() => RunningDownload[]>('ytdlp:list-downloads'),
   cancelDownload: request<(downloadId: string) => void>('ytdlp:cancel-download'),
-  openFile: request<(path: string) => { size: number }>('ytdlp:open-file'),
+  /** Without a `file`, `readRange` has its bytes. */
+  openFile: adapted(
+    request<(path: string) => { size: number; fileName?: string }>('ytdlp:open-file'),
+    (call, page) => async (path: string) => withGivenFile(page, await call(path)),
+  ),
   readRange: request<(path: string, start: number, end: number) => Uint8Array>('ytdlp:read-range'),
   cleanupFile: request<(path: string) => void>('ytdlp:cleanup-file'),
   onProgress,

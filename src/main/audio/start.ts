@@ -1,4 +1,5 @@
 import { audio, pickedAudio } from '@bridge/namespaces/audio'
+import { giveFile } from '@main/files/give-file'
 import { parseGrantedPath } from '@main/files/granted-paths'
 import { computeSha256 } from '@main/files/sha256'
 import type { Stop } from '@main/lifecycle'
@@ -17,7 +18,8 @@ export function startAudio(): Stop {
       async run(page, path, jobId) {
         const onProgress = (percent: number) => safeSend(page, audio.onExtractProgress, { jobId, percent })
         try {
-          return { ok: true, ...(await extractor.extractAudio(requirePicked(page, path), jobId, onProgress)) }
+          const extracted = await extractor.extractAudio(requirePicked(page, path), jobId, onProgress)
+          return { ok: true, ...extracted, fileName: await giveFile(page, extracted.outputPath) }
         } catch (error) {
           const code = error instanceof ExtractError ? error.code : 'extraction_failed'
           return { ok: false, error: { code, message: errorMessage(error) } }

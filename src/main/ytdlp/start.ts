@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { ytdlp } from '@bridge/namespaces/ytdlp'
 import { runInBackground } from '@main/background'
+import { giveFile } from '@main/files/give-file'
 import { isSafeId } from '@main/files/own-folders'
 import { readFileRange } from '@main/files/ranges'
 import { combineStops, type Service } from '@main/lifecycle'
@@ -34,7 +35,10 @@ export function startYtdlp(): YtdlpService {
       cancelDownload: { args: [z.string()], run: (_, downloadId) => downloader.cancelDownload(downloadId) },
       openFile: {
         args: [z.string()],
-        run: async (_, path) => ({ size: (await stat(resolveDownloadPath(path))).size }),
+        async run(page, path) {
+          const file = resolveDownloadPath(path)
+          return { size: (await stat(file)).size, fileName: await giveFile(page, file) }
+        },
       },
       readRange: { args: [z.string(), z.number(), z.number()], run: (_, ...range) => readDownloadRange(...range) },
       cleanupFile: { args: [z.string()], run: (_, path) => removeDownload(path) },

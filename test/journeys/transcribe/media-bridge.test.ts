@@ -1,4 +1,4 @@
-/** What the upload to the cloud will ask of the main process. No page makes these calls yet. */
+/** What the uploads of the Transcribe page ask of the main process. */
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'

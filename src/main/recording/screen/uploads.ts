@@ -2,6 +2,7 @@
 import { statSync } from 'node:fs'
 import { getDatabase } from '@main/database/connection'
 import { getSession, markSessionUploaded } from '@main/database/uploads/recording-sessions'
+import { giveFile } from '@main/files/give-file'
 import { readFileRange } from '@main/files/ranges'
 import { writeSoundAsWebm } from '@main/media/film'
 import { getCurrentUserId } from '@main/session'
@@ -27,11 +28,7 @@ export async function openUploadFile(page: ShellPage, sessionId: string, kind: S
   if (kind === 'audio') await ensureSoundFile(session)
   const path = uploadFilePath(session, kind)
   if (!path) return null
-  const fileName = await page.giveFile(path).catch((error: unknown) => {
-    log.warn('the browser did not open a recording; its page reads it over the bridge:', error)
-    return undefined
-  })
-  return { size: statSync(path).size, fileName }
+  return { size: statSync(path).size, fileName: await giveFile(page, path) }
 }
 
 /** The bytes from `start` up to but without `end`. */

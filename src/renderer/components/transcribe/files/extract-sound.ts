@@ -1,7 +1,7 @@
 /** The sound of a large video, which the main process writes into a temporary file. */
 import type { ExtractErrorCode } from '@bridge/namespaces/audio'
 import { desktop } from '@renderer/lib/desktop'
-import type { LegFile } from '@renderer/lib/upload/transfer'
+import { fileReaderOf, type LegFile } from '@renderer/lib/upload/transfer'
 import { AppError } from '@shared/errors'
 
 export interface ExtractedSound {
@@ -26,12 +26,12 @@ export async function extractSound(
   try {
     const reply = await desktop.audio.extract(path, jobId)
     if (!reply.ok) throw new AppError(reply.error.code satisfies ExtractErrorCode, reply.error.message)
-    const { outputPath, sizeBytes } = reply
+    const { outputPath, sizeBytes, file } = reply
     const release = () => void desktop.audio.cleanupExtract(outputPath).catch(() => {})
     if (signal.aborted) release()
     const read = async (start: number, end: number) =>
       (await desktop.audio.readExtractedAudio(outputPath, start, end)) as Uint8Array<ArrayBuffer>
-    return { file: { size: sizeBytes, read }, release }
+    return { file: file ? fileReaderOf(file) : { size: sizeBytes, read }, release }
   } finally {
     stopListening()
     signal.removeEventListener('abort', cancel)

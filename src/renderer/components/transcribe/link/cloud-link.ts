@@ -7,7 +7,7 @@ import { dismissNotify, notify } from '@renderer/lib/notify'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
 import { type Caller, markUploadFailed } from '@renderer/lib/upload/requests'
-import type { LegFile } from '@renderer/lib/upload/transfer'
+import { fileReaderOf, type LegFile } from '@renderer/lib/upload/transfer'
 import { AppError, errorMessage } from '@shared/errors'
 import { isRecord } from '@shared/json'
 import { describeCloudFailure } from '../cloud/failure'
@@ -133,9 +133,10 @@ async function sendDownload(
   }
 }
 
-/** Read in ranges, so that a long recording never sits in this page whole. */
+/** The browser streams its parts from the disk, so that a long recording never sits in this page whole. */
 export async function openLinkDownload(path: string): Promise<LegFile> {
-  const { size } = await desktop.ytdlp.openFile(path)
+  const { size, file } = await desktop.ytdlp.openFile(path)
+  if (file) return fileReaderOf(file)
   const read = async (start: number, end: number) =>
     (await desktop.ytdlp.readRange(path, start, end)) as Uint8Array<ArrayBuffer>
   return { size, read }
