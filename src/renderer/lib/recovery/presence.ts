@@ -10,16 +10,19 @@ export interface PresenceProbe {
 
 export type PresenceVerdict = 'present' | 'missing' | 'no-audio' | 'unverifiable'
 export type VanishReason = 'audio-file-missing' | 'audio-file-empty'
-export type RecoverableKind = 'disk-active' | 'disk-completed' | 'indexeddb' | 'sqlite-queue' | 'server-recoverable'
+/** A WAV that a crash cut short, a finished WAV, a browser backup, or a save that did not end. */
+export type RecoverableKind = 'disk-active' | 'disk-completed' | 'indexeddb' | 'sqlite-queue'
 
-export interface RecoverableRow {
+/** What a row claims of its sound. */
+export interface SoundClaim {
+  /** The same in every scan. */
   rowKey: string
-  sessionId: string | null
+  sessionId: string
   kind: RecoverableKind
   sizeBytes: number | null
 }
 
-export interface VanishedRecord extends Omit<RecoverableRow, 'sizeBytes'> {
+export interface VanishedRecord extends Omit<SoundClaim, 'sizeBytes'> {
   claimedSizeBytes: number | null
   probedSizeBytes: number | null
   reason: VanishReason
@@ -51,11 +54,11 @@ export function isDiskWavKind(kind: string): boolean {
   return kind === 'disk-active' || kind === 'disk-completed'
 }
 
-export function countPresentDiskWavs(rows: readonly Pick<RecoverableRow, 'kind'>[]): number {
+export function countPresentDiskWavs(rows: readonly Pick<SoundClaim, 'kind'>[]): number {
   return rows.filter(({ kind }) => isDiskWavKind(kind)).length
 }
 
-export function partitionByAudioPresence<Row extends RecoverableRow>(
+export function partitionByAudioPresence<Row extends SoundClaim>(
   rows: readonly Row[],
   probeOf: (row: Row) => PresenceProbe,
 ): { offered: Row[]; vanished: VanishedRecord[] } {
@@ -73,7 +76,7 @@ export function partitionByAudioPresence<Row extends RecoverableRow>(
 
 /** Rows that the last scan offered and that went without the person's doing. Only a file can, unless told otherwise. */
 export function detectDisappearedRecords(
-  offeredBefore: readonly RecoverableRow[],
+  offeredBefore: readonly SoundClaim[],
   freshKeys: Iterable<string>,
   resolvedKeys: Iterable<string>,
   canVanish: (kind: RecoverableKind) => boolean = isDiskWavKind,
@@ -88,7 +91,7 @@ export function detectDisappearedRecords(
   return records
 }
 
-function claimOf({ rowKey, sessionId, kind, sizeBytes }: RecoverableRow) {
+function claimOf({ rowKey, sessionId, kind, sizeBytes }: SoundClaim) {
   return { rowKey, sessionId, kind, claimedSizeBytes: sizeBytes }
 }
 

@@ -44,9 +44,12 @@ export function shouldCountOrphanWav({ sessionId, fileSizeBytes }: Pick<OrphanWa
   return presence !== 'no-audio' && !isSessionStoredOnServer(sessionId)
 }
 
-export function shouldCountSaveQueueRow({ id, status, error_message: error }: SaveRow): boolean {
-  const isGivenUp = status === 'failed' && GIVEN_UP_ERRORS.includes(error ?? '')
-  return LIVE_SAVE_QUEUE_STATUSES.has(status) && !isGivenUp && !isSaveRunning(id)
+export function shouldCountSaveQueueRow(row: SaveRow): boolean {
+  return isUnfinished(row) && !isSaveRunning(row.id)
+}
+
+function isUnfinished({ status, error_message: error }: SaveRow): boolean {
+  return LIVE_SAVE_QUEUE_STATUSES.has(status) && !(status === 'failed' && GIVEN_UP_ERRORS.includes(error ?? ''))
 }
 
 /** The ids under which a save's sound may be filed. A meeting kept on this computer has no streaming session. */
@@ -55,9 +58,12 @@ export function sessionIdsOfSave({ id, streaming_session_id, offline_json }: Sav
   return [id, streaming_session_id, isRecord(offline) && offline.offlineSessionId].filter(isNonEmptyText)
 }
 
-/** A WAV or a backup that one of these ids names is the same recording as its row, not a second one. */
+/**
+ * A WAV or a backup that one of these ids names is the same recording as its row, not a second one. A row that was given
+ * up is never offered, so it must not hide the sound either.
+ */
 export function collectSaveQueueClaims(rows: readonly SaveRow[] = []) {
-  const live = rows.filter(({ status }) => LIVE_SAVE_QUEUE_STATUSES.has(status))
+  const live = rows.filter(isUnfinished)
   return {
     sessionIds: new Set(live.flatMap(sessionIdsOfSave)),
     backupIds: new Set(live.map((row) => row.backup_id).filter(isNonEmptyText)),

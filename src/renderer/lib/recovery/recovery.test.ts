@@ -1,4 +1,5 @@
 import { audio } from '@bridge/namespaces/audio'
+import { recording } from '@bridge/namespaces/recording'
 import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
 import type { OrphanWav } from '@bridge/namespaces/wav-backups'
 import {
@@ -21,7 +22,7 @@ import { renderHook } from '@test/pages/render'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { emitRecoverableCount, useRecoverableCount } from './count'
 import { registerCurrentSession } from './current-sessions'
-import { detectDisappearedRecords, partitionByAudioPresence, type RecoverableRow } from './presence'
+import { detectDisappearedRecords, partitionByAudioPresence, type SoundClaim } from './presence'
 import { scanRecoverableCount } from './scan'
 import { markSessionStoredOnServer } from './stored-on-server'
 
@@ -35,6 +36,8 @@ function startSave(id: string, otherIds: string[] = []) {
 
 function leftBehind(rows: Partial<SaveQueueRow>[], wavs: Partial<OrphanWav>[] = []) {
   const failed = { id: 'save', status: 'failed', created_at: Date.now() }
+  const state = { kind: 'meeting', meetingSessionId: 'recorded-now', isOwner: false, interrupted: null } as const
+  fakeDesktop.handle(recording.getState, () => state)
   fakeDesktop.handle(saveQueue.getAllNonComplete, () => rows.map((row) => ({ ...failed, ...row }) as SaveQueueRow))
   fakeDesktop.handle(audio.scanOrphans, () =>
     wavs.map((wav) => ({ sessionId: 'lost', fileSizeBytes: 999, ...wav }) as OrphanWav),
@@ -77,6 +80,9 @@ test.each(['{{{', '{}', '[7, {"id": 1}]', '[]'])(
 test.each<[string, Partial<SaveQueueRow>[], Partial<OrphanWav>[], number]>([
   ['a failed save', [{ error_message: 'audio_demoted_timeout' }], [], 1],
   ['a save that the person discarded', [{ error_message: 'audio_demoted_discard' }], [], 0],
+  ['a save that was given up, and its WAV', [{ id: 'lost', error_message: 'finalize_winner_failed' }], [{}], 1],
+  ['a save that lacks only its AI notes', [{ media_id: 'm' }], [], 0],
+  ['a long meeting that is being recorded', [{ id: 'recorded-now', status: 'uploading_incremental' }], [], 0],
   ['a save that runs', [{ id: 'running', status: 'uploading' }], [{ sessionId: 'its-wav' }], 0],
   ['a save and its own WAV', [{ streaming_session_id: 'lost' }], [{}], 1],
   ['a save too old to have sound', [{ created_at: Date.now() - 61 * DAY }], [], 0],
@@ -120,10 +126,10 @@ test('the count follows saves and announcements, and outlives a scan that fails'
 })
 
 test('only sound that is known to be gone leaves the offer', () => {
-  const row = (rowKey: string, kind: RecoverableRow['kind'] = 'disk-active') => ({
+  const row = (rowKey: string, kind: SoundClaim['kind'] = 'disk-active') => ({
     rowKey,
     kind,
-    sessionId: null,
+    sessionId: rowKey,
     sizeBytes: 900,
   })
   const { offered, vanished } = partitionByAudioPresence(

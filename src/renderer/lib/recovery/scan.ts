@@ -4,46 +4,153 @@ import { desktop } from '@renderer/lib/desktop'
 import type { PendingUpload } from '@renderer/lib/recovery/backups/entry'
 import { getExistingBackupBlobIds, listUnsent } from '@renderer/lib/recovery/backups/find'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
-import { DAY } from '@shared/time/durations'
-import { collectSaveQueueClaims, isInUse, shouldCountOrphanWav, shouldCountSaveQueueRow } from './recoverable-shapes'
+import { isLiveSessionDiscardedOnDevice } from '@renderer/lib/upload/discard-guard'
+import { DAY, SECOND, type Seconds } from '@shared/time/durations'
+import { wasGivenUpHere } from './current-sessions'
+import { partitionByAudioPresence, type SoundClaim, type VanishedRecord } from './presence'
+import {
+  collectSaveQueueClaims,
+  isInUse,
+  sessionIdsOfSave,
+  shouldCountOrphanWav,
+  shouldCountSaveQueueRow,
+} from './recoverable-shapes'
 
 /** An older row points at sound that has long been cleared away. */
 const STALE_SAVE_QUEUE_POINTER_MAX_AGE_MS = 60 * DAY
 
-export interface Recoverables {
-  saves: SaveQueueRow[]
-  wavs: OrphanWav[]
-  backups: PendingUpload[]
+/**
+ * A recording that was just stopped, and whose save has not begun yet, is not lost. One that is older than this page was
+ * cut off with the page before it.
+ */
+export const COMPLETED_WAV_GRACE_MS = 90 * SECOND
+
+type Source =
+  | { kind: 'disk-active' | 'disk-completed'; wav: OrphanWav }
+  | { kind: 'indexeddb'; backup: PendingUpload }
+  | { kind: 'sqlite-queue'; save: SaveQueueRow }
+
+/** A recording of the signed-in user that waits to be brought back. `sessionId` names its sound, or its save. */
+export type RecoverableRow = Source &
+  SoundClaim & {
+    createdAtMs: number
+    estimatedDurationSec: Seconds | null
+  }
+
+export interface RecoverableScan {
+  /** Newest first. Each recording once: by its save, or else by its WAV, or else by its backup. */
+  rows: RecoverableRow[]
+  /** The backups whose sound is gone. */
+  vanished: VanishedRecord[]
+  /** Of every WAV that is there, offered or not. */
+  wavSessionIds: string[]
+  /** The person discarded these recordings, and files of them are left. */
+  discardedSessionIds: string[]
+  /** When a fresh WAV that was left out comes of age. */
+  rescanAt: number | null
 }
 
-/**
- * The recordings of the signed-in user that wait to be brought back. Each is listed once: by its save row, or else by
- * its WAV, or else by its backup. Rejects when that cannot be determined.
- */
-export async function scanRecoverables(now = Date.now()): Promise<Recoverables> {
-  const [allRows, wavs, backups] = await Promise.all([
+/** Rejects when it cannot be determined. */
+export async function scanRecoverables(now = Date.now()): Promise<RecoverableScan> {
+  const [allSaves, wavs, backups, backupIds, recording] = await Promise.all([
     desktop.saveQueue.getAllNonComplete(),
     desktop.audio.scanOrphans(),
-    listBackupsWithSound(),
+    listUnsent(getCurrentUserId()),
+    getExistingBackupBlobIds(),
+    desktop.recording.getState(),
   ])
-  const rows = allRows.filter(({ created_at }) => now - created_at <= STALE_SAVE_QUEUE_POINTER_MAX_AGE_MS)
-  const claims = collectSaveQueueClaims(rows)
+  const saves = allSaves.filter(({ created_at }) => !isSaveQueuePointerAgedOut(created_at, now))
+  const claims = collectSaveQueueClaims(saves)
   const claim = ({ sessionId }: { sessionId: string }) =>
-    !claims.sessionIds.has(sessionId) && claims.sessionIds.add(sessionId)
+    !claims.sessionIds.has(sessionId) && Boolean(claims.sessionIds.add(sessionId))
+
+  const lostWavs = wavs.filter(shouldCountOrphanWav).filter(claim)
+  const graceEnds = lostWavs.map(graceEndOf).filter((end) => now <= end)
+  const lostBackups = backups.filter(
+    (backup) => backup.sizeBytes > 0 && !claims.backupIds.has(backup.id) && !isInUse(backup.sessionId),
+  )
+  const { offered, vanished } = partitionByAudioPresence(lostBackups.map(rowOfBackup), ({ rowKey, sizeBytes }) => ({
+    exists: backupIds?.has(rowKey),
+    sizeBytes,
+  }))
+  const sounds = [...lostWavs.filter((wav) => now > graceEndOf(wav)).map(rowOfWav), ...offered.filter(claim)]
+  const discardedSessionIds = await findDiscarded(sounds)
+  // A long meeting has its row while a window still records it.
+  const lostSaves = saves.filter((save) => shouldCountSaveQueueRow(save) && save.id !== recording.meetingSessionId)
+  const rows = [
+    ...lostSaves.map(rowOfSave),
+    ...sounds.filter(({ sessionId }) => !discardedSessionIds.includes(sessionId)),
+  ]
+
+  function rowOfSave(save: SaveQueueRow): RecoverableRow {
+    const wav = wavs.find(({ sessionId }) => sessionIdsOfSave(save).includes(sessionId))
+    return {
+      kind: 'sqlite-queue',
+      save,
+      rowKey: save.id,
+      sessionId: save.id,
+      createdAtMs: save.created_at,
+      sizeBytes: wav?.fileSizeBytes ?? null,
+      estimatedDurationSec: wav?.estimatedDurationSec ?? null,
+    }
+  }
+
   return {
-    saves: rows.filter(shouldCountSaveQueueRow),
-    wavs: wavs.filter(shouldCountOrphanWav).filter(claim),
-    backups: backups.filter(({ id, sessionId }) => !claims.backupIds.has(id) && !isInUse(sessionId)).filter(claim),
+    rows: rows.sort((a, b) => b.createdAtMs - a.createdAtMs),
+    vanished: vanished.filter(({ sessionId }) => !claims.sessionIds.has(sessionId)),
+    wavSessionIds: wavs.map(({ sessionId }) => sessionId),
+    discardedSessionIds,
+    rescanAt: graceEnds.length > 0 ? Math.min(...graceEnds) + 1 : null,
   }
 }
 
+/** As many as the recover page lists. */
 export async function scanRecoverableCount(now = Date.now()): Promise<number> {
-  const { saves, wavs, backups } = await scanRecoverables(now)
-  return saves.length + wavs.length + backups.length
+  return (await scanRecoverables(now)).rows.filter((row) => !isInLibrary(row)).length
 }
 
-async function listBackupsWithSound(): Promise<PendingUpload[]> {
-  const backups = await listUnsent(getCurrentUserId())
-  const storedIds = await getExistingBackupBlobIds()
-  return backups.filter(({ id, sizeBytes }) => sizeBytes > 0 && (storedIds?.has(id) ?? true))
+/** Only its AI notes are missing. */
+export function isInLibrary(row: RecoverableRow): boolean {
+  return row.kind === 'sqlite-queue' && Boolean(row.save.media_id)
+}
+
+export function isSaveQueuePointerAgedOut(createdAtMs: number, now: number): boolean {
+  return createdAtMs > 0 && now - createdAtMs > STALE_SAVE_QUEUE_POINTER_MAX_AGE_MS
+}
+
+/** A WAV whose discard could still have been undone is offered again. */
+async function findDiscarded(sounds: RecoverableRow[]): Promise<string[]> {
+  const ids = sounds.filter((row) => !('wav' in row && row.wav.isDiscardPending)).map(({ sessionId }) => sessionId)
+  const areDiscarded = await Promise.all(ids.map((id) => isLiveSessionDiscardedOnDevice(id)))
+  return ids.filter((_, index) => areDiscarded[index])
+}
+
+function graceEndOf({ sessionId, state, isDiscardPending, createdAt }: OrphanWav): number {
+  const createdAtMs = Date.parse(createdAt)
+  const isFresh = createdAtMs >= performance.timeOrigin && !isDiscardPending && !wasGivenUpHere(sessionId)
+  return state === 'completed' && isFresh ? createdAtMs + COMPLETED_WAV_GRACE_MS : 0
+}
+
+function rowOfWav(wav: OrphanWav): RecoverableRow {
+  return {
+    kind: `disk-${wav.state}`,
+    wav,
+    rowKey: wav.sessionId,
+    sessionId: wav.sessionId,
+    createdAtMs: Date.parse(wav.createdAt),
+    sizeBytes: wav.fileSizeBytes,
+    estimatedDurationSec: wav.estimatedDurationSec,
+  }
+}
+
+function rowOfBackup(backup: PendingUpload): RecoverableRow {
+  return {
+    kind: 'indexeddb',
+    backup,
+    rowKey: backup.id,
+    sessionId: backup.sessionId,
+    createdAtMs: backup.createdAt,
+    sizeBytes: backup.sizeBytes,
+    estimatedDurationSec: null,
+  }
 }

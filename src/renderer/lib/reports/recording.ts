@@ -10,6 +10,10 @@ export function recordingBreadcrumb(message: string, data?: Details, level: Brea
   addBreadcrumb({ category: 'recording', message, data, level })
 }
 
+export function recoveryBreadcrumb(message: string, data?: Details, level: Breadcrumb['level'] = 'info'): void {
+  addBreadcrumb({ category: 'recording.recovery', message: `recovery: ${message}`, data, level })
+}
+
 export function captureRecordingAudioError(message: string, extra?: Details): void {
   captureMessage(message, { level: 'error', tags: { area: 'recording-audio' }, extra })
 }

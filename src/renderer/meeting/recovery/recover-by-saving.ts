@@ -47,14 +47,14 @@ export async function keepWithoutNotes({ id }: SaveQueueRow): Promise<void> {
 
 export async function saveSoundToCloud(row: Recoverable, title: string): Promise<boolean> {
   // Only the cloud's own recordings have a browser backup. Of any other session it knows nothing.
-  const isStreamed = row.kind === 'backup' || (await readOrphanModeHint(row.id)) === 'cloud'
-  const input = await readInput(row.id, title, isStreamed)
+  const isStreamed = row.kind === 'indexeddb' || (await readOrphanModeHint(row.sessionId)) === 'cloud'
+  const input = await readInput(row.sessionId, title, isStreamed)
   if (isStreamed) markEndAsUnheard(row, input)
-  else input.audioBlob = await readWav(row.id)
+  else input.audioBlob = await readWav(row.sessionId)
 
   await meetingSaveService.startPipeline(input)
   if (!(await desktop.saveQueue.get(input.meetingSessionId))?.audio_path) return false
-  await discardRecoverableSiblings({ sessionIds: [row.id], currentUserId: getCurrentUserId() })
+  await discardRecoverableSiblings({ sessionIds: [row.sessionId], currentUserId: getCurrentUserId() })
   return true
 }
 
@@ -77,8 +77,12 @@ async function readInput(sessionId: string, title: string, isStreamed: boolean):
 }
 
 /** The backup of the turns is some seconds behind the sound, so the cloud transcribes the rest. */
-function markEndAsUnheard({ id, durationSec }: Recoverable, { transcriptTurns }: SavePipelineInput): void {
+function markEndAsUnheard(
+  { sessionId, estimatedDurationSec }: Recoverable,
+  { transcriptTurns }: SavePipelineInput,
+): void {
   const startMs = transcriptTurns.at(-1)?.endMs
-  const endMs = toMilliseconds((durationSec ?? 0) + 1)
-  if (startMs !== undefined && startMs < endMs) storeLiveUnsentRanges(id, [{ startMs: Math.round(startMs), endMs }])
+  const endMs = toMilliseconds((estimatedDurationSec ?? 0) + 1)
+  if (startMs !== undefined && startMs < endMs)
+    storeLiveUnsentRanges(sessionId, [{ startMs: Math.round(startMs), endMs }])
 }

@@ -1,4 +1,4 @@
-/** Recover and Discard of the banner's rows. A recovery goes on when the banner is gone. */
+/** Recover and Discard of the banner and of the recover page. A recovery goes on when they are gone. */
 import type { OrphanWav } from '@bridge/namespaces/wav-backups'
 import { formatDate } from '@renderer/lib/dates'
 import { desktop, logFailure } from '@renderer/lib/desktop'
@@ -16,7 +16,8 @@ import {
   resumeOrphanRecovery,
 } from '@renderer/lib/recovery/orphans/on-device'
 import { decideOrphanRoute, OrphanRecoverChoiceNeeded, type OrphanRoute } from '@renderer/lib/recovery/orphans/route'
-import { scanRecoverableCount } from '@renderer/lib/recovery/scan'
+import { isInLibrary, scanRecoverableCount } from '@renderer/lib/recovery/scan'
+import { recoveryBreadcrumb } from '@renderer/lib/reports/recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { meetingScreenWords } from '@renderer/meeting/screen/words'
@@ -30,7 +31,7 @@ import { recoveryWords } from './words'
 /** `gone`: it was recovered or discarded. */
 export type RowState = { type: 'recovering' | 'discarding' | 'choosing' | 'gone' } | { type: 'failed'; problem: string }
 
-/** By the row's id. A row that only waits has no state. */
+/** By the row's key. A row that only waits has no state. */
 export const useRecoveryStates = create<Record<string, RowState | undefined>>(() => ({}))
 
 onSignOutCleanup(() => useRecoveryStates.setState({}, true))
@@ -39,59 +40,92 @@ export function isBusy(state: RowState | undefined): boolean {
   return state?.type === 'recovering' || state?.type === 'discarding'
 }
 
-/** Only its AI notes are missing. */
-export function isInLibrary(row: Recoverable): boolean {
-  return row.kind === 'save' && Boolean(row.save.media_id)
-}
-
-/** Never rejects. A second call for the same row does nothing. */
-export function recoverRow(row: Recoverable, chosen?: OrphanRoute): Promise<void> {
+/**
+ * Never rejects. A second call for the same row does nothing. `onQueued` is called as soon as a transcription on this
+ * computer waits its turn, which it also does after a restart.
+ */
+export function recoverRow(row: Recoverable, chosen?: OrphanRoute, onQueued?: () => void): Promise<void> {
   return run(row, 'recovering', async () => {
     const title = recoveredTitle(row.title, fallbackTitleOf(row))
     const { retryFromMemory, retrySave, saveSoundToCloud } = await import('./recover-by-saving')
-    const isSaved = await retryFromMemory(row.id)
+    const isSaved = await retryFromMemory(row.sessionId)
     if (isSaved !== null) return endOfSave(isSaved)
-    if (row.kind === 'wav') {
+    if (row.kind === 'sqlite-queue') return endOfSave(await retrySave(row.save.id))
+    if ('wav' in row) {
       // The cloud was told to drop a recording that the person began to discard.
-      const route = row.wav.isDiscardPending ? 'local' : await decideOrphanRoute(row.id, chosen)
-      if (route === 'local') return recoverHere(row.wav, title)
+      const route = row.wav.isDiscardPending ? 'local' : await decideOrphanRoute(row.sessionId, chosen)
+      if (route === 'local') return recoverHere(row.wav, title, onQueued)
     }
-    return endOfSave(await (row.kind === 'save' ? retrySave(row.id) : saveSoundToCloud(row, title)))
+    return endOfSave(await saveSoundToCloud(row, title))
   })
+}
+
+/** One after the other. A transcription on this computer counts as dealt with once it is queued. */
+export async function recoverRows(rows: readonly Recoverable[]): Promise<void> {
+  recoveryBreadcrumb('bulk recover start', { count: rows.length })
+  const runs: Promise<void>[] = []
+  for (const row of rows) {
+    await new Promise<void>((resolve) => runs.push(recoverRow(row, undefined, resolve).then(resolve)))
+  }
+  await Promise.all(runs)
+  recoveryBreadcrumb('bulk recover complete', { attempted: rows.length, succeeded: countGone(rows) })
+}
+
+export async function discardRows(rows: readonly Recoverable[]): Promise<void> {
+  recoveryBreadcrumb('bulk discard start', { count: rows.length }, 'warning')
+  for (const row of rows) await discardRow(row)
+  recoveryBreadcrumb('bulk discard complete', { attempted: rows.length, succeeded: countGone(rows) }, 'warning')
 }
 
 /** Follows a job that was queued before this page was loaded, so that its WAV is not offered as lost. */
 export async function resumeRow(row: Recoverable): Promise<void> {
-  const isBusyNow = () => isBusy(useRecoveryStates.getState()[row.id])
-  const recovery = row.kind === 'wav' && !isBusyNow() && (await resumeOrphanRecovery(row.wav.filePath))
+  const isBusyNow = () => isBusy(useRecoveryStates.getState()[row.rowKey])
+  const recovery = 'wav' in row && !isBusyNow() && (await resumeOrphanRecovery(row.wav.filePath))
   if (recovery) void run(row, 'recovering', () => endOf(recovery))
 }
 
 /** Of a recording that the library has, only the wait for its AI notes is given up. Never rejects. */
 export function discardRow(row: Recoverable): Promise<void> {
   return run(row, 'discarding', async () => {
-    if (row.kind === 'save') {
+    if (row.kind === 'sqlite-queue') {
       const { discardSave, keepWithoutNotes } = await import('./recover-by-saving')
       await (isInLibrary(row) ? keepWithoutNotes(row.save) : discardSave(row.save))
-    } else await discardRecoverableSiblings({ sessionIds: [row.id], currentUserId: getCurrentUserId() })
-    await discardUnsavedMeeting(row).catch(logFailure('[RecoveryBanner] the meeting of a discarded recording stays:'))
+    } else {
+      const backupId = row.kind === 'indexeddb' ? row.rowKey : null
+      await discardRecoverableSiblings({ sessionIds: [row.sessionId], backupId, currentUserId: getCurrentUserId() })
+    }
+    await discardUnsavedMeeting(row).catch(logFailure('[Recovery] the meeting of a discarded recording stays:'))
     return { type: 'gone' }
   })
 }
 
 async function run(row: Recoverable, type: 'recovering' | 'discarding', work: () => Promise<RowState | undefined>) {
-  if (isBusy(useRecoveryStates.getState()[row.id])) return
-  useRecoveryStates.setState({ [row.id]: { type } })
+  if (isBusy(useRecoveryStates.getState()[row.rowKey])) return
+  useRecoveryStates.setState({ [row.rowKey]: { type } })
+  const { kind, sessionId, rowKey } = row
+  const report = (message: string, level?: 'warning' | 'error', error?: unknown) =>
+    recoveryBreadcrumb(message, { kind, sessionId, rowKey, ...(error !== undefined && { error }) }, level)
+  if (type === 'recovering') report('start')
+  else report('discard', 'warning')
+
   const state = await work().catch((error: unknown): RowState => {
     if (error instanceof OrphanRecoverChoiceNeeded) return { type: 'choosing' }
-    console.error(`[RecoveryBanner] ${type === 'discarding' ? 'Discard' : 'Recover'} of a ${row.kind} failed:`, error)
+    console.error(`[Recovery] ${type === 'discarding' ? 'Discard' : 'Recover'} of a ${kind} failed:`, error)
+    report(type === 'discarding' ? 'discard failed' : 'failed', 'error', errorMessage(error).slice(0, 200))
     const general = type === 'discarding' ? 'meetingRecoveryDiscardFailed' : 'meetingRecoveryFailed'
     const isExplained = errorCode(error) === ORPHAN_NOT_RECOVERED
     return { type: 'failed', problem: isExplained ? errorMessage(error) : getT(recoveryWords).t(general) }
   })
-  useRecoveryStates.setState({ [row.id]: state })
+  if (state?.type === 'choosing') report('mode unknown, asking')
+  if (state?.type === 'gone' && type === 'recovering') report('success')
+  useRecoveryStates.setState({ [row.rowKey]: state })
   if (state?.type === 'gone') closeFailedMeeting(row)
-  await scanRecoverableCount().then(emitRecoverableCount, logFailure('[RecoveryBanner] the count was not renewed:'))
+  await scanRecoverableCount().then(emitRecoverableCount, logFailure('[Recovery] the count was not renewed:'))
+}
+
+function countGone(rows: readonly Recoverable[]): number {
+  const states = useRecoveryStates.getState()
+  return rows.filter(({ rowKey }) => states[rowKey]?.type === 'gone').length
 }
 
 function endOfSave(isSaved: boolean): RowState {
@@ -99,9 +133,11 @@ function endOfSave(isSaved: boolean): RowState {
   return { type: 'gone' }
 }
 
-async function recoverHere({ filePath, isDiscardPending }: OrphanWav, title: string) {
+async function recoverHere({ filePath, isDiscardPending }: OrphanWav, title: string, onQueued?: () => void) {
   const models = await resolveLocalRecoverModels()
-  return endOf(await recoverOrphanOnDevice({ ...models, filePath, title, mustStayHere: isDiscardPending }))
+  const recovery = await recoverOrphanOnDevice({ ...models, filePath, title, mustStayHere: isDiscardPending })
+  onQueued?.()
+  return endOf(recovery)
 }
 
 async function endOf(recovery: OrphanRecovery): Promise<RowState | undefined> {
@@ -118,7 +154,7 @@ async function joinScreenVideo({ meetingSessionId, ...recording }: FinishedRecov
   if (!meetingSessionId) return
   const { joinRecoveredMeetingVideo } = await import('@renderer/meeting/screen/attach')
   const outcome = await joinRecoveredMeetingVideo({ meetingSessionId, ...recording }).catch(
-    logFailure('[RecoveryBanner] the screen video waits for the next start:'),
+    logFailure('[Recovery] the screen video waits for the next start:'),
   )
   if (outcome !== 'skipped') return
   const { t } = getT(meetingScreenWords)
@@ -127,22 +163,22 @@ async function joinScreenVideo({ meetingSessionId, ...recording }: FinishedRecov
 }
 
 /** Its page would go on saying that it is not saved. */
-function closeFailedMeeting({ id }: Recoverable): void {
+function closeFailedMeeting({ sessionId }: Recoverable): void {
   const { status, meetingSessionId, streamingSessionId, reset } = useMeetingStore.getState()
-  if (status === 'error' && [meetingSessionId, streamingSessionId].includes(id)) reset()
+  if (status === 'error' && [meetingSessionId, streamingSessionId].includes(sessionId)) reset()
 }
 
 /** Its words and notes go with its sound, unless they belong to a recording that the library has. */
 async function discardUnsavedMeeting(row: Recoverable): Promise<void> {
-  const meetingId = (await desktop.meeting.getRecoverContext(row.id))?.meetingSessionId
+  const meetingId = (await desktop.meeting.getRecoverContext(row.sessionId))?.meetingSessionId
   if (!meetingId) return
-  const save = row.kind === 'save' ? row.save : await desktop.saveQueue.get(meetingId)
+  const save = row.kind === 'sqlite-queue' ? row.save : await desktop.saveQueue.get(meetingId)
   if (save?.media_id) return
   await desktop.transcript.discardTurns(meetingId)
   await desktop.meeting.discard(meetingId)
 }
 
-function fallbackTitleOf({ createdAt }: Recoverable): string {
+function fallbackTitleOf({ createdAtMs }: Recoverable): string {
   const { t, locale } = getT(recoveryWords)
-  return t('meetingRecoveryFallbackTitle', { date: formatDate(createdAt, 'full', locale) })
+  return t('meetingRecoveryFallbackTitle', { date: formatDate(createdAtMs, 'full', locale) })
 }

@@ -10,6 +10,7 @@ export const recoveryWords = defineWords('desktop', {
   meetingRecoveryShowLess: 'Show less',
   meetingRecoveryUntitled: 'Recording',
   meetingRecoveryFallbackTitle: 'Recovered recording, {date}',
+  meetingRecoveryDurationHourMin: '{hours} h {minutes} min',
   meetingRecoveryDurationMinSec: '{minutes} min {seconds} s',
   meetingRecoveryDurationSec: '{seconds} s',
   meetingRecoverySaveStuck: 'Not saved yet',

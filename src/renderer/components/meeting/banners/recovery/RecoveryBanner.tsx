@@ -4,17 +4,17 @@ import { useT } from '@renderer/lib/i18n'
 import { isTyping } from '@renderer/lib/keys'
 import { focusPage, isFocusInOverlay } from '@renderer/lib/navigation/page-focus'
 import type { Recoverable } from '@renderer/meeting/recovery/recoverables'
+import { useRecoverables } from '@renderer/meeting/recovery/use-recoverables'
 import { recoveryWords } from '@renderer/meeting/recovery/words'
 import { CircleAlert, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { RecoveryRow } from './RecoveryRow'
-import { useRecoverables } from './use-recoverables'
 
 const COLLAPSED_ROWS = 5
 
 /** Offers what a crash or a failed save left behind. */
 export function RecoveryBanner() {
-  const rows = useRecoverables()
+  const rows = useRecoverables().rows ?? []
   const [isHidden, setHidden] = useState(false)
   return (
     <div aria-live="polite">{rows.length > 0 && !isHidden && <Panel rows={rows} onHide={() => setHidden(true)} />}</div>
@@ -53,7 +53,7 @@ function Panel({ rows, onHide }: { rows: Recoverable[]; onHide(): void }) {
       <ul className="ps-11 pe-3">
         {(isExpanded ? rows : rows.slice(0, COLLAPSED_ROWS)).map((row) => (
           // Its buttons go away, and the focus must not be lost with them.
-          <RecoveryRow key={row.id} row={row} onAct={() => (panel.current ? panel.current.focus() : focusPage())} />
+          <RecoveryRow key={row.rowKey} row={row} onAct={() => (panel.current ? panel.current.focus() : focusPage())} />
         ))}
       </ul>
       {count > COLLAPSED_ROWS && (
