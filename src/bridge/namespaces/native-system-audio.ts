@@ -1,4 +1,4 @@
-import { local, type PageContext, planned, push } from '../operations'
+import { local, type PageContext, push, request } from '../operations'
 
 export type CaptureCandidate =
   { kind: 'process-exclude' } | { kind: 'endpoint'; role: 'communications' | 'console'; skipIfConsole: boolean }
@@ -23,7 +23,7 @@ export type HelperEvent =
       sameAsConsole?: boolean
     }
   | { event: 'level'; rms: number; peak: number; frames: number }
-  | { event: 'error'; stage: string; message: string; hr?: number }
+  | { event: 'error'; stage: string; message: string; hr?: string }
   | { event: 'stderr'; text: string }
 
 /** Pages hear these through `subscribe`, one capture at a time. */
@@ -36,10 +36,11 @@ function unsubscribe(page: PageContext, captureId: string): void {
 }
 
 export const nativeSystemAudio = {
-  releaseOwner: planned.request<() => number>('system-audio:native-release-owner'),
-  getPlan: planned.request<() => NativePlan>('system-audio:native-plan'),
-  start: planned.request<(candidate: CaptureCandidate) => string>('system-audio:native-start'),
-  stop: planned.request<(captureId: string) => boolean>('system-audio:native-stop'),
+  releaseOwner: request<() => number>('system-audio:native-release-owner'),
+  getPlan: request<() => NativePlan>('system-audio:native-plan'),
+  /** Rejects when the helper cannot be started. How it goes on comes as events. */
+  start: request<(candidate: CaptureCandidate) => string>('system-audio:native-start'),
+  stop: request<(captureId: string) => boolean>('system-audio:native-stop'),
   subscribe: local(
     (page) => (captureId: string, onPcm: (frames: Uint8Array) => void, onEvent: (event: HelperEvent) => void) => {
       unsubscribe(page, captureId)

@@ -1,6 +1,7 @@
 /** The areas of the main process, in the order in which they start. They stop in reverse. */
 
 import { startLoopback } from '@main/audio/loopback/start'
+import { startNativeSystemAudio } from '@main/audio/native/start'
 import { startAudio } from '@main/audio/start'
 import { runInBackground } from '@main/background'
 import { startCache } from '@main/cache'
@@ -50,10 +51,14 @@ import { startWavBackups } from '@main/recording/wav/start'
 import { startScreenshotText } from '@main/screenshot-text/start'
 import { startSignIn } from '@main/sign-in/serve'
 import { startStrings } from '@main/strings/published'
+import { startBulkSync } from '@main/sync/bulk/start'
 import { startInstalledModels } from '@main/sync/extras/installed-models'
 import { startCloudSummary } from '@main/sync/extras/start'
+import { startCloudImprove } from '@main/sync/improve/start'
 import { startOfflineSync } from '@main/sync/recordings/start'
 import { startSync } from '@main/sync/serve'
+import { startTransfers } from '@main/sync/transfers/start'
+import { startSyncVideo } from '@main/sync/video/start'
 import { startTray } from '@main/tray'
 import { startUpdates } from '@main/updates'
 import { startUserFiles } from '@main/user-files/serve'
@@ -105,6 +110,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('recording/native', startNativeVideo, { screenRecordings })
   areas.start('audio', startAudio)
   areas.start('audio/loopback', () => startLoopback())
+  areas.start('audio/native', () => startNativeSystemAudio())
   const ytdlp = areas.start('ytdlp', startYtdlp)
 
   const activity = areas.start('offline/activity', startActivity)
@@ -118,7 +124,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   const localNeeds = { activity, hardware, recordings, llm, llmJobs, enrichment, localWork } as const
   areas.start('offline/jobs', startTranscriptionJobs, { ...localNeeds, ytdlp })
   areas.start('offline/post-processing', startPostProcessing, { llmJobs, recordings, localWork })
-  areas.start('offline/live-session', startLiveSession, { ...localNeeds, wavBackups })
+  const liveSession = areas.start('offline/live-session', startLiveSession, { ...localNeeds, wavBackups })
   areas.start('offline/setup', startSetup, { activity, models, llm })
   areas.start('offline/editing', startEditing, { recordings })
   areas.start('offline/editing/redo', startRedo, localNeeds)
@@ -132,6 +138,10 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('meeting/screen-video', serveMeetingVideo, { recordings })
   areas.start('sync', startSync)
   const sync = areas.start('sync/recordings', startOfflineSync, { recordings })
+  areas.start('sync/transfers', startTransfers, { recordings, sync })
+  areas.start('sync/bulk', startBulkSync, { sync })
+  areas.start('sync/improve', startCloudImprove, { recordings, sync, liveSession })
+  areas.start('sync/video', startSyncVideo, { recordings })
   areas.start('sync/extras/installed-models', startInstalledModels, { models })
   areas.start('sync/extras', startCloudSummary, { enrichment })
 

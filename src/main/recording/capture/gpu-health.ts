@@ -27,7 +27,7 @@ export async function readGpuCaptureHealth(): Promise<GpuCaptureHealth> {
   return health
 }
 
-async function readGpuInfo(): Promise<GpuInfo | null> {
+export async function readGpuInfo(): Promise<GpuInfo | null> {
   try {
     const info = await Promise.race([getShell().app.getGpuInfo(), delay(GPU_INFO_TIMEOUT_MS, null, { ref: false })])
     if (!info) log.warn('the GPU information timed out; it is read again on the next capture')
