@@ -18,7 +18,7 @@ export function recoverRecording(store: Store, userId: string, recording: LocalR
     const sound = recording.audioMediaId ? requireSound(store, userId, recording.audioMediaId, known) : null
     if (!known) return insertRecording(store, userId, recording, sound)
     if (!sound || sound.id === known.mediaId) return known
-    attachSound(store, known, sound)
+    attachSound(store, known, sound, recording.syncScope)
     return { ...known, mediaId: sound.id }
   })
 }
@@ -79,12 +79,17 @@ function insertRecording(
 }
 
 /** The upload came with a session of its own, which goes. */
-function attachSound(store: Store, { transcriptId, mediaId }: RecoveredRecording, sound: StoredMedia): void {
+function attachSound(
+  store: Store,
+  { transcriptId, mediaId }: RecoveredRecording,
+  sound: StoredMedia,
+  syncScope: LocalRecordingUpload['syncScope'],
+): void {
   const { session_id: sessionId } = store.one<{ session_id: string }>(
     'SELECT session_id FROM transcripts WHERE id = ?',
     transcriptId,
   )
-  store.run('UPDATE transcripts SET media_id = ? WHERE id = ?', sound.id, transcriptId)
+  store.run('UPDATE transcripts SET media_id = ?, sync_scope = ? WHERE id = ?', sound.id, syncScope, transcriptId)
   store.run('DELETE FROM media WHERE id = ?', mediaId)
   store.run('UPDATE media SET session_id = ? WHERE id = ?', sessionId, sound.id)
   store.run('DELETE FROM work_sessions WHERE id = ?', sound.sessionId)

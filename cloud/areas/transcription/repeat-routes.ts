@@ -1,6 +1,6 @@
 /** Has a finished recording transcribed again, and switches between its two texts. */
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
-import { requireMedia } from '@cloud/areas/media/media'
+import { findMedia, requireMedia } from '@cloud/areas/media/media'
 import type { Speech } from '@cloud/areas/speech/recognizer'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
@@ -43,7 +43,35 @@ export function repeatRoutes({ storage, speech, transcriptions, pace, canFindSpe
     return c.json({ success: true, mediaId, transcriptId: id })
   }
 
+  /** For the computer that made the recording, which shows its own reason for each code. */
+  async function requireImprovable(c: Context<UserEnv>, mediaId: string) {
+    const media = findMedia(c.var.store, c.var.user.id, mediaId)
+    if (!media) throw new Refusal(404, 'MEDIA_NOT_FOUND', 'The cloud does not have this recording.')
+    if (!media.transcriptId) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no transcript.')
+    const { syncScope } = requireOwnTranscript(c, media.transcriptId)
+    if (syncScope === 'local' || syncScope === 'private') {
+      throw new Refusal(403, 'PRIVATE', 'This recording is private.')
+    }
+    if (media.status === 'completed' && !media.file) {
+      throw new Refusal(409, 'TRANSCRIPT_ONLY', 'The cloud has only the words of this recording.')
+    }
+    return requireRepeatable(c, mediaId)
+  }
+
   return userRouter()
+    .get('/media/:id/retranscribe-full/quote', async (c) => {
+      const { duration } = await requireImprovable(c, c.req.param('id'))
+      return c.json<ImproveAccuracyQuote>({ minutes: pace.minutesFor(duration) })
+    })
+
+    .post('/media/:id/retranscribe-full', async (c) => {
+      const mediaId = c.req.param('id')
+      const { id } = await requireImprovable(c, mediaId)
+      speech.nameFor(null)
+      transcriptions.add({ mediaId, language: null, isRepeat: true, options: { diarize: true } })
+      return c.json({ success: true, mediaId, transcriptId: id })
+    })
+
     .get('/media/:id/improve-accuracy', async (c) => {
       const { duration } = await requireRepeatable(c, c.req.param('id'))
       return c.json<ImproveAccuracyQuote>({ minutes: pace.minutesFor(duration) })

@@ -90,19 +90,25 @@ async function transcribeMedia(work: Work): Promise<() => void> {
   }
 }
 
-/** The new lines take their speakers from the text before, so that nobody loses a name. */
+/**
+ * The new lines take their speakers from the text before, so that nobody loses a name. With the option `diarize` the
+ * speakers are found again too.
+ */
 async function transcribeAgain(work: Work, duration: Seconds): Promise<() => void> {
   const { store, job } = work
   const heard = await transcribeSpans(work, [{ start: 0, end: duration }], [])
   if (heard.segments.length === 0) throw new Error('No words were heard in this recording.')
+  const turns = job.options.diarize ? await findSpeakers(work) : []
   return () => {
     const known = getTranscript(store, job.userId, requireMedia(store, job.userId, job.mediaId).transcriptId ?? '')
     if (!known) return
-    replaceText(store, known, {
-      ...heard,
-      segments: withSpeakersOf(known.segments, heard.segments),
-      speakers: known.speakers,
-    })
+    if (turns.length === 0) {
+      const segments = withSpeakersOf(known.segments, heard.segments)
+      return replaceText(store, known, { ...heard, segments, speakers: known.speakers })
+    }
+    const segments = withSpeakers(heard.segments, turns)
+    replaceText(store, known, { ...heard, segments, speakers: speakersOf(segments, known) })
+    forgetNameSuggestions(store, known.id)
   }
 }
 
