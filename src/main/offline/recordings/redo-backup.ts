@@ -1,4 +1,7 @@
-/** The way back from the last redo of a recording: what it replaced, in a file beside the transcript. */
+/**
+ * The way back from the last redo of a recording: what it replaced, in a file beside the transcript. What the cloud
+ * replaced has a file of its own, so that neither costs the other.
+ */
 import { readFile, rm } from 'node:fs/promises'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { RedoBackupKind } from '@bridge/namespaces/offline/redo'
@@ -30,6 +33,8 @@ const DERIVED_FIELDS = [
   'translatedText',
   'vocabularyAutoApplied',
 ] as const satisfies (keyof StagingTranscript)[]
+
+export type BackupExtension = '.undo' | '.cloud-undo'
 
 const SPEAKER_FIELDS = ['segments', 'speakersPending', 'speakerNames'] as const satisfies (keyof StagingTranscript)[]
 
@@ -69,6 +74,7 @@ export async function replaceLines(
   db: Db,
   row: Pick<OfflineSyncRow, 'user_id' | 'client_staging_id' | 'staging_json_path'>,
   redo: (file: StagingTranscript) => Pick<StagingTranscript, 'segments'> & Partial<StagingTranscript>,
+  extension: BackupExtension = '.undo',
 ): Promise<void> {
   const { user_id: userId, client_staging_id: id } = row
   let putBack: (() => Promise<void>) | undefined
@@ -76,14 +82,14 @@ export async function replaceLines(
     await changeStagingFile(row.staging_json_path, id, async (file) => {
       const replaced = redo(file)
       const translations = listLocalTranslationRawRows(db, userId, id)
-      const earlierBackup = await readBackupFile(id)
+      const earlierBackup = await readBackupFile(id, extension)
       putBack = async () => {
         replaceLocalTranslationRows(db, userId, id, translations)
         setTranslatedTo(db, userId, id, file.translatedTo ?? null)
-        if (earlierBackup === null) await rm(getStagingPath(id, '.undo'), { force: true })
-        else await writeFileBesideTranscript(getStagingPath(id, '.undo'), earlierBackup)
+        if (earlierBackup === null) await rm(getStagingPath(id, extension), { force: true })
+        else await writeFileBesideTranscript(getStagingPath(id, extension), earlierBackup)
       }
-      await writeRedoBackup(db, userId, file, 'transcript')
+      await writeRedoBackup(db, userId, file, 'transcript', extension)
       replaceLocalTranslationRows(db, userId, id, [])
       setTranslatedTo(db, userId, id, null)
       const derived = Object.fromEntries(DERIVED_FIELDS.map((name) => [name, undefined]))
@@ -111,6 +117,7 @@ export async function writeRedoBackup(
   userId: UserId,
   file: StagingTranscript,
   kind: RedoBackupKind,
+  extension: BackupExtension = '.undo',
 ): Promise<void> {
   const { clientStagingId } = file
   const names = REDO_FIELDS[kind]
@@ -131,22 +138,29 @@ export async function writeRedoBackup(
       translations: listLocalTranslationRawRows(db, userId, clientStagingId),
     }),
   }
-  await writeFileBesideTranscript(getStagingPath(clientStagingId, '.undo'), JSON.stringify(backup))
+  await writeFileBesideTranscript(getStagingPath(clientStagingId, extension), JSON.stringify(backup))
 }
 
-export async function readRedoBackup(stagingId: StagingId): Promise<RedoBackup | null> {
-  const backup = parseJsonAs(redoBackup, await readBackupFile(stagingId))
+export async function readRedoBackup(
+  stagingId: StagingId,
+  extension: BackupExtension = '.undo',
+): Promise<RedoBackup | null> {
+  const backup = parseJsonAs(redoBackup, await readBackupFile(stagingId, extension))
   return backup?.clientStagingId === stagingId ? backup : null
 }
 
-function readBackupFile(stagingId: StagingId): Promise<string | null> {
-  return readFile(getStagingPath(stagingId, '.undo'), 'utf8').catch(() => null)
+function readBackupFile(stagingId: StagingId, extension: BackupExtension): Promise<string | null> {
+  return readFile(getStagingPath(stagingId, extension), 'utf8').catch(() => null)
 }
 
 /** Puts back what the redo replaced, and deletes the backup. Everything that has changed besides stays as it is now. */
-export async function restoreRedoBackup(db: Db, row: OfflineSyncRow): Promise<RedoBackupKind | null> {
+export async function restoreRedoBackup(
+  db: Db,
+  row: Pick<OfflineSyncRow, 'user_id' | 'client_staging_id' | 'staging_json_path'>,
+  extension: BackupExtension = '.undo',
+): Promise<RedoBackupKind | null> {
   const { client_staging_id: id, user_id: userId } = row
-  const backup = await readRedoBackup(id)
+  const backup = await readRedoBackup(id, extension)
   if (!backup) return null
   const { kind, fields, absent, enrichment, chapters, translations, notes } = backup
   const known = REDO_FIELDS[kind].filter((name) => name in fields || absent.includes(name))
@@ -161,7 +175,7 @@ export async function restoreRedoBackup(db: Db, row: OfflineSyncRow): Promise<Re
     replaceLocalTranslationRows(db, userId, id, translations)
     setTranslatedTo(db, userId, id, typeof fields.translatedTo === 'string' ? fields.translatedTo : null)
   }
-  await rm(getStagingPath(id, '.undo'), { force: true })
+  await rm(getStagingPath(id, extension), { force: true })
   return kind
 }
 

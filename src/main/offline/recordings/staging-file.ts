@@ -1,7 +1,8 @@
 /**
  * The files of a recording made here lie in the staging folder, each named by its staging id and a dot. Only the
  * transcript ends in `.json`: every such file there counts as a recording. `.undo` leads back from a redo, `.trim-undo` from
- * a trim, and `.trimming` is there only while a trim is made or undone.
+ * a trim, `.cloud-undo` from what the cloud heard. `.trimming` is there only while a trim is made or undone, and
+ * `.cloud-improve` while the cloud transcribes.
  */
 
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
@@ -93,7 +94,7 @@ export async function writeFileBesideTranscript(path: string, content: string): 
 export async function removeLeftDrafts(): Promise<void> {
   const folder = getOwnFolder('offline-staging')
   for (const name of await readdir(folder).catch(() => [])) {
-    const stagingId = name.match(/^(.+)\.(?:json|undo|trim-undo|trimming)\.draft$/)?.[1]
+    const stagingId = name.match(/^(.+)\.(?:json|undo|trim-undo|trimming|cloud-undo|cloud-improve)\.draft$/)?.[1]
     if (stagingId) await withStagingLock(asStagingId(stagingId), () => rm(join(folder, name), { force: true }))
   }
 }

@@ -18,7 +18,9 @@ const RECORDED_EXTENSIONS = ['.wav', '.webm', '.m4a', '.mp3', '.ogg', '.opus', '
 /** An imported file keeps its extension. */
 const IMPORTED_EXTENSIONS = [...VIDEO_EXTENSIONS, '.mkv', '.aac', '.wma', '.aiff', '.aif', '.amr']
 
-export function findStagingMedia(db: Db, row: OfflineSyncRow): OwnPath | null {
+type Located = Pick<OfflineSyncRow, 'user_id' | 'client_staging_id' | 'staging_json_path' | 'staging_audio_path'>
+
+export function findStagingMedia(db: Db, row: Located): OwnPath | null {
   const named = parseStagingPath(row.staging_audio_path, row.client_staging_id)
   return isFile(named) ? named : resolveStagingAudioFromJsonPath(db, row)
 }
@@ -29,7 +31,7 @@ export function findTranscriptMedia(db: Db, userId: UserId, serverTranscriptId: 
   return isFile(path) ? path : null
 }
 
-function resolveStagingAudioFromJsonPath(db: Db, row: OfflineSyncRow): OwnPath | null {
+function resolveStagingAudioFromJsonPath(db: Db, row: Located): OwnPath | null {
   const { user_id: userId, client_staging_id: stagingId } = row
   const path = [...RECORDED_EXTENSIONS, ...IMPORTED_EXTENSIONS]
     .map((extension) => parseStagingPath(join(dirname(row.staging_json_path), stagingId + extension), stagingId))
