@@ -36,6 +36,16 @@ export function whyMayNotGoToCloudAi(db: Db, recording: OwnedRecording, explicit
   )
 }
 
+/**
+ * Whether the cloud may listen to a recording again. A recording without a row is in the cloud already. `isWish`: the
+ * person asked for this very one, which overrides the level `local`.
+ */
+export function whyMayNotBeHeardInCloud(db: Db, recording: OwnedRecording, isWish: boolean): LeaveRefusal | null {
+  const refusal = whyMayNotLeave(db, recording, isWish ? 'local' : 'text')
+  if (refusal && refusal !== 'deleted') return refusal
+  return hasAiConsent(db, recording.userId) ? null : 'no_consent'
+}
+
 function hasAiConsent(db: Db, userId: UserId): boolean {
   return (
     readSetting(db, 'ai_data_sharing_consent_user') === userId &&
