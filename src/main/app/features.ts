@@ -55,7 +55,6 @@ import { startBulkSync } from '@main/sync/bulk/start'
 import { startInstalledModels } from '@main/sync/extras/installed-models'
 import { startCloudSummary } from '@main/sync/extras/start'
 import { startCloudImprove } from '@main/sync/improve/start'
-import { startCloudImprove } from '@main/sync/improve/start'
 import { startOfflineSync } from '@main/sync/recordings/start'
 import { startSync } from '@main/sync/serve'
 import { startTransfers } from '@main/sync/transfers/start'
@@ -143,7 +142,6 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('sync/bulk', startBulkSync, { sync })
   areas.start('sync/improve', startCloudImprove, { recordings, sync, liveSession })
   areas.start('sync/video', startSyncVideo, { recordings })
-  areas.start('sync/improve', startCloudImprove, { recordings, sync, liveSession })
   areas.start('sync/extras/installed-models', startInstalledModels, { models })
   areas.start('sync/extras', startCloudSummary, { enrichment })
 
