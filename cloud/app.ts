@@ -43,6 +43,7 @@ import { STORAGE_PATH } from '@cloud/areas/storage/addresses'
 import { storageRoutes } from '@cloud/areas/storage/routes'
 import { suggestionRoutes } from '@cloud/areas/suggestions/routes'
 import { supportRoutes } from '@cloud/areas/support/routes'
+import { syncRoutes } from '@cloud/areas/sync/routes'
 import { templateRoutes } from '@cloud/areas/templates/routes'
 import { repeatRoutes } from '@cloud/areas/transcription/repeat-routes'
 import { transcriptionRoutes } from '@cloud/areas/transcription/routes'
@@ -60,7 +61,7 @@ import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import type { PageAccess } from '@cloud/pages/access'
 import { assetRoutes } from '@cloud/pages/assets'
 import { pageHeaders, renderMissingPage } from '@cloud/pages/reply'
-import { RECOVER_OFFLINE_PATH } from '@shared/cloud/local-recordings'
+import { LOCAL_TRANSCRIPTS_PATH, RECOVER_OFFLINE_PATH } from '@shared/cloud/local-recordings'
 import { LARGEST_MEETING_BODY_BYTES } from '@shared/cloud/meetings'
 import { AUTH_PATH, AUTHORIZE_PATH, MAILBOX_PATH, PAGE_TICKETS_PATH } from '@shared/cloud/sign-in'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
@@ -70,6 +71,7 @@ import type { Backends } from './backends'
 const MAX_BODY_BYTES = 16 * 1024 * 1024
 const MEETING_BODY_PATH =
   /^\/api\/v1\/protected\/(meetings\/finalizeMeetingNotes|transcripts\/[^/]+\/notes(\/save-with-claims)?)$/
+const LOCAL_RECORDING_PATHS = [RECOVER_OFFLINE_PATH, LOCAL_TRANSCRIPTS_PATH]
 /** A picture of a large screen, as a data URL. */
 const LARGEST_SCREENSHOT_BODY_BYTES = 64 * 1024 * 1024
 const SCREENSHOT_BODY_PATH = /^\/api\/v1\/protected\/screenshot\/media\/[^/]+$/
@@ -133,7 +135,7 @@ function protectedRoutes({
     .route('/', eventRoutes)
     .route('/', exportRoutes)
     .route('/', feedbackRoutes)
-    .route('/', finalizeRoutes(storage, finalizer))
+    .route('/', finalizeRoutes(storage, finalizer, relay))
     .route('/', liveRoutes(relay, speech, languageModel))
     .route('/', localRecordingRoutes)
     .route('/', mediaRoutes(storage, audioPreparer.findCutSound))
@@ -152,6 +154,7 @@ function protectedRoutes({
     .route('/', statsRoutes)
     .route('/', suggestionRoutes)
     .route('/', supportRoutes)
+    .route('/', syncRoutes)
     .route('/', templateRoutes)
     .route('/', transcriptionRoutes(storage, speech, transcriptions))
     .route('/', repeatRoutes({ storage, speech, transcriptions, pace, canFindSpeakers }))
@@ -199,7 +202,7 @@ const limitBodies: MiddlewareHandler = (c, next) => {
 }
 
 function largestBodyOf(path: string): number {
-  if (MEETING_BODY_PATH.test(path) || path === RECOVER_OFFLINE_PATH) return LARGEST_MEETING_BODY_BYTES
+  if (MEETING_BODY_PATH.test(path) || LOCAL_RECORDING_PATHS.includes(path)) return LARGEST_MEETING_BODY_BYTES
   return SCREENSHOT_BODY_PATH.test(path) ? LARGEST_SCREENSHOT_BODY_BYTES : MAX_BODY_BYTES
 }
 

@@ -115,6 +115,31 @@ test('a completion names the parts that are missing, and a discard removes what 
   expect(storedFiles(cloud)).toEqual([])
 })
 
+test('a recording that its computer never saved is made of the sound that arrived before the first gap', async () => {
+  const { cloud, jonas, path, post, get, sendParts, finished } = await setUp()
+  const recover = (account?: typeof jonas) => {
+    const request = { recordingName: 'Recovered' }
+    return account
+      ? cloud.call(account, 'POST', `${path}/recover`, request)
+      : post<FinalizeResult>('../recover', request)
+  }
+  expect((await recover()).body).toMatchObject({ code: 'EMPTY_RECORDING' })
+  await sendParts(WEBM.subarray(0, 10))
+  const half = Math.round(WEBM.length / 2)
+  const { uploadId } = await sendParts(WEBM.subarray(0, 5000), WEBM.subarray(5000, half))
+  const { url } = (await post<{ url: string }>('presign', { uploadId, partNumber: 4 })).body
+  await putBytes(url, WEBM.subarray(half + 5000))
+  expect((await recover(jonas)).status).toBe(404)
+
+  const ids = (await recover()).body as FinalizeResult
+  expect((await recover()).body).toEqual(ids)
+  expect((await finished(ids)).segments[0]?.text).toBeTruthy()
+  const { transcripts } = await get<TranscriptsPage>('/transcripts')
+  expect(transcripts).toMatchObject([{ fileName: 'Recovered', status: 'completed' }])
+  expect(transcripts[0]?.duration).toBeGreaterThan(SECONDS / 3)
+  expect(transcripts[0]?.duration).toBeLessThan(SECONDS * 0.7)
+})
+
 test.each([
   { lacks: 'an unsent stretch and its end', segments: [LINES[0], LINES[2]], unsent: [{ startMs: 3000, endMs: 7000 }] },
   { lacks: 'every word', segments: [], unsent: [] },

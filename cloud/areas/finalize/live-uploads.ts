@@ -42,6 +42,27 @@ export function deleteLiveUploads(store: Store, streamingSessionId: string): voi
   store.run('DELETE FROM live_uploads WHERE streaming_session_id = ?', streamingSessionId)
 }
 
+/** For a recording whose computer never ended the upload: its largest copy, up to the first part that is missing. */
+export async function assembleWhatArrived(
+  storage: ObjectStorage,
+  store: Store,
+  streamingSessionId: string,
+): Promise<LiveUpload | null> {
+  const sql = `
+    SELECT id, storage_path AS key, content_type AS contentType FROM live_uploads WHERE streaming_session_id = ?`
+  const copies = await Promise.all(
+    store.all<LiveUpload>(sql, streamingSessionId).map(async (upload) => {
+      const parts = (await storage.listParts(upload.id)).filter(({ partNumber }, index) => partNumber === index + 1)
+      const assembledBytes = await storage.sizeOf(upload.key)
+      return { upload, parts, sizeBytes: assembledBytes ?? parts.reduce((sum, part) => sum + part.sizeBytes, 0) }
+    }),
+  )
+  const [largest] = copies.filter(({ sizeBytes }) => sizeBytes > 0).sort((a, b) => b.sizeBytes - a.sizeBytes)
+  if (!largest) return null
+  await storage.assemble(largest.upload.id, largest.upload.key, largest.parts)
+  return largest.upload
+}
+
 /** Refuses unless every part from 1 to the last is named, and held with that ETag. May be repeated. */
 export async function assembleLiveUpload(
   storage: ObjectStorage,

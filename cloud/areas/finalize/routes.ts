@@ -1,13 +1,15 @@
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
+import type { LiveRelay } from '@cloud/areas/live/relay/relay'
 import { requireStreamingSession } from '@cloud/areas/live/streaming-sessions'
 import { partWriteUrl } from '@cloud/areas/storage/addresses'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { jsonText, readBody, readMultipartForm, text } from '@cloud/http/input'
-import type { LiveMultipartStart } from '@shared/cloud/finalize'
+import { Refusal } from '@cloud/http/refusal'
+import { type LiveMultipartStart, SESSION_RUNNING } from '@shared/cloud/finalize'
 import type { Context } from 'hono'
 import * as z from 'zod'
 import type { Finalizer } from './finalizer'
-import { assembleLiveUpload, insertLiveUpload, requireLiveUpload } from './live-uploads'
+import { assembleLiveUpload, assembleWhatArrived, insertLiveUpload, requireLiveUpload } from './live-uploads'
 import { segments, unsentRanges } from './schemas'
 
 const PART_SIZE_BYTES = 5 * 1024 * 1024
@@ -26,7 +28,7 @@ const uploads = z.tuple([
   }),
 ])
 
-export function finalizeRoutes(storage: ObjectStorage, finalizer: Finalizer) {
+export function finalizeRoutes(storage: ObjectStorage, finalizer: Finalizer, relay: Pick<LiveRelay, 'isStale'>) {
   return userRouter()
     .basePath('/streaming/session/:id')
 
@@ -74,6 +76,16 @@ export function finalizeRoutes(storage: ObjectStorage, finalizer: Finalizer) {
         return upload
       }
       return c.json({ success: true, ...(await finalizer.finalize({ ...facts, ...liveRecordingOf(c), storeSound })) })
+    })
+
+    .post('/recover', async (c) => {
+      const request = await readBody(c, { recordingName })
+      const id = sessionIdOf(c)
+      // Its own save would come too late, and lose everything from here on.
+      if (!relay.isStale(id)) throw new Refusal(409, SESSION_RUNNING, 'This recording is still running')
+      const storeSound = () => assembleWhatArrived(storage, c.var.store, id)
+      const recording = { ...request, ...liveRecordingOf(c), segments: [], storeSound }
+      return c.json({ success: true, ...(await finalizer.finalize(recording)) })
     })
 }
 

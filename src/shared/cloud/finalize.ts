@@ -30,6 +30,12 @@ export interface LivePartResult {
   partNumber: number
 }
 
+/**
+ * The refusal of `POST …/recover`, which takes a `recordingName` and saves whatever has arrived of a recording that its
+ * computer never saved.
+ */
+export const SESSION_RUNNING = 'SESSION_RUNNING'
+
 /** A repeated finalize gives the same ids. */
 export interface FinalizeResult {
   transcriptId: string
