@@ -6,17 +6,36 @@ import { runInBackground } from '@main/background'
 import { isCloudReachable } from '@main/cloud/reachability'
 import { getDatabase } from '@main/database/connection'
 import type { Db } from '@main/database/statements'
+import { getBulkSnapshot } from '@main/database/sync/bulk-cloud-sync'
 import { isCloudBound, listUnsettled } from '@main/database/sync/pending-sync'
+import type { Stop } from '@main/lifecycle'
 import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
 import { createLogger } from '@node/log'
 import type { UserId } from '@shared/ids'
+import type { CloudSyncTransfers } from './transfers/transfers'
 
 const log = createLogger('Sync')
 
+let transfers: Pick<CloudSyncTransfers, 'list'> | null = null
+
+/** From now on the snapshot lists these. Returns the function that ends it. */
+export function showTransfers(shown: Pick<CloudSyncTransfers, 'list'>): Stop {
+  transfers = shown
+  return () => {
+    if (transfers === shown) transfers = null
+  }
+}
+
 export function getSyncQueueSnapshot(): SyncQueueSnapshot {
   try {
-    return computeSyncQueueSnapshot(getDatabase(), getCurrentUserId(), isCloudReachable())
+    const db = getDatabase()
+    const userId = getCurrentUserId()
+    return {
+      ...computeSyncQueueSnapshot(db, userId, isCloudReachable()),
+      transfers: userId ? transfers?.list(userId) : [],
+      bulk: userId && getBulkSnapshot(db, userId),
+    }
   } catch (error) {
     log.error('the queue could not be read:', error)
     return deriveSnapshot([], false)

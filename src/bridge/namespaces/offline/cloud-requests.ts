@@ -2,7 +2,7 @@ import type { StagingId } from '@shared/ids'
 import type { SyncLevel } from '@shared/recordings/levels'
 import type { IpcErrorCode, IpcFailure, IpcResult } from '@shared/results'
 import type * as z from 'zod'
-import { planned } from '../../operations'
+import { request } from '../../operations'
 import type * as schemas from '../../schemas/cloud-requests'
 
 export type CloudSyncLevel = Exclude<SyncLevel, 'local'>
@@ -44,24 +44,28 @@ export interface SyncAllOutcome {
 /** The part of `offline.queue` that sends recordings of this computer to the cloud when the person asks for it. */
 export const cloudRequests = {
   /** Only while nothing has been sent. The recording then stays on this computer. */
-  stopCloudSync: planned.request<
-    (clientStagingId: StagingId) => IpcResult<{ scopeFlipsCleared: number }, 'ALREADY_SENDING'>
-  >('offline:queue:stop-cloud-sync'),
-  /** Returns when the recording has arrived. Without a level it is the recording's own, or `text` if that is `local`. */
-  syncToCloudNow: planned.request<
+  stopCloudSync: request<(clientStagingId: StagingId) => IpcResult<{ scopeFlipsCleared: number }, 'ALREADY_SENDING'>>(
+    'offline:queue:stop-cloud-sync',
+  ),
+  /** Returns when the recording has arrived. Without a level, one that was to stay here goes with its sound. */
+  syncToCloudNow: request<
     (
       clientStagingId: StagingId,
       name?: string | null,
       level?: CloudSyncLevel,
     ) => ({ ok: true } & SyncedRecording) | SyncNowFailure
   >('offline:queue:sync-to-cloud-now'),
+}
+
+/** The part of `offline.queue` that sends many of them, one after the other. The run survives a restart. */
+export const bulkSync = {
   /** Reads the first 1,000 items. The run that they join is `bulk` of the queue's snapshot. */
-  bulkSyncEnqueue: planned.request<(run: z.infer<typeof schemas.bulkSync>) => IpcResult<BulkSyncReceipt>>(
+  bulkSyncEnqueue: request<(run: z.infer<typeof schemas.bulkSync>) => IpcResult<BulkSyncReceipt>>(
     'offline:queue:bulk-sync-enqueue',
   ),
-  bulkSyncControl: planned.request<(action: z.infer<typeof schemas.bulkSyncAction>) => IpcResult<{ changed: number }>>(
+  bulkSyncControl: request<(action: z.infer<typeof schemas.bulkSyncAction>) => IpcResult<{ changed: number }>>(
     'offline:queue:bulk-sync-control',
   ),
   /** Sends everything that is kept here, at the default level. Returns when the run has ended. */
-  syncAllLocal: planned.request<() => IpcResult<SyncAllOutcome>>('offline:queue:sync-all-local'),
+  syncAllLocal: request<() => IpcResult<SyncAllOutcome>>('offline:queue:sync-all-local'),
 }

@@ -6,7 +6,7 @@ import type { Seconds } from '@shared/time/durations'
 import type * as z from 'zod'
 import { adapted, planned, push, request } from '../../operations'
 import type * as schemas from '../../schemas/local-recordings'
-import { cloudRequests } from './cloud-requests'
+import { bulkSync, cloudRequests } from './cloud-requests'
 import type { OfflineQueueSourcePanel, QueueJobStatus } from './hub'
 
 export interface OfflineSyncRow {
@@ -218,6 +218,7 @@ export const offlineQueue = {
   ...meetingVideo,
   ...cloudSyncSizes,
   ...cloudRequests,
+  ...bulkSync,
   spellingSuggestions: planned.request('offline:queue:spelling-suggestions'),
   acceptSpellingSuggestions: planned.request('offline:queue:accept-spelling-suggestions'),
   dismissSpellingSuggestion: planned.request('offline:queue:dismiss-spelling-suggestion'),

@@ -110,6 +110,13 @@ export function listKeptWithTraces(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, `${isKept} AND (error_text IS NOT NULL OR audio_media_id IS NOT NULL)`)
 }
 
+/** An earlier attempt to send them may have got through. */
+export function listTrashedWithTraces(db: Db, userId: UserId): OfflineSyncRow[] {
+  const isOnlyHere = "server_transcript_id IS NULL AND state <> 'uploading'"
+  const hasTrace = "(error_text <> 'COPY_TRASHED' OR (error_text IS NULL AND audio_media_id IS NOT NULL))"
+  return listWhere(db, userId, `trashed_at IS NOT NULL AND ${isOnlyHere} AND ${hasTrace}`)
+}
+
 export function listTrashedLocalRows(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, 'trashed_at IS NOT NULL')
 }

@@ -15,6 +15,8 @@ interface Claim {
 /** The recordings whose lines or media are being rewritten. Two such jobs at once would undo each other's work. */
 export class BusyRecordings {
   readonly #claims = new Map<StagingId, Claim>()
+  /** Whether the person has asked for it to be sent to the cloud, and it has not arrived yet. */
+  isSyncAwaited: (stagingId: StagingId) => boolean = () => false
 
   reasonFor(stagingId: StagingId): BusyReason | null {
     return this.#claims.get(stagingId)?.reason ?? null

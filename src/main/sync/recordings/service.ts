@@ -11,18 +11,20 @@ import type { Db } from '@main/database/statements'
 import {
   deleteSyncRow,
   getSyncRow,
+  getSyncRowByStagingId,
   isCloudBound,
   isTrashedSyncRow,
   listArrived,
   listKeptWithTraces,
   listMediaUploadPending,
   listPending,
+  listTrashedWithTraces,
 } from '@main/database/sync/pending-sync'
 import * as states from '@main/database/sync/pending-sync-states'
 import { combineStops, type Service } from '@main/lifecycle'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { getCurrentAccessToken, getCurrentUserId, onAccessTokenChanged } from '@main/session'
+import { getCurrentAccessToken, getCurrentUserId, onAccessTokenChanged, requireUserId } from '@main/session'
 import { createLogger } from '@node/log'
 import { errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
@@ -39,6 +41,8 @@ import {
 } from './reconciler'
 import { MayNotLeave, RecordingRequests } from './requests'
 import { findCloudCopy, type SentRecording, sendRecording, sendSound, withdrawSound } from './send-recording'
+import { type SyncNowOptions, syncNow } from './sync-now'
+import { bringBackCloudCopy, trashCloudCopy } from './trashed-copy'
 
 const log = createLogger('OfflineSyncService')
 
@@ -59,6 +63,10 @@ interface Failure extends About {
 }
 
 export interface SyncEvents {
+  /** The person has asked for it, and follows it from now on. */
+  requested: [recording: { clientStagingId: StagingId; userId: UserId; name: string | null }]
+  /** By the person, before anything was sent. */
+  'sync-stopped': [recording: { clientStagingId: StagingId; userId: UserId }]
   progress: [step: About & { phase: 'uploading' | 'retrying' | 'media-pending'; attempt?: number }]
   'media-progress': [progress: { clientStagingId: StagingId; userId: UserId; sentBytes: number; totalBytes: number }]
   /** `terminal` when the recording is not tried again by itself. */
@@ -88,6 +96,8 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
   #refusedToken: string | null = null
   /** How often what belongs to a recording in the cloud could not be sent. */
   readonly #unfinished = new Map<string, number>()
+  /** They go before the others that wait. */
+  readonly #requested = new Set<StagingId>()
   readonly #startedAt = Date.now()
   #sweptFor: UserId | null = null
 
@@ -117,17 +127,37 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
 
   /** Sends what waits. While a drain runs, its end is awaited. Never rejects for a recording's failure. */
   flushOnce(): Promise<void> {
-    this.#drain ??= this.#flush().finally(() => {
-      this.#drain = null
-    })
+    this.#drain ??= this.#runDrain()
     return this.#drain
   }
 
-  async #flush(): Promise<void> {
-    if (this.#stopping.signal.aborted || isDatabaseClosed() || isDatabaseUnavailable()) return
+  /** Sends a recording that is bound for the cloud before the others that wait, also while a drain runs. */
+  sendFirst(recording: { clientStagingId: StagingId; userId: UserId }, name: string | null): Promise<void> {
+    this.#requested.add(recording.clientStagingId)
+    this.emit('requested', { ...recording, name })
+    emitLocalRecordingsChanged()
+    return this.flushOnce()
+  }
+
+  /** Sends the signed-in user's recording now. Returns when it has arrived, has failed, or takes long. */
+  syncNow(stagingId: StagingId, options?: SyncNowOptions): ReturnType<typeof syncNow> {
+    return syncNow(this, getDatabase(), requireUserId(), stagingId, options)
+  }
+
+  async #runDrain(): Promise<void> {
+    try {
+      while ((await this.#flush()) === 'next' && this.#requested.size > 0);
+    } finally {
+      // In the same step as the last look at the requests, so that none comes too late for both.
+      this.#drain = null
+    }
+  }
+
+  async #flush(): Promise<Next> {
+    if (this.#stopping.signal.aborted || isDatabaseClosed() || isDatabaseUnavailable()) return 'stop'
     const userId = getCurrentUserId()
     const token = getCurrentAccessToken()
-    if (!userId || !token || token === this.#refusedToken) return
+    if (!userId || !token || token === this.#refusedToken) return 'stop'
     const db = getDatabase()
     sweepStuckUploadingRows(db, userId, { processStartedAt: this.#startedAt })
     if (this.#sweptFor !== userId) {
@@ -142,12 +172,26 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
       [listMediaUploadPending(db, userId), (db, id) => this.#redrive(db, id)],
       [listKeptWithTraces(db, userId), (db, id) => this.#lookForCopy(db, id)],
       [listArrived(db, userId), (db, id) => this.#finish(db, id)],
+      [listTrashedWithTraces(db, userId), (db, id) => this.#trashCopy(db, id)],
     ]
-    if (work.every(([rows]) => rows.length === 0)) return
-    if (!isCloudReachable() && !(await pingHealth())) return
+    if (this.#requested.size === 0 && work.every(([rows]) => rows.length === 0)) return 'next'
+    if (!isCloudReachable() && !(await pingHealth())) return 'stop'
     for (const [rows, run] of work) {
-      for (const { id } of rows) if ((await run(db, id)) === 'stop') return
+      for (const { id } of rows) {
+        if ((await this.#sendRequested(db, userId)) === 'stop' || (await run(db, id)) === 'stop') return 'stop'
+      }
     }
+    return this.#sendRequested(db, userId)
+  }
+
+  /** One at a time: a long run of them lets the others through. */
+  async #sendRequested(db: Db, userId: UserId): Promise<Next> {
+    const [stagingId] = this.#requested
+    if (!stagingId) return 'next'
+    this.#requested.delete(stagingId)
+    const row = getSyncRowByStagingId(db, userId, stagingId)
+    if (!row) return 'next'
+    return row.state === 'synced' ? this.#redrive(db, row.id) : this.#upload(db, row.id)
   }
 
   /** The row is read again before each attempt: the one that was listed may be an hour old. */
@@ -156,7 +200,11 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
       const row = getSyncRow(db, id)
       if (row?.state !== 'pending' || isTrashedSyncRow(row) || !isCloudBound(row)) return 'next'
       if (hasOpenWork(db, row.user_id, row.client_staging_id)) return 'next'
-      const outcome = await this.#whileClaimed(db, row, (requests) => this.#attemptUpload(db, row, requests))
+      const outcome = await this.#whileClaimed(db, row, async (requests) =>
+        row.error_text === states.COPY_TRASHED
+          ? this.#changeCopy(() => bringBackCloudCopy(db, row), 'retry')
+          : this.#attemptUpload(db, row, requests),
+      )
       if (outcome !== 'retry') return outcome
       const retries = row.retry_count
       await delay(this.#backoffMs[retries] ?? this.#backoffMs.at(-1) ?? 0, this.#stopping.signal)
@@ -223,6 +271,23 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
     if (row?.state !== 'synced') return 'next'
     const outcome = await this.#whileClaimed(db, row, (requests) => this.#finishClaimed(db, row, requests))
     return outcome === 'stop' ? 'stop' : 'next'
+  }
+
+  async #trashCopy(db: Db, id: string): Promise<Next> {
+    const row = getSyncRow(db, id)
+    if (!row || !isTrashedSyncRow(row)) return 'next'
+    const outcome = await this.#whileClaimed(db, row, () => this.#changeCopy(() => trashCloudCopy(db, row), 'next'))
+    return outcome === 'stop' ? 'stop' : 'next'
+  }
+
+  /** A copy that cannot be changed now is looked at again by the next drain. */
+  async #changeCopy(change: () => Promise<void>, next: Next | 'retry'): Promise<Next | 'retry'> {
+    try {
+      await change()
+      return next
+    } catch (error) {
+      return this.#nextAfter(error)
+    }
   }
 
   /** The answer to an upload may have been lost before the person made the recording private. */

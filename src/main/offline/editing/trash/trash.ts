@@ -18,7 +18,9 @@ export async function trashLocalRecording(recordings: LocalRecordings, db: Db, r
   const clientStagingId = row.client_staging_id
   if (row.trashed_at !== null) return { clientStagingId, trashedAt: row.trashed_at }
   if (row.server_transcript_id) return refusal('IN_CLOUD', 'This recording is in the cloud; move it to Trash there')
-  if (row.state === 'uploading') return SYNCING
+  // One that has failed before may wait long for its next attempt.
+  const isItsTurnNext = recordings.busy.isSyncAwaited(clientStagingId) && row.error_text === null
+  if (row.state === 'uploading' || isItsTurnNext) return SYNCING
   if (!markLocalRowTrashed(db, row.user_id, clientStagingId, now)) {
     return refusal('WRITE_FAILED', 'The recording could not be moved to Trash')
   }

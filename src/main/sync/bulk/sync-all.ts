@@ -1,0 +1,49 @@
+import type { SyncAllOutcome } from '@bridge/namespaces/offline/cloud-requests'
+import { pingHealth } from '@main/cloud/reachability'
+import { readSetting } from '@main/database/settings'
+import type { Db } from '@main/database/statements'
+import { hasOpenBulkItem, listBulkItems } from '@main/database/sync/bulk-cloud-sync'
+import { isTrashedSyncRow, listLocalOnly } from '@main/database/sync/pending-sync'
+import { combineStops } from '@main/lifecycle'
+import { onUserChanged } from '@main/session'
+import type { UserId } from '@shared/ids'
+import { DEFAULT_SYNC_LEVEL, normalizeSyncLevel } from '@shared/recordings/levels'
+import { type IpcFailure, refusal } from '@shared/results'
+import type { BulkCloudSync } from './bulk-cloud-sync'
+
+/** Sends all that the person has kept here. Returns once each of them has arrived, has failed or was left out after all. */
+export async function syncAllLocal(
+  bulk: BulkCloudSync,
+  db: Db,
+  userId: UserId,
+): Promise<SyncAllOutcome | IpcFailure<'OFFLINE'>> {
+  if (!(await pingHealth())) return refusal('OFFLINE', 'The cloud cannot be reached')
+  const ids = listLocalOnly(db, userId)
+    .filter((row) => !isTrashedSyncRow(row) && row.state !== 'enriching')
+    .map((row) => row.client_staging_id)
+  const level = normalizeSyncLevel(readSetting(db, 'offline_default_sync_level'))
+  const items = ids.map((clientStagingId) => ({ clientStagingId, name: null }))
+  bulk.enqueue(db, userId, items, level === 'local' ? DEFAULT_SYNC_LEVEL : level)
+
+  await new Promise<void>((resolve) => {
+    const check = () => {
+      if (ids.some((id) => hasOpenBulkItem(db, userId, id))) return
+      stop()
+      resolve()
+    }
+    const stop = combineStops(
+      bulk.on('changed', check),
+      onUserChanged(() => resolve()),
+    )
+    check()
+  })
+  const ended = listBulkItems(db, userId).filter((item) => ids.includes(item.client_staging_id))
+  const failures = ended
+    .filter(({ state }) => state === 'failed')
+    .map(({ client_staging_id: clientStagingId, error_text }) => {
+      const error = error_text ?? ''
+      return { clientStagingId, code: /^([A-Z]\w+):/.exec(error)?.[1] ?? 'SYNC_FAILED', error }
+    })
+  const succeeded = ended.filter(({ state }) => state === 'done').length
+  return { attempted: ids.length, succeeded, failed: failures.length, failures }
+}

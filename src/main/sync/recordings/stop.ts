@@ -1,0 +1,30 @@
+import { type Db, transaction } from '@main/database/statements'
+import { getSyncRowByStagingId, isCloudBound } from '@main/database/sync/pending-sync'
+import { stopUnsentCloudSync } from '@main/database/sync/pending-sync-levels'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { createLogger } from '@node/log'
+import type { StagingId, UserId } from '@shared/ids'
+import { refusal } from '@shared/results'
+import type { OfflineSyncService } from './service'
+
+const log = createLogger('offline:queue')
+
+/** Keeps a recording on this computer that nothing has been sent of. */
+export function stopCloudSync(sync: OfflineSyncService, db: Db, userId: UserId, clientStagingId: StagingId) {
+  const outcome = transaction(db, () => {
+    const row = getSyncRowByStagingId(db, userId, clientStagingId)
+    if (!row) return refusal('NOT_FOUND', `No local transcript found for staging id ${clientStagingId}`)
+    const isKept = !isCloudBound(row) && !row.server_transcript_id && row.state !== 'uploading'
+    if (!isKept && !stopUnsentCloudSync(db, userId, clientStagingId)) {
+      return refusal('ALREADY_SENDING', 'This recording has started going to the cloud')
+    }
+    return { scopeFlipsCleared: 0 }
+  })
+  if ('code' in outcome) return outcome
+  log.info(
+    `Sync to cloud of ${clientStagingId} stopped before anything was sent, ${outcome.scopeFlipsCleared} scope changes cleared`,
+  )
+  sync.emit('sync-stopped', { clientStagingId, userId })
+  emitLocalRecordingsChanged()
+  return outcome
+}
