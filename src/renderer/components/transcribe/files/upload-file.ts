@@ -2,6 +2,7 @@
 import { logFailure } from '@renderer/lib/desktop'
 import { addBreadcrumb } from '@renderer/lib/errors/reporting'
 import { getT } from '@renderer/lib/i18n'
+import { trackUploadResumed } from '@renderer/lib/reports/recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { whileSendingFile } from '@renderer/lib/upload/file-uploads'
 import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
@@ -22,6 +23,7 @@ export async function uploadFile(row: UploadFile, request: CloudRequest): Promis
   const caller = { userId: getCurrentUserId(), signal: controller.signal }
   putFile({ ...row, ...NOT_REFUSED, status: 'sending' })
   registerAbortController(id, controller)
+  if (row.file && row.upload?.audioPendingMediaId) trackUploadResumed('retry', row.file.size)
   try {
     await whileSendingFile(id, async () => {
       await putInQueue(row)

@@ -27,6 +27,11 @@ import { linkImportFilename, linkImportTitle } from './names'
 const STORAGE_KEY = 'transcribe-cloud-link'
 const TOAST_ID = 'transcribe-link'
 
+interface SavedLink {
+  userId: string | null
+  link: LinkImport
+}
+
 type FetchFile = (signal: AbortSignal) => Promise<DownloadResult>
 
 let running: AbortController | null = null
@@ -42,11 +47,13 @@ export async function startCloudLink(url: string, request: CloudRequest, earlier
 
 /** Takes up what a reload of this page has cut short. */
 export function resumeCloudLink(): void {
-  const saved = windowStore.readJson(STORAGE_KEY) as LinkImport | undefined
-  if (useLink.getState().link || !isRecord(saved) || !saved.cloud || !saved.url || !saved.downloadId) return
-  const { url, downloadId } = saved
-  useLink.setState({ link: saved })
-  if (saved.status !== 'sending') return
+  const saved = windowStore.readJson(STORAGE_KEY) as SavedLink | undefined
+  if (useLink.getState().link || !isRecord(saved) || saved.userId !== getCurrentUserId()) return
+  const { link } = saved
+  const { url, downloadId } = link
+  if (!link.cloud || !url || !downloadId) return
+  useLink.setState({ link })
+  if (link.status !== 'sending') return
   void run(downloadId, async (signal) => {
     const downloads = await desktop.ytdlp.listDownloads()
     return downloads.some((each) => each.downloadId === downloadId)
@@ -191,7 +198,7 @@ useLink.subscribe(({ link, isShown }, before) => {
   if (left && left !== link?.cloud?.download?.filePath) removeDownload(left)
 
   if (link?.cloud !== before.link?.cloud || link?.status !== before.link?.status) {
-    if (link?.cloud) windowStore.writeJson(STORAGE_KEY, link)
+    if (link?.cloud) windowStore.writeJson(STORAGE_KEY, { userId: getCurrentUserId(), link } satisfies SavedLink)
     else windowStore.remove(STORAGE_KEY)
   }
   // While its panel is away, a toast shows each step.
