@@ -32,9 +32,9 @@ let files: Record<'audio' | 'video', string | null>
 let cloud: ReturnType<typeof fakeCloud>
 
 const row = () => [...rows.values()][0] as UploadQueueRow
-/** What went to the cloud. The page asks the main process for the film. */
+/** What went to the cloud. The page asks the main process for the film, and later for the state of the transcript. */
 const steps = () => {
-  const sent = cloud.requestsOf().filter(({ url }) => !url.includes('/media/recording/'))
+  const sent = cloud.requestsOf().filter(({ url }) => !/\/(media\/recording\/|transcribe\/.+\/status)/.test(url))
   return sent.map(({ method, url }) => `${method} ${url.split('/').slice(-2).join('/')}`)
 }
 const coordinator = () => UploadCoordinator.getInstance()

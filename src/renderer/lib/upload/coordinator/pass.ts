@@ -12,6 +12,7 @@ import { AppError, errorMessage } from '@shared/errors'
 import type { RecorderErrorCode } from '@shared/recordings/screen-session'
 import type { Seconds } from '@shared/time/durations'
 import type { UploadApi } from '@shared/upload/durable-upload'
+import { refreshLibraryWhenTranscribed } from '../follow-transcription'
 import { ensureLegUploaded, type Leg, type LegStartData } from '../legs'
 import { getMimeForFilename } from '../mime'
 import { recordingNameOf, type UploadPhase, type UploadQueueItem } from '../queue-item'
@@ -46,6 +47,7 @@ export class UploadPass {
     if (!belongsToMeeting) {
       await this.#enter('transcription')
       await triggerTranscription(this.#row, videoMediaId, this.#row.audioMediaId, this.#caller)
+      void refreshLibraryWhenTranscribed(this.#row.audioMediaId ?? videoMediaId)
     }
     // Before the row is completed: a crash in between must not leave a recording that can be sent a second time.
     await this.#markSessionUploaded()
