@@ -1,3 +1,4 @@
+import { useActivityItems } from '@renderer/lib/activity/use-activity-items'
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
 import { getT, useT } from '@renderer/lib/i18n'
 import { PLACES } from '@renderer/lib/navigation/places'
@@ -12,7 +13,6 @@ import { statusWords } from '../words'
 /** The status of the page's uploads, in one line. */
 export function SyncIndicator() {
   const { t } = useT(statusWords)
-  const goTo = useGoTo()
   const { isOnline } = useNetworkState()
   const uploads = useUploadStore(({ queue }) => queue)
   const unsent = uploads.filter(({ status }) => status !== 'completed')
@@ -21,14 +21,21 @@ export function SyncIndicator() {
   // That the cloud is out of reach is for the title bar to say. The service on this computer needs no network.
   if (!isOnline && unsent.length > 0)
     return <SidebarPill tone="warn" text={t('syncIndicatorOffline', { count: unsent.length })} />
-  if (failed.length > 0) {
-    const text = t('syncIndicatorFailed', { count: failed.length })
-    return <SidebarPill tone="bad" text={text} onClick={() => goTo(PLACES.upload.href)} />
-  }
+  if (failed.length > 0) return <Failed count={failed.length} />
   if (unsent.length > 0) {
     return <SidebarPill tone="busy" text={t('syncIndicatorSyncing')} title={getUploadAggregateLabel(uploads)} />
   }
   return uploads.length > 0 && <Synced at={Math.max(...uploads.map(({ updatedAt }) => updatedAt))} />
+}
+
+/** Only while other work runs: otherwise the activity line below counts what needs attention. */
+function Failed({ count }: { count: number }) {
+  const { t } = useT(statusWords)
+  const goTo = useGoTo()
+  const isOtherWorkShown = useActivityItems().items.some(({ status }) => status === 'active')
+  if (!isOtherWorkShown) return null
+  const text = t('syncIndicatorFailed', { count })
+  return <SidebarPill tone="bad" text={text} onClick={() => goTo(PLACES.upload.href)} />
 }
 
 function Synced({ at }: { at: number }) {

@@ -109,11 +109,16 @@ test.each<[UploadQueueItem['status'][], 'online' | 'offline', string]>([
   [['completed'], 'offline', 'All syncedjust now'],
   [['failed', 'pending', 'completed'], 'offline', 'Offline, 2 uploads wait'],
   [['uploading', 'failed'], 'online', '1 upload failed'],
+  // The activity line says it.
+  [['failed'], 'online', ''],
   [['completed', 'uploading'], 'online', 'Syncing'],
   [['completed'], 'online', 'All syncedjust now'],
 ])('uploads that are %j while %s', async (statuses, network, expected) => {
-  const items = statuses.map((status) => ({ status, phase: null, updatedAt: Date.now() }) as UploadQueueItem)
+  const items = statuses.map((status, index) => {
+    return { id: `${index}`, friendlyName: 'Demo', status, phase: null, updatedAt: Date.now() } as UploadQueueItem
+  })
   useUploadStore.setState({ queue: items })
+  useQueueStatusStore.setState({ jobs: {} })
   const indicator = show(<SyncIndicator />)
   window.dispatchEvent(new Event(network))
   onTestFinished(() => void window.dispatchEvent(new Event('online')))
