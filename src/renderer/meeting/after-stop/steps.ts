@@ -6,15 +6,21 @@ import type { AfterStopReaderData, ReaderSummaryState } from './summary-state'
 export type AfterStopEstimate = { kind: 'seconds' } | { kind: 'minutes'; minutes: number }
 
 export interface AfterStopStep {
-  id: 'audio' | 'transcript' | 'speakers' | 'summary' | 'chapters'
+  id: 'audio' | 'transcript' | 'speakers' | 'summary' | 'chapters' | 'cloud-check'
   state: 'done' | 'working' | 'next' | 'failed' | 'skipped'
   estimate?: AfterStopEstimate | null
   note?: 'too-short'
 }
 
+/** Of a transcription by the cloud that is to replace the one made here. */
+export interface CloudCheckView {
+  state: 'next' | 'working' | 'failed' | 'done'
+  minutes: number | null
+}
+
 export interface StepsInput
   extends EstimateInput,
-    Pick<AfterStopReaderData, 'hasTranscript' | 'chapters' | 'tooShort'> {
+    Pick<AfterStopReaderData, 'hasTranscript' | 'chapters' | 'tooShort' | 'cloudCheck'> {
   engine: AfterStopEngine
   audio: 'saved' | 'failed'
   summary: ReaderSummaryState
@@ -51,6 +57,7 @@ export function afterStopSteps(input: StepsInput): AfterStopStep[] {
     speakersStep(input),
     summary,
     ...(input.chapters ? [chaptersStep(input, summary)] : []),
+    ...(input.cloudCheck ? [cloudCheckStep(input.cloudCheck)] : []),
   ]
 }
 
@@ -83,6 +90,10 @@ export function chaptersStep({ chapters, tooShort }: StepsInput, summary: AfterS
   if (tooShort) return { id, state: 'skipped', note: 'too-short' }
   const isComing = chapters?.pending || summary.state === 'working' || summary.state === 'next'
   return { id, state: isComing ? 'next' : 'skipped' }
+}
+
+function cloudCheckStep({ state, minutes }: CloudCheckView): AfterStopStep {
+  return { id: 'cloud-check', state, estimate: inMinutes(minutes) }
 }
 
 function inMinutes(minutes: number | null): AfterStopEstimate | null {

@@ -2,6 +2,7 @@
 import type { StagingId } from '@shared/ids'
 import type { TranscriptCheck } from '@shared/recordings/transcript'
 import { MINUTE, type Seconds } from '@shared/time/durations'
+import type { CloudCheckView } from './steps'
 import type { AfterStopEngine, AfterStopEntry } from './store'
 
 /** After Stop, a summary that has not begun here, or not arrived from the cloud, counts as failed. */
@@ -28,6 +29,8 @@ export interface AfterStopReaderData {
   speakersPending: boolean
   transcriptCheck: TranscriptCheck | null
   chapters: { has: boolean; running: boolean; failed: boolean; pending: boolean } | null
+  /** Only of a recording that is still on this computer alone. */
+  cloudCheck: CloudCheckView | null
   /** The cloud writes none for this recording. */
   summarySkipped: boolean
   /** The person has switched off the summary after a meeting on this computer. */
@@ -36,9 +39,19 @@ export interface AfterStopReaderData {
 }
 
 export function showAfterStop(data: AfterStopReaderData): boolean {
+  return isBeingFinished(data) || isOnlyChecked(data)
+}
+
+/** The cloud listens to a recording that was finished long ago. Its other steps are no news. */
+export function isOnlyChecked(data: AfterStopReaderData): boolean {
+  const isGoingOn = data.cloudCheck?.state === 'next' || data.cloudCheck?.state === 'working'
+  return !data.entry && isGoingOn && !isBeingFinished(data)
+}
+
+function isBeingFinished(data: AfterStopReaderData): boolean {
   if (data.entry) return !data.entry.dismissed
   const isWorking = data.speakersPending || data.enriching || data.transcriptCheck !== null || data.chapters?.running
-  return data.engine === 'local' && (isWorking || (data.enrichFailed && !data.hasSummary))
+  return data.engine === 'local' && Boolean(isWorking || (data.enrichFailed && !data.hasSummary))
 }
 
 export function afterStopSummaryState(data: AfterStopReaderData, now: number): ReaderSummaryState {

@@ -11,6 +11,7 @@ export const afterStopWords = defineWords('desktop', {
   afterStopSpeakers: 'Speakers',
   afterStopSummary: 'Summary',
   afterStopChapters: 'Chapters',
+  afterStopCloudCheck: 'Cloud check',
   afterStopDone: 'done',
   afterStopWorking: 'in progress',
   afterStopNext: 'next',

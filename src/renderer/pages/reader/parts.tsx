@@ -8,6 +8,7 @@ import { useTrimMenu } from '@renderer/components/reader/media/trim/use-trim-men
 import { useSaveMenu } from '@renderer/components/reader/media/use-save-menu'
 import { NotesTab } from '@renderer/components/reader/notes/NotesTab'
 import { AfterStopReaderStrip, SummaryComing } from '@renderer/components/reader/processing/AfterStopReaderStrip'
+import { useCloudImproveMenu } from '@renderer/components/reader/processing/cloud-improve/use-cloud-improve-menu'
 import { useImproveAccuracyMenu } from '@renderer/components/reader/processing/improve/use-improve-accuracy-menu'
 import { RedoNotice } from '@renderer/components/reader/processing/redo/RedoNotice'
 import { useRedoMenu } from '@renderer/components/reader/processing/redo/use-redo-menu'
@@ -73,7 +74,11 @@ export function useTabs(recording: OpenRecording): TabPart[] {
 /** The entries of the More menu, in its order. A menu has room for eight. */
 export function useMoreMenu(recording: OpenRecording): MoreMenuPart[] {
   const { t } = useT(readerFrameWords)
-  const transcript = [useCopyMenu(recording), useTranslateMenu(recording), useImproveAccuracyMenu(recording)]
+  const improveInCloud = useCloudImproveMenu(recording)
+  const improveAccuracy = useImproveAccuracyMenu(recording)
+  // Both have the cloud listen again. Only the first also sends sound that the cloud lacks.
+  const improve = improveInCloud.items.length > 0 ? improveInCloud : improveAccuracy
+  const transcript = [useCopyMenu(recording), useTranslateMenu(recording), improve]
   const media = [useTrimMenu(recording), useSaveMenu(recording)]
   return [
     useFindMenu(recording),

@@ -13,6 +13,7 @@ const STEP_LABELS = {
   speakers: 'afterStopSpeakers',
   summary: 'afterStopSummary',
   chapters: 'afterStopChapters',
+  'cloud-check': 'afterStopCloudCheck',
 } as const
 
 const STATE_LABELS = {

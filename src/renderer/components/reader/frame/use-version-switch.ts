@@ -12,6 +12,7 @@ import { readTranscriptVersions, switchTranscriptVersion } from '@renderer/lib/r
 import type { TranscriptVersion } from '@shared/cloud/transcripts'
 import { History } from 'lucide-react'
 import { useLocation, useNavigate } from 'react-router'
+import { useCloudImprove } from '../processing/cloud-improve/use-cloud-improve'
 import { readerFrameWords } from './words'
 
 /** Between the first transcript of a recording and the one that replaced it. */
@@ -21,6 +22,7 @@ export function useTranscriptVersionSwitch({ id, detail, savesTo }: OpenRecordin
   const navigate = useNavigate()
   const { state } = useLocation()
   const versions = readTranscriptVersions(detail.versions)
+  const { status } = useCloudImprove(detail)
 
   const [show, isSwitching] = useBusyAction(async (to: TranscriptVersion) => {
     try {
@@ -39,6 +41,8 @@ export function useTranscriptVersionSwitch({ id, detail, savesTo }: OpenRecordin
 
   if (!versions || !detail.mediaId || savesTo !== 'cloud' || detail.trim || !isOnline) return { items: [] }
   const { other } = versions
+  // The way back from an improvement also changes what lies on this computer.
+  if (other === 'original' && status?.undo) return { items: [] }
   return {
     items: [
       {

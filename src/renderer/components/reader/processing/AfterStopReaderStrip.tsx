@@ -11,12 +11,15 @@ import { useT } from '@renderer/lib/i18n'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { afterStopAllDone } from '@renderer/meeting/after-stop/steps'
 import { useAfterStopStore } from '@renderer/meeting/after-stop/store'
-import { type AfterStopReaderData, showAfterStop } from '@renderer/meeting/after-stop/summary-state'
+import { type AfterStopReaderData, isOnlyChecked, showAfterStop } from '@renderer/meeting/after-stop/summary-state'
 import type { StagingId } from '@shared/ids'
 import { ChevronDown } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { CloudSummaryQuestion } from '../summary/cloud-summary'
 import { skipSummary } from '../summary/local-summary'
+import { cancelCloudImprove } from './cloud-improve/actions'
+import { CloudImproveQuestion } from './cloud-improve/CloudImproveQuestion'
+import { useCloudImprove } from './cloud-improve/use-cloud-improve'
 import { useAfterStopData, useAfterStopSteps } from './use-after-stop'
 import { readerProcessingWords } from './words'
 
@@ -47,8 +50,11 @@ function Strip({ data }: { data: AfterStopReaderData }) {
   useEffect(() => () => dismissIfDone(), [])
 
   if (isAllDone) return null
-  const stagingId = (summary === 'waiting' || summary === 'writing') && data.localStagingId
-  return <AfterStopStrip steps={steps} options={stagingId && <Options stagingId={stagingId} data={data} />} />
+  const shown = isOnlyChecked(data) ? steps.filter(({ id }) => id === 'cloud-check') : steps
+  const isSummaryComing = summary === 'waiting' || summary === 'writing'
+  const { localStagingId: stagingId } = data
+  const options = stagingId && <Options stagingId={stagingId} data={data} isSummaryComing={isSummaryComing} />
+  return <AfterStopStrip steps={shown} options={options} />
 }
 
 function Tick({ data }: { data: AfterStopReaderData }) {
@@ -71,29 +77,58 @@ function ComingDot({ data }: { data: AfterStopReaderData }) {
   )
 }
 
-function Options({ stagingId, data }: { stagingId: StagingId; data: AfterStopReaderData }) {
+interface OptionsProps {
+  stagingId: StagingId
+  data: AfterStopReaderData
+  isSummaryComing: boolean
+}
+
+function Options({ stagingId, data, isSummaryComing }: OptionsProps) {
   const { t } = useT(readerProcessingWords)
-  const [isAsking, setAsking] = useState(false)
-  const [skip, isBusy] = useBusyAction(() => skipSummary(stagingId, data))
+  const { status } = useCloudImprove({ id: data.transcriptId, isOwner: true })
+  const [question, setQuestion] = useState<'summary' | 'improve' | null>(null)
+  const [skip, isSkipping] = useBusyAction(() => skipSummary(stagingId, data))
+  const [cancel, isCancelling] = useBusyAction(() => cancelCloudImprove(stagingId))
+  const isBusy = isSkipping || isCancelling
+  const canCancel = status?.phase === 'planned' || status?.phase === 'queued'
+  const canImprove = status !== null && status.phase === null
+  const ask = (about: typeof question) => (open: boolean) => setQuestion(open ? about : null)
   return (
     <>
-      <DropdownMenu>
-        <DropdownMenuTrigger asChild>
-          <Button variant="ghost" size="sm" className="shrink-0">
-            {t('afterStopOptions')}
-            <ChevronDown aria-hidden className="size-3.5" />
-          </Button>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="end">
-          <DropdownMenuItem disabled={isBusy} onSelect={() => skip()}>
-            {t('afterStopSkipSummary')}
-          </DropdownMenuItem>
-          <DropdownMenuItem disabled={isBusy} onSelect={() => setAsking(true)}>
-            {t('afterStopCloudInstead')}
-          </DropdownMenuItem>
-        </DropdownMenuContent>
-      </DropdownMenu>
-      <CloudSummaryQuestion stagingId={stagingId} open={isAsking} onOpenChange={setAsking} />
+      {(isSummaryComing || canCancel || canImprove) && (
+        <DropdownMenu>
+          <DropdownMenuTrigger asChild>
+            <Button variant="ghost" size="sm" className="shrink-0">
+              {t('afterStopOptions')}
+              <ChevronDown aria-hidden className="size-3.5" />
+            </Button>
+          </DropdownMenuTrigger>
+          <DropdownMenuContent align="end">
+            {isSummaryComing && (
+              <>
+                <DropdownMenuItem disabled={isBusy} onSelect={() => skip()}>
+                  {t('afterStopSkipSummary')}
+                </DropdownMenuItem>
+                <DropdownMenuItem disabled={isBusy} onSelect={() => setQuestion('summary')}>
+                  {t('afterStopCloudInstead')}
+                </DropdownMenuItem>
+              </>
+            )}
+            {canImprove && (
+              <DropdownMenuItem disabled={isBusy} onSelect={() => setQuestion('improve')}>
+                {t('cloudImprove')}
+              </DropdownMenuItem>
+            )}
+            {canCancel && (
+              <DropdownMenuItem disabled={isBusy} onSelect={() => cancel()}>
+                {t('cloudImproveCancel')}
+              </DropdownMenuItem>
+            )}
+          </DropdownMenuContent>
+        </DropdownMenu>
+      )}
+      <CloudSummaryQuestion stagingId={stagingId} open={question === 'summary'} onOpenChange={ask('summary')} />
+      <CloudImproveQuestion stagingId={stagingId} open={question === 'improve'} onOpenChange={ask('improve')} />
     </>
   )
 }

@@ -1,10 +1,17 @@
+import {
+  type CloudImproveEvent,
+  type CloudImproveStatus,
+  offlineCloudImprove,
+} from '@bridge/namespaces/offline/cloud-improve'
 import { offlineHub } from '@bridge/namespaces/offline/hub'
 import { offlineRedo, type RedoStatus } from '@bridge/namespaces/offline/redo'
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MoreMenuPart } from '@renderer/lib/reader/page'
+import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { useAfterStopStore } from '@renderer/meeting/after-stop/store'
+import { AI_CONSENT_VERSION } from '@shared/cloud/account'
 import type { RetranscribeRun } from '@shared/cloud/transcripts'
 import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
@@ -17,6 +24,7 @@ import { watchToasts } from '@test/pages/toasts'
 import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { AfterStopReaderStrip, SummaryComing } from './AfterStopReaderStrip'
+import { useCloudImproveMenu } from './cloud-improve/use-cloud-improve-menu'
 import { canOfferImproveAccuracy } from './improve/can-offer-improve-accuracy'
 import { useImproveAccuracyMenu } from './improve/use-improve-accuracy-menu'
 import { RedoNotice } from './redo/RedoNotice'
@@ -229,4 +237,85 @@ test('a summary is kept before it is written again, which is said, and not touch
   change({ undo: { kind: 'summary', savedAt: 1 } })
   fakeDesktop.push(offlineHub.onAutoEnhanceComplete, { clientStagingId: STAGING_ID, ok: true })
   await expect.poll(toasts).toContain('success: The new summary is here.')
+})
+
+const NOT_IMPROVED: CloudImproveStatus = { phase: null, minutes: null, undo: null, lastFailure: null }
+
+function drawCloudImprove(status: Partial<CloudImproveStatus>, changes: Partial<RecordingDetail> = {}) {
+  const shown = { ...NOT_IMPROVED, ...status }
+  fakeDesktop.handle(offlineCloudImprove.find, (id) => (id === 'made-here' ? STAGING_ID : null))
+  fakeDesktop.handle(offlineCloudImprove.status, () => shown)
+  const recording = openRecording(changes)
+  render(
+    inReader([
+      <Menu key="menu" part={useCloudImproveMenu} recording={recording} />,
+      <AfterStopReaderStrip key="strip" detail={recording.detail} />,
+    ]),
+  )
+  return {
+    change(next: Partial<CloudImproveStatus>, event: Omit<CloudImproveEvent, 'clientStagingId'>) {
+      Object.assign(shown, next)
+      fakeDesktop.push(offlineCloudImprove.onChanged, { clientStagingId: STAGING_ID, ...event })
+    },
+  }
+}
+
+const IMPROVE = 'Improve in the cloud…'
+const BRING_BACK = 'Bring back the text from before the cloud'
+
+test.each<[string, Partial<CloudImproveStatus>, Partial<RecordingDetail>, string[]]>([
+  ['of this computer', {}, {}, [IMPROVE]],
+  ['of the cloud that was made here', {}, { id: 'made-here' }, [IMPROVE]],
+  ['that was made elsewhere', {}, { id: 't1' }, []],
+  ["that is somebody else's", {}, { isOwner: false }, []],
+  ['that was improved', { undo: { savedAt: 1 } }, { id: 'made-here' }, [IMPROVE, BRING_BACK]],
+  [
+    'that is being improved',
+    { phase: 'queued', undo: { savedAt: 1 } },
+    { id: 'made-here' },
+    [`${IMPROVE} (off)`, `${BRING_BACK} (off)`],
+  ],
+])('the menu of a recording %s', async (_, status, changes, expected) => {
+  drawCloudImprove(status, changes)
+  await expect.poll(labels).toEqual(expected)
+})
+
+test('what leaves this computer is said first, the run is shown, and its failure is explained once', async () => {
+  await pushCurrentUserToMain('mara')
+  Object.assign(fakeDesktop.settings, {
+    ai_data_sharing_consent: 'granted',
+    ai_data_sharing_consent_version: `${AI_CONSENT_VERSION}`,
+    ai_data_sharing_consent_user: 'mara',
+  })
+  const toasts = watchToasts()
+  const { change } = drawCloudImprove({})
+  fakeDesktop.handle(offlineCloudImprove.quote, () => refusal('NO_AUDIO', ''))
+  await button(IMPROVE).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('This recording has no sound to check.')
+  expect(button('Start').elements()).toEqual([])
+  await button('Cancel').click()
+
+  const quote = { durationSec: 600, minutes: 4, needsUpload: true, inCloud: false }
+  fakeDesktop.handle(offlineCloudImprove.quote, () => ({ ok: true as const, ...quote }))
+  fakeDesktop.handle(offlineCloudImprove.request, () => ({ ok: true as const }))
+  await button(IMPROVE).click()
+  await expect.element(page.getByRole('dialog')).toHaveTextContent(/goes to your account with its sound.*about 4 min/)
+  await button('Start').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+
+  change({ phase: 'planned', minutes: 4 }, { state: 'planned', phase: 'planned' })
+  await expect.element(strip).toHaveTextContent(/^Cloud check next ?about 4 min/)
+  fakeDesktop.handle(offlineCloudImprove.cancel, () => refusal('BUSY', ''))
+  await button('Options').click()
+  await page.getByRole('menuitem', { name: 'Cancel the check in the cloud' }).click()
+  await expect.poll(toasts).toEqual([expect.stringContaining('It could not be cancelled')])
+
+  change({ phase: 'transcribing' }, { state: 'queued', phase: 'transcribing' })
+  await expect.element(strip).toHaveTextContent('Cloud check in progress')
+  expect(button('Options').elements()).toEqual([])
+  const lastFailure = { code: 'TIMED_OUT', error: '', at: 1 } as const
+  change({ phase: null, lastFailure }, { state: 'failed', code: 'TIMED_OUT' })
+  await expect.poll(toasts).toHaveLength(2)
+  expect(toasts()[1]).toContain('The check took too long.')
+  await expect.element(strip).not.toBeInTheDocument()
 })

@@ -18,6 +18,9 @@ import { speakersWorkId } from '@shared/speakers/progress'
 import { SECOND } from '@shared/time/durations'
 import { useMemo } from 'react'
 
+import { cloudCheckView } from './cloud-improve/cloud-check-view'
+import { useCloudImprove } from './cloud-improve/use-cloud-improve'
+
 const CLOCK_TICK_MS = 5 * SECOND
 
 export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
@@ -30,6 +33,7 @@ export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
     ({ recordingId, task, state }) =>
       local && recordingId === localIdOf(local.stagingId) && task === 'summary' && state === 'running',
   )
+  const { status: cloudStatus, seenRun } = useCloudImprove(detail)
   const summaryOff = useDesktopSetting('local_summary_after_meeting') === 'false'
   const tooShort = useMemo(() => isTooShortToSummarize(fullText, duration), [fullText, duration])
   const failureReason = run?.state === 'failed' ? (run.error ?? '') : null
@@ -56,6 +60,7 @@ export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
           pending: local.isEnriching,
         }
       : null,
+    cloudCheck: local ? cloudCheckView(cloudStatus, seenRun) : null,
     summarySkipped: detail.summarySkipped === true,
     summaryOff,
     tooShort: tooShort && local !== undefined,

@@ -51,6 +51,19 @@ export const readerProcessingWords = defineWords('desktop', {
   redoRefusedInCloud: 'This recording is in the cloud, so only its summary can be redone here.',
   redoRefusedNothing: 'There is nothing to bring back any more.',
 
+  cloudImprove: 'Improve in the cloud…',
+  cloudImproveUndo: 'Bring back the text from before the cloud',
+  cloudImproveTitle: 'Improve this recording in the cloud?',
+  cloudImproveBody:
+    'The cloud listens to the whole recording, and its words and speakers take the place of the present ones. You can bring those back afterwards.',
+  cloudImproveSendsAll: 'The recording goes to your account with its sound, and is kept there from then on.',
+  cloudImproveSendsSound: 'The sound of the recording goes to your account first.',
+  cloudImproveConsentReason: 'The cloud listens to this recording and writes down what is said.',
+  cloudImproveNotStarted: 'The cloud cannot improve this recording now',
+  cloudImproveNotCancelled: 'It could not be cancelled',
+  cloudImproveNotUndone: 'The earlier text could not be brought back',
+  cloudImproveCancel: 'Cancel the check in the cloud',
+
   improveAccuracy: 'Improve accuracy…',
   improveAccuracyTitle: 'Transcribe this recording again?',
   improveAccuracyBody:

@@ -4,6 +4,7 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { isUnderWay, type RetranscribeRun } from '@shared/cloud/transcripts'
 import { useEffect, useRef } from 'react'
 import { Working } from '../../Working'
+import { useCloudImprove } from '../cloud-improve/use-cloud-improve'
 import { useAfterStopData } from '../use-after-stop'
 import { readerProcessingWords } from '../words'
 import { useRedoStatus } from './use-redo'
@@ -16,8 +17,12 @@ export function RedoNotice({ recording }: { recording: OpenRecording }) {
   const inCloud = recording.detail.qualityCheck?.retranscribe
   // The search for speakers has a notice of its own.
   const cloudRun = inCloud?.purpose === 'speakers' ? null : inCloud
-  useCloudOutcome(cloudRun?.status)
-  if (isUnderWay(cloudRun)) return <Working>{t('redoTranscriptRunning')}</Working>
+  const { status: improving, seenRun } = useCloudImprove(recording.detail)
+  // The end of an improvement is announced by its menu, with the reason.
+  useCloudOutcome(seenRun ? undefined : cloudRun?.status)
+  // On a recording that is still here, the strip shows it.
+  const isImproved = !recording.stagingId && Boolean(improving?.phase)
+  if (isUnderWay(cloudRun) || isImproved) return <Working>{t('redoTranscriptRunning')}</Working>
   if (enriching && hasSummary) return <Working>{t('redoSummaryRunning')}</Working>
   if (!status?.running) return null
   const running = status.running === 'speakers' ? 'redoSpeakersRunning' : 'redoTranscriptRunning'

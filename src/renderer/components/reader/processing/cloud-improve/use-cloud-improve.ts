@@ -1,0 +1,45 @@
+import type { CloudImproveStatus } from '@bridge/namespaces/offline/cloud-improve'
+import { desktop, logFailure } from '@renderer/lib/desktop'
+import type { RecordingDetail } from '@renderer/lib/library/local-detail'
+import { useSubscription } from '@renderer/lib/use-subscription'
+import type { StagingId } from '@shared/ids'
+import { stagingIdOf } from '@shared/recordings/ids'
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+
+export interface CloudImprove {
+  /** Null when the recording was not made on this computer. */
+  stagingId: StagingId | null
+  status: CloudImproveStatus | null
+  /** A run was planned or under way while this page was open. */
+  seenRun: boolean
+}
+
+/** A recording that has gone to the cloud is still found by its files here. */
+export function useCloudImprove({ id, isOwner }: Pick<RecordingDetail, 'id' | 'isOwner'>): CloudImprove {
+  const ownId = stagingIdOf(id)
+  const found = useQuery({
+    queryKey: ['recording-behind-transcript', id],
+    queryFn: async () =>
+      (await desktop.offline.cloudImprove.find(id).catch(logFailure('[Reader] recording behind transcript:'))) ?? null,
+    enabled: ownId === null && isOwner,
+  })
+  const stagingId = ownId ?? found.data ?? null
+  const { data: status = null, refetch } = useQuery({
+    queryKey: ['cloud-improve-status', stagingId],
+    queryFn: async () =>
+      (stagingId &&
+        (await desktop.offline.cloudImprove
+          .status(stagingId)
+          .catch(logFailure('[Reader] cloud improvement status:')))) ??
+      null,
+    enabled: stagingId !== null,
+    staleTime: 0,
+  })
+  useSubscription(desktop.offline.cloudImprove.onChanged, (event) => {
+    if (event.clientStagingId === stagingId) void refetch()
+  })
+  const [seenRun, setSeenRun] = useState(false)
+  if (status?.phase && !seenRun) setSeenRun(true)
+  return { stagingId, status, seenRun }
+}
