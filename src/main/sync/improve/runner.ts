@@ -49,7 +49,6 @@ const UNDO = '.cloud-undo'
 
 const ALREADY_RUNNING = refusal('BUSY', 'This recording is already being improved in the cloud')
 const ALREADY_PLANNED = refusal('BUSY', 'Already planned or running')
-const STILL_FINISHING = refusal('BUSY', 'This recording is still being finished')
 const STARTED = refusal('BUSY', 'The cloud run has started and finishes on its own')
 const NO_AUDIO = refusal('NO_AUDIO', 'The recording has no audio on this computer')
 const NOBODY = refusal('NO_USER', 'No one is signed in')
@@ -111,7 +110,6 @@ export class CloudImproveRunner implements Service {
     const recording = await this.#own(id)
     if ('ok' in recording) return recording
     if (this.#jobs.has(id)) return ALREADY_RUNNING
-    if (this.#isBeingFinished(recording)) return STILL_FINISHING
     return this.#quoteFor(recording).catch(asRefusal)
   }
 
@@ -119,10 +117,11 @@ export class CloudImproveRunner implements Service {
     const recording = await this.#own(id)
     if ('ok' in recording) return recording
     if (this.#jobs.has(id)) return ALREADY_RUNNING
-    if (this.#isBeingFinished(recording)) return STILL_FINISHING
     const refused = this.#refusalOf(recording, true)
     if (refused) return refused
-    this.#enqueue(this.#newJob(recording, true))
+    const job = this.#newJob(recording, true)
+    if (this.#isBeingFinished(recording)) this.#plan(job)
+    else this.#enqueue(job)
   }
 
   /** For a recording that is still being finished here: shows the run as its next step. */
@@ -132,12 +131,7 @@ export class CloudImproveRunner implements Service {
     if (this.#jobs.has(id)) return ALREADY_PLANNED
     const refused = this.#refusalOf(recording, false)
     if (refused) return refused
-    this.#failures.delete(id)
-    const job = this.#newJob(recording, false)
-    job.phase = 'planned'
-    this.#jobs.set(id, job)
-    this.#tell(job, { state: 'planned', phase: 'planned' })
-    runInBackground('[cloud-improve] the estimate', () => this.#estimate(job))
+    this.#plan(this.#newJob(recording, false))
     return { ok: true }
   }
 
@@ -146,7 +140,7 @@ export class CloudImproveRunner implements Service {
     const job = this.#jobs.get(id)
     if (job?.phase !== 'planned') return false
     const recording = await this.#own(id)
-    if (this.#jobs.get(id) !== job) return false
+    if (this.#jobs.get(id)?.phase !== 'planned') return false
     if ('ok' in recording) {
       this.#end(job, { state: 'failed', code: recording.code, error: recording.error })
       return false
@@ -154,6 +148,14 @@ export class CloudImproveRunner implements Service {
     job.recording = recording
     this.#enqueue(job)
     return true
+  }
+
+  /** Those that the person asked for while their recording was being finished. */
+  startFinished(): void {
+    for (const { recording, phase, isWish } of this.#jobs.values()) {
+      if (phase !== 'planned' || !isWish || this.#isBeingFinished(recording)) continue
+      runInBackground('[cloud-improve] the planned run', () => this.startPlanned(recording.clientStagingId))
+    }
   }
 
   cancel(id: StagingId): Refusal | undefined {
@@ -252,6 +254,15 @@ export class CloudImproveRunner implements Service {
     if (!audioPath || durationSec === 0) throw new ImproveStop(NO_AUDIO.code, NO_AUDIO.error)
     if (!(await pingHealth())) throw new ImproveStop('OFFLINE', 'The cloud service does not answer')
     return { durationSec, minutes: Math.ceil(toMilliseconds(durationSec) / MINUTE), needsUpload: true, inCloud }
+  }
+
+  #plan(job: Job): void {
+    const { clientStagingId: id } = job.recording
+    this.#failures.delete(id)
+    job.phase = 'planned'
+    this.#jobs.set(id, job)
+    this.#tell(job, { state: 'planned', phase: 'planned' })
+    runInBackground('[cloud-improve] the estimate', () => this.#estimate(job))
   }
 
   async #estimate(job: Job): Promise<void> {

@@ -6,7 +6,7 @@ import { forUser } from '@main/database/for-user'
 import { getOwnFolder } from '@main/files/own-folders'
 import { combineStops } from '@main/lifecycle'
 import type { LiveSession } from '@main/offline/live-session/start'
-import { onCloudRecordingDeleted } from '@main/offline/recordings/changes'
+import { onCloudRecordingDeleted, onLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import type { LocalRecordings } from '@main/offline/recordings/start'
 import { okReply, valueOr } from '@main/replies'
 import { serve } from '@main/serve'
@@ -34,6 +34,7 @@ export function startCloudImprove({ recordings, sync, liveSession: { saver }, po
     serveRunner(runner),
     recordings.events.on('trashed', (row) => runner.forget(row.client_staging_id)),
     recordings.events.on('deleting', (row) => runner.forget(row.client_staging_id)),
+    onLocalRecordingsChanged(() => runner.startFinished()),
     onCloudRecordingDeleted((userId, transcriptId) => runner.forgetCloudCopy(userId, transcriptId)),
     onUserChanged((userId, previous) => {
       if (previous) runner.leaveRunsOf(previous)
