@@ -6,6 +6,8 @@ const DATE_STYLES = {
   time: { timeStyle: 'short' },
   day: { day: 'numeric', month: 'short' },
   weekday: { weekday: 'short', day: 'numeric', month: 'short' },
+  weekdayName: { weekday: 'long' },
+  date: { dateStyle: 'medium' },
   month: { month: 'long', year: 'numeric' },
   full: { dateStyle: 'medium', timeStyle: 'short' },
 } satisfies Record<string, Intl.DateTimeFormatOptions>

@@ -20,6 +20,7 @@ const PAGES = [
   ['/collections', 'Collections'],
   ['/help', 'Help centre'],
   ['/support', 'Support'],
+  ['/recover', 'Recover recordings'],
   ['/', 'Welcome, Mara'],
 ] as const
 

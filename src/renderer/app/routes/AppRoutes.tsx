@@ -30,6 +30,7 @@ export function AppRoutes() {
             <Route path="/record" element={pages.record.element} />
             <Route path="/upload" element={pages.transcribe.element} />
             <Route path="/screen-editor/:sessionId" element={pages.screenEditor.element} />
+            <Route path="/recover" element={pages.recover.element} />
             <Route path="/settings" element={pages.settings.element} />
             <Route path="/help" element={pages.helpCenter.element} />
             <Route path="/support" element={pages.support.element} />
@@ -45,7 +46,6 @@ export function AppRoutes() {
           <Route path="/prompts/*" element={<AskRedirect />} />
           <Route path="/templates/*" element={<AskRedirect />} />
           <Route path="/local-transcript/:stagingId?" element={<LocalTranscriptViewerPage />} />
-          <Route path="/recover" element={<Navigate replace to="/record" />} />
           <Route path="/meeting" element={<Navigate replace to="/record?tab=meeting" />} />
           <Route path="*" element={<Navigate replace to="/" />} />
         </Routes>

@@ -16,6 +16,7 @@ export const pages = {
   collection: lazyPage(() => import('@renderer/pages/collections/CollectionPage')),
   meetingNotes: lazyPage(() => import('@renderer/pages/meeting-notes/MeetingNotesPage')),
   screenEditor: lazyPage(() => import('@renderer/pages/screen-editor/ScreenEditor')),
+  recover: lazyPage(() => import('@renderer/pages/recover/RecoverableRecordings')),
   helpCenter: lazyPage(() => import('@renderer/pages/help/HelpCenterPage')),
   support: lazyPage(() => import('@renderer/pages/support/SupportPage')),
 }

@@ -6,6 +6,7 @@ import {
   Inbox,
   Laptop,
   Layers,
+  LifeBuoy,
   MessageCircle,
   Mic,
   Settings,
@@ -30,6 +31,7 @@ export const PLACES = {
   collections: { href: '/collections', label: 'v2ShellCollections', icon: Layers },
   record: { href: '/record', label: 'sidebarRecord', icon: Mic },
   upload: { href: '/upload', label: 'sidebarTranscribe', icon: Upload },
+  recover: { href: '/recover', label: 'sidebarRecover', icon: LifeBuoy },
   settings: { href: '/settings', label: 'v2ShellSettings', icon: Settings },
 } as const
 

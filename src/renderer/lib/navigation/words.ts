@@ -4,6 +4,7 @@ export const placeWords = defineWords('desktop', {
   sidebarPrompts: 'Prompts',
   sidebarRecord: 'Record',
   sidebarTranscribe: 'Transcribe',
+  sidebarRecover: 'Recover recordings',
   v2AskTitle: 'Ask',
   v2ShellHome: 'Home',
   v2ShellCalendar: 'Calendar',

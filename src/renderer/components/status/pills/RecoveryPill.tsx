@@ -1,4 +1,5 @@
 import { useT } from '@renderer/lib/i18n'
+import { PLACES } from '@renderer/lib/navigation/places'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useRecoverableCount } from '@renderer/lib/recovery/count'
 import { SidebarPill } from '../SidebarPill'
@@ -15,7 +16,7 @@ export function RecoveryPill() {
       tone="warn"
       text={t('recoveryPill', { count })}
       title={t('recoveryPillTitle', { count })}
-      onClick={() => goTo('/recover')}
+      onClick={() => goTo(PLACES.recover.href)}
     />
   )
 }

@@ -6,8 +6,6 @@ import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
 import { activityWords } from '../words'
 
-const RECOVER_PAGE = '/recover'
-
 export function recordingRows({ recording, actions }: ActivityInput): ActivityItem[] {
   if (!recording) return []
   const { t } = getT(activityWords)
@@ -35,7 +33,7 @@ export function saveRows({ saves, recovery, actions, now }: ActivityInput): Acti
       kind: 'save',
       title: save.title || t('activityRecording', { kind: 'meeting' }),
       updatedAt,
-      onClick: () => actions.navigate(phase === 'failed' ? RECOVER_PAGE : PLACES.meetings.href),
+      onClick: () => actions.navigate(phase === 'failed' ? PLACES.recover.href : PLACES.meetings.href),
     } as const
     const ended = { ...row, actions: [action('dismiss', () => actions.dismissItem(id))] }
     if (phase === 'done') return { ...ended, status: 'success', stage: t('activitySaved') }
@@ -56,7 +54,7 @@ export function recoveryRows({ recovery: { count }, actions }: ActivityInput): A
       title: t('activityRecovery', { count }),
       subtitle: t('activityRecoveryBody'),
       updatedAt: 0,
-      onClick: () => actions.navigate(RECOVER_PAGE),
+      onClick: () => actions.navigate(PLACES.recover.href),
     },
   ]
 }

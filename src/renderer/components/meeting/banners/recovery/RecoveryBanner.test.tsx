@@ -1,29 +1,21 @@
 import { audio } from '@bridge/namespaces/audio'
-import { liveDiscard } from '@bridge/namespaces/live-discard'
 import { meeting, meetingRecovery } from '@bridge/namespaces/meeting'
-import { offlineHub, type QueueJobUpdate, type SavedJobMatch } from '@bridge/namespaces/offline/hub'
-import { offlineModels } from '@bridge/namespaces/offline/models'
+import { offlineHub, type SavedJobMatch } from '@bridge/namespaces/offline/hub'
 import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
-import { recording } from '@bridge/namespaces/recording'
 import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
-import type { OrphanWav } from '@bridge/namespaces/wav-backups'
 import { registerCurrentSession, unregisterCurrentSession } from '@renderer/lib/recovery/current-sessions'
-import { useRecoveryStates } from '@renderer/meeting/recovery/recover'
 import { listRecoverables } from '@renderer/meeting/recovery/recoverables'
 import { contentOfInput } from '@renderer/meeting/save/row-input'
 import { meetingSaveService } from '@renderer/meeting/save/service'
-import { asStagingId } from '@shared/ids'
-import type { OfflineModelStateRow } from '@shared/models/model-state'
 import { refusal } from '@shared/results'
 import { MINUTE } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeMeetingSave, MEETING } from '@test/pages/fake-meeting-save'
+import { endJob, fakeRecovery, finishWith, LOST_WAV_PATH, lostWav } from '@test/pages/fake-recovery'
 import { render } from '@test/pages/render'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { RecoveryBanner } from './RecoveryBanner'
-
-const PATH = 'C:\\Data\\active-w1.wav'
 
 const banner = page.getByRole('region', { name: /to recover/ })
 const button = (name: string) => page.getByRole('button', { name })
@@ -36,46 +28,12 @@ async function confirmDiscard(): Promise<void> {
   await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
 }
 
-let wavs: OrphanWav[] = []
-
-function wav(changes: Partial<OrphanWav> & { age?: number } = {}): OrphanWav {
-  const createdAt = new Date(Date.now() - (changes.age ?? 2000)).toISOString()
-  const file = { filePath: PATH, fileSizeBytes: 9999, estimatedDurationSec: 125.7, createdAt }
-  return { sessionId: 'w1', state: 'active', isDiscardPending: false, ...file, ...changes }
-}
-
-function endJob(jobId: string, update: QueueJobUpdate): void {
-  fakeDesktop.push(offlineHub.onJobUpdate, { ...update, jobId, userId: '', sourcePanel: 'upload', displayName: '' })
-}
-
-function finishWith(hasAudio: boolean): void {
-  const meeting = { meetingSessionId: null, screenSessionId: null, namesApplied: 0 }
-  fakeDesktop.handle(meetingRecovery.finishRecover, () => ({
-    ok: true as const,
-    clientStagingId: asStagingId('a'),
-    hasAudio,
-    ...meeting,
-  }))
-}
+const left: Parameters<typeof fakeRecovery>[0] = { wavs: [], saves: [] }
 
 beforeEach(() => {
-  wavs = [wav()]
-  useRecoveryStates.setState({}, true)
-  fakeDesktop.handle(audio.scanOrphans, () => wavs)
-  fakeDesktop.handle(audio.repairOrphanWav, () => ({ ok: true as const, dataBytes: 1, patched: true }))
-  fakeDesktop.handle(audio.discardOrphan, () => (wavs.pop() ? { success: true as const } : null))
-  fakeDesktop.handle(audio.discardBySession, () => ({ deleted: wavs.splice(0).length }))
-  fakeDesktop.handle(saveQueue.getAllNonComplete, () => [])
-  fakeDesktop.handle(recording.getState, () => ({ kind: 'none' as const, isOwner: false, interrupted: null }))
-  fakeDesktop.handle(liveDiscard.isDiscarded, (id) => id === 'discarded')
-  fakeDesktop.handle(meeting.getLocalModeHint, () => 'local' as const)
-  fakeDesktop.handle(meetingRecovery.getRecoverContext, () => null)
-  fakeDesktop.handle(offlineModels.listStates, () => [
-    { model_id: 'whisper-small', state: 'ready' } as OfflineModelStateRow,
-  ])
-  fakeDesktop.handle(offlineHub.savedJobForRecording, () => null)
-  fakeDesktop.handle(offlineHub.transcribeFile, () => ({ ok: true, queued: true, jobId: 'j1', position: 0 }) as const)
-  finishWith(true)
+  left.wavs = [lostWav()]
+  left.saves = []
+  fakeRecovery(left)
 })
 
 test.each([
@@ -90,7 +48,7 @@ test.each([
 ] as const)('the WAV $file is offered $offered times', async ({ file, offered, ...each }) => {
   for (const id of ['running', 'given-up']) registerCurrentSession(id)
   unregisterCurrentSession('given-up')
-  wavs = [wav(file)]
+  left.wavs = [lostWav(file)]
   expect((await listRecoverables()).rows).toHaveLength(offered)
   expect(deletions()).toEqual('deleted' in each ? each.deleted : [])
 })
@@ -100,7 +58,7 @@ test.each([
   ['a press outside', () => page.getByText('Elsewhere').click()],
   ['its button', () => button('Hide for now').click()],
 ])('a long list unfolds, and %s hides it without deleting', async (_, hide) => {
-  wavs = Array.from({ length: 12 }, (_, index) => wav({ sessionId: `w${index}` }))
+  left.wavs = Array.from({ length: 12 }, (_, index) => lostWav({ sessionId: `w${index}` }))
   render(
     <>
       <p className="h-4">Elsewhere</p>
@@ -151,7 +109,7 @@ test('Recover of a save that was cut short saves the whole notes, not the listed
   const { rows } = await fakeMeetingSave()
   const row = { ...contentOfInput(MEETING), id: 'ms-1', status: 'uploading', created_at: Date.now() } as SaveQueueRow
   rows.set(row.id, row)
-  wavs = []
+  left.wavs = []
   fakeDesktop.handle(audio.recoverForSession, () => ({ bytes: new Uint8Array(100), totalBytes: 100 }))
   fakeDesktop.handle(saveQueue.getAllNonComplete, () =>
     rows.get(row.id)?.status === 'complete' ? [] : [{ ...row, notes_markdown: '-' }],
@@ -164,7 +122,7 @@ test('Recover of a save that was cut short saves the whole notes, not the listed
 
 test('a saved recording that is kept without its AI notes loses neither its row nor a backup', async () => {
   const row = { id: 'm1', status: 'enhancing', streaming_session_id: 'w1', media_id: 'm', created_at: Date.now() }
-  wavs = []
+  left.wavs = []
   fakeDesktop.handle(saveQueue.getAllNonComplete, () => (row.status === 'complete' ? [] : [row as SaveQueueRow]))
   fakeDesktop.handle(saveQueue.update, () => ({ success: true as const }))
   fakeDesktop.handle(saveQueue.markCompleted, () => {
@@ -185,7 +143,7 @@ test('after a full disk, Recover saves the whole recording that this window stil
   await fakeMeetingSave()
   fakeDesktop.handle(offlineStreaming.persist, () => ({ ok: true, enqueued: true, hasAudio: true }))
   fakeDesktop.handle(audio.cleanupCompletedWav, () => {
-    wavs = []
+    left.wavs = []
     return { deleted: true as const }
   })
   render(<RecoveryBanner />)
@@ -231,13 +189,13 @@ test('the WAV outlives a refusal, a failed job and a recording without sound, an
   await recover()
   endJob('j2', { type: 'completed' })
   await expect.element(banner).not.toBeInTheDocument()
-  expect(deletions()).toEqual([PATH])
-  expect(queued()[0]).toMatchObject({ audioPath: PATH, sttModelId: 'whisper-small', cloudSyncOptedOut: false })
+  expect(deletions()).toEqual([LOST_WAV_PATH])
+  expect(queued()[0]).toMatchObject({ audioPath: LOST_WAV_PATH, sttModelId: 'whisper-small', cloudSyncOptedOut: false })
 })
 
 test.each<[string, SavedJobMatch, string[]]>([
-  ['completed on this file', { jobId: 'j0', status: 'completed', path: 'c:/data/active-w1.wav' }, [PATH]],
-  ['running on this file', { jobId: 'j0', status: 'running', path: PATH }, [PATH]],
+  ['completed on this file', { jobId: 'j0', status: 'completed', path: 'c:/data/active-w1.wav' }, [LOST_WAV_PATH]],
+  ['running on this file', { jobId: 'j0', status: 'running', path: LOST_WAV_PATH }, [LOST_WAV_PATH]],
   ['completed on another file', { jobId: 'j0', status: 'completed', path: 'c:/data/active-w2.wav' }, []],
 ])('an earlier job that is %s is taken up without being asked', async (_, job, deleted) => {
   fakeDesktop.handle(offlineHub.savedJobForRecording, () => job)
@@ -262,7 +220,7 @@ test('a recording of unknown origin waits for the choice', async () => {
 })
 
 test('a cloud meeting whose discard was cut short can only be kept here', async () => {
-  wavs = [wav({ isDiscardPending: true })]
+  left.wavs = [lostWav({ isDiscardPending: true })]
   fakeDesktop.handle(meeting.getLocalModeHint, () => 'cloud' as const)
   render(<RecoveryBanner />)
   await button('Recover').click()

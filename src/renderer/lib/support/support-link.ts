@@ -1,0 +1,28 @@
+/** Opens the support page with a new ticket filled in. */
+
+export const SUPPORT_ROUTE = '/support'
+
+export interface NewTicket {
+  subject: string
+  category: string
+  /** Markdown. */
+  content: string
+}
+
+/** The route's navigation state. */
+export interface SupportRouteState {
+  newTicket: NewTicket
+}
+
+const MOST_IDS = 10
+
+/** For the people of support, so it stays in English. */
+export function missingRecordingTicket(sessionIds: readonly string[]): NewTicket {
+  const ids = [...new Set(sessionIds.filter(Boolean))]
+  const lines = ids.slice(0, MOST_IDS).map((id) => `- ${id}`)
+  if (ids.length > MOST_IDS) lines.push(`(and ${ids.length - MOST_IDS} more)`)
+  const known = ids.length > 0 ? `The page lists these sessions:\n\n${lines.join('\n')}` : EMPTY_PAGE
+  return { subject: 'Missing recording', category: 'bug', content: `A recording I made is missing. ${known}\n` }
+}
+
+const EMPTY_PAGE = 'The page for lost recordings shows nothing to recover on this computer.'

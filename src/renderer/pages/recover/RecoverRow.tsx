@@ -1,0 +1,111 @@
+import { CopyButton } from '@renderer/components/markdown/CopyButton'
+import { RecoveryActions } from '@renderer/components/meeting/banners/recovery/RecoveryActions'
+import { Badge } from '@renderer/components/ui/Badge'
+import { Checkbox } from '@renderer/components/ui/Checkbox'
+import { cn } from '@renderer/components/ui/cn'
+import { formatDate } from '@renderer/lib/dates'
+import { useT } from '@renderer/lib/i18n'
+import { joinLine } from '@renderer/lib/progress/progress-line'
+import { formatBytes } from '@renderer/lib/progress/sizes'
+import type { RecoverableKind } from '@renderer/lib/recovery/presence'
+import { formatOrphanDurationLabel } from '@renderer/meeting/recovery/duration'
+import { isBusy, useRecoveryStates } from '@renderer/meeting/recovery/recover'
+import type { Recoverable } from '@renderer/meeting/recovery/recoverables'
+import { recoveryWords } from '@renderer/meeting/recovery/words'
+import { NotebookPen, Users } from 'lucide-react'
+import { humanizeRecordedAt, shortSessionId } from './row-texts'
+import { useHeardWords } from './use-heard-words'
+import { recoverWords } from './words'
+
+/** The hues only tell the kinds apart. */
+const KINDS = {
+  indexeddb: { label: 'recoverKindBrowserBackup', classes: 'bg-ct-blue inset-ring-ce-blue' },
+  'disk-active': { label: 'recoverKindMidRecordingCrash', classes: 'bg-ct-rose inset-ring-ce-rose' },
+  'disk-completed': { label: 'recoverKindNotUploaded', classes: 'bg-ct-amber inset-ring-ce-amber' },
+  'sqlite-queue': { label: 'recoverKindStuckSave', classes: 'bg-ct-slate inset-ring-ce-slate' },
+} as const satisfies Record<RecoverableKind, object>
+
+interface RecoverRowProps {
+  row: Recoverable
+  now: number
+  isSelected: boolean
+  /** Another row is selected, so all boxes show. */
+  isSelecting: boolean
+  onSelect(isSelected: boolean): void
+  onAct(): void
+}
+
+export function RecoverRow({ row, now, isSelected, isSelecting, onSelect, onAct }: RecoverRowProps) {
+  const words = useT(recoverWords)
+  const { t } = words
+  const recovery = useT(recoveryWords)
+  const state = useRecoveryStates((states) => states[row.rowKey])
+  const { snippet, speakerCount } = useHeardWords(row)
+  const { createdAtMs, estimatedDurationSec, sizeBytes, sessionId } = row
+  const title = row.title || recovery.t('meetingRecoveryUntitled')
+  const facts = joinLine(
+    humanizeRecordedAt(createdAtMs, words, now),
+    estimatedDurationSec !== null && formatOrphanDurationLabel(estimatedDurationSec),
+    sizeBytes !== null && formatBytes(sizeBytes),
+    row.kind === 'sqlite-queue' && t('recoverSaveStatus', { status: row.save.status }),
+  )
+
+  return (
+    <li
+      aria-label={title}
+      className={cn(
+        'group/row -mx-3 flex flex-wrap items-start gap-x-3 gap-y-2 rounded-row px-3 py-3 hover:bg-hover',
+        isSelected && 'bg-here',
+      )}
+    >
+      <Checkbox
+        aria-label={t('recoverSelect', { name: title })}
+        checked={isSelected}
+        disabled={isBusy(state)}
+        onCheckedChange={(checked) => onSelect(checked === true)}
+        className={cn(
+          'mt-0.5',
+          !isSelecting &&
+            'opacity-0 focus-visible:opacity-100 group-focus-within/row:opacity-100 group-hover/row:opacity-100',
+        )}
+      />
+      <div className="flex min-w-0 flex-1 basis-56 flex-col gap-1">
+        <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+          <p className="wrap-anywhere me-1 font-label">
+            <bdi>{title}</bdi>
+          </p>
+          <Badge variant="secondary" className={cn('font-text text-tx inset-ring', KINDS[row.kind].classes)}>
+            {t(KINDS[row.kind].label)}
+          </Badge>
+          {row.hasNotes && (
+            <Badge variant="secondary">
+              <NotebookPen className="size-3" />
+              {t('recoverHasNotes')}
+            </Badge>
+          )}
+          {speakerCount > 1 && (
+            <Badge variant="secondary">
+              <Users className="size-3" />
+              {t('recoverSpeakers', { count: speakerCount })}
+            </Badge>
+          )}
+        </div>
+        <div className="flex flex-wrap items-center gap-x-2 text-small text-tx2 tabular-nums">
+          <span title={formatDate(createdAtMs, 'full', words.locale)}>
+            {state?.type === 'recovering' ? recovery.t('meetingRecoveryWorking') : facts}
+          </span>
+          <span className="flex items-center gap-0.5 text-tx3">
+            <bdi title={sessionId}>{shortSessionId(sessionId)}</bdi>
+            <CopyButton content={sessionId} tooltip={t('recoverCopyId')} />
+          </span>
+        </div>
+        {snippet && (
+          <p dir="auto" className="line-clamp-2 text-pretty text-small text-tx2">
+            {snippet}
+          </p>
+        )}
+      </div>
+      <RecoveryActions row={row} onAct={onAct} />
+    </li>
+  )
+}

@@ -1,0 +1,70 @@
+import { PageTemplate } from '@renderer/components/page/PageTemplate'
+import { Button } from '@renderer/components/ui/Button'
+import { Card } from '@renderer/components/ui/Card'
+import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
+import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { commonWords, useT } from '@renderer/lib/i18n'
+import { countPresentDiskWavs } from '@renderer/lib/recovery/presence'
+import { isInLibrary } from '@renderer/lib/recovery/scan'
+import { useRecoverables } from '@renderer/meeting/recovery/use-recoverables'
+import { RefreshCw } from 'lucide-react'
+import { NothingToRecover } from './NothingToRecover'
+import { RecoverList } from './RecoverList'
+import { ServerRecoveryFooter } from './ServerRecoveryFooter'
+import { VanishedNotice } from './VanishedNotice'
+import { recoverWords } from './words'
+
+/** What a crash or a failed save has left on this computer, each recording with its way into the library. */
+export default function RecoverableRecordings() {
+  const { t, number } = useT(recoverWords)
+  const common = useT(commonWords)
+  const { rows: found, vanished, hasFailed, rescan } = useRecoverables()
+  const [runRescan, isScanning] = useBusyAction(rescan)
+  const rows = found?.filter((row) => !isInLibrary(row))
+  const isEmpty = rows?.length === 0 && vanished.length === 0
+
+  return (
+    <PageTemplate
+      maxWidth="narrow"
+      title={t('sidebarRecover')}
+      subtitle={t('recoverSubtitle')}
+      actions={
+        <Button loading={isScanning} onClick={runRescan}>
+          <RefreshCw />
+          {t('recoverRescan')}
+        </Button>
+      }
+    >
+      {hasFailed && (
+        <NotificationBanner
+          intent="error"
+          title={t('recoverScanFailed')}
+          body={t('recoverScanFailedBody')}
+          action={{ label: common.t('tryAgain'), onClick: runRescan }}
+          className="mb-5"
+        />
+      )}
+      {isEmpty && !hasFailed && <NothingToRecover />}
+      {rows && !isEmpty && (
+        <div className="flex flex-col gap-5">
+          <dl className="flex gap-3">
+            <Stat label={t('recoverCount')} value={number(rows.length)} />
+            <Stat label={t('recoverDiskWavs')} value={number(countPresentDiskWavs(rows))} />
+          </dl>
+          {vanished.length > 0 && <VanishedNotice records={vanished} />}
+          <RecoverList rows={rows} />
+          <ServerRecoveryFooter rows={rows} />
+        </div>
+      )}
+    </PageTemplate>
+  )
+}
+
+function Stat({ label, value }: { label: string; value: string }) {
+  return (
+    <Card as="div" className="flex min-w-36 flex-col px-4 py-3">
+      <dt className="text-small text-tx2">{label}</dt>
+      <dd className="font-strong text-title tabular-nums">{value}</dd>
+    </Card>
+  )
+}
