@@ -229,6 +229,7 @@ export const LAYERS = [
       'areas/exports/',
       'areas/prompts/',
       'areas/chat/',
+      'areas/sync/',
       'areas/suggestions/',
       'areas/stats/',
       'areas/feedback/',

@@ -101,7 +101,7 @@ export function listChatMessages(store: Store, chatSessionId: string): ChatMessa
   return store
     .all<MessageRow>(
       `SELECT id, role, content, citations_json AS citations, created_at AS createdAt
-       FROM chat_messages WHERE chat_session_id = ? ORDER BY rowid`,
+       FROM chat_messages WHERE chat_session_id = ? AND role <> 'system' ORDER BY rowid`,
       chatSessionId,
     )
     .map(({ citations, ...message }) => ({ ...message, usage: { citations: parseCitations(citations) } }))

@@ -4,7 +4,12 @@ import { deleteMedia, findMedia, type StoredMedia, setMediaStatus } from '@cloud
 import { describeSession, insertSession } from '@cloud/areas/sessions/work-sessions'
 import { hasJob } from '@cloud/areas/transcription/jobs'
 import { listSpeakerLabels } from '@cloud/areas/transcription/segments'
-import { getOwnTranscript, insertTranscript, setTranscriptText } from '@cloud/areas/transcripts/transcripts'
+import {
+  describeTranscript,
+  getOwnTranscript,
+  insertTranscript,
+  setTranscriptText,
+} from '@cloud/areas/transcripts/transcripts'
 import { notFound, Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import { type LocalRecordingUpload, type RecoveredRecording, SOUND_NOT_FOUND } from '@shared/cloud/local-recordings'
@@ -17,10 +22,39 @@ export function recoverRecording(store: Store, userId: string, recording: LocalR
     const known = findRecovered(store, userId, recording.clientStagingId)
     const sound = recording.audioMediaId ? requireSound(store, userId, recording.audioMediaId, known) : null
     if (!known) return insertRecording(store, userId, recording, sound)
+    fillIn(store, known.transcriptId, recording)
     if (!sound || sound.id === known.mediaId) return known
     attachSound(store, known, sound, recording.syncScope)
     return { ...known, mediaId: sound.id }
   })
+}
+
+/** The words alone, from a computer whose full upload has failed. That upload fills in the rest when it follows. */
+export function storeWords(store: Store, userId: string, recording: LocalRecordingUpload): RecoveredRecording {
+  return store.transaction(() => {
+    const known = findRecovered(store, userId, recording.clientStagingId)
+    if (known) return known
+    const inserted = insertRecording(store, userId, recording, null)
+    const sql = `
+      UPDATE local_recordings SET words_at = updated_at
+      FROM transcripts JOIN work_sessions ON work_sessions.id = session_id
+      WHERE transcripts.id = transcript_id AND transcript_id = ?`
+    store.run(sql, inserted.transcriptId)
+    return inserted
+  })
+}
+
+/** Unless the person has changed the copy since: that is then the later text. */
+function fillIn(store: Store, transcriptId: string, recording: LocalRecordingUpload): void {
+  const sql = `
+    UPDATE local_recordings SET words_at = NULL
+    FROM transcripts JOIN work_sessions ON work_sessions.id = session_id
+    WHERE transcripts.id = transcript_id AND transcript_id = ? AND words_at = updated_at RETURNING session_id AS sessionId`
+  const { sessionId } = store.get<{ sessionId: string }>(sql, transcriptId) ?? {}
+  if (!sessionId) return
+  describeSession(store, sessionId, factsOf(store, recording))
+  describeTranscript(store, transcriptId, recording)
+  storeText(store, transcriptId, recording)
 }
 
 export function findRecovered(store: Store, userId: string, stagingId: string): RecoveredRecording | undefined {
@@ -48,13 +82,7 @@ function insertRecording(
   recording: LocalRecordingUpload,
   sound: StoredMedia | null,
 ): RecoveredRecording {
-  const { segments, language, speechModel } = recording
-  const facts = {
-    name: recording.sourceFilename || UNNAMED,
-    sourceType: recording.sourceType,
-    durationSec: recording.durationSeconds,
-    createdAt: recording.recordedAt ?? store.timeIn(0),
-  }
+  const facts = factsOf(store, recording)
   const { sessionId, mediaId } = sound
     ? { sessionId: sound.sessionId, mediaId: sound.id }
     : insertSession(store, userId, { ...facts, mediaStatus: 'completed', streamingSessionId: null })
@@ -71,11 +99,24 @@ function insertRecording(
     speakers: [],
     segments: [],
   })
-  const speakers = listSpeakerLabels(segments).map((label) => ({ id: randomUUID(), label, displayName: null }))
-  setTranscriptText(store, transcriptId, { status: 'completed', language, speechModel, segments, speakers })
+  storeText(store, transcriptId, recording)
   const sql = 'INSERT INTO local_recordings (user_id, client_staging_id, transcript_id) VALUES (?, ?, ?)'
   store.run(sql, userId, recording.clientStagingId, transcriptId)
   return { transcriptId, mediaId }
+}
+
+function factsOf(store: Store, recording: LocalRecordingUpload) {
+  return {
+    name: recording.sourceFilename || UNNAMED,
+    sourceType: recording.sourceType,
+    durationSec: recording.durationSeconds,
+    createdAt: recording.recordedAt ?? store.timeIn(0),
+  }
+}
+
+function storeText(store: Store, transcriptId: string, { segments, language, speechModel }: LocalRecordingUpload) {
+  const speakers = listSpeakerLabels(segments).map((label) => ({ id: randomUUID(), label, displayName: null }))
+  setTranscriptText(store, transcriptId, { status: 'completed', language, speechModel, segments, speakers })
 }
 
 /** The upload came with a session of its own, which goes. */

@@ -1,13 +1,15 @@
 import { userRouter } from '@cloud/areas/account/user-router'
 import { setChapters } from '@cloud/areas/analysis/analysis'
 import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
-import { readBody, text } from '@cloud/http/input'
+import { setSummary } from '@cloud/areas/transcripts/transcripts'
+import { jsonText, readBody, text } from '@cloud/http/input'
 import { notFound } from '@cloud/http/refusal'
 import type { LocalRecordingUpload, RecoveredRecording, SavedChapters } from '@shared/cloud/local-recordings'
 import { asStagingId } from '@shared/ids'
 import { SYNC_LEVELS } from '@shared/recordings/levels'
+import { toMilliseconds } from '@shared/time/durations'
 import * as z from 'zod'
-import { deleteUpload, findRecovered, recoverRecording, setSyncScope } from './recover'
+import { deleteUpload, findRecovered, recoverRecording, setSyncScope, storeWords } from './recover'
 
 const MAX_CHAPTERS = 500
 
@@ -52,6 +54,28 @@ const recording = {
   ),
 }
 
+const heard = { text: z.string(), start: z.number(), end: z.number(), speaker: text(200).nullish() }
+
+/** As the computer keeps them, in seconds. */
+const localTranscript = {
+  clientStagingId: recording.clientStagingId,
+  segmentsJson: jsonText(
+    z.array(
+      z.object({
+        ...heard,
+        speakerOverride: z.string().optional(),
+        speakerOverrideLabel: z.string().optional(),
+        words: z.array(z.object(heard)).optional(),
+      }),
+    ),
+  ),
+  wordsJson: jsonText(z.array(z.object(heard))).default([]),
+  durationSeconds: time,
+  language: text(50).nullable(),
+  sourceFilename: z.string().nullable(),
+  summaryMarkdown: z.string().nullable(),
+}
+
 const chapter = z.object({ start: time, end: time, headline: text(500, 1), summary: text(5000) })
 
 const scopeChange = { newScope: z.enum([...SYNC_LEVELS, 'private', 'synced']) }
@@ -60,6 +84,18 @@ export const localRecordingRoutes = userRouter()
   .post('/transcripts/recover-offline', async (c) => {
     const upload: LocalRecordingUpload = await readBody(c, recording)
     return c.json<RecoveredRecording>(recoverRecording(c.var.store, c.var.user.id, upload))
+  })
+
+  .post('/local-transcripts', async (c) => {
+    const words = await readBody(c, localTranscript)
+    return c.json<RecoveredRecording>(storeWords(c.var.store, c.var.user.id, toUpload(words)))
+  })
+
+  .patch('/local-transcripts/:id', async (c) => {
+    const { summaryMarkdown } = await readBody(c, { summaryMarkdown: text(1_000_000, 1) })
+    const { id, oneLinerSummary: oneLiner } = requireOwnTranscript(c, c.req.param('id'))
+    setSummary(c.var.store, id, { oneLiner, markdown: summaryMarkdown })
+    return c.json({ success: true })
   })
 
   .get('/local-transcripts/:clientStagingId', (c) => {
@@ -89,3 +125,26 @@ export const localRecordingRoutes = userRouter()
     if (!setSyncScope(c.var.store, c.var.user.id, c.req.param('id'), newScope)) throw notFound('Transcript')
     return c.json({ success: true })
   })
+
+function toUpload({ segmentsJson, wordsJson, sourceFilename, ...words }: z.infer<z.ZodObject<typeof localTranscript>>) {
+  const timed = <Spoken extends { start: number; end: number }>(spoken: Spoken) => ({
+    ...spoken,
+    start: toMilliseconds(spoken.start),
+    end: toMilliseconds(spoken.end),
+  })
+  const wordsOf = ({ start, end }: { start: number; end: number }) =>
+    wordsJson.filter((word) => word.start >= start && word.start < end)
+  return {
+    ...words,
+    sourceFilename: sourceFilename ?? undefined,
+    sourceType: 'upload',
+    speechModel: '',
+    syncScope: 'text',
+    segments: segmentsJson.map((line) => ({ ...timed(line), words: (line.words ?? wordsOf(line)).map(timed) })),
+    attendeeNames: [],
+    topicLabels: [],
+    oneLinerSummary: null,
+    suggestedTranscriptName: null,
+    actionItems: [],
+  } satisfies LocalRecordingUpload
+}

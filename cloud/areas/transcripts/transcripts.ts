@@ -79,6 +79,40 @@ export function insertTranscript(store: Store, transcript: NewTranscript): strin
   return id
 }
 
+/** What is known of a recording beside its words, in place of what was. */
+export function describeTranscript(
+  store: Store,
+  id: string,
+  transcript: Pick<
+    NewTranscript,
+    | 'syncScope'
+    | 'oneLinerSummary'
+    | 'summaryMarkdown'
+    | 'suggestedTranscriptName'
+    | 'attendeeNames'
+    | 'topicLabels'
+    | 'actionItems'
+  >,
+): void {
+  store.run(
+    `UPDATE transcripts
+     SET sync_scope = :syncScope, one_liner = :oneLinerSummary, summary_markdown = :summaryMarkdown,
+         suggested_name = :suggestedTranscriptName, attendees_json = :attendees, topics_json = :topics
+     WHERE id = :id`,
+    {
+      id,
+      syncScope: transcript.syncScope,
+      oneLinerSummary: transcript.oneLinerSummary,
+      summaryMarkdown: transcript.summaryMarkdown,
+      suggestedTranscriptName: transcript.suggestedTranscriptName,
+      attendees: JSON.stringify(transcript.attendeeNames),
+      topics: JSON.stringify(transcript.topicLabels),
+    },
+  )
+  const actionItems = JSON.stringify(transcript.actionItems)
+  store.run('UPDATE transcript_contents SET action_items_json = ? WHERE transcript_id = ?', actionItems, id)
+}
+
 export function setTranscriptText(
   store: Store,
   id: string,
