@@ -1,9 +1,10 @@
 import type { StagingId } from '../ids'
 import type { SyncLevel } from '../recordings/levels'
-import type { Seconds } from '../time/durations'
+import type { Milliseconds, Seconds } from '../time/durations'
 import type { ActionItem, CloudTranscriptSegment, SyncScope, TranscriptDetail } from './transcripts'
 
 export const RECOVER_OFFLINE_PATH = '/api/v1/protected/transcripts/recover-offline'
+export const LOCAL_TRANSCRIPTS_PATH = '/api/v1/protected/local-transcripts'
 
 /**
  * `POST /transcripts/recover-offline`: a recording that was transcribed on a computer. The same `clientStagingId` gives
@@ -29,6 +30,32 @@ export interface LocalRecordingUpload
   audioMediaId?: string
 }
 
+/**
+ * `POST /local-transcripts`: the words alone, as the computer keeps them. It makes the same transcript as `recover-offline`,
+ * which fills in the rest when it follows.
+ */
+export interface LocalTranscriptUpload {
+  clientStagingId: StagingId
+  transcriptText: string
+  /** Lists as JSON text, with times in seconds. */
+  segmentsJson: string
+  wordsJson?: string
+  durationSeconds: Seconds
+  language: string | null
+  processingOrigin: 'local-desktop'
+  syncScope: 'synced'
+  sourceFilename: string | null
+  summaryMarkdown: string | null
+}
+
+/** `PATCH /local-transcripts/:id`, by the transcript's id: a summary that was written on the computer later. */
+export interface LocalSummaryUpload {
+  serverTranscriptId: string
+  summaryMarkdown: string
+  model: string | null
+  generatedAt: Milliseconds
+}
+
 /** Also `GET /local-transcripts/:clientStagingId`: what became of an upload whose answer was lost. */
 export interface RecoveredRecording {
   transcriptId: string
@@ -38,9 +65,9 @@ export interface RecoveredRecording {
 /** The code of the refusal when `audioMediaId` names no upload that can be used. Send the sound again. */
 export const SOUND_NOT_FOUND = 'SOUND_NOT_FOUND'
 
-/** `PATCH /transcripts/:id/sync-scope`. The last request wins, whatever its `oldScope`. */
+/** `PATCH /transcripts/:id/sync-scope` and `/chat-sessions/:id/sync-scope`. The last request wins, whatever its `oldScope`. */
 export interface SyncScopeChange {
-  resourceType: 'transcript'
+  resourceType: 'transcript' | 'chat_session'
   resourceId: string
   newScope: SyncScope
   oldScope?: SyncScope
