@@ -51,6 +51,7 @@ import { transcriptRoutes } from '@cloud/areas/transcripts/routes'
 import { translationRoutes } from '@cloud/areas/translations/routes'
 import { trimRoutes } from '@cloud/areas/trims/routes'
 import { updateRoutes } from '@cloud/areas/updates/routes'
+import { linkImportRoutes } from '@cloud/areas/uploads/link-import'
 import { originalVideoRoutes } from '@cloud/areas/uploads/original-video'
 import { uploadRoutes } from '@cloud/areas/uploads/routes'
 import { vocabularyRoutes } from '@cloud/areas/vocabulary/routes'
@@ -119,6 +120,7 @@ function protectedRoutes({
   finalizer,
   audioPreparer,
   joinMeetingSound,
+  importLink,
   cleanUpDeleted,
 }: Backends) {
   return userRouter()
@@ -163,6 +165,7 @@ function protectedRoutes({
     .route('/', trimRoutes)
     .route('/', uploadRoutes(storage, transcriptions, joinMeetingSound))
     .route('/', originalVideoRoutes(storage))
+    .route('/', linkImportRoutes(importLink))
     .route('/', vocabularyRoutes)
 }
 

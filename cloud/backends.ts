@@ -14,6 +14,7 @@ import { TranscriptionPace } from '@cloud/areas/transcription/pace'
 import { TranscriptionQueue } from '@cloud/areas/transcription/queue'
 import { createJobRunner } from '@cloud/areas/transcription/transcribe-media'
 import { TranslationQueue } from '@cloud/areas/translations/translation-queue'
+import { createLinkImporter } from '@cloud/areas/uploads/link-import'
 import { createSoundJoiner } from '@cloud/areas/uploads/meeting-picture'
 import type { Store } from '@cloud/store/store'
 
@@ -58,6 +59,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
     finalizer: new Finalizer(needs, transcriptions),
     audioPreparer,
     joinMeetingSound: createSoundJoiner(needs),
+    importLink: createLinkImporter(needs),
     /** Ends the work on recordings whose rows are gone, and removes their files. */
     async cleanUpDeleted(): Promise<void> {
       transcriptions.cancelIfDeleted()

@@ -26,8 +26,8 @@ export function streamText<Done extends object = TextStreamEvents['done']>(
   })
 }
 
-/** Replies with events that have no name but a `type`. The last one is what `write` returns, or an `error`. */
-export function streamEvents<Event extends { type: string }>(
+/** Replies with events that have no name. The last one is what `write` returns, or has the `type` of an error. */
+export function streamEvents<Event extends object>(
   c: Context,
   write: (send: (event: Event) => void, signal: AbortSignal) => Promise<Event>,
   keepAliveMs = KEEP_ALIVE_MS,

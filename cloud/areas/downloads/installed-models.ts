@@ -20,6 +20,7 @@ const installedModels = z.object({
   whisperServer: fileOrNull,
   speakerModels: z.object({ segmentation: file, embedding: file }).nullable().catch(null),
   ffmpeg: z.string().catch('ffmpeg'),
+  linkDownloader: fileOrNull,
 })
 
 /** `sourceWhisperServer` is where the engine that goes with `modelsSource` is, or will be once it is unpacked. */

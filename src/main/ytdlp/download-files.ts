@@ -1,6 +1,5 @@
 /** Each download has a temporary folder of its own. */
-import { readdir } from 'node:fs/promises'
-import { dirname, join, resolve } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import { createTemporaryFolder, isTemporaryFolder, removeTemporaryFolder } from '@main/files/temporary'
 import { AppError } from '@shared/errors'
 
@@ -11,11 +10,6 @@ const MAX_DOWNLOAD_RANGE_BYTES = 64 * 1024 * 1024
 
 export function createDownloadFolder(): Promise<string> {
   return createTemporaryFolder(TEMP_DIR_NAME)
-}
-
-export async function findOutputFile(folder: string, downloadId: string): Promise<string | null> {
-  const name = (await readdir(folder)).find((name) => name.startsWith(`${downloadId}-`) && name.endsWith('.mp3'))
-  return name ? join(folder, name) : null
 }
 
 export function isDownloadPath(path: string): boolean {

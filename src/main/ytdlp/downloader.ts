@@ -1,18 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { writeFile } from 'node:fs/promises'
-import { isAbsolute, join } from 'node:path'
 import type { DownloadError, DownloadProgress, DownloadResult, RunningDownload } from '@bridge/namespaces/ytdlp'
 import { isSafeId } from '@main/files/own-folders'
-import { removeTemporaryFolder, withTemporaryFolder } from '@main/files/temporary'
+import { removeTemporaryFolder } from '@main/files/temporary'
 import { resolveFfmpegPath } from '@main/programs/ffmpeg-path'
 import { createLogger } from '@node/log'
-import { byLine, runProgram } from '@node/processes/run'
+import { downloadLinkSound } from '@node/processes/yt-dlp'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
-import { createDownloadFolder, findOutputFile } from './download-files'
+import { createDownloadFolder } from './download-files'
 import type { YtdlpManager } from './manager'
-import { describeFailure, parseProgressLine, parseTitleFromDestination } from './output'
 
 export interface LinkOptions {
   /** Chosen by a page that follows the download with `ytdlp.onProgress` and stops it with `ytdlp.cancelDownload`. */
@@ -32,11 +29,6 @@ interface DownloadEvents {
   complete: [DownloadResult]
   error: [DownloadError]
 }
-
-/** `--no-playlist` alone still fetches all of a link that is only a playlist. */
-const ONE_ITEM = ['--no-playlist', '--playlist-items', '1']
-const AS_MP3 = ['--format', 'bestaudio/best', '--extract-audio', '--audio-format', 'mp3']
-const PLAIN_OUTPUT = ['--newline', '--no-colors', '--encoding', 'utf-8']
 
 const log = createLogger('yt-dlp')
 
@@ -85,14 +77,14 @@ export class LinkDownloader {
   }
 
   private async download(download: Download): Promise<DownloadResult> {
-    const { downloadId, signal } = download
+    const { downloadId, url, cookies, signal } = download
     const program = await this.getProgram(signal)
     const folder = await createDownloadFolder()
     try {
-      const title = await withCookies(download.cookies, (args) => this.run(program, args, folder, download))
-      const filePath = await findOutputFile(folder, downloadId)
-      signal.throwIfAborted()
-      if (!filePath) throw new AppError('YTDLP_FAILED', 'Download completed but output file not found')
+      const { filePath, title } = await downloadLinkSound(program, {
+        ...{ id: downloadId, url, cookies, folder, signal, ffmpegPath: resolveFfmpegPath() },
+        onProgress: (progress) => this.report({ downloadId, ...progress }),
+      })
       return { downloadId, filePath, title: title ?? 'Unknown' }
     } catch (error) {
       await removeTemporaryFolder(folder)
@@ -108,26 +100,6 @@ export class LinkDownloader {
     return Promise.race([installed, once(signal, 'abort').then(() => Promise.reject(signal.reason))])
   }
 
-  /** Returns the media's title. */
-  private async run(program: string, cookieArgs: string[], folder: string, { downloadId, url, signal }: Download) {
-    const ffmpeg = resolveFfmpegPath()
-    const args = [
-      ...['--ignore-config', ...ONE_ITEM, ...AS_MP3, ...PLAIN_OUTPUT, ...cookieArgs],
-      ...(isAbsolute(ffmpeg) ? ['--ffmpeg-location', ffmpeg] : []),
-      ...['--output', `${downloadId}-%(title).150B.%(ext)s`, '--', url],
-    ]
-    let title: string | undefined
-    const onOutput = byLine((line) => {
-      title = parseTitleFromDestination(line, downloadId) ?? title
-      const progress = parseProgressLine(line, downloadId, title)
-      if (progress && !signal.aborted) this.report(progress)
-    })
-    const options = { cwd: folder, timeoutMs: null, hasChildren: true, signal, onOutput }
-    const { exitCode, stderr } = await runProgram(program, args, options)
-    if (exitCode !== 0) throw new AppError('YTDLP_FAILED', describeFailure(stderr, exitCode))
-    return title
-  }
-
   private report(progress: DownloadProgress): void {
     const running = this.running.get(progress.downloadId)
     if (running) running.state = { ...running.state, ...progress }
@@ -141,13 +113,4 @@ export function createDownloadId(): string {
 
 export function isValidUrl(text: string): boolean {
   return /^https?:\/\//i.test(text)
-}
-
-function withCookies<Result>(cookies: string | undefined, work: (args: string[]) => Promise<Result>): Promise<Result> {
-  if (!cookies) return work([])
-  return withTemporaryFolder(async (folder) => {
-    const path = join(folder, 'cookies.txt')
-    await writeFile(path, cookies)
-    return work(['--cookies', path])
-  })
 }

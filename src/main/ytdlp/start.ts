@@ -8,12 +8,12 @@ import { combineStops, type Service } from '@main/lifecycle'
 import { serve } from '@main/serve'
 import { onUserChanged } from '@main/session'
 import { broadcast } from '@main/window/push'
+import { isPrivateAddress } from '@node/private-address'
 import { AppError } from '@shared/errors'
 import * as z from 'zod'
 import { checkDownloadRange, removeDownload, resolveDownloadPath } from './download-files'
 import { createDownloadId, isValidUrl, LinkDownloader } from './downloader'
 import { YtdlpManager } from './manager'
-import { isPrivateAddress } from './private-address'
 
 export interface YtdlpService extends Service {
   downloader: LinkDownloader

@@ -3,6 +3,8 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { dirname, join } from 'node:path'
 import { setCloudLocation } from '@main/cloud/addresses'
 import { getUserDataDir } from '@main/shell'
+import { isPrivateAddress } from '@node/private-address'
+import { parseProgressLine, parseTitleFromDestination } from '@node/processes/yt-dlp-output'
 import { YTDLP_VERSION } from '@shared/models/engine-files'
 import { DAY } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
@@ -13,8 +15,6 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { checkDownloadRange, removeDownload, resolveDownloadPath } from './download-files'
 import { LinkDownloader } from './downloader'
 import { getBinaryPath, YtdlpManager } from './manager'
-import { parseProgressLine, parseTitleFromDestination } from './output'
-import { isPrivateAddress } from './private-address'
 import { pickTarget } from './releases'
 
 beforeEach(() => void installFakeShell())
@@ -132,9 +132,9 @@ describe('a download', { timeout: 120_000 }, () => {
 })
 
 test('output lines give progress and titles', () => {
-  const progress = parseProgressLine('[download]  45.3% of 10.00MiB at 1.20MiB/s ETA 00:05', 'dl-1')
-  expect(progress).toEqual({ downloadId: 'dl-1', percentage: 45.3, speed: '1.20MiB/s', eta: '00:05' })
-  expect(parseProgressLine('[download] 100%', 'dl-1')).toEqual({ downloadId: 'dl-1', percentage: 100 })
+  const progress = parseProgressLine('[download]  45.3% of 10.00MiB at 1.20MiB/s ETA 00:05')
+  expect(progress).toEqual({ percentage: 45.3, speed: '1.20MiB/s', eta: '00:05' })
+  expect(parseProgressLine('[download] 100%')).toEqual({ percentage: 100 })
   expect(parseTitleFromDestination('[download] Destination: dl-1-A｜B v1.2.webm', 'dl-1')).toBe('A|B v1.2')
   expect(parseTitleFromDestination('[download] Destination: dl-1-会議：前｜後.m4a', 'dl-1')).toBe('会議：前｜後')
 })

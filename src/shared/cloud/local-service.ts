@@ -16,4 +16,6 @@ export interface InstalledModels {
   speakerModels: { segmentation: string; embedding: string } | null
   /** A path, or a command that the system looks up. */
   ffmpeg: string
+  /** yt-dlp. Without it the service takes the system's. */
+  linkDownloader: string | null
 }

@@ -11,6 +11,7 @@ import type { ModelDownloadService } from '@main/offline/models/download-service
 import { getReadyModelPath, listReadyModels } from '@main/offline/models/ready-models'
 import { speakerEmbeddingRow } from '@main/offline/speakers/model-paths'
 import { resolveFfmpegPath } from '@main/programs/ffmpeg-path'
+import { getBinaryPath } from '@main/ytdlp/manager'
 import type { InstalledModels } from '@shared/cloud/local-service'
 import { isLanguageWhisperModelId } from '@shared/models/speech-models'
 import { SPEAKER_SEGMENTATION_MODEL_ID } from '@shared/speakers/speaker-models'
@@ -39,5 +40,7 @@ export function describeModels(db: Db): InstalledModels {
     whisperServer: getServerBinaryPath(),
     speakerModels: segmentation && embedding ? { segmentation, embedding } : null,
     ffmpeg: resolveFfmpegPath(),
+    // It may be installed later, which the service then sees.
+    linkDownloader: getBinaryPath(),
   }
 }

@@ -1,5 +1,11 @@
 /** Reads what yt-dlp prints. */
-import type { DownloadProgress } from '@bridge/namespaces/ytdlp'
+export interface LinkProgress {
+  percentage: number
+  /** As yt-dlp prints them. */
+  speed?: string
+  eta?: string
+  title?: string
+}
 
 const PROGRESS = /\[download\]\s+(\d+(?:\.\d+)?)%(?:\s+of\s+(?:~\s*)?\S+\s+at\s+(\S+)\s+ETA\s+(\S+))?/
 const DESTINATION = /\[download\]\s+Destination:\s+(.+)/
@@ -18,10 +24,10 @@ const LOOK_ALIKES: Record<string, string> = {
 }
 const USES_FULL_WIDTH_FORMS = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/u
 
-export function parseProgressLine(line: string, downloadId: string, title?: string): DownloadProgress | null {
+export function parseProgressLine(line: string): LinkProgress | null {
   const [, percentage, speed, eta] = PROGRESS.exec(line) ?? []
   if (!percentage) return null
-  return { downloadId, percentage: Number(percentage), ...(speed && { speed, eta }), title }
+  return { percentage: Number(percentage), ...(speed && { speed, eta }) }
 }
 
 export function parseTitleFromDestination(line: string, downloadId: string): string | null {

@@ -1,0 +1,122 @@
+/** Fetches the sound of a link, for a person whose own computer could not. */
+import { randomUUID } from 'node:crypto'
+import { mkdir, rename, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { userRouter } from '@cloud/areas/account/user-router'
+import { addToCollections } from '@cloud/areas/collections/collections'
+import { setMediaFile } from '@cloud/areas/media/media'
+import { insertSession } from '@cloud/areas/sessions/work-sessions'
+import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
+import { streamEvents } from '@cloud/http/event-stream'
+import { readBody, text } from '@cloud/http/input'
+import { invalid, Refusal } from '@cloud/http/refusal'
+import type { Store } from '@cloud/store/store'
+import { isPrivateAddress } from '@node/private-address'
+import { downloadLinkSound } from '@node/processes/yt-dlp'
+import type { ImportedLink, LinkImportEvent, LinkImportProgress } from '@shared/cloud/link-import'
+import type { InstalledModels } from '@shared/cloud/local-service'
+import { errorCode, errorMessage } from '@shared/errors'
+
+interface ImporterNeeds {
+  store: Store
+  storage: ObjectStorage
+  workDir: string
+  findModels(): Pick<InstalledModels, 'ffmpeg' | 'linkDownloader'>
+}
+
+interface LinkRequest {
+  url: string
+  projectId?: string
+  cookies?: string
+  /** Fires when the caller has gone. Nothing is then left of the import. */
+  signal: AbortSignal
+  onProgress?(progress: LinkImportProgress): void
+}
+
+export type ImportLink = (userId: string, request: LinkRequest) => Promise<ImportedLink>
+
+const url = text(4000, 1).regex(/^https?:\/\//i, 'must be a link')
+
+export function linkImportRoutes(importLink: ImportLink) {
+  return userRouter()
+    .post('/import/url', async (c) => {
+      const link = { url, projectId: text(200, 1).optional(), cookies: text(1_000_000).optional() }
+      const request = await readBody(c, link)
+      return streamEvents<LinkImportEvent>(c, async (onProgress, signal) => {
+        try {
+          return { complete: true, ...(await importLink(c.var.user.id, { ...request, signal, onProgress })) }
+        } catch (error) {
+          if (error instanceof Refusal) return { complete: true, error: error.message }
+          throw error
+        }
+      })
+    })
+
+    .post('/import/share-link', async (c) => {
+      const request = await readBody(c, { url })
+      return c.json<ImportedLink>(await importLink(c.var.user.id, { ...request, signal: c.req.raw.signal }))
+    })
+}
+
+export function createLinkImporter({ store, storage, workDir, findModels }: ImporterNeeds): ImportLink {
+  async function download(folder: string, { url, cookies, signal, onProgress }: LinkRequest) {
+    const { ffmpeg: ffmpegPath, linkDownloader } = findModels()
+    let shown = -1
+    const report = (exact: number) => {
+      const percentage = Math.floor(exact)
+      if (percentage === shown) return
+      shown = percentage
+      // At the end the sound is taken out, which has no percent.
+      onProgress?.({ stage: percentage < 100 ? 'downloading' : 'saving', percentage })
+    }
+    const options = { url, cookies, folder, signal, ffmpegPath, id: 'link' }
+    try {
+      return await downloadLinkSound(linkDownloader ?? 'yt-dlp', {
+        ...options,
+        onProgress: ({ percentage }) => report(percentage),
+      })
+    } catch (error) {
+      if (errorCode(error) === 'YTDLP_FAILED') throw new Refusal(422, 'LINK_NOT_IMPORTED', errorMessage(error))
+      if (errorCode(error) !== 'ENOENT') throw error
+      throw new Refusal(503, 'NO_LINK_DOWNLOADER', 'The cloud service has no program that downloads links')
+    }
+  }
+
+  async function save(userId: string, filePath: string, { url, projectId, signal }: LinkRequest, title?: string) {
+    const name = title ?? new URL(url).hostname
+    const { size: sizeBytes } = await stat(filePath)
+    const key = storage.newKey(filePath)
+    await storage.create(key, (draft) => rename(filePath, draft))
+    if (signal.aborted) {
+      await storage.remove(key)
+      signal.throwIfAborted()
+    }
+    return store.transaction((): ImportedLink => {
+      const { sessionId, mediaId } = insertSession(store, userId, {
+        name,
+        sourceType: 'social_media',
+        durationSec: null,
+        mediaStatus: 'queued',
+        streamingSessionId: null,
+        createdAt: store.timeIn(0),
+      })
+      setMediaFile(store, mediaId, { key, contentType: 'audio/mpeg', sizeBytes, uploadId: null })
+      addToCollections(store, userId, sessionId, projectId ? [projectId] : [])
+      return { mediaId, name }
+    })
+  }
+
+  return async (userId, request) => {
+    request.onProgress?.({ stage: 'validating' })
+    // The person could otherwise read the service's own network with it.
+    if (await isPrivateAddress(request.url)) throw invalid('This link leads into the local network')
+    const folder = join(workDir, `link-${randomUUID()}`)
+    await mkdir(folder, { recursive: true })
+    try {
+      const { filePath, title } = await download(folder, request)
+      return await save(userId, filePath, request, title)
+    } finally {
+      await rm(folder, { recursive: true, force: true })
+    }
+  }
+}

@@ -1,0 +1,50 @@
+import { readdir, rm, writeFile } from 'node:fs/promises'
+import { isAbsolute, join } from 'node:path'
+import { AppError } from '@shared/errors'
+import { byLine, runProgram } from './run'
+import { describeFailure, type LinkProgress, parseProgressLine, parseTitleFromDestination } from './yt-dlp-output'
+
+export interface LinkDownload {
+  url: string
+  /** Begins the name of the file, before the title. */
+  id: string
+  /** For this download alone. */
+  folder: string
+  ffmpegPath: string
+  /** The text of a cookies file. */
+  cookies?: string
+  signal: AbortSignal
+  onProgress(progress: LinkProgress): void
+}
+
+/** `--no-playlist` alone still fetches all of a link that is only a playlist. */
+const ONE_ITEM = ['--no-playlist', '--playlist-items', '1']
+const AS_MP3 = ['--format', 'bestaudio/best', '--extract-audio', '--audio-format', 'mp3']
+const PLAIN_OUTPUT = ['--newline', '--no-colors', '--encoding', 'utf-8']
+
+/** Fetches a link's sound as an MP3. Rejects with `CANCELLED`, or with `YTDLP_FAILED` and yt-dlp's words. */
+export async function downloadLinkSound(
+  program: string,
+  { url, id, folder, ffmpegPath, cookies, signal, onProgress }: LinkDownload,
+): Promise<{ filePath: string; title?: string }> {
+  const cookiesPath = join(folder, 'cookies.txt')
+  if (cookies) await writeFile(cookiesPath, cookies, { mode: 0o600 })
+  const args = [
+    ...['--ignore-config', ...ONE_ITEM, ...AS_MP3, ...PLAIN_OUTPUT, ...(cookies ? ['--cookies', cookiesPath] : [])],
+    ...(isAbsolute(ffmpegPath) ? ['--ffmpeg-location', ffmpegPath] : []),
+    ...['--output', `${id}-%(title).150B.%(ext)s`, '--', url],
+  ]
+  let title: string | undefined
+  const onOutput = byLine((line) => {
+    title = parseTitleFromDestination(line, id) ?? title
+    const progress = parseProgressLine(line)
+    if (progress && !signal.aborted) onProgress({ ...progress, title })
+  })
+  const options = { cwd: folder, timeoutMs: null, hasChildren: true, signal, onOutput }
+  const { exitCode, stderr } = await runProgram(program, args, options).finally(() => rm(cookiesPath, { force: true }))
+  if (exitCode !== 0) throw new AppError('YTDLP_FAILED', describeFailure(stderr, exitCode))
+  const name = (await readdir(folder)).find((name) => name.startsWith(`${id}-`) && name.endsWith('.mp3'))
+  signal.throwIfAborted()
+  if (!name) throw new AppError('YTDLP_FAILED', 'Download completed but output file not found')
+  return { filePath: join(folder, name), title }
+}
