@@ -8,6 +8,7 @@ import { adapted, planned, push, request } from '../../operations'
 import type * as schemas from '../../schemas/local-recordings'
 import { bulkSync, cloudRequests } from './cloud-requests'
 import type { OfflineQueueSourcePanel, QueueJobStatus } from './hub'
+import { videoLeg } from './video-leg'
 
 export interface OfflineSyncRow {
   id: string
@@ -217,6 +218,7 @@ export const offlineQueue = {
   ...localTrash,
   ...meetingVideo,
   ...cloudSyncSizes,
+  ...videoLeg,
   ...cloudRequests,
   ...bulkSync,
   spellingSuggestions: planned.request('offline:queue:spelling-suggestions'),
@@ -224,12 +226,6 @@ export const offlineQueue = {
   dismissSpellingSuggestion: planned.request('offline:queue:dismiss-spelling-suggestion'),
   undoAutoSpellings: planned.request('offline:queue:undo-auto-spellings'),
   searchLocal: planned.request('offline:queue:search-local'),
-  videoLegControl: planned.request<
-    (control: {
-      clientStagingId: StagingId
-      action: 'cancel' | 'retry' | 'upload-original' | 'cancel-prepare'
-    }) => IpcResult<unknown, string>
-  >('offline:queue:video-leg-control'),
   enqueue: planned.request('offline:queue:enqueue'),
   markDone: planned.request('offline:queue:mark-done'),
   markFailed: planned.request('offline:queue:mark-failed'),

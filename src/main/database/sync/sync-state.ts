@@ -10,6 +10,7 @@ type SyncStateKey =
   | 'integrity_checked_at'
   | 'validation_error_redrive_done'
   | `staging_reconciled:${UserId}`
+  | `screen_videos_queued:${UserId}`
   | (typeof PULL_CURSOR_KEYS)[number]
 
 export function readSyncState(db: Db, key: SyncStateKey): string | null {

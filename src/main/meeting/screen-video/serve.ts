@@ -13,18 +13,24 @@ import { refusal } from '@shared/results'
 import { attachMeetingVideo } from './attach'
 import { listLocalScreenshots, resolveStagingShotPath } from './screenshots'
 
-export function serveMeetingVideo({ recordings: { busy } }: { recordings: LocalRecordings }): Unsubscribe {
+export function serveMeetingVideo({ recordings: { busy, events } }: { recordings: LocalRecordings }): Unsubscribe {
   return combineStops(
     serve(meetingVideo, {
       attachMeetingVideo: {
         args: [schemas.meetingVideo],
         refuse: () => refusal('INVALID_INPUT', 'clientStagingId and screenSessionId are required'),
         run: okReply(
-          forRecording((db, row, { screenSessionId, startsAtSec }) =>
-            busy.whileClaimed(row.client_staging_id, 'attach', () =>
+          forRecording(async (db, row, { screenSessionId, startsAtSec }) => {
+            const { client_staging_id: stagingId, user_id: userId } = row
+            const attached = await busy.whileClaimed(stagingId, 'attach', () =>
               attachMeetingVideo(db, row, screenSessionId, startsAtSec),
-            ),
-          ),
+            )
+            const present = getSyncRowByStagingId(db, userId, stagingId)
+            if (present && 'alreadyAttached' in attached) {
+              events.emit('video-attached', present, !attached.alreadyAttached)
+            }
+            return attached
+          }),
           'WRITE_FAILED',
         ),
       },

@@ -7,6 +7,8 @@ export interface LocalRecordingEvents {
   restored: [row: OfflineSyncRow]
   /** It is about to be deleted for good: stop its jobs, and store nothing more of it. */
   deleting: [row: OfflineSyncRow]
+  /** A meeting has its screen video. Not `isNew` when it had it before. */
+  'video-attached': [row: OfflineSyncRow, isNew: boolean]
   /** The person gave a speaker a new name. */
   'speaker-named': [row: OfflineSyncRow, label: string, name: string]
 }

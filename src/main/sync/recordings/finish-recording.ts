@@ -10,6 +10,7 @@ import type { RecoveredRecording, SyncScopeChange } from '@shared/cloud/local-re
 import { errorCode } from '@shared/errors'
 import { localIdsOf } from '@shared/recordings/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
+import { maybeQueueVideoLeg } from '../video/queue-leg'
 import { pushCompanions } from './companions'
 import { STAGING_READ_FAILED } from './read-words'
 import type { RecordingRequests } from './requests'
@@ -47,8 +48,10 @@ export async function finishRecording(
   // The person may have changed the level while the recording was on its way, or while its companions were.
   const level = getSyncRow(db, rowId)?.sync_scope ?? row.sync_scope
   if (level !== sentScope) await sendScope(requests, row.server_transcript_id, level)
+  if (row.media_upload_pending) return getSyncRow(db, rowId)?.sync_scope === level
+  if (row.server_media_id) await maybeQueueVideoLeg(db, { ...row, sync_scope: level }, row.server_media_id)
   if (getSyncRow(db, rowId)?.sync_scope !== level) return false
-  if (!row.media_upload_pending) deleteSyncRow(db, rowId)
+  deleteSyncRow(db, rowId)
   return true
 }
 

@@ -113,15 +113,16 @@ export class SyncVideoPrecompressor {
     await run.done
   }
 
-  /** Resolves when no copy of this recording is being made, at once or at its end. */
-  async waitFor(stagingId: StagingId, { onProgress, signal }: WaitOptions): Promise<void> {
+  /** Resolves once no copy of this recording is being made. Returns whether one was. */
+  async waitFor(stagingId: StagingId, { onProgress, signal }: WaitOptions): Promise<boolean> {
     const run = this.#current
-    if (run?.clientStagingId !== stagingId) return
+    if (run?.clientStagingId !== stagingId) return false
     if (onProgress) run.listeners.add(onProgress)
     const aborted = new Promise<void>((resolve) => signal.addEventListener('abort', () => resolve(), { once: true }))
     await Promise.race([run.done, ...(signal.aborted ? [] : [aborted])])
     if (onProgress) run.listeners.delete(onProgress)
     signal.throwIfAborted()
+    return true
   }
 
   /** The person's own cancel. False when nothing of theirs waits or runs. */

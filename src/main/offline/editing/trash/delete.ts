@@ -60,13 +60,19 @@ export async function deleteFilesOfCloudRecording(db: Db, userId: UserId, transc
  */
 function deleteFilesAndRows(db: Db, userId: UserId, stagingId: StagingId): Promise<DeletedRecording> {
   return withStagingLock(stagingId, async () => {
-    const folder = getOwnFolder('offline-staging')
-    const names = existsSync(folder) ? await readdir(folder) : []
-    const files = names.filter((name) => isFileOfRecording(name, stagingId))
-    for (const name of files) await rm(join(folder, name), { force: true })
+    const files = [
+      ...(await listFiles(getOwnFolder('offline-staging'), stagingId)),
+      ...(await listFiles(getOwnFolder('sync-video'), stagingId)),
+    ]
+    for (const path of files) await rm(path, { force: true })
     forgetLocalRecording(db, userId, stagingId)
     eraseDeletedRows(db)
     emitLocalRecordingsChanged()
     return { clientStagingId: stagingId, filesDeleted: files.length }
   })
+}
+
+async function listFiles(folder: string, stagingId: StagingId): Promise<string[]> {
+  const names = existsSync(folder) ? await readdir(folder) : []
+  return names.filter((name) => isFileOfRecording(name, stagingId)).map((name) => join(folder, name))
 }

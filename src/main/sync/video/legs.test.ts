@@ -1,0 +1,221 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { setCloudLocation } from '@main/cloud/addresses'
+import { writeSetting } from '@main/database/settings'
+import { execute, selectAll } from '@main/database/statements'
+import { getSyncRow } from '@main/database/sync/pending-sync'
+import { enqueueVideoLeg, getVideoLeg } from '@main/database/sync/video-legs'
+import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
+import type { CloudScreenshot, TranscriptsPage } from '@shared/cloud/transcripts'
+import type { Media } from '@shared/cloud/uploads'
+import { asStagingId, asUserId } from '@shared/ids'
+import { startTestCloud, type TestAccount } from '@test/fixtures/cloud'
+import { storedFiles } from '@test/fixtures/cloud/stored-files'
+import { recordMeeting } from '@test/fixtures/recorded-meeting'
+import { setUpStoredData } from '@test/fixtures/stored-data'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { OfflineSyncService } from '../recordings/service'
+import { type TransferEvents, transferEvents } from '../transfer-events'
+import { SyncVideoLegs } from './legs'
+import { SyncVideoPrecompressor } from './precompressor'
+import { cancelVideoLegs } from './queue-leg'
+import { serveVideoLeg } from './serve'
+
+vi.setConfig({ testTimeout: 120_000 })
+
+const ID = asStagingId('talk')
+const OF_THE_SYNC = /^(?!.*\/prompts)/
+
+async function setUp() {
+  const { db, desktop, recordings, userDataDir } = setUpStoredData()
+  const cloud = await startTestCloud()
+  const [ada, ben] = await cloud.createTwoAccounts()
+  setCloudLocation(cloud.service.addresses)
+  const signIn = (account: TestAccount) => {
+    setCurrentUserId(account.id)
+    setCurrentAccessToken(cloud.signIn(account).access_token)
+  }
+  signIn(ada)
+  const sync = new OfflineSyncService({ recordings, backoffMs: [0], timeoutMs: 5000 })
+  onTestFinished(() => sync.stop())
+  const precompressor = new SyncVideoPrecompressor()
+  function startLegs() {
+    const legs = new SyncVideoLegs({ precompressor, backoffMs: [0], waitMs: 0, timeoutMs: 5000 })
+    onTestFinished(() => legs.stop())
+    return legs
+  }
+  const results: TransferEvents['video-leg-result'][0][] = []
+  onTestFinished(transferEvents.on('video-leg-result', (result) => void results.push(result)))
+
+  const add = recordMeeting()
+  const get = async <Reply>(path: string) => (await cloud.call<Reply>(ada, 'GET', path)).body
+  return {
+    ...{ db, cloud, ada, ben, signIn, sync, startLegs, results, userDataDir },
+    precompressor,
+    control: desktop.offline.queue.videoLegControl,
+    add: (id: string = ID) => add(db, userDataDir, ada.id, id),
+    copies: () => readdirSync(join(userDataDir, 'sync-video')),
+    async listCloud() {
+      const { transcripts } = await get<TranscriptsPage>('/transcripts')
+      return Promise.all(
+        transcripts.map(async ({ fileName, mediaId }) => {
+          const { originalVideoUrl } = await get<Media>(`/media/${mediaId}`)
+          const { screenshots } = await get<{ screenshots: CloudScreenshot[] }>(`/screenshot/${mediaId}`)
+          return { fileName, video: originalVideoUrl ?? null, shotsAt: screenshots.map(({ timestamp }) => timestamp) }
+        }),
+      )
+    },
+  }
+}
+
+test('a smaller copy of the screen video follows its meeting, with the screenshots', async () => {
+  const { db, cloud, add, sync, startLegs, results, listCloud, copies } = await setUp()
+  const { videoBytes, videoPath } = add()
+  await sync.flushOnce()
+  expect(getSyncRow(db, `row-${ID}`)).toBeNull()
+  expect(await listCloud()).toEqual([{ fileName: ID, video: null, shotsAt: [] }])
+
+  await startLegs().flushOnce()
+  const [{ video = null, ...sent } = {}] = await listCloud()
+  expect(sent).toEqual({ fileName: ID, shotsAt: [0.5, 1.25] })
+  const film = await fetch(video ?? '')
+  expect(film.headers.get('Content-Type')).toBe('video/mp4')
+  expect((await film.arrayBuffer()).byteLength).toBeLessThan(videoBytes * 0.75)
+  expect(results).toMatchObject([{ clientStagingId: ID, outcome: 'done' }])
+  expect([copies(), existsSync(videoPath)]).toEqual([[], true])
+
+  const requests = cloud.requests.length
+  await startLegs().flushOnce()
+  expect(cloud.requests.length).toBe(requests)
+})
+
+test.each([true, false])(
+  'a crash at any request, answered: %s, leaves one video and no doubled picture',
+  async (afterWork) => {
+    const { db, cloud, add, sync, startLegs, listCloud } = await setUp()
+    const tables = ['offline_sync_video_legs', 'sync_video_precompress']
+    const countSent = () => cloud.requests.filter(({ path }) => OF_THE_SYNC.test(path)).length
+    let steps = 0
+    for (let isWhole = false; !isWhole; steps++) {
+      add(`talk-${steps}`)
+      await sync.flushOnce()
+      const legs = startLegs()
+      const clear = cloud.fail({ kind: 'hang', afterWork, path: OF_THE_SYNC, skip: steps, times: 1 })
+      const seen = countSent()
+      const run = legs.flushOnce().then(() => {
+        isWhole = true
+      })
+      await expect.poll(() => isWhole || countSent() > seen + steps, { timeout: 30_000 }).toBe(true)
+      const atCrash = tables.map((table) => selectAll<Record<string, unknown>>(db, `SELECT * FROM ${table}`))
+      const wasWhole: boolean = isWhole
+      await legs.stop()
+      clear()
+      await run
+      isWhole = wasWhole
+      for (const [index, rows] of atCrash.entries()) {
+        execute(db, `DELETE FROM ${tables[index]}`)
+        for (const row of rows) {
+          const names = Object.keys(row)
+          const values = names.map(() => '?').join()
+          execute(db, `INSERT INTO ${tables[index]} (${names}) VALUES (${values})`, Object.values(row))
+        }
+      }
+      const next = startLegs()
+      await next.flushOnce()
+      expect([steps, getVideoLeg(db, asStagingId(`talk-${steps}`))]).toMatchObject([steps, { state: 'done' }])
+      await next.stop()
+    }
+    const meetings = await listCloud()
+    expect(meetings).toHaveLength(steps)
+    for (const meeting of meetings)
+      expect(meeting).toMatchObject({ video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] })
+    expect(steps).toBeGreaterThan(6)
+    // Each meeting has its sound, one video and two screenshots.
+    expect(storedFiles(cloud)).toHaveLength(4 * steps)
+  },
+)
+
+test('an upload ends, and is taken back, when the recording no longer sends its video', async () => {
+  const { db, cloud, ada, add, sync, startLegs, results, listCloud, copies } = await setUp()
+  add()
+  await sync.flushOnce()
+  const answer = cloud.fail({ kind: 'hang', path: '/upload/complete' })
+  const run = startLegs().flushOnce()
+  await expect.poll(() => cloud.requestsTo('/upload/complete').length, { timeout: 30_000 }).toBe(2)
+  cancelVideoLegs(db, asUserId(ada.id), ID)
+  answer()
+  await run
+  expect(results).toMatchObject([{ outcome: 'failed', code: 'cancelled' }])
+  expect(await listCloud()).toEqual([{ fileName: ID, video: null, shotsAt: [] }])
+  expect([copies(), storedFiles(cloud).length]).toEqual([[], 1])
+})
+
+test("nobody's video goes up with another person's token", async () => {
+  const { db, cloud, ada, ben, signIn, add, sync, startLegs, results, listCloud } = await setUp()
+  add()
+  await sync.flushOnce()
+  const answer = cloud.fail({ kind: 'hang', path: '/upload/start' })
+  const legs = startLegs()
+  const run = legs.flushOnce()
+  await expect.poll(() => cloud.requestsTo('/upload/start').length, { timeout: 30_000 }).toBe(2)
+  const before = getVideoLeg(db, ID)
+  signIn(ben)
+  answer()
+  await run
+  await legs.flushOnce()
+  expect([getVideoLeg(db, ID), results]).toEqual([before, []])
+
+  signIn(ada)
+  await legs.flushOnce()
+  expect(await listCloud()).toMatchObject([{ video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] }])
+})
+
+test('the person can cancel a video that waits, try again, and send the original', async () => {
+  const { db, cloud, precompressor, add, sync, startLegs, results, listCloud, control } = await setUp()
+  const { videoBytes } = add()
+  const act = (action: Parameters<typeof control>[0]['action']) => control({ clientStagingId: ID, action })
+  const legs = startLegs()
+  onTestFinished(serveVideoLeg(legs, precompressor))
+  expect(await act('cancel')).toMatchObject({ code: 'NOT_FOUND' })
+  await sync.flushOnce()
+  expect(await act('cancel')).toEqual({ ok: true })
+  expect(await act('cancel-prepare')).toMatchObject({ code: 'NOT_FOUND' })
+  await legs.flushOnce()
+  expect(await listCloud()).toMatchObject([{ video: null }])
+
+  writeSetting(db, 'sync_video_quality', 'smallest')
+  cloud.fail({ kind: 'status', status: 503, path: '/screenshot/', times: 1 })
+  expect(await act('upload-original')).toEqual({ ok: true })
+  await legs.flushOnce()
+  expect(getVideoLeg(db, ID)).toMatchObject({ state: 'pending', retry_count: 1 })
+  expect(await act('cancel')).toMatchObject({ code: 'ALREADY_SENDING' })
+  await legs.flushOnce()
+  expect(await act('retry')).toMatchObject({ code: 'ALREADY_SENT' })
+  const [{ video = null } = {}] = await listCloud()
+  expect((await (await fetch(video ?? '')).arrayBuffer()).byteLength).toBe(videoBytes)
+  expect(results.map(({ outcome }) => outcome)).toEqual(['failed', 'retry', 'done'])
+})
+
+test('a video whose meeting was deleted in the cloud is given up, and one of an earlier version follows its own', async () => {
+  const { db, cloud, ada, add, sync, startLegs, listCloud } = await setUp()
+  add('old')
+  add('gone')
+  await sync.flushOnce()
+  const { body } = await cloud.call<TranscriptsPage>(ada, 'GET', '/transcripts')
+  const gone = body.transcripts.find(({ fileName }) => fileName === 'gone')
+  await cloud.call(ada, 'DELETE', `/sessions/${gone?.sessionId}`)
+  execute(db, "DELETE FROM offline_sync_video_legs WHERE client_staging_id = 'old'")
+
+  await startLegs().flushOnce()
+  expect(getVideoLeg(db, asStagingId('gone'))).toMatchObject({
+    state: 'failed',
+    error_text: expect.stringMatching(/was deleted$/),
+  })
+  expect(await listCloud()).toMatchObject([{ fileName: 'old', video: expect.stringMatching(/^http/) }])
+
+  // Sent to the cloud once more, the recording is another one there.
+  const leg = { clientStagingId: asStagingId('old'), userId: asUserId(ada.id), stagingJsonPath: '/x' }
+  const { server_media_id: serverMediaId = '' } = getVideoLeg(db, leg.clientStagingId) ?? {}
+  expect(enqueueVideoLeg(db, { ...leg, serverMediaId })).toBe(false)
+  expect(enqueueVideoLeg(db, { ...leg, serverMediaId: 'another' })).toBe(true)
+})

@@ -1,0 +1,195 @@
+/** Sends the screen videos and screenshots that follow their recordings, one recording at a time. */
+import { runInBackground } from '@main/background'
+import { isCloudReachable, pingHealth } from '@main/cloud/reachability'
+import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/database/connection'
+import type { Db } from '@main/database/statements'
+import {
+  cancelVideoLeg,
+  getVideoLeg,
+  listDueVideoLegs,
+  listVideoLegsToWithdraw,
+  resetVideoLeg,
+  setPendingVideoMedia,
+  updatePendingVideoLeg,
+  type VideoLegRow,
+} from '@main/database/sync/video-legs'
+import type { Stop } from '@main/lifecycle'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { getCurrentAccessToken, getCurrentUserId } from '@main/session'
+import { createLogger } from '@node/log'
+import { errorMessage } from '@shared/errors'
+import type { StagingId, UserId } from '@shared/ids'
+import { type IpcFailure, refusal } from '@shared/results'
+import { HOUR, MINUTE, type Milliseconds } from '@shared/time/durations'
+import { classifyFailure, failureText } from '../recordings/failures'
+import { MayNotLeave } from '../recordings/requests'
+import { withdrawMedia } from '../recordings/upload-media'
+import { onSyncDue } from '../schedule'
+import { transferEvents } from '../transfer-events'
+import { discardPrecompressed } from './copies'
+import { runVideoLeg, VideoLegRequests } from './leg'
+import { LegCoded, LegTerminal, LegWait } from './leg-failures'
+import type { SyncVideoPrecompressor } from './precompressor'
+import { cancelVideoLegs, hasQueuedEarlierVideos, queueEarlierVideos } from './queue-leg'
+
+const log = createLogger('local-sync-video')
+
+const MAX_RETRY_ATTEMPTS = 8
+const BACKOFF_MS: readonly Milliseconds[] = [MINUTE, 5 * MINUTE, 15 * MINUTE, HOUR]
+const WAIT_MS = MINUTE
+
+type VideoLegAction = 'cancel' | 'retry' | 'upload-original'
+
+type ControlRefusal = IpcFailure<'NOT_FOUND' | 'ALREADY_SENDING' | 'ALREADY_SENT'>
+
+interface Options {
+  precompressor: SyncVideoPrecompressor
+  /** Between the attempts. */
+  backoffMs?: readonly Milliseconds[]
+  waitMs?: Milliseconds
+  /** Over each whole answer. */
+  timeoutMs?: Milliseconds
+}
+
+export class SyncVideoLegs {
+  readonly #options: Options
+  readonly #stopping = new AbortController()
+  #run: Promise<void> | null = null
+  #unsubscribe: Stop | undefined
+
+  constructor(options: Options) {
+    this.#options = options
+  }
+
+  start(): void {
+    this.#unsubscribe = onSyncDue('[local-sync-video] the queue', () => this.flushOnce())
+  }
+
+  /** What is being sent goes on after the next start. */
+  async stop(): Promise<void> {
+    this.#unsubscribe?.()
+    this.#stopping.abort(new Error('The application is quitting'))
+    await this.#run
+  }
+
+  /** Works on the videos that are due. While that runs, its end is awaited. */
+  flushOnce(): Promise<void> {
+    this.#run ??= this.#flush().finally(() => {
+      this.#run = null
+    })
+    return this.#run
+  }
+
+  /** The person's buttons. Returns why the action is of no use now. */
+  control(db: Db, userId: UserId, stagingId: StagingId, action: VideoLegAction): ControlRefusal | undefined {
+    if (getVideoLeg(db, stagingId)?.user_id !== userId) {
+      return refusal('NOT_FOUND', 'No video of this recording is on its way to the cloud')
+    }
+    if (action === 'cancel') {
+      if (!cancelVideoLeg(db, userId, stagingId)) {
+        return refusal('ALREADY_SENDING', 'The video is already being sent')
+      }
+      this.#reportFailure({ client_staging_id: stagingId, user_id: userId }, 'cancelled')
+      emitLocalRecordingsChanged()
+      return
+    }
+    if (!resetVideoLeg(db, userId, stagingId, { uploadOriginal: action === 'upload-original' })) {
+      return refusal('ALREADY_SENT', 'The video is in the cloud')
+    }
+    runInBackground('[local-sync-video] the queue', () => this.flushOnce())
+    return
+  }
+
+  async #flush(): Promise<void> {
+    if (this.#stopping.signal.aborted || isDatabaseClosed() || isDatabaseUnavailable()) return
+    const userId = getCurrentUserId()
+    if (!userId || !getCurrentAccessToken()) return
+    const db = getDatabase()
+    const isNew = !hasQueuedEarlierVideos(db, userId)
+    if (!isNew && [...listDueVideoLegs(db, userId), ...listVideoLegsToWithdraw(db, userId)].length === 0) return
+    if (!isCloudReachable() && !(await pingHealth())) return
+    if (isNew) await queueEarlierVideos(db, userId)
+    for (const leg of listVideoLegsToWithdraw(db, userId)) await withdraw(db, leg)
+    for (const { client_staging_id: stagingId } of listDueVideoLegs(db, userId)) {
+      // Read again: the one that was listed may be an hour old.
+      const leg = getVideoLeg(db, stagingId)
+      if (leg?.state === 'pending' && !(await this.#work(db, leg))) return
+    }
+  }
+
+  /** Returns whether the others have their turn now. */
+  async #work(db: Db, leg: VideoLegRow): Promise<boolean> {
+    const { precompressor, timeoutMs } = this.#options
+    try {
+      const requests = new VideoLegRequests(db, leg, this.#stopping.signal, timeoutMs)
+      await runVideoLeg(db, leg, { requests, precompressor })
+      if (!updatePendingVideoLeg(db, leg, { state: 'done', error_text: null })) return true
+      log.info(`${leg.client_staging_id}: the cloud has the screen video and the screenshots`)
+      transferEvents.emit('video-leg-result', { ...aboutOf(leg), outcome: 'done' })
+      return true
+    } catch (error) {
+      // The next start finds the row as it is.
+      if (this.#stopping.signal.aborted || isDatabaseClosed()) return false
+      log.warn(`${leg.client_staging_id}: the screen video was not sent:`, errorMessage(error))
+      if (error instanceof MayNotLeave) return this.#withhold(db, leg, error)
+      this.#settle(db, leg, error)
+      return true
+    }
+  }
+
+  async #withhold(db: Db, leg: VideoLegRow, { reason }: MayNotLeave): Promise<boolean> {
+    if (reason === 'owner_signed_out') return false
+    cancelVideoLegs(db, leg.user_id, leg.client_staging_id)
+    await discardPrecompressed(db, leg.client_staging_id)
+    const cancelled = getVideoLeg(db, leg.client_staging_id)
+    if (cancelled?.video_pending_media_id) await withdraw(db, cancelled)
+    return true
+  }
+
+  #settle(db: Db, leg: VideoLegRow, error: unknown): void {
+    const kind = kindOf(error)
+    const errorText = failureText(error)
+    const retries = leg.retry_count + (kind === 'retry' ? 1 : 0)
+    if (kind === 'final' || retries >= MAX_RETRY_ATTEMPTS) {
+      const code = error instanceof LegCoded ? error.code : null
+      const isSettled = updatePendingVideoLeg(db, leg, {
+        state: 'failed',
+        retry_count: retries,
+        error_text: kind === 'final' ? errorText : `RETRY_BUDGET_EXHAUSTED after ${retries} attempts: ${errorText}`,
+      })
+      if (isSettled) this.#reportFailure(leg, code)
+      return
+    }
+    const { backoffMs = BACKOFF_MS, waitMs = WAIT_MS } = this.#options
+    const pauseMs = kind === 'wait' ? waitMs : (backoffMs[leg.retry_count] ?? backoffMs.at(-1) ?? 0)
+    const changes = { retry_count: retries, next_attempt_at: Date.now() + pauseMs, error_text: errorText }
+    if (!updatePendingVideoLeg(db, leg, changes)) return
+    transferEvents.emit('video-leg-result', { ...aboutOf(leg), outcome: 'retry', waiting: kind === 'wait' })
+  }
+
+  #reportFailure(leg: Pick<VideoLegRow, 'client_staging_id' | 'user_id'>, code: LegCoded['code'] | null): void {
+    transferEvents.emit('video-leg-result', { ...aboutOf(leg), outcome: 'failed', code })
+  }
+}
+
+function kindOf(error: unknown): 'final' | 'retry' | 'wait' {
+  if (error instanceof LegTerminal || error instanceof LegCoded) return 'final'
+  if (error instanceof LegWait) return 'wait'
+  const kind = classifyFailure(error)
+  if (kind === 'final') return 'final'
+  return kind === 'transient' ? 'retry' : 'wait'
+}
+
+/** Takes back what has arrived of a video that was cancelled. When that fails, the next run tries again. */
+async function withdraw(db: Db, leg: VideoLegRow): Promise<void> {
+  try {
+    await withdrawMedia(leg, leg.video_pending_media_id ?? '')
+    setPendingVideoMedia(db, leg, null)
+  } catch (error) {
+    log.warn(`${leg.client_staging_id}: a part of the cancelled video is still in the cloud:`, errorMessage(error))
+  }
+}
+
+function aboutOf({ client_staging_id, user_id }: Pick<VideoLegRow, 'client_staging_id' | 'user_id'>) {
+  return { clientStagingId: client_staging_id, userId: user_id }
+}
