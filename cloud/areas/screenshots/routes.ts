@@ -40,10 +40,17 @@ export function screenshotRoutes(storage: ObjectStorage) {
       })
       const [, contentType = '', extension = '', data = ''] = PICTURE.exec(imageData) ?? []
       if (!data) throw invalid('imageData must be a picture as a data address')
-      const earlier = idempotencyKey && findScreenshotId(store, sessionId, idempotencyKey)
+      const findEarlier = () => idempotencyKey && findScreenshotId(store, sessionId, idempotencyKey)
+      const earlier = findEarlier()
       if (earlier) return c.json({ success: true, screenshotId: earlier })
       const key = storage.newKey(`screenshot.${extension}`)
       await storage.put(key, Readable.from([Buffer.from(data, 'base64')]))
+      // A repeat may have overtaken this request while the picture was stored.
+      const meanwhile = findEarlier()
+      if (meanwhile) {
+        await storage.remove(key)
+        return c.json({ success: true, screenshotId: meanwhile })
+      }
       const stored = { ...place, key, contentType: contentType.toLowerCase(), idempotencyKey }
       return c.json({ success: true, screenshotId: insertScreenshot(store, sessionId, stored) })
     })

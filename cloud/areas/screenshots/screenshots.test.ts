@@ -22,7 +22,8 @@ test('screenshots are found under each id of their recording, shared with it, an
   const list = async (of: string, account = mara) =>
     (await cloud.call<{ screenshots: CloudScreenshot[] }>(account, 'GET', `/screenshot/${of}`)).body.screenshots
 
-  await post(40)
+  const [first, repeated] = await Promise.all([post(40), post(40)])
+  expect(first.body).toEqual(repeated.body)
   const { screenshotId } = (await post(12.5)).body
   expect((await post(12.5)).body).toMatchObject({ screenshotId })
   expect((await post(1, 'data:image/svg+xml;base64,AAAA')).status).toBe(400)
@@ -31,8 +32,8 @@ test('screenshots are found under each id of their recording, shared with it, an
   const { transcript } = (await cloud.call<TranscriptReply>(mara, 'GET', `/transcripts/${id}`)).body
   expect(transcript).toMatchObject({ screenshotCount: 2, hasScreenshots: true })
 
-  const [first] = await list(id)
-  const picture = await fetch(first?.presignedUrl ?? '')
+  const [shown] = await list(id)
+  const picture = await fetch(shown?.presignedUrl ?? '')
   expect(picture.headers.get('Content-Type')).toBe('image/png')
   expect(Buffer.from(await picture.arrayBuffer()).toString('base64')).toBe(PIXEL)
 
