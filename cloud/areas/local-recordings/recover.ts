@@ -47,14 +47,17 @@ export function storeWords(store: Store, userId: string, recording: LocalRecordi
 /** Unless the person has changed the copy since: that is then the later text. */
 function fillIn(store: Store, transcriptId: string, recording: LocalRecordingUpload): void {
   const sql = `
-    UPDATE local_recordings SET words_at = NULL
-    FROM transcripts JOIN work_sessions ON work_sessions.id = session_id
-    WHERE transcripts.id = transcript_id AND transcript_id = ? AND words_at = updated_at RETURNING session_id AS sessionId`
+    SELECT session_id AS sessionId
+    FROM local_recordings
+    JOIN transcripts ON transcripts.id = transcript_id
+    JOIN work_sessions ON work_sessions.id = session_id
+    WHERE transcript_id = ? AND words_at = updated_at`
   const { sessionId } = store.get<{ sessionId: string }>(sql, transcriptId) ?? {}
   if (!sessionId) return
   describeSession(store, sessionId, factsOf(store, recording))
   describeTranscript(store, transcriptId, recording)
   storeText(store, transcriptId, recording)
+  store.run('UPDATE local_recordings SET words_at = NULL WHERE transcript_id = ?', transcriptId)
 }
 
 export function findRecovered(store: Store, userId: string, stagingId: string): RecoveredRecording | undefined {
