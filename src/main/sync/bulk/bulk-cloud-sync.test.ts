@@ -1,20 +1,13 @@
 import { randomBytes } from 'node:crypto'
-import { writeFileSync } from 'node:fs'
 import type { CloudSyncLevel } from '@bridge/namespaces/offline/cloud-requests'
-import { setCloudLocation } from '@main/cloud/addresses'
 import { updateRows } from '@main/database/rows'
 import { writeSetting } from '@main/database/settings'
 import { listBulkItems } from '@main/database/sync/bulk-cloud-sync'
-import { getSyncRow, type NewSyncRow } from '@main/database/sync/pending-sync'
+import type { NewSyncRow } from '@main/database/sync/pending-sync'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
-import type { TranscriptsPage } from '@shared/cloud/transcripts'
 import { asStagingId, asUserId } from '@shared/ids'
-import { startTestCloud } from '@test/fixtures/cloud'
-import { addLocalRecording } from '@test/fixtures/local-recording'
-import { setUpStoredData } from '@test/fixtures/stored-data'
+import { setUpSync } from '@test/fixtures/sync'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { OfflineSyncService } from '../recordings/service'
 import { startTransfers } from '../transfers/start'
 import { startBulkSync } from './start'
 
@@ -23,77 +16,54 @@ vi.setConfig({ testTimeout: 60_000 })
 const RECOVER = '/recover-offline'
 
 async function setUp() {
-  const { db, desktop, recordings, userDataDir } = setUpStoredData()
-  const cloud = await startTestCloud()
-  const [ada, ben] = await cloud.createTwoAccounts()
-  setCloudLocation(cloud.service.addresses)
-  setCurrentUserId(ada.id)
-  setCurrentAccessToken(cloud.signIn(ada).access_token)
+  const { db, desktop, recordings, cloud, ada, ben, service, startService, add, rowOf, listCloud } = await setUpSync()
 
-  function start() {
-    const sync = new OfflineSyncService({ recordings, backoffMs: [0], timeoutMs: 5000 })
-    const services = [sync, startTransfers({ recordings, sync }), startBulkSync({ sync })]
-    for (const service of services) onTestFinished(() => service.stop?.())
-    return {
-      sync,
-      async stop() {
-        for (const service of services.reverse()) await service.stop?.()
-      },
+  function start(sync = service) {
+    const services = [startTransfers({ recordings, sync }), startBulkSync({ sync })]
+    for (const each of services) onTestFinished(() => each.stop?.())
+    return async () => {
+      for (const each of [...services, sync]) await each.stop?.()
     }
   }
   return {
     db,
-    ada,
     ben,
     cloud,
-    start,
-    running: start(),
+    rowOf,
+    stop: start(),
+    restart() {
+      const sync = startService()
+      start(sync)
+      return sync
+    },
     queue: desktop.offline.queue,
-    snapshot: () => desktop.offline.sync.getQueueState(),
     bulk: async () => (await desktop.offline.sync.getQueueState()).bulk,
-    rowOf: (id: string) => getSyncRow(db, `row-${id}`),
     itemsOf: () => listBulkItems(db, asUserId(ada.id)).map((item) => [item.client_staging_id, item.state]),
     enqueue: (ids: string[], level: CloudSyncLevel = 'text') =>
       desktop.offline.queue.bulkSyncEnqueue({ items: ids.map((id) => ({ clientStagingId: asStagingId(id) })), level }),
     /** Kept on this computer. */
-    add(id: string, row: Partial<NewSyncRow> = {}, owner = ada) {
-      const { audioPath } = addLocalRecording(
-        db,
-        userDataDir,
-        owner.id,
-        { clientStagingId: id, title: id },
-        {
-          sync_scope: 'local',
-          source_filename: id,
-          ...row,
-        },
-      )
-      writeFileSync(audioPath, randomBytes(1000))
+    keep(id: string, row: Partial<NewSyncRow> = {}) {
+      add(id, { sync_scope: 'local', source_filename: id, ...row }, {}, randomBytes(1000))
       emitLocalRecordingsChanged()
     },
-    async listCloud() {
-      const { transcripts } = (await cloud.call<TranscriptsPage>(ada, 'GET', '/transcripts')).body
-      return transcripts.map(({ fileName, syncScope }) => [fileName, syncScope]).sort()
-    },
+    listCloud: async () => (await listCloud()).map(({ fileName, syncScope }) => [fileName, syncScope]).sort(),
   }
 }
 
 test('a run takes what is kept here, one by one, and can be paused, cancelled and repeated', async () => {
-  const { add, ben, cloud, queue, enqueue, bulk, itemsOf, rowOf, listCloud } = await setUp()
-  for (const id of ['a', 'b', 'c', 'd']) add(id)
-  add('bound', { sync_scope: 'text' })
-  add('theirs', {}, ben)
-  cloud.fail({ kind: 'hang', path: RECOVER, times: 1 })
-  const answer = cloud.fail({ kind: 'hang', path: '/storage/' })
+  const { keep, ben, cloud, queue, enqueue, bulk, itemsOf, rowOf, listCloud } = await setUp()
+  for (const id of ['a', 'b', 'c', 'd']) keep(id)
+  keep('bound', { sync_scope: 'text' })
+  keep('theirs', { user_id: asUserId(ben.id) })
+  const answer = cloud.fail({ kind: 'hang', path: RECOVER, afterWork: true })
   const receipt = await enqueue(['a', 'b', 'bound', 'theirs', 'nowhere', 'a'], 'audio')
   expect(receipt).toEqual({ ok: true, queued: 2, alreadyQueued: 0, alreadyInCloud: 1, notFound: 2 })
-  await expect.poll(() => cloud.requestsTo('/storage/').length).toBeGreaterThan(0)
+  await expect.poll(() => cloud.requestsTo(RECOVER)).toHaveLength(1)
   expect(await bulk()).toMatchObject({ total: 2, waiting: 1, paused: false, running: { name: 'a' } })
   expect(rowOf('b')).toMatchObject({ sync_scope: 'local', state: 'synced' })
 
   expect(await queue.bulkSyncControl('pause')).toEqual({ ok: true, changed: 1 })
   expect(await enqueue(['b', 'c', 'd'])).toMatchObject({ queued: 2, alreadyQueued: 1 })
-  cloud.clearFaults()
   answer()
   await expect.poll(bulk).toMatchObject({ done: 1, waiting: 3, paused: true, running: null })
   cloud.fail({ kind: 'status', status: 413, path: RECOVER, times: 1 })
@@ -115,19 +85,19 @@ test('a run takes what is kept here, one by one, and can be paused, cancelled an
 })
 
 test('a cancelled run leaves the waiting recordings here, and a restart goes on with the one that was being sent', async () => {
-  const { add, cloud, queue, running, start, enqueue, bulk, itemsOf, rowOf, listCloud } = await setUp()
-  for (const id of ['a', 'b', 'c', 'd']) add(id)
+  const { keep, cloud, queue, stop, restart, enqueue, bulk, itemsOf, rowOf, listCloud } = await setUp()
+  for (const id of ['a', 'b', 'c', 'd']) keep(id)
   cloud.fail({ kind: 'hang', path: RECOVER, afterWork: true })
   await enqueue(['a', 'b'])
   await expect.poll(() => cloud.requestsTo(RECOVER)).toHaveLength(1)
-  await running.stop()
+  await stop()
   expect(itemsOf()).toEqual([
     ['a', 'running'],
     ['b', 'queued'],
   ])
   cloud.clearFaults()
-  const restarted = start()
-  await restarted.sync.flushOnce()
+  const sync = restart()
+  await sync.flushOnce()
   await expect.poll(bulk).toMatchObject({ total: 2, done: 2, running: null })
 
   cloud.fail({ kind: 'hang', path: RECOVER, times: 1 })
@@ -137,7 +107,7 @@ test('a cancelled run leaves the waiting recordings here, and a restart goes on 
   await expect
     .poll(
       async () => {
-        await restarted.sync.flushOnce()
+        await sync.flushOnce()
         return bulk()
       },
       { timeout: 20_000 },
@@ -147,31 +117,32 @@ test('a cancelled run leaves the waiting recordings here, and a restart goes on 
   expect(await listCloud()).toHaveLength(3)
 })
 
-test('what the person does to a recording meanwhile ends its turn', async () => {
-  const { db, add, running, queue, enqueue, rowOf } = await setUp()
-  for (const id of ['trashed', 'stopped', 'deleted', 'failed', 'last']) add(id)
-  updateRows(
-    db,
-    'offline_pending_sync',
-    { state: 'failed', error_text: 'HTTP_413: Too large' },
-    "client_staging_id = 'failed'",
-  )
-  await running.sync.stop()
-  await enqueue(['trashed', 'stopped', 'deleted', 'failed', 'last'])
-  await expect.poll(() => rowOf('trashed')?.sync_scope).toBe('text')
-  expect(await queue.trashLocalRow(asStagingId('trashed'))).toMatchObject({ code: 'SYNCING' })
-  expect(await queue.stopCloudSync(asStagingId('trashed'))).toEqual({ ok: true, scopeFlipsCleared: 0 })
+test('what the person does to a recording meanwhile ends its turn, and the next one has its own', async () => {
+  const { db, keep, queue, enqueue, bulk, itemsOf, rowOf } = await setUp()
+  const ids = ['stopped', 'private', 'failed']
+  // The first two wait for their summaries.
+  for (const id of ids) keep(id, { initial_state: id === 'failed' ? 'pending' : 'enriching' })
+  updateRows(db, 'offline_pending_sync', { state: 'failed', error_text: 'HTTP_413' }, "client_staging_id = 'failed'")
+  await enqueue(ids)
   await expect.poll(() => rowOf('stopped')?.sync_scope).toBe('text')
-  expect(await queue.deleteLocalRow(asStagingId('stopped'))).toMatchObject({ ok: true })
-  await queue.trashLocalRow(asStagingId('deleted'))
-  await expect.poll(() => rowOf('failed')).toMatchObject({ state: 'pending', sync_scope: 'text', error_text: null })
+  const [stopped, made] = [asStagingId('stopped'), asStagingId('private')]
+  expect(await queue.trashLocalRow(stopped)).toMatchObject({ code: 'SYNCING' })
+  expect(await queue.stopCloudSync(stopped)).toEqual({ ok: true, scopeFlipsCleared: 0 })
+  await expect.poll(() => rowOf('private')?.sync_scope).toBe('text')
+  await queue.deleteLocalRow(made)
+  await expect.poll(bulk).toMatchObject({ total: 2, done: 1, skipped: 1 })
+  expect(itemsOf()).toEqual([
+    ['stopped', 'skipped'],
+    ['failed', 'done'],
+  ])
+  expect(rowOf('stopped')).toMatchObject({ sync_scope: 'local' })
 })
 
 test('all that is kept here can be sent at the default level', async () => {
-  const { db, add, cloud, queue, listCloud } = await setUp()
-  for (const id of ['a', 'b', 'c']) add(id)
-  add('summary', { initial_state: 'enriching' })
-  add('binned')
+  const { db, keep, cloud, queue, listCloud } = await setUp()
+  for (const id of ['a', 'b', 'c']) keep(id)
+  keep('summary', { initial_state: 'enriching' })
+  keep('binned')
   await queue.trashLocalRow(asStagingId('binned'))
   writeSetting(db, 'offline_default_sync_level', 'local')
   cloud.fail({ kind: 'status', status: 413, body: { code: 'TOO_LARGE', error: 'Too large' }, path: RECOVER, times: 1 })

@@ -1,8 +1,7 @@
-import { createHash, randomBytes } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { randomBytes } from 'node:crypto'
+import { existsSync, readFileSync } from 'node:fs'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { Fault } from '@cloud/http/faults'
-import { setCloudLocation } from '@main/cloud/addresses'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { saveLocalChapters } from '@main/database/local/chapters'
 import { appendMessage, listMessages } from '@main/database/local/chats'
@@ -10,23 +9,16 @@ import { upsertLocalTranslation } from '@main/database/local/translations'
 import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { updateRows } from '@main/database/rows'
 import { type Db, execute } from '@main/database/statements'
-import { getSyncRow, type NewSyncRow } from '@main/database/sync/pending-sync'
 import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
-import type { TranscriptDetail, TranscriptsPage } from '@shared/cloud/transcripts'
-import type { Media } from '@shared/cloud/uploads'
 import { asStagingId, asUserId } from '@shared/ids'
-import type { StagingTranscript } from '@shared/recordings/transcript'
 import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
-import { startTestCloud, type TestAccount, type TestCloud } from '@test/fixtures/cloud'
+import type { TestAccount } from '@test/fixtures/cloud'
 import { storedFiles } from '@test/fixtures/cloud/stored-files'
-import { addLocalRecording } from '@test/fixtures/local-recording'
-import { setUpStoredData } from '@test/fixtures/stored-data'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { hashOf, setUpSync, signIn } from '@test/fixtures/sync'
+import { expect, test, vi } from 'vitest'
 import { serveLocalCopies } from './serve'
-import { OfflineSyncService, type SyncEvents } from './service'
 
 vi.setConfig({ testTimeout: 60_000 })
 
@@ -35,63 +27,13 @@ const MEGABYTE = 1024 * 1024
 /** Each sign-in also reads the prompts, at a moment of its own. */
 const OF_THE_SYNC = /^(?!.*\/prompts)/
 
-function signIn(cloud: TestCloud, account: TestAccount | null) {
-  setCurrentUserId(account?.id ?? null)
-  setCurrentAccessToken(account && cloud.signIn(account).access_token)
-}
-
-async function setUp() {
-  const { db, desktop, recordings, userDataDir } = setUpStoredData()
-  const cloud = await startTestCloud()
-  const [ada, ben] = await cloud.createTwoAccounts()
-  setCloudLocation(cloud.service.addresses)
-  signIn(cloud, ada)
-
-  const events: { [Name in 'error' | 'complete']: SyncEvents[Name][0][] } = { error: [], complete: [] }
-  function startService() {
-    const service = new OfflineSyncService({ recordings, backoffMs: [0], timeoutMs: 2000 })
-    service.on('error', (event) => void events.error.push(event))
-    service.on('complete', (event) => void events.complete.push(event))
-    onTestFinished(() => service.stop())
-    return service
-  }
-  return {
-    db,
-    desktop,
-    cloud,
-    ada,
-    ben,
-    events,
-    startService,
-    service: startService(),
-    add(id: string, row: Partial<NewSyncRow> = {}, file: Partial<StagingTranscript> = {}, sound?: Uint8Array) {
-      const paths = addLocalRecording(db, userDataDir, ada.id, { ...file, clientStagingId: asStagingId(id) }, row)
-      if (sound) writeFileSync(paths.audioPath, sound)
-      return paths
-    },
-    rowOf: (id: string) => getSyncRow(db, `row-${id}`),
-    async listCloud(account = ada) {
-      return (await cloud.call<TranscriptsPage>(account, 'GET', '/transcripts')).body.transcripts
-    },
-    async detailOf(id: string) {
-      return (await cloud.call<{ transcript: TranscriptDetail }>(ada, 'GET', `/transcripts/${id}`)).body.transcript
-    },
-    async soundOf(mediaId: string) {
-      const { downloadUrl = '' } = (await cloud.call<Media>(ada, 'GET', `/media/${mediaId}`)).body
-      return hashOf(await (await fetch(downloadUrl)).bytes())
-    },
-  }
-}
-
-const hashOf = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
-
 function lowerLevel(db: Db, account: TestAccount, id: string, level: 'local' | 'text') {
   setSyncScope(db, asUserId(account.id), asStagingId(id), level)
   emitLocalRecordingsChanged()
 }
 
 test('after an outage each recording arrives once, at its level, and still plays here', async () => {
-  const { db, cloud, ada, ben, events, service, add, rowOf, listCloud, soundOf } = await setUp()
+  const { db, cloud, ada, ben, events, service, add, rowOf, listCloud, soundOf } = await setUpSync()
   const sound = randomBytes(20 * MEGABYTE)
   const paths = add('whole', { sync_scope: 'everything' }, { title: '  Weekly   sync ' }, sound)
   add('words', { sync_scope: 'text', source_filename: 'words.wav' })
@@ -132,7 +74,7 @@ test.each<[what: string, fault: Fault, atOnce: Partial<OfflineSyncRow> | null]>(
   ['a server error', { kind: 'status', status: 503 }, null],
   ['a refused token', { kind: 'status', status: 401 }, { state: 'pending', retry_count: 0, error_text: null }],
 ])('%s leaves one recording in the cloud', async (_, fault, atOnce) => {
-  const { cloud, ada, events, service, add, rowOf, listCloud } = await setUp()
+  const { cloud, ada, events, service, add, rowOf, listCloud } = await setUpSync()
   add('talk')
   cloud.fail({ ...fault, path: RECOVER, times: 1 })
   await service.flushOnce()
@@ -157,7 +99,7 @@ test.each([
   { status: 409, code: 'CONFLICT', requests: 1, error: 'CONFLICT: ' },
   { status: 413, code: 'TOO_LARGE', requests: 1, error: 'TOO_LARGE: ' },
 ])('$status $code ends after $requests requests', async ({ status, code, requests, error }) => {
-  const { cloud, events, service, add, rowOf } = await setUp()
+  const { cloud, events, service, add, rowOf } = await setUpSync()
   add('talk')
   cloud.fail({ kind: 'status', status, body: { code, error: 'No' }, path: RECOVER })
   await service.flushOnce()
@@ -168,7 +110,7 @@ test.each([
 })
 
 test('sound that could not be sent follows its words, and gets into the same recording', async () => {
-  const { cloud, events, service, add, rowOf, listCloud, soundOf } = await setUp()
+  const { cloud, events, service, add, rowOf, listCloud, soundOf } = await setUpSync()
   const sound = randomBytes(MEGABYTE)
   add('talk', { sync_scope: 'audio' }, {}, sound)
   cloud.fail({ kind: 'status', status: 403, path: '/storage/', times: 1 })
@@ -183,7 +125,7 @@ test('sound that could not be sent follows its words, and gets into the same rec
 })
 
 test.each(['local', 'text'] as const)('a level lowered to %s stops the sound at once', async (level) => {
-  const { db, cloud, ada, service, add, rowOf, listCloud } = await setUp()
+  const { db, cloud, ada, service, add, rowOf, listCloud } = await setUpSync()
   add('talk', { sync_scope: 'audio' }, {}, randomBytes(20 * MEGABYTE))
   cloud.fail({ kind: 'hang', path: '/storage/', skip: 1 })
   const drain = service.flushOnce()
@@ -198,7 +140,7 @@ test.each(['local', 'text'] as const)('a level lowered to %s stops the sound at 
 })
 
 test('sound that was sent before the level was lowered does not stay in the cloud', async () => {
-  const { db, cloud, ada, service, add, listCloud } = await setUp()
+  const { db, cloud, ada, service, add, listCloud } = await setUpSync()
   add('talk', { sync_scope: 'audio' }, {}, randomBytes(MEGABYTE))
   cloud.fail({ kind: 'cut', path: RECOVER, times: 1 })
   await service.flushOnce()
@@ -209,7 +151,7 @@ test('sound that was sent before the level was lowered does not stay in the clou
 })
 
 test('a recording made private while its words are on their way is private in the cloud too', async () => {
-  const { db, cloud, ada, service, add, rowOf, listCloud } = await setUp()
+  const { db, cloud, ada, service, add, rowOf, listCloud } = await setUpSync()
   add('talk', {}, { speakerNames: { A: 'Ada' } })
   const answer = cloud.fail({ kind: 'hang', afterWork: true, path: RECOVER })
   const drain = service.flushOnce()
@@ -225,7 +167,7 @@ test('a recording made private while its words are on their way is private in th
 })
 
 test('a recording whose answer was lost, and that was made private before the next one, is private in the cloud too', async () => {
-  const { db, cloud, ada, service, add, rowOf, listCloud } = await setUp()
+  const { db, cloud, ada, service, add, rowOf, listCloud } = await setUpSync()
   add('landed')
   add('refused')
   cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
@@ -238,8 +180,29 @@ test('a recording whose answer was lost, and that was made private before the ne
   expect([rowOf('landed'), rowOf('refused')]).toMatchObject([null, { state: 'synced', error_text: null }])
 })
 
+test('a recording whose answer was lost, and that was trashed before the next one, is in the Trash of the cloud too', async () => {
+  const { desktop, cloud, ada, service, add, rowOf, listCloud } = await setUpSync()
+  add('talk', { sync_scope: 'audio' }, {}, randomBytes(MEGABYTE))
+  cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
+  await service.flushOnce()
+  const [copy] = await listCloud()
+  expect(copy).toBeDefined()
+  expect(await desktop.offline.queue.trashLocalRow(asStagingId('talk'))).toMatchObject({ ok: true })
+  cloud.fail({ kind: 'cut', path: '/sessions/', times: 1 })
+  await service.flushOnce()
+  await service.flushOnce()
+  const trash = await cloud.call(ada, 'GET', '/sessions/trash')
+  expect([await listCloud(), trash.body]).toMatchObject([[], { sessions: [{ id: copy?.sessionId }] }])
+
+  await desktop.offline.queue.restoreLocalRow(asStagingId('talk'))
+  cloud.fail({ kind: 'cut', path: '/local-transcripts/', times: 1 })
+  await service.flushOnce()
+  await service.flushOnce()
+  expect([await listCloud(), rowOf('talk')]).toMatchObject([[{ id: copy?.id }], null])
+})
+
 test("nobody's recording goes up with another person's token", async () => {
-  const { cloud, ada, ben, service, add, rowOf, listCloud } = await setUp()
+  const { cloud, ada, ben, service, add, rowOf, listCloud } = await setUpSync()
   add('first')
   add('second', { sync_scope: 'audio' }, {}, randomBytes(MEGABYTE))
   const answer = cloud.fail({ kind: 'hang', afterWork: true, path: RECOVER })
@@ -258,7 +221,7 @@ test("nobody's recording goes up with another person's token", async () => {
 })
 
 test('a recording that is on its way cannot be moved to the Trash, and one that waits to be sent again can', async () => {
-  const { desktop, cloud, service, add, rowOf } = await setUp()
+  const { desktop, cloud, service, add, rowOf } = await setUpSync()
   add('talk')
   const answer = cloud.fail({ kind: 'hang', path: RECOVER })
   const drain = service.flushOnce()
@@ -272,7 +235,7 @@ test('a recording that is on its way cannot be moved to the Trash, and one that 
 })
 
 test('what belongs to a recording goes with it, and is found here under its new id', async () => {
-  const { db, cloud, ada, service, add, listCloud, detailOf } = await setUp()
+  const { db, cloud, ada, service, add, listCloud, detailOf } = await setUpSync()
   const [userId, stagingId] = [asUserId(ada.id), asStagingId('talk')]
   const segments = [
     { start: 0, end: 2, speaker: 'Speaker A', text: 'Hello.' },
@@ -311,7 +274,7 @@ test('what belongs to a recording goes with it, and is found here under its new 
 test.each([true, false])(
   'a crash at any request, answered: %s, costs no recording and makes no double',
   async (afterWork) => {
-    const { db, cloud, service: first, startService, add, rowOf, listCloud, soundOf } = await setUp()
+    const { db, cloud, service: first, startService, add, rowOf, listCloud, soundOf } = await setUpSync()
     const sound = randomBytes(MEGABYTE)
     await first.stop()
     for (let step = 0; ; step++) {
@@ -346,7 +309,7 @@ test.each([true, false])(
 )
 
 test('a copy that another device deleted is listed here again, and one deleted here leaves nothing', async () => {
-  const { db, desktop, cloud, ada, service, add, rowOf, listCloud } = await setUp()
+  const { db, desktop, cloud, ada, service, add, rowOf, listCloud } = await setUpSync()
   serveLocalCopies()
   const paths = [add('elsewhere', {}, { title: 'Elsewhere' }), add('here', {}, { title: 'Here' })]
   await service.flushOnce()
@@ -367,7 +330,7 @@ test('a copy that another device deleted is listed here again, and one deleted h
 })
 
 test('with a new database the recordings that lie here are listed again, but not those that are in the cloud', async () => {
-  const { db, desktop, cloud, ben, service, startService, add, listCloud } = await setUp()
+  const { db, desktop, cloud, ben, service, startService, add, listCloud } = await setUpSync()
   add('sent', { sync_scope: 'audio' }, { title: 'Sent' }, randomBytes(MEGABYTE))
   await service.flushOnce()
   add('kept', { sync_scope: 'local' }, { trashedAt: 5 })
