@@ -1,7 +1,7 @@
 import type { StagingId } from '@shared/ids'
 import type { SyncLevel } from '@shared/recordings/levels'
 import type { IpcResult } from '@shared/results'
-import { planned, request } from '../operations'
+import { request } from '../operations'
 
 /** `synced` and `private` are older words for `text` and `local`. */
 type Scope = SyncLevel | 'synced' | 'private'
@@ -15,10 +15,15 @@ export interface ScopeFlip {
 }
 
 export const syncScope = {
-  /** So far only for a recording of this computer that the cloud has no copy of. */
-  flip: request<
-    (flip: ScopeFlip) => IpcResult<{ queueRowId: string | null; localFlipped: boolean }, 'NOT_FOUND' | 'WRITE_FAILED'>
-  >('sync-scope:flip'),
-  flipBulk: planned.request('sync-scope:flip-bulk'),
-  listPending: planned.request('sync-scope:list-pending'),
+  /** `queueRowId` is null when the cloud has no copy to change. */
+  flip: request<(flip: ScopeFlip) => IpcResult<{ queueRowId: string | null; localFlipped: boolean }>>(
+    'sync-scope:flip',
+  ),
+  /** Returns how many recordings changed here, and how many changes are on their way to the cloud. */
+  flipBulk:
+    request<(change: { flips: ScopeFlip[] }) => IpcResult<{ localFlipped: number; enqueued: number }>>(
+      'sync-scope:flip-bulk',
+    ),
+  /** The changes that the cloud has not taken yet. */
+  listPending: request<() => IpcResult<{ rows: ScopeFlip[] }>>('sync-scope:list-pending'),
 }

@@ -11,3 +11,5 @@ export const flip = z.object({
   toScope: scope,
   localStagingId: stagingId.optional(),
 })
+
+export const flips = z.object({ flips: z.array(flip) })

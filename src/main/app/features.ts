@@ -55,6 +55,7 @@ import { startBulkSync } from '@main/sync/bulk/start'
 import { startInstalledModels } from '@main/sync/extras/installed-models'
 import { startCloudSummary } from '@main/sync/extras/start'
 import { startCloudImprove } from '@main/sync/improve/start'
+import { startOutbound } from '@main/sync/outbound/start'
 import { startOfflineSync } from '@main/sync/recordings/start'
 import { startSync } from '@main/sync/serve'
 import { startTransfers } from '@main/sync/transfers/start'
@@ -142,13 +143,14 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('sync/bulk', startBulkSync, { sync })
   areas.start('sync/improve', startCloudImprove, { recordings, sync, liveSession })
   areas.start('sync/video', startSyncVideo, { recordings })
+  const outbound = areas.start('sync/outbound', startOutbound, { recordings, enrichment, sync })
   areas.start('sync/extras/installed-models', startInstalledModels, { models })
   areas.start('sync/extras', startCloudSummary, { enrichment })
 
   areas.start('screenshot-text', startScreenshotText)
 
   areas.start('cache', startCache)
-  areas.start('cache/prompts', refreshPromptsAfterSync, { sync })
+  areas.start('cache/prompts', refreshPromptsAfterSync, { sync, outbound })
   areas.start('sign-in', startSignIn)
   areas.start('updates', startUpdates)
   areas.start('menu', startMenu)

@@ -19,6 +19,7 @@ import {
   onUserChanged,
   withSession,
 } from '@main/session'
+import type { PullEvents } from '@main/sync/outbound/sync-scheduler'
 import type { SyncEvents } from '@main/sync/recordings/service'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
@@ -40,9 +41,17 @@ export function servePromptCache(): Stop {
 }
 
 /** A prompt that was written on another device meanwhile is then here too. */
-export function refreshPromptsAfterSync({ sync }: { sync: Listenable<Pick<SyncEvents, 'complete'>> }): Stop {
-  return sync.on('complete', () =>
-    runInBackground('[Main] user-prompt-cache refresh', refreshUserPromptCacheFromServer),
+export function refreshPromptsAfterSync({
+  sync,
+  outbound,
+}: {
+  sync: Listenable<Pick<SyncEvents, 'complete'>>
+  outbound: { scheduler: Listenable<PullEvents> }
+}): Stop {
+  const refresh = () => runInBackground('[Main] user-prompt-cache refresh', refreshUserPromptCacheFromServer)
+  return combineStops(
+    sync.on('complete', refresh),
+    outbound.scheduler.on('pull-complete', (entity, count) => entity === 'prompts' && count > 0 && refresh()),
   )
 }
 

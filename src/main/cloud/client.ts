@@ -29,6 +29,8 @@ export class CloudError extends AppError {
     code: string,
     message: string,
     readonly body?: unknown,
+    /** The header of that name, as it came. */
+    readonly retryAfter?: string,
   ) {
     super(code, message)
   }
@@ -65,8 +67,12 @@ export function getMainClientPlatformHeader(): string {
 async function send(path: string, request: CloudRequest, headers: Record<string, string>): Promise<unknown> {
   const timeLimit = AbortSignal.timeout(request.timeoutMs ?? TIMEOUT_MS)
   const signal = request.signal ? AbortSignal.any([timeLimit, request.signal]) : timeLimit
-  const { status, text } = await openReply(path, request, headers, signal)
-    .then(async (reply) => ({ status: reply.statusCode ?? 0, text: (await buffer(reply)).toString() }))
+  const { status, retryAfter, text } = await openReply(path, request, headers, signal)
+    .then(async (reply) => ({
+      status: reply.statusCode ?? 0,
+      retryAfter: reply.headers['retry-after'],
+      text: (await buffer(reply)).toString(),
+    }))
     .catch((error: unknown) => {
       request.signal?.throwIfAborted()
       throw unanswered(error, timeLimit)
@@ -79,6 +85,7 @@ async function send(path: string, request: CloudRequest, headers: Record<string,
     typeof code === 'string' ? code : `HTTP_${status}`,
     typeof error === 'string' ? error : `HTTP ${status}`,
     body,
+    retryAfter,
   )
 }
 

@@ -12,6 +12,7 @@ import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import { getCurrentUserId, onUserChanged } from '@main/session'
 import type { UserId } from '@shared/ids'
+import { registerOfflinePass3IPC } from './outbound/serve-changes'
 import { broadcastSyncQueueState, getSyncQueueSnapshot } from './queue-snapshot'
 import { serveSyncScope } from './serve-sync-scope'
 import { serveUploadQueue } from './serve-upload-queue'
@@ -28,6 +29,7 @@ export function startSync(): Stop {
     getJobOutcome: { args: [id], run: valueOr({ known: false }, forUser(outcomeOfJob)) },
   })
   serveSyncScope()
+  registerOfflinePass3IPC()
   serveUploadQueue()
   return combineStops(
     onReachabilityChanged(broadcastSyncQueueState),

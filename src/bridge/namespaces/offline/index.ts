@@ -1,12 +1,10 @@
 import type { FastModeDefault } from '@shared/models/fast-mode'
-import { planned, request } from '../../operations'
+import { request } from '../../operations'
 import { offlineAskAll } from './ask-all'
 import { offlineAutoEngine } from './auto-engine'
 import { offlineChapters } from './chapters'
-import { offlineChat } from './chat'
 import { offlineCloudImprove } from './cloud-improve'
 import { offlineEnrichment } from './enrichment'
-import { offlineFolders } from './folders'
 import { offlineFts } from './fts'
 import { offlineGpu } from './gpu'
 import { offlineHardware } from './hardware'
@@ -15,7 +13,7 @@ import { offlineLocalWork } from './local-work'
 import { offlineMedia } from './media'
 import { offlineModels } from './models'
 import { offlineModelsFolder } from './models-folder'
-import { offlinePrompts } from './prompts'
+import { offlineChat, offlineFolders, offlinePrompts } from './outbound'
 import { offlineQueue } from './queue'
 import { offlineRedo } from './redo'
 import { offlineSpeakers } from './speakers'
@@ -27,7 +25,7 @@ import { offlineVoice } from './voice'
 
 export const offline = {
   fastModeDefault: request<() => FastModeDefault>('offline:fast-mode-default'),
-  readState: planned.request('offline:state:read'),
+  readState: request<() => { lastHealthCheckOkAt: number | null }>('offline:state:read'),
   askAll: offlineAskAll,
   autoEngine: offlineAutoEngine,
   chapters: offlineChapters,

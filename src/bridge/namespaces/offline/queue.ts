@@ -8,6 +8,7 @@ import { adapted, planned, push, request } from '../../operations'
 import type * as schemas from '../../schemas/local-recordings'
 import { bulkSync, cloudRequests } from './cloud-requests'
 import type { OfflineQueueSourcePanel, QueueJobStatus } from './hub'
+import { outboundQueue } from './outbound'
 import { videoLeg } from './video-leg'
 
 export interface OfflineSyncRow {
@@ -219,6 +220,7 @@ export const offlineQueue = {
   ...meetingVideo,
   ...cloudSyncSizes,
   ...videoLeg,
+  ...outboundQueue,
   ...cloudRequests,
   ...bulkSync,
   spellingSuggestions: planned.request('offline:queue:spelling-suggestions'),
@@ -226,10 +228,4 @@ export const offlineQueue = {
   dismissSpellingSuggestion: planned.request('offline:queue:dismiss-spelling-suggestion'),
   undoAutoSpellings: planned.request('offline:queue:undo-auto-spellings'),
   searchLocal: planned.request('offline:queue:search-local'),
-  enqueue: planned.request('offline:queue:enqueue'),
-  markDone: planned.request('offline:queue:mark-done'),
-  markFailed: planned.request('offline:queue:mark-failed'),
-  onDrainStarted: push.disposer('offline:queue:drain-started'),
-  onDrainComplete: push.disposer('offline:queue:drain-complete'),
-  onCountsChanged: push.disposer('offline:queue:counts-changed'),
 }

@@ -4,6 +4,7 @@ import type { CachedObject } from '@bridge/namespaces/cache'
 import { createLogger } from '@node/log'
 import type { UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
+import type { SyncLevel } from '@shared/recordings/levels'
 import { limitOrAll } from '../rows'
 import { type Db, execute, selectRow, selectValue, selectValues, transaction } from '../statements'
 import { firstText, parseRecord } from '../stored-json'
@@ -105,6 +106,14 @@ export function patchCachedTranscriptTranslatedTo(
     log.warn('patchCachedTranscriptTranslatedTo failed (non-fatal):', error)
     return false
   }
+}
+
+/** What the person has made private is private from this moment on, before any list is read again. */
+export function patchCachedTranscriptSyncScope(db: Db, userId: UserId, id: string, syncScope: SyncLevel): void {
+  const sql = `
+    UPDATE cached_transcripts SET data = json_set(data, '$.syncScope', ?)
+    WHERE id = ? AND user_id = ? AND json_valid(data)`
+  execute(db, sql, syncScope, id, userId)
 }
 
 export function clearCachedTranscripts(db: Db, userId: UserId): void {

@@ -1,6 +1,7 @@
 import type { StagingId, UserId } from '@shared/ids'
 import { localIdsOf, localStagingIdOf } from '@shared/recordings/ids'
 import { deleteMeetingSession, isMeetingOfAnotherUser, listMeetingsOfStagingId } from '../meetings/meeting-sessions'
+import { forgetChatsAbout } from '../offline-first/cached-chats'
 import { type Db, execute, transaction } from '../statements'
 import { dropTextsOfUnlinkedLlmJobs } from './llm-queue'
 
@@ -10,6 +11,7 @@ const PAYLOAD_NAMES_IT = `
 
 /** Every table that keeps something of a user under the id of any recording. A new such table is added here. */
 const ROWS_OF_ANY_RECORDING = {
+  cloud_sync_queue: PAYLOAD_NAMES_IT,
   local_ask_passages: `recording_id ${IS_ONE_OF_ITS_IDS}`,
   local_ask_sources: `recording_id ${IS_ONE_OF_ITS_IDS}`,
   local_chat_sessions: `source_transcript_id ${IS_ONE_OF_ITS_IDS}`,
@@ -22,7 +24,6 @@ const ROWS_OF_ANY_RECORDING = {
 /** And those that only know local recordings. */
 const ROWS_OF_LOCAL_RECORDING = {
   bulk_cloud_sync_items: 'client_staging_id = @stagingId',
-  cloud_sync_queue: PAYLOAD_NAMES_IT,
   local_collection_members: 'client_staging_id = @stagingId',
   local_voice_matches: 'client_staging_id = @stagingId',
   offline_llm_queue: PAYLOAD_NAMES_IT,
@@ -43,6 +44,7 @@ export function forgetLocalRecording(db: Db, userId: UserId, stagingId: StagingI
     for (const table of ['local_transcript_enrichment', 'local_transcript_chapters', 'local_recording_titles']) {
       execute(db, `DELETE FROM ${table} WHERE staging_id = ?`, stagingId)
     }
+    forgetChatsAbout(db, userId, values.ids)
     deleteOwnedRows(db, { ...ROWS_OF_ANY_RECORDING, ...ROWS_OF_LOCAL_RECORDING }, values)
     // The screen recording that it was made of stays, and can be transcribed again.
     const unlink = 'UPDATE recording_sessions SET transcript_id = NULL WHERE transcript_id = ? AND user_id = ?'
@@ -53,7 +55,9 @@ export function forgetLocalRecording(db: Db, userId: UserId, stagingId: StagingI
 
 /** What was made on this computer of a recording in the cloud. Its cached copy and its meeting are deleted elsewhere. */
 export function forgetCloudRecording(db: Db, userId: UserId, transcriptId: string): void {
-  deleteOwnedRows(db, ROWS_OF_ANY_RECORDING, { userId, ids: JSON.stringify([transcriptId]) })
+  const ids = JSON.stringify([transcriptId])
+  forgetChatsAbout(db, userId, ids)
+  deleteOwnedRows(db, ROWS_OF_ANY_RECORDING, { userId, ids })
 }
 
 function deleteOwnedRows(db: Db, tables: Record<string, string>, values: Record<string, string>): void {

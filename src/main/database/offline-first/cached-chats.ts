@@ -3,9 +3,11 @@ import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectValue, transaction } from '../statements'
 import { withoutUnsentChanges } from './outbound-operations'
 import {
+  isRemoved,
   KEEP_SYNC_MARKS_AND_REVIVE,
   type OfflineFirstInput,
   type Pulled,
+  type Removed,
   requireValues,
   softDeleteOwned,
   upsertOwned,
@@ -62,17 +64,48 @@ export function applyPulledSessions(
   db: Db,
   userId: UserId,
   chats: Pulled<ChatSessionInput>[],
-  messages: ChatMessageInput[],
+  messages: (ChatMessageInput | Removed)[],
 ): void {
   requireValues('cached-chat-store: applyPulledSessions', { userId })
   transaction(db, () => {
     for (const chat of withoutUnsentChanges(db, userId, 'ai_chat_session', chats)) {
-      upsertSession(db, { ...chat, user_id: userId })
+      if (isRemoved(chat)) removeChats(db, userId, 'id = @id', { id: chat.id })
+      else upsertSession(db, { ...chat, user_id: userId })
     }
     for (const message of withoutUnsentChanges(db, userId, 'ai_chat_message', messages)) {
-      upsertMessage(db, userId, message)
+      if (isRemoved(message)) removeMessage(db, userId, message.id)
+      else upsertMessage(db, userId, message)
     }
   })
+}
+
+/** Of recordings that are deleted for good. `ids` is a JSON list. */
+export function forgetChatsAbout(db: Db, userId: UserId, ids: string): void {
+  removeChats(db, userId, 'transcript_id IN (SELECT value FROM json_each(@ids))', { ids })
+}
+
+/** With their messages, and with what was still to be sent of both. */
+function removeChats(db: Db, userId: UserId, condition: string, values: Record<string, string>): void {
+  const chats = `SELECT id FROM cached_ai_chat_sessions WHERE user_id = @userId AND ${condition}`
+  const messages = `SELECT id FROM cached_ai_chat_messages WHERE session_id IN (${chats})`
+  const operations = `
+    DELETE FROM outbound_operation_queue WHERE user_id = @userId AND (
+      (entity_type = 'ai_chat_session' AND entity_id IN (${chats}))
+      OR (entity_type = 'ai_chat_message' AND entity_id IN (${messages}))
+    )`
+  const statements = [
+    operations,
+    `DELETE FROM cached_ai_chat_messages WHERE session_id IN (${chats})`,
+    `DELETE FROM cached_ai_chat_sessions WHERE user_id = @userId AND ${condition}`,
+  ]
+  for (const sql of statements) execute(db, sql, { ...values, userId })
+}
+
+function removeMessage(db: Db, userId: UserId, id: string): void {
+  const sql = `
+    DELETE FROM cached_ai_chat_messages
+    WHERE id = ? AND session_id IN (SELECT id FROM cached_ai_chat_sessions WHERE user_id = ?)`
+  execute(db, sql, id, userId)
 }
 
 /** The last changed first. */

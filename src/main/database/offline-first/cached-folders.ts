@@ -1,7 +1,15 @@
 import type { UserId } from '@shared/ids'
 import { type Db, selectAll, transaction } from '../statements'
 import { withoutUnsentChanges } from './outbound-operations'
-import { type OfflineFirstInput, type Pulled, requireValues, softDeleteOwned, upsertOwned } from './owned-rows'
+import {
+  isRemoved,
+  type OfflineFirstInput,
+  type Pulled,
+  removeOwned,
+  requireValues,
+  softDeleteOwned,
+  upsertOwned,
+} from './owned-rows'
 
 export interface FolderInput extends OfflineFirstInput {
   name?: string
@@ -22,7 +30,8 @@ export function applyPulledFolders(db: Db, userId: UserId, folders: Pulled<Folde
   requireValues('cached-folder-store: applyPulledFolders', { userId })
   transaction(db, () => {
     for (const folder of withoutUnsentChanges(db, userId, 'folder', folders)) {
-      upsertFolder(db, { ...folder, user_id: userId, synced_at: folder.synced_at ?? Date.now() })
+      if (isRemoved(folder)) removeOwned(db, 'cached_folders', userId, folder.id)
+      else upsertFolder(db, { ...folder, user_id: userId, synced_at: folder.synced_at ?? Date.now() })
     }
   })
 }

@@ -3,7 +3,15 @@ import type { Columns } from '../rows'
 import { type Db, selectAll, transaction } from '../statements'
 import { parseList, textsOf } from '../stored-json'
 import { withoutUnsentChanges } from './outbound-operations'
-import { type OfflineFirstInput, type Pulled, requireValues, softDeleteOwned, upsertOwned } from './owned-rows'
+import {
+  isRemoved,
+  type OfflineFirstInput,
+  type Pulled,
+  removeOwned,
+  requireValues,
+  softDeleteOwned,
+  upsertOwned,
+} from './owned-rows'
 
 export interface PromptInput extends OfflineFirstInput {
   title?: string
@@ -28,6 +36,10 @@ export function applyPulledPrompts(db: Db, userId: UserId, prompts: Pulled<Promp
   requireValues('cached-prompt-store: applyPulledPrompts', { userId })
   transaction(db, () => {
     for (const prompt of withoutUnsentChanges(db, userId, 'prompt', prompts)) {
+      if (isRemoved(prompt)) {
+        removeOwned(db, 'cached_prompts', userId, prompt.id)
+        continue
+      }
       const synced = { ...prompt, user_id: userId, synced_at: prompt.synced_at ?? Date.now() }
       writePrompt(db, synced, { usage_count: prompt.usage_count ?? 0 })
     }

@@ -1,9 +1,136 @@
+/**
+ * The person's changes of chats, prompts and folders, on their way to the cloud. Only these functions change an
+ * operation's `status`.
+ */
+import { randomUUID } from 'node:crypto'
+import type { OutboundCounts, OutboundEntityType, OutboundOpType } from '@bridge/namespaces/offline/outbound'
+import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
-import { type Db, selectValues } from '../statements'
+import { insertRow } from '../rows'
+import { type Db, execute, selectAll, selectRow, selectValues, transaction } from '../statements'
 
-export type OutboundEntityType = 'ai_chat_session' | 'ai_chat_message' | 'prompt' | 'folder'
+export type { OutboundCounts, OutboundEntityType, OutboundOpType }
 
-/** Leaves out pulled items with a change that is still on its way up: the pull would undo it. */
+export interface OutboundOperation {
+  id: string
+  user_id: UserId
+  entity_type: OutboundEntityType
+  entity_id: string
+  op_type: OutboundOpType
+  payload: string
+  status: keyof OutboundCounts
+  retries: number
+  sent_at: number | null
+  next_retry_at: number | null
+  last_error: string | null
+  created_at: number
+}
+
+type NewOperation = Pick<OutboundOperation, 'entity_type' | 'entity_id' | 'op_type'> & { payload: unknown }
+
+export const BUDGET_EXHAUSTED = 'budget_exhausted_after_'
+/** Unlike what the cloud refused. */
+const IS_GIVEN_UP = `status = 'failed' AND last_error LIKE '${BUDGET_EXHAUSTED}%'`
+
+export function enqueue(db: Db, userId: UserId, { payload, ...operation }: NewOperation): string {
+  const id = randomUUID()
+  const row = { id, user_id: userId, ...operation, payload: JSON.stringify(payload ?? {}), status: 'pending' }
+  insertRow(db, 'outbound_operation_queue', { ...row, created_at: Date.now() })
+  return id
+}
+
+/** The change and its operation are stored together or not at all. `change` returns false when it may not be made. */
+export function applyLocalMutationAndEnqueue(
+  db: Db,
+  userId: UserId,
+  operation: NewOperation,
+  change: () => boolean,
+): string {
+  return transaction(db, () => {
+    if (!change()) throw new AppError('NOT_FOUND', 'Somebody else has something with this id')
+    return enqueue(db, userId, operation)
+  })
+}
+
+/** Those that are due, oldest first. A later change of the same thing waits for the earlier one, or it would be undone. */
+export function listPendingForUser(db: Db, userId: UserId, now = Date.now()): OutboundOperation[] {
+  const sql = `
+    SELECT * FROM outbound_operation_queue AS due
+    WHERE user_id = @userId AND status = 'pending' AND coalesce(next_retry_at, 0) <= @now AND NOT EXISTS (
+      SELECT 1 FROM outbound_operation_queue AS earlier
+      WHERE user_id = @userId AND earlier.rowid < due.rowid
+        AND earlier.entity_type = due.entity_type AND earlier.entity_id = due.entity_id
+        AND (status = 'sending' OR (status = 'pending' AND next_retry_at > @now))
+    )
+    ORDER BY rowid`
+  return selectAll(db, sql, { userId, now })
+}
+
+export function markSending(db: Db, id: string): boolean {
+  const sql = "UPDATE outbound_operation_queue SET status = 'sending', sent_at = ? WHERE id = ? AND status = 'pending'"
+  return execute(db, sql, Date.now(), id) > 0
+}
+
+/** Its words stay nowhere but in the cache. An earlier change of the same thing that was given up has no use any more. */
+export function markDone(db: Db, userId: UserId, id: string): void {
+  transaction(db, () => {
+    const sql = `
+      UPDATE outbound_operation_queue SET status = 'done', payload = '{}', last_error = NULL, next_retry_at = NULL
+      WHERE id = ? AND user_id = ? RETURNING rowid AS place, entity_type, entity_id`
+    const done = selectRow<{ place: number; entity_type: string; entity_id: string }>(db, sql, id, userId)
+    const replaced = `
+      DELETE FROM outbound_operation_queue
+      WHERE status = 'failed' AND rowid < @place AND user_id = @userId
+        AND entity_type = @entity_type AND entity_id = @entity_id`
+    if (done) execute(db, replaced, { ...done, userId })
+  })
+}
+
+export function markFailed(db: Db, userId: UserId, id: string, error: string): void {
+  const sql = "UPDATE outbound_operation_queue SET status = 'failed', last_error = ? WHERE id = ? AND user_id = ?"
+  execute(db, sql, error, id, userId)
+}
+
+export function scheduleRetry(db: Db, id: string, error: string, nextRetryAt: number): void {
+  const sql = `
+    UPDATE outbound_operation_queue
+    SET status = 'pending', retries = retries + 1, last_error = ?, next_retry_at = ? WHERE id = ?`
+  execute(db, sql, error, nextRetryAt, id)
+}
+
+/** Puts operations back that could not be tried: nothing is counted. */
+export function releaseSending(db: Db, ids: string[]): void {
+  const sql = `
+    UPDATE outbound_operation_queue SET status = 'pending', sent_at = NULL
+    WHERE status = 'sending' AND id IN (SELECT value FROM json_each(?))`
+  execute(db, sql, JSON.stringify(ids))
+}
+
+/**
+ * To be called before the first pass of a process. What an outage had made the last one give up is tried again too, or
+ * the cloud would never learn of it.
+ */
+export function recoverOrphanedSending(db: Db): number {
+  const givenUp = `
+    UPDATE outbound_operation_queue SET status = 'pending', retries = 0, next_retry_at = NULL
+    WHERE ${IS_GIVEN_UP}`
+  execute(db, givenUp)
+  return execute(db, "UPDATE outbound_operation_queue SET status = 'pending' WHERE status = 'sending'")
+}
+
+export function countByStatusForUser(db: Db, userId: UserId): OutboundCounts {
+  const sql = 'SELECT status, count(*) AS count FROM outbound_operation_queue WHERE user_id = ? GROUP BY status'
+  const rows = selectAll<{ status: keyof OutboundCounts; count: number }>(db, sql, userId)
+  return {
+    pending: 0,
+    sending: 0,
+    done: 0,
+    failed: 0,
+    ...Object.fromEntries(rows.map((row) => [row.status, row.count])),
+  }
+}
+
+/** Leaves out pulled items with a change that is still to go up: the pull would undo it. */
 export function withoutUnsentChanges<Item extends { id: string }>(
   db: Db,
   userId: UserId,
@@ -12,7 +139,7 @@ export function withoutUnsentChanges<Item extends { id: string }>(
 ): Item[] {
   const sql = `
     SELECT entity_id FROM outbound_operation_queue
-    WHERE user_id = ? AND entity_type = ? AND status IN ('pending', 'sending', 'failed')`
+    WHERE user_id = ? AND entity_type = ? AND (status IN ('pending', 'sending') OR ${IS_GIVEN_UP})`
   const unsent = new Set(selectValues<string>(db, sql, userId, entityType))
   return pulled.filter(({ id }) => !unsent.has(id))
 }

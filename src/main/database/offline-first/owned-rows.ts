@@ -4,7 +4,7 @@
  */
 import type { UserId } from '@shared/ids'
 import { type Columns, insertRow, replacing, updateRows } from '../rows'
-import type { Db } from '../statements'
+import { type Db, execute } from '../statements'
 
 type Table = 'cached_ai_chat_sessions' | 'cached_prompts' | 'cached_folders'
 
@@ -17,8 +17,14 @@ export interface OfflineFirstInput {
   synced_at?: number | null
 }
 
+/** What was deleted in the cloud. */
+export interface Removed {
+  id: string
+  deleted: true
+}
+
 /** A pull names no owner: it is the user it was made for. */
-export type Pulled<Input> = Omit<Input, 'user_id'>
+export type Pulled<Input> = Omit<Input, 'user_id'> | Removed
 
 /** Keeps what the cloud said before unless the input brings something newer, and undoes a soft delete. */
 export const KEEP_SYNC_MARKS_AND_REVIVE = `
@@ -41,6 +47,15 @@ export function upsertOwned(db: Db, table: Table, input: OfflineFirstInput, cont
 export function softDeleteOwned(db: Db, table: Table, userId: UserId, id: string): boolean {
   const changes = { deleted: 1, deleted_at: Date.now() }
   return updateRows(db, table, changes, 'id = ? AND user_id = ? AND deleted = 0', id, userId) > 0
+}
+
+/** For good: nothing is left to tell the cloud. */
+export function removeOwned(db: Db, table: Table, userId: UserId, id: string): void {
+  execute(db, `DELETE FROM ${table} WHERE id = ? AND user_id = ?`, id, userId)
+}
+
+export function isRemoved(pulled: { id: string }): pulled is Removed {
+  return 'deleted' in pulled
 }
 
 export function requireValues(caller: string, values: Record<string, unknown>): void {

@@ -1,12 +1,181 @@
-import type { UserId } from '@shared/ids'
-import { type Db, selectValue } from '../statements'
+/**
+ * Single writes that this computer owes the cloud: a recording's words when its sync has failed, a later summary, a changed
+ * sync level. Only these functions change a job's `state`.
+ */
+import { randomUUID } from 'node:crypto'
+import type { ScopeFlip } from '@bridge/namespaces/sync-scope'
+import type { StagingId, UserId } from '@shared/ids'
+import { insertRow } from '../rows'
+import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '../statements'
+
+export type CloudSyncJobType = 'local_transcript_create' | 'local_transcript_summary_update' | 'scope_flip'
+
+export interface CloudSyncJob {
+  id: string
+  user_id: UserId
+  type: CloudSyncJobType
+  state: 'pending' | 'in_flight' | 'complete' | 'failed' | 'permanent_failure'
+  payload_json: string
+  server_id: string | null
+  attempt_count: number
+  error_text: string | null
+  created_at: number
+  updated_at: number
+  next_retry_at: number | null
+}
+
+export type ScopeFlipPayload = Omit<ScopeFlip, 'localStagingId'>
+
+const TARGET = "coalesce(payload_json ->> 'newScope', payload_json ->> 'toScope')"
+const RESOURCE =
+  "iif(json_valid(payload_json), payload_json ->> 'resourceType' || ':' || (payload_json ->> 'resourceId'), NULL)"
+const KEEPS_PRIVATE = `type = 'scope_flip' AND json_valid(payload_json) AND coalesce(${TARGET}, '') IN ('private', 'local')`
+/** What was deleted meanwhile has no level any more. */
+const IS_GONE = "coalesce(error_text, '') LIKE '404 %'"
+
+export function enqueueRow(db: Db, id: string, userId: UserId, type: CloudSyncJobType, payloadJson: string): boolean {
+  const now = Date.now()
+  const row = {
+    id,
+    user_id: userId,
+    type,
+    state: 'pending',
+    payload_json: payloadJson,
+    created_at: now,
+    updated_at: now,
+  }
+  return insertRow(db, 'cloud_sync_queue', row, '(id) DO NOTHING')
+}
+
+/** The newest change of a level is the one that counts: it takes the place of those that have not been sent. */
+export function enqueueScopeFlipBatch(db: Db, userId: UserId, flips: ScopeFlipPayload[]): string[] {
+  return transaction(db, () =>
+    flips.map((flip) => {
+      const id = `cloud-sync-${randomUUID()}`
+      enqueueRow(db, id, userId, 'scope_flip', JSON.stringify(flip))
+      dropReplacedFlips(db)
+      return id
+    }),
+  )
+}
+
+/** Only flips that no request has tried to send. Opens no transaction of its own. Returns how many there were. */
+export function clearPendingScopeFlips(db: Db, userId: UserId, resourceIds: string[]): number {
+  const sql = `
+    DELETE FROM cloud_sync_queue
+    WHERE user_id = ? AND type = 'scope_flip' AND state = 'pending' AND json_valid(payload_json)
+      AND payload_json ->> 'resourceType' = 'transcript'
+      AND payload_json ->> 'resourceId' IN (SELECT value FROM json_each(?))`
+  return execute(db, sql, userId, JSON.stringify(resourceIds))
+}
+
+export function transcriptJobIdOf(stagingId: StagingId): string {
+  return `cloud-sync-transcript-${stagingId}`
+}
+
+/** The recording stays here. Returns false when its words are being sent at this moment. */
+export function forgetQueuedTranscript(db: Db, userId: UserId, stagingId: StagingId): boolean {
+  const id = transcriptJobIdOf(stagingId)
+  execute(db, "DELETE FROM cloud_sync_queue WHERE id = ? AND user_id = ? AND state <> 'in_flight'", id, userId)
+  return selectValue(db, 'SELECT count(*) FROM cloud_sync_queue WHERE id = ? AND user_id = ?', id, userId) === 0
+}
+
+export function listQueueRowsForUser(db: Db, userId: UserId): CloudSyncJob[] {
+  return selectAll(db, 'SELECT * FROM cloud_sync_queue WHERE user_id = ? ORDER BY created_at, rowid', userId)
+}
+
+export function listDueJobs(db: Db, userId: UserId, now = Date.now()): CloudSyncJob[] {
+  const sql = `
+    SELECT * FROM cloud_sync_queue
+    WHERE user_id = ? AND state = 'pending' AND (next_retry_at IS NULL OR next_retry_at <= ?) ORDER BY created_at, rowid`
+  return selectAll(db, sql, userId, now)
+}
+
+/** The flips that the cloud has not taken, also those that it refused. */
+export function listUnsentScopeFlips(db: Db, userId: UserId): CloudSyncJob[] {
+  const sql = `
+    SELECT * FROM cloud_sync_queue
+    WHERE user_id = ? AND type = 'scope_flip' AND state <> 'complete' AND NOT (${IS_GONE}) ORDER BY created_at, rowid`
+  return selectAll(db, sql, userId)
+}
 
 /** Sync jobs that were given up. One that only tried to keep something private is no reason for alarm. */
 export function countTrayDotPermanentFailuresForUser(db: Db, userId: UserId): number {
   const sql = `
-    SELECT count(*) FROM cloud_sync_queue
-    WHERE user_id = ? AND state = 'permanent_failure' AND NOT (
-      type = 'scope_flip' AND json_valid(payload_json) AND coalesce(payload_json ->> 'toScope', '') IN ('private', 'local')
-    )`
+    SELECT count(*) FROM cloud_sync_queue WHERE user_id = ? AND state = 'permanent_failure' AND NOT (${KEEPS_PRIVATE})`
   return selectValue(db, sql, userId) ?? 0
+}
+
+/** To be called before the first pass of a process. */
+export function recoverOrphanedInFlight(db: Db): number {
+  const recovered = execute(db, "UPDATE cloud_sync_queue SET state = 'pending' WHERE state = 'in_flight'")
+  if (recovered > 0) dropReplacedFlips(db)
+  return recovered
+}
+
+/** After a refusal nothing is sent again by itself, but what the person wants private must become it. */
+export function retryRefusedJobs(db: Db, userId: UserId): number {
+  const sql = `
+    UPDATE cloud_sync_queue
+    SET state = 'pending', attempt_count = 0, error_text = NULL, next_retry_at = NULL, updated_at = ?
+    WHERE user_id = ? AND state IN ('failed', 'permanent_failure')
+      AND ((${KEEPS_PRIVATE} AND NOT (${IS_GONE})) OR coalesce(error_text, '') LIKE '401 %')`
+  return execute(db, sql, Date.now(), userId)
+}
+
+/** Claims a job, unless it was replaced or withdrawn since it was listed. */
+export function markInFlight(db: Db, id: string): CloudSyncJob | null {
+  const sql = `
+    UPDATE cloud_sync_queue SET state = 'in_flight', attempt_count = attempt_count + 1, updated_at = ?
+    WHERE id = ? AND state = 'pending' RETURNING *`
+  return selectRow(db, sql, Date.now(), id)
+}
+
+/** Puts a claimed job back that could not be tried: nothing is counted. */
+export function releaseJob(db: Db, id: string): void {
+  const sql = `
+    UPDATE cloud_sync_queue SET state = 'pending', attempt_count = attempt_count - 1, updated_at = ?
+    WHERE id = ? AND state = 'in_flight'`
+  execute(db, sql, Date.now(), id)
+  dropReplacedFlips(db)
+}
+
+export function markComplete(db: Db, id: string, serverId: string | null): void {
+  const sql = `
+    UPDATE cloud_sync_queue
+    SET state = 'complete', server_id = ?, payload_json = '{}', error_text = NULL, next_retry_at = NULL, updated_at = ?
+    WHERE id = ?`
+  execute(db, sql, serverId, Date.now(), id)
+}
+
+export function markFailed(db: Db, id: string, errorText: string): void {
+  endAttempt(db, id, 'failed', errorText)
+}
+
+export function markPendingRetry(db: Db, id: string, errorText: string, nextRetryAt: number): void {
+  endAttempt(db, id, 'pending', errorText, nextRetryAt)
+}
+
+export function markPermanentFailure(db: Db, id: string, errorText: string): void {
+  endAttempt(db, id, 'permanent_failure', errorText)
+}
+
+function endAttempt(db: Db, id: string, state: CloudSyncJob['state'], errorText: string, retryAt?: number): void {
+  const sql = 'UPDATE cloud_sync_queue SET state = ?, error_text = ?, next_retry_at = ?, updated_at = ? WHERE id = ?'
+  execute(db, sql, state, errorText, retryAt ?? null, Date.now(), id)
+  dropReplacedFlips(db)
+}
+
+/** One that is being sent is left alone until its request has ended. */
+function dropReplacedFlips(db: Db): void {
+  const sql = `
+    WITH flips AS (
+      SELECT rowid AS place, user_id, state, ${RESOURCE} AS resource
+      FROM cloud_sync_queue WHERE type = 'scope_flip' AND state <> 'complete'
+    )
+    DELETE FROM cloud_sync_queue WHERE rowid IN (
+      SELECT older.place FROM flips AS older JOIN flips AS newer USING (user_id, resource)
+      WHERE older.place < newer.place AND older.state <> 'in_flight'
+    )`
+  execute(db, sql)
 }

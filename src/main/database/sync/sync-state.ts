@@ -4,6 +4,8 @@ import { type Db, execute, selectValue } from '../statements'
 
 const PULL_CURSOR_KEYS = ['ai_chat_last_sync_at', 'prompts_last_sync_at', 'folders_last_sync_at'] as const
 
+export type PullCursorKey = (typeof PULL_CURSOR_KEYS)[number]
+
 type SyncStateKey =
   | 'last_sync_time'
   | 'cache_owner'
@@ -11,7 +13,7 @@ type SyncStateKey =
   | 'validation_error_redrive_done'
   | `staging_reconciled:${UserId}`
   | `screen_videos_queued:${UserId}`
-  | (typeof PULL_CURSOR_KEYS)[number]
+  | PullCursorKey
 
 export function readSyncState(db: Db, key: SyncStateKey): string | null {
   return selectValue(db, 'SELECT value FROM sync_state WHERE key = ?', key)

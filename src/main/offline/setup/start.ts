@@ -3,6 +3,7 @@ import { offline } from '@bridge/namespaces/offline'
 import { runInBackground } from '@main/background'
 import { getDatabase } from '@main/database/connection'
 import { getModelDemand, hasRunningJob } from '@main/database/models/model-jobs'
+import { getLastHealthCheckOk } from '@main/database/sync/offline-state'
 import { combineStops, type Service } from '@main/lifecycle'
 import type { LocalTranscriptionActivity } from '@main/offline/activity/activity'
 import { getInstalledEngineBackendKind } from '@main/offline/engine/meta'
@@ -41,7 +42,10 @@ export function startSetup(needs: SetupNeeds): Service {
 
   const stopListening = combineStops(
     serveModelsFolder(folder),
-    serve(offline, { fastModeDefault: () => computeFastModeDefault(getInstalledEngineBackendKind() === 'gpu') }),
+    serve(offline, {
+      fastModeDefault: () => computeFastModeDefault(getInstalledEngineBackendKind() === 'gpu'),
+      readState: () => ({ lastHealthCheckOkAt: getLastHealthCheckOk(getDatabase()) }),
+    }),
     models.on('folder-availability', recordAvailability),
     models.on('complete', retire),
   )

@@ -108,11 +108,15 @@ async function sendWords(
     if (errorCode(error) === SOUND_NOT_FOUND) persistAudioMediaId(db, row.id, null)
     throw error
   })
-  // The page of a hotel's network answers with 200 too.
+  return { ...readArrival(reply), syncScope }
+}
+
+/** The page of a hotel's network answers with 200 too. */
+export function readArrival(reply: unknown): RecoveredRecording {
   if (!isRecord(reply) || !isNonEmptyText(reply.transcriptId)) {
     throw new AppError('BAD_REPLY', 'The cloud service did not name the recording')
   }
-  return { transcriptId: reply.transcriptId, mediaId: String(reply.mediaId ?? ''), syncScope }
+  return { transcriptId: reply.transcriptId, mediaId: String(reply.mediaId ?? '') }
 }
 
 /** Of a recording that stays here by now. Asks by its id alone. */

@@ -5,6 +5,7 @@ import { CANCELLED } from '@main/offline/llm/queue/job'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
+import { Emitter } from '@shared/events'
 import type { StagingId } from '@shared/ids'
 import { stagingTooShortToSummarize } from '@shared/recordings/too-short'
 import type { StagingTranscript } from '@shared/recordings/transcript'
@@ -45,8 +46,8 @@ export interface AutoEnrichDecision {
 
 type Request = AutoEnrichRequest & { abortSignal: AbortSignal }
 
-/** Writes a recording's summary after its transcription, and has its chapters follow. */
-export class AutoEnrich {
+/** Writes a recording's summary after its transcription, and has its chapters follow. `stored`: there is a new one. */
+export class AutoEnrich extends Emitter<{ stored: [EnrichedRecording] }> {
   readonly #skipped = new Set<StagingId>()
   readonly #runs = new Set<{ id: StagingId; controller: AbortController; ended: Promise<unknown> }>()
   #tryCloudFallback: TryCloudFallback | null = null
@@ -55,7 +56,9 @@ export class AutoEnrich {
     private readonly db: Db,
     private readonly queue: OfflineLLMQueue,
     private readonly chapters: LocalChapters,
-  ) {}
+  ) {
+    super()
+  }
 
   setAutoEnrichCloudFallback(tryCloudFallback: TryCloudFallback | null): void {
     this.#tryCloudFallback = tryCloudFallback
@@ -144,6 +147,7 @@ export class AutoEnrich {
       log.warn(`no summary for ${clientStagingId}: ${reason}`)
       return this.#giveUp(request, reason, { ran: true, success: false })
     }
+    this.emit('stored', request)
     this.#requestChapters(request, modelId)
     pushToOwner(request, hubSummary.onAutoEnhanceComplete, { clientStagingId, ok: true })
     return { ran: true, success: true }

@@ -1,0 +1,95 @@
+/** How much of a recording is in the cloud, as the person decides it. Every change from a page comes through here. */
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import type { ScopeFlip } from '@bridge/namespaces/sync-scope'
+import { patchCachedTranscriptSyncScope } from '@main/database/cache/cached-transcripts'
+import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
+import { type Db, transaction } from '@main/database/statements'
+import {
+  enqueueScopeFlipBatch,
+  listUnsentScopeFlips,
+  type ScopeFlipPayload,
+} from '@main/database/sync/cloud-sync-queue'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { reopenKeptLocalRowForCloudSync, setSyncScope } from '@main/database/sync/pending-sync-levels'
+import { markMediaUploadPending } from '@main/database/sync/pending-sync-states'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { stagingIdForTranscript } from '@main/offline/transcripts/resolve-id'
+import { asStagingId, type StagingId, type UserId } from '@shared/ids'
+import { isRecord, parseJson } from '@shared/json'
+import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
+import { atLeast, normalizeSyncLevel, type SyncLevel } from '@shared/recordings/levels'
+import { cancelVideoLegs } from '../video/queue-leg'
+import { notifyOutboundEnqueued } from './enqueued'
+
+interface LevelChanges {
+  /** Of those that go on to the cloud. */
+  jobIds: string[]
+  localFlipped: number
+  /** How many there are neither here nor in the cloud. */
+  missing: number
+}
+
+export function changeLevels(db: Db, userId: UserId, flips: ScopeFlip[]): LevelChanges {
+  const { jobIds, changed } = transaction(db, () => {
+    const changed = flips.flatMap((flip) => changeHere(db, userId, flip) ?? [])
+    return {
+      changed,
+      jobIds: enqueueScopeFlipBatch(
+        db,
+        userId,
+        changed.flatMap(({ forCloud }) => forCloud ?? []),
+      ),
+    }
+  })
+  for (const { withoutVideo } of changed) if (withoutVideo) cancelVideoLegs(db, userId, withoutVideo)
+  emitLocalRecordingsChanged()
+  if (jobIds.length > 0) notifyOutboundEnqueued()
+  const localFlipped = changed.filter((change) => change.localFlipped).length
+  return { jobIds, localFlipped, missing: flips.length - changed.length }
+}
+
+/** Those that the cloud has not taken yet. */
+export function listPendingFlips(db: Db, userId: UserId): ScopeFlip[] {
+  return listUnsentScopeFlips(db, userId).flatMap(({ payload_json }) => {
+    const flip = parseJson(payload_json)
+    if (!isRecord(flip)) return []
+    const payload = flip as unknown as ScopeFlipPayload
+    return { ...payload, localStagingId: stagingIdForTranscript(db, userId, payload.resourceId) ?? undefined }
+  })
+}
+
+interface Change {
+  localFlipped: boolean
+  /** Null for what the cloud has no copy of: an id of this computer never leaves it. */
+  forCloud: ScopeFlipPayload | null
+  withoutVideo?: StagingId | null
+}
+
+function changeHere(db: Db, userId: UserId, { localStagingId, ...flip }: ScopeFlip): Change | null {
+  if (flip.resourceType === 'chat_session') return { localFlipped: false, forCloud: flip }
+  const { resourceId } = flip
+  const level = normalizeSyncLevel(flip.toScope)
+  const stagingId = localStagingId ?? stagingIdOf(resourceId) ?? stagingIdForTranscript(db, userId, resourceId)
+  const row = stagingId && getSyncRowByStagingId(db, userId, stagingId)
+  const transcriptId =
+    row?.server_transcript_id ??
+    (stagingId && findSyncedTranscriptIdForStagingId(db, userId, stagingId)) ??
+    (isLocalOnlyTranscriptId(resourceId) || asStagingId(resourceId) === stagingId ? null : resourceId)
+  if (!row && !transcriptId) return null
+
+  if (transcriptId) patchCachedTranscriptSyncScope(db, userId, transcriptId, level)
+  return {
+    localFlipped: row ? changeRow(db, row, level) : false,
+    forCloud: transcriptId ? { ...flip, resourceId: transcriptId } : null,
+    withoutVideo: atLeast(level, 'everything') ? null : stagingId,
+  }
+}
+
+function changeRow(db: Db, row: OfflineSyncRow, level: SyncLevel): boolean {
+  const { id, user_id: userId, client_staging_id: stagingId } = row
+  // Its words have arrived without the sound, which is now to follow them.
+  const owesSound = row.state === 'synced' && row.server_transcript_id && !row.audio_media_id
+  if (owesSound && atLeast(level, 'audio')) markMediaUploadPending(db, id)
+  const isReopened = level !== 'local' && reopenKeptLocalRowForCloudSync(db, userId, stagingId, level)
+  return isReopened || setSyncScope(db, userId, stagingId, level)
+}

@@ -1,0 +1,213 @@
+/** Sends the jobs of `cloud_sync_queue`, oldest first. */
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { CloudError, requestCloud } from '@main/cloud/client'
+import { namesPrivateRecording } from '@main/database/cache/cached-transcripts'
+import { hasOpenWork } from '@main/database/local/open-work'
+import type { Db } from '@main/database/statements'
+import * as queue from '@main/database/sync/cloud-sync-queue'
+import { getSyncRowByStagingId, isCloudBound, isTrashedSyncRow } from '@main/database/sync/pending-sync'
+import type { Service } from '@main/lifecycle'
+import type { BusyRecordings } from '@main/offline/recordings/busy'
+import { getCurrentAccessToken } from '@main/session'
+import { createLogger } from '@node/log'
+import { LOCAL_TRANSCRIPTS_PATH, type RecoveredRecording } from '@shared/cloud/local-recordings'
+import { errorMessage } from '@shared/errors'
+import { Emitter } from '@shared/events'
+import { asStagingId } from '@shared/ids'
+import { parseJsonAs } from '@shared/schemas'
+import { MINUTE, SECOND } from '@shared/time/durations'
+import * as z from 'zod'
+import { classifyFailure, failureText, statusOf } from '../recordings/failures'
+import { readWords } from '../recordings/read-words'
+import { MayNotLeave, RecordingRequests } from '../recordings/requests'
+import { readArrival } from '../recordings/send-recording'
+import { assertReachableAfter, CloudPass, endsPass, type Sender } from './cloud-pass'
+import { onOutboundEnqueued } from './enqueued'
+import { toLocalTranscript } from './local-transcript'
+import { planRetry } from './retry'
+
+const log = createLogger('CloudSyncWorker')
+
+const QUEUE_POLL_INTERVAL_MS = 10 * SECOND
+/** A whole day's words over a slow line. */
+const TRANSCRIPT_TIMEOUT_MS = 5 * MINUTE
+
+const resource = { resourceType: z.enum(['transcript', 'chat_session']), resourceId: z.string().min(1) }
+const scope = z.string().optional()
+
+const transcriptJob = z.object({ clientStagingId: z.string().min(1).transform(asStagingId) })
+const summaryUpdate = z.looseObject({ serverTranscriptId: z.string().min(1) })
+const scopeFlip = z
+  .object({ ...resource, newScope: scope, oldScope: scope, toScope: scope, fromScope: scope })
+  .transform(({ toScope, fromScope, newScope = toScope, oldScope = fromScope, ...flip }) => ({
+    ...flip,
+    newScope,
+    oldScope,
+  }))
+
+const FOLDER_OF = { transcript: 'transcripts', chat_session: 'chat-sessions' }
+
+interface JobEvents {
+  'job-complete': [job: { id: string; type: queue.CloudSyncJobType; serverId: string | null }]
+  'job-failed': [job: { id: string; type: queue.CloudSyncJobType; errorText: string; permanent: boolean }]
+  'job-retry-scheduled': [job: { id: string; type: queue.CloudSyncJobType; attemptCount: number; nextRetryAt: number }]
+}
+
+interface Needs {
+  db: Db
+  recordings: { busy: BusyRecordings }
+  /** The words of a recording are in the cloud, though its own sync has failed. */
+  onTranscriptCreated(row: OfflineSyncRow, sent: RecoveredRecording): void
+}
+
+export class CloudSyncWorker extends Emitter<JobEvents> implements Service {
+  readonly #needs: Needs
+  readonly #pass = new CloudPass('[CloudSyncWorker] a pass', QUEUE_POLL_INTERVAL_MS, (sender) => this.#drain(sender))
+  #stopListening = () => {}
+  #retriedFor: string | null = null
+
+  constructor(needs: Needs) {
+    super()
+    this.#needs = needs
+    const recovered = queue.recoverOrphanedInFlight(needs.db)
+    if (recovered > 0) log.info(`Boot recovery: flipped ${recovered} orphaned in_flight row(s) back to pending`)
+  }
+
+  afterStartUp(): void {
+    this.#stopListening = onOutboundEnqueued(() => this.#pass.wake())
+    this.#pass.start()
+  }
+
+  async stop(): Promise<void> {
+    this.#stopListening()
+    await this.#pass.stop()
+  }
+
+  drainOnce(): Promise<void> {
+    return this.#pass.runOnce()
+  }
+
+  async #drain(sender: Sender): Promise<void> {
+    const { db, userId } = sender
+    const token = getCurrentAccessToken()
+    if (token !== this.#retriedFor) queue.retryRefusedJobs(db, userId)
+    this.#retriedFor = token
+    for (const job of queue.listDueJobs(db, userId)) {
+      if (job.type === 'local_transcript_create') await this.#sendTranscript(sender, job)
+      else await this.#attempt(sender, job, () => sendChange(sender, job))
+    }
+  }
+
+  /**
+   * A recording's own sync sends the words with everything else. This job is for when that has been given up: it keeps
+   * trying for longer, and then has the rest follow.
+   */
+  async #sendTranscript(sender: Sender, job: queue.CloudSyncJob): Promise<void> {
+    const { db, userId } = sender
+    const stagingId = parseJsonAs(transcriptJob, job.payload_json)?.clientStagingId
+    const row = stagingId && getSyncRowByStagingId(db, userId, stagingId)
+    if (!row || row.server_transcript_id || !isCloudBound(row)) {
+      queue.markComplete(db, job.id, row?.server_transcript_id ?? null)
+      return
+    }
+    if (row.state !== 'failed' || isTrashedSyncRow(row) || hasOpenWork(db, userId, stagingId)) return
+    const deleting = new AbortController()
+    const giveWay = () => deleting.abort(new MayNotLeave('deleted'))
+    const release = this.#needs.recordings.busy.claim(stagingId, 'sync', giveWay)
+    if (!release) return
+    let sent: RecoveredRecording | undefined
+    try {
+      const requests = new RecordingRequests(db, row, AbortSignal.any([sender.signal, deleting.signal]))
+      await this.#attempt(sender, job, async () => {
+        sent = await createTranscript(db, row, requests)
+        return sent.transcriptId
+      })
+    } finally {
+      release()
+      if (sent) this.#tellOfTranscript(row, sent)
+    }
+  }
+
+  #tellOfTranscript(row: OfflineSyncRow, sent: RecoveredRecording): void {
+    try {
+      this.#needs.onTranscriptCreated(row, sent)
+    } catch (error) {
+      log.warn(`onTranscriptCreated hook failed (server row already created): ${errorMessage(error)}`)
+    }
+  }
+
+  /** `send` returns the id of what was written. Rejects when no other job can be sent either. */
+  async #attempt({ db, signal }: Sender, { id, type }: queue.CloudSyncJob, send: () => Promise<string | null>) {
+    const job = queue.markInFlight(db, id)
+    if (!job) return
+    try {
+      const serverId = await send()
+      queue.markComplete(db, id, serverId)
+      this.emit('job-complete', { id, type, serverId })
+    } catch (error) {
+      const kind = classifyFailure(error)
+      if (kind === 'signed-out' || kind === 'final') {
+        const errorText = `${statusOf(error) ?? ''} ${failureText(error)}`.trim()
+        queue.markFailed(db, id, errorText)
+        this.#reportFailure({ id, type, errorText, permanent: false })
+        if (kind === 'signed-out') throw error
+      } else if (kind === 'withheld') {
+        queue.releaseJob(db, id)
+      } else if (endsPass(error, signal)) {
+        queue.releaseJob(db, id)
+        throw error
+      } else {
+        this.#retryLater(db, job, error)
+        await assertReachableAfter(error)
+      }
+    }
+  }
+
+  #retryLater(db: Db, { id, type, attempt_count: attemptCount }: queue.CloudSyncJob, error: unknown): void {
+    const { retryAt, text } = planRetry(error, attemptCount)
+    if (retryAt === null) {
+      queue.markPermanentFailure(db, id, text)
+      this.#reportFailure({ id, type, errorText: failureText(error), permanent: true })
+    } else {
+      queue.markPendingRetry(db, id, text, retryAt)
+      this.emit('job-retry-scheduled', { id, type, attemptCount, nextRetryAt: retryAt })
+    }
+  }
+
+  #reportFailure(failure: JobEvents['job-failed'][0]): void {
+    log.warn(`job-failed ${failure.id} ${failure.type} permanent=${failure.permanent}: ${failure.errorText}`)
+    this.emit('job-failed', failure)
+  }
+}
+
+async function createTranscript(db: Db, row: OfflineSyncRow, requests: RecordingRequests): Promise<RecoveredRecording> {
+  const body = toLocalTranscript(row, await readWords(db, row))
+  const request = { method: 'POST', body, timeoutMs: TRANSCRIPT_TIMEOUT_MS } as const
+  return readArrival(await requests.send(LOCAL_TRANSCRIPTS_PATH, request))
+}
+
+/** Returns the id of the transcript that was written to, if any was. */
+async function sendChange(
+  { db, userId, signal }: Sender,
+  { type, payload_json }: queue.CloudSyncJob,
+): Promise<string | null> {
+  const request = { method: 'PATCH', owner: userId, signal } as const
+  if (type === 'scope_flip') {
+    const body = readPayload(scopeFlip, payload_json)
+    const path = `${FOLDER_OF[body.resourceType]}/${encodeURIComponent(body.resourceId)}/sync-scope`
+    await requestCloud(`/api/v1/protected/${path}`, { ...request, body })
+    return null
+  }
+  const body = readPayload(summaryUpdate, payload_json)
+  const { serverTranscriptId: id } = body
+  // Made private since: the summary was written here, and stays here.
+  if (namesPrivateRecording(db, userId, [id])) return null
+  await requestCloud(`${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(id)}`, { ...request, body })
+  return id
+}
+
+function readPayload<Payload>(schema: z.ZodType<Payload>, json: string): Payload {
+  const payload = parseJsonAs(schema, json)
+  if (!payload) throw new CloudError(400, 'INVALID_PAYLOAD', 'The stored job cannot be read')
+  return payload
+}

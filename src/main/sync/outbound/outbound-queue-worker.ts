@@ -1,0 +1,192 @@
+/** Pushes the person's changes of chats, prompts and folders, those of one kind together. */
+import { requestCloud } from '@main/cloud/client'
+import type {
+  OutboundCounts,
+  OutboundEntityType,
+  OutboundOperation,
+} from '@main/database/offline-first/outbound-operations'
+import * as operations from '@main/database/offline-first/outbound-operations'
+import type { Db } from '@main/database/statements'
+import type { Service } from '@main/lifecycle'
+import { createLogger } from '@node/log'
+import type { SyncOperation } from '@shared/cloud/synced-changes'
+import { AppError } from '@shared/errors'
+import { Emitter } from '@shared/events'
+import type { UserId } from '@shared/ids'
+import { isRecord, parseJson } from '@shared/json'
+import { SECOND } from '@shared/time/durations'
+import { isFinalRefusal } from '@shared/upload/retry'
+import { failureText } from '../recordings/failures'
+import { applyServerValueLocally } from './apply-cloud-value'
+import { assertReachableAfter, CloudPass, endsPass, type Sender } from './cloud-pass'
+import { onOutboundEnqueued } from './enqueued'
+import { planRetry } from './retry'
+
+const log = createLogger('OutboundQueueWorker')
+
+const DRAIN_POLL_INTERVAL_MS = 10 * SECOND
+
+const PUSH_PATHS = {
+  ai_chat_session: '/api/v1/protected/sync/ai-chat/push',
+  ai_chat_message: '/api/v1/protected/sync/ai-chat/push',
+  prompt: '/api/v1/protected/sync/prompts/push',
+  folder: '/api/v1/protected/sync/folders/push',
+} as const satisfies Record<OutboundEntityType, string>
+
+export interface OutboundEvents {
+  'drain-started': [drain: { userId: UserId; count: number }]
+  'drain-complete': [drain: { userId: UserId; pushed: number; failed: number }]
+  'state-counts-changed': [counts: OutboundCounts & { userId: UserId }]
+}
+
+interface Outcome {
+  pushed: number
+  failed: number
+  /** What is to be tried again. Later changes of the same things must not overtake it. */
+  isDelayed: boolean
+}
+
+export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Service {
+  readonly #pass = new CloudPass('[OutboundQueueWorker] a pass', DRAIN_POLL_INTERVAL_MS, (sender) =>
+    this.#drain(sender),
+  )
+  #stopListening = () => {}
+
+  constructor(db: Db) {
+    super()
+    const recovered = operations.recoverOrphanedSending(db)
+    if (recovered > 0) log.info(`Boot recovery: flipped ${recovered} orphaned sending row(s) back to pending`)
+  }
+
+  afterStartUp(): void {
+    this.#stopListening = onOutboundEnqueued(() => this.#pass.wake())
+    this.#pass.start()
+  }
+
+  async stop(): Promise<void> {
+    this.#stopListening()
+    await this.#pass.stop()
+  }
+
+  drainOnce(): Promise<void> {
+    return this.#pass.runOnce()
+  }
+
+  async #drain(sender: Sender): Promise<void> {
+    const { db, userId } = sender
+    const due = operations.listPendingForUser(db, userId)
+    if (due.length === 0) return
+    this.emit('drain-started', { userId, count: due.length })
+    const totals = { pushed: 0, failed: 0 }
+    try {
+      for (const type of new Set(due.map(({ entity_type }) => entity_type))) {
+        const group = due.filter(({ entity_type }) => entity_type === type)
+        const { pushed, failed } = await this.#push(sender, group)
+        totals.pushed += pushed
+        totals.failed += failed
+      }
+    } finally {
+      this.emit('drain-complete', { userId, ...totals })
+      this.emit('state-counts-changed', { userId, ...operations.countByStatusForUser(db, userId) })
+    }
+  }
+
+  async #push(sender: Sender, group: OutboundOperation[]): Promise<Outcome> {
+    const { db, userId: owner, signal } = sender
+    const claimed = group.filter(({ id }) => operations.markSending(db, id))
+    const [first] = claimed
+    if (!first) return { pushed: 0, failed: 0, isDelayed: false }
+    try {
+      const body = { ops: claimed.map(toSyncOperation) }
+      const reply = await requestCloud(PUSH_PATHS[first.entity_type], { method: 'POST', body, owner, signal })
+      return this.#settle(db, owner, claimed, reply)
+    } catch (error) {
+      if (endsPass(error, signal)) {
+        operations.releaseSending(db, idsOf(claimed))
+        throw error
+      }
+      if (isFinalRefusal(error)) return this.#findRefused(sender, claimed, error)
+      const failed = this.#retryLater(db, claimed, error)
+      await assertReachableAfter(error)
+      return { pushed: 0, failed, isDelayed: true }
+    }
+  }
+
+  /** One refused change must not keep back the others, so each goes alone. */
+  async #findRefused(sender: Sender, refused: OutboundOperation[], error: unknown): Promise<Outcome> {
+    const { db, userId } = sender
+    const [only, ...others] = refused
+    if (only && others.length === 0) {
+      this.#giveUp(db, userId, only, failureText(error))
+      return { pushed: 0, failed: 1, isDelayed: false }
+    }
+    operations.releaseSending(db, idsOf(refused))
+    const total = { pushed: 0, failed: 0, isDelayed: false }
+    for (const operation of refused) {
+      const { pushed, failed, isDelayed } = await this.#push(sender, [operation])
+      total.pushed += pushed
+      total.failed += failed
+      if (isDelayed) return { ...total, isDelayed }
+    }
+    return total
+  }
+
+  /** Every operation ends here: one without a result is sent again. */
+  #settle(db: Db, userId: UserId, claimed: OutboundOperation[], reply: unknown): Outcome {
+    const results = isRecord(reply) && Array.isArray(reply.results) ? reply.results.filter(isRecord) : []
+    const missing: OutboundOperation[] = []
+    for (const operation of claimed) {
+      const result = results.find(({ opId }) => opId === operation.id)
+      if (!result) {
+        missing.push(operation)
+        continue
+      }
+      operations.markDone(db, userId, operation.id)
+      if (result.status !== 'ok')
+        log.info(`the cloud has something newer than ${operation.entity_type} ${operation.id}`)
+      applyServerValueLocally(db, userId, operation.entity_type, result.value)
+    }
+    const failed = this.#retryLater(
+      db,
+      missing,
+      new AppError('NO_RESULT', 'The cloud service did not apply the change'),
+    )
+    return { pushed: claimed.length - missing.length, failed, isDelayed: missing.length > 0 }
+  }
+
+  /** Returns how many are given up. */
+  #retryLater(db: Db, claimed: OutboundOperation[], error: unknown): number {
+    let failed = 0
+    for (const operation of claimed) {
+      const { retryAt, text } = planRetry(error, operation.retries + 1)
+      if (retryAt !== null) {
+        operations.scheduleRetry(db, operation.id, text, retryAt)
+        continue
+      }
+      this.#giveUp(db, operation.user_id, operation, text)
+      failed++
+    }
+    return failed
+  }
+
+  #giveUp(db: Db, userId: UserId, { id, entity_type }: OutboundOperation, error: string): void {
+    operations.markFailed(db, userId, id, error)
+    log.warn(`op-failed ${id} ${entity_type}: ${error}`)
+  }
+}
+
+function toSyncOperation(operation: OutboundOperation): SyncOperation {
+  const { id, entity_type, entity_id, op_type, payload, created_at } = operation
+  return {
+    opId: id,
+    entityType: entity_type,
+    entityId: entity_id,
+    opType: op_type,
+    payload: parseJson(payload),
+    changedAt: created_at,
+  }
+}
+
+function idsOf(claimed: OutboundOperation[]): string[] {
+  return claimed.map(({ id }) => id)
+}

@@ -1,0 +1,281 @@
+import type { Fault } from '@cloud/http/faults'
+import { setCloudLocation } from '@main/cloud/addresses'
+import { pingHealth } from '@main/cloud/reachability'
+import { listMessages, listSessions } from '@main/database/offline-first/cached-chats'
+import { listPrompts } from '@main/database/offline-first/cached-prompts'
+import { countByStatusForUser } from '@main/database/offline-first/outbound-operations'
+import { execute, selectValues } from '@main/database/statements'
+import { countTrayDotPermanentFailuresForUser, listQueueRowsForUser } from '@main/database/sync/cloud-sync-queue'
+import { getSyncRow } from '@main/database/sync/pending-sync'
+import { markFailed } from '@main/database/sync/pending-sync-states'
+import type { EnrichedRecording } from '@main/offline/enrich/recording'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { changeStagingFile } from '@main/offline/recordings/staging-file'
+import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
+import type { TranscriptDetail, TranscriptsPage } from '@shared/cloud/transcripts'
+import { Emitter } from '@shared/events'
+import { asStagingId, asUserId } from '@shared/ids'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import { startTestCloud, type TestAccount } from '@test/fixtures/cloud'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import { addLocalRecording } from '@test/fixtures/local-recording'
+import { setUpStoredData } from '@test/fixtures/stored-data'
+import { expect, onTestFinished, test } from 'vitest'
+import { OfflineSyncService, type SyncEvents } from '../recordings/service'
+import { startOutbound } from './start'
+
+const TALK = asStagingId('talk')
+
+async function setUp() {
+  const { db, desktop, recordings, userDataDir } = setUpStoredData()
+  const cloud = await startTestCloud()
+  const [ada, ben] = await cloud.createTwoAccounts()
+  const userId = asUserId(ada.id)
+  setCloudLocation(cloud.service.addresses)
+  const signIn = (account: TestAccount) => {
+    setCurrentUserId(account.id)
+    setCurrentAccessToken(cloud.signIn(account).access_token)
+  }
+  signIn(ada)
+  await pingHealth()
+
+  const summaries = new Emitter<{ stored: [EnrichedRecording] }>()
+  const sync = new Emitter<Pick<SyncEvents, 'complete'>>()
+  const start = () => {
+    const outbound = startOutbound({ recordings, enrichment: { summaries }, sync })
+    onTestFinished(async () => outbound.stop?.())
+    return outbound
+  }
+  const outbound = start()
+  const flip = (resourceId: string, toScope: 'local' | 'private' | 'text' | 'audio' | 'everything') =>
+    desktop.syncScope.flip({ resourceType: 'transcript', resourceId, fromScope: 'text', toScope })
+  const detailOf = async (id: string, who = ada) =>
+    (await cloud.call<{ transcript: TranscriptDetail }>(who, 'GET', `/transcripts/${id}`)).body.transcript
+  return {
+    db,
+    desktop,
+    recordings,
+    cloud,
+    ada,
+    ben,
+    userId,
+    signIn,
+    summaries,
+    sync,
+    start,
+    outbound,
+    flip,
+    detailOf,
+    add: (file: Partial<StagingTranscript> = {}, row = {}) =>
+      addLocalRecording(db, userDataDir, ada.id, { ...file, clientStagingId: TALK }, row),
+    /** Ends every wait for a retry. */
+    endWaits() {
+      execute(db, 'UPDATE cloud_sync_queue SET next_retry_at = 0')
+      execute(db, 'UPDATE outbound_operation_queue SET next_retry_at = 0')
+    },
+    listCloud: async (who = ada) => (await cloud.call<TranscriptsPage>(who, 'GET', '/transcripts')).body.transcripts,
+  }
+}
+
+test("a recording's level in the cloud ends as the person's last choice", async () => {
+  const { db, desktop, cloud, ada, userId, signIn, outbound, flip, detailOf, endWaits } = await setUp()
+  const { jobs } = outbound
+  const [{ id } = { id: '' }] = seedTranscripts(cloud, ada, [{ syncScope: 'text' }])
+
+  cloud.fail({ path: '/sync-scope', kind: 'status', status: 500, times: 1 })
+  expect(await flip(id, 'audio')).toMatchObject({ ok: true, localFlipped: false })
+  await jobs.drainOnce()
+  expect(await desktop.syncScope.listPending()).toMatchObject({ rows: [{ resourceId: id, toScope: 'audio' }] })
+  await flip(id, 'private')
+  await jobs.drainOnce()
+  endWaits()
+  await jobs.drainOnce()
+  expect((await detailOf(id)).syncScope).toBe('private')
+  expect(cloud.requestsTo('/sync-scope').map(({ body }) => body)).toMatchObject([
+    { newScope: 'audio' },
+    { resourceType: 'transcript', resourceId: id, newScope: 'private', oldScope: 'text' },
+  ])
+
+  // A change that was made while the one before it was on its way.
+  const release = cloud.fail({ path: '/sync-scope', kind: 'hang', times: 1 })
+  await flip(id, 'everything')
+  const pass = jobs.drainOnce()
+  await expect.poll(() => cloud.requestsTo('/sync-scope')).toHaveLength(3)
+  await flip(id, 'local')
+  release()
+  await pass
+  await jobs.drainOnce()
+  expect((await detailOf(id)).syncScope).toBe('local')
+
+  // What is to be private is tried again with the next token, and alarms nobody meanwhile.
+  await flip(id, 'text')
+  await jobs.drainOnce()
+  cloud.fail({ path: '/sync-scope', kind: 'status', status: 403, times: 1 })
+  await flip(id, 'local')
+  await jobs.drainOnce()
+  expect(await desktop.syncScope.listPending()).toMatchObject({ rows: [{ toScope: 'local' }] })
+  expect(countTrayDotPermanentFailuresForUser(db, userId)).toBe(0)
+  signIn(ada)
+  await jobs.drainOnce()
+  expect([(await detailOf(id)).syncScope, await desktop.syncScope.listPending()]).toEqual([
+    'local',
+    { ok: true, rows: [] },
+  ])
+})
+
+test('the level of a recording that the cloud does not have changes here alone', async () => {
+  const { db, desktop, cloud, outbound, add } = await setUp()
+  add({}, { sync_scope: 'text' })
+  const change = { resourceType: 'transcript', fromScope: 'synced', toScope: 'private' } as const
+  const flips = [
+    { ...change, resourceId: TALK, localStagingId: TALK },
+    { ...change, resourceId: 'local:gone' },
+  ]
+  expect(await desktop.syncScope.flipBulk({ flips })).toEqual({ ok: true, localFlipped: 1, enqueued: 0 })
+  expect(await desktop.syncScope.flip({ ...change, resourceId: 'local:gone' })).toMatchObject({ code: 'NOT_FOUND' })
+  await outbound.jobs.drainOnce()
+  expect(getSyncRow(db, 'row-talk')).toMatchObject({ sync_scope: 'local', cloud_sync_opted_out: 1 })
+  expect(cloud.requestsTo('sync-scope')).toEqual([])
+})
+
+test('words whose sync was given up arrive all the same, as they are by then, and the rest follows them', async () => {
+  const { db, cloud, ada, recordings, summaries, outbound, add, listCloud, detailOf } = await setUp()
+  const { jsonPath } = add({ title: 'Weekly sync' })
+  summaries.emit('stored', { userId: asUserId(ada.id), clientStagingId: TALK, stagingJsonPath: jsonPath })
+  await outbound.jobs.drainOnce()
+  expect(cloud.requestsTo('/local-transcripts')).toEqual([])
+
+  const service = new OfflineSyncService({ recordings, backoffMs: [0] })
+  onTestFinished(() => service.stop())
+  const repair = cloud.fail({ path: '/recover-offline', kind: 'status', status: 503 })
+  await service.flushOnce()
+  expect(getSyncRow(db, 'row-talk')).toMatchObject({ state: 'failed' })
+  const segments = [{ start: 1, end: 2, text: 'Corrected.', speaker: 'A' }]
+  await changeStagingFile(jsonPath, TALK, (file) => ({ ...file, segments }))
+  await outbound.jobs.drainOnce()
+  const [first] = await listCloud()
+  expect(await detailOf(first?.id ?? '')).toMatchObject({
+    syncScope: 'text',
+    segments: [{ start: 1000, text: 'Corrected.' }],
+  })
+
+  repair()
+  expect(getSyncRow(db, 'row-talk')).toMatchObject({ state: 'pending', server_transcript_id: first?.id })
+  await service.flushOnce()
+  expect(await listCloud()).toMatchObject([{ id: first?.id, fileName: 'Weekly sync' }])
+  expect((await detailOf(first?.id ?? '')).speechModel).toBe('whisper-small')
+  expect(getSyncRow(db, 'row-talk')).toBeNull()
+})
+
+test.each([
+  ['made private', "sync_scope = 'local', cloud_sync_opted_out = 1"],
+  ['trashed', 'trashed_at = 1'],
+])('words of a recording that was %s do not leave by the second way', async (_, change) => {
+  const { db, cloud, userId, summaries, outbound, add } = await setUp()
+  const { jsonPath } = add()
+  summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: jsonPath })
+  markFailed(db, 'row-talk', 'RETRY_BUDGET_EXHAUSTED')
+  execute(db, `UPDATE offline_pending_sync SET ${change}`)
+  emitLocalRecordingsChanged()
+  await outbound.jobs.drainOnce()
+  expect(cloud.requestsTo('/local-transcripts')).toEqual([])
+})
+
+test('what was changed offline arrives once, and what another computer changed comes back', async () => {
+  const { db, desktop, cloud, ada, ben, userId, signIn, outbound } = await setUp()
+  const { changes, scheduler } = outbound
+  const { chat, prompts, folders } = desktop.offline
+  await cloud.stop()
+  await pingHealth()
+  for (const title of ['Draft', 'Minutes']) {
+    expect(await prompts.upsert({ id: 'p', user_id: userId, title, body: 'Write' })).toMatchObject({ ok: true })
+  }
+  await chat.upsertSession({ id: 'c', user_id: userId, title: 'Dates' })
+  await chat.upsertMessage({ id: 'm', user_id: userId, session_id: 'c', role: 'user', content: 'When?' })
+  await folders.upsert({ id: 'f', user_id: userId, name: 'Work', color: '#ff8800' })
+  expect(await folders.upsert({ id: 'f', user_id: asUserId(ben.id) })).toMatchObject({ code: 'NO_USER' })
+  await changes.drainOnce()
+  expect(countByStatusForUser(db, userId)).toEqual({ pending: 5, sending: 0, done: 0, failed: 0 })
+
+  await cloud.start()
+  signIn(ben)
+  await pingHealth()
+  await changes.drainOnce()
+  signIn(ada)
+  await changes.drainOnce()
+  await scheduler.pullOnce()
+  expect(cloud.requestsTo('/push').map(({ path }) => path.split('/').at(-2))).toEqual([
+    'prompts',
+    'ai-chat',
+    'ai-chat',
+    'folders',
+  ])
+  expect(countByStatusForUser(db, userId)).toMatchObject({ done: 5 })
+  expect(selectValues(db, 'SELECT DISTINCT payload FROM outbound_operation_queue')).toEqual(['{}'])
+  const { store } = cloud.service
+  expect(store.all('SELECT display_name, template_raw FROM prompts')).toEqual([
+    { display_name: 'Minutes', template_raw: 'Write' },
+  ])
+
+  const op = { opId: 'other', entityType: 'prompt', entityId: 'p', opType: 'update', changedAt: Date.now() }
+  await cloud.call(ada, 'POST', '/sync/prompts/push', { ops: [{ ...op, payload: { title: 'From the laptop' } }] })
+  await cloud.call(ada, 'DELETE', '/ai-chat/sessions/c')
+  await scheduler.pullOnce()
+  expect(listPrompts(db, userId)).toMatchObject([{ id: 'p', title: 'From the laptop' }])
+  expect([listSessions(db, userId), listMessages(db, userId, 'c')]).toEqual([[], []])
+})
+
+test.each<[string, Fault, Partial<Record<'pending' | 'done' | 'failed', number>>, string | null]>([
+  ['a refusal of one fails that one alone', { kind: 'status', status: 400, times: 2 }, { done: 1, failed: 1 }, 'FAULT'],
+  ['a refused token costs no attempt', { kind: 'status', status: 401 }, { pending: 2 }, null],
+  ['an outage is waited for', { kind: 'status', status: 500 }, { pending: 2 }, '(status=500)'],
+  ['an answer without results is none', { kind: 'nonsense' }, { pending: 2 }, 'NO_RESULT'],
+])('%s', async (_, fault, counts, error) => {
+  const { db, desktop, cloud, userId, outbound } = await setUp()
+  for (const id of ['a', 'b']) await desktop.offline.folders.upsert({ id, user_id: userId, name: id })
+  cloud.fail({ ...fault, path: '/push' })
+  await outbound.changes.drainOnce()
+  expect(countByStatusForUser(db, userId)).toMatchObject(counts)
+  const errors = selectValues<string | null>(db, 'SELECT last_error FROM outbound_operation_queue')
+  expect(errors[0] ?? '').toContain(error ?? '')
+  expect(errors[0] === null).toBe(error === null)
+})
+
+test('a later change waits for the one before it, and one that was given up is tried again after a restart', async () => {
+  const { db, desktop, cloud, userId, start, outbound, endWaits } = await setUp()
+  const { folders } = desktop.offline
+  const names = () => cloud.service.store.all('SELECT name FROM folders')
+  const repair = cloud.fail({ path: '/push', kind: 'status', status: 503, headers: { 'Retry-After': '45' } })
+  await folders.upsert({ id: 'f', user_id: userId, name: 'First' })
+  await outbound.changes.drainOnce()
+  const [retryAt = 0] = selectValues<number>(db, 'SELECT next_retry_at FROM outbound_operation_queue')
+  expect(Math.abs(retryAt - Date.now() - 45_000)).toBeLessThan(20_000)
+  repair()
+  await folders.upsert({ id: 'f', user_id: userId, name: 'Second' })
+  await outbound.changes.drainOnce()
+  expect(names()).toEqual([])
+
+  execute(db, 'UPDATE outbound_operation_queue SET retries = 9 WHERE retries = 1')
+  endWaits()
+  const repairAgain = cloud.fail({ path: '/push', kind: 'status', status: 503, times: 1 })
+  execute(db, "UPDATE outbound_operation_queue SET next_retry_at = 9e15 WHERE payload LIKE '%Second%'")
+  await outbound.changes.drainOnce()
+  repairAgain()
+  expect(countByStatusForUser(db, userId)).toMatchObject({ pending: 1, failed: 1 })
+  endWaits()
+  await start().changes.drainOnce()
+  expect(names()).toEqual([{ name: 'Second' }])
+})
+
+test('a summary that was written after the recording had gone up follows it, unless it was made private', async () => {
+  const { db, cloud, ada, userId, summaries, sync, outbound, detailOf } = await setUp()
+  const [{ id } = { id: '' }] = seedTranscripts(cloud, ada, [{}])
+  const about = { id: 'row', clientStagingId: TALK, serverMediaId: null, mediaPending: false }
+  sync.emit('complete', { ...about, serverTranscriptId: id } as SyncEvents['complete'][0])
+  const { saveLocalEnrichment } = await import('@main/database/local/enrichment')
+  saveLocalEnrichment(db, { stagingId: TALK, summaryMarkdown: 'They agreed.', generatedAt: 5, modelId: 'qwen3' })
+  summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: '' })
+  await outbound.jobs.drainOnce()
+  expect(await detailOf(id)).toMatchObject({ summaryMarkdown: 'They agreed.' })
+  expect(listQueueRowsForUser(db, userId)).toMatchObject([{ state: 'complete', payload_json: '{}' }])
+})

@@ -1,0 +1,83 @@
+import { outboundQueue } from '@bridge/namespaces/offline/outbound'
+import { getDatabase } from '@main/database/connection'
+import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
+import { getLocalEnrichment } from '@main/database/local/enrichment'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { markWordsArrived } from '@main/database/sync/pending-sync-states'
+import { combineStops, type Service } from '@main/lifecycle'
+import type { EnrichedRecording } from '@main/offline/enrich/recording'
+import type { BusyRecordings } from '@main/offline/recordings/busy'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { getCurrentUserId } from '@main/session'
+import { broadcast } from '@main/window/push'
+import type { Listenable } from '@shared/events'
+import type { SyncEvents } from '../recordings/service'
+import { AutoEnrichResyncCoordinator, enqueueCloudSyncForCompletedAutoEnrich } from './cloud-copy'
+import { CloudSyncWorker } from './cloud-sync-worker'
+import { OutboundQueueWorker } from './outbound-queue-worker'
+import { SyncScheduler } from './sync-scheduler'
+
+interface Needs {
+  recordings: { busy: BusyRecordings }
+  enrichment: { summaries: Listenable<{ stored: [EnrichedRecording] }> }
+  sync: Listenable<Pick<SyncEvents, 'complete'>>
+}
+
+export interface Outbound extends Service {
+  jobs: CloudSyncWorker
+  changes: OutboundQueueWorker
+  scheduler: SyncScheduler
+}
+
+export function startOutbound({ recordings, enrichment, sync }: Needs): Outbound {
+  const db = getDatabase()
+  const jobs = new CloudSyncWorker({
+    db,
+    recordings,
+    onTranscriptCreated(row, sent) {
+      markWordsArrived(db, row.id, sent)
+      emitLocalRecordingsChanged()
+    },
+  })
+  const changes = new OutboundQueueWorker(db)
+  const scheduler = new SyncScheduler()
+  const coordinator = new AutoEnrichResyncCoordinator(db)
+
+  const unsubscribe = combineStops(
+    changes.on('drain-started', (drain) => broadcast(outboundQueue.onDrainStarted, drain)),
+    changes.on('drain-complete', (drain) => broadcast(outboundQueue.onDrainComplete, drain)),
+    changes.on('state-counts-changed', (counts) => broadcast(outboundQueue.onCountsChanged, counts)),
+    // What other computers have made of it meanwhile comes back with it.
+    changes.on('drain-complete', ({ pushed }) => pushed > 0 && scheduler.pullSoon()),
+    sync.on('complete', ({ clientStagingId, serverTranscriptId }) => {
+      const userId = getCurrentUserId()
+      if (userId) coordinator.recordSyncComplete({ userId, clientStagingId }, serverTranscriptId)
+    }),
+    enrichment.summaries.on('stored', (recording) => {
+      const { userId, clientStagingId } = recording
+      const row = getSyncRowByStagingId(db, userId, clientStagingId)
+      if (row && row.state !== 'uploading' && row.state !== 'synced') {
+        enqueueCloudSyncForCompletedAutoEnrich(db, recording)
+        return
+      }
+      // Its words are there, or on their way, without this summary.
+      const { summaryMarkdown, modelId = null, generatedAt = 0 } = getLocalEnrichment(db, clientStagingId) ?? {}
+      const transcriptId = findSyncedTranscriptIdForStagingId(db, userId, clientStagingId)
+      if (transcriptId) coordinator.recordSyncComplete(recording, transcriptId)
+      coordinator.recordAutoEnrichComplete(recording, { content: summaryMarkdown ?? '', model: modelId, generatedAt })
+    }),
+  )
+  const services = [jobs, changes, scheduler]
+  return {
+    jobs,
+    changes,
+    scheduler,
+    afterStartUp() {
+      for (const service of services) service.afterStartUp()
+    },
+    async stop() {
+      unsubscribe()
+      await Promise.all(services.map((service) => service.stop()))
+    },
+  }
+}

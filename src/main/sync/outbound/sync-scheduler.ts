@@ -1,0 +1,85 @@
+/** Reads what changed in the cloud of chats, prompts and folders, on another computer for example. */
+import { requestCloud } from '@main/cloud/client'
+import type { Db } from '@main/database/statements'
+import { type PullCursorKey, readSyncState, writeSyncState } from '@main/database/sync/sync-state'
+import type { Service } from '@main/lifecycle'
+import { createLogger } from '@node/log'
+import { errorMessage } from '@shared/errors'
+import { Emitter } from '@shared/events'
+import { isRecord } from '@shared/json'
+import { HOUR, MINUTE, SECOND } from '@shared/time/durations'
+import { applyPull, type PulledEntity } from './apply-cloud-value'
+import { assertReachableAfter, CloudPass, endsPass, type Sender } from './cloud-pass'
+
+const log = createLogger('SyncScheduler')
+
+const PULL_INTERVAL_MS = 2 * MINUTE
+/** What was written just before the service looked at its clock is read again, rather than lost. */
+const SERVER_NOW_OVERLAP_MS = 5 * SECOND
+
+const ENTITIES: Record<PulledEntity, { cursorKey: PullCursorKey; segment: string }> = {
+  aiChat: { cursorKey: 'ai_chat_last_sync_at', segment: 'ai-chat' },
+  prompts: { cursorKey: 'prompts_last_sync_at', segment: 'prompts' },
+  folders: { cursorKey: 'folders_last_sync_at', segment: 'folders' },
+}
+
+export interface PullEvents {
+  'pull-complete': [entity: PulledEntity, count: number]
+}
+
+export class SyncScheduler extends Emitter<PullEvents> implements Service {
+  readonly #pass = new CloudPass('[SyncScheduler] a pull', PULL_INTERVAL_MS, (sender) => this.#pullAll(sender))
+
+  afterStartUp(): void {
+    this.#pass.start()
+  }
+
+  stop(): Promise<void> {
+    return this.#pass.stop()
+  }
+
+  pullSoon(): void {
+    this.#pass.wake()
+  }
+
+  pullOnce(): Promise<void> {
+    return this.#pass.runOnce()
+  }
+
+  async #pullAll(sender: Sender): Promise<void> {
+    // The cursors are shared: until the sign-in has reset them, they are the last user's.
+    if (readSyncState(sender.db, 'cache_owner') !== sender.userId) return
+    for (const entity of Object.keys(ENTITIES) as PulledEntity[]) {
+      try {
+        await this.#pullEntity(sender, entity)
+      } catch (error) {
+        if (endsPass(error, sender.signal)) throw error
+        log.warn(`pull-failed entity=${entity}: ${errorMessage(error)}`)
+        await assertReachableAfter(error)
+      }
+    }
+  }
+
+  async #pullEntity({ db, userId, signal }: Sender, entity: PulledEntity): Promise<void> {
+    const { cursorKey, segment } = ENTITIES[entity]
+    const prior = readCursor(db, cursorKey)
+    const path = `/api/v1/protected/sync/${segment}/since/${prior}` as const
+    const reply = await requestCloud(path, { owner: userId, signal })
+    const count = applyPull(db, userId, entity, reply)
+    const next = Math.max(prior, (parseServerNow(reply) ?? Date.now()) - SERVER_NOW_OVERLAP_MS)
+    // Without news the old cursor is as good, and the disk may sleep.
+    if (count > 0 || next - prior > HOUR) writeSyncState(db, cursorKey, `${next}`)
+    this.emit('pull-complete', entity, count)
+  }
+}
+
+function readCursor(db: Db, key: PullCursorKey): number {
+  const cursor = Number(readSyncState(db, key))
+  return Number.isSafeInteger(cursor) && cursor > 0 ? cursor : 0
+}
+
+/** Null from a service that does not tell its time. */
+function parseServerNow(reply: unknown): number | null {
+  const now = isRecord(reply) ? reply.serverNow : null
+  return typeof now === 'number' && Number.isFinite(now) && now > 0 ? now : null
+}
