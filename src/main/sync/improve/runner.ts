@@ -77,7 +77,7 @@ interface Job {
 interface Needs {
   db: Db
   busy: BusyRecordings
-  sync: Pick<OfflineSyncService, 'flushOnce'>
+  sync: Pick<OfflineSyncService, 'syncNow'>
   pollMs?: Milliseconds
 }
 

@@ -19,7 +19,7 @@ import { CloudImproveRunner } from './runner'
 
 interface Needs {
   recordings: LocalRecordings
-  sync: Pick<OfflineSyncService, 'flushOnce'>
+  sync: Pick<OfflineSyncService, 'syncNow'>
   liveSession: Pick<LiveSession, 'saver'>
   pollMs?: Milliseconds
 }
