@@ -17,7 +17,7 @@ import type {
 } from '@shared/recordings/screen-session'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import type { IpcSuccessResult } from '@shared/results'
-import type { Seconds } from '@shared/time/durations'
+import type { Milliseconds, Seconds } from '@shared/time/durations'
 import type * as z from 'zod'
 import { withGivenFile } from '../given-file'
 import { adapted, oneWay, push, request } from '../operations'
@@ -113,6 +113,11 @@ export const screenshots = {
 export const nativeVideo = {
   supportsNativeCapture: request<() => boolean>('recorder:supports-native-capture'),
   startVideoCapture: request<(capture: StartVideoCapture) => StartedVideoCapture>('recorder:start-video-capture'),
+  pauseVideoCapture: request<(sessionId: string) => void>('recorder:pause-video-capture'),
+  /** The sound would have begun at `audioStartEpochMs`, had it never been paused. */
+  resumeVideoCapture: request<(sessionId: string, audioStartEpochMs: Milliseconds) => void>(
+    'recorder:resume-video-capture',
+  ),
   sampleChangeFrame: request<(sessionId: string) => NativeChangeFrame>('recorder:sample-change-frame'),
   captureNativeScreenshot: request<(sessionId: string) => NativeScreenshot>('recorder:capture-native-screenshot'),
 }

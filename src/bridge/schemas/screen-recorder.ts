@@ -49,12 +49,13 @@ export const newScreenshot = z.object({
   auto: z.boolean().optional().catch(undefined),
 })
 
+export const moment = z.number()
+
 export const videoCapture = z.object({
   displayId: z.string(),
   frameRate: z.int().min(1).max(240),
   resolutionPreset: z.string(),
   cursor: z.boolean(),
-  windowFallback: z
-    .object({ sourceId: z.string(), audioStartEpochMs: z.number().optional().catch(undefined) })
-    .optional(),
+  audioStartEpochMs: z.number().optional().catch(undefined),
+  windowFallback: z.object({ sourceId: z.string() }).optional(),
 })

@@ -18,6 +18,18 @@ export function makeSeekable(path: string, videoDelay: Seconds = 0): Promise<voi
   })
 }
 
+/** Makes one film of several by the same encoder. The list is an ffconcat file, and they lie beside it. */
+export function joinFilms(listPath: string, outputPath: string): Promise<void> {
+  return runFfmpegToFile({
+    buildArgs: (partPath) => [
+      ...['-y', '-f', 'concat', '-i', listPath, '-c', 'copy', ...formatArgs(outputPath), partPath],
+    ],
+    outputPath,
+    durationSec: null,
+    emptyMessage: 'The recording is empty.',
+  })
+}
+
 /** Rejects when the film has no sound. */
 export function writeSoundAsWebm(filmPath: string, outputPath: string): Promise<void> {
   const codec = isMp4(filmPath) ? 'libopus' : 'copy'

@@ -79,17 +79,18 @@ export interface StartVideoCapture {
   frameRate: number
   resolutionPreset: string
   cursor: boolean
-  /**
-   * The page could not capture this window, so its display is recorded. With a time, the page's sound began then, and
-   * the window gave no picture since.
-   */
-  windowFallback?: { sourceId: string; audioStartEpochMs?: Milliseconds }
+  /** When the page's sound began. What it heard before there was a picture is left out of the film. */
+  audioStartEpochMs?: Milliseconds
+  /** The page could not capture this window, so its display is recorded. */
+  windowFallback?: { sourceId: string }
 }
 
 export type StartedVideoCapture =
   | {
       ok: true
       captureBackend: string
+      /** When the film begins. */
+      startedAtEpochMs: Milliseconds
       captureHeight?: number
       fallbackDisplayId?: string
       fallbackDisplayLabel?: string

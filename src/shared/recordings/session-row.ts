@@ -1,5 +1,6 @@
 /** A row of `recording_sessions`: one capture and its temporary files. */
 import type { UserId } from '../ids'
+import type { Seconds } from '../time/durations'
 
 export type SessionStatus = 'recording' | 'stopped' | 'uploading' | 'uploaded' | 'failed' | 'discarded'
 
@@ -16,6 +17,10 @@ export interface RecordingSessionRow {
   temp_video_path: string | null
   temp_audio_path: string | null
   mp4_path: string | null
+  /** The picture is shown this much later, since an echo canceller has delayed the sound. */
+  video_delay_sec: Seconds | null
+  /** The sound began this much before the picture. */
+  audio_lead_sec: Seconds | null
   duration_sec: number | null
   file_size_bytes: number | null
   screenshot_count: number

@@ -72,6 +72,7 @@ import v116 from './versions/116-aec-algorithm-back-to-nlms'
 import v117 from './versions/117-local-recording-titles'
 import v118 from './versions/118-local-ask-secure-delete'
 import v119 from './versions/119-recording-owners'
+import v120 from './versions/120-screen-recording-lags'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -94,4 +95,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v117,
   v118,
   v119,
+  v120,
 ]

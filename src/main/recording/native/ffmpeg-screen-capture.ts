@@ -8,7 +8,7 @@ import { deferred } from '@shared/deferred'
 import { AppError } from '@shared/errors'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { buildFfmpegCaptureArgs, type CaptureLine } from './arguments'
-import { lastLines, parseFfmpegFrameCount, parseFfmpegTimeSeconds } from './output'
+import { lastLines, parseCaptureStart, parseFfmpegFrameCount, parseFfmpegTimeSeconds } from './output'
 
 const log = createLogger('ScreenRecordingManager')
 
@@ -21,11 +21,14 @@ const ERROR_TAIL_LENGTH = 4000
 /** One recording of a display by ffmpeg. It is never started again. */
 export class FfmpegScreenCapture {
   readonly #child: ChildProcess
+  /** When it took its first picture. */
+  startedAt: Milliseconds = Date.now()
   /** Resolves with the exit code; null when a signal ended it or it did not start. */
   readonly #exit: Promise<number | null>
   readonly #running = deferred<boolean>()
   readonly #firstFrame = deferred<boolean>()
   #errorTail = ''
+  #isRunning = false
   #isEnding = false
 
   constructor(private readonly line: CaptureLine) {
@@ -53,9 +56,9 @@ export class FfmpegScreenCapture {
     return lastLines(this.#errorTail)
   }
 
-  /** False when ffmpeg ended first. */
-  waitForCaptureEvidence(): Promise<boolean> {
-    return this.#running.promise
+  /** False when ffmpeg ended first, or says nothing for so long. */
+  waitForCaptureEvidence(timeoutMs: Milliseconds): Promise<boolean> {
+    return Promise.race([this.#running.promise, delay(timeoutMs, false, { ref: false })])
   }
 
   waitForFirstFrame(timeoutMs: Milliseconds): Promise<boolean> {
@@ -98,7 +101,11 @@ export class FfmpegScreenCapture {
   #read(text: string): void {
     this.#errorTail = (this.#errorTail + text).slice(-ERROR_TAIL_LENGTH)
     if (/error|fail|invalid/i.test(text)) log.warn(`[${this.line.input.backend}] ${text.trim()}`)
-    if (parseFfmpegTimeSeconds(text) !== null) this.#running.resolve(true)
+    if (!this.#isRunning && parseFfmpegTimeSeconds(text) !== null) {
+      this.#isRunning = true
+      this.startedAt = parseCaptureStart(this.#errorTail) ?? Date.now()
+      this.#running.resolve(true)
+    }
     if ((parseFfmpegFrameCount(text) ?? 0) > 0) this.#firstFrame.resolve(true)
   }
 }

@@ -1,10 +1,9 @@
 /** Records a display in the main process, as on Windows, where a page cannot do it well. The page records the sound. */
 import { rm } from 'node:fs/promises'
-import { join } from 'node:path'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { getShell } from '@main/shell'
 import { createLogger } from '@node/log'
-import { errorMessage } from '@shared/errors'
+import { AppError, errorMessage } from '@shared/errors'
 import type { Rectangle } from '@shared/geometry'
 import type { NativeChangeFrame, StartedVideoCapture, StartVideoCapture } from '@shared/recordings/screen-session'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
@@ -18,6 +17,7 @@ import {
 } from './arguments'
 import { ChangeSampler } from './change-sampler'
 import { FfmpegScreenCapture } from './ffmpeg-screen-capture'
+import { NativePicture } from './native-picture'
 import * as realProbes from './probes'
 import {
   type DisplayRegion,
@@ -30,6 +30,7 @@ import {
 const log = createLogger('ScreenRecordingManager')
 
 export const DDAGRAB_FIRST_FRAME_TIMEOUT_MS: Milliseconds = 3 * SECOND
+const START_TIMEOUT_MS: Milliseconds = 20 * SECOND
 const MAX_AUDIO_LEAD: Seconds = 120
 
 interface Needs {
@@ -47,7 +48,7 @@ interface Target extends DisplayRegion {
 /** What is known of this computer is kept until the application ends. */
 export class NativeCaptures {
   readonly #needs: Required<Needs>
-  readonly #regions = new WeakMap<ActiveSession, Rectangle>()
+  readonly #recordings = new WeakMap<ActiveSession, { picture: NativePicture; region: Rectangle }>()
   #sampler: { session: ActiveSession; sampler: ChangeSampler } | null = null
   #encoder: VideoEncoder | null = null
   /** Why the graphics card's own pictures are of no use here. */
@@ -63,40 +64,36 @@ export class NativeCaptures {
   }
 
   async start(session: ActiveSession, options: StartVideoCapture): Promise<StartedVideoCapture> {
-    const { windowFallback, frameRate, resolutionPreset, cursor } = options
+    const { windowFallback, frameRate, resolutionPreset, cursor, audioStartEpochMs } = options
     const target = windowFallback
       ? await this.#findWindowDisplay(windowFallback.sourceId)
       : findDisplay(options.displayId)
     if (!target) return { ok: false, error: 'There is no display to record' }
-    const line = {
-      size: target.region,
-      outputPath: join(session.folder, 'recording-native.mp4'),
-      frameRate,
-      resolution: resolutionPreset,
-      cursor,
-      encoder: await this.#resolveEncoder(),
-    }
-    const { capture, backend } = await this.#startCapture(line, target)
-    if (!(await capture.waitForCaptureEvidence())) {
-      await rm(line.outputPath, { force: true })
-      return { ok: false, error: capture.failure || 'The display could not be recorded' }
-    }
-    const audioSeekSec = windowFallback && measureAudioLead(windowFallback.audioStartEpochMs)
-    if (session.ended) {
-      await capture.abort('the recording ended meanwhile')
-      return { ok: false, error: 'The recording has ended' }
-    }
-    this.#regions.set(session, target.region)
+    const line = { size: target.region, frameRate, resolution: resolutionPreset, cursor }
+    const encoder = await this.#resolveEncoder()
+    let captureBackend = ''
+    const picture = new NativePicture(session.folder, async (outputPath) => {
+      const { capture, backend } = await this.#startCapture({ ...line, encoder, outputPath }, target)
+      captureBackend = backend
+      await waitUntilItRecords(capture, session, outputPath)
+      return capture
+    })
+    await picture.record(audioStartEpochMs ?? Date.now())
+    this.#recordings.set(session, { picture, region: target.region })
     session.nativeCapture = {
-      videoPath: line.outputPath,
-      stop: async () => {
+      get videoPath() {
+        return picture.videoPath
+      },
+      audioLead: audioStartEpochMs === undefined ? null : plausibleLead(picture.audioLead),
+      stop: () => {
         this.#stopSampler(session)
-        return { videoPath: await capture.stop(), audioSeekSec }
+        return picture.stop()
       },
     }
     return {
       ok: true,
-      captureBackend: backend,
+      captureBackend,
+      startedAtEpochMs: picture.startedAt,
       captureHeight: resolveCaptureScale(target.region.height, resolutionPreset).outputHeight,
       ...(windowFallback && {
         fallbackDisplayId: target.display.id,
@@ -108,7 +105,15 @@ export class NativeCaptures {
 
   /** The part of the screen that the session records. */
   regionOf(session: ActiveSession): Rectangle | null {
-    return this.#regions.get(session) ?? null
+    return this.#recordings.get(session)?.region ?? null
+  }
+
+  async pause(session: ActiveSession): Promise<void> {
+    await this.#recordings.get(session)?.picture.pause()
+  }
+
+  async resume(session: ActiveSession, audioStartEpochMs: Milliseconds): Promise<void> {
+    await this.#recordings.get(session)?.picture.record(audioStartEpochMs)
   }
 
   sampleChange(session: ActiveSession): NativeChangeFrame {
@@ -201,14 +206,21 @@ function findDisplay(displayId: string): Target | null {
   return withId(displayId) ?? withId(primaryId) ?? null
 }
 
-/** How much of the sound was recorded before there was a picture. */
-function measureAudioLead(startedAt: Milliseconds | undefined): Seconds | undefined {
-  if (!startedAt) return undefined
-  const measuredSec = (Date.now() - startedAt) / SECOND
+/** Rejects, with nothing left running, when ffmpeg ends or says nothing. */
+async function waitUntilItRecords(capture: FfmpegScreenCapture, session: ActiveSession, path: string): Promise<void> {
+  const isRecording = await capture.waitForCaptureEvidence(START_TIMEOUT_MS)
+  if (isRecording && !session.ended) return
+  const reason = session.ended ? 'The recording has ended' : 'The display could not be recorded'
+  await capture.abort(reason)
+  await rm(path, { force: true })
+  throw new AppError('CAPTURE_FAILED', (!session.ended && capture.failure) || reason)
+}
+
+function plausibleLead(measuredSec: Seconds): Seconds | null {
   if (measuredSec > 0 && measuredSec < MAX_AUDIO_LEAD) return measuredSec
   log.warn(`the sound began ${measuredSec.toFixed(1)}s before the picture, which cannot be; it is joined as it is`)
   leaveBreadcrumb('window-fallback audio lead implausible; mux offset skipped', { measuredSec }, 'warning')
-  return undefined
+  return null
 }
 
 function leaveBreadcrumb(message: string, data: Record<string, unknown>, level: 'info' | 'warning' = 'info'): void {

@@ -1,6 +1,7 @@
-import { copyFileSync, statSync } from 'node:fs'
+import { chmodSync, copyFileSync, mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { measureDuration } from '@main/media/duration'
+import { joinFilms } from '@main/media/film'
 import type { ProgramResult, runProgram } from '@node/processes/run'
 import { AppError } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
@@ -13,6 +14,7 @@ import { buildFfmpegCaptureArgs, type CaptureLine, resolveCaptureScale } from '.
 import { ChangeSampler } from './change-sampler'
 import { FfmpegScreenCapture } from './ffmpeg-screen-capture'
 import { isDdagrabOptedIn, NativeCaptures } from './native-capture'
+import { NativePicture } from './native-picture'
 import {
   classifyNvencProbeStderr,
   parseAvfoundationScreenIndex,
@@ -117,7 +119,13 @@ test('a window lies on the display that holds its middle, else on the nearest', 
 })
 
 /** Captures that say at once whether they have frames. */
-function startOnWindows({ environment = {}, ddagrabFrames = true, size = region(0, 1920, 1080), audioLead = 0 } = {}) {
+function startOnWindows({
+  environment = {},
+  ddagrabFrames = true,
+  size = region(0, 1920, 1080),
+  audioLead = 0,
+  isSilent = false,
+} = {}) {
   const shell = installFakeShell()
   const bounds = region(0, 1920, 1080)
   shell.setDisplays({ id: 'a', bounds, workArea: bounds })
@@ -137,8 +145,9 @@ function startOnWindows({ environment = {}, ddagrabFrames = true, size = region(
       const hasFrames = line.input.backend !== 'ddagrab' || ddagrabFrames
       const capture = {
         waitForFirstFrame: async () => hasFrames,
-        waitForCaptureEvidence: async () => true,
-        stop: async () => line.outputPath,
+        waitForCaptureEvidence: async () => !isSilent,
+        startedAt: Date.now(),
+        failure: '',
         abort,
       }
       return capture as unknown as FfmpegScreenCapture
@@ -147,8 +156,8 @@ function startOnWindows({ environment = {}, ddagrabFrames = true, size = region(
   })
   const session = { folder: '/session', ended: null, nativeCapture: null } as unknown as ActiveSession
   const options = { displayId: 'a', frameRate: 30, resolutionPreset: '1080p', cursor: true }
-  const windowFallback = { sourceId: 'window:7:0', audioStartEpochMs: Date.now() - audioLead * SECOND }
-  const start = () => captures.start(session, audioLead ? { ...options, windowFallback } : options)
+  const afterWindow = { windowFallback: { sourceId: 'window:7:0' }, audioStartEpochMs: Date.now() - audioLead * SECOND }
+  const start = () => captures.start(session, audioLead ? { ...options, ...afterWindow } : options)
   return { start, session, lines, abort, probeDdagrabCapture }
 }
 
@@ -171,11 +180,25 @@ test.each([
 
 test.each([
   [20, expect.closeTo(20, 0)],
-  [200, undefined],
-])('after a window without a picture for %d s, the sound is cut to fit', async (audioLead, audioSeekSec) => {
+  [200, null],
+])('after a window without a picture for %d s, the sound is cut to fit', async (audioLead, expected) => {
   const { start, session } = startOnWindows({ audioLead })
   expect(await start()).toMatchObject({ fallbackDisplayId: 'a', fallbackDisplayResolvedFrom: 'window-rect' })
-  expect(await session.nativeCapture?.stop()).toEqual({ videoPath: '/session/recording-native.mp4', audioSeekSec })
+  expect(session.nativeCapture).toMatchObject({ videoPath: '/session/recording-native.mp4', audioLead: expected })
+})
+
+test('an ffmpeg that never answers is given up', async () => {
+  const { start, session, abort } = startOnWindows({ isSilent: true })
+  await expect(start()).rejects.toThrow('The display could not be recorded')
+  expect([abort.mock.calls.length, session.nativeCapture]).toEqual([1, null])
+
+  const bin = join(installFakeShell().app.getFolder('resources'), 'bin')
+  mkdirSync(bin)
+  writeFileSync(join(bin, 'ffmpeg'), '#!/bin/sh\nexec sleep 600\n')
+  chmodSync(join(bin, 'ffmpeg'), 0o755)
+  const capture = new FfmpegScreenCapture(BASE)
+  expect(await capture.waitForCaptureEvidence(50)).toBe(false)
+  await capture.abort('it says nothing')
 })
 
 test('ffmpeg records a real display, and its film plays also when it never came to an end', async () => {
@@ -198,6 +221,35 @@ test('ffmpeg records a real display, and its film plays also when it never came 
   expect(await capture.stop()).toBe(outputPath)
   expect(statSync(outputPath).size).toBeGreaterThan(1000)
   expect(await measureDuration(outputPath)).toBeGreaterThan(0.3)
+})
+
+test('a paused picture is one film, in which the pause is missing', async () => {
+  const display = await startVirtualDisplay({ windowManager: false, size: '320x180' })
+  onTestFinished(display.stop)
+  const args = ['-f', 'x11grab', '-framerate', '30', '-i', display.name]
+  const line = { input: { backend: 'other' as const, args }, size: { width: 320, height: 180 }, frameRate: 30 }
+  const folder = temporaryFolder()
+  const captures: FfmpegScreenCapture[] = []
+  const picture = new NativePicture(folder, async (outputPath) => {
+    const capture = new FfmpegScreenCapture({ ...line, outputPath })
+    captures.push(capture)
+    expect(await capture.waitForCaptureEvidence(20 * SECOND)).toBe(true)
+    return capture
+  })
+  const soundStartedAt = Date.now()
+  await picture.record(soundStartedAt)
+  expect(picture.audioLead).toBeCloseTo(((captures[0]?.startedAt ?? 0) - soundStartedAt) / SECOND)
+  await new Promise((resolve) => setTimeout(resolve, SECOND))
+  // Asked for at once, as when the person changes their mind: each waits for the one before.
+  const pause = 0.5 * SECOND
+  await Promise.all([picture.pause(), picture.record(soundStartedAt + pause)])
+  await picture.stop()
+
+  const film = join(folder, 'whole.mp4')
+  await joinFilms(picture.videoPath, film)
+  const [first, second] = captures.map(({ startedAt }) => startedAt)
+  const secondLength = await measureDuration(join(folder, 'recording-native-2.mp4'))
+  expect(await measureDuration(film)).toBeCloseTo(((second ?? 0) - (first ?? 0) - pause) / SECOND + secondLength, 1)
 })
 
 test('a screenshot fails with what went wrong, and never shows another part of the screen', async () => {

@@ -1,5 +1,7 @@
 /** What ffmpeg says while it looks for devices and records a display. */
 
+import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
+
 export type NvencFailure = 'encoder-absent' | 'argument-rejected' | 'init-failed' | 'probe-error'
 
 const NVENC_FAILURES: [NvencFailure, RegExp][] = [
@@ -22,6 +24,12 @@ export function classifyNvencProbeStderr(text: string): NvencFailure {
 export function parseFfmpegTimeSeconds(text: string): number | null {
   const match = text.match(/time=(\d+):(\d\d):(\d\d\.\d+)/)
   return match && Number(match[1]) * 3600 + Number(match[2]) * 60 + Number(match[3])
+}
+
+/** When a live input gave its first picture. Null where it does not say. */
+export function parseCaptureStart(text: string): Milliseconds | null {
+  const startedAt = Number(text.match(/, start: (\d+\.\d+)/)?.[1]) * SECOND
+  return startedAt > 0 && Math.abs(Date.now() - startedAt) < MINUTE ? startedAt : null
 }
 
 export function parseFfmpegFrameCount(text: string): number | null {

@@ -30,6 +30,18 @@ export function startNativeVideo({ screenRecordings }: { screenRecordings: Scree
         return started
       },
     },
+    pauseVideoCapture: {
+      args: [schemas.sessionId],
+      run: (_, sessionId) => captures.pause(manager.requireSession(sessionId, 'pause-video-capture')),
+    },
+    resumeVideoCapture: {
+      args: [schemas.sessionId, schemas.moment],
+      async run(_, sessionId, audioStartEpochMs) {
+        const session = manager.requireSession(sessionId, 'resume-video-capture')
+        await captures.resume(session, audioStartEpochMs)
+        manager.storeNativePicture(session)
+      },
+    },
     sampleChangeFrame: {
       args: [schemas.sessionId],
       run(page, sessionId) {

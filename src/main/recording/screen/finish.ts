@@ -1,23 +1,24 @@
 /** Makes a film that plays and seeks of what was recorded. */
 import { statSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
-import { dirname, extname, join } from 'node:path'
+import { readdir, rm } from 'node:fs/promises'
+import { basename, dirname, extname, join } from 'node:path'
 import { getDatabase } from '@main/database/connection'
 import { getSession, updateSession } from '@main/database/uploads/recording-sessions'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { measureDuration } from '@main/media/duration'
-import { makeSeekable } from '@main/media/film'
+import { joinFilms, makeSeekable } from '@main/media/film'
 import { endsEarly, joinVideoAndAudio, type Lag, MuxError } from '@main/media/join'
 import { ProbeCache } from '@main/media/probe'
 import { createLogger } from '@node/log'
 import { errorCode } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import type { Seconds } from '@shared/time/durations'
-import { hasBytes, ownedTempDir } from './session-files'
+import { hasBytes, ownedTempDir, PICTURE_PARTS_FILE } from './session-files'
 
 const log = createLogger('ScreenRecordingManager')
 
-export interface RecordedSession extends Lag {
+/** What the row does not say. */
+export interface RecordedSession extends Pick<Lag, 'videoLagSec'> {
   /** Counts for a film that does not tell its length. */
   elapsedSec?: Seconds
 }
@@ -43,8 +44,10 @@ export async function waitForFinish(sessionId: string): Promise<void> {
   await underWay.get(sessionId)?.catch(() => {})
 }
 
-async function finish(row: RecordingSessionRow, recorded: RecordedSession): Promise<RecordingSessionRow> {
-  const filmPath = await makeFilm(row, recorded)
+async function finish(stored: RecordingSessionRow, recorded: RecordedSession): Promise<RecordingSessionRow> {
+  const row = await joinParts(stored)
+  const { video_delay_sec: videoDelaySec, audio_lead_sec: audioSeekSec, temp_audio_path: audioPath } = row
+  const filmPath = await makeFilm(row, { videoDelaySec, audioSeekSec, videoLagSec: recorded.videoLagSec })
   if (!filmPath) return row
   const film = {
     mp4_path: filmPath,
@@ -52,7 +55,23 @@ async function finish(row: RecordingSessionRow, recorded: RecordedSession): Prom
     file_size_bytes: statSync(filmPath).size,
   }
   updateSession(getDatabase(), row.user_id, row.session_id, film)
+  // It begins earlier than the film does, so words heard in it would come too late there.
+  const isTrimmed = audioSeekSec && filmPath !== audioPath && (await probes.probe(filmPath))?.hasAudio
+  if (isTrimmed && audioPath) await rm(audioPath, { force: true })
   return { ...(getSession(getDatabase(), row.user_id, row.session_id) ?? row), ...film }
+}
+
+/** A picture that was paused lies in several files. */
+async function joinParts(row: RecordingSessionRow): Promise<RecordingSessionRow> {
+  const listPath = row.temp_video_path
+  if (!listPath || basename(listPath) !== PICTURE_PARTS_FILE) return row
+  const folder = dirname(listPath)
+  const videoPath = join(folder, 'recording-native-whole.mp4')
+  await joinFilms(listPath, videoPath)
+  updateSession(getDatabase(), row.user_id, row.session_id, { temp_video_path: videoPath })
+  const parts = (await readdir(folder)).filter((name) => /^recording-native(-\d+)?\.(mp4|ffconcat)$/.test(name))
+  await Promise.all(parts.map((name) => rm(join(folder, name), { force: true })))
+  return { ...row, temp_video_path: videoPath }
 }
 
 /** Null when nothing was recorded. */

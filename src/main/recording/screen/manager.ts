@@ -30,8 +30,10 @@ const log = createLogger('ScreenRecordingManager')
 /** Records the picture in this process, while the page records the sound. */
 export interface NativeCapture {
   readonly videoPath: string
+  /** How much of the sound was recorded before there was a picture. */
+  readonly audioLead: Seconds | null
   /** Ends it in good order, so that its file is whole. */
-  stop(): Promise<{ videoPath: string; audioSeekSec?: Seconds }>
+  stop(): Promise<void>
 }
 
 /** What its row does not say about the session in memory. */
@@ -46,7 +48,6 @@ export interface ActiveSession {
   readonly sound: RecordedFile
   stopWatchingPage?: Unsubscribe
   nativeCapture: NativeCapture | null
-  videoDelaySec: Seconds | null
   videoLagSec: Seconds
   /** Set as soon as the capture ends; resolves when its files are whole. */
   ended: Promise<RecordedSession> | null
@@ -102,15 +103,16 @@ export class ScreenRecordingManager {
   }
 
   setAudioLatency(sessionId: string, seconds: Seconds): boolean {
-    const session = this.requireSession(sessionId, 'set-audio-latency')
+    const { userId } = this.requireSession(sessionId, 'set-audio-latency')
     const delay = normaliseVideoDelaySec(seconds)
-    if (delay !== null) session.videoDelaySec = delay
+    if (delay !== null) updateSession(getDatabase(), userId, sessionId, { video_delay_sec: delay })
     return delay !== null
   }
 
   /** At once, so that the picture is found also after a crash. */
   storeNativePicture({ nativeCapture, userId, sessionId }: ActiveSession): void {
-    updateSession(getDatabase(), userId, sessionId, { temp_video_path: nativeCapture?.videoPath })
+    const { videoPath, audioLead } = nativeCapture ?? {}
+    updateSession(getDatabase(), userId, sessionId, { temp_video_path: videoPath, audio_lead_sec: audioLead })
   }
 
   /** False when the session is not the one in memory. */
@@ -181,10 +183,9 @@ export class ScreenRecordingManager {
 
   async #finish(session: ActiveSession): Promise<RecordingSessionRow> {
     const recorded = await this.#end(session)
-    const { videoDelaySec, videoLagSec } = session
     const row = getSession(getDatabase(), session.userId, session.sessionId)
     if (!row || row.status === 'discarded') throw refuse('SESSION_NOT_FOUND', 'convert', session.sessionId)
-    return finishSession(row, { videoDelaySec, videoLagSec, ...recorded })
+    return finishSession(row, { videoLagSec: session.videoLagSec, ...recorded })
   }
 
   async #finishFilm(session: ActiveSession): Promise<RecordingSessionRow & { mp4_path: string }> {
@@ -216,21 +217,21 @@ function openSession(page: ShellPage, mimeType: string): ActiveSession {
     temp_audio_path: sound.path,
   })
   const identity = { sessionId, userId, page, folder, mimeType, startedAt: Date.now() }
-  return { ...identity, video, sound, nativeCapture: null, videoDelaySec: null, videoLagSec: 0, ended: null }
+  return { ...identity, video, sound, nativeCapture: null, videoLagSec: 0, ended: null }
 }
 
 async function endCapture(session: ActiveSession): Promise<RecordedSession> {
   const elapsedSec = Math.floor((Date.now() - session.startedAt) / SECOND)
   session.stopWatchingPage?.()
-  const [native] = await Promise.all([stopNative(session), session.video.close(), session.sound.close()])
+  await Promise.all([stopNative(session), session.video.close(), session.sound.close()])
   try {
     const row = getSession(getDatabase(), session.userId, session.sessionId)
     const status = row?.status === 'recording' ? 'stopped' : undefined
-    updateSession(getDatabase(), session.userId, session.sessionId, { status, temp_video_path: native?.videoPath })
+    updateSession(getDatabase(), session.userId, session.sessionId, { status })
   } catch (error) {
     log.error('the end of a recording could not be stored:', error)
   }
-  return { elapsedSec, audioSeekSec: native?.audioSeekSec }
+  return { elapsedSec }
 }
 
 async function stopNative({ nativeCapture }: ActiveSession) {
@@ -245,7 +246,7 @@ function describeSession(session: ActiveSession): SessionMeta {
     audioPath: session.sound.path,
     mp4Path: row?.mp4_path ?? null,
     screenshots: row ? parseScreenshots(row) : [],
-    muxVideoDelaySec: session.videoDelaySec,
+    muxVideoDelaySec: row?.video_delay_sec ?? null,
   }
 }
 

@@ -196,6 +196,28 @@ test('a recording that a crash cut short is finished when it is first opened or 
   expect(await recorder.openUploadFile('empty', 'video')).toBeNull()
 })
 
+test('a film that is made only after a crash has its picture and sound in step', async () => {
+  const { db, recorder, start, row, leaveBehind } = setUp()
+  const { sessionId } = await start()
+  expect(await Promise.all([0.9, 0.06].map((delay) => recorder.setAudioLatency(sessionId, delay)))).toEqual([
+    false,
+    true,
+  ])
+  expect((await row(sessionId)).video_delay_sec).toBe(0.06)
+
+  const files = { 'recording.webm': silentFilm, 'recording-audio.webm': sound }
+  for (const id of ['delayed', 'late']) leaveBehind(id, files)
+  updateSession(db, ADA, 'delayed', { video_delay_sec: 0.4 })
+  updateSession(db, ADA, 'late', { audio_lead_sec: 5 })
+  await recorder.getSessions()
+  expect(pictureTimes((await row('delayed')).mp4_path ?? '').first).toBeCloseTo(0.4)
+  const late = await row('late')
+  expect(probe(late.mp4_path).duration).toBeCloseTo(7, 0)
+  // The words are heard in this file, and shown beside the film.
+  await recorder.openUploadFile('late', 'audio')
+  expect(probe(late.temp_audio_path).duration).toBeCloseTo(7, 0)
+})
+
 test('what does not fit on a full disk is missing, and the person is told once; the rest is kept', async () => {
   const { shell, recorder, start } = setUp()
   const { sessionId, tempWebmPath } = await start()

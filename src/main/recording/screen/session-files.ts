@@ -6,6 +6,9 @@ import { createLogger } from '@node/log'
 
 const log = createLogger('ScreenRecordingManager')
 
+/** Lists the files of a picture that was recorded in parts, as ffmpeg joins them. */
+export const PICTURE_PARTS_FILE = 'recording-native.ffconcat'
+
 export function getSessionsFolder(): string {
   return join(getOwnFolder('recordings'), 'temp')
 }

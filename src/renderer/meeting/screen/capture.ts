@@ -137,6 +137,11 @@ export class MeetingScreenCapture {
     const recorder = createScreenRecorder()
     recorder.setCallbacks({
       ...warningCallbacks,
+      onWindowCaptureFallback(fallback) {
+        warningCallbacks.onWindowCaptureFallback?.(fallback)
+        // The film begins only now.
+        noteStart(meetingSessionId, recorder)
+      },
       // Nobody chose the quality for this meeting.
       onResolutionNotHonoured: undefined,
       onError: () => this.#endEarly(),

@@ -2,8 +2,8 @@ import { stopTracks } from '@renderer/lib/audio/release'
 import { desktop } from '@renderer/lib/desktop'
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import { AppError } from '@shared/errors'
-import type { StartedVideoCapture, StartVideoCapture } from '@shared/recordings/screen-session'
-import { SECOND, type Seconds } from '@shared/time/durations'
+import type { StartedVideoCapture } from '@shared/recordings/screen-session'
+import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import { readChangeFrame } from '../changes/change-frame'
 import { findVideoType, presetHeight, videoBitRate } from '../recorder/quality'
 import type { SlicedFile } from '../recorder/slices'
@@ -18,7 +18,10 @@ import { type Still, takeStill } from './still'
 const STALLED_AFTER: Seconds = 8
 
 interface PictureEvents {
+  sessionId(): string
   elapsedSeconds(): Seconds
+  /** The film begins only now, or began this long ago. */
+  onBegun(elapsedMs: Milliseconds): void
   callbacks(): ScreenRecorderCallbacks
   /** The screen or window is gone. */
   onEnded(): void
@@ -34,7 +37,9 @@ export class ScreenPicture {
   readonly #checks = new AbortController()
   readonly #mimeType = findVideoType()
   #canvas: SoftwareCanvas | null = null
+  /** Without the pauses since. */
   #soundStartedAt = Date.now()
+  #pausedAt: Milliseconds | null = null
   #switching: Promise<void> = Promise.resolve()
   #changeSeq = 0
 
@@ -53,14 +58,9 @@ export class ScreenPicture {
 
   /** Everything that takes time, so that `record` can start together with the sound. */
   async prepare(): Promise<void> {
-    if (this.display) {
-      if (this.delivery === 'joined' && this.plan.route === 'chromium') await this.#openCanvas(this.display)
-      return
+    if (this.delivery === 'joined' && this.plan.route === 'chromium' && this.display) {
+      await this.#openCanvas(this.display)
     }
-    const { sourceId } = this.options
-    const isFallback = this.plan.route === 'chromium-window'
-    const started = await this.#startNative(isFallback ? { sourceId } : undefined)
-    if (isFallback) this.#tellWindowFallback('capture-failed', started, 0)
   }
 
   record(file: SlicedFile, sound: MediaStream | null): void {
@@ -87,6 +87,23 @@ export class ScreenPicture {
     else void this.#warnIfBlack(track)
   }
 
+  /** After `record`: the main process takes a moment to begin, and leaves out the sound before that. */
+  async recordNative(): Promise<void> {
+    if (this.display) return
+    const isFallback = this.plan.route === 'chromium-window'
+    const started = await this.#startNative(isFallback)
+    if (isFallback) this.#tellWindowFallback('capture-failed', started, 0)
+  }
+
+  setPaused(isPaused: boolean): void {
+    if (isPaused) this.#pausedAt = Date.now()
+    else if (this.#pausedAt !== null) {
+      this.#soundStartedAt += Date.now() - this.#pausedAt
+      this.#pausedAt = null
+    }
+    if (this.delivery === 'native') this.#startSwitch(() => this.#pauseNative(isPaused))
+  }
+
   /** Ends the checks, and waits for a change of the capture that is under way. */
   async settle(): Promise<void> {
     this.#checks.abort()
@@ -100,16 +117,16 @@ export class ScreenPicture {
   }
 
   /** The picture at this moment, in the recording's own size. */
-  async takeStill(sessionId: string): Promise<Still> {
+  async takeStill(): Promise<Still> {
     if (this.display) return takeStill(this.#requireTrack())
-    const still = await desktop.recorder.captureNativeScreenshot(sessionId)
+    const still = await desktop.recorder.captureNativeScreenshot(this.events.sessionId())
     if (!still.ok) throw new Error(still.error)
     return still
   }
 
-  async sampleChange(sessionId: string): Promise<ChangeSample> {
+  async sampleChange(): Promise<ChangeSample> {
     if (this.display) return { ok: true, seq: ++this.#changeSeq, frame: await readChangeFrame(this.#requireTrack()) }
-    const sample = await desktop.recorder.sampleChangeFrame(sessionId)
+    const sample = await desktop.recorder.sampleChangeFrame(this.events.sessionId())
     if (!sample.ok) return { ok: false, transient: sample.pending ?? false, reason: sample.error ?? '' }
     const { seq, ...frame } = sample
     return { ok: true, seq, frame }
@@ -178,13 +195,14 @@ export class ScreenPicture {
   }
 
   async #switchToNative(file: SlicedFile): Promise<void> {
-    const { sourceId } = this.options
-    const started = await this.#startNative({ sourceId, audioStartEpochMs: this.#soundStartedAt })
+    const discardedSeconds = this.events.elapsedSeconds()
+    const started = await this.#startNative(true)
     file.dropRecorder()
     stopTracks(this.display)
     this.display = null
     this.delivery = 'native'
-    this.#tellWindowFallback('black-frames', started, this.events.elapsedSeconds())
+    this.#tellWindowFallback('black-frames', started, discardedSeconds)
+    if (this.#pausedAt !== null) await this.#pauseNative(true)
   }
 
   /** None of the black beginning may be in the file: a second recorder's header would spoil it. */
@@ -207,11 +225,25 @@ export class ScreenPicture {
     return this.#canvas
   }
 
-  async #startNative(windowFallback?: StartVideoCapture['windowFallback']): Promise<StartedNative> {
-    const { displayId, frameRate, resolution } = this.options
-    const capture = { displayId, frameRate, resolutionPreset: resolution, cursor: true, windowFallback }
-    const started = await desktop.recorder.startVideoCapture(capture)
+  #pauseNative(isPaused: boolean): Promise<void> {
+    const sessionId = this.events.sessionId()
+    return isPaused
+      ? desktop.recorder.pauseVideoCapture(sessionId)
+      : desktop.recorder.resumeVideoCapture(sessionId, this.#soundStartedAt)
+  }
+
+  async #startNative(isWindowFallback: boolean): Promise<StartedNative> {
+    const { sourceId, displayId, frameRate, resolution } = this.options
+    const started = await desktop.recorder.startVideoCapture({
+      displayId,
+      frameRate,
+      resolutionPreset: resolution,
+      cursor: true,
+      audioStartEpochMs: this.#soundStartedAt,
+      ...(isWindowFallback && { windowFallback: { sourceId } }),
+    })
     if (!started.ok) throw new AppError('native-capture-failed', started.error)
+    this.events.onBegun(Date.now() - started.startedAtEpochMs)
     this.#tellResolution(started.captureHeight)
     return started
   }

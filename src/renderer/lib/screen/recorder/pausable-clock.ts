@@ -9,9 +9,11 @@ export class PausableClock {
     return (this.#pausedAt ?? performance.now()) - this.#startedAt
   }
 
-  restart(): void {
-    this.#startedAt = performance.now()
-    this.#pausedAt = null
+  /** A pause stays one. */
+  restart(elapsedMs: Milliseconds = 0): void {
+    const now = performance.now()
+    this.#startedAt = now - elapsedMs
+    this.#pausedAt &&= now
   }
 
   pause(): void {

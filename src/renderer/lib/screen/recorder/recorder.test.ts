@@ -179,11 +179,17 @@ test('without any sound source the picture is recorded, and the page learns why 
 
 function serveNative(reply: StartedVideoCapture) {
   fakeDesktop.handle(recorder.supportsNativeCapture, () => true)
-  fakeDesktop.handle(recorder.startVideoCapture, () => reply)
+  fakeDesktop.handle(recorder.startVideoCapture, () => {
+    order.push('start native')
+    return reply.ok ? { ...reply, startedAtEpochMs: Date.now() - 500 } : reply
+  })
+  fakeDesktop.handle(recorder.pauseVideoCapture, () => void order.push('pause native'))
+  fakeDesktop.handle(recorder.resumeVideoCapture, () => void order.push('resume native'))
 }
 const NATIVE: StartedVideoCapture = {
   ok: true,
   captureBackend: 'test',
+  startedAtEpochMs: 0,
   fallbackDisplayLabel: 'Left',
   fallbackDisplayResolvedFrom: 'window-rect',
 }
@@ -202,6 +208,34 @@ test.each([
   await finalizeScreenRecording(screen)
   expect(order.slice(-3)).toEqual(['stop', 'stop native', 'convert'])
   expect(screen.negotiatedMimeType).toBe('video/mp4')
+})
+
+test('Windows: the main process records a screen, in step with the sound and its pauses', async () => {
+  serveNative(NATIVE)
+  const startedAt = Date.now()
+  const { screen } = await record({ audio: constantStream(0.1) }, 'win32')
+  const [[capture]] = fakeDesktop.callsOf(recorder.startVideoCapture) as [[StartVideoCapture]]
+  expect(capture.audioStartEpochMs).toBeGreaterThanOrEqual(startedAt)
+  expect(screen.getElapsedSeconds()).toBeGreaterThanOrEqual(0.5)
+  await expect.poll(() => order).toContain('sound')
+
+  screen.pause()
+  const pausedAt = Date.now()
+  await expect.poll(() => order.at(-1)).toBe('pause native')
+  await expect.poll(() => Date.now() - pausedAt).toBeGreaterThan(100)
+  screen.resume()
+  await expect.poll(() => order).toContain('resume native')
+  const [[, resumedStart]] = fakeDesktop.callsOf(recorder.resumeVideoCapture) as [[string, number]]
+  expect(resumedStart - Number(capture.audioStartEpochMs)).toBeGreaterThan(100)
+  await finalizeScreenRecording(screen)
+  expect(order.slice(-3)).toEqual(['stop', 'stop native', 'convert'])
+})
+
+test('Windows: a screen that can’t be recorded leaves no sound running', async () => {
+  serveNative({ ok: false, error: 'no displays available' })
+  const screen = createScreenRecorder('win32')
+  await expect(screen.start({ ...OPTIONS, audio: constantStream(0.1) })).rejects.toThrow('no displays available')
+  expect([screen.getState(), screen.getSessionId(), order]).toEqual(['idle', null, ['start native']])
 })
 
 test('Windows: when the display can’t be recorded either, the page’s recording goes on', async () => {

@@ -134,7 +134,7 @@ class PageScreenRecorder implements ScreenRecorder {
     if (!this.#run || !this.#picture) return null
     const timestamp = Math.round(this.#run.clock.elapsedMs)
     try {
-      return { ...(await this.#picture.takeStill(this.#run.sessionId)), timestamp }
+      return { ...(await this.#picture.takeStill()), timestamp }
     } catch (error) {
       onError?.(errorMessage(error))
       return null
@@ -144,7 +144,7 @@ class PageScreenRecorder implements ScreenRecorder {
   async sampleChangeFrame(): Promise<ChangeSample> {
     if (!this.#run || !this.#picture) return { ok: false, transient: false, reason: 'not-recording' }
     try {
-      return await this.#picture.sampleChange(this.#run.sessionId)
+      return await this.#picture.sampleChange()
     } catch (error) {
       return { ok: false, transient: true, reason: errorMessage(error) }
     }
@@ -180,6 +180,9 @@ class PageScreenRecorder implements ScreenRecorder {
     picture.record(video, sound?.stream ?? null)
     if (sound) audio.record(sound.stream, { mimeType: AUDIO_TYPE })
     sound?.graph?.setPaused(false)
+    this.#releases.push(() => audio.dropRecorder())
+    await picture.recordNative()
+    signal.throwIfAborted()
     const run = { sessionId, sound, video, audio, clock }
     this.#watch(run)
     this.#reportAudio(options, run)
@@ -190,7 +193,9 @@ class PageScreenRecorder implements ScreenRecorder {
   async #openPicture(plan: PicturePlan, options: RecordingOptions, clock: PausableClock, signal: AbortSignal) {
     const display = await this.#own(openDisplay(plan, options), stopTracks, signal)
     const picture = new ScreenPicture(plan, display, options, {
+      sessionId: () => this.#sessionId ?? '',
       elapsedSeconds: () => clock.elapsedMs / SECOND,
+      onBegun: (elapsedMs) => clock.restart(elapsedMs),
       callbacks: () => this.#callbacks,
       onEnded: () => void this.#endByItself(getT(screenWords).t('screenRecPictureEnded')),
     })
@@ -241,6 +246,7 @@ class PageScreenRecorder implements ScreenRecorder {
       else each.resume()
     }
     sound?.graph?.setPaused(isPaused)
+    this.#picture?.setPaused(isPaused)
     this.#setState(isPaused ? 'paused' : 'recording')
   }
 
