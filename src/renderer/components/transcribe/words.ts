@@ -104,5 +104,11 @@ export const importWords = defineWords('desktop', {
   socialNotFound: 'Nothing is at this link any more. Check that it opens in your browser.',
   socialLocalNetwork: 'This link leads into your own network. Choose "This computer" to transcribe it.',
   socialDiskFull: 'The disk is full. Free some space and try again.',
+  urlImportOffer: 'The cloud can try to fetch it, too.',
+  urlImportStart: 'Import in the cloud',
+  urlImportTitle: 'Importing in the cloud',
+  urlImportFind: 'Find it',
+  urlImportDownload: 'Download',
+  urlImportSave: 'Save',
   socialFailed: 'This link could not be downloaded. If it plays in your browser, save it and choose the file.',
 })

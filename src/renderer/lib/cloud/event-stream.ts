@@ -44,6 +44,8 @@ export async function* postForEvents(
         yield event
       }
     }
+    // The last line may have no end.
+    yield* parse(`${unfinished}\n`).events
   } catch (error) {
     throw ended.aborted ? ended.reason : error
   } finally {

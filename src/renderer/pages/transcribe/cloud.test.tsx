@@ -10,6 +10,7 @@ import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigat
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import { resetOriginalUploadCapabilityCache } from '@renderer/lib/upload/original-video'
+import { eventStream } from '@test/pages/event-streams'
 import { type CloudAnswer, fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
@@ -193,4 +194,27 @@ test('a file that this computer transcribed before can go to the cloud, which lo
   await button('Transcribe again').click()
   await shows('1 file is uploaded')
   expect(await bodiesOf('POST /upload/start')).toMatchObject([{ checkDuplicate: true }])
+})
+
+test('a link that this computer cannot download is fetched by the cloud', async () => {
+  fakeDesktop.handle(ytdlp.ensureInstalled, () => Promise.reject(new Error('No release')))
+  const line = (event: object) => `data: ${JSON.stringify(event)}`
+  cloud.answer(
+    'POST /import/url',
+    eventStream(`${line({ complete: true, error: 'HTTP Error 404' })}\n\n`),
+    eventStream(
+      `data: {"stage\n${line({ stage: 'downloading', percentage: 50 })}\n${line({ complete: true, mediaId: 'm7' })}`,
+    ),
+  )
+  openTab('social')
+  await page.getByRole('textbox').fill('youtu.be/abc')
+  await userEvent.keyboard('{Enter}')
+  await shows('The link downloader could not be installed.')
+  await button('Import in the cloud').click()
+  const dialog = page.getByRole('dialog')
+  await expect.element(dialog).toHaveTextContent('Nothing is at this link any more.')
+  await dialog.getByRole('button', { name: 'Retry' }).click()
+  await expect.element(page.getByText('Uploaded', { exact: true })).toBeVisible()
+  expect(await bodiesOf('POST /transcribe')).toMatchObject([{ mediaId: 'm7' }])
+  expect(cloud.requestsOf('POST /upload')).toEqual([])
 })

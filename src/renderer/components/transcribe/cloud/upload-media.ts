@@ -48,6 +48,7 @@ interface MediaUpload extends Pick<DurableUpload<BlobPart>, 'state' | 'save' | '
   name: string
   contentType: string
   durationSec?: number
+  sourceType?: 'social_media'
   /** The same for the same bytes: a file that is chosen again after a restart then goes on where it was. */
   key: string
   sha256?: Promise<string | null>
@@ -55,11 +56,11 @@ interface MediaUpload extends Pick<DurableUpload<BlobPart>, 'state' | 'save' | '
 
 /** Resolves with the media's id once the service has confirmed the bytes. Called again, it goes on. */
 export function uploadMedia(upload: MediaUpload, { duplicate }: CloudRequest, caller: Caller): Promise<string> {
-  const { file, name, contentType, durationSec, key, sha256, onProgress, ...rest } = upload
+  const { file, name, contentType, durationSec, sourceType, key, sha256, onProgress, ...rest } = upload
   return ensureUploaded({
     ...createTransfer(file, contentType, 'File upload', { progress: onProgress, signal: caller.signal }),
     ...rest,
-    request: { filename: name, recordingName: name.replace(/\.[^.\s]{1,5}$/, ''), durationSec },
+    request: { filename: name, recordingName: name.replace(/\.[^.\s]{1,5}$/, ''), durationSec, sourceType },
     keyOf: (attempt) => `desktop-file:${key}:${attempt}`,
     api: {
       ...uploadApiFor(caller),

@@ -1,3 +1,4 @@
+import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { useT } from '@renderer/lib/i18n'
 import { ImportProgress } from '../ImportProgress'
@@ -10,11 +11,13 @@ import { detectPlatform, getUrlIcon } from './platforms'
 interface LinkCardProps {
   link: LinkImport
   onCancelDownload(): void
+  /** Missing when only this computer can fetch the link. */
+  onImportInCloud?(): void
   onRetry(url: string): void
   onRemove(): void
 }
 
-export function LinkCard({ link, onCancelDownload, onRetry, onRemove }: LinkCardProps) {
+export function LinkCard({ link, onCancelDownload, onImportInCloud, onRetry, onRemove }: LinkCardProps) {
   const { t } = useT(importWords)
   const { url, status } = link
   const platform = detectPlatform(url ?? '')
@@ -32,6 +35,14 @@ export function LinkCard({ link, onCancelDownload, onRetry, onRemove }: LinkCard
           {isFetching && <ImportProgress {...linkProgress(link)} />}
         </ImportRow>
       </ul>
+      {onImportInCloud && (
+        <p className="pb-2 text-small text-tx2">
+          {t('urlImportOffer')}{' '}
+          <Button variant="link" size="sm" onClick={onImportInCloud}>
+            {t('urlImportStart')}
+          </Button>
+        </p>
+      )}
     </Card>
   )
 }

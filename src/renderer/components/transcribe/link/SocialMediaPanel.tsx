@@ -6,7 +6,7 @@ import { isUnderWay } from '../imports'
 import { EngineSection } from '../options/EngineSection'
 import { useLocalTranscriptionRouting } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
-import { cancelCloudLink, resumeCloudLink, startCloudLink } from './cloud-link'
+import { cancelCloudLink, canImportInCloud, resumeCloudLink, startCloudLink, transcribeImported } from './cloud-link'
 import { LinkCard } from './LinkCard'
 import {
   cancelLinkDownload,
@@ -17,6 +17,7 @@ import {
   useLinkImport,
 } from './link-import'
 import { detectPlatform, getUrlIcon, parseLink, SOCIAL_PLATFORMS } from './platforms'
+import { UrlImportModal } from './UrlImportModal'
 
 export function SocialMediaPanel() {
   const { t } = useT(importWords)
@@ -24,6 +25,7 @@ export function SocialMediaPanel() {
   const link = useLinkImport()
   const [text, setText] = useState('')
   const [isInvalid, setInvalid] = useState(false)
+  const [isImporting, setImporting] = useState(false)
   const field = useRef<HTMLInputElement>(null)
   const fieldId = useId()
   const problemId = useId()
@@ -96,6 +98,7 @@ export function SocialMediaPanel() {
           <LinkCard
             link={link}
             onCancelDownload={() => closeCard(() => (link.cloud ? cancelCloudLink : cancelLinkDownload)(link))}
+            onImportInCloud={canImportInCloud(link) ? () => setImporting(true) : undefined}
             onRetry={(url) => start(url, link)}
             onRemove={() => closeCard(clearLinkImport)}
           />
@@ -104,6 +107,17 @@ export function SocialMediaPanel() {
         )}
       </div>
       <EngineSection routing={routing} />
+      {isImporting && link?.url && (
+        <UrlImportModal
+          name={link.name}
+          url={link.url}
+          onImported={(imported) => {
+            setImporting(false)
+            void transcribeImported(link, imported, { options: routing.cloudOptions })
+          }}
+          onClose={() => setImporting(false)}
+        />
+      )}
     </>
   )
 }

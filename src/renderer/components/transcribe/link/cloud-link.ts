@@ -1,16 +1,15 @@
 /** A link on its way to the cloud: this computer downloads its sound, and uploads that. */
 import type { DownloadResult } from '@bridge/namespaces/ytdlp'
 import { desktop, logFailure } from '@renderer/lib/desktop'
-import { getT } from '@renderer/lib/i18n'
 import { windowStore } from '@renderer/lib/local-store'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
 import { type Caller, markUploadFailed } from '@renderer/lib/upload/requests'
 import { fileReaderOf, type LegFile } from '@renderer/lib/upload/transfer'
+import type { ImportedLink } from '@shared/cloud/link-import'
 import { AppError, errorMessage } from '@shared/errors'
 import { isRecord } from '@shared/json'
-import { describeCloudFailure } from '../cloud/failure'
 import {
   type CloudRequest,
   NOTHING_UPLOADED,
@@ -18,10 +17,11 @@ import {
   transcribeMedia,
   uploadMedia,
 } from '../cloud/upload-media'
-import { importWords } from '../words'
-import { type CloudLink, downloadFailure, followDownload, type LinkImport, updateLink, useLink } from './link-import'
+import { describeLinkError } from './link-failure'
+import { type CloudLink, followDownload, type LinkImport, updateLink, useLink } from './link-import'
 import { linkProgress } from './link-progress'
 import { linkImportFilename, linkImportTitle } from './names'
+import { isValidMediaUrl, isValidShareLink } from './url-import'
 
 /** The link of this window, for a reload. */
 const STORAGE_KEY = 'transcribe-cloud-link'
@@ -40,9 +40,21 @@ let running: AbortController | null = null
 export async function startCloudLink(url: string, request: CloudRequest, earlier?: LinkImport | null): Promise<void> {
   const { downloadId = `dl-${crypto.randomUUID()}` } = earlier ?? {}
   const cloud: CloudLink = { upload: NOTHING_UPLOADED, ...earlier?.cloud, request, stage: 'installing' }
-  const name = linkImportTitle(cloud.download?.title) ?? url
+  const name = linkImportTitle(cloud.download?.title) ?? earlier?.name ?? url
   useLink.setState({ link: { name, url, downloadId, status: 'sending', cloud } })
   await run(downloadId, (signal) => download(url, downloadId, signal))
+}
+
+/** Whether the service may fetch a link whose download failed here. */
+export function canImportInCloud({ status, url = '', cloud }: LinkImport): boolean {
+  const isMissing = cloud?.stage === 'installing' || cloud?.stage === 'downloading'
+  return status === 'error' && isMissing && (isValidMediaUrl(url) || isValidShareLink(url))
+}
+
+/** Goes on with what the service has fetched. */
+export function transcribeImported(link: LinkImport, { mediaId, name }: ImportedLink, request: CloudRequest) {
+  const cloud = { request, stage: 'transcribing', upload: { ...NOTHING_UPLOADED, mediaId } } as const
+  return startCloudLink(link.url ?? '', request, { ...link, name: linkImportTitle(name) ?? link.name, cloud })
 }
 
 /** Takes up what a reload of this page has cut short. */
@@ -85,7 +97,10 @@ async function run(downloadId: string, fetchFile: FetchFile): Promise<void> {
     updateLink(downloadId, { status: 'completed', progress: undefined, cloud: undefined })
     notifyUploaded(useLink.getState().link?.name ?? '')
   } catch (error) {
-    if (!signal.aborted) updateLink(downloadId, { status: 'error', progress: undefined, ...describe(error) })
+    if (signal.aborted) return
+    const isStarting = useLink.getState().link?.cloud?.stage === 'transcribing'
+    const described = describeLinkError(error, isStarting ? 'transcription' : undefined)
+    updateLink(downloadId, { status: 'error', progress: undefined, ...described })
   }
 }
 
@@ -124,6 +139,7 @@ async function sendDownload(
         file,
         name: linkImportFilename(title),
         contentType: 'audio/mpeg',
+        sourceType: 'social_media',
         key: downloadId,
         state,
         async save(changes) {
@@ -181,15 +197,6 @@ function waitForDownload(downloadId: string, signal: AbortSignal): Promise<Downl
 
 function removeDownload(path: string): void {
   void desktop.ytdlp.cleanupFile(path).catch(logFailure('[Link] the download was not deleted:'))
-}
-
-function describe(error: unknown): Partial<LinkImport> {
-  if (error instanceof AppError && error.code === 'YTDLP_FAILED') return downloadFailure(error.message)
-  if (error instanceof AppError && error.code === 'YTDLP_UNAVAILABLE') {
-    return { error: getT(importWords).t('socialNoDownloader') }
-  }
-  const isStarting = useLink.getState().link?.cloud?.stage === 'transcribing'
-  return describeCloudFailure(error, isStarting ? 'transcription' : null)
 }
 
 useLink.subscribe(({ link, isShown }, before) => {

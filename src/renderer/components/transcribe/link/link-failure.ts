@@ -1,4 +1,8 @@
 import { getT, type MessageKey } from '@renderer/lib/i18n'
+import type { UploadPhase } from '@renderer/lib/upload/queue-item'
+import { errorCode, errorMessage } from '@shared/errors'
+import { describeCloudFailure } from '../cloud/failure'
+import type { Import } from '../imports'
 import { importWords } from '../words'
 
 const SIGNS: [RegExp, MessageKey<typeof importWords>][] = [
@@ -12,4 +16,13 @@ const SIGNS: [RegExp, MessageKey<typeof importWords>][] = [
 /** A sentence with the way out, for the words of yt-dlp. */
 export function describeLinkFailure(message: string): string {
   return getT(importWords).t(SIGNS.find(([sign]) => sign.test(message))?.[1] ?? 'socialFailed')
+}
+
+/** For a link on its way to the cloud. `phase` is where that ended. */
+export function describeLinkError(error: unknown, phase?: UploadPhase): Pick<Import, 'error' | 'errorDetail'> {
+  const code = errorCode(error)
+  if (code === 'YTDLP_FAILED')
+    return { error: describeLinkFailure(errorMessage(error)), errorDetail: errorMessage(error) }
+  if (code === 'YTDLP_UNAVAILABLE') return { error: getT(importWords).t('socialNoDownloader') }
+  return describeCloudFailure(error, phase)
 }

@@ -1,0 +1,62 @@
+/** The cloud service fetches a link by itself, where this computer could not. */
+import { APIError, fetchWithAuth, readJson } from '@renderer/lib/cloud/client'
+import { postForEvents } from '@renderer/lib/cloud/event-stream'
+import { apiPath } from '@renderer/lib/cloud/path'
+import { parseSseLines } from '@shared/cloud/event-stream'
+import type { ImportedLink, LinkImportProgress } from '@shared/cloud/link-import'
+import { AppError } from '@shared/errors'
+import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
+import { parseLink, SOCIAL_PLATFORMS } from './platforms'
+
+/** Sites whose links are known to work. */
+const SUPPORTED_PLATFORMS: readonly string[] = [
+  ...SOCIAL_PLATFORMS.flatMap(({ hosts }) => hosts),
+  ...['bandcamp.com', 'podcasts.apple.com', 'ted.com', 'coursera.org'],
+]
+
+const SHARE_LINKS = [/^(www\.)?dropbox\.com\/(s|scl\/fi)\/./, /^drive\.google\.com\/(file\/d\/.|(open|uc)\?(.*&)?id=.)/]
+
+interface ImportOptions {
+  signal: AbortSignal
+  onProgress(progress: LinkImportProgress): void
+}
+
+export function isValidMediaUrl(text: string): boolean {
+  const host = parseLink(text)?.hostname
+  return host !== undefined && SUPPORTED_PLATFORMS.some((known) => host.includes(known))
+}
+
+/** A link to one file of somebody's cloud storage. */
+export function isValidShareLink(text: string): boolean {
+  const url = parseLink(text)
+  return url !== null && SHARE_LINKS.some((pattern) => pattern.test(url.host + url.pathname + url.search))
+}
+
+/**
+ * Resolves once the media is in the cloud, where its transcription is still to be started. Rejects with `YTDLP_FAILED`
+ * and the words of yt-dlp or the service, or like any request that got no answer.
+ */
+export async function importLinkInCloud(url: string, options: ImportOptions): Promise<ImportedLink> {
+  try {
+    return await (isValidShareLink(url) ? importFromShareLink(url, options.signal) : importFromUrl(url, options))
+  } catch (error) {
+    const wasRefused = error instanceof APIError && error.status >= 400
+    throw wasRefused ? new AppError('YTDLP_FAILED', error.message, { cause: error }) : error
+  }
+}
+
+async function importFromUrl(url: string, { signal, onProgress }: ImportOptions): Promise<ImportedLink> {
+  for await (const { data } of postForEvents(apiPath`/import/url`, { url }, { signal, parse: parseSseLines })) {
+    const event = parseJson(data)
+    if (!isRecord(event)) console.warn('[Link] unreadable progress of an import:', data.slice(0, 200))
+    else if (event.complete !== true) onProgress(event as unknown as LinkImportProgress)
+    else if (isNonEmptyText(event.mediaId)) return event as unknown as ImportedLink
+    else throw new AppError('YTDLP_FAILED', String(event.error))
+  }
+  throw new APIError('The connection broke before the import was complete.', 0, 'STREAM_CUT')
+}
+
+async function importFromShareLink(url: string, signal: AbortSignal): Promise<ImportedLink> {
+  const request = { method: 'POST', body: JSON.stringify({ url }), signal }
+  return readJson<ImportedLink>(await fetchWithAuth(apiPath`/import/share-link`, request))
+}
