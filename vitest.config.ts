@@ -13,12 +13,15 @@ const common = { ...commonViteOptions, cacheDir: join(buildDir, '.cache') }
 const env = { QUORVEL_BUILD_DIR: buildDir }
 const globalSetup = 'test/journeys/support/global-setup.ts'
 
-/** Each of these tests runs a whole browser, and many a whole desktop, so each gets two cores. */
+/**
+ * Each of these tests runs a whole browser, and many a whole desktop, so each gets two cores. The limits are for a machine
+ * that does something else at the same time: a test that passes waits no longer for them.
+ */
 const withRealWindows = {
   env,
-  testTimeout: 120_000,
+  testTimeout: 240_000,
   hookTimeout: 60_000,
-  expect: { poll: { timeout: 15_000 } },
+  expect: { poll: { timeout: 60_000 } },
   maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
   sequence: { groupOrder: 2 },
 }

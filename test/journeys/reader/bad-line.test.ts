@@ -68,8 +68,9 @@ test('a bad line costs the reader no answer, no tick and not the way back', { ti
   await page.getByRole('tab', { name: 'Action items' }).click()
   cloud.fail({ kind: 'status', status: 500, path: '/action-items/buy-oak', times: 1 })
   const panel = page.getByRole('tabpanel', { name: 'Action items' })
-  await Promise.all(['Buy oak', 'Buy larch'].map((action) => panel.getByRole('checkbox', { name: action }).click()))
-  await page.getByText('was not saved').waitFor()
+  const clicks = ['Buy oak', 'Buy larch'].map((action) => panel.getByRole('checkbox', { name: action }).click())
+  // The notice may be gone again before the second click.
+  await Promise.all([page.getByText('was not saved').waitFor(), ...clicks])
   const ticked = async () => {
     const { body } = await cloud.call<TranscriptReply>(account, 'GET', `/transcripts/${shownId}`)
     return body.transcript.actionItems.map(({ done }) => done)

@@ -5,7 +5,7 @@ import { measureTone, writeTone } from '@test/fixtures/tones'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { expectInStep, flashAndBeep } from '../support/flashes'
+import { expectInStep, flashAndBeep, untilFlashIsOver } from '../support/flashes'
 import { launchSignedIn } from '../support/launch-app'
 import { loadPageModules } from '../support/load-page-modules'
 
@@ -49,15 +49,18 @@ test('picture and sound of a screen are in step, also after a pause', async () =
   const { page } = await startApplication()
   await flashAndBeep(page)
   await startRecording(page, 'screen:0:0')
-  await recordFor(page, 5)
+  await recordFor(page, 4)
+  await untilFlashIsOver(page)
   await page.evaluate(() => recording.screen.pause())
-  await page.waitForTimeout(3000)
+  await untilFlashIsOver(page)
+  await untilFlashIsOver(page)
   await page.evaluate(() => recording.screen.resume())
   await recordFor(page, 10)
+  await untilFlashIsOver(page)
   const { film, duration } = await finish(page)
 
   expect(duration).toBeGreaterThan(9.5)
-  expect(duration).toBeLessThan(13)
+  expect(duration).toBeLessThan(15)
   expectInStep(film)
 })
 

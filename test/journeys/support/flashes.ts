@@ -22,9 +22,19 @@ export async function flashAndBeep(page: Page): Promise<void> {
       tone.start()
       tone.stop(audio.currentTime + 0.5)
       cover.style.background = '#ffffff'
-      setTimeout(() => (cover.style.background = '#204060'), 500)
+      setTimeout(() => {
+        cover.style.background = '#204060'
+        document.dispatchEvent(new Event('flash-over'))
+      }, 500)
     }, 2000)
   }, TONE_HZ)
+}
+
+/** A recording that is cut in the middle of a flash has half a flash, and perhaps no beep. */
+export function untilFlashIsOver(page: Page): Promise<void> {
+  return page.evaluate(
+    () => new Promise<void>((resolve) => document.addEventListener('flash-over', () => resolve(), { once: true })),
+  )
 }
 
 export function expectInStep(film: string): void {

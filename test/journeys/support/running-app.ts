@@ -166,7 +166,7 @@ export class RunningApp {
     if (!address) return undefined
     this.#browser = await chromium.connectOverCDP(address, { timeout: 8_000 }).catch(() => undefined)
     for (const context of this.#browser?.contexts() ?? []) {
-      context.setDefaultTimeout(30_000)
+      context.setDefaultTimeout(60_000)
       // Without a listener the driver would answer the question by which a window refuses to close.
       context.on('dialog', () => {})
     }

@@ -51,7 +51,8 @@ async function send(page: Page, sessionId: string): Promise<void> {
 const readStatus = (page: Page, sessionId: string) =>
   page.evaluate(async (id) => (await desktopAPI.recorder.getSession(id))?.status, sessionId)
 
-const readRow = (page: Page) => page.evaluate(async () => (await desktopAPI.uploadQueue.getAll())[0])
+const readRows = (page: Page) => page.evaluate(() => desktopAPI.uploadQueue.getAll())
+const readRow = async (page: Page) => (await readRows(page))[0]
 
 async function expectUploaded(page: Page, sessionId: string): Promise<void> {
   await expect.poll(() => readStatus(page, sessionId), { timeout: 60_000 }).toBe('uploaded')
@@ -112,6 +113,37 @@ test('another window can cancel and retry, and goes on when the one that sends i
   await expectUploaded(other, 'rec-1')
   expect(sentAgain(cloud)).toEqual([])
   expect(cloud.requestsTo('/upload/start')).toHaveLength(2)
+})
+
+test('beside the notes panel, a reload sends nothing twice, and of a cancelled recording only the video goes again', async () => {
+  const { app, page, cloud } = await launchWithRecordings(['rec-1', 'rec-2'])
+  const parts = () => cloud.requestsTo('/storage/uploads')
+  const countSounds = () => cloud.requestsTo('/storage/').length - parts().length
+  await app.control.openNotesPanel()
+  await app.findPage((url) => url.includes('panel=notes'))
+
+  const releaseFirst = cloud.fail({ kind: 'hang', path: '/storage/uploads', skip: 1 })
+  await send(page, 'rec-1')
+  await send(page, 'rec-2')
+  await expect.poll(() => parts().length).toBe(2)
+  await page.reload()
+  await expect.poll(() => parts().length).toBe(3)
+  const releaseSecond = cloud.fail({ kind: 'hang', path: '/storage/uploads' })
+  releaseFirst()
+  await expectUploaded(page, 'rec-1')
+
+  await expect.poll(() => parts().length).toBe(5)
+  const mediaId = (await readRows(page)).find(({ session_id }) => session_id === 'rec-2')?.video_pending_media_id
+  await page.getByRole('button', { name: /running/ }).click()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByText('You cancelled this upload.').waitFor()
+  await expect.poll(() => cloud.requestsTo('/upload/failed')).toMatchObject([{ body: { mediaId } }])
+  expect([parts().length, countSounds()]).toEqual([5, 2])
+
+  releaseSecond()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expectUploaded(page, 'rec-2')
+  expect([countSounds(), cloud.requestsTo('/upload/start').length, sentAgain(cloud)]).toEqual([2, 4, []])
 })
 
 test('a recording arrives once, with its words, although the service and then the computer went down', {
