@@ -6,7 +6,7 @@ import { startSoundServer } from '@test/fixtures/sound-server'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { expectInStep, flashAndBeep } from '../support/flashes'
+import { expectInStep, flashAndBeep, untilFlashIsOver } from '../support/flashes'
 import { launchApp } from '../support/launch-app'
 import { expectCapturing, openStartScreen, startButton, stopButton } from '../support/meeting-steps'
 import { launchReady } from '../support/transcription-steps'
@@ -53,6 +53,7 @@ test('a meeting has its picture in step, and a screenshot at its moment', async 
   await page.getByRole('button', { name: 'Screenshot 1', exact: true }).waitFor()
   const after = await recordedSec(page)
   await recordFor(page, 4)
+  await untilFlashIsOver(page)
   await stopButton(page).click()
 
   await page.getByRole('button', { name: 'Play the video' }).waitFor(SLOW)
@@ -69,6 +70,7 @@ test('a meeting has its picture in step, and a screenshot at its moment', async 
 test('a meeting that is killed comes back with its picture', async () => {
   const { page, app, computer, findRecording } = await startWithScreen()
   await recordFor(page, 10)
+  await untilFlashIsOver(page)
   await app.kill()
 
   const { page: next } = await launchApp(computer)

@@ -15,7 +15,7 @@ test('a page learns what a meeting would record, and whether the graphics card c
     document.title = 'Zoom Meeting'
   })
   await expect
-    .poll(resolve, { timeout: 20_000 })
+    .poll(resolve)
     .toMatchObject({ kind: 'meeting-window', platform: 'zoom', source: { name: 'Zoom Meeting', display_id: '' } })
 
   expect(await page.evaluate(() => desktopAPI.system.getGpuCaptureHealth())).toMatchObject({

@@ -54,7 +54,7 @@ function playFromTheMiddle(page: Page, address: string): Promise<{ duration: num
 test('a screen recording that a kill of the whole application cuts short plays up to its last second', async () => {
   const { app, page, computer } = await launchSignedIn()
   const sessionId = await recordInPage(page)
-  await expect.poll(() => page.evaluate(() => sentSeconds), { timeout: 30_000 }).toBeGreaterThan(6)
+  await expect.poll(() => page.evaluate(() => sentSeconds)).toBeGreaterThan(6)
   await app.kill()
 
   const { page: next } = await launchApp(computer)

@@ -120,7 +120,7 @@ test('beside the notes panel, a reload sends nothing twice, and of a cancelled r
   const parts = () => cloud.requestsTo('/storage/uploads')
   const countSounds = () => cloud.requestsTo('/storage/').length - parts().length
   await app.control.openNotesPanel()
-  await app.findPage((url) => url.includes('panel=notes'))
+  await app.findPage((url) => url.includes('#/meeting-notes'))
 
   const releaseFirst = cloud.fail({ kind: 'hang', path: '/storage/uploads', skip: 1 })
   await send(page, 'rec-1')
