@@ -12,6 +12,7 @@ import { useState } from 'react'
 import { SettingsCard } from '../SettingsCard'
 import { SettingsCards } from '../SettingsCards'
 import { updateDesktopSetting } from '../save-setting'
+import { SyncVideoCard } from './SyncVideoCard'
 import { recordingSettingsWords } from './words'
 
 const AUTO = 'auto'
@@ -19,7 +20,12 @@ const AUTO = 'auto'
 export function RecordingSection() {
   return (
     <SettingsCards
-      cards={{ startEngine: <StartEngineCard />, microphone: <MicrophoneCard />, language: <SpokenLanguageCard /> }}
+      cards={{
+        startEngine: <StartEngineCard />,
+        microphone: <MicrophoneCard />,
+        language: <SpokenLanguageCard />,
+        syncVideo: <SyncVideoCard />,
+      }}
     />
   )
 }

@@ -8,4 +8,17 @@ export const recordingSettingsWords = defineWords('desktop', {
   settingsMicrophoneNote: 'The one that your meetings record.',
   settingsSpokenLanguage: 'Spoken language',
   settingsSpokenLanguageNote: 'A meeting starts with this language. You can change it before each one.',
+  settingsSyncVideo: 'Screen videos in the cloud',
+  settingsSyncVideoNote:
+    'When a meeting on this computer goes to the cloud with its screen video, a smaller copy is sent. The original stays here.',
+  settingsSyncVideoQuality: 'Size of the copy',
+  settingsSyncVideoRecommended: 'Recommended',
+  settingsSyncVideoRecommendedDesc: 'Sharp text and smooth motion.',
+  settingsSyncVideoSmaller: 'Smaller',
+  settingsSyncVideoSmallerDesc: 'Sharp text, and motion is less smooth.',
+  settingsSyncVideoSmallest: 'Smallest',
+  settingsSyncVideoSmallestDesc: 'For slides and documents. Motion is choppy, and small text a little softer.',
+  settingsSyncVideoPrecompress: 'Make the copy soon after each meeting',
+  settingsSyncVideoPrecompressDesc:
+    'Your computer does this when it has nothing else to do, so the upload starts sooner.',
 })
