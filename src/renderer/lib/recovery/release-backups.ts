@@ -2,7 +2,9 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { Transcript } from '@renderer/lib/library/entries'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import { reconcileBackupsAgainstVisibleList } from './backup-sweep'
+import { emitRecoverableCount } from './count'
 import { isInUse } from './recoverable-shapes'
+import { scanRecoverableCount } from './scan'
 import { readTranscriptOnlySessions } from './transcript-only'
 
 type Listed = Partial<Pick<Transcript, 'mediaId' | 'sessionId'>>
@@ -13,7 +15,8 @@ export async function releaseBackups(transcripts: Listed[]): Promise<void> {
   const sessions = await desktop.cache
     .getSessions()
     .catch(logFailure('[WavJanitor] sessions cache read failed; streaming-id union unavailable:'))
-  await cleanupOrphanedCompletedWavs(buildTranscriptSessionIdSet(transcripts, sessions ?? []))
+  const deleted = await cleanupOrphanedCompletedWavs(buildTranscriptSessionIdSet(transcripts, sessions ?? []))
+  if (deleted > 0) emitRecoverableCount(await scanRecoverableCount())
 }
 
 /** A WAV is named by its streaming session, which only the cached session links to a transcript. Many have none. */
