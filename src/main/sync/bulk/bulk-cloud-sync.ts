@@ -141,7 +141,9 @@ export class BulkCloudSync extends Emitter<{ changed: [] }> implements Service {
     } else {
       items.markBulkRunning(db, userId, clientStagingId)
       this.#announce()
-      runInBackground('[BulkCloudSync] flush', () => this.#sync.sendFirst({ clientStagingId, userId }, name))
+      runInBackground('[BulkCloudSync] flush', () =>
+        this.#sync.sendFirst({ clientStagingId, userId, name, isOfRun: true }),
+      )
     }
   }
 

@@ -62,9 +62,18 @@ interface Failure extends About {
   status: number | undefined
 }
 
+export interface RequestedSync {
+  clientStagingId: StagingId
+  userId: UserId
+  /** As the person knows it. */
+  name: string | null
+  /** One of many that were asked for together, and are followed together. */
+  isOfRun?: boolean
+}
+
 export interface SyncEvents {
   /** The person has asked for it, and follows it from now on. */
-  requested: [recording: { clientStagingId: StagingId; userId: UserId; name: string | null }]
+  requested: [recording: RequestedSync]
   /** By the person, before anything was sent. */
   'sync-stopped': [recording: { clientStagingId: StagingId; userId: UserId }]
   progress: [step: About & { phase: 'uploading' | 'retrying' | 'media-pending'; attempt?: number }]
@@ -132,9 +141,9 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
   }
 
   /** Sends a recording that is bound for the cloud before the others that wait, also while a drain runs. */
-  sendFirst(recording: { clientStagingId: StagingId; userId: UserId }, name: string | null): Promise<void> {
+  sendFirst(recording: RequestedSync): Promise<void> {
     this.#requested.add(recording.clientStagingId)
-    this.emit('requested', { ...recording, name })
+    this.emit('requested', recording)
     emitLocalRecordingsChanged()
     return this.flushOnce()
   }

@@ -62,7 +62,7 @@ export async function syncNow(
       }),
       onUserChanged(stopped),
     )
-    void sync.sendFirst({ clientStagingId, userId }, name).then(() => {
+    void sync.sendFirst({ clientStagingId, userId, name }).then(() => {
       if (!isCloudReachable()) resolve(OFFLINE)
     })
   })

@@ -66,7 +66,7 @@ export function startTransfers({
     stop: combineStops(
       stopServing,
       showTransfers(tracker),
-      sync.on('requested', (event) => tracker.begin(event, event.name)),
+      sync.on('requested', (recording) => tracker.begin(recording)),
       sync.on('progress', (event) => tracker.onSyncProgress(event)),
       sync.on('media-progress', (event) => tracker.onMediaProgress(event)),
       sync.on('error', (event) => tracker.onError(event)),

@@ -24,7 +24,7 @@ function setUp() {
 test('a transfer is followed from the request to its end, and then forgotten', () => {
   const { transfers, recording, pushed, list } = setUp()
   recording.enriching = true
-  transfers.begin(talk, ' Board  call ')
+  transfers.begin({ ...talk, name: ' Board  call ' })
   expect(list()).toMatchObject([{ name: 'Board call', phase: 'starting', waitingFor: 'summary', stoppable: true }])
   transfers.onSyncProgress({ ...talk, phase: 'uploading' })
   expect(list()[0]).not.toHaveProperty('stoppable')
@@ -43,7 +43,7 @@ test('a transfer is followed from the request to its end, and then forgotten', (
 
 test('many byte counts are one push, with the last of them', () => {
   const { transfers, pushed } = setUp()
-  transfers.begin(talk, null)
+  transfers.begin({ ...talk, name: null })
   for (let sentBytes = 0; sentBytes <= 10; sentBytes++) {
     transfers.onMediaProgress({ ...talk, sentBytes, totalBytes: 1000 })
   }
@@ -54,7 +54,7 @@ test('many byte counts are one push, with the last of them', () => {
 
 test('sound that is still owed is a failure, until it has followed', () => {
   const { transfers, list } = setUp()
-  transfers.begin(talk, 'Board call')
+  transfers.begin({ ...talk, name: 'Board call' })
   transfers.onError({ ...failed, error: 'UPSTREAM_DOWN: Try again', terminal: false })
   expect(list()).toMatchObject([{ status: 'running' }])
   transfers.onError({ ...failed, error: 'media upload failed (transcript will still sync): part 3', terminal: false })
@@ -68,9 +68,20 @@ test('sound that is still owed is a failure, until it has followed', () => {
   expect(list()).toMatchObject([{ status: 'done', failure: null }])
 })
 
+test('a recording of a run is listed only while it is being sent, unless its sound is still owed', () => {
+  const { transfers, list } = setUp()
+  transfers.begin({ ...talk, name: null, isOfRun: true })
+  expect(list()).toHaveLength(1)
+  transfers.onComplete(arrived)
+  expect(list()).toEqual([])
+  transfers.begin({ ...talk, name: null, isOfRun: true })
+  transfers.onComplete({ ...arrived, mediaPending: true })
+  expect(list()).toMatchObject([{ failure: 'media' }])
+})
+
 test('the screen video has a row of its own, in place of the one of its preparation', () => {
   const { transfers, list } = setUp()
-  transfers.begin(talk, null)
+  transfers.begin({ ...talk, name: null })
   transfers.onComplete(arrived)
   transfers.onVideoPrep({ ...talk, status: 'running', fraction: 0.42 })
   expect(list()[1]).toMatchObject({ leg: 'video-prep', phase: 'compressing', compressPercent: 42 })

@@ -2,7 +2,7 @@
 import type { CloudSyncTransfer } from '@bridge/namespaces/offline/sync'
 import type { StagingId, UserId } from '@shared/ids'
 import { DAY, SECOND } from '@shared/time/durations'
-import type { SyncEvents } from '../recordings/service'
+import type { RequestedSync, SyncEvents } from '../recordings/service'
 import type { SyncStage } from '../recordings/stage'
 import type { TransferEvents } from '../transfer-events'
 
@@ -17,6 +17,8 @@ interface Entry extends CloudSyncTransfer {
   userId: UserId
   /** The upload has really started. */
   isAttempted: boolean
+  /** The run tells how it ended. */
+  isOfRun: boolean
 }
 
 interface Recording {
@@ -51,9 +53,9 @@ export class CloudSyncTransfers {
   }
 
   /** A transfer that runs already goes on. */
-  begin(recording: Recording, name: string | null): void {
+  begin(recording: RequestedSync): void {
     if (this.isRunning(recording.clientStagingId)) return
-    this.#start(recording, undefined, name)
+    this.#start(recording, undefined, recording.name).isOfRun = recording.isOfRun ?? false
     this.#push()
   }
 
@@ -72,7 +74,7 @@ export class CloudSyncTransfers {
       })
       .sort((a, b) => a.startedAt - b.startedAt)
       .map((entry) => {
-        const { userId: _, isAttempted, ...transfer } = entry
+        const { userId: _, isAttempted, isOfRun: __, ...transfer } = entry
         const isWaiting = transfer.status === 'running' && !transfer.leg && !isAttempted
         const row = isWaiting ? this.#needs.lookupRow(entry) : null
         return {
@@ -184,6 +186,7 @@ export class CloudSyncTransfers {
       status: 'running',
       phase: 'starting',
       isAttempted: false,
+      isOfRun: false,
       sentBytes: 0,
       totalBytes: 0,
       startedAt: now,
@@ -263,8 +266,10 @@ function keyOf(stagingId: StagingId, leg?: Leg): string {
 }
 
 /** When the list forgets it. */
-function endOf({ status, updatedAt }: Entry): number {
+function endOf({ status, updatedAt, isOfRun, failure }: Entry): number {
   if (status === 'running') return Infinity
+  // Sound that is still owed is no matter of the run any more.
+  if (isOfRun && failure !== 'media') return updatedAt
   return updatedAt + (status === 'failed' ? FAILED_KEEP_MS : DONE_KEEP_MS)
 }
 

@@ -1,6 +1,7 @@
 import type { BulkCloudSyncSnapshot, CloudSyncTransfer } from '@bridge/namespaces/offline/sync'
 import type { TranscriptionJob } from '@renderer/lib/local-mode/transcriptions'
 import type { PostProcessingItem } from '@renderer/lib/post-processing/store'
+import { asStagingId } from '@shared/ids'
 import { DAY, HOUR, MINUTE } from '@shared/time/durations'
 import { expect, test } from 'vitest'
 import { deriveItems } from './derive-items'
@@ -160,6 +161,15 @@ test.each<[Partial<ActivityInput>, Partial<ActivityItem>, string[]]>([
     bulk({ waiting: 3, paused: true }),
     { stage: '1 of 4 · Paused', progress: 25, status: 'waiting' },
     ['bulkCloudSync resume', 'bulkCloudSync cancel'],
+  ],
+  [
+    {
+      ...bulk({ waiting: 2, running: { clientStagingId: asStagingId('s'), name: 'Piers' } }),
+      ...transfer({ phase: 'media', sentBytes: 2 ** 20, totalBytes: 2 ** 21 }),
+      sync: { status: 'syncing', online: true, displayCount: 1, updatedAt: 0 },
+    },
+    { stage: '1 of 4 · Piers · 1 MB of 2 MB', progress: 36.75, status: 'active' },
+    ['bulkCloudSync pause', 'bulkCloudSync cancel'],
   ],
   [
     bulk({ failed: 3 }),

@@ -1,12 +1,15 @@
 import { getT } from '@renderer/lib/i18n'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { joinLine } from '@renderer/lib/progress/progress-line'
+import { cloudSyncPercent } from '@renderer/lib/sync/transfers'
 import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
 import { activityWords } from '../words'
+import { describeBytes, findTransferOfRun } from './transfers'
 
 export function syncQueueRows({
   sync: { status, online, displayCount: count, updatedAt },
+  cloudSyncs,
   actions,
 }: ActivityInput): ActivityItem[] {
   const { t } = getT(activityWords)
@@ -15,6 +18,8 @@ export function syncQueueRows({
     case 'idle':
       return []
     case 'syncing':
+      // Each of them has a row of its own.
+      if (cloudSyncs.filter((transfer) => transfer.status === 'running' && !transfer.leg).length >= count) return []
       return [{ ...row, status: 'active', title: t('activitySyncing', { count }), indeterminate: true }]
     case 'waiting': {
       const title = online ? t('activitySyncPending', { count }) : t('activityWaitingForConnection')
@@ -30,8 +35,9 @@ export function syncQueueRows({
   }
 }
 
-export function bulkSyncRows({ bulkCloudSync: run, actions }: ActivityInput): ActivityItem[] {
+export function bulkSyncRows({ bulkCloudSync: run, cloudSyncs, actions }: ActivityInput): ActivityItem[] {
   if (!run) return []
+  const transfer = findTransferOfRun({ bulkCloudSync: run, cloudSyncs })
   const { t, number } = getT(activityWords)
   const control = (what: Parameters<typeof actions.bulkCloudSync>[0]) => () => actions.bulkCloudSync(what)
   const row = {
@@ -43,12 +49,14 @@ export function bulkSyncRows({ bulkCloudSync: run, actions }: ActivityInput): Ac
       t('activityOf', { done: number(run.done), total: number(run.total) }),
       run.failed > 0 && t('activityBulkFailed', { count: run.failed }),
       run.paused ? t('activityPaused') : run.running?.name,
+      transfer && describeBytes(transfer),
     ),
     onClick: () => actions.navigate(PLACES.local.href),
   } as const
 
   if (run.running || run.waiting > 0) {
-    const progress = (100 * (run.done + run.failed + run.skipped + run.cancelled)) / run.total
+    const ended = run.done + run.failed + run.skipped + run.cancelled
+    const progress = (100 * ended + (transfer ? cloudSyncPercent(transfer) : 0)) / run.total
     const toggle = run.paused ? 'resume' : 'pause'
     const buttons = [action(toggle, control(toggle)), action('cancel', control('cancel'))]
     return [{ ...row, status: run.paused ? 'waiting' : 'active', progress, actions: buttons }]

@@ -13,8 +13,19 @@ import { activityWords } from '../words'
 type Callbacks = ActivityInput['actions']
 
 /** One row for each "Sync to cloud" of a recording, for its screen video and for its check in the cloud. */
-export function transferRows({ cloudSyncs, actions }: ActivityInput): ActivityItem[] {
-  return cloudSyncs.filter(({ status }) => status !== 'stopped').map((transfer) => transferRow(transfer, actions))
+export function transferRows(input: ActivityInput): ActivityItem[] {
+  const shownByRun = findTransferOfRun(input)
+  const shown = input.cloudSyncs.filter((transfer) => transfer.status !== 'stopped' && transfer !== shownByRun)
+  return shown.map((transfer) => transferRow(transfer, input.actions))
+}
+
+/** What a run of many sends at this moment. Once the run is paused, that recording is on its own. */
+export function findTransferOfRun({
+  cloudSyncs,
+  bulkCloudSync: run,
+}: Pick<ActivityInput, 'cloudSyncs' | 'bulkCloudSync'>): CloudSyncTransfer | undefined {
+  const id = run?.paused ? undefined : run?.running?.clientStagingId
+  return cloudSyncs.find(({ clientStagingId, status, leg }) => clientStagingId === id && status === 'running' && !leg)
 }
 
 function transferRow(transfer: CloudSyncTransfer, actions: Callbacks): ActivityItem {
@@ -46,12 +57,19 @@ function transferRow(transfer: CloudSyncTransfer, actions: Callbacks): ActivityI
   return { ...running, status: 'active', stage: describeRun(transfer), progress: cloudSyncPercent(transfer) }
 }
 
-function describeRun({ phase, waitingFor, leg, sentBytes, totalBytes }: CloudSyncTransfer): string {
+export function describeBytes({ phase, sentBytes, totalBytes }: CloudSyncTransfer): string | false {
+  const { t } = getT(activityWords)
+  if (phase !== 'media' || totalBytes === 0) return false
+  return t('activityOf', { done: formatTransferBytes(sentBytes), total: formatTransferBytes(totalBytes) })
+}
+
+function describeRun(transfer: CloudSyncTransfer): string {
+  const { phase, waitingFor, leg } = transfer
   const { t } = getT(activityWords)
   if (phase !== 'media') return t('activityTransferPhase', { phase: waitingFor ?? phase })
   return joinLine(
     leg === 'video' ? t('activityTransferVideo') : t('activityTransferPhase', { phase }),
-    totalBytes > 0 && t('activityOf', { done: formatTransferBytes(sentBytes), total: formatTransferBytes(totalBytes) }),
+    describeBytes(transfer),
   )
 }
 
