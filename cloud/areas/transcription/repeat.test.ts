@@ -4,6 +4,7 @@ import { sliceWav } from '@node/speech/wav-file'
 import type { FinalizedMeeting, MeetingSavedReply } from '@shared/cloud/meetings'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
 import { startTestCloud } from '@test/fixtures/cloud'
+import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { speech } from '@test/fixtures/engines'
 import { writeModelsSource } from '@test/fixtures/models-source'
 import { wordErrors } from '@test/fixtures/speech-scores'
@@ -68,4 +69,18 @@ test('a live transcript is replaced by a better one with the same names, and com
   expect(await read()).toMatchObject({ fullText: 'Misheard.', versions: { showing: 'original', other: 'latest' } })
   await show('latest')
   expect((await read()).fullText).toBe(better.fullText)
+})
+
+test('a computer is told why the cloud cannot improve its recording', async () => {
+  const cloud = await startTestCloud()
+  const [mara, jonas] = await cloud.createTwoAccounts()
+  const [words, hidden] = seedTranscripts(cloud, mara, [{}, { syncScope: 'private' }])
+  const ask = async (account: typeof mara, mediaId = '') => {
+    const path = `/media/${mediaId}/retranscribe-full`
+    const replies = [await cloud.call(account, 'GET', `${path}/quote`), await cloud.call(account, 'POST', path, {})]
+    return replies.map(({ body }) => (body as { code: string }).code)
+  }
+  expect(await ask(mara, words?.mediaId)).toEqual(['TRANSCRIPT_ONLY', 'TRANSCRIPT_ONLY'])
+  expect(await ask(mara, hidden?.mediaId)).toEqual(['PRIVATE', 'PRIVATE'])
+  expect(await ask(jonas, words?.mediaId)).toEqual(['MEDIA_NOT_FOUND', 'MEDIA_NOT_FOUND'])
 })

@@ -1,6 +1,6 @@
-import { readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { type CloudImproveEvent, offlineCloudImprove } from '@bridge/namespaces/offline/cloud-improve'
+import { beginRetranscription, endRetranscription } from '@cloud/areas/transcripts/versions'
 import { setCloudLocation } from '@main/cloud/addresses'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { writeSetting } from '@main/database/settings'
@@ -11,6 +11,7 @@ import { sliceWav } from '@node/speech/wav-file'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { asStagingId, asUserId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import { MINUTE } from '@shared/time/durations'
 import { grantAiConsent } from '@test/fixtures/ai-consent'
 import { startTestCloud, type TestAccount } from '@test/fixtures/cloud'
 import { speech } from '@test/fixtures/engines'
@@ -18,7 +19,6 @@ import { addLocalRecording } from '@test/fixtures/local-recording'
 import { writeModelsSource } from '@test/fixtures/models-source'
 import { wordErrors } from '@test/fixtures/speech-scores'
 import { setUpStoredData } from '@test/fixtures/stored-data'
-import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { OfflineSyncService } from '../recordings/service'
@@ -120,4 +120,123 @@ test.each([
   expect(readFileSync(jsonPath, 'utf8')).toBe(before)
   expect((await copy()).fullText).toBe('Misheard.')
   expect(await improve.undo(ID)).toMatchObject({ code: 'NOTHING' })
+})
+
+/** The cloud has the recording with its sound, and takes the request for a run that the test then ends. */
+async function setUpRun() {
+  const set = await setUp({ sync_scope: 'audio' })
+  const { cloud, sync, improve, transcriptId, jsonPath, copy } = set
+  await sync.flushOnce()
+  cloud.fail({ path: /retranscribe-full$/, method: 'POST', kind: 'status', status: 200, body: { success: true } })
+  const { mediaId } = await copy()
+  return {
+    ...set,
+    mediaId,
+    store: cloud.service.store,
+    hasMarker: () => existsSync(jsonPath.replace('.json', '.cloud-improve')),
+    async startRun() {
+      expect(await improve.request(ID)).toEqual({ ok: true })
+      await expect.poll(async () => (await improve.status(ID))?.phase).toBe('transcribing')
+      await expect.poll(() => existsSync(jsonPath.replace('.json', '.cloud-improve'))).toBe(true)
+    },
+    lookAtCopy: async () => {
+      const path = `/transcripts/${transcriptId()}`
+      const before = cloud.requestsTo(path).length
+      await expect.poll(() => cloud.requestsTo(path).length).toBeGreaterThan(before + 1)
+    },
+  }
+}
+
+test('a wait goes on after a restart and a change of users, and its failure is told once', async () => {
+  const { improve, ada, ben, signIn, store, mediaId, startRun, restart, lookAtCopy, events, ending, hasMarker, read } =
+    await setUpRun()
+  const before = read()
+  await startRun()
+  signIn(ben)
+  expect([await improve.status(ID), await improve.cancel(ID)]).toMatchObject([null, { code: 'NOTHING' }])
+  await restart()
+  expect(hasMarker()).toBe(true)
+  signIn(ada)
+  await expect.poll(async () => (await improve.status(ID))?.phase).toBe('transcribing')
+  expect(await improve.cancel(ID)).toMatchObject({ code: 'BUSY' })
+
+  // One that somebody asked for earlier says nothing about this one.
+  beginRetranscription(store, mediaId, null)
+  const earlier = new Date(Date.now() - 6 * MINUTE).toISOString()
+  store.run("UPDATE transcript_versions SET run_status = 'failed', requested_at = ?", earlier)
+  await lookAtCopy()
+  expect((await improve.status(ID))?.phase).toBe('transcribing')
+
+  beginRetranscription(store, mediaId, null)
+  endRetranscription(store, mediaId, 'failed')
+  expect(await ending()).toMatchObject({ state: 'failed', code: 'CLOUD_FAILED' })
+  expect(await improve.status(ID)).toMatchObject({ phase: null, undo: null, lastFailure: { code: 'CLOUD_FAILED' } })
+  await restart()
+  expect(await improve.status(ID)).toMatchObject({ phase: null, lastFailure: null })
+  expect([events().filter(({ state }) => state === 'failed').length, hasMarker(), read()]).toEqual([1, false, before])
+})
+
+test('a planned run shows at once, starts after the steps here, and never when it was cancelled', async () => {
+  const { cloud, improve, planned, events, mediaId } = await setUpRun()
+  const checks: unknown[] = []
+  onTestFinished(transferEvents.on('cloud-check', ({ status }) => void checks.push(status)))
+  const posts = () => cloud.requestsTo('/retranscribe-full').filter(({ method }) => method === 'POST')
+  expect(await planned().plan(ID)).toEqual({ ok: true })
+  expect(await planned().plan(ID)).toMatchObject({ code: 'BUSY' })
+  expect(events()[0]).toMatchObject({ state: 'planned' })
+  expect(await improve.cancel(ID)).toEqual({ ok: true })
+  expect([await planned().startPlanned(ID), posts()]).toEqual([false, []])
+  expect([events().at(-1)?.state, checks.at(-1)]).toEqual(['cancelled', 'cancelled'])
+
+  await planned().plan(ID)
+  expect(await planned().startPlanned(ID)).toBe(true)
+  await expect.poll(posts).toHaveLength(1)
+  expect(posts()[0]?.path).toContain(mediaId)
+})
+
+test.each<[string, (set: Awaited<ReturnType<typeof setUp>>) => unknown, string, string]>([
+  ['nobody is signed in', () => setCurrentUserId(null), 'NO_USER', 'NO_USER'],
+  ['its transcript file is gone', ({ jsonPath }) => rmSync(jsonPath), 'NOT_FOUND', 'NOT_FOUND'],
+  ['it has no sound', ({ audioPath }) => rmSync(audioPath), 'NO_AUDIO', 'NO_AUDIO'],
+  ['the person said no to cloud AI', ({ db }) => writeSetting(db, 'ai_data_sharing_consent', 'denied'), 'PRIVATE', ''],
+  ['the cloud is out of reach', ({ cloud }) => cloud.stop(), 'OFFLINE', 'OFFLINE'],
+])('when %s, nothing leaves', async (_, arrange, code, quoted) => {
+  const set = await setUp({ sync_scope: 'local' })
+  const { cloud, improve, events, row } = set
+  await arrange(set)
+  expect(await improve.quote(ID)).toMatchObject(quoted ? { code: quoted } : { ok: true })
+  const reply = await improve.request(ID)
+  if (reply.ok) await expect.poll(() => events().at(-1)).toMatchObject({ state: 'failed', code })
+  else expect(reply).toMatchObject({ code })
+  expect([row()?.sync_scope ?? 'local', cloud.requestsTo('/upload')]).toEqual(['local', []])
+})
+
+test('a setting alone sends no recording that is to stay here', async () => {
+  const { planned } = await setUp({ sync_scope: 'local' })
+  expect(await planned().plan(ID)).toMatchObject({ code: 'PRIVATE' })
+})
+
+test('what the cloud heard is read in seconds, and names stay with the labels that still speak', () => {
+  const segments = cloudSegmentsToLocal(
+    [
+      { start: 12_000, end: 11_000, text: ' Later ', speaker: 2 },
+      { start: 1500, end: 2000.4, text: 'First', speaker: 'Speaker B', speakerOverride: ' Ben ' },
+      { start: 1, end: 2, text: ' ' },
+      { start: 'soon', end: 2, text: 'Lost' },
+      null,
+    ],
+    30,
+  )
+  expect(segments).toEqual([
+    { start: 1.5, end: 2, text: 'First', speaker: 'Speaker B', speakerOverride: 'Ben' },
+    { start: 12, end: 12, text: 'Later', speaker: '2' },
+  ])
+  expect(cloudSegmentsToLocal('nothing', 30)).toEqual([])
+  const carried = { A: 'Anna', B: 'Ben', 2: 'Carl' }
+  const ofCloud = [
+    { label: 'B', display_name: 'Speaker B' },
+    { label: '2', displayName: ' Clara ' },
+    { label: 'C', displayName: 'Nobody' },
+  ]
+  expect(mergeCloudSpeakerNames(ofCloud, carried, segments)).toEqual({ B: 'Ben', 2: 'Clara' })
 })

@@ -75,10 +75,6 @@ async function askAboutMedia(recording: Owned, mediaId: string, below: `/${strin
 }
 
 function unreachable(error: unknown): unknown {
-  const isSignedOut = isOwnerGone(error)
+  const isSignedOut = errorCode(error) === 'NO_USER' || errorCode(error) === 'USER_CHANGED'
   return error instanceof CloudError || isSignedOut ? new ImproveStop('OFFLINE', errorMessage(error)) : error
-}
-
-export function isOwnerGone(error: unknown): boolean {
-  return errorCode(error) === 'NO_USER' || errorCode(error) === 'USER_CHANGED'
 }

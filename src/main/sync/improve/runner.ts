@@ -34,7 +34,7 @@ import { transferEvents } from '../transfer-events'
 import { cloudSegmentsToLocal, mergeCloudSpeakerNames } from './cloud-transcript'
 import { listMarkers, type Marker, readMarker, removeMarker, writeMarker } from './markers'
 import { type ImprovableRecording, resolveCloudImproveRecording } from './recording'
-import { askForQuote, askForRun, findMediaId, isOwnerGone, readCopy, showCloudVersion } from './requests'
+import { askForQuote, askForRun, findMediaId, readCopy, showCloudVersion } from './requests'
 import { sendSound } from './send-sound'
 import { ImproveStop } from './stop'
 
@@ -86,6 +86,7 @@ export class CloudImproveRunner implements Service {
   readonly #failures = new Map<StagingId, NonNullable<CloudImproveStatus['lastFailure']>>()
   readonly #pollMs: Milliseconds
   #chain: Promise<unknown> = Promise.resolve()
+  #isStopped = false
 
   constructor(private readonly needs: Needs) {
     this.#pollMs = needs.pollMs ?? POLL_MS
@@ -218,6 +219,7 @@ export class CloudImproveRunner implements Service {
 
   /** The markers stay, and the next start goes on from them. */
   async stop(): Promise<void> {
+    this.#isStopped = true
     for (const { leaving } of this.#jobs.values()) leaving.abort()
     this.#jobs.clear()
     await this.#chain
@@ -287,7 +289,7 @@ export class CloudImproveRunner implements Service {
         this.#end(job, { state: 'done' })
       } catch (error) {
         // Its owner has signed out, or the application is quitting.
-        if (job.leaving.signal.aborted || isOwnerGone(error)) return this.#end(job, { state: 'cancelled' })
+        if (job.leaving.signal.aborted) return this.#end(job, { state: 'cancelled' })
         await removeMarker(id).catch((cause: unknown) => log.warn(`marker not removed for ${id}:`, errorMessage(cause)))
         const code = error instanceof ImproveStop ? error.code : 'CLOUD_FAILED'
         log.warn(`${id} stopped (${code}): ${errorMessage(error)}`)
@@ -299,7 +301,7 @@ export class CloudImproveRunner implements Service {
   async #resume(marker: Marker | null): Promise<boolean> {
     if (!marker || marker.userId !== getCurrentUserId() || this.#jobs.has(marker.clientStagingId)) return false
     const recording = await this.#own(marker.clientStagingId)
-    if ('ok' in recording || this.#jobs.has(marker.clientStagingId)) return false
+    if ('ok' in recording || this.#isStopped || this.#jobs.has(marker.clientStagingId)) return false
     this.#enqueue(this.#newJob({ ...recording, cloudTranscriptId: marker.transcriptId }, true), marker)
     return true
   }
@@ -356,7 +358,8 @@ export class CloudImproveRunner implements Service {
       await delay(this.#pollMs, signal)
       signal.throwIfAborted()
       const transcript = await readCopy(recording, transcriptId, signal).catch((error: unknown) => {
-        if (isOwnerGone(error) || signal.aborted) throw error
+        // At a sign-in the token comes after the user, whose leaving ends this run through its signal.
+        if (signal.aborted) throw error
         if (error instanceof CloudError && error.status === 404) {
           throw new ImproveStop('NOT_FOUND', 'The cloud copy was deleted')
         }
