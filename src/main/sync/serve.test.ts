@@ -74,5 +74,6 @@ test('only its owner is asked about a recording that the default kept here, and 
   expect(getSyncRowByStagingId(db, ADA, mine)).toMatchObject({ sync_scope: 'text', state: 'pending' })
 
   execute(db, "UPDATE offline_pending_sync SET server_transcript_id = 'copy'")
-  expect(await desktop.syncScope.flip({ ...flip, toScope: 'local', localStagingId: mine })).toMatchObject({ ok: false })
+  await desktop.syncScope.flip({ ...flip, toScope: 'local', localStagingId: mine })
+  expect(await desktop.syncScope.listPending()).toMatchObject({ rows: [{ resourceId: 'copy', toScope: 'local' }] })
 })

@@ -19,12 +19,13 @@ export function startCloudSummary({ enrichment: { summaries }, backoffMs }: Need
   const cloud = new AutoEnrichCloudFallback(getDatabase(), backoffMs)
   summaries.setAutoEnrichCloudFallback(async (request) => (await cloud.tryCloudFallback(request)).outcome)
 
-  function writeNow(recording: EnrichedRecording): Promise<CloudSummaryResult> {
+  async function writeNow(recording: EnrichedRecording): Promise<CloudSummaryResult> {
     const write = (abortSignal: AbortSignal) => cloud.writeSummaryWithCloudNow({ ...recording, abortSignal })
     // A request that will be refused must not stop the summary that is being written here.
-    return cloud.findRefusal({ ...recording, explicitOptIn: true })
-      ? write(new AbortController().signal)
-      : summaries.writeInstead(recording.clientStagingId, write)
+    if (cloud.findRefusal({ ...recording, explicitOptIn: true })) return write(new AbortController().signal)
+    const result = await summaries.writeInstead(recording.clientStagingId, write)
+    if (result.outcome === 'persisted') summaries.emit('stored', recording)
+    return result
   }
 
   return combineStops(

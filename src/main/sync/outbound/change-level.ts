@@ -14,7 +14,7 @@ import { reopenKeptLocalRowForCloudSync, setSyncScope } from '@main/database/syn
 import { markMediaUploadPending } from '@main/database/sync/pending-sync-states'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { stagingIdForTranscript } from '@main/offline/transcripts/resolve-id'
-import { asStagingId, type StagingId, type UserId } from '@shared/ids'
+import type { StagingId, UserId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
 import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
 import { atLeast, normalizeSyncLevel, type SyncLevel } from '@shared/recordings/levels'
@@ -74,7 +74,7 @@ function changeHere(db: Db, userId: UserId, { localStagingId, ...flip }: ScopeFl
   const transcriptId =
     row?.server_transcript_id ??
     (stagingId && findSyncedTranscriptIdForStagingId(db, userId, stagingId)) ??
-    (isLocalOnlyTranscriptId(resourceId) || asStagingId(resourceId) === stagingId ? null : resourceId)
+    (localStagingId || isLocalOnlyTranscriptId(resourceId) ? null : resourceId)
   if (!row && !transcriptId) return null
 
   if (transcriptId) patchCachedTranscriptSyncScope(db, userId, transcriptId, level)

@@ -162,6 +162,7 @@ export class AutoEnrich extends Emitter<{ stored: [EnrichedRecording] }> {
     const skippedReason = prefersCloudAi(this.db) ? 'cloud_preference' : 'no_local_model'
     const decision = { ran: false, skippedReason, cloudFallback } as const
     if (cloudFallback === 'persisted') {
+      this.emit('stored', request)
       this.#requestChapters(request, null)
       return decision
     }
