@@ -179,6 +179,7 @@ export const LAYERS = [
       'components/transcribe/',
       'components/activity/',
       'components/status/',
+      'components/sync/',
       'components/reader/',
 
       'pages/*/',

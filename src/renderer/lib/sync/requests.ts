@@ -1,5 +1,6 @@
 /** What the person can ask of a "Sync to cloud". The main process announces what changed; only refusals are reported here. */
 
+import type { CloudSyncLevel, SyncNowFailure } from '@bridge/namespaces/offline/cloud-requests'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
@@ -21,20 +22,42 @@ export async function requestStopCloudSync(stagingId: StagingId): Promise<boolea
   return false
 }
 
-/** The transfer's own row shows these. */
-const QUIET_REFUSALS = ['FLUSH_TIMED_OUT', 'ALREADY_SYNCING', 'STOPPED']
+/** The transfer's own row in the activity centre shows what becomes of it. */
+const SHOWN_BY_ROW = ['FLUSH_TIMED_OUT', 'ALREADY_SYNCING', 'STOPPED']
 
 export async function retryCloudSync(stagingId: StagingId, name: string | null): Promise<void> {
+  const reply = await requestSync(stagingId, name)
+  if (reply && !reply.ok && !SHOWN_BY_ROW.includes(reply.code)) tellRefusal(reply)
+}
+
+/** For a person who watches: every outcome is told. Resolves when the recording has arrived, or goes on by itself. */
+export async function syncToCloud(stagingId: StagingId, name: string | null, level?: CloudSyncLevel): Promise<void> {
   const { t } = getT(syncWords)
+  const reply = await requestSync(stagingId, name, level)
+  if (!reply) return
+  if (!reply.ok) tellRefusal(reply)
+  else if (reply.mediaPending) notify('warning', t('txCloudSynced'), { body: t('activityCloudSyncMediaRetry') })
+  else notify('success', t('txCloudSynced'), { body: t('txCloudSyncedBody') })
+}
+
+/** Null when the request itself failed, which is told here. */
+async function requestSync(stagingId: StagingId, name: string | null, level?: CloudSyncLevel) {
   try {
-    const reply = await desktop.offline.queue.syncToCloudNow(stagingId, name)
-    if (reply.ok || QUIET_REFUSALS.includes(reply.code)) return
-    if (reply.code === 'ALREADY_SYNCED')
-      notify('info', t('txCloudAlreadySynced'), { body: t('txCloudAlreadySyncedBody') })
-    else notify('error', t('txCloudFailed'), { body: reply.error })
+    return await desktop.offline.queue.syncToCloudNow(stagingId, name, level)
   } catch (error) {
-    tellRejection(t('txCloudFailed'), error)
+    tellRejection(getT(syncWords).t('txCloudFailed'), error)
+    return null
   }
+}
+
+function tellRefusal({ code, error }: SyncNowFailure): void {
+  const { t } = getT(syncWords)
+  if (code === 'STOPPED') return
+  if (code === 'FLUSH_TIMED_OUT') notify('warning', t('txCloudStillRunning'), { body: t('txCloudStillRunningBody') })
+  else if (code === 'ALREADY_SYNCING') notify('info', t('txCloudStillRunning'))
+  else if (code === 'ALREADY_SYNCED') {
+    notify('info', t('txCloudAlreadySynced'), { body: t('txCloudAlreadySyncedBody') })
+  } else notify('error', t('txCloudFailed'), { body: error })
 }
 
 function tellRejection(title: string, error: unknown): void {

@@ -5,6 +5,11 @@ export const syncWords = defineWords('desktop', {
 
   txCloudUnavailable: 'Sync to cloud is not available',
   txCloudUnavailableBody: 'The recording stays on this computer. Restart Quorvel and try again.',
+  txCloudSynced: 'The recording is in the cloud',
+  txCloudSyncedBody: 'You can open it on your other devices. It still plays from this computer.',
+  activityCloudSyncMediaRetry: 'Its text has arrived. The sound is sent again by itself.',
+  txCloudStillRunning: 'The sync goes on in the background',
+  txCloudStillRunningBody: 'You can go on working. The activity list shows how far it is.',
   txCloudAlreadySynced: 'Already in the cloud',
   txCloudAlreadySyncedBody: 'There is nothing left to send.',
   txCloudFailed: 'The recording was not synced',

@@ -13,6 +13,7 @@ import { SavedFact } from '@renderer/components/reader/processing/AfterStopReade
 import { formatDate, formatDurationSec } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { hasText } from '@renderer/lib/library/detail'
+import { useTranscripts } from '@renderer/lib/library/queries'
 import { PLACES } from '@renderer/lib/navigation/places'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
@@ -81,15 +82,16 @@ export function ReaderHeader({ recording, place }: ReaderHeaderProps) {
   )
 }
 
-function Facts({ recording: { detail, duration, kept } }: { recording: OpenRecording }) {
+function Facts({ recording: { id, detail, duration, kept } }: { recording: OpenRecording }) {
   const { locale } = useT(readerFrameWords)
+  const listed = useTranscripts().data?.find((each) => each.id === id)
   const untilSaved = duration + (detail.local?.trimmedTail ?? 0)
   const start = recordingStart(detail.createdAt, untilSaved, sourceGroupOf(detail.sourceType))
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-1 text-tx2">
       <span>{formatDate(start, 'full', locale)}</span>
       {duration > 0 && <span className="tabular-nums">{formatDurationSec(keptLength(detail))}</span>}
-      <ReaderKeptChip kept={kept} />
+      <ReaderKeptChip kept={kept} isBoundForCloud={listed?.isDesktopOnly === false} />
       {detail.projects?.map((collection) => (
         <Link
           key={collection.id}

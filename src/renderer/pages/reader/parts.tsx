@@ -26,8 +26,10 @@ import { TranscriptTab } from '@renderer/components/reader/text/TranscriptTab'
 import { useCopyMenu } from '@renderer/components/reader/text/use-copy-menu'
 import { useTranslateMenu } from '@renderer/components/reader/translations/use-translate-menu'
 import { ShareButton } from '@renderer/components/share/ShareButton'
+import { SyncToCloudButton } from '@renderer/components/sync/SyncToCloudButton'
 import { ChatTab } from '@renderer/components/transcript-chat/ChatTab'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
+import { useTranscripts } from '@renderer/lib/library/queries'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MoreMenuPart, ReaderTab } from '@renderer/lib/reader/page'
 import { AudioLines, FileText } from 'lucide-react'
@@ -98,8 +100,12 @@ function behind(submenu: MoreMenuPart['submenu'], parts: MoreMenuPart[]): MoreMe
 
 /** Share, Export and the like, beside the More menu. */
 export function HeaderActions({ recording }: ReaderPart) {
+  const surface = useTranscripts().data?.find(({ id }) => id === recording.id)?.surface
   return (
     <>
+      {recording.stagingId && (
+        <SyncToCloudButton clientStagingId={recording.stagingId} transcriptName={recording.title} surface={surface} />
+      )}
       {recording.savesTo === 'cloud' && <ShareButton transcriptId={recording.id} title={recording.title} />}
       <ExportMenu recording={recording} />
     </>

@@ -6,7 +6,13 @@ import { readerFrameWords } from './words'
 
 const CHIP_CLASSES = 'inline-flex items-center gap-1.5'
 
-export function ReaderKeptChip({ kept }: { kept: KeptAt }) {
+interface ReaderKeptChipProps {
+  kept: KeptAt
+  /** It is still only here, and will be sent. */
+  isBoundForCloud: boolean
+}
+
+export function ReaderKeptChip({ kept, isBoundForCloud }: ReaderKeptChipProps) {
   const { t } = useT(readerFrameWords)
   if (kept === 'cloud') {
     return (
@@ -22,10 +28,10 @@ export function ReaderKeptChip({ kept }: { kept: KeptAt }) {
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard reaches the hint too */}
         <span data-reader-kept="local" tabIndex={0} className={`${CHIP_CLASSES} rounded-mark`}>
           <Laptop aria-hidden className="size-3.5" />
-          {t('v2ReaderKeptLocal')}
+          {t(isBoundForCloud ? 'readerBoundForCloud' : 'v2ReaderKeptLocal')}
         </span>
       </TooltipTrigger>
-      <TooltipContent>{t('v2ReaderKeptLocalHint')}</TooltipContent>
+      <TooltipContent>{t(isBoundForCloud ? 'readerBoundForCloudHint' : 'v2ReaderKeptLocalHint')}</TooltipContent>
     </Tooltip>
   )
 }

@@ -84,6 +84,8 @@ export const readerFrameWords = defineWords('desktop', {
 
   v2ReaderKeptLocal: 'Kept on this computer',
   v2ReaderKeptLocalHint: 'Reading and changing it here sends nothing to the cloud.',
+  readerBoundForCloud: 'Waiting to go to the cloud',
+  readerBoundForCloudHint: 'It is sent by itself as soon as it is finished and the cloud can be reached.',
   v2ReaderKeptCloud: 'In the cloud',
 
   readerVideo: 'Video',
