@@ -4,6 +4,7 @@ import { withLock } from '@renderer/lib/locks'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { rememberMeetingVideoStart } from '@renderer/lib/recording/screen-start-choices'
+import { getTranscript } from '@renderer/lib/transcript/requests'
 import { sendRecording } from '@renderer/lib/upload/coordinator/send-recording'
 import type { StagingId } from '@shared/ids'
 import { localIdOf, localStagingIdOf as transcriptIdOf } from '@shared/recordings/ids'
@@ -137,10 +138,22 @@ async function attachHere(link: MeetingVideoLink, clientStagingId: StagingId): P
     void queryClient.invalidateQueries({ queryKey: queryKeys.localScreenshots(clientStagingId) })
   } else if (['BUSY', 'WRITE_FAILED', 'NO_USER'].includes(reply.code)) {
     tryAgainLater()
-  } else {
+  } else if (!['IN_CLOUD', 'NOT_FOUND'].includes(reply.code) || !(await followToCloud(link, clientStagingId))) {
     console.warn('[MeetingVideo] the video of meeting', meetingSessionId, 'stays apart:', reply.code, reply.error)
     updateMeetingVideoLink(meetingSessionId, { localAttach: 'skipped', error: reply.error })
   }
+}
+
+/** The recording may have gone to the cloud before its video was ready. One that was sent whole gets the video there. */
+async function followToCloud(link: MeetingVideoLink, clientStagingId: StagingId): Promise<boolean> {
+  if (link.state !== 'ready') return false
+  const { transcriptId } = await desktop.transcript.resolveTranscriptId(transcriptIdOf(clientStagingId))
+  if (!transcriptId) return false
+  const { syncScope, mediaId } = await getTranscript(transcriptId)
+  if (syncScope !== 'everything') return false
+  updateMeetingVideoLink(link.meetingSessionId, { engine: 'cloud', transcriptId, mediaId })
+  await sendToMeeting(link, mediaId)
+  return true
 }
 
 /** As a rule the recording is still being finished, and its end is a change. */

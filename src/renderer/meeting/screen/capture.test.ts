@@ -2,6 +2,7 @@ import { meetingRecovery } from '@bridge/namespaces/meeting'
 import { meetingVideo } from '@bridge/namespaces/offline/queue'
 import { recorder } from '@bridge/namespaces/recorder'
 import { recording } from '@bridge/namespaces/recording'
+import { transcript } from '@bridge/namespaces/transcript'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
@@ -9,6 +10,7 @@ import { markSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
+import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeScreenCapture, SCREEN } from '@test/pages/fake-screen-capture'
 import { constantStream } from '@test/pages/sound'
@@ -151,6 +153,22 @@ test('after a restart a video is taken as it is, unless a window still works on 
   expect(await joinRecoveredMeetingVideo(recovered)).toBe('attached')
   expect(await joinRecoveredMeetingVideo(recovered)).toBe('attached')
   expect(attached()).toHaveLength(2)
+
+  // It went to the cloud meanwhile, and its video follows it there.
+  const sent = { kind: 'staging' as const, transcriptId: 't1', stagingId: ID }
+  fakeDesktop.handle(meetingVideo.attachMeetingVideo, () => refusal('NOT_FOUND', 'No local transcript found'))
+  fakeDesktop.handle(transcript.resolveTranscriptId, () => sent)
+  fakeDesktop.handle(recorder.getSession, () => null)
+  const cloud = fakeCloud()
+  await storeSession()
+  cloud.answer(
+    'GET /transcripts/t1',
+    json({ transcript: { syncScope: 'text', mediaId: 'sound' } }),
+    json({ transcript: { syncScope: 'everything', mediaId: 'sound' } }),
+  )
+  expect(await joinRecoveredMeetingVideo({ ...recovered, meetingSessionId: 'm4' })).toBe('skipped')
+  expect(await joinRecoveredMeetingVideo({ ...recovered, meetingSessionId: 'm5' })).toBe('pending')
+  expect(meetingVideoLinkFor('m5')).toMatchObject({ engine: 'cloud', transcriptId: 't1', mediaId: 'sound' })
 
   fakeDesktop.handle(meetingVideo.attachMeetingVideo, () => refusal('TRIMMED', 'was trimmed'))
   expect(await joinRecoveredMeetingVideo({ ...recovered, meetingSessionId: 'm2' })).toBe('skipped')
