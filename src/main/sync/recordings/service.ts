@@ -3,8 +3,7 @@
  * a crash the next run goes on from them, and the cloud knows a recording again by its staging id.
  */
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
-import { runInBackground } from '@main/background'
-import { isCloudReachable, onReachabilityChanged, pingHealth } from '@main/cloud/reachability'
+import { isCloudReachable, pingHealth } from '@main/cloud/reachability'
 import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/database/connection'
 import { hasOpenWork } from '@main/database/local/open-work'
 import type { Db } from '@main/database/statements'
@@ -21,16 +20,17 @@ import {
   listTrashedWithTraces,
 } from '@main/database/sync/pending-sync'
 import * as states from '@main/database/sync/pending-sync-states'
-import { combineStops, type Service } from '@main/lifecycle'
+import type { Service } from '@main/lifecycle'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { getCurrentAccessToken, getCurrentUserId, onAccessTokenChanged, requireUserId } from '@main/session'
+import { getCurrentAccessToken, getCurrentUserId, requireUserId } from '@main/session'
 import { createLogger } from '@node/log'
 import { errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { StagingId, UserId } from '@shared/ids'
 import { delay } from '@shared/time/delay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
+import { onSyncDue } from '../schedule'
 import { classifyFailure, failureText, statusOf } from './failures'
 import { finishRecording, storeArrival } from './finish-recording'
 import {
@@ -46,7 +46,6 @@ import { bringBackCloudCopy, trashCloudCopy } from './trashed-copy'
 
 const log = createLogger('OfflineSyncService')
 
-const QUEUE_POLL_INTERVAL_MS = 10 * SECOND
 const MAX_RETRY_ATTEMPTS = 5
 const BACKOFF_MS: readonly Milliseconds[] = [2 * SECOND, 5 * SECOND, 15 * SECOND, 30 * SECOND]
 
@@ -118,13 +117,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
   }
 
   afterStartUp(): void {
-    const flush = () => runInBackground('[OfflineSyncService] the drain', () => this.flushOnce())
-    const timer = setInterval(flush, QUEUE_POLL_INTERVAL_MS).unref()
-    const unsubscribe = combineStops(
-      onReachabilityChanged((isReachable) => isReachable && flush()),
-      onAccessTokenChanged(flush),
-      () => clearInterval(timer),
-    )
+    const unsubscribe = onSyncDue('[OfflineSyncService] the drain', () => this.flushOnce())
     this.#stopping.signal.addEventListener('abort', unsubscribe)
   }
 
