@@ -6,10 +6,10 @@ import { SECOND } from '@shared/time/durations'
 
 const QUEUE_POLL_INTERVAL_MS = 10 * SECOND
 
-/** Calls `work` every ten seconds, and at once when the cloud answers again or somebody has signed in. */
-export function onSyncDue(label: string, work: () => Promise<unknown>): Stop {
+/** Calls `work` at each interval, and at once when the cloud answers again or somebody has signed in. */
+export function onSyncDue(label: string, work: () => Promise<unknown>, intervalMs = QUEUE_POLL_INTERVAL_MS): Stop {
   const run = () => runInBackground(label, work)
-  const timer = setInterval(run, QUEUE_POLL_INTERVAL_MS).unref()
+  const timer = setInterval(run, intervalMs).unref()
   return combineStops(
     onReachabilityChanged((isReachable) => isReachable && run()),
     onAccessTokenChanged(run),

@@ -1,14 +1,14 @@
 /** What the queues share: one pass at a time, and none while nothing can be sent. */
 import { runInBackground } from '@main/background'
 import { CloudError } from '@main/cloud/client'
-import { isCloudReachable, onReachabilityChanged, pingHealth } from '@main/cloud/reachability'
+import { isCloudReachable, pingHealth } from '@main/cloud/reachability'
 import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/database/connection'
 import type { Db } from '@main/database/statements'
-import { combineStops } from '@main/lifecycle'
-import { getCurrentAccessToken, getCurrentUserId, onAccessTokenChanged } from '@main/session'
+import { getCurrentAccessToken, getCurrentUserId } from '@main/session'
 import { AppError, errorCode } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import type { Milliseconds } from '@shared/time/durations'
+import { onSyncDue } from '../schedule'
 
 export interface Sender {
   db: Db
@@ -19,29 +19,20 @@ export interface Sender {
 
 export class CloudPass {
   readonly #label: string
-  readonly #intervalMs: Milliseconds
   readonly #work: (sender: Sender) => Promise<void>
   readonly #stopping = new AbortController()
   #running: Promise<void> | null = null
   #isWoken = false
   #refusedToken: string | null = null
 
-  constructor(label: string, intervalMs: Milliseconds, work: (sender: Sender) => Promise<void>) {
+  constructor(label: string, work: (sender: Sender) => Promise<void>) {
     this.#label = label
-    this.#intervalMs = intervalMs
     this.#work = work
   }
 
-  /** From now on there is a pass at each interval, and as soon as there is a token or the cloud answers again. */
-  start(): void {
-    const wake = () => this.wake()
-    const timer = setInterval(wake, this.#intervalMs).unref()
-    const unsubscribe = combineStops(
-      onReachabilityChanged((isReachable) => isReachable && wake()),
-      onAccessTokenChanged(wake),
-      () => clearInterval(timer),
-    )
-    this.#stopping.signal.addEventListener('abort', unsubscribe)
+  start(intervalMs?: Milliseconds): void {
+    const stop = onSyncDue(this.#label, () => this.runOnce(), intervalMs)
+    this.#stopping.signal.addEventListener('abort', stop)
   }
 
   async stop(): Promise<void> {

@@ -12,10 +12,9 @@ import { getCurrentAccessToken } from '@main/session'
 import { createLogger } from '@node/log'
 import { LOCAL_TRANSCRIPTS_PATH, type RecoveredRecording } from '@shared/cloud/local-recordings'
 import { errorMessage } from '@shared/errors'
-import { Emitter } from '@shared/events'
 import { asStagingId } from '@shared/ids'
 import { parseJsonAs } from '@shared/schemas'
-import { MINUTE, SECOND } from '@shared/time/durations'
+import { MINUTE } from '@shared/time/durations'
 import * as z from 'zod'
 import { classifyFailure, failureText, statusOf } from '../recordings/failures'
 import { readWords } from '../recordings/read-words'
@@ -28,7 +27,6 @@ import { planRetry } from './retry'
 
 const log = createLogger('CloudSyncWorker')
 
-const QUEUE_POLL_INTERVAL_MS = 10 * SECOND
 /** A whole day's words over a slow line. */
 const TRANSCRIPT_TIMEOUT_MS = 5 * MINUTE
 
@@ -47,12 +45,6 @@ const scopeFlip = z
 
 const FOLDER_OF = { transcript: 'transcripts', chat_session: 'chat-sessions' }
 
-interface JobEvents {
-  'job-complete': [job: { id: string; type: queue.CloudSyncJobType; serverId: string | null }]
-  'job-failed': [job: { id: string; type: queue.CloudSyncJobType; errorText: string; permanent: boolean }]
-  'job-retry-scheduled': [job: { id: string; type: queue.CloudSyncJobType; attemptCount: number; nextRetryAt: number }]
-}
-
 interface Needs {
   db: Db
   recordings: { busy: BusyRecordings }
@@ -60,14 +52,13 @@ interface Needs {
   onTranscriptCreated(row: OfflineSyncRow, sent: RecoveredRecording): void
 }
 
-export class CloudSyncWorker extends Emitter<JobEvents> implements Service {
+export class CloudSyncWorker implements Service {
   readonly #needs: Needs
-  readonly #pass = new CloudPass('[CloudSyncWorker] a pass', QUEUE_POLL_INTERVAL_MS, (sender) => this.#drain(sender))
+  readonly #pass = new CloudPass('[CloudSyncWorker] a pass', (sender) => this.#drain(sender))
   #stopListening = () => {}
   #retriedFor: string | null = null
 
   constructor(needs: Needs) {
-    super()
     this.#needs = needs
     const recovered = queue.recoverOrphanedInFlight(needs.db)
     if (recovered > 0) log.info(`Boot recovery: flipped ${recovered} orphaned in_flight row(s) back to pending`)
@@ -141,15 +132,13 @@ export class CloudSyncWorker extends Emitter<JobEvents> implements Service {
     const job = queue.markInFlight(db, id)
     if (!job) return
     try {
-      const serverId = await send()
-      queue.markComplete(db, id, serverId)
-      this.emit('job-complete', { id, type, serverId })
+      queue.markComplete(db, id, await send())
     } catch (error) {
       const kind = classifyFailure(error)
       if (kind === 'signed-out' || kind === 'final') {
-        const errorText = `${statusOf(error) ?? ''} ${failureText(error)}`.trim()
-        queue.markFailed(db, id, errorText)
-        this.#reportFailure({ id, type, errorText, permanent: false })
+        const text = `${statusOf(error) ?? ''} ${failureText(error)}`.trim()
+        log.warn(`${type} ${id} was refused: ${text}`)
+        queue.markFailed(db, id, text)
         if (kind === 'signed-out') throw error
       } else if (kind === 'withheld') {
         queue.releaseJob(db, id)
@@ -157,27 +146,21 @@ export class CloudSyncWorker extends Emitter<JobEvents> implements Service {
         queue.releaseJob(db, id)
         throw error
       } else {
-        this.#retryLater(db, job, error)
+        retryLater(db, job, error)
         await assertReachableAfter(error)
       }
     }
   }
+}
 
-  #retryLater(db: Db, { id, type, attempt_count: attemptCount }: queue.CloudSyncJob, error: unknown): void {
-    const { retryAt, text } = planRetry(error, attemptCount)
-    if (retryAt === null) {
-      queue.markPermanentFailure(db, id, text)
-      this.#reportFailure({ id, type, errorText: failureText(error), permanent: true })
-    } else {
-      queue.markPendingRetry(db, id, text, retryAt)
-      this.emit('job-retry-scheduled', { id, type, attemptCount, nextRetryAt: retryAt })
-    }
+function retryLater(db: Db, { id, type, attempt_count }: queue.CloudSyncJob, error: unknown): void {
+  const { retryAt, text } = planRetry(error, attempt_count)
+  if (retryAt !== null) {
+    queue.markPendingRetry(db, id, text, retryAt)
+    return
   }
-
-  #reportFailure(failure: JobEvents['job-failed'][0]): void {
-    log.warn(`job-failed ${failure.id} ${failure.type} permanent=${failure.permanent}: ${failure.errorText}`)
-    this.emit('job-failed', failure)
-  }
+  log.warn(`${type} ${id} is given up: ${text}`)
+  queue.markPermanentFailure(db, id, text)
 }
 
 async function createTranscript(db: Db, row: OfflineSyncRow, requests: RecordingRequests): Promise<RecoveredRecording> {

@@ -14,7 +14,6 @@ import { AppError } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { UserId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
-import { SECOND } from '@shared/time/durations'
 import { isFinalRefusal } from '@shared/upload/retry'
 import { failureText } from '../recordings/failures'
 import { applyServerValueLocally } from './apply-cloud-value'
@@ -23,8 +22,6 @@ import { onOutboundEnqueued } from './enqueued'
 import { planRetry } from './retry'
 
 const log = createLogger('OutboundQueueWorker')
-
-const DRAIN_POLL_INTERVAL_MS = 10 * SECOND
 
 const PUSH_PATHS = {
   ai_chat_session: '/api/v1/protected/sync/ai-chat/push',
@@ -47,9 +44,7 @@ interface Outcome {
 }
 
 export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Service {
-  readonly #pass = new CloudPass('[OutboundQueueWorker] a pass', DRAIN_POLL_INTERVAL_MS, (sender) =>
-    this.#drain(sender),
-  )
+  readonly #pass = new CloudPass('[OutboundQueueWorker] a pass', (sender) => this.#drain(sender))
   #stopListening = () => {}
 
   constructor(db: Db) {

@@ -1,6 +1,7 @@
 import type { Fault } from '@cloud/http/faults'
 import { setCloudLocation } from '@main/cloud/addresses'
 import { pingHealth } from '@main/cloud/reachability'
+import { saveLocalEnrichment } from '@main/database/local/enrichment'
 import { listMessages, listSessions } from '@main/database/offline-first/cached-chats'
 import { listPrompts } from '@main/database/offline-first/cached-prompts'
 import { countByStatusForUser } from '@main/database/offline-first/outbound-operations'
@@ -194,8 +195,10 @@ test('what was changed offline arrives once, and what another computer changed c
   await chat.upsertMessage({ id: 'm', user_id: userId, session_id: 'c', role: 'user', content: 'When?' })
   await folders.upsert({ id: 'f', user_id: userId, name: 'Work', color: '#ff8800' })
   expect(await folders.upsert({ id: 'f', user_id: asUserId(ben.id) })).toMatchObject({ code: 'NO_USER' })
+  const kept = { entityType: 'folder', entityId: 'g', opType: 'update', payload: { name: 'Kept by the page' } } as const
+  await desktop.offline.queue.enqueue({ userId, ...kept })
   await changes.drainOnce()
-  expect(countByStatusForUser(db, userId)).toEqual({ pending: 5, sending: 0, done: 0, failed: 0 })
+  expect(countByStatusForUser(db, userId)).toEqual({ pending: 6, sending: 0, done: 0, failed: 0 })
 
   await cloud.start()
   signIn(ben)
@@ -210,12 +213,13 @@ test('what was changed offline arrives once, and what another computer changed c
     'ai-chat',
     'folders',
   ])
-  expect(countByStatusForUser(db, userId)).toMatchObject({ done: 5 })
+  expect(countByStatusForUser(db, userId)).toMatchObject({ done: 6 })
   expect(selectValues(db, 'SELECT DISTINCT payload FROM outbound_operation_queue')).toEqual(['{}'])
   const { store } = cloud.service
   expect(store.all('SELECT display_name, template_raw FROM prompts')).toEqual([
     { display_name: 'Minutes', template_raw: 'Write' },
   ])
+  expect(store.all('SELECT name FROM folders ORDER BY id')).toEqual([{ name: 'Work' }, { name: 'Kept by the page' }])
 
   const op = { opId: 'other', entityType: 'prompt', entityId: 'p', opType: 'update', changedAt: Date.now() }
   await cloud.call(ada, 'POST', '/sync/prompts/push', { ops: [{ ...op, payload: { title: 'From the laptop' } }] })
@@ -272,7 +276,6 @@ test('a summary that was written after the recording had gone up follows it, unl
   const [{ id } = { id: '' }] = seedTranscripts(cloud, ada, [{}])
   const about = { id: 'row', clientStagingId: TALK, serverMediaId: null, mediaPending: false }
   sync.emit('complete', { ...about, serverTranscriptId: id } as SyncEvents['complete'][0])
-  const { saveLocalEnrichment } = await import('@main/database/local/enrichment')
   saveLocalEnrichment(db, { stagingId: TALK, summaryMarkdown: 'They agreed.', generatedAt: 5, modelId: 'qwen3' })
   summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: '' })
   await outbound.jobs.drainOnce()

@@ -28,10 +28,10 @@ export interface PullEvents {
 }
 
 export class SyncScheduler extends Emitter<PullEvents> implements Service {
-  readonly #pass = new CloudPass('[SyncScheduler] a pull', PULL_INTERVAL_MS, (sender) => this.#pullAll(sender))
+  readonly #pass = new CloudPass('[SyncScheduler] a pull', (sender) => this.#pullAll(sender))
 
   afterStartUp(): void {
-    this.#pass.start()
+    this.#pass.start(PULL_INTERVAL_MS)
   }
 
   stop(): Promise<void> {

@@ -6,7 +6,10 @@ import { saveLocalEnrichment } from '@main/database/local/enrichment'
 import { upsertLocalTranslation } from '@main/database/local/translations'
 import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
+import { upsertMessage, upsertSession } from '@main/database/offline-first/cached-chats'
+import { applyLocalMutationAndEnqueue } from '@main/database/offline-first/outbound-operations'
 import { type Db, execute, selectAll, storedTablesOf } from '@main/database/statements'
+import { enqueueRow } from '@main/database/sync/cloud-sync-queue'
 import { getSyncRow, listAllForUser, markLocalRowTrashed } from '@main/database/sync/pending-sync'
 import { markSynced, markUploading } from '@main/database/sync/pending-sync-states'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
@@ -119,4 +122,15 @@ function leaveTraces(db: Db, stagingId: StagingId, text: string): void {
     INSERT INTO offline_llm_queue (id, user_id, source, state, payload_json, created_at, updated_at)
     VALUES (?, ?, 'summary', 'complete', ?, 1, 1)`
   execute(db, job, stagingId, ADA, JSON.stringify({ clientStagingId: stagingId, text }))
+  enqueueRow(
+    db,
+    `job-${stagingId}`,
+    ADA,
+    'local_transcript_create',
+    JSON.stringify({ clientStagingId: stagingId, text }),
+  )
+  const chat = { id: `chat-${stagingId}`, user_id: ADA, title: text, transcript_id: `local:${stagingId}` }
+  const change = { entity_type: 'ai_chat_session', entity_id: chat.id, op_type: 'update', payload: chat } as const
+  applyLocalMutationAndEnqueue(db, ADA, change, () => upsertSession(db, chat))
+  upsertMessage(db, ADA, { id: `message-${stagingId}`, session_id: chat.id, role: 'user', content: text })
 }
