@@ -3,13 +3,19 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { openAndMigrate } from '@main/database/open'
+import { writeSetting } from '@main/database/settings'
 import { sliceWav } from '@node/speech/wav-file'
-import { speech } from '@test/fixtures/engines'
+import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
+import { grantAiConsent } from '@test/fixtures/ai-consent'
+import { speech, testModels } from '@test/fixtures/engines'
 import { addLocalRecording } from '@test/fixtures/local-recording'
+import { writeModelsSource } from '@test/fixtures/models-source'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { launchApp, launchSignedIn } from '../support/launch-app'
+import { startLiveSession } from '../support/live-steps'
 import { failOnPageErrors } from '../support/page-steps'
+import { launchReady } from '../support/transcription-steps'
 
 const MISHEARD = 'Something else entirely.'
 const DURATION = 18
@@ -63,4 +69,32 @@ test('the cloud hears a recording again that was kept here, and the earlier word
   await choose(restarted.page, 'cloud-improve-undo')
   await misheard(restarted.page).waitFor()
   expect(readFileSync(jsonPath, 'utf8')).toBe(before)
+}, 240_000)
+
+test('a meeting of this computer is checked in the cloud once its steps here have ended', async () => {
+  const models = { speech: testModels.whisperNotes }
+  const { page, db, cloud, account } = await launchReady({
+    models,
+    prepare: ({ cloud }) => writeModelsSource(cloud.modelsSource, { transcription: models.speech }),
+  })
+  grantAiConsent(db, account.id)
+  writeSetting(db, 'local_cloud_check_after_meeting', 'true')
+  const session = await startLiveSession(page, speech.meeting)
+  await session.playUntil(Infinity, { isSteppedAside: true })
+  await session.stop()
+  const heard = { start: 0, end: speech.meeting.truth.duration, text: MISHEARD }
+  expect(await session.save([heard])).toMatchObject({ ok: true })
+
+  await page.evaluate(() => {
+    location.hash = '#/transcript/local/live-1'
+  })
+  await page.getByText('Cloud check').waitFor()
+  await page.getByText('The new transcript is here').waitFor(SLOWLY)
+  const { transcripts } = (await cloud.call<TranscriptsPage>(account, 'GET', '/transcripts')).body
+  expect(transcripts).toMatchObject([{ syncScope: 'audio' }])
+  const { transcript } = (await cloud.call<TranscriptReply>(account, 'GET', `/transcripts/${transcripts[0]?.id}`)).body
+  expect(transcript).toMatchObject({
+    fullText: expect.stringContaining('The next topic is the budget'),
+    versions: { showing: 'latest' },
+  })
 }, 240_000)

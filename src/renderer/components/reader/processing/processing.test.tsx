@@ -261,7 +261,7 @@ function drawCloudImprove(status: Partial<CloudImproveStatus>, changes: Partial<
 }
 
 const IMPROVE = 'Improve in the cloud…'
-const BRING_BACK = 'Bring back the text from before the cloud'
+const BRING_BACK = 'Bring the earlier text back'
 
 test.each<[string, Partial<CloudImproveStatus>, Partial<RecordingDetail>, string[]]>([
   ['of this computer', {}, {}, [IMPROVE]],

@@ -52,7 +52,7 @@ export const readerProcessingWords = defineWords('desktop', {
   redoRefusedNothing: 'There is nothing to bring back any more.',
 
   cloudImprove: 'Improve in the cloud…',
-  cloudImproveUndo: 'Bring back the text from before the cloud',
+  cloudImproveUndo: 'Bring the earlier text back',
   cloudImproveTitle: 'Improve this recording in the cloud?',
   cloudImproveBody:
     'The cloud listens to the whole recording, and its words and speakers take the place of the present ones. You can bring those back afterwards.',
