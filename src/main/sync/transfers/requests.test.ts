@@ -2,9 +2,10 @@ import { randomBytes } from 'node:crypto'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { updateRows } from '@main/database/rows'
 import { setCurrentUserId } from '@main/session'
-import { asStagingId } from '@shared/ids'
+import { asStagingId, asUserId } from '@shared/ids'
 import { setUpSync } from '@test/fixtures/sync'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { transferEvents } from '../transfer-events'
 import { startTransfers } from './start'
 
 vi.setConfig({ testTimeout: 60_000 })
@@ -46,6 +47,17 @@ test('a recording that was kept here goes to the cloud now, before the others, a
   expect(await queue.syncToCloudNow(TALK)).toMatchObject({ code: 'ALREADY_SYNCED' })
   setCurrentUserId(ben.id)
   expect([await queue.syncToCloudNow(TALK), await transfers()]).toMatchObject([{ code: 'NOT_FOUND' }, []])
+})
+
+test('a screen video that follows its recording is listed under the name of that', async () => {
+  const { ada, queue, service, add, rowOf, transfers } = await setUp()
+  add('talk')
+  await queue.renameLocalRow(TALK, 'Board call')
+  await service.flushOnce()
+  expect(rowOf('talk')).toBeNull()
+  const about = { clientStagingId: TALK, userId: asUserId(ada.id) }
+  transferEvents.emit('video-leg-progress', { ...about, stage: 'compressing', fraction: 0.5 })
+  expect(await transfers()).toMatchObject([{ leg: 'video', name: 'Board call', compressPercent: 50 }])
 })
 
 test('the reply tells why a recording has not arrived', async () => {

@@ -37,14 +37,12 @@ export function startTransfers({
     stageOf: ({ userId, clientStagingId }) => findSyncStage(getDatabase(), userId, clientStagingId),
     lookupRow({ userId, clientStagingId }) {
       const row = getSyncRowByStagingId(getDatabase(), userId, clientStagingId)
-      const title = getLocalTitle(getDatabase(), clientStagingId)
-      return (
-        row && {
-          name: title ?? row.source_filename,
-          enriching: row.state === 'enriching',
-          stoppable: isSyncStoppable(row),
-        }
-      )
+      return {
+        // The screen video follows when the row is gone.
+        name: getLocalTitle(getDatabase(), clientStagingId) ?? row?.source_filename ?? null,
+        enriching: row?.state === 'enriching',
+        stoppable: row !== null && isSyncStoppable(row),
+      }
     },
   })
   recordings.busy.isSyncAwaited = (stagingId) => tracker.isRunning(stagingId)
