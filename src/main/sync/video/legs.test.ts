@@ -1,20 +1,17 @@
 import { existsSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
-import { setCloudLocation } from '@main/cloud/addresses'
 import { writeSetting } from '@main/database/settings'
 import { execute, selectAll } from '@main/database/statements'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { enqueueVideoLeg, getVideoLeg } from '@main/database/sync/video-legs'
-import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
+import { getOwnFolder } from '@main/files/own-folders'
+import { getUserDataDir } from '@main/shell'
 import type { CloudScreenshot, TranscriptsPage } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
 import { asStagingId, asUserId } from '@shared/ids'
-import { startTestCloud, type TestAccount } from '@test/fixtures/cloud'
 import { storedFiles } from '@test/fixtures/cloud/stored-files'
 import { recordMeeting } from '@test/fixtures/recorded-meeting'
-import { setUpStoredData } from '@test/fixtures/stored-data'
+import { setUpSync, signIn } from '@test/fixtures/sync'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { OfflineSyncService } from '../recordings/service'
 import { type TransferEvents, transferEvents } from '../transfer-events'
 import { SyncVideoLegs } from './legs'
 import { SyncVideoPrecompressor } from './precompressor'
@@ -27,20 +24,11 @@ const ID = asStagingId('talk')
 const OF_THE_SYNC = /^(?!.*\/prompts)/
 
 async function setUp() {
-  const { db, desktop, recordings, userDataDir } = setUpStoredData()
-  const cloud = await startTestCloud()
-  const [ada, ben] = await cloud.createTwoAccounts()
-  setCloudLocation(cloud.service.addresses)
-  const signIn = (account: TestAccount) => {
-    setCurrentUserId(account.id)
-    setCurrentAccessToken(cloud.signIn(account).access_token)
-  }
-  signIn(ada)
-  const sync = new OfflineSyncService({ recordings, backoffMs: [0], timeoutMs: 5000 })
-  onTestFinished(() => sync.stop())
+  const { service: sync, desktop, ...rest } = await setUpSync()
+  const { db, cloud, ada } = rest
   const precompressor = new SyncVideoPrecompressor()
   function startLegs() {
-    const legs = new SyncVideoLegs({ precompressor, backoffMs: [0], waitMs: 0, timeoutMs: 5000 })
+    const legs = new SyncVideoLegs({ precompressor, backoffMs: [0], waitMs: 0 })
     onTestFinished(() => legs.stop())
     return legs
   }
@@ -50,20 +38,17 @@ async function setUp() {
   const add = recordMeeting()
   const get = async <Reply>(path: string) => (await cloud.call<Reply>(ada, 'GET', path)).body
   return {
-    ...{ db, cloud, ada, ben, signIn, sync, startLegs, results, userDataDir },
-    precompressor,
+    ...{ ...rest, sync, precompressor, startLegs, results },
     control: desktop.offline.queue.videoLegControl,
-    add: (id: string = ID) => add(db, userDataDir, ada.id, id),
-    copies: () => readdirSync(join(userDataDir, 'sync-video')),
+    add: (id: string = ID) => add(db, getUserDataDir(), ada.id, id),
+    copies: () => readdirSync(getOwnFolder('sync-video')),
     async listCloud() {
-      const { transcripts } = await get<TranscriptsPage>('/transcripts')
-      return Promise.all(
-        transcripts.map(async ({ fileName, mediaId }) => {
-          const { originalVideoUrl } = await get<Media>(`/media/${mediaId}`)
-          const { screenshots } = await get<{ screenshots: CloudScreenshot[] }>(`/screenshot/${mediaId}`)
-          return { fileName, video: originalVideoUrl ?? null, shotsAt: screenshots.map(({ timestamp }) => timestamp) }
-        }),
-      )
+      const meetings = (await rest.listCloud()).map(async ({ fileName, mediaId }) => {
+        const { originalVideoUrl: video = null } = await get<Media>(`/media/${mediaId}`)
+        const { screenshots } = await get<{ screenshots: CloudScreenshot[] }>(`/screenshot/${mediaId}`)
+        return { fileName, video, shotsAt: screenshots.map(({ timestamp }) => timestamp) }
+      })
+      return Promise.all(meetings)
     },
   }
 }
@@ -151,7 +136,7 @@ test('an upload ends, and is taken back, when the recording no longer sends its 
 })
 
 test("nobody's video goes up with another person's token", async () => {
-  const { db, cloud, ada, ben, signIn, add, sync, startLegs, results, listCloud } = await setUp()
+  const { db, cloud, ada, ben, add, sync, startLegs, results, listCloud } = await setUp()
   add()
   await sync.flushOnce()
   const answer = cloud.fail({ kind: 'hang', path: '/upload/start' })
@@ -159,13 +144,13 @@ test("nobody's video goes up with another person's token", async () => {
   const run = legs.flushOnce()
   await expect.poll(() => cloud.requestsTo('/upload/start').length, { timeout: 30_000 }).toBe(2)
   const before = getVideoLeg(db, ID)
-  signIn(ben)
+  signIn(cloud, ben)
   answer()
   await run
   await legs.flushOnce()
   expect([getVideoLeg(db, ID), results]).toEqual([before, []])
 
-  signIn(ada)
+  signIn(cloud, ada)
   await legs.flushOnce()
   expect(await listCloud()).toMatchObject([{ video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] }])
 })
