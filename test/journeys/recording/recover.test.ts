@@ -75,7 +75,7 @@ test('starts delete nothing that can be recovered, and what is recovered becomes
   }
   const { app: last, page: before } = await launchApp(computer)
   await before.getByRole('button', { name: '4 to recover' }).click()
-  await before.getByText('1 recording is under 5 seconds').waitFor()
+  await before.getByText('1 recording looks like a test').waitFor()
   const listed = (await rows(before).allInnerTexts()).map((text) => /wav-\w+/.exec(text)?.[0])
   expect(listed.sort()).toEqual(['wav-clip', 'wav-cut', 'wav-finished', 'wav-old'])
 

@@ -26,7 +26,8 @@ export async function listRecoverables(now = Date.now()): Promise<ListedRecovera
   const idsWithNotes = await desktop.notes.listSessionsWithContent(meetingIds).catch((): string[] => [])
   const rows = scan.rows.map((row, index) => {
     const { title, meetingSessionId } = meetings[index] ?? { title: null, meetingSessionId: row.sessionId }
-    return { ...row, title, meetingSessionId, hasNotes: idsWithNotes.includes(meetingSessionId) }
+    const hasSavedNotes = row.kind === 'sqlite-queue' && Boolean(row.save.notes_markdown?.trim())
+    return { ...row, title, meetingSessionId, hasNotes: hasSavedNotes || idsWithNotes.includes(meetingSessionId) }
   })
   return { ...scan, rows }
 }

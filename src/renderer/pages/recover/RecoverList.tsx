@@ -24,7 +24,7 @@ export function RecoverList({ rows }: { rows: Recoverable[] }) {
   const states = useRecoveryStates()
   const list = useRef<HTMLElement>(null)
   const [selectedKeys, setSelectedKeys] = useState<ReadonlySet<string>>(new Set())
-  const [toDiscard, setToDiscard] = useState<Recoverable[]>([])
+  const [question, setQuestion] = useState({ isOpen: false, rows: [] as Recoverable[] })
   const idleRows = rows.filter(({ rowKey }) => !isBusy(states[rowKey]))
   const selected = idleRows.filter(({ rowKey }) => selectedKeys.has(rowKey))
   const tests = selectTestRecordings(idleRows)
@@ -41,6 +41,10 @@ export function RecoverList({ rows }: { rows: Recoverable[] }) {
     list.current?.focus({ preventScroll: true })
   }
 
+  function askToDiscard(rows: Recoverable[]) {
+    setQuestion({ isOpen: true, rows })
+  }
+
   function clearSelection() {
     setSelectedKeys(new Set())
     focusList()
@@ -54,7 +58,7 @@ export function RecoverList({ rows }: { rows: Recoverable[] }) {
       aria-label={recovery.t('meetingRecoveryRegion', { count: rows.length })}
       className="flex flex-col gap-4 outline-none"
     >
-      {tests.length > 0 && <SmartDiscardBar count={tests.length} onDiscard={() => setToDiscard(tests)} />}
+      {tests.length > 0 && <SmartDiscardBar count={tests.length} onDiscard={() => askToDiscard(tests)} />}
       {selected.length > 0 && (
         <div className="sticky top-1 z-10 flex flex-wrap items-center gap-2 rounded-row bg-pop p-2 ps-3.5 shadow-elev2 inset-ring inset-ring-line2">
           <span role="status" className="me-auto font-label tabular-nums">
@@ -69,7 +73,7 @@ export function RecoverList({ rows }: { rows: Recoverable[] }) {
           >
             {t('recoverSelectedRecover')}
           </Button>
-          <Button size="sm" variant="ghost" onClick={() => setToDiscard(selected)}>
+          <Button size="sm" variant="ghost" onClick={() => askToDiscard(selected)}>
             {t('recoverSelectedDiscard')}
           </Button>
           <IconButton size="sm" label={t('recoverClearSelection')} onClick={clearSelection}>
@@ -104,15 +108,15 @@ export function RecoverList({ rows }: { rows: Recoverable[] }) {
         </Collapsible>
       ))}
       <ConfirmDialog
-        open={toDiscard.length > 0}
-        onOpenChange={() => setToDiscard([])}
+        open={question.isOpen}
+        onOpenChange={(isOpen) => setQuestion({ ...question, isOpen })}
         variant="destructive"
-        title={t('recoverDiscardManyTitle', { count: toDiscard.length })}
+        title={t('recoverDiscardManyTitle', { count: question.rows.length })}
         description={t('recoverDiscardManyBody')}
-        confirmText={t('recoverDiscardCount', { count: toDiscard.length })}
+        confirmText={t('recoverDiscardCount', { count: question.rows.length })}
         onConfirm={() => {
           setSelectedKeys(new Set())
-          void discardRows(toDiscard)
+          void discardRows(question.rows)
         }}
         onCloseAutoFocus={(event) => {
           event.preventDefault()

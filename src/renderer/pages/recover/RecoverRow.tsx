@@ -54,7 +54,7 @@ export function RecoverRow({ row, now, isSelected, isSelecting, onSelect, onAct 
     <li
       aria-label={title}
       className={cn(
-        'group/row -mx-3 flex flex-wrap items-start gap-x-3 gap-y-2 rounded-row px-3 py-3 hover:bg-hover',
+        'group/row -mx-3 flex items-start gap-3 rounded-row px-3 py-3 hover:bg-hover',
         isSelected && 'bg-here',
       )}
     >
@@ -69,43 +69,45 @@ export function RecoverRow({ row, now, isSelected, isSelecting, onSelect, onAct 
             'opacity-0 focus-visible:opacity-100 group-focus-within/row:opacity-100 group-hover/row:opacity-100',
         )}
       />
-      <div className="flex min-w-0 flex-1 basis-56 flex-col gap-1">
-        <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
-          <p className="wrap-anywhere me-1 font-label">
-            <bdi>{title}</bdi>
-          </p>
-          <Badge variant="secondary" className={cn('font-text text-tx inset-ring', KINDS[row.kind].classes)}>
-            {t(KINDS[row.kind].label)}
-          </Badge>
-          {row.hasNotes && (
-            <Badge variant="secondary">
-              <NotebookPen className="size-3" />
-              {t('recoverHasNotes')}
+      <div className="flex min-w-0 flex-1 flex-wrap items-start gap-x-3 gap-y-2">
+        <div className="flex min-w-0 flex-1 basis-56 flex-col gap-1">
+          <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+            <p className="wrap-anywhere me-1 font-label">
+              <bdi>{title}</bdi>
+            </p>
+            <Badge variant="secondary" className={cn('font-text text-tx inset-ring', KINDS[row.kind].classes)}>
+              {t(KINDS[row.kind].label)}
             </Badge>
-          )}
-          {speakerCount > 1 && (
-            <Badge variant="secondary">
-              <Users className="size-3" />
-              {t('recoverSpeakers', { count: speakerCount })}
-            </Badge>
+            {row.hasNotes && (
+              <Badge variant="secondary">
+                <NotebookPen className="size-3" />
+                {t('recoverHasNotes')}
+              </Badge>
+            )}
+            {speakerCount > 1 && (
+              <Badge variant="secondary">
+                <Users className="size-3" />
+                {t('recoverSpeakers', { count: speakerCount })}
+              </Badge>
+            )}
+          </div>
+          <div className="flex flex-wrap items-center gap-x-2 text-small text-tx2 tabular-nums">
+            <span aria-live="polite" title={formatDate(createdAtMs, 'full', words.locale)}>
+              {state?.type === 'recovering' ? recovery.t('meetingRecoveryWorking') : facts}
+            </span>
+            <span className="flex items-center gap-0.5 text-tx3">
+              <bdi title={sessionId}>{shortSessionId(sessionId)}</bdi>
+              <CopyButton content={sessionId} tooltip={t('recoverCopyId')} />
+            </span>
+          </div>
+          {snippet && (
+            <p dir="auto" className="line-clamp-2 text-pretty text-small text-tx2">
+              {snippet}
+            </p>
           )}
         </div>
-        <div className="flex flex-wrap items-center gap-x-2 text-small text-tx2 tabular-nums">
-          <span title={formatDate(createdAtMs, 'full', words.locale)}>
-            {state?.type === 'recovering' ? recovery.t('meetingRecoveryWorking') : facts}
-          </span>
-          <span className="flex items-center gap-0.5 text-tx3">
-            <bdi title={sessionId}>{shortSessionId(sessionId)}</bdi>
-            <CopyButton content={sessionId} tooltip={t('recoverCopyId')} />
-          </span>
-        </div>
-        {snippet && (
-          <p dir="auto" className="line-clamp-2 text-pretty text-small text-tx2">
-            {snippet}
-          </p>
-        )}
+        <RecoveryActions row={row} onAct={onAct} />
       </div>
-      <RecoveryActions row={row} onAct={onAct} />
     </li>
   )
 }

@@ -27,7 +27,7 @@ export default function RecoverableRecordings() {
     <PageTemplate
       maxWidth="narrow"
       title={t('sidebarRecover')}
-      subtitle={t('recoverSubtitle')}
+      subtitle={!isEmpty && t('recoverSubtitle')}
       actions={
         <Button loading={isScanning} onClick={runRescan}>
           <RefreshCw />

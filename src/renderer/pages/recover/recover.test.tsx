@@ -114,7 +114,7 @@ test('the selected ones are queued at once, one of unknown origin asks, and only
   fakeDesktop.handle(notes.listSessionsWithContent, () => ['noted'])
   fakeDesktop.handle(meeting.getLocalModeHint, (id) => (id === 'asks' ? 'unknown' : 'local'))
   openPage()
-  await expect.element(page.getByText('1 recording is under 5 seconds and 100 KB')).toBeVisible()
+  await expect.element(page.getByText('1 recording looks like a test: under 5 seconds and 100 KB')).toBeVisible()
   await button('Discard 1').click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Discard 1' }).click()
   await expect.poll(() => left.wavs.map(({ sessionId }) => sessionId)).toEqual(['a', 'asks', 'b', 'noted'])

@@ -14,7 +14,7 @@ export const recoverWords = defineWords('desktop', {
   recoverVanishedRow: '{id}: no audio on this machine',
   recoverVanishedSizedRow: '{id}: {size} were kept, and now there is no audio on this machine',
   recoverTestRecordingsFound:
-    '{count, plural, one {# recording is} other {# recordings are}} under {seconds} seconds and {size}, probably a test.',
+    '{count, plural, one {# recording looks like a test} other {# recordings look like tests}}: under {seconds} seconds and {size}.',
   recoverDiscardCount: 'Discard {count}',
 
   recoverSelected: '{count} selected',

@@ -48,7 +48,11 @@ export function RecoveryActions({ row, onAct }: RecoveryActionsProps) {
         </div>
       )}
       {state?.type === 'choosing' && <OrphanRouteChoice onChoose={recover} />}
-      {state?.type === 'failed' && <p className="basis-full text-bad text-small">{state.problem}</p>}
+      {state?.type === 'failed' && (
+        <p role="alert" className="basis-full text-bad text-small">
+          {state.problem}
+        </p>
+      )}
       <ConfirmDialog
         open={isAsking}
         onOpenChange={setAsking}
