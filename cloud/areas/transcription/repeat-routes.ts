@@ -61,6 +61,7 @@ export function repeatRoutes({ storage, speech, transcriptions, pace, canFindSpe
   return userRouter()
     .get('/media/:id/retranscribe-full/quote', async (c) => {
       const { duration } = await requireImprovable(c, c.req.param('id'))
+      speech.nameFor(null)
       return c.json<ImproveAccuracyQuote>({ minutes: pace.minutesFor(duration) })
     })
 

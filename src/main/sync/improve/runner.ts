@@ -84,6 +84,8 @@ interface Needs {
 export class CloudImproveRunner implements Service {
   readonly #jobs = new Map<StagingId, Job>()
   readonly #failures = new Map<StagingId, NonNullable<CloudImproveStatus['lastFailure']>>()
+  /** As last quoted. */
+  readonly #minutes = new Map<StagingId, number>()
   readonly #pollMs: Milliseconds
   #chain: Promise<unknown> = Promise.resolve()
   #isStopped = false
@@ -111,7 +113,13 @@ export class CloudImproveRunner implements Service {
     const recording = await this.#own(id)
     if ('ok' in recording) return recording
     if (this.#jobs.has(id)) return ALREADY_RUNNING
-    return this.#quoteFor(recording).catch(asRefusal)
+    try {
+      const quote = await this.#quoteFor(recording)
+      this.#minutes.set(id, quote.minutes)
+      return quote
+    } catch (error) {
+      return asRefusal(error)
+    }
   }
 
   async request(id: StagingId): Promise<Refusal | undefined> {
@@ -274,7 +282,8 @@ export class CloudImproveRunner implements Service {
   }
 
   #newJob(recording: ImprovableRecording, isWish: boolean): Job {
-    return { recording, phase: 'queued', minutes: null, isWish, leaving: new AbortController() }
+    const minutes = this.#minutes.get(recording.clientStagingId) ?? null
+    return { recording, phase: 'queued', minutes, isWish, leaving: new AbortController() }
   }
 
   #enqueue(job: Job, resumed?: Marker): void {

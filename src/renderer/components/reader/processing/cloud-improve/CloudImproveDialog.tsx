@@ -7,14 +7,13 @@ import {
   DialogHeader,
   DialogTitle,
 } from '@renderer/components/ui/Dialog'
-import { activityWords } from '@renderer/lib/activity/words'
 import { desktop } from '@renderer/lib/desktop'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { errorCode } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import { useQuery } from '@tanstack/react-query'
 import { readerProcessingWords } from '../words'
-import { cloudImproveReasonKey } from './actions'
+import { describeCloudImproveFailure } from './actions'
 
 interface CloudImproveDialogProps {
   clientStagingId: StagingId
@@ -27,7 +26,6 @@ interface CloudImproveDialogProps {
 /** Says what will leave this computer and how long it takes, or why it cannot be done. */
 export function CloudImproveDialog({ clientStagingId, open, onOpenChange, ...props }: CloudImproveDialogProps) {
   const { t } = useT(readerProcessingWords)
-  const reasons = useT(activityWords)
   const common = useT(commonWords)
   const { data: quote, error } = useQuery({
     queryKey: ['cloud-improve-quote', clientStagingId],
@@ -37,7 +35,7 @@ export function CloudImproveDialog({ clientStagingId, open, onOpenChange, ...pro
     staleTime: 0,
     retry: false,
   })
-  const refused = error ? errorCode(error) || 'OTHER' : quote && !quote.ok ? quote.code : null
+  const refused = error ? { code: errorCode(error) } : quote && !quote.ok ? quote : null
 
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
@@ -54,7 +52,7 @@ export function CloudImproveDialog({ clientStagingId, open, onOpenChange, ...pro
         )}
         {refused && (
           <p role="alert" className="text-bad">
-            {reasons.t(cloudImproveReasonKey(refused))}
+            {describeCloudImproveFailure(refused)}
           </p>
         )}
         <DialogFooter>

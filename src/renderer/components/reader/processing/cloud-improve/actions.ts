@@ -15,7 +15,12 @@ import { readerProcessingWords } from '../words'
 /** The activity centre gives the same reasons. */
 export { cloudImproveReasonKey }
 
-type Reply = { ok: true } | { ok: false; code: string }
+interface Failure {
+  code?: string
+  error?: string
+}
+
+type Reply = { ok: true } | ({ ok: false } & Failure)
 
 /** Returns whether the run is queued, or planned. Says why when it is not. */
 export async function startCloudImprove(stagingId: StagingId): Promise<boolean> {
@@ -39,16 +44,19 @@ export async function undoCloudImprove(id: string, stagingId: StagingId): Promis
 
 /** Shows the result and says how a run ended, wherever the person is in the recording. */
 export function useCloudImproveOutcome(id: string, stagingId: StagingId | null): void {
-  useSubscription(desktop.offline.cloudImprove.onChanged, ({ clientStagingId, state, code }: CloudImproveEvent) => {
-    if (clientStagingId !== stagingId) return
-    const { t } = getT(readerProcessingWords)
-    if (state === 'failed') notify('error', t('redoTranscriptFailed'), { body: reasonOf(code) })
-    if (state !== 'done') return
-    showNewText(id)
-    notify('success', t('redoTranscriptDone'), {
-      action: { label: t('redoUndo'), onClick: () => void undoCloudImprove(id, clientStagingId) },
-    })
-  })
+  useSubscription(
+    desktop.offline.cloudImprove.onChanged,
+    ({ clientStagingId, state, ...failure }: CloudImproveEvent) => {
+      if (clientStagingId !== stagingId) return
+      const { t } = getT(readerProcessingWords)
+      if (state === 'failed') notify('error', t('redoTranscriptFailed'), { body: describeCloudImproveFailure(failure) })
+      if (state !== 'done') return
+      showNewText(id)
+      notify('success', t('redoTranscriptDone'), {
+        action: { label: t('redoUndo'), onClick: () => void undoCloudImprove(id, clientStagingId) },
+      })
+    },
+  )
 }
 
 function showNewText(id: string): void {
@@ -59,12 +67,13 @@ function showNewText(id: string): void {
 async function succeeds(reply: Promise<Reply>, title: string): Promise<boolean> {
   const result = await reply.catch((error: unknown) => {
     console.warn('[Reader] cloud improvement failed:', error)
-    return { ok: false as const, code: errorCode(error) ?? '' }
+    return { ok: false as const, code: errorCode(error) }
   })
-  if (!result.ok) notify('error', title, { body: reasonOf(result.code) })
+  if (!result.ok) notify('error', title, { body: describeCloudImproveFailure(result) })
   return result.ok
 }
 
-function reasonOf(code: string | undefined): string {
-  return getT(activityWords).t(cloudImproveReasonKey(code))
+/** What only the service can know, such as what to install first, it says itself. */
+export function describeCloudImproveFailure({ code, error }: Failure): string {
+  return (code === 'NOT_AVAILABLE' && error) || getT(activityWords).t(cloudImproveReasonKey(code))
 }
