@@ -3,7 +3,13 @@ import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
 import { type Db, execute, transaction } from '../statements'
 
 /** The tables whose `transcript_id` leads from something of a user's to its recording. */
-const POINTS_AT_RECORDING = ['meeting_sessions', 'meeting_save_queue', 'recording_sessions', 'local_screenshot_text']
+const POINTS_AT_RECORDING = [
+  'meeting_sessions',
+  'meeting_save_queue',
+  'recording_sessions',
+  'local_screenshot_text',
+  'cached_ai_chat_sessions',
+]
 
 /** A recording that went to the cloud is known by another id from now on. What names it on this computer follows. */
 export function carryRecordingId(db: Db, userId: UserId, oldIds: string[], transcriptId: string): void {

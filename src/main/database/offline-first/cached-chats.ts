@@ -79,6 +79,11 @@ export function applyPulledSessions(
   })
 }
 
+/** The recording that a chat is about, under the id that it has by now. */
+export function getTranscriptIdOfChat(db: Db, userId: UserId, id: string): string | null {
+  return selectValue(db, 'SELECT transcript_id FROM cached_ai_chat_sessions WHERE id = ? AND user_id = ?', id, userId)
+}
+
 /** Of recordings that are deleted for good. `ids` is a JSON list. */
 export function forgetChatsAbout(db: Db, userId: UserId, ids: string): void {
   removeChats(db, userId, 'transcript_id IN (SELECT value FROM json_each(@ids))', { ids })

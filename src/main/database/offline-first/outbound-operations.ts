@@ -94,7 +94,8 @@ export function markFailed(db: Db, userId: UserId, id: string, error: string): v
 export function scheduleRetry(db: Db, id: string, error: string, nextRetryAt: number): void {
   const sql = `
     UPDATE outbound_operation_queue
-    SET status = 'pending', retries = retries + 1, last_error = ?, next_retry_at = ? WHERE id = ?`
+    SET status = 'pending', retries = retries + 1, last_error = ?, next_retry_at = ?
+    WHERE id = ? AND status = 'sending'`
   execute(db, sql, error, nextRetryAt, id)
 }
 

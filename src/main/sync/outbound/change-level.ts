@@ -18,7 +18,7 @@ import type { StagingId, UserId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
 import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
 import { atLeast, normalizeSyncLevel, type SyncLevel } from '@shared/recordings/levels'
-import { cancelVideoLegs } from '../video/queue-leg'
+import { cancelVideoLegs, resumeVideoLegs } from '../video/queue-leg'
 import { notifyOutboundEnqueued } from './enqueued'
 
 interface LevelChanges {
@@ -41,7 +41,9 @@ export function changeLevels(db: Db, userId: UserId, flips: ScopeFlip[]): LevelC
       ),
     }
   })
-  for (const { withoutVideo } of changed) if (withoutVideo) cancelVideoLegs(db, userId, withoutVideo)
+  for (const { stagingId, sendsVideo } of changed) {
+    if (stagingId) (sendsVideo ? resumeVideoLegs : cancelVideoLegs)(db, userId, stagingId)
+  }
   emitLocalRecordingsChanged()
   if (jobIds.length > 0) notifyOutboundEnqueued()
   const localFlipped = changed.filter((change) => change.localFlipped).length
@@ -62,7 +64,8 @@ interface Change {
   localFlipped: boolean
   /** Null for what the cloud has no copy of: an id of this computer never leaves it. */
   forCloud: ScopeFlipPayload | null
-  withoutVideo?: StagingId | null
+  stagingId?: StagingId | null
+  sendsVideo?: boolean
 }
 
 function changeHere(db: Db, userId: UserId, { localStagingId, ...flip }: ScopeFlip): Change | null {
@@ -81,7 +84,8 @@ function changeHere(db: Db, userId: UserId, { localStagingId, ...flip }: ScopeFl
   return {
     localFlipped: row ? changeRow(db, row, level) : false,
     forCloud: transcriptId ? { ...flip, resourceId: transcriptId } : null,
-    withoutVideo: atLeast(level, 'everything') ? null : stagingId,
+    stagingId,
+    sendsVideo: atLeast(level, 'everything'),
   }
 }
 

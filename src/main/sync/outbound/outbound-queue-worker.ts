@@ -1,5 +1,7 @@
 /** Pushes the person's changes of chats, prompts and folders, those of one kind together. */
 import { requestCloud } from '@main/cloud/client'
+import { namesPrivateRecording } from '@main/database/cache/cached-transcripts'
+import { getTranscriptIdOfChat } from '@main/database/offline-first/cached-chats'
 import type {
   OutboundCounts,
   OutboundEntityType,
@@ -14,6 +16,7 @@ import { AppError } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { UserId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
+import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { isFinalRefusal } from '@shared/upload/retry'
 import { failureText } from '../recordings/failures'
 import { applyServerValueLocally } from './apply-cloud-value'
@@ -69,7 +72,7 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
 
   async #drain(sender: Sender): Promise<void> {
     const { db, userId } = sender
-    const due = operations.listPendingForUser(db, userId)
+    const due = operations.listPendingForUser(db, userId).filter((operation) => !staysHere(db, operation))
     if (due.length === 0) return
     this.emit('drain-started', { userId, count: due.length })
     const totals = { pushed: 0, failed: 0 }
@@ -91,10 +94,10 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
     const claimed = group.filter(({ id }) => operations.markSending(db, id))
     const [first] = claimed
     if (!first) return { pushed: 0, failed: 0, isDelayed: false }
+    let reply: unknown
     try {
-      const body = { ops: claimed.map(toSyncOperation) }
-      const reply = await requestCloud(PUSH_PATHS[first.entity_type], { method: 'POST', body, owner, signal })
-      return this.#settle(db, owner, claimed, reply)
+      const body = { ops: claimed.map((operation) => toSyncOperation(db, operation)) }
+      reply = await requestCloud(PUSH_PATHS[first.entity_type], { method: 'POST', body, owner, signal })
     } catch (error) {
       if (endsPass(error, signal)) {
         operations.releaseSending(db, idsOf(claimed))
@@ -105,6 +108,7 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
       await assertReachableAfter(error)
       return { pushed: 0, failed, isDelayed: true }
     }
+    return this.#settle(db, owner, claimed, reply)
   }
 
   /** One refused change must not keep back the others, so each goes alone. */
@@ -137,8 +141,7 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
         continue
       }
       operations.markDone(db, userId, operation.id)
-      if (result.status !== 'ok')
-        log.info(`the cloud has something newer than ${operation.entity_type} ${operation.id}`)
+      if (result.status !== 'ok') log.info(`the cloud has a newer ${operation.entity_type} than ${operation.id}`)
       applyServerValueLocally(db, userId, operation.entity_type, result.value)
     }
     const failed = this.#retryLater(
@@ -170,14 +173,27 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
   }
 }
 
-function toSyncOperation(operation: OutboundOperation): SyncOperation {
-  const { id, entity_type, entity_id, op_type, payload, created_at } = operation
+/** What is said about a recording that stays on this computer stays with it. */
+function staysHere(db: Db, { user_id: userId, entity_type, entity_id, op_type, payload }: OutboundOperation): boolean {
+  if (op_type === 'delete' || !entity_type.startsWith('ai_chat')) return false
+  const message = parseJson(payload)
+  const chatId = entity_type === 'ai_chat_session' ? entity_id : isRecord(message) && String(message.session_id)
+  const transcriptId = chatId && getTranscriptIdOfChat(db, userId, chatId)
+  if (!transcriptId) return false
+  return isLocalOnlyTranscriptId(transcriptId) || namesPrivateRecording(db, userId, [transcriptId])
+}
+
+function toSyncOperation(db: Db, operation: OutboundOperation): SyncOperation {
+  const { id, user_id, entity_type, entity_id, op_type, created_at } = operation
+  const payload = parseJson(operation.payload)
+  const isChat = entity_type === 'ai_chat_session' && op_type !== 'delete' && isRecord(payload)
   return {
     opId: id,
     entityType: entity_type,
     entityId: entity_id,
     opType: op_type,
-    payload: parseJson(payload),
+    // The recording may have had an id of this computer when the change was made.
+    payload: isChat ? { ...payload, transcript_id: getTranscriptIdOfChat(db, user_id, entity_id) } : payload,
     changedAt: created_at,
   }
 }

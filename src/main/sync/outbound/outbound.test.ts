@@ -1,6 +1,7 @@
 import type { Fault } from '@cloud/http/faults'
 import { setCloudLocation } from '@main/cloud/addresses'
 import { pingHealth } from '@main/cloud/reachability'
+import { carryRecordingId } from '@main/database/local/carry-recording-id'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
 import { listMessages, listSessions } from '@main/database/offline-first/cached-chats'
 import { listPrompts } from '@main/database/offline-first/cached-prompts'
@@ -243,6 +244,21 @@ test.each<[string, Fault, Partial<Record<'pending' | 'done' | 'failed', number>>
   const errors = selectValues<string | null>(db, 'SELECT last_error FROM outbound_operation_queue')
   expect(errors[0] ?? '').toContain(error ?? '')
   expect(errors[0] === null).toBe(error === null)
+})
+
+test('a chat about a recording that stays here stays with it', async () => {
+  const { db, desktop, cloud, userId, outbound } = await setUp()
+  const { chat } = desktop.offline
+  await chat.upsertSession({ id: 'c', user_id: userId, title: 'The diary', transcript_id: 'local:talk' })
+  await chat.upsertMessage({ id: 'm', user_id: userId, session_id: 'c', role: 'user', content: 'What of the diary?' })
+  await outbound.changes.drainOnce()
+  expect(cloud.requestsTo('/push')).toEqual([])
+  carryRecordingId(db, userId, ['local:talk'], 'copy')
+  await outbound.changes.drainOnce()
+  expect(cloud.requestsTo('/push').map(({ body }) => body)).toMatchObject([
+    { ops: [{ payload: { title: 'The diary', transcript_id: 'copy' } }] },
+    { ops: [{ payload: { content: 'What of the diary?' } }] },
+  ])
 })
 
 test('a later change waits for the one before it, and one that was given up is tried again after a restart', async () => {
