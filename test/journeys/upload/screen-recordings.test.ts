@@ -122,14 +122,14 @@ test('beside the notes panel, a reload sends nothing twice, and of a cancelled r
   await app.control.openNotesPanel()
   await app.findPage((url) => url.includes('#/meeting-notes'))
 
-  const releaseFirst = cloud.fail({ kind: 'hang', path: '/storage/uploads', skip: 1 })
+  // The second part of the first video, and both of the second.
+  const hang = { kind: 'hang', path: '/storage/uploads' } as const
+  cloud.fail({ ...hang, skip: 1, times: 1 })
+  cloud.fail({ ...hang, skip: 2, times: 2 })
   await send(page, 'rec-1')
   await send(page, 'rec-2')
-  await expect.poll(() => parts().length).toBe(2)
+  await expect.poll(() => parts().map(({ status }) => status)).toEqual([200, null])
   await page.reload()
-  await expect.poll(() => parts().length).toBe(3)
-  const releaseSecond = cloud.fail({ kind: 'hang', path: '/storage/uploads' })
-  releaseFirst()
   await expectUploaded(page, 'rec-1')
 
   await expect.poll(() => parts().length).toBe(5)
@@ -137,10 +137,10 @@ test('beside the notes panel, a reload sends nothing twice, and of a cancelled r
   await page.getByRole('button', { name: /running/ }).click()
   await page.getByRole('button', { name: 'Cancel' }).click()
   await page.getByText('You cancelled this upload.').waitFor()
-  await expect.poll(() => cloud.requestsTo('/upload/failed')).toMatchObject([{ body: { mediaId } }])
+  const cancelled = { mediaId, error: 'cancelled_by_user' }
+  await expect.poll(() => cloud.requestsTo('/upload/failed').at(-1)?.body).toEqual(cancelled)
   expect([parts().length, countSounds()]).toEqual([5, 2])
 
-  releaseSecond()
   await page.getByRole('button', { name: 'Retry' }).click()
   await expectUploaded(page, 'rec-2')
   expect([countSounds(), cloud.requestsTo('/upload/start').length, sentAgain(cloud)]).toEqual([2, 4, []])

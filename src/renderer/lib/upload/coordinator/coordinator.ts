@@ -14,6 +14,7 @@ const FINISHED_SHOWN_MS = 8 * SECOND
 export class UploadCoordinator {
   static instance: UploadCoordinator | null = null
   #sendingId: string | null = null
+  #isResuming = false
   readonly #leavingIds = new Set<string>()
   #wakeTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -39,6 +40,15 @@ export class UploadCoordinator {
 
   /** Takes over the signed-in user's queue, also from a window that died while it was sending. */
   async resume(): Promise<void> {
+    // The loaded queue would otherwise start the next recording ahead of the one that was cut short.
+    this.#isResuming = true
+    await this.#takeOver().finally(() => {
+      this.#isResuming = false
+    })
+    await this.#sendNow()
+  }
+
+  async #takeOver(): Promise<void> {
     await useUploadStore.getState().loadFromDb()
     const { queue, removeItem } = useUploadStore.getState()
     for (const id of staleFailedRowIds(queue)) removeItem(id)
@@ -46,12 +56,11 @@ export class UploadCoordinator {
       (row) => row.status === 'uploading' && row.id !== this.#sendingId && isCoordinatorUpload(row),
     )
     for (const { id } of abandoned) await change(id, { status: 'pending' })
-    await this.#sendNow()
   }
 
   /** Resolves when the next recording that is due was tried; at once when one is being sent. */
   async processNext(): Promise<void> {
-    if (this.#sendingId || !canReachService()) return
+    if (this.#sendingId || this.#isResuming || !canReachService()) return
     const next = useUploadStore.getState().getNextPending()
     if (!next) return this.#scheduleWake()
 
