@@ -31,8 +31,8 @@ const BARE_LENGTH_MS: Milliseconds = MINUTE
 const SETTLING_MS: Milliseconds = 15 * SECOND
 const SIZE = { width: 1920, height: 1080 }
 const STAGE_TITLE = 'Stage'
-/** Of the flashes and beeps at either end, so that a late frame counts for little. */
-const COMPARED = 8
+/** Of the flashes and beeps at either end: on a busy computer single frames come a tenth of a second late. */
+const COMPARED_SHARE = 1 / 4
 
 declare const recorder: ScreenRecorder
 
@@ -50,8 +50,9 @@ export default async function (): Promise<Figure[]> {
     const page = await app.mainPage()
     await signIn(page, await cloud.createAccount())
     await loadPageModules(page)
-    const stage = await openBrowser({ home, display, sound, name: 'stage', args: ['--kiosk'] })
+    const stage = await openBrowser({ home, display, sound, name: 'stage', args: [] })
     stops.unshift(stage.close)
+    await fillScreen(stage.page)
     await stage.page.setContent(STAGE)
 
     const ours = await recordHere(app, page, display)
@@ -60,7 +61,8 @@ export default async function (): Promise<Figure[]> {
       promisify(execFile)('ffmpeg', ['-v', 'error', '-i', ours.film, '-c', 'copy', join(home, 'copy.webm')]),
     )
     const lags = measureLags(ours.film)
-    const [first, last] = [median(lags.slice(0, COMPARED)), median(lags.slice(-COMPARED))]
+    const compared = Math.floor(lags.length * COMPARED_SHARE)
+    const [first, last] = [median(lags.slice(0, compared)), median(lags.slice(-compared))]
     const [frames, bareFrames] = [countFrames(ours.film) / ours.seconds, countFrames(bare.film) / bare.seconds]
     return [
       {
@@ -96,6 +98,13 @@ export default async function (): Promise<Figure[]> {
   } finally {
     for (const stop of stops) await stop()
   }
+}
+
+/** The browser's switch for it holds only for its first window. */
+async function fillScreen(page: Page): Promise<void> {
+  const session = await page.context().newCDPSession(page)
+  const { windowId } = await session.send('Browser.getWindowForTarget')
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } })
 }
 
 async function recordHere(app: RunningApp, page: Page, display: VirtualDisplay) {
@@ -198,13 +207,25 @@ function countFrames(film: string): number {
   return Number.parseInt(execFileSync('ffprobe', [...args, '-of', 'csv=p=0', film], { encoding: 'utf8' }), 10)
 }
 
-/** How much later than each flash its beep comes. */
+/**
+ * How much later than each flash its beep comes. The sound is read as the browser plays it: without a break, whatever
+ * times the recorder wrote to its packets. They swing by a twentieth of a second.
+ */
 function measureLags(film: string): Milliseconds[] {
   const decode = (...args: string[]) =>
     execFileSync('ffmpeg', ['-v', 'error', '-i', film, ...args, '-'], { maxBuffer: 2 ** 30 })
   const corner = 'crop=100:100:20:20,scale=1:1,fps=100:start_time=0'
   const brightness = decode('-vf', corner, '-pix_fmt', 'gray', '-f', 'rawvideo')
-  const sound = decode('-af', 'aresample=async=1:first_pts=0', '-ac', '1', '-ar', '16000', '-f', 's16le')
+  const sound = decode(
+    '-af',
+    'aresample=async=1:min_hard_comp=3600:first_pts=0',
+    '-ac',
+    '1',
+    '-ar',
+    '16000',
+    '-f',
+    's16le',
+  )
   const samples = new Int16Array(sound.buffer, sound.byteOffset, sound.length / 2)
   const loudness = Array.from({ length: Math.floor(samples.length / 160) }, (_, at) =>
     samples.subarray(160 * at, 160 * (at + 1)).reduce((most, sample) => Math.max(most, Math.abs(sample)), 0),
