@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { withTemporaryFolder } from '@main/files/temporary'
 import { resolveFfmpegPath } from '@main/programs/ffmpeg-path'
 import { runProgram } from '@node/processes/run'
@@ -22,7 +23,11 @@ export async function grabNativeScreenshot(
   if (platform === 'darwin') return grab(buildAvfoundationInputArgs(await detectAvfoundationScreenIndex(run)), run)
   if (platform !== 'win32') return { ok: false, error: 'native screenshots are Windows/macOS-only' }
   // Any other part of the screen would be a wrong picture that looks right.
-  if (!region) return { ok: false, error: 'recording region unknown' }
+  if (!region) {
+    const message = 'native screenshot without a recording region'
+    addBreadcrumb({ category: 'recording', level: 'warning', message })
+    return { ok: false, error: 'recording region unknown' }
+  }
   return grab(buildGdigrabInputArgs(region, 1), run)
 }
 
