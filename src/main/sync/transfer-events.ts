@@ -19,7 +19,8 @@ export interface TransferEvents {
         | { outcome: 'done' }
         /** `waiting` when this counts as no attempt. */
         | { outcome: 'retry'; waiting: boolean }
-        | { outcome: 'failed'; code: 'compress_failed' | 'cancelled' | null }
+        /** `withheld`: the person deleted the recording or lowered its level, and needs no notice. */
+        | { outcome: 'failed'; code: 'compress_failed' | 'cancelled' | 'withheld' | null }
       ),
   ]
   /** Of the smaller copy of a screen video that is made ahead of its upload. */

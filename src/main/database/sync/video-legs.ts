@@ -32,6 +32,9 @@ export interface NewVideoLeg {
 
 const TABLE = 'offline_sync_video_legs'
 const CANCELLED = 'cancelled: '
+/** By the recording's level, which a retry must not get around. */
+const WITHHELD = 'withheld: '
+const IS_WITHHELD = `state = 'failed' AND error_text GLOB '${WITHHELD}*'`
 const FRESH = { retry_count: 0, next_attempt_at: 0, error_text: null }
 
 /** Returns false when the video follows already. A recording that went to the cloud anew sends its video anew. */
@@ -73,7 +76,7 @@ export function resetVideoLeg(
   { uploadOriginal = false, now = Date.now() } = {},
 ): boolean {
   const changes = { state: 'pending', ...FRESH, ...(uploadOriginal && { upload_original: 1 }), updated_at: now }
-  return change(db, userId, stagingId, changes, "state <> 'done'")
+  return change(db, userId, stagingId, changes, `state <> 'done' AND NOT (${IS_WITHHELD})`)
 }
 
 /** The person's own cancel, which is possible only while nothing has gone to the cloud. */
@@ -85,15 +88,19 @@ export function cancelVideoLeg(db: Db, userId: UserId, stagingId: StagingId, now
 
 /** For a recording that may no longer send its video, however far that is. */
 export function withholdVideoLeg(db: Db, userId: UserId, stagingId: StagingId): boolean {
-  const changes = { state: 'failed', error_text: `${CANCELLED}the recording no longer sends its video` }
-  return change(db, userId, stagingId, changes, "state = 'pending'")
+  const changes = { state: 'failed', error_text: `${WITHHELD}the recording no longer sends its video` }
+  return change(db, userId, stagingId, changes, `state <> 'done' AND NOT (${IS_WITHHELD})`)
 }
 
-/** Cancelled videos of which the cloud has a part. */
+export function releaseWithheldVideoLeg(db: Db, userId: UserId, stagingId: StagingId): boolean {
+  return change(db, userId, stagingId, { state: 'pending', ...FRESH }, IS_WITHHELD)
+}
+
+/** Videos that stay here by now, and of which the cloud has a part. */
 export function listVideoLegsToWithdraw(db: Db, userId: UserId): VideoLegRow[] {
   const sql = `
     SELECT * FROM ${TABLE}
-    WHERE user_id = ? AND state = 'failed' AND error_text GLOB '${CANCELLED}*'
+    WHERE user_id = ? AND (${IS_WITHHELD} OR state = 'failed' AND error_text GLOB '${CANCELLED}*')
       AND video_pending_media_id IS NOT NULL AND video_media_id IS NULL`
   return selectAll(db, sql, userId)
 }

@@ -135,6 +135,8 @@ export class CloudSyncTransfers {
       if (known) this.#finish(known)
     } else if (result.outcome === 'retry' && result.waiting) {
       this.#change(this.#runningEntry(result, 'video'), { phase: 'waiting' })
+    } else if (result.outcome === 'failed' && result.code === 'withheld') {
+      this.#forget(result, 'video')
     } else {
       this.#fail(known ?? this.#start(result, 'video'), failureOfVideo(result))
     }

@@ -4,6 +4,9 @@ import { AppError } from '@shared/errors'
 /** No repeat can help. */
 export class LegTerminal extends Error {}
 
+/** The recording in the cloud was deleted. */
+export class LegGone extends LegTerminal {}
+
 /** Counts as an attempt, and is tried again. */
 export class LegRetry extends Error {}
 

@@ -24,7 +24,7 @@ import { type OwnedRow, RecordingRequests } from '../recordings/requests'
 import { uploadFile, withdrawMedia } from '../recordings/upload-media'
 import { transferEvents } from '../transfer-events'
 import { discardPrecompressed } from './copies'
-import { LegCoded, LegRetry, LegTerminal, LegWait } from './leg-failures'
+import { LegCoded, LegGone, LegRetry, LegTerminal, LegWait } from './leg-failures'
 import type { SyncVideoPrecompressor } from './precompressor'
 import { prepareVideo } from './prepare'
 
@@ -77,9 +77,9 @@ export async function recordingSessionId(requests: RecordingRequests, serverMedi
   const path = `${API}/media/${encodeURIComponent(serverMediaId)}` as const
   const media = (await requests.send(path, {}, LEVEL).catch((error: unknown) => {
     const isGone = error instanceof CloudError && (error.status === 404 || error.status === 403)
-    throw isGone ? new LegTerminal(`the cloud recording ${serverMediaId} is gone (HTTP ${error.status})`) : error
+    throw isGone ? new LegGone(`the cloud recording ${serverMediaId} is gone (HTTP ${error.status})`) : error
   })) as Partial<Media> | null
-  if (media?.deleted_at) throw new LegTerminal(`the cloud recording ${serverMediaId} was deleted`)
+  if (media?.deleted_at) throw new LegGone(`the cloud recording ${serverMediaId} was deleted`)
   if (!media?.session_id) throw new LegRetry(`the cloud recording ${serverMediaId} has no work session yet`)
   return media.session_id
 }
@@ -136,7 +136,7 @@ async function videoFileToSend(
 async function leaveOtherSession(db: Db, leg: VideoLegRow, started: StartedUpload): Promise<never> {
   await withdrawMedia(leg, started.mediaId)
   setPendingVideoMedia(db, leg, null)
-  throw new LegTerminal(`the cloud recording ${leg.server_media_id} was deleted`)
+  throw new LegGone(`the cloud recording ${leg.server_media_id} was deleted`)
 }
 
 /** What the recording in the cloud shows already. */

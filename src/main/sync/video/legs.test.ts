@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from 'node:fs'
 import { writeSetting } from '@main/database/settings'
 import { execute, selectAll } from '@main/database/statements'
 import { getSyncRow } from '@main/database/sync/pending-sync'
-import { enqueueVideoLeg, getVideoLeg } from '@main/database/sync/video-legs'
+import { enqueueVideoLeg, getVideoLeg, resetVideoLeg } from '@main/database/sync/video-legs'
 import { getOwnFolder } from '@main/files/own-folders'
 import { getUserDataDir } from '@main/shell'
 import type { CloudScreenshot, TranscriptsPage } from '@shared/cloud/transcripts'
@@ -15,7 +15,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { type TransferEvents, transferEvents } from '../transfer-events'
 import { SyncVideoLegs } from './legs'
 import { SyncVideoPrecompressor } from './precompressor'
-import { cancelVideoLegs } from './queue-leg'
+import { cancelVideoLegs, resumeVideoLegs } from './queue-leg'
 import { serveVideoLeg } from './serve'
 
 vi.setConfig({ testTimeout: 120_000 })
@@ -130,9 +130,14 @@ test('an upload ends, and is taken back, when the recording no longer sends its 
   cancelVideoLegs(db, asUserId(ada.id), ID)
   answer()
   await run
-  expect(results).toMatchObject([{ outcome: 'failed', code: 'cancelled' }])
+  expect(results).toMatchObject([{ outcome: 'failed', code: 'withheld' }])
   expect(await listCloud()).toEqual([{ fileName: ID, video: null, shotsAt: [] }])
   expect([copies(), storedFiles(cloud).length]).toEqual([[], 1])
+
+  expect(resetVideoLeg(db, asUserId(ada.id), ID)).toBe(false)
+  resumeVideoLegs(db, asUserId(ada.id), ID)
+  await startLegs().flushOnce()
+  expect(await listCloud()).toMatchObject([{ video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] }])
 })
 
 test("nobody's video goes up with another person's token", async () => {
@@ -182,7 +187,7 @@ test('the person can cancel a video that waits, try again, and send the original
 })
 
 test('a video whose meeting was deleted in the cloud is given up, and one of an earlier version follows its own', async () => {
-  const { db, cloud, ada, add, sync, startLegs, listCloud } = await setUp()
+  const { db, cloud, ada, add, sync, startLegs, results, listCloud } = await setUp()
   add('old')
   add('gone')
   await sync.flushOnce()
@@ -197,6 +202,8 @@ test('a video whose meeting was deleted in the cloud is given up, and one of an 
     error_text: expect.stringMatching(/was deleted$/),
   })
   expect(await listCloud()).toMatchObject([{ fileName: 'old', video: expect.stringMatching(/^http/) }])
+
+  expect(results).toMatchObject([{ code: 'withheld' }, { outcome: 'done' }])
 
   // Sent to the cloud once more, the recording is another one there.
   const leg = { clientStagingId: asStagingId('old'), userId: asUserId(ada.id), stagingJsonPath: '/x' }

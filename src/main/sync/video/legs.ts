@@ -22,13 +22,13 @@ import type { StagingId, UserId } from '@shared/ids'
 import { type IpcFailure, refusal } from '@shared/results'
 import { HOUR, MINUTE, type Milliseconds } from '@shared/time/durations'
 import { classifyFailure, failureText } from '../recordings/failures'
-import { MayNotLeave } from '../recordings/requests'
+import { MayNotLeave, type OwnedRow } from '../recordings/requests'
 import { withdrawMedia } from '../recordings/upload-media'
 import { onSyncDue } from '../schedule'
 import { transferEvents } from '../transfer-events'
 import { discardPrecompressed } from './copies'
 import { runVideoLeg, VideoLegRequests } from './leg'
-import { LegCoded, LegTerminal, LegWait } from './leg-failures'
+import { LegCoded, LegGone, LegTerminal, LegWait } from './leg-failures'
 import type { SyncVideoPrecompressor } from './precompressor'
 import { cancelVideoLegs, hasQueuedEarlierVideos, queueEarlierVideos } from './queue-leg'
 
@@ -56,6 +56,7 @@ export class SyncVideoLegs {
   readonly #stopping = new AbortController()
   #run: Promise<void> | null = null
   #unsubscribe: Stop | undefined
+  #lookedFor: UserId | null = null
 
   constructor(options: Options) {
     this.#options = options
@@ -89,7 +90,7 @@ export class SyncVideoLegs {
       if (!cancelVideoLeg(db, userId, stagingId)) {
         return refusal('ALREADY_SENDING', 'The video is already being sent')
       }
-      this.#reportFailure({ client_staging_id: stagingId, user_id: userId }, 'cancelled')
+      reportFailure({ client_staging_id: stagingId, user_id: userId }, 'cancelled')
       emitLocalRecordingsChanged()
       return
     }
@@ -105,10 +106,16 @@ export class SyncVideoLegs {
     const userId = getCurrentUserId()
     if (!userId || !getCurrentAccessToken()) return
     const db = getDatabase()
-    const isNew = !hasQueuedEarlierVideos(db, userId)
+    const isNew = this.#lookedFor !== userId && !hasQueuedEarlierVideos(db, userId)
     if (!isNew && [...listDueVideoLegs(db, userId), ...listVideoLegsToWithdraw(db, userId)].length === 0) return
     if (!isCloudReachable() && !(await pingHealth())) return
-    if (isNew) await queueEarlierVideos(db, userId)
+    if (isNew) {
+      // Once in a run, also when it fails: the next start tries again.
+      this.#lookedFor = userId
+      await queueEarlierVideos(db, userId).catch((error: unknown) => {
+        log.warn('earlier screen videos were not all found:', errorMessage(error))
+      })
+    }
     for (const leg of listVideoLegsToWithdraw(db, userId)) await withdraw(db, leg)
     for (const { client_staging_id: stagingId } of listDueVideoLegs(db, userId)) {
       // Read again: the one that was listed may be an hour old.
@@ -139,10 +146,11 @@ export class SyncVideoLegs {
 
   async #withhold(db: Db, leg: VideoLegRow, { reason }: MayNotLeave): Promise<boolean> {
     if (reason === 'owner_signed_out') return false
-    cancelVideoLegs(db, leg.user_id, leg.client_staging_id)
+    const present = getVideoLeg(db, leg.client_staging_id)
+    if (!present) reportFailure(leg, 'withheld')
+    else if (present.state === 'pending') cancelVideoLegs(db, leg.user_id, leg.client_staging_id)
     await discardPrecompressed(db, leg.client_staging_id)
-    const cancelled = getVideoLeg(db, leg.client_staging_id)
-    if (cancelled?.video_pending_media_id) await withdraw(db, cancelled)
+    if (present?.video_pending_media_id) await withdraw(db, present)
     return true
   }
 
@@ -151,13 +159,12 @@ export class SyncVideoLegs {
     const errorText = failureText(error)
     const retries = leg.retry_count + (kind === 'retry' ? 1 : 0)
     if (kind === 'final' || retries >= MAX_RETRY_ATTEMPTS) {
-      const code = error instanceof LegCoded ? error.code : null
       const isSettled = updatePendingVideoLeg(db, leg, {
         state: 'failed',
         retry_count: retries,
         error_text: kind === 'final' ? errorText : `RETRY_BUDGET_EXHAUSTED after ${retries} attempts: ${errorText}`,
       })
-      if (isSettled) this.#reportFailure(leg, code)
+      if (isSettled) reportFailure(leg, codeOf(error))
       return
     }
     const { backoffMs = BACKOFF_MS, waitMs = WAIT_MS } = this.#options
@@ -166,10 +173,15 @@ export class SyncVideoLegs {
     if (!updatePendingVideoLeg(db, leg, changes)) return
     transferEvents.emit('video-leg-result', { ...aboutOf(leg), outcome: 'retry', waiting: kind === 'wait' })
   }
+}
 
-  #reportFailure(leg: Pick<VideoLegRow, 'client_staging_id' | 'user_id'>, code: LegCoded['code'] | null): void {
-    transferEvents.emit('video-leg-result', { ...aboutOf(leg), outcome: 'failed', code })
-  }
+function reportFailure(leg: OwnedRow, code: LegCoded['code'] | 'withheld' | null): void {
+  transferEvents.emit('video-leg-result', { ...aboutOf(leg), outcome: 'failed', code })
+}
+
+function codeOf(error: unknown) {
+  if (error instanceof LegGone) return 'withheld'
+  return error instanceof LegCoded ? error.code : null
 }
 
 function kindOf(error: unknown): 'final' | 'retry' | 'wait' {
@@ -190,6 +202,6 @@ async function withdraw(db: Db, leg: VideoLegRow): Promise<void> {
   }
 }
 
-function aboutOf({ client_staging_id, user_id }: Pick<VideoLegRow, 'client_staging_id' | 'user_id'>) {
+function aboutOf({ client_staging_id, user_id }: OwnedRow) {
   return { clientStagingId: client_staging_id, userId: user_id }
 }

@@ -2,8 +2,9 @@
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { requestCloud } from '@main/cloud/client'
 import type { Db } from '@main/database/statements'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { readSyncState, writeSyncState } from '@main/database/sync/sync-state'
-import { enqueueVideoLeg, getVideoLeg, withholdVideoLeg } from '@main/database/sync/video-legs'
+import { enqueueVideoLeg, getVideoLeg, releaseWithheldVideoLeg, withholdVideoLeg } from '@main/database/sync/video-legs'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { readStagingFile } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'
@@ -30,11 +31,16 @@ export async function maybeQueueVideoLeg(db: Db, row: OfflineSyncRow, serverMedi
   }
 }
 
-/** For a recording that was deleted, or whose level no longer sends its video. An upload that runs ends at once. */
+/** For a recording whose level no longer sends its video. An upload that runs ends at once. */
 export function cancelVideoLegs(db: Db, userId: UserId, clientStagingId: StagingId): void {
   if (!withholdVideoLeg(db, userId, clientStagingId)) return
-  transferEvents.emit('video-leg-result', { clientStagingId, userId, outcome: 'failed', code: 'cancelled' })
+  transferEvents.emit('video-leg-result', { clientStagingId, userId, outcome: 'failed', code: 'withheld' })
   emitLocalRecordingsChanged()
+}
+
+/** For a recording whose level sends its video again. */
+export function resumeVideoLegs(db: Db, userId: UserId, clientStagingId: StagingId): void {
+  releaseWithheldVideoLeg(db, userId, clientStagingId)
 }
 
 /** Once for each user: recordings that were sent whole before their screen videos could follow them. */
@@ -49,7 +55,8 @@ export function hasQueuedEarlierVideos(db: Db, userId: UserId): boolean {
 
 async function queueEarlierVideo(db: Db, userId: UserId, recording: SyncedRecordingFile): Promise<void> {
   const { clientStagingId, stagingJsonPath, serverTranscriptId } = recording
-  if (getVideoLeg(db, clientStagingId)) return
+  // One that still has its row queues its video itself.
+  if (getVideoLeg(db, clientStagingId) || getSyncRowByStagingId(db, userId, clientStagingId)) return
   const file = await readStagingFile(stagingJsonPath, clientStagingId).catch(() => null)
   const paths = { client_staging_id: clientStagingId, staging_json_path: stagingJsonPath, staging_audio_path: null }
   if (!file || !attachedScreenVideoFromStaging(file, paths)) return
