@@ -153,6 +153,11 @@ test.each<[Partial<ActivityInput>, Partial<ActivityItem>, string[]]>([
     ['videoLegControl s upload-original', 'videoLegControl s retry', 'dismissItem transfer:x'],
   ],
   [
+    transfer({ leg: 'video', status: 'failed', failure: 'media' }),
+    { subtitle: 'The recording is in the cloud, its video is not yet.' },
+    ['videoLegControl s retry', 'dismissItem transfer:x'],
+  ],
+  [
     transfer({ leg: 'cloud-check', status: 'failed', check: { phase: '', code: 'TIMED_OUT' } }),
     { subtitle: 'The check took too long.' },
     ['dismissItem transfer:x'],

@@ -48,13 +48,17 @@ function transferRow(transfer: CloudSyncTransfer, actions: Callbacks): ActivityI
   if (transfer.status === 'failed') {
     const subtitle = isCheck
       ? t(cloudCheckReasonKey(transfer.check?.code))
-      : t('activityTransferFailed', { failure: transfer.failure?.replace('video-', '') })
+      : t('activityTransferFailed', { failure: nameFailure(transfer) })
     return { ...row, status: 'failed', subtitle, actions: [...waysOnward(transfer, actions), dismiss] }
   }
   const running = { ...row, actions: waysToStop(transfer, actions) }
   if (isCheck) return { ...running, status: 'active', stage: t('activityCloudCheck'), indeterminate: true }
   if (transfer.phase === 'waiting') return { ...running, status: 'waiting', stage: describeRun(transfer) }
   return { ...running, status: 'active', stage: describeRun(transfer), progress: cloudSyncPercent(transfer) }
+}
+
+function nameFailure({ leg, failure }: CloudSyncTransfer): string | undefined {
+  return leg === 'video' && failure === 'media' ? 'video' : failure?.replace('video-', '')
 }
 
 export function describeBytes({ phase, sentBytes, totalBytes }: CloudSyncTransfer): string | false {
