@@ -44,8 +44,8 @@ export interface ScreenshotActions {
 }
 
 export interface NotesEditorProps extends ScreenshotActions {
-  /** After every change, so at every key: keep the text in a ref, not in state. It has no AI markers. */
-  onChange?: (markdown: string) => void
+  /** After every change, so at every key: write the text only when it is needed. It has no AI markers. */
+  onChange?: (readMarkdown: () => string) => void
   /** The handle once the editor exists, and null when it is gone. A `useState` setter fits. */
   onReady?: (editor: NotesEditorHandle | null) => void
   onEnhanceSelection?: EnhanceSelection

@@ -84,6 +84,30 @@ describe('own notes', () => {
     expect(lineTimes().at(-1)).toBe('0:05')
   })
 
+  test('in long notes the lines in view have their times, wherever they are scrolled to', async () => {
+    const lines = Array.from({ length: 400 }, (_, index) => ({ text: `line ${index}`, t: index * 1000 }))
+    const initialContent = lines.map(({ text }, index) => (index < 200 ? text : `- ${text}`)).join('\n\n')
+    await openOwnNotes({ initialContent }, JSON.stringify({ v: 1, lines }))
+    document.querySelector<HTMLElement>('[data-notes-editor]')?.style.setProperty('height', '15rem')
+    const untimedInView = () => {
+      const { top, bottom } = document.querySelector('.notes-surface')?.getBoundingClientRect() ?? new DOMRect()
+      const inView = [...document.querySelectorAll<HTMLElement>('.tiptap p')].filter((line) => {
+        const box = line.getBoundingClientRect()
+        return box.bottom > top && box.top < bottom
+      })
+      return (
+        inView.length > 0 &&
+        inView.filter((line) => line.textContent && !line.dataset.label).map(({ textContent }) => textContent)
+      )
+    }
+    for (const place of [0, 0.4, 0.9, 1]) {
+      const surface = document.querySelector('.notes-surface')
+      surface?.scrollTo(0, place * surface.scrollHeight)
+      await expect.poll(untimedInView).toEqual([])
+    }
+    expect(lineTimes().length).toBeLessThan(100)
+  })
+
   test('a word composed on an empty line is written once, although its time appears meanwhile', async () => {
     const { notes } = await openOwnNotes()
     setClock(7)

@@ -2,16 +2,17 @@
 
 import { useMeetingStore } from './meeting-store'
 
-let notes = ''
+let readNotes = () => ''
 
 export function getMeetingNotes(): string {
-  return notes
+  return readNotes()
 }
 
-export function setMeetingNotes(markdown: string): void {
-  notes = markdown
+/** Takes a function where writing the Markdown at every key would cost too much. */
+export function setMeetingNotes(markdown: string | (() => string)): void {
+  readNotes = typeof markdown === 'string' ? () => markdown : markdown
 }
 
 useMeetingStore.subscribe((meeting, previous) => {
-  if (meeting.meetingSessionId !== previous.meetingSessionId) notes = ''
+  if (meeting.meetingSessionId !== previous.meetingSessionId) setMeetingNotes('')
 })

@@ -31,7 +31,7 @@ export interface NotesEditorOptions {
   readOnly?: boolean
   extensions?: Extensions
   save: (notes: NotesEditor) => unknown
-  onChange: (markdown: string) => void
+  onChange: (readMarkdown: () => string) => void
   onSaveStatus: (status: SaveStatus) => void
   /** After the last save. */
   onClosed?: () => void
@@ -65,7 +65,8 @@ export class NotesEditor implements NotesEditorHandle {
       onUpdate: ({ editor }) => {
         if (readOnly) return
         this.autosave.changed()
-        onChange(getEditorMarkdown(editor.state.doc))
+        const { doc } = editor.state
+        onChange(() => getEditorMarkdown(doc))
       },
     })
     if (!readOnly) this.tiptap.commands.setTextSelection(Selection.atEnd(this.tiptap.state.doc).from)

@@ -24,7 +24,7 @@ export function useNotesEditor(props: NotesEditorProps, setup: Setup) {
         ...setup,
         markdown: notes?.getMarkdown() ?? setup.markdown,
         save: (editor) => latest.current.save(editor),
-        onChange: (markdown) => latest.current.onChange?.(markdown),
+        onChange: (readMarkdown) => latest.current.onChange?.(readMarkdown),
         onSaveStatus: setSaveStatus,
       }),
   )
