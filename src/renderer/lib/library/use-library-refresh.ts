@@ -4,6 +4,8 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import { useSyncQueueStore } from '@renderer/lib/sync/queue-store'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
+import { SECOND } from '@shared/time/durations'
+import { throttle } from '@shared/time/throttle'
 import { useEffect } from 'react'
 import { followDeletions } from './delete'
 
@@ -11,12 +13,7 @@ import { followDeletions } from './delete'
 export function useLibraryRefresh(): void {
   useEffect(followDeletions, [])
   useSubscription(desktop.offline.hub.onJobUpdate, ({ type }) => type === 'completed' && refreshLibrary())
-  useSubscription(desktop.offline.queue.onRecordingsChanged, () => {
-    void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
-    // An open recording that has gone to the cloud is found under another id.
-    void queryClient.invalidateQueries({ queryKey: queryKeys.transcriptResolutions })
-    refreshDetails(isLocalOnlyTranscriptId)
-  })
+  useSubscription(desktop.offline.queue.onRecordingsChanged, refreshRecordings)
   useSubscription(desktop.offline.queue.onTranscriptChanged, (stagingId) =>
     refreshDetails((id) => stagingIdOf(id) === stagingId),
   )
@@ -30,10 +27,20 @@ export function useLibraryRefresh(): void {
   )
 }
 
-function refreshLibrary(): void {
+/** A run that sends a thousand recordings to the cloud changes the list many times a second. */
+const REFRESH_INTERVAL_MS = SECOND
+
+const refreshRecordings = throttle(() => {
+  void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
+  // An open recording that has gone to the cloud is found under another id.
+  void queryClient.invalidateQueries({ queryKey: queryKeys.transcriptResolutions })
+  refreshDetails(isLocalOnlyTranscriptId)
+}, REFRESH_INTERVAL_MS)
+
+const refreshLibrary = throttle(() => {
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
   void queryClient.invalidateQueries({ queryKey: queryKeys.userStats })
-}
+}, REFRESH_INTERVAL_MS)
 
 /** With the address of the sound, which is another one after a trim. */
 function refreshDetails(isChanged: (id: string) => boolean): void {
