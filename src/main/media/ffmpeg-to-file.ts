@@ -43,6 +43,8 @@ async function runFfmpegVia(partPath: string, job: FfmpegToFile): Promise<void> 
   const { outputPath, durationSec, signal } = job
   let writtenSec = 0
   try {
+    // After a crash the ffmpeg of the last run may still write there. It keeps the old file, and this one gets a new one.
+    await rm(partPath, { force: true })
     await runFfmpeg(job.buildArgs(partPath), {
       timeoutMs: null,
       stallMs: STALL_MS,

@@ -1,4 +1,14 @@
-import { existsSync, mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { insertLlmJob } from '@main/database/local/llm-queue'
 import { writeSetting } from '@main/database/settings'
@@ -13,7 +23,7 @@ import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { type TransferEvents, transferEvents } from '../transfer-events'
 import { buildCompressArgs, probeVideo, syncVideoFrameSize } from './compress'
-import { findValidPrecompressed, makeCopy, sweepPrecompressCache } from './copies'
+import { compressedVideoPathFor, findValidPrecompressed, makeCopy, sweepPrecompressCache } from './copies'
 import { SyncVideoPrecompressor } from './precompressor'
 
 vi.setConfig({ testTimeout: 60_000 })
@@ -101,6 +111,19 @@ test('a copy is made once nothing else works here, and counts for that video and
   expect([await find('smaller'), await find('recommended', Date.now() + 8 * DAY)]).toEqual([null, null])
   utimesSync(videoPath, 1, 1)
   expect(await find('recommended')).toBeNull()
+})
+
+test('an encoder that outlived a crash does not write into the next copy', async () => {
+  const { db, add, queue, precompressor, folder } = setUp()
+  add()
+  mkdirSync(folder)
+  const left = openSync(`${compressedVideoPathFor(ID, 'recommended')}.part`, 'w')
+  await queue()
+  await precompressor.tick()
+  writeSync(left, 'x'.repeat(1_000_000))
+  closeSync(left)
+  const { output_path = '', output_bytes } = getPrecompress(db, ID) ?? {}
+  expect(statSync(output_path ?? '').size).toBe(output_bytes)
 })
 
 test('only its owner cancels a copy, and a recording that begins stops it until later', async () => {
