@@ -11,6 +11,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
 import { dropFiles, expectFocused, failOnPageErrors } from '../support/page-steps'
+import { launchReady } from '../support/transcription-steps'
 
 const MIB = 1024 * 1024
 const TRANSCRIBED = { timeout: 240_000 }
@@ -64,18 +65,19 @@ test('a file is transcribed in the cloud, and asks before it goes there again', 
   await page.getByRole('heading', { level: 1, name: 'Interview' }).waitFor()
 })
 
-test('of a large video the words come first, and another try sends only the picture', {
+test('of a large video the words come first, another try sends only the picture, and the same file asks', {
   timeout: 360_000,
 }, async () => {
   const path = join(temporaryFolder(), 'Demo.mp4')
   makeVideo(path, 250 * MIB)
-  const { app, page, cloud, account } = await launchSignedIn()
+  const { app, page, cloud, account } = await launchReady({ models: { llm: null, embedding: null } })
   const release = cloud.fail({ kind: 'hang', path: '/upload/original/start', times: 1 })
   cloud.fail({ kind: 'status', status: 403, path: '/upload/original/complete', times: 2 })
 
   await dropFiles(page, path)
   await expectFocused(page).toBe('Transcribe 1 file')
-  await page.keyboard.press('Enter')
+  await page.getByRole('radio', { name: 'Cloud' }).click()
+  await page.getByRole('button', { name: 'Transcribe 1 file' }).click()
   const { audio_media_id } = await waitForTranscript(cloud, account, 'Demo')
   expect(readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
   release()
@@ -99,6 +101,18 @@ test('of a large video the words come first, and another try sends only the pict
     .map(({ path }) => path.split('/').slice(-2).join('/'))
   const once = ['upload/start', 'protected/transcribe']
   expect(posts.filter((path) => once.includes(path))).toEqual(once)
+
+  const { length: sent } = cloud.requestsTo('/storage/')
+  await dropFiles(page, path)
+  await expectFocused(page).toBe('Transcribe 1 file')
+  await page.keyboard.press('Enter')
+  await page.getByRole('alertdialog', { name: 'Upload this file again?' }).waitFor(TRANSCRIBED)
+  await page.keyboard.press('Escape')
+  expect(cloud.requestsTo('/storage/')).toHaveLength(sent)
+  await page.getByRole('radio', { name: 'This computer' }).click()
+  await page.getByRole('button', { name: 'Transcribe 1 file' }).click()
+  await page.getByRole('button', { name: 'Open transcript' }).waitFor(TRANSCRIBED)
+  expect(readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
 })
 
 /** Stands in for yt-dlp, which would need the network. */
@@ -108,7 +122,7 @@ echo "[download] Destination: $name.webm"
 echo "[download]  50.0% of 1.00MiB at 1.00MiB/s ETA 00:01"
 exec ffmpeg -v error -i '${speech.people.path}' "$name.mp3"`
 
-test('a link is downloaded here, and goes on after a reload and a failed upload', { timeout: 360_000 }, async () => {
+test('a link is downloaded here, and its upload goes on after a reload of another page', { timeout: 360_000 }, async () => {
   const { app, page, cloud } = await launchSignedIn({
     prepare: ({ userDataDir }) => installYtdlp(userDataDir, DOWNLOADER),
   })
@@ -119,12 +133,13 @@ test('a link is downloaded here, and goes on after a reload and a failed upload'
   await main.getByRole('textbox').fill('https://talks.example/bridges')
   await page.keyboard.press('Enter')
   await main.getByText('Uploading to Quorvel').waitFor(TRANSCRIBED)
+  await page.evaluate(() => location.assign('#/transcripts'))
   await page.reload()
-  await main.getByText('Why bridges hum').waitFor()
+  await page.getByRole('heading', { level: 1, name: 'All recordings' }).waitFor()
   release()
-  await main.getByText('Uploaded', { exact: true }).waitFor(TRANSCRIBED)
-  await main.getByRole('button', { name: 'View in All recordings' }).click()
   await main.getByText('Why bridges hum').waitFor(TRANSCRIBED)
+  await page.evaluate(() => location.assign('#/upload'))
+  await main.getByText('Uploaded', { exact: true }).waitFor(TRANSCRIBED)
   expect(cloud.requestsTo('/upload/start')).toHaveLength(1)
   await expect.poll(() => readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
 })
