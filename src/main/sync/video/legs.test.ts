@@ -8,6 +8,7 @@ import { getUserDataDir } from '@main/shell'
 import type { CloudScreenshot, TranscriptsPage } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
 import { asStagingId, asUserId } from '@shared/ids'
+import type { TestCloud } from '@test/fixtures/cloud'
 import { storedFiles } from '@test/fixtures/cloud/stored-files'
 import { recordMeeting } from '@test/fixtures/recorded-meeting'
 import { setUpSync, signIn } from '@test/fixtures/sync'
@@ -21,7 +22,9 @@ import { serveVideoLeg } from './serve'
 vi.setConfig({ testTimeout: 120_000 })
 
 const ID = asStagingId('talk')
+/** Each sign-in also reads the prompts, at a moment of its own. */
 const OF_THE_SYNC = /^(?!.*\/prompts)/
+const countSent = ({ requests }: TestCloud) => requests.filter(({ path }) => OF_THE_SYNC.test(path)).length
 
 async function setUp() {
   const { service: sync, desktop, ...rest } = await setUpSync()
@@ -61,17 +64,17 @@ test('a smaller copy of the screen video follows its meeting, with the screensho
   expect(await listCloud()).toEqual([{ fileName: ID, video: null, shotsAt: [] }])
 
   await startLegs().flushOnce()
-  const [{ video = null, ...sent } = {}] = await listCloud()
-  expect(sent).toEqual({ fileName: ID, shotsAt: [0.5, 1.25] })
+  const [{ video = null, ...meeting } = {}] = await listCloud()
+  expect(meeting).toEqual({ fileName: ID, shotsAt: [0.5, 1.25] })
   const film = await fetch(video ?? '')
   expect(film.headers.get('Content-Type')).toBe('video/mp4')
   expect((await film.arrayBuffer()).byteLength).toBeLessThan(videoBytes * 0.75)
   expect(results).toMatchObject([{ clientStagingId: ID, outcome: 'done' }])
   expect([copies(), existsSync(videoPath)]).toEqual([[], true])
 
-  const requests = cloud.requests.length
+  const sent = countSent(cloud)
   await startLegs().flushOnce()
-  expect(cloud.requests.length).toBe(requests)
+  expect(countSent(cloud)).toBe(sent)
 })
 
 test.each([true, false])(
@@ -79,18 +82,17 @@ test.each([true, false])(
   async (afterWork) => {
     const { db, cloud, add, sync, startLegs, listCloud } = await setUp()
     const tables = ['offline_sync_video_legs', 'sync_video_precompress']
-    const countSent = () => cloud.requests.filter(({ path }) => OF_THE_SYNC.test(path)).length
     let steps = 0
     for (let isWhole = false; !isWhole; steps++) {
       add(`talk-${steps}`)
       await sync.flushOnce()
       const legs = startLegs()
       const clear = cloud.fail({ kind: 'hang', afterWork, path: OF_THE_SYNC, skip: steps, times: 1 })
-      const seen = countSent()
+      const seen = countSent(cloud)
       const run = legs.flushOnce().then(() => {
         isWhole = true
       })
-      await expect.poll(() => isWhole || countSent() > seen + steps, { timeout: 30_000 }).toBe(true)
+      await expect.poll(() => isWhole || countSent(cloud) > seen + steps, { timeout: 30_000 }).toBe(true)
       const atCrash = tables.map((table) => selectAll<Record<string, unknown>>(db, `SELECT * FROM ${table}`))
       const wasWhole: boolean = isWhole
       await legs.stop()
@@ -116,7 +118,7 @@ test.each([true, false])(
       expect(meeting).toMatchObject({ video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] })
     expect(steps).toBeGreaterThan(6)
     // Each meeting has its sound, one video and two screenshots.
-    expect(storedFiles(cloud)).toHaveLength(4 * steps)
+    await expect.poll(() => storedFiles(cloud)).toHaveLength(4 * steps)
   },
 )
 
