@@ -23,9 +23,11 @@ export interface DownloadError {
   message: string
 }
 
-export interface RunningDownload extends Partial<DownloadProgress> {
+export interface ListedDownload extends Partial<DownloadProgress> {
   downloadId: string
   url: string
+  /** Of one that has ended. It is listed until its file is removed. */
+  filePath?: string
 }
 
 const onProgress = push.additive<[progress: DownloadProgress]>('ytdlp:progress')
@@ -37,7 +39,7 @@ export const ytdlp = {
   /** Returns the download's id at once, which the page may choose. A cancelled download ends without an event. */
   download: request<(url: string, cookies?: string, downloadId?: string) => string>('ytdlp:download'),
   /** For a page that was loaded while they ran. */
-  listDownloads: request<() => RunningDownload[]>('ytdlp:list-downloads'),
+  listDownloads: request<() => ListedDownload[]>('ytdlp:list-downloads'),
   cancelDownload: request<(downloadId: string) => void>('ytdlp:cancel-download'),
   /** Without a `file`, `readRange` has its bytes. */
   openFile: adapted(

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import type { DownloadError, DownloadProgress, DownloadResult, RunningDownload } from '@bridge/namespaces/ytdlp'
+import type { DownloadError, DownloadProgress, DownloadResult, ListedDownload } from '@bridge/namespaces/ytdlp'
 import { isSafeId } from '@main/files/own-folders'
 import { removeTemporaryFolder } from '@main/files/temporary'
 import { resolveFfmpegPath } from '@main/programs/ffmpeg-path'
@@ -34,7 +34,7 @@ const log = createLogger('yt-dlp')
 
 export class LinkDownloader {
   readonly events = new Emitter<DownloadEvents>()
-  private readonly running = new Map<string, { controller: AbortController; state: RunningDownload }>()
+  private readonly running = new Map<string, { controller: AbortController; state: ListedDownload }>()
 
   constructor(private readonly manager: Pick<YtdlpManager, 'ensureInstalled'>) {}
 
@@ -61,7 +61,7 @@ export class LinkDownloader {
     }
   }
 
-  listDownloads(): RunningDownload[] {
+  listDownloads(): ListedDownload[] {
     return [...this.running.values()].filter(({ controller }) => !controller.signal.aborted).map(({ state }) => state)
   }
 

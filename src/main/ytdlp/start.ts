@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { ytdlp } from '@bridge/namespaces/ytdlp'
+import { type ListedDownload, ytdlp } from '@bridge/namespaces/ytdlp'
 import { runInBackground } from '@main/background'
 import { giveFile } from '@main/files/give-file'
 import { isSafeId } from '@main/files/own-folders'
@@ -22,6 +22,18 @@ export interface YtdlpService extends Service {
 export function startYtdlp(): YtdlpService {
   const manager = new YtdlpManager()
   const downloader = new LinkDownloader(manager)
+  /** What was downloaded for a page, which may have been reloading when it ended. */
+  let finished: ListedDownload[] = []
+
+  /** The page can read what it downloads this way, so it must not reach the local network with it. */
+  async function startDownload(url: string, cookies?: string, downloadId = createDownloadId()): Promise<string> {
+    if (await isPrivateAddress(url)) throw new AppError('BAD_INPUT', 'This link leads into the local network')
+    runInBackground(`[yt-dlp] Download ${downloadId}`, async () => {
+      finished.push({ url, ...(await downloader.downloadAudio(url, { downloadId, cookies })) })
+    })
+    return downloadId
+  }
+
   const stop = combineStops(
     serve(ytdlp, {
       async ensureInstalled() {
@@ -29,9 +41,9 @@ export function startYtdlp(): YtdlpService {
       },
       download: {
         args: [z.url().refine(isValidUrl), z.string().optional(), z.string().refine(isSafeId).optional()],
-        run: (_, ...link) => startDownload(downloader, ...link),
+        run: (_, ...link) => startDownload(...link),
       },
-      listDownloads: () => downloader.listDownloads(),
+      listDownloads: () => [...downloader.listDownloads(), ...finished],
       cancelDownload: { args: [z.string()], run: (_, downloadId) => downloader.cancelDownload(downloadId) },
       openFile: {
         args: [z.string()],
@@ -41,27 +53,24 @@ export function startYtdlp(): YtdlpService {
         },
       },
       readRange: { args: [z.string(), z.number(), z.number()], run: (_, ...range) => readDownloadRange(...range) },
-      cleanupFile: { args: [z.string()], run: (_, path) => removeDownload(path) },
+      cleanupFile: {
+        args: [z.string()],
+        run(_, path) {
+          finished = finished.filter(({ filePath }) => filePath !== path)
+          return removeDownload(path)
+        },
+      },
     }),
     downloader.events.on('progress', (progress) => broadcast(ytdlp.onProgress, progress)),
     downloader.events.on('complete', (result) => broadcast(ytdlp.onComplete, result)),
     downloader.events.on('error', (failure) => broadcast(ytdlp.onError, failure)),
-    onUserChanged(() => downloader.cancelAll()),
+    onUserChanged(() => {
+      downloader.cancelAll()
+      finished = []
+    }),
     () => downloader.cancelAll(),
   )
   return { downloader, stop }
-}
-
-/** The page can read what it downloads this way, so it must not reach the local network with it. */
-async function startDownload(
-  downloader: LinkDownloader,
-  url: string,
-  cookies?: string,
-  downloadId = createDownloadId(),
-): Promise<string> {
-  if (await isPrivateAddress(url)) throw new AppError('BAD_INPUT', 'This link leads into the local network')
-  runInBackground(`[yt-dlp] Download ${downloadId}`, () => downloader.downloadAudio(url, { downloadId, cookies }))
-  return downloadId
 }
 
 function readDownloadRange(path: string, start: number, end: number): Promise<Uint8Array> {

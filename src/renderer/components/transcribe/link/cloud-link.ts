@@ -67,10 +67,9 @@ export function resumeCloudLink(): void {
   useLink.setState({ link })
   if (link.status !== 'sending') return
   void run(downloadId, async (signal) => {
-    const downloads = await desktop.ytdlp.listDownloads()
-    return downloads.some((each) => each.downloadId === downloadId)
-      ? waitForDownload(downloadId, signal)
-      : download(url, downloadId, signal)
+    const begun = (await desktop.ytdlp.listDownloads()).find((each) => each.downloadId === downloadId)
+    if (begun?.filePath) return { downloadId, filePath: begun.filePath, title: begun.title ?? '' }
+    return begun ? waitForDownload(downloadId, signal) : download(url, downloadId, signal)
   })
 }
 

@@ -1,6 +1,6 @@
 /** The one link of the link panel. Its import goes on while the person looks at other pages. */
 import type { HubTranscribeReply } from '@bridge/namespaces/offline/hub'
-import type { DownloadResult, RunningDownload } from '@bridge/namespaces/ytdlp'
+import type { DownloadResult, ListedDownload } from '@bridge/namespaces/ytdlp'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
@@ -56,7 +56,8 @@ export function clearLinkImport(): void {
 
 export async function followLinkJobs(): Promise<void> {
   // Downloads first: one that ends meanwhile is then found as a job.
-  const [download] = (await desktop.ytdlp.listDownloads().catch(logFailure('[Link] no list of downloads:'))) ?? []
+  const downloads = await desktop.ytdlp.listDownloads().catch(logFailure('[Link] no list of downloads:'))
+  const download = downloads?.find(({ filePath }) => !filePath)
   if (download && !useLink.getState().link) resumeDownload(download)
   const [earlier] = await followPanelJobs('social')
   if (earlier) useLink.setState(({ link }) => ({ link: link ?? earlier }))
@@ -84,7 +85,7 @@ export function cancelLinkDownload({ downloadId }: LinkImport): void {
 }
 
 /** The reply to its request went to the page before this one, so only events tell how it ends. */
-function resumeDownload({ downloadId, url, title, percentage }: RunningDownload): void {
+function resumeDownload({ downloadId, url, title, percentage }: ListedDownload): void {
   const progress = percentage && Math.round(percentage)
   useLink.setState({ link: { name: title ?? url, url, downloadId, status: 'starting', progress } })
   const stopFollowing = followDownload(downloadId)
