@@ -1,4 +1,4 @@
-import { desktop } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { onSavesChange } from '@renderer/lib/recording/save-heartbeat'
 import type { Unsubscribe } from '@shared/events'
 import { MINUTE } from '@shared/time/durations'
@@ -9,6 +9,11 @@ const RECOVERABLE_COUNT_EVENT = 'recoverable-count'
 /** For a part of the page that has just counted by itself. */
 export function emitRecoverableCount(count: number): void {
   window.dispatchEvent(new CustomEvent(RECOVERABLE_COUNT_EVENT, { detail: { count } }))
+}
+
+/** For whoever has just changed it. Never rejects. */
+export async function renewRecoverableCount(): Promise<void> {
+  await countNow().then(emitRecoverableCount, logFailure('[Recovery] the count was not renewed:'))
 }
 
 export function onRecoverableCount(listener: (count: number) => void): Unsubscribe {
@@ -27,7 +32,7 @@ export function useRecoverableCount({ pollIntervalMs = MINUTE } = {}): number | 
   useEffect(() => {
     let isMounted = true
     async function scan() {
-      const found = await import('./scan').then(({ scanRecoverableCount }) => scanRecoverableCount()).catch(() => null)
+      const found = await countNow().catch(() => null)
       if (isMounted && found !== null) setCount(found)
     }
     void scan()
@@ -43,4 +48,8 @@ export function useRecoverableCount({ pollIntervalMs = MINUTE } = {}): number | 
     }
   }, [pollIntervalMs])
   return count
+}
+
+async function countNow(): Promise<number> {
+  return (await import('./scan')).scanRecoverableCount()
 }

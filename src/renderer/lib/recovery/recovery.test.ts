@@ -107,6 +107,8 @@ test('a backup counts once with its WAV or its save, and only for its owner unti
   }
   await Promise.all([backUp('alone'), backUp('lost', 'ada'), backUp('his', 'ben'), backUp('being-saved')])
   await markBackupPendingDeletion(await backUp('sent'), 'transcript', 'media')
+  await backUp('stored')
+  markSessionStoredOnServer('stored')
   startSave('being-saved')
   leftBehind([{ backup_id: await backUp('of-a-save') }], [{ sessionId: 'lost' }])
   expect(await scanRecoverableCount()).toBe(3)

@@ -2,9 +2,8 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { Transcript } from '@renderer/lib/library/entries'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import { reconcileBackupsAgainstVisibleList } from './backup-sweep'
-import { emitRecoverableCount } from './count'
+import { renewRecoverableCount } from './count'
 import { isInUse } from './recoverable-shapes'
-import { scanRecoverableCount } from './scan'
 import { readTranscriptOnlySessions } from './transcript-only'
 
 type Listed = Partial<Pick<Transcript, 'mediaId' | 'sessionId'>>
@@ -16,7 +15,7 @@ export async function releaseBackups(transcripts: Listed[]): Promise<void> {
     .getSessions()
     .catch(logFailure('[WavJanitor] sessions cache read failed; streaming-id union unavailable:'))
   const deleted = await cleanupOrphanedCompletedWavs(buildTranscriptSessionIdSet(transcripts, sessions ?? []))
-  if (deleted > 0) emitRecoverableCount(await scanRecoverableCount())
+  if (deleted > 0) await renewRecoverableCount()
 }
 
 /** A WAV is named by its streaming session, which only the cached session links to a transcript. Many have none. */

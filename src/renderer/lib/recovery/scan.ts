@@ -15,6 +15,7 @@ import {
   shouldCountOrphanWav,
   shouldCountSaveQueueRow,
 } from './recoverable-shapes'
+import { isSessionStoredOnServer } from './stored-on-server'
 
 /** An older row points at sound that has long been cleared away. */
 const STALE_SAVE_QUEUE_POINTER_MAX_AGE_MS = 60 * DAY
@@ -66,9 +67,10 @@ export async function scanRecoverables(now = Date.now()): Promise<RecoverableSca
 
   const lostWavs = wavs.filter(shouldCountOrphanWav).filter(claim)
   const graceEnds = lostWavs.map(graceEndOf).filter((end) => now <= end)
-  const lostBackups = backups.filter(
-    (backup) => backup.sizeBytes > 0 && !claims.backupIds.has(backup.id) && !isInUse(backup.sessionId),
-  )
+  const lostBackups = backups.filter(({ id, sessionId, sizeBytes }) => {
+    const isSafe = claims.backupIds.has(id) || isInUse(sessionId) || isSessionStoredOnServer(sessionId)
+    return sizeBytes > 0 && !isSafe
+  })
   const { offered, vanished } = partitionByAudioPresence(lostBackups.map(rowOfBackup), ({ rowKey, sizeBytes }) => ({
     exists: backupIds?.has(rowKey),
     sizeBytes,

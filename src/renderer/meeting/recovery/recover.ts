@@ -4,7 +4,7 @@ import { formatDate } from '@renderer/lib/dates'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
-import { emitRecoverableCount } from '@renderer/lib/recovery/count'
+import { renewRecoverableCount } from '@renderer/lib/recovery/count'
 import { discardRecoverableSiblings } from '@renderer/lib/recovery/discard-siblings'
 import { resolveLocalRecoverModels } from '@renderer/lib/recovery/orphans/models'
 import {
@@ -16,7 +16,7 @@ import {
   resumeOrphanRecovery,
 } from '@renderer/lib/recovery/orphans/on-device'
 import { decideOrphanRoute, OrphanRecoverChoiceNeeded, type OrphanRoute } from '@renderer/lib/recovery/orphans/route'
-import { isInLibrary, scanRecoverableCount } from '@renderer/lib/recovery/scan'
+import { isInLibrary } from '@renderer/lib/recovery/scan'
 import { recoveryBreadcrumb } from '@renderer/lib/reports/recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
@@ -120,7 +120,7 @@ async function run(row: Recoverable, type: 'recovering' | 'discarding', work: ()
   if (state?.type === 'gone' && type === 'recovering') report('success')
   useRecoveryStates.setState({ [row.rowKey]: state })
   if (state?.type === 'gone') closeFailedMeeting(row)
-  await scanRecoverableCount().then(emitRecoverableCount, logFailure('[Recovery] the count was not renewed:'))
+  await renewRecoverableCount()
 }
 
 function countGone(rows: readonly Recoverable[]): number {

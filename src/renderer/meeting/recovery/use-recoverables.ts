@@ -1,7 +1,9 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { onSavesChange } from '@renderer/lib/recording/save-heartbeat'
+import { emitRecoverableCount } from '@renderer/lib/recovery/count'
 import { detectDisappearedRecords, isDiskWavKind, type VanishedRecord } from '@renderer/lib/recovery/presence'
 import { isInUse } from '@renderer/lib/recovery/recoverable-shapes'
+import { isInLibrary } from '@renderer/lib/recovery/scan'
 import { isSessionStoredOnServer } from '@renderer/lib/recovery/stored-on-server'
 import { useEffect, useRef, useState } from 'react'
 import { isBusy, resumeRow, useRecoveryStates } from './recover'
@@ -48,6 +50,7 @@ export function useRecoverables() {
         vanished: [...found.vanished, ...disappeared, ...last.vanished.filter(isStillGone)],
       }
       setShown(last)
+      emitRecoverableCount(found.rows.filter((row) => !isInLibrary(row)).length)
       // This scan knows of them. Should one come back, as a save that fails again does, it is offered.
       useRecoveryStates.setState(Object.fromEntries(gone.map(([key]) => [key, undefined])))
       clearTimeout(timer)
