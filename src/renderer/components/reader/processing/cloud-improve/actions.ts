@@ -12,9 +12,6 @@ import { errorCode } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import { readerProcessingWords } from '../words'
 
-/** The activity centre gives the same reasons. */
-export { cloudImproveReasonKey }
-
 interface Failure {
   code?: string
   error?: string
@@ -73,7 +70,7 @@ async function succeeds(reply: Promise<Reply>, title: string): Promise<boolean> 
   return result.ok
 }
 
-/** What only the service can know, such as what to install first, it says itself. */
+/** The activity centre gives the same reasons. What only the service can know, such as what to install first, it says itself. */
 export function describeCloudImproveFailure({ code, error }: Failure): string {
   return (code === 'NOT_AVAILABLE' && error) || getT(activityWords).t(cloudImproveReasonKey(code))
 }
