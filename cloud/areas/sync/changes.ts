@@ -97,8 +97,6 @@ export function listChanges(store: Store, userId: string, entity: SyncedEntity, 
   const sql = 'SELECT id FROM synced_changes WHERE user_id = ? AND entity = ? AND changed_at >= ?'
   const ids = store.all<{ id: string }>(sql, userId, entity, since).map(({ id }) => id)
   const rows = TABLES[entity].list(store, userId, JSON.stringify(ids))
-  // Whoever asks for the first time has nothing that could have been deleted.
-  if (since === 0) return rows
   const present = new Set(rows.map(({ id }) => id))
   return [...rows, ...ids.filter((id) => !present.has(id)).map((id) => ({ id, deleted: true as const }))]
 }

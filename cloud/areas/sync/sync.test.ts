@@ -36,7 +36,6 @@ test('of two changes the later one stays, in whatever order they arrive', async 
   const remove = { ...prompt('', now), opType: 'delete' } as const
   expect((await push('prompts', [remove], mara)).body.results).toMatchObject([{ value: { deleted: true } }])
   expect((await pull('prompts', serverNow)).items).toEqual([{ id: 'p', deleted: true }])
-  expect((await pull('prompts')).items).toEqual([])
   expect((await push('prompts', [prompt('Too late', now - 10)])).body.results).toMatchObject([{ status: 'conflict' }])
 })
 

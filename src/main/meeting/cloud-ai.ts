@@ -1,7 +1,7 @@
 /** Checked before any text of a recording goes to cloud AI. In doubt it refuses. */
 
 import type { CloudAiDecision } from '@bridge/namespaces/meeting'
-import { getCachedTranscript } from '@main/database/cache/cached-transcripts'
+import { getCachedTranscript, namesPrivateRecording } from '@main/database/cache/cached-transcripts'
 import {
   findMeetingSession,
   isMeetingOfAnotherUser,
@@ -91,9 +91,8 @@ function scopeOfMeeting(db: Db, userId: UserId, id: unknown): Scope {
 function scopeOfTranscript(db: Db, userId: UserId, id: unknown): Scope {
   if (!isNonEmptyText(id)) return 'unknown'
   if (isLocalOnlyTranscriptId(id)) return 'kept-on-this-computer'
-  const cached = getCachedTranscript(db, userId, id)
-  if (cached?.syncScope === 'local' || cached?.syncScope === 'private') return 'kept-on-this-computer'
-  return cached || findSaveQueueItemByTranscript(db, userId, id) ? 'cloud' : 'unknown'
+  if (namesPrivateRecording(db, userId, [id])) return 'kept-on-this-computer'
+  return getCachedTranscript(db, userId, id) || findSaveQueueItemByTranscript(db, userId, id) ? 'cloud' : 'unknown'
 }
 
 /** One sign that a recording is kept here outweighs every sign that it is in the cloud. */

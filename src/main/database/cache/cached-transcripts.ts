@@ -8,6 +8,7 @@ import type { SyncLevel } from '@shared/recordings/levels'
 import { limitOrAll } from '../rows'
 import { type Db, execute, selectRow, selectValue, selectValues, transaction } from '../statements'
 import { firstText, parseRecord } from '../stored-json'
+import { listIdsToBePrivate } from '../sync/cloud-sync-queue'
 import { type CloudObject, identifiedObjects, idsAsJson, mayPrune } from './cloud-list'
 import { indexTranscript, searchTitleOf } from './transcript-search'
 
@@ -54,9 +55,14 @@ export function findCachedTranscriptIdByMediaId(db: Db, userId: UserId, mediaId:
 export function namesPrivateRecording(db: Db, userId: UserId, ids: string[]): boolean {
   const sql = `
     SELECT 1 FROM cached_transcripts
-    WHERE user_id = ? AND iif(json_valid(data), data ->> 'syncScope', NULL) IN ('private', 'local')
-      AND EXISTS (SELECT 1 FROM json_each(?) WHERE value IN (cached_transcripts.id, media_id, data ->> 'sessionId'))`
-  return selectValue(db, sql, userId, JSON.stringify(ids)) !== null
+    WHERE user_id = @userId
+      AND (
+        iif(json_valid(data), data ->> 'syncScope', NULL) IN ('private', 'local')
+        OR id IN (SELECT value FROM json_each(@toBePrivate))
+      )
+      AND EXISTS (SELECT 1 FROM json_each(@ids) WHERE value IN (cached_transcripts.id, media_id, data ->> 'sessionId'))`
+  const toBePrivate = JSON.stringify(listIdsToBePrivate(db, userId))
+  return selectValue(db, sql, { userId, ids: JSON.stringify(ids), toBePrivate }) !== null
 }
 
 /** Returns the number of list rows removed. */

@@ -6,7 +6,7 @@ import { randomUUID } from 'node:crypto'
 import type { ScopeFlip } from '@bridge/namespaces/sync-scope'
 import type { StagingId, UserId } from '@shared/ids'
 import { insertRow } from '../rows'
-import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '../statements'
+import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 
 export type CloudSyncJobType = 'local_transcript_create' | 'local_transcript_summary_update' | 'scope_flip'
 
@@ -97,6 +97,14 @@ export function listUnsentScopeFlips(db: Db, userId: UserId): CloudSyncJob[] {
     SELECT * FROM cloud_sync_queue
     WHERE user_id = ? AND type = 'scope_flip' AND state <> 'complete' AND NOT (${IS_GONE}) ORDER BY created_at, rowid`
   return selectAll(db, sql, userId)
+}
+
+/** The recordings that the person has made private, though the cloud does not know it yet. */
+export function listIdsToBePrivate(db: Db, userId: UserId): string[] {
+  const sql = `
+    SELECT payload_json ->> 'resourceId' FROM cloud_sync_queue
+    WHERE user_id = ? AND state <> 'complete' AND ${KEEPS_PRIVATE}`
+  return selectValues(db, sql, userId)
 }
 
 /** Sync jobs that were given up. One that only tried to keep something private is no reason for alarm. */

@@ -12,12 +12,15 @@ import {
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { reopenKeptLocalRowForCloudSync, setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { markMediaUploadPending } from '@main/database/sync/pending-sync-states'
+import { findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { getStagingPath } from '@main/offline/recordings/staging-file'
 import { stagingIdForTranscript } from '@main/offline/transcripts/resolve-id'
 import type { StagingId, UserId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
 import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
 import { atLeast, normalizeSyncLevel, type SyncLevel } from '@shared/recordings/levels'
+import { reopenArrivedRecording } from '../recordings/reopen-arrived'
 import { cancelVideoLegs, resumeVideoLegs } from '../video/queue-leg'
 import { notifyOutboundEnqueued } from './enqueued'
 
@@ -81,12 +84,28 @@ function changeHere(db: Db, userId: UserId, { localStagingId, ...flip }: ScopeFl
   if (!row && !transcriptId) return null
 
   if (transcriptId) patchCachedTranscriptSyncScope(db, userId, transcriptId, level)
+  if (!row && stagingId && transcriptId && atLeast(level, 'audio')) {
+    reopenForSound(db, userId, { stagingId, transcriptId, level })
+  }
   return {
     localFlipped: row ? changeRow(db, row, level) : false,
     forCloud: transcriptId ? { ...flip, resourceId: transcriptId } : null,
     stagingId,
     sendsVideo: atLeast(level, 'everything'),
   }
+}
+
+/** It may have gone up without its sound, or without all of it. What the cloud has already is not sent again. */
+function reopenForSound(
+  db: Db,
+  userId: UserId,
+  { stagingId, transcriptId, level }: { stagingId: StagingId; transcriptId: string; level: SyncLevel },
+): void {
+  const audioPath = findTranscriptMedia(db, userId, transcriptId)
+  if (!audioPath) return
+  const stagingJsonPath = getStagingPath(stagingId, '.json')
+  const recording = { userId, clientStagingId: stagingId, stagingJsonPath, audioPath, cloudTranscriptId: transcriptId }
+  reopenArrivedRecording(db, recording, level)
 }
 
 function changeRow(db: Db, row: OfflineSyncRow, level: SyncLevel): boolean {

@@ -8,6 +8,7 @@ import * as queue from '@main/database/sync/cloud-sync-queue'
 import { getSyncRowByStagingId, isCloudBound, isTrashedSyncRow } from '@main/database/sync/pending-sync'
 import type { Service } from '@main/lifecycle'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { getCurrentAccessToken } from '@main/session'
 import { createLogger } from '@node/log'
 import { LOCAL_TRANSCRIPTS_PATH, type RecoveredRecording } from '@shared/cloud/local-recordings'
@@ -133,6 +134,8 @@ export class CloudSyncWorker implements Service {
     if (!job) return
     try {
       queue.markComplete(db, id, await send())
+      // The pages' lists show the level.
+      if (type === 'scope_flip') emitLocalRecordingsChanged()
     } catch (error) {
       const kind = classifyFailure(error)
       if (kind === 'signed-out' || kind === 'final') {

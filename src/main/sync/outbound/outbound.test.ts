@@ -4,6 +4,7 @@ import { pingHealth } from '@main/cloud/reachability'
 import { carryRecordingId } from '@main/database/local/carry-recording-id'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
 import { listMessages, listSessions } from '@main/database/offline-first/cached-chats'
+import { listFolders } from '@main/database/offline-first/cached-folders'
 import { listPrompts } from '@main/database/offline-first/cached-prompts'
 import { countByStatusForUser } from '@main/database/offline-first/outbound-operations'
 import { execute, selectValues } from '@main/database/statements'
@@ -80,7 +81,7 @@ async function setUp() {
 }
 
 test("a recording's level in the cloud ends as the person's last choice", async () => {
-  const { db, desktop, cloud, ada, userId, signIn, outbound, flip, detailOf, endWaits } = await setUp()
+  const { db, desktop, cloud, ada, userId, signIn, outbound, flip, detailOf, listCloud, endWaits } = await setUp()
   const { jobs } = outbound
   const [{ id } = { id: '' }] = seedTranscripts(cloud, ada, [{ syncScope: 'text' }])
 
@@ -116,6 +117,8 @@ test("a recording's level in the cloud ends as the person's last choice", async 
   await flip(id, 'local')
   await jobs.drainOnce()
   expect(await desktop.syncScope.listPending()).toMatchObject({ rows: [{ toScope: 'local' }] })
+  await desktop.cache.setTranscripts(await listCloud())
+  expect(await desktop.cache.namesPrivateRecording([id])).toBe(true)
   expect(countTrayDotPermanentFailuresForUser(db, userId)).toBe(0)
   signIn(ada)
   await jobs.drainOnce()
@@ -221,6 +224,15 @@ test('what was changed offline arrives once, and what another computer changed c
     { display_name: 'Minutes', template_raw: 'Write' },
   ])
   expect(store.all('SELECT name FROM folders ORDER BY id')).toEqual([{ name: 'Work' }, { name: 'Kept by the page' }])
+
+  // Whoever signs in next gets all of theirs, though this computer has read on for somebody else.
+  const hisFolder = { opId: 'his', entityType: 'folder', entityId: 'h', opType: 'update', changedAt: 1 }
+  await cloud.call(ben, 'POST', '/sync/folders/push', { ops: [{ ...hisFolder, payload: { name: 'His' } }] })
+  execute(db, "UPDATE sync_state SET value = 9e15 WHERE key = 'folders_last_sync_at'")
+  signIn(ben)
+  await scheduler.pullOnce()
+  expect(listFolders(db, asUserId(ben.id))).toMatchObject([{ name: 'His' }])
+  signIn(ada)
 
   const op = { opId: 'other', entityType: 'prompt', entityId: 'p', opType: 'update', changedAt: Date.now() }
   await cloud.call(ada, 'POST', '/sync/prompts/push', { ops: [{ ...op, payload: { title: 'From the laptop' } }] })
