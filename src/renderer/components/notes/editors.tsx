@@ -2,7 +2,7 @@
 import { lazy, Suspense } from 'react'
 import type { EnhancedNotesEditorProps, MeetingNotesEditorProps } from './contract'
 
-const loadEditors = () => import('./editor/notes-editors')
+export const loadEditors = () => import('./editor/notes-editors')
 const Live = lazy(async () => ({ default: (await loadEditors()).MeetingNotesEditor }))
 const Enhanced = lazy(async () => ({ default: (await loadEditors()).EnhancedNotesEditor }))
 

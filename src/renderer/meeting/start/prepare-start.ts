@@ -8,7 +8,7 @@ import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { deviceRecordingWords } from '@renderer/lib/live/device/words'
 import { liveLanguageView } from '@renderer/lib/live/languages/picker'
 import { getLiveLanguages } from '@renderer/lib/live/languages/queries'
-import { decideLiveEngineNow } from '@renderer/lib/local-mode/live-engine'
+import { decideLiveEngineNow, type NotReady } from '@renderer/lib/local-mode/live-engine'
 import { loadStartEngine, type StartEngine } from '@renderer/lib/local-mode/start-engine'
 import {
   effectiveLocalCaptureMode,
@@ -49,7 +49,10 @@ export async function runGuardedStart(
   let releaseDevices = () => {}
   useStartScreenStore.setState({ isStarting: true, problem: null, notReady: null })
   try {
-    const plan = (await mayCapture(request)) && (await pickStartEngine(request))
+    const finding = findStartEngine(request)
+    // When nothing may start, nobody asks for it.
+    finding.catch(() => {})
+    const plan = (await mayCapture(request)) && acceptStart(await finding)
     if (!plan || !(await ask())) return
     releaseDevices = openCaptureAhead({ source, checkMicrophone: plan.engine === 'cloud' })
     await start(plan)
@@ -91,13 +94,17 @@ function isLastRecorderStopping(): boolean {
 }
 
 /** A start that is set to this computer never becomes a cloud start by itself. */
-async function pickStartEngine(request: StartRequest): Promise<StartPlan | null> {
+async function findStartEngine(request: StartRequest): Promise<StartPlan | NotReady> {
   const [engine, language] = await Promise.all([request.engine ?? loadStartEngine(), settleLiveLanguage()])
-  if (engine === 'cloud') return confirmLiveLanguage(language) ? { engine, language } : null
-
+  if (engine === 'cloud') return { engine, language }
   const decision = await decideLiveEngineNow(language)
-  if (decision.engine === 'local') return { ...decision, language }
-  useStartScreenStore.setState({ notReady: decision })
+  return decision.engine === 'local' ? { ...decision, language } : decision
+}
+
+function acceptStart(found: StartPlan | NotReady): StartPlan | null {
+  if (found.engine === 'cloud') return confirmLiveLanguage(found.language) ? found : null
+  if (found.engine === 'local') return found
+  useStartScreenStore.setState({ notReady: found })
   return null
 }
 

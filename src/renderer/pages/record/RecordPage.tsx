@@ -9,6 +9,7 @@ import { openScreenStart } from '@renderer/meeting/screen/open-screen-start'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { openMeetingStart, useMeetingStartStore } from '@renderer/meeting/state/start-store'
+import { memo, useDeferredValue } from 'react'
 import { flushSync } from 'react-dom'
 import { ActiveView } from './ActiveView'
 import { RecordCards } from './RecordCards'
@@ -19,7 +20,10 @@ import { recordWords } from './words'
 
 export default function RecordPage() {
   useRecordEntry()
-  const meetingSessionId = useShownMeetingId()
+  const shownId = useShownMeetingId()
+  // The page of a meeting takes long to draw. In one go it would keep the devices from opening meanwhile.
+  const drawnId = useDeferredValue(shownId)
+  const meetingSessionId = drawnId === shownId ? shownId : null
   return meetingSessionId ? <MeetingNotesApp key={meetingSessionId} /> : <RecordingModes />
 }
 
@@ -37,7 +41,7 @@ function openTile(tile: RecordTab): void {
   else openMeetingStart(tile === 'live' ? 'microphone' : undefined)
 }
 
-function RecordingModes() {
+const RecordingModes = memo(function RecordingModes() {
   const { t } = useT(recordWords)
   const { view, setView } = useRecordHubStore()
   const { width, ref } = useOwnWidth()
@@ -67,4 +71,4 @@ function RecordingModes() {
       </PageTemplate>
     </div>
   )
-}
+})

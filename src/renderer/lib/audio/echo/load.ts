@@ -72,7 +72,29 @@ async function loadBest(
       reportSpeexFallback('load_failed', error, enableKey, breadcrumb)
     }
   }
-  loadedModules.set(context, { nlms: await WebAssembly.compile(await (await fetch(nlmsUrl)).arrayBuffer()) })
+  loadedModules.set(context, { nlms: await compileNlms() })
   await context.audioWorklet.addModule(nlmsWorkletUrl)
   return 'nlms-dtd'
+}
+
+/** For a screen from which a recording may start: the canceller is then at hand. Never rejects. */
+export async function prepareAec(): Promise<void> {
+  try {
+    if (await isAec3Enabled()) await (await import('./aec3/engine')).compileAec3Wasm()
+    else await compileNlms()
+  } catch (error) {
+    console.warn('[AEC] not prepared; the recording will load it:', error)
+  }
+}
+
+let compiledNlms: Promise<WebAssembly.Module> | undefined
+
+/** Compiles once per page. After a failure the next call tries again. */
+function compileNlms(): Promise<WebAssembly.Module> {
+  const compile = async () => WebAssembly.compile(await (await fetch(nlmsUrl)).arrayBuffer())
+  compiledNlms ??= compile().catch((error) => {
+    compiledNlms = undefined
+    throw error
+  })
+  return compiledNlms
 }

@@ -36,11 +36,14 @@ export async function openMeetingMicrophone(
     ({ input }) => input,
     () => null,
   )
+  const mayBeLoopback = besideSystemAudio && launchValues.platform === 'linux'
+  // Beside the opening, which it would else prolong.
+  const listing = mayBeLoopback ? listAudioInputs() : null
   const opened = await openMicrophone(deviceId, processing)
   const isDefault = opened.fellBack || !isRealDeviceId(deviceId)
   const label = (isDefault && waitsForName && (await naming)) || (opened.stream.getAudioTracks()[0]?.label ?? '')
-  const mayBeLoopback = isDefault && besideSystemAudio && launchValues.platform === 'linux'
-  const isLoopback = label.startsWith(LOOPBACK_LABEL) || (mayBeLoopback && (await isLoopbackTheOnlyInput()))
+  const isWithoutMicrophone = async () => (await listing)?.length === 0 && (await isLoopbackTheOnlyInput())
+  const isLoopback = label.startsWith(LOOPBACK_LABEL) || (isDefault && (await isWithoutMicrophone()))
   if (!isLoopback) return { ...opened, label, naming: isDefault && !waitsForName ? naming : undefined }
 
   // Linux makes our loopback device the default input when the last microphone goes, and may leave it at that.
