@@ -34,7 +34,7 @@ export function uploadStagingMedia({ row, media, onStarted, ...upload }: MediaUp
   return uploadFile({
     ...upload,
     filePath: media.filePath,
-    request: { filename: media.filename, durationSec: row.duration_seconds ?? undefined },
+    request: { filename: media.filename, durationSec: row.duration_seconds || undefined },
     keyOf: (attempt) => `offline-local:${row.client_staging_id}:${attempt}`,
     state: { mediaId: null, pendingMediaId: null, attempt: 0 },
     async save({ pendingMediaId }) {
