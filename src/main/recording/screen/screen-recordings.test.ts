@@ -104,6 +104,16 @@ function pictureTimes(path: string): { first: number; last: number } {
   return { first: Math.min(...times), last: Math.max(...times) }
 }
 
+function soundSteps(path: string | null): number[] {
+  const query = ['-v', 'error', '-select_streams', 'a', '-show_entries', 'packet=pts_time', '-of', 'csv=p=0']
+  const times = execFileSync('ffprobe', [...query, path ?? ''])
+    .toString()
+    .split('\n')
+    .map(Number.parseFloat)
+    .filter(Number.isFinite)
+  return times.slice(1).map((time, index) => Math.round(1000 * (time - (times[index] ?? 0))))
+}
+
 function brightnessAt(path: string | null, second: number): number {
   const picture = ['-frames:v', '1', '-vf', 'scale=1:1,format=gray', '-f', 'rawvideo', '-']
   return execFileSync('ffmpeg', ['-v', 'error', '-ss', `${second}`, '-i', path ?? '', ...picture])[0] ?? 0
@@ -121,6 +131,18 @@ test('what a page records becomes a film with its length, which only its owner c
   expect(Buffer.from(await part.arrayBuffer())).toEqual(readFileSync(mp4Path ?? '').subarray(4, 10))
   setCurrentUserId(BEN)
   expect((await shell.pages.fetch(address)).status).toBe(404)
+})
+
+test('sound that came in bursts plays evenly, and a real gap in it stays', async () => {
+  const { record } = setUp()
+  // Packets of 20 ms.
+  const bursts = 'setts=ts=TS+15*mod(N\\,2)+2000*gte(N\\,300)'
+  const copy = ['-v', 'error', '-i', '-', '-c', 'copy', '-bsf:a', bursts, '-f', 'webm', '-']
+  const { mp4Path } = await record({ video: execFileSync('ffmpeg', copy, { input: film, maxBuffer: 1e9 }) })
+  const steps = soundSteps(mp4Path)
+  expect(steps.filter((step) => step > 1900)).toHaveLength(1)
+  expect(Math.max(...steps.filter((step) => step < 1900))).toBeLessThanOrEqual(22)
+  expect(Math.min(...steps)).toBeGreaterThanOrEqual(18)
 })
 
 test('a late chunk or call for one recording does not touch the next', async () => {
@@ -208,14 +230,16 @@ test('a film that is made only after a crash has its picture and sound in step',
   const files = { 'recording.webm': silentFilm, 'recording-audio.webm': sound }
   for (const id of ['delayed', 'late']) leaveBehind(id, files)
   updateSession(db, ADA, 'delayed', { video_delay_sec: 0.4 })
-  updateSession(db, ADA, 'late', { audio_lead_sec: 5 })
+  const nativePath = join((await row('late')).temp_dir ?? '', 'recording-native.mp4')
+  execFileSync('ffmpeg', ['-v', 'error', '-i', '-', '-c:v', 'libx264', nativePath], { input: silentFilm })
+  updateSession(db, ADA, 'late', { temp_video_path: nativePath, audio_lead_sec: 4 })
   await recorder.getSessions()
   expect(pictureTimes((await row('delayed')).mp4_path ?? '').first).toBeCloseTo(0.4)
   const late = await row('late')
-  expect(probe(late.mp4_path).duration).toBeCloseTo(7, 0)
+  expect(probe(late.mp4_path).duration).toBeCloseTo(8, 0)
   // The words are heard in this file, and shown beside the film.
   await recorder.openUploadFile('late', 'audio')
-  expect(probe(late.temp_audio_path).duration).toBeCloseTo(7, 0)
+  expect(probe(late.temp_audio_path).duration).toBeCloseTo(8, 0)
 })
 
 test('what does not fit on a full disk is missing, and the person is told once; the rest is kept', async () => {
