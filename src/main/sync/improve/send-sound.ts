@@ -1,11 +1,11 @@
-import { randomUUID } from 'node:crypto'
 import { pingHealth } from '@main/cloud/reachability'
 import { type Db, transaction } from '@main/database/statements'
-import { deleteSyncRow, enqueueSyncRow, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
-import { markMediaUploadPending, markSynced } from '@main/database/sync/pending-sync-states'
+import { deleteSyncRow, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { markMediaUploadPending } from '@main/database/sync/pending-sync-states'
 import { atLeast, normalizeSyncLevel } from '@shared/recordings/levels'
 import { delay } from '@shared/time/delay'
 import { DAY, type Milliseconds } from '@shared/time/durations'
+import { reopenArrivedRecording } from '../recordings/reopen-arrived'
 import type { OfflineSyncService } from '../recordings/service'
 import type { ImprovableRecording } from './recording'
 import { ImproveStop } from './stop'
@@ -51,22 +51,8 @@ function oweSound(db: Db, recording: ImprovableRecording): { level?: 'audio'; ow
     if (row.server_transcript_id) markMediaUploadPending(db, row.id)
     return { level }
   }
-  const id = randomUUID()
-  enqueueSyncRow(db, {
-    id,
-    user_id: userId,
-    client_staging_id: clientStagingId,
-    staging_json_path: recording.stagingJsonPath,
-    staging_audio_path: recording.audioPath,
-    duration_seconds: recording.durationSec,
-    language: 'auto',
-    stt_model_id: 'unknown',
-    sync_scope: 'audio',
-    source_filename: recording.name,
-  })
-  markSynced(db, id, cloudTranscriptId, null)
-  markMediaUploadPending(db, id)
-  return { level, ownRowId: id }
+  const ownRowId = reopenArrivedRecording(db, { ...recording, cloudTranscriptId }, 'audio')
+  return { level, ownRowId }
 }
 
 /** Rejects at once when the signal fires, whatever becomes of the work. */
