@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import {
   closeSync,
   existsSync,
@@ -14,17 +15,21 @@ import { insertLlmJob } from '@main/database/local/llm-queue'
 import { writeSetting } from '@main/database/settings'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { enqueuePrecompress, getPrecompress, setRow, type VideoCopyRow } from '@main/database/sync/video-copies'
+import { serveMeetingVideo } from '@main/meeting/screen-video/serve'
 import { setTrayRecordingFlag } from '@main/recording/is-recording'
 import { asStagingId } from '@shared/ids'
 import { DAY } from '@shared/time/durations'
 import { ADA, BEN } from '@test/fixtures/database'
+import { addLocalRecording } from '@test/fixtures/local-recording'
 import { recordMeeting } from '@test/fixtures/recorded-meeting'
+import { addScreenRecording } from '@test/fixtures/screen-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { type TransferEvents, transferEvents } from '../transfer-events'
 import { buildCompressArgs, probeVideo, syncVideoFrameSize } from './compress'
 import { compressedVideoPathFor, findValidPrecompressed, makeCopy, sweepPrecompressCache } from './copies'
 import { SyncVideoPrecompressor } from './precompressor'
+import { startSyncVideo } from './start'
 
 vi.setConfig({ testTimeout: 60_000 })
 
@@ -84,6 +89,20 @@ test('a film without sound is copied without sound', async () => {
   const silent = { width: 320, height: 180, durationSec: 0, hasAudio: false }
   expect(buildCompressArgs('/in', '/out', silent, 'smaller').join(' ')).not.toMatch(/0:a:0|aac/)
   expect(await probeVideo('/etc/hosts')).toBeNull()
+})
+
+test('a meeting that gets its screen video has it queued', async () => {
+  const { db, desktop, recordings, userDataDir } = setUpStoredData()
+  onTestFinished(serveMeetingVideo({ recordings }))
+  const syncVideo = startSyncVideo({ recordings })
+  onTestFinished(() => syncVideo.stop?.())
+  const { audioPath } = addLocalRecording(db, userDataDir, ADA, { clientStagingId: ID }, { sync_scope: 'local' })
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', 'sine=duration=2', audioPath])
+  addScreenRecording(db, userDataDir, { sessionId: 'screen-1', userId: ADA, duration: 2 })
+  const video = { clientStagingId: ID, screenSessionId: 'screen-1' }
+  expect(await desktop.offline.queue.attachMeetingVideo(video)).toMatchObject({ ok: true })
+  const videoPath = join(userDataDir, 'offline-staging', 'talk.screen.webm')
+  await expect.poll(() => getPrecompress(db, ID)).toMatchObject({ state: 'pending', video_path: videoPath })
 })
 
 test('a copy is made once nothing else works here, and counts for that video and quality only', async () => {
