@@ -19,8 +19,11 @@ export const notes = {
   save: request<
     (key: string, markdown: string, lineTimesJson?: string, pictureLengths?: Record<string, number>) => { saved: true }
   >('notes:save'),
-  /** Adds a part to a large picture. A later `save` of this page may then write its name, and gives its length. */
-  sendPicture: request<(name: string, part: Uint8Array) => void>('notes:send-picture'),
+  /**
+   * Adds a part to the text of a large picture. The bytes of its file are added as Base64, and a part of them that is not
+   * the last has a multiple of three. A later `save` of this page may then write its name, and gives its length.
+   */
+  sendPicture: request<(name: string, part: Uint8Array, kind: 'text' | 'file') => void>('notes:send-picture'),
   forgetPictures: request<(names: string[]) => void>('notes:forget-pictures'),
   load: request<(key: string) => NotesRow | null>('notes:load'),
   lineTimes: request<(transcriptId: string) => string | null>('notes:line-times'),

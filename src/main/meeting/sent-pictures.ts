@@ -4,9 +4,10 @@ import type { ShellPage } from '@shell/api'
 
 const picturesOfPages = new WeakMap<ShellPage, Map<string, string>>()
 
-export function keepPicturePart(page: ShellPage, name: string, part: Uint8Array): void {
+export function keepPicturePart(page: ShellPage, name: string, part: Uint8Array, kind: 'text' | 'file'): void {
   const pictures = picturesOfPages.get(page) ?? new Map<string, string>()
-  picturesOfPages.set(page, pictures.set(name, (pictures.get(name) ?? '') + Buffer.from(part).toString()))
+  const text = Buffer.from(part.buffer, part.byteOffset, part.length).toString(kind === 'file' ? 'base64' : 'utf8')
+  picturesOfPages.set(page, pictures.set(name, (pictures.get(name) ?? '') + text))
 }
 
 export function forgetPictures(page: ShellPage, names: string[]): void {

@@ -30,14 +30,15 @@ test('each save keeps what the other kind stored, and reading creates nothing', 
 test('a picture that was sent in parts is stored in the notes, and never half of it', async () => {
   const { notes } = setUpStoredData().desktop
   const save = (markdown: string, length: number) => notes.save('key', markdown, undefined, { 'picture:1': length })
-  await notes.sendPicture('picture:1', Buffer.from('data:$&'))
-  await expect(save('![](picture:1)', 11)).rejects.toMatchObject({ code: 'PICTURE_MISSING' })
-  await notes.sendPicture('picture:1', Buffer.from('more'))
-  await save('a ![](picture:1)', 11)
-  await save('a b ![](picture:1)', 11)
+  await notes.sendPicture('picture:1', Buffer.from('data:$&'), 'text')
+  await expect(save('![](picture:1)', 15)).rejects.toMatchObject({ code: 'PICTURE_MISSING' })
+  await notes.sendPicture('picture:1', Buffer.from('abc'), 'file')
+  await notes.sendPicture('picture:1', Buffer.from('d'), 'file')
+  await save('a ![](picture:1)', 15)
+  await save('a b ![](picture:1)', 15)
   await notes.forgetPictures(['picture:1'])
-  await expect(save('![](picture:1)', 11)).rejects.toMatchObject({ code: 'PICTURE_MISSING' })
-  expect(await notes.load('key')).toMatchObject({ raw_content: 'a b ![](data:$&more)' })
+  await expect(save('![](picture:1)', 15)).rejects.toMatchObject({ code: 'PICTURE_MISSING' })
+  expect(await notes.load('key')).toMatchObject({ raw_content: 'a b ![](data:$&YWJjZA==)' })
 })
 
 test('lists the meetings with typed notes among the first 500 plain keys', async () => {

@@ -45,7 +45,7 @@ export function serveNotes(): void {
         return saving((db) => saveMeetingNotes(db, key, { rawContent, lineTimesJson }))(caller, key)
       },
     },
-    sendPicture: { args: [id, bytes], run: keepPicturePart },
+    sendPicture: { args: [id, bytes, z.enum(['text', 'file'])], run: keepPicturePart },
     forgetPictures: { args: [z.array(id)], run: forgetPictures },
     saveEnhanced: {
       args: [id, text, text, id.nullish()],

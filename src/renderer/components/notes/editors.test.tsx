@@ -146,8 +146,9 @@ describe('own notes', () => {
 
   test('a large picture is shown from its file and sent once, at once, and anew after a failed save', async () => {
     const parts: Record<string, string> = {}
-    fakeDesktop.handle(notesBridge.sendPicture, (name, part) => {
-      parts[name] = (parts[name] ?? '') + new TextDecoder().decode(part)
+    fakeDesktop.handle(notesBridge.sendPicture, (name, part, kind) => {
+      const letters = new TextDecoder('latin1').decode(part)
+      parts[name] = (parts[name] ?? '') + (kind === 'file' ? btoa(letters) : letters)
     })
     fakeDesktop.handle(notesBridge.forgetPictures, (names) => {
       for (const name of names) delete parts[name]

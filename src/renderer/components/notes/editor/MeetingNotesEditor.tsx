@@ -12,6 +12,7 @@ import { notesWords } from '../words'
 import { EditorFrame } from './EditorFrame'
 import { Autocorrect } from './extensions/autocorrect'
 import { NoteLineTimes, type NoteLineTimesMeta, noteLineTimesKey } from './extensions/line-times'
+import { getPictureFile } from './extensions/own-image'
 import type { NotesEditor } from './notes-editor'
 import { SentPictures } from './sent-pictures'
 import { useNotesEditor } from './use-notes-editor'
@@ -38,7 +39,8 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
       if (unsent.size > 0) {
         // A crash while a picture is still on its way takes no words.
         const words = pictures.leaveOut(unsent, state)
-        await Promise.all([words && saveNotes(editor, words), pictures.send(unsent)])
+        const fileOf = (source: string) => getPictureFile(editor.tiptap, source)
+        await Promise.all([words && saveNotes(editor, words), pictures.send(unsent, fileOf)])
       }
       await saveNotes(editor, state, timesJson)
       pictures.markStored(state.doc)

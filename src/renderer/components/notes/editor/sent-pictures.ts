@@ -8,7 +8,8 @@ import type { EditorState } from '@tiptap/pm/state'
 
 /** Smaller ones travel inside the text. */
 const LARGE_FROM = 256 * 1024
-const PART_LENGTH = 1024 * 1024
+/** A multiple of three, so that the Base64 of all parts is that of the file. */
+const PART_LENGTH = 768 * 1024
 
 export class SentPictures {
   isSending = false
@@ -68,22 +69,41 @@ export class SentPictures {
     if (names.length > 0) desktop.notes.forgetPictures(names).catch(logFailure('[Editor] forgetting pictures failed:'))
   }
 
-  async send(sources: Set<string>): Promise<void> {
+  /** A file goes out sooner as it is than as the text in the notes. */
+  async send(sources: Set<string>, fileOf: (source: string) => Blob | undefined): Promise<void> {
     this.isSending = true
-    const encoder = new TextEncoder()
     try {
       for (const source of sources) {
-        const name = `picture:${crypto.randomUUID()}`
-        for (let start = 0; start < source.length; start += PART_LENGTH) {
-          if (this.isClosing) return
-          // The bridge packs bytes much faster than text.
-          await desktop.notes.sendPicture(name, encoder.encode(source.slice(start, start + PART_LENGTH)))
-        }
-        this.names.set(source, name)
+        const file = fileOf(source)
+        const unreadable = logFailure('[Editor] the file of a picture was not sent, so its text is:')
+        const name = (file && (await this.sendFile(source, file).catch(unreadable))) ?? (await this.sendText(source))
+        if (name) this.names.set(source, name)
       }
     } finally {
       this.isSending = false
     }
+  }
+
+  private async sendFile(source: string, file: Blob): Promise<string | null> {
+    const name = `picture:${crypto.randomUUID()}`
+    const type = source.slice(0, source.indexOf(',') + 1)
+    await desktop.notes.sendPicture(name, new TextEncoder().encode(type), 'text')
+    for (let start = 0; start < file.size; start += PART_LENGTH) {
+      const part = new Uint8Array(await file.slice(start, start + PART_LENGTH).arrayBuffer())
+      if (this.isClosing) return null
+      await desktop.notes.sendPicture(name, part, 'file')
+    }
+    return name
+  }
+
+  private async sendText(source: string): Promise<string | null> {
+    const name = `picture:${crypto.randomUUID()}`
+    for (let start = 0; start < source.length; start += PART_LENGTH) {
+      if (this.isClosing) return null
+      // The bridge packs bytes much faster than text.
+      await desktop.notes.sendPicture(name, new TextEncoder().encode(source.slice(start, start + PART_LENGTH)), 'text')
+    }
+    return name
   }
 }
 
