@@ -14,12 +14,14 @@ export function syncQueueRows({
 }: ActivityInput): ActivityItem[] {
   const { t } = getT(activityWords)
   const row = { id: 'sync', kind: 'sync', updatedAt, onClick: () => actions.navigate(PLACES.local.href) } as const
+  const listedAs = status === 'failed' ? 'failed' : 'running'
+  const listed = cloudSyncs.filter((transfer) => transfer.status === listedAs && !transfer.leg)
+  // Each of them has a row of its own.
+  if (online && listed.length >= count) return []
   switch (status) {
     case 'idle':
       return []
     case 'syncing':
-      // Each of them has a row of its own.
-      if (cloudSyncs.filter((transfer) => transfer.status === 'running' && !transfer.leg).length >= count) return []
       return [{ ...row, status: 'active', title: t('activitySyncing', { count }), indeterminate: true }]
     case 'waiting': {
       const title = online ? t('activitySyncPending', { count }) : t('activityWaitingForConnection')
