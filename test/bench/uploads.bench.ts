@@ -1,20 +1,18 @@
 /** Sending a large film from the page, beside a bare program that streams the same file to the same service. */
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { openAndMigrate } from '@main/database/open'
 import { createSession } from '@main/database/uploads/recording-sessions'
-import type { StartedUpload } from '@shared/cloud/uploads'
 import { MINUTE } from '@shared/time/durations'
-import { type TestAccount, TestCloud } from '@test/fixtures/cloud/test-cloud'
+import { TestCloud } from '@test/fixtures/cloud/test-cloud'
 import { removeFolder } from '@test/fixtures/remove-folder'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { signIn } from '@test/journeys/support/account-steps'
 import { RunningApp, userDataDirOf } from '@test/journeys/support/running-app'
 import type { Page } from 'playwright-core'
+import { streamBare } from './bare-upload'
 import { compare, type Figure, time } from './figures'
 import { memoryOfTree } from './process-memory'
 
@@ -52,7 +50,7 @@ export default async function (): Promise<Figure[]> {
     }
 
     const { ours, baseline, ratio } = await compare(ROUNDS, sendFilm, () =>
-      streamFilm(cloud, account, join(home, 'film')),
+      streamBare(cloud, account, writeFilm(join(home, 'film')), 'video/webm'),
     )
     return [
       {
@@ -102,35 +100,3 @@ async function send(page: Page, sessionId: string, userId: string): Promise<void
     [sessionId, userId] as const,
   )
 }
-
-/** The service takes a large file only in parts. They come from a process of its own, as the browser is one. */
-async function streamFilm(cloud: TestCloud, account: TestAccount, path: string): Promise<number> {
-  writeFilm(path)
-  return time(async () => {
-    const file = { filename: 'film.webm', contentType: 'video/webm', sizeBytes: FILM_BYTES }
-    const { mediaId, multipartUpload } = (await cloud.call<StartedUpload>(account, 'POST', '/upload/start', file)).body
-    const child = spawn(process.execPath, ['-e', STREAM, path], { stdio: ['pipe', 'inherit', 'inherit'] })
-    child.stdin.end(JSON.stringify(multipartUpload))
-    const [code] = await once(child, 'exit')
-    if (code !== 0) throw new Error('The bare requests failed')
-    await cloud.call(account, 'POST', '/upload/complete', { mediaId, skipAutoTranscription: true })
-  })
-}
-
-const STREAM = `
-  const { createReadStream, readFileSync, statSync } = require('fs')
-  const { parts, partSizeBytes } = JSON.parse(readFileSync(0, 'utf8'))
-  const [, path] = process.argv
-  const { size } = statSync(path)
-  const put = ({ url, partNumber }) => new Promise((resolve, reject) => {
-    const start = (partNumber - 1) * partSizeBytes
-    const end = Math.min(start + partSizeBytes, size)
-    const request = require('http').request(url, { method: 'PUT', headers: { 'Content-Length': end - start } })
-    request.on('error', reject).on('response', (reply) => {
-      reply.resume().on('end', reply.statusCode === 200 ? resolve : () => reject(new Error(reply.statusCode)))
-    })
-    createReadStream(path, { start, end: end - 1, highWaterMark: 1024 * 1024 }).pipe(request)
-  })
-  void (async () => {
-    for (const part of parts) await put(part)
-  })()`
