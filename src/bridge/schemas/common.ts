@@ -1,9 +1,11 @@
-import { asStagingId } from '@shared/ids'
+import { asStagingId, asUserId } from '@shared/ids'
 import * as z from 'zod'
 
 export const id = z.string().min(1)
 
 export const stagingId = id.transform(asStagingId)
+
+export const userId = id.transform(asUserId)
 
 /** A boolean as SQLite stores it. */
 export const flag = z.literal([0, 1])

@@ -1,9 +1,7 @@
-import { asUserId } from '@shared/ids'
 import { lenientArray } from '@shared/schemas'
 import * as z from 'zod'
-import { id } from './common'
+import { id, userId } from './common'
 
-const userId = id.transform(asUserId)
 const time = z.number().optional()
 const text = z.string().optional()
 

@@ -1,22 +1,11 @@
 /** Which collections a recording is filed in while the cloud does not know it yet. */
 
-import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import type { LocalMembershipRow } from '@bridge/namespaces/local-collections'
 import type { StagingId, UserId } from '@shared/ids'
 import { type Db, execute, selectAll } from '../statements'
 import { findSyncedTranscriptIdForStagingId } from './audio-paths'
 
 const MAX_ID_LENGTH = 200
-
-export interface LocalMembershipRow {
-  project_id: string
-  client_staging_id: StagingId
-  added_at: number
-  sync_state: OfflineSyncRow['state'] | null
-  server_media_id: string | null
-  /** Only once the recording has gone to the cloud and has no pending-sync row any more. */
-  server_transcript_id: string | null
-  kept_on_device: 0 | 1
-}
 
 /** Returns how many were newly filed. Ids that are blank or far too long are left out. */
 export function addLocalCollectionMembers(
