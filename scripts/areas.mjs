@@ -63,6 +63,7 @@ export const LAYERS = [
       'diagnostics/',
       'cloud/',
       'offline/recordings/',
+      'offline/local-search/',
 
       'recording/',
       'audio/',

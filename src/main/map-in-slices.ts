@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 
-const SLICE_LENGTH = 200
+const SLICE_MS = 8
 
 /** `map` for the thousands of lines of a long transcript: between slices the event loop gets its turn. */
 export async function mapInSlices<Item, Result>(
@@ -8,8 +8,12 @@ export async function mapInSlices<Item, Result>(
   change: (item: Item) => Result,
 ): Promise<Result[]> {
   const results: Result[] = []
+  let sliceEnd = performance.now() + SLICE_MS
   for (const item of items) {
-    if (results.push(change(item)) % SLICE_LENGTH === 0) await setImmediate()
+    results.push(change(item))
+    if (performance.now() < sliceEnd) continue
+    await setImmediate()
+    sliceEnd = performance.now() + SLICE_MS
   }
   return results
 }

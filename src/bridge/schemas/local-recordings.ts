@@ -59,3 +59,11 @@ export const segmentSpeakerChange = z
     check: z.object({ first: lineAsRead, last: lineAsRead }),
   })
   .refine(({ from, through }) => from <= through)
+
+export const spelledRecording = z.object({ clientStagingId })
+
+export const spellingSuggestion = z.object({ clientStagingId, key: z.string().min(1) })
+
+export const spellingPick = z
+  .object({ clientStagingId, key: z.string().optional(), ids: z.array(z.string()).optional() })
+  .refine(({ key, ids }) => key || ids)

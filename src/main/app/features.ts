@@ -32,10 +32,12 @@ import { startLlmQueue } from '@main/offline/llm/queue/start'
 import { createModelSmokeTest } from '@main/offline/llm/runtime/smoke-test/smoke-test'
 import { startLlmRuntime } from '@main/offline/llm/runtime/start'
 import { startLocalChats } from '@main/offline/local-ask/serve-chats'
+import { startLocalSearch } from '@main/offline/local-search/start'
 import { startModels } from '@main/offline/models/start'
 import { startPostProcessing } from '@main/offline/post-processing/start'
 import { startLocalRecordings } from '@main/offline/recordings/start'
 import { startSetup } from '@main/offline/setup/start'
+import { startSpellings } from '@main/offline/text/vocabulary/start'
 import { startLocalTranscripts } from '@main/offline/transcripts/serve'
 import { startOverlays } from '@main/overlays/config'
 import { startNotesPanel } from '@main/overlays/notes-panel'
@@ -98,6 +100,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('notifications', startNotifications)
   areas.start('cloud/reachability', watchReachability)
   const recordings = areas.start('offline/recordings', startLocalRecordings)
+  areas.start('offline/local-search', startLocalSearch, { recordings })
 
   areas.start('recording', startRecordingArea)
   areas.start('recording/smart-pause', startSmartPause)
@@ -120,6 +123,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('offline/engine', startEngine, { activity, hardware })
   const llm = areas.start('offline/llm/runtime', startLlmRuntime, { activity, hardware })
   const llmJobs = areas.start('offline/llm/queue', startLlmQueue, { llm, activity, recordings })
+  areas.start('offline/text/vocabulary', startSpellings, { recordings })
   const enrichment = areas.start('offline/enrich', startEnrichment, { llmJobs, recordings })
   const localWork = areas.start('offline/jobs/local-work', startLocalWork, { activity, llmJobs })
   const localNeeds = { activity, hardware, recordings, llm, llmJobs, enrichment, localWork } as const

@@ -4,11 +4,13 @@ import type { Chapter, StagingTranscript } from '@shared/recordings/transcript'
 import type { IpcResult } from '@shared/results'
 import type { Seconds } from '@shared/time/durations'
 import type * as z from 'zod'
-import { adapted, planned, push, request } from '../../operations'
+import { adapted, push, request } from '../../operations'
 import type * as schemas from '../../schemas/local-recordings'
 import { bulkSync, cloudRequests } from './cloud-requests'
 import type { OfflineQueueSourcePanel, QueueJobStatus } from './hub'
+import { localSearch } from './local-search'
 import { outboundQueue } from './outbound'
+import { spelling } from './spelling'
 import { videoLeg } from './video-leg'
 
 export interface OfflineSyncRow {
@@ -223,9 +225,6 @@ export const offlineQueue = {
   ...outboundQueue,
   ...cloudRequests,
   ...bulkSync,
-  spellingSuggestions: planned.request('offline:queue:spelling-suggestions'),
-  acceptSpellingSuggestions: planned.request('offline:queue:accept-spelling-suggestions'),
-  dismissSpellingSuggestion: planned.request('offline:queue:dismiss-spelling-suggestion'),
-  undoAutoSpellings: planned.request('offline:queue:undo-auto-spellings'),
-  searchLocal: planned.request('offline:queue:search-local'),
+  ...localSearch,
+  ...spelling,
 }

@@ -1,10 +1,7 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
+import { mapInSlices } from '@main/map-in-slices'
 import { createMatcher, type VocabularyMatch } from './matches'
 import { PackTermCollector } from './pack-terms'
 import type { SpellingTerm } from './terms'
-
-/** An hour of speech takes some tenths of a second, which the main process must not spend in one piece. */
-const SLICE_MS = 8
 
 export interface SpelledText {
   text: string
@@ -18,16 +15,13 @@ export async function applyVocabularySpellings(text: string, terms: SpellingTerm
   if (terms.length === 0) return { text, replaced: 0, relevantTerms: [] }
   const findMatches = createMatcher(terms)
   const packTerms = new PackTermCollector(terms)
-  const lines: string[] = []
   let replaced = 0
-  let sliceEnd = 0
-  for (const line of text.split('\n')) {
-    if (performance.now() > sliceEnd) sliceEnd = await nextTurn().then(() => performance.now() + SLICE_MS)
+  const lines = await mapInSlices(text.split('\n'), (line) => {
     const matches = findMatches(line)
-    lines.push(replaceMatches(line, matches))
     replaced += matches.length
     packTerms.add(line)
-  }
+    return replaceMatches(line, matches)
+  })
   const typed = terms.filter((term) => typeof term === 'string')
   return { text: lines.join('\n'), replaced, relevantTerms: [...typed, ...packTerms.packTermsHeard()] }
 }

@@ -1,4 +1,5 @@
 /** The spellings that are written into a transcript without asking, and the record by which they are undone. */
+import type { AppliedSpelling } from '@bridge/namespaces/offline/spelling'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
 import type { StagingId } from '@shared/ids'
 import type { AutoAppliedSegment, StagingTranscript } from '@shared/recordings/transcript'
@@ -6,11 +7,11 @@ import { replaceFound } from './occurrences'
 import { findUndismissed, mostFrequentFirst } from './suggestions'
 import type { SpellingTerm } from './terms'
 
-export function applyConfidentSpellings(
+export async function applyConfidentSpellings(
   staging: StagingTranscript,
   terms: SpellingTerm[],
-): { staging: StagingTranscript; replaced: number } {
-  const chosen = findUndismissed(staging, terms).filter(({ confident }) => confident)
+): Promise<{ staging: StagingTranscript; replaced: number }> {
+  const chosen = (await findUndismissed(staging, terms)).filter(({ confident }) => confident)
   if (chosen.length === 0) return { staging, replaced: 0 }
   const segments = replaceFound(staging.segments, chosen)
   const records = new Map(undoableSegments(staging).map((record) => [record.index, record]))
@@ -25,8 +26,8 @@ export function applyConfidentSpellings(
 }
 
 /** The fixes that can still be undone. */
-export function readAutoApplied(staging: StagingTranscript): { from: string; to: string; count: number }[] {
-  const groups = new Map<string, { from: string; to: string; count: number }>()
+export function readAutoApplied(staging: StagingTranscript): AppliedSpelling[] {
+  const groups = new Map<string, AppliedSpelling>()
   for (const { from, to } of undoableSegments(staging).flatMap(({ fixes }) => fixes)) {
     const key = `${to}|${from}`
     groups.set(key, { from, to, count: (groups.get(key)?.count ?? 0) + 1 })
@@ -55,8 +56,8 @@ export async function applyVocabularyToStagingFile(request: {
 }): Promise<number> {
   if (request.terms.length === 0) return 0
   let written = 0
-  await changeStagingFile(request.stagingJsonPath, request.clientStagingId, (file) => {
-    const { staging, replaced } = applyConfidentSpellings(file, request.terms)
+  await changeStagingFile(request.stagingJsonPath, request.clientStagingId, async (file) => {
+    const { staging, replaced } = await applyConfidentSpellings(file, request.terms)
     written = request.stillOurs() ? replaced : 0
     return written > 0 ? staging : null
   })

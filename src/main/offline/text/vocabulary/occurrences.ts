@@ -1,4 +1,5 @@
 /** Finds and replaces terms in segments, and keeps each segment's text and word times in step. */
+import { mapInSlices } from '@main/map-in-slices'
 import type { TranscriptSegment, TranscriptWord } from '@shared/recordings/transcript'
 import { createMatcher, type VocabularyMatch } from './matches'
 import type { SpellingTerm } from './terms'
@@ -17,13 +18,16 @@ export function occurrenceId({ segmentIndex, start, key }: Occurrence): string {
   return `${segmentIndex}:${start}:${key}`
 }
 
-/** In text order. Segments whose words don't spell their text are left out. */
-export function findAll(segments: TranscriptSegment[], terms: SpellingTerm[]): Occurrence[] {
+/** In text order. Segments whose words don't spell their text are left out. An hour of speech takes some tenths of a second. */
+export async function findAll(segments: TranscriptSegment[], terms: SpellingTerm[]): Promise<Occurrence[]> {
+  if (terms.length === 0) return []
   const findMatches = createMatcher(terms)
-  return segments.flatMap((segment, segmentIndex) => {
-    const matches = wordsOffset(segment) === null ? [] : findMatches(segment.text)
-    return matches.map((match) => ({ ...match, segmentIndex, key: suggestionKey(match.term, match.original) }))
-  })
+  const found = await mapInSlices(segments, (segment) =>
+    wordsOffset(segment) === null ? [] : findMatches(segment.text),
+  )
+  return found.flatMap((matches, segmentIndex) =>
+    matches.map((match) => ({ ...match, segmentIndex, key: suggestionKey(match.term, match.original) })),
+  )
 }
 
 /** `chosen` comes from `findAll` over the same segments. Unchanged segments are returned as the same objects. */

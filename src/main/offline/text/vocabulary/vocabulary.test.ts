@@ -67,32 +67,32 @@ test('hears the pack words that a text mentions', async () => {
   expect(relevantTerms).toEqual(['Kubernetes', 'Salesforce', 'Supabase'])
 })
 
-test('groups suggestions, and accepts one occurrence without moving the other words', () => {
+test('groups suggestions, and accepts one occurrence without moving the other words', async () => {
   const staging = transcript('Try super base now, Super Base.', 'ana agrees')
   staging.segments.push({ start: 9, end: 10, text: 'super base', words: [{ text: 'other', start: 9, end: 10 }] })
   const terms = ['Ana', 'Supabase']
-  const [group, ...others] = findSpellingSuggestions(staging, terms)
+  const [group, ...others] = await findSpellingSuggestions(staging, terms)
   const { key = '', occurrences = [] } = group ?? {}
   expect([group, ...others]).toMatchObject([{ from: 'super base', to: 'Supabase', count: 2 }, { to: 'Ana' }])
-  expect(findSpellingSuggestions(dismissSpellingSuggestion(staging, key), terms)).toEqual(others)
+  expect(await findSpellingSuggestions(dismissSpellingSuggestion(staging, key), terms)).toEqual(others)
 
   const ids = occurrences.slice(0, 1).map(({ id }) => id)
-  const accepted = acceptSpellingSuggestions(staging, terms, { ids }).staging
+  const accepted = (await acceptSpellingSuggestions(staging, terms, { ids })).staging
   const [first, , , ...rest] = staging.segments[0]?.words ?? []
   expect(accepted.segments[0]).toMatchObject({
     text: 'Try Supabase now, Super Base.',
     words: [first, { text: ' Supabase', start: 1, end: 3 }, ...rest],
   })
-  expect(acceptSpellingSuggestions(accepted, terms, { ids }).replaced).toBe(0)
-  expect(acceptSpellingSuggestions(staging, terms, {}).replaced).toBe(0)
-  const [all] = acceptSpellingSuggestions(staging, terms, { key }).staging.segments
+  expect((await acceptSpellingSuggestions(accepted, terms, { ids })).replaced).toBe(0)
+  expect((await acceptSpellingSuggestions(staging, terms, {})).replaced).toBe(0)
+  const [all] = (await acceptSpellingSuggestions(staging, terms, { key })).staging.segments
   expect(all?.words?.map(({ text }) => text).join('')).toBe(' Try Supabase now, Supabase.')
 })
 
-test('applies only confident spellings, and undoes them except in a line that was edited since', () => {
+test('applies only confident spellings, and undoes them except in a line that was edited since', async () => {
   const staging = transcript('We use Superbase and github.', 'Cut Jones some slack on Superbase.')
-  const once = applyConfidentSpellings(staging, ['Supabase', 'Slack', 'Jonas']).staging
-  const fixed = applyConfidentSpellings(once, ['GitHub']).staging
+  const once = (await applyConfidentSpellings(staging, ['Supabase', 'Slack', 'Jonas'])).staging
+  const fixed = (await applyConfidentSpellings(once, ['GitHub'])).staging
   expect(fixed.segments.map(({ text }) => text)).toEqual([
     'We use Supabase and GitHub.',
     'Cut Jones some slack on Supabase.',
@@ -108,8 +108,8 @@ test.each([
   ['Vertex AI', 'We asked Vertex.'],
   ['Don', "I don't know."],
   ['Haven', "We haven't met."],
-])('does not write %j into %j without asking', (term, text) => {
-  expect(applyConfidentSpellings(transcript(text), [term]).replaced).toBe(0)
+])('does not write %j into %j without asking', async (term, text) => {
+  expect((await applyConfidentSpellings(transcript(text), [term])).replaced).toBe(0)
 })
 
 test.each([true, false])('writes into the file only while it is ours: %s', async (isOurs) => {

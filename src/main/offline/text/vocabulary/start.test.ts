@@ -1,0 +1,77 @@
+import { readFileSync } from 'node:fs'
+import { writeSetting } from '@main/database/settings'
+import { asStagingId } from '@shared/ids'
+import { ADA, BEN } from '@test/fixtures/database'
+import { addLocalRecording } from '@test/fixtures/local-recording'
+import { setUpStoredData } from '@test/fixtures/stored-data'
+import { expect, onTestFinished, test } from 'vitest'
+import { startSpellings } from './start'
+
+const clientStagingId = asStagingId('a')
+const KEPT = { sync_scope: 'local' } as const
+
+function setUp() {
+  const { db, desktop, userDataDir, recordings } = setUpStoredData()
+  onTestFinished(startSpellings({ recordings }))
+  writeSetting(db, 'custom_vocabulary', '["Supabase", "Jonas"]')
+  const add = addLocalRecording.bind(null, db, userDataDir)
+  return { add, queue: desktop.offline.queue, busy: recordings.busy }
+}
+
+test('a suggestion is accepted in one place, then everywhere, and another one is dismissed for good', async () => {
+  const { add, queue } = setUp()
+  const segments = ['On Superbase.', 'Ask Jones.', 'Superbase it is.'].map((text, start) => ({
+    text,
+    start,
+    end: start + 1,
+  }))
+  const { jsonPath } = add(ADA, { clientStagingId, segments }, KEPT)
+  const textOf = () =>
+    JSON.parse(readFileSync(jsonPath, 'utf8'))
+      .segments.map(({ text }: { text: string }) => text)
+      .join(' ')
+  const read = async () => {
+    const reply = await queue.spellingSuggestions({ clientStagingId })
+    return reply.ok ? reply.suggestions : []
+  }
+  const [misheard, name] = await read()
+  expect([misheard, name]).toMatchObject([{ from: 'Superbase', count: 2 }, { to: 'Jonas' }])
+  const ids = misheard?.occurrences.slice(1).map(({ id }) => id)
+  expect(await queue.acceptSpellingSuggestions({ clientStagingId, ids })).toEqual({ ok: true, replaced: 1 })
+  expect(textOf()).toBe('On Superbase. Ask Jones. Supabase it is.')
+  expect(await queue.dismissSpellingSuggestion({ clientStagingId, key: name?.key ?? '' })).toEqual({ ok: true })
+  expect(await read()).toMatchObject([{ from: 'Superbase', count: 1 }])
+  await queue.acceptSpellingSuggestions({ clientStagingId, key: misheard?.key })
+  expect([textOf(), await read()]).toEqual(['On Supabase. Ask Jones. Supabase it is.', []])
+})
+
+test('what was corrected without asking is undone', async () => {
+  const { add, queue } = setUp()
+  const segments = [{ start: 0, end: 1, text: 'On Supabase.' }]
+  const fixes = [{ from: 'Superbase', to: 'Supabase' }]
+  const records = [{ index: 0, text: 'On Superbase.', fixedText: 'On Supabase.', fixes }]
+  add(ADA, { clientStagingId, segments, vocabularyAutoApplied: { segments: records } }, KEPT)
+  expect(await queue.spellingSuggestions({ clientStagingId })).toMatchObject({
+    autoApplied: [{ ...fixes[0], count: 1 }],
+  })
+  expect(await queue.undoAutoSpellings({ clientStagingId })).toEqual({ ok: true, restored: 1 })
+  expect(await queue.spellingSuggestions({ clientStagingId })).toMatchObject({ autoApplied: [], suggestions: [{}] })
+})
+
+test('a transcript is left alone while something else rewrites it, on its way to the cloud, and for others', async () => {
+  const { add, queue, busy } = setUp()
+  add(ADA, { clientStagingId }, KEPT)
+  add(ADA, { clientStagingId: 'new' }, { ...KEPT, initial_state: 'enriching' })
+  add(ADA, { clientStagingId: 'leaving' })
+  add(BEN, { clientStagingId: 'his' }, KEPT)
+  const accept = (id: string) => queue.acceptSpellingSuggestions({ clientStagingId: asStagingId(id), key: 'any' })
+  const release = busy.claim(clientStagingId, 'redo')
+  expect(await queue.spellingSuggestions({ clientStagingId })).toMatchObject({ ok: true, busy: true })
+  expect(await accept('a')).toMatchObject({ code: 'BUSY' })
+  release?.()
+  expect(await accept('a')).toEqual({ ok: true, replaced: 0 })
+  expect(await accept('new')).toMatchObject({ code: 'BUSY' })
+  expect(await accept('leaving')).toMatchObject({ code: 'NOT_LOCAL' })
+  expect(await accept('his')).toMatchObject({ code: 'NOT_FOUND' })
+  expect(await accept(' ')).toMatchObject({ code: 'INVALID_INPUT' })
+})
