@@ -1,7 +1,9 @@
 import { existsSync, readdirSync } from 'node:fs'
+import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { writeSetting } from '@main/database/settings'
 import { execute, selectAll } from '@main/database/statements'
 import { getSyncRow } from '@main/database/sync/pending-sync'
+import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { enqueueVideoLeg, getVideoLeg, resetVideoLeg } from '@main/database/sync/video-legs'
 import { getOwnFolder } from '@main/files/own-folders'
 import { getUserDataDir } from '@main/shell'
@@ -13,6 +15,7 @@ import { storedFiles } from '@test/fixtures/cloud/stored-files'
 import { recordMeeting } from '@test/fixtures/recorded-meeting'
 import { setUpSync, signIn } from '@test/fixtures/sync'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { changeLevels } from '../outbound/change-level'
 import { type TransferEvents, transferEvents } from '../transfer-events'
 import { SyncVideoLegs } from './legs'
 import { SyncVideoPrecompressor } from './precompressor'
@@ -140,6 +143,23 @@ test('an upload ends, and is taken back, when the recording no longer sends its 
   resumeVideoLegs(db, asUserId(ada.id), ID)
   await startLegs().flushOnce()
   expect(await listCloud()).toMatchObject([{ video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] }])
+})
+
+test('a recording that went up as text gets its sound and its video when its level is raised', async () => {
+  const { db, ada, add, sync, startLegs, detailOf, listCloud, ...rest } = await setUp()
+  add()
+  setSyncScope(db, asUserId(ada.id), ID, 'text')
+  await sync.flushOnce()
+  await startLegs().flushOnce()
+  expect(await listCloud()).toEqual([{ fileName: ID, video: null, shotsAt: [] }])
+
+  const resourceId = findSyncedTranscriptIdForStagingId(db, asUserId(ada.id), ID) ?? ''
+  const flip = { resourceType: 'transcript' as const, resourceId, fromScope: 'text', toScope: 'everything' }
+  changeLevels(db, asUserId(ada.id), [flip as never])
+  await sync.flushOnce()
+  await startLegs().flushOnce()
+  expect(await listCloud()).toMatchObject([{ video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] }])
+  expect(await rest.soundOf((await detailOf(resourceId)).mediaId)).toBeTruthy()
 })
 
 test("nobody's video goes up with another person's token", async () => {
