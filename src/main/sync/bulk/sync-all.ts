@@ -6,7 +6,8 @@ import { hasOpenBulkItem, listBulkItems } from '@main/database/sync/bulk-cloud-s
 import { isTrashedSyncRow, listLocalOnly } from '@main/database/sync/pending-sync'
 import { combineStops } from '@main/lifecycle'
 import { onUserChanged } from '@main/session'
-import type { UserId } from '@shared/ids'
+import { deferred } from '@shared/deferred'
+import type { StagingId, UserId } from '@shared/ids'
 import { DEFAULT_SYNC_LEVEL, normalizeSyncLevel } from '@shared/recordings/levels'
 import { type IpcFailure, refusal } from '@shared/results'
 import type { BulkCloudSync } from './bulk-cloud-sync'
@@ -25,18 +26,7 @@ export async function syncAllLocal(
   const items = ids.map((clientStagingId) => ({ clientStagingId, name: null }))
   bulk.enqueue(db, userId, items, level === 'local' ? DEFAULT_SYNC_LEVEL : level)
 
-  await new Promise<void>((resolve) => {
-    const check = () => {
-      if (ids.some((id) => hasOpenBulkItem(db, userId, id))) return
-      stop()
-      resolve()
-    }
-    const stop = combineStops(
-      bulk.on('changed', check),
-      onUserChanged(() => resolve()),
-    )
-    check()
-  })
+  await untilEnded(bulk, db, userId, ids)
   const ended = listBulkItems(db, userId).filter((item) => ids.includes(item.client_staging_id))
   const failures = ended
     .filter(({ state }) => state === 'failed')
@@ -46,4 +36,21 @@ export async function syncAllLocal(
     })
   const succeeded = ended.filter(({ state }) => state === 'done').length
   return { attempted: ids.length, succeeded, failed: failures.length, failures }
+}
+
+/** Or until somebody else signs in. */
+async function untilEnded(bulk: BulkCloudSync, db: Db, userId: UserId, ids: StagingId[]): Promise<void> {
+  // They end in this order, so a look need not begin at the first one again.
+  const open = [...ids].reverse()
+  const hasEnded = () => {
+    for (let id = open.at(-1); id && !hasOpenBulkItem(db, userId, id); id = open.at(-1)) open.pop()
+    return open.length === 0
+  }
+  if (hasEnded()) return
+  const { promise, resolve } = deferred()
+  const stop = combineStops(
+    bulk.on('changed', () => hasEnded() && resolve()),
+    onUserChanged(() => resolve()),
+  )
+  await promise.finally(stop)
 }
