@@ -1,8 +1,8 @@
 import { copyFileSync, mkdirSync, readdirSync, rmdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DAY } from '@shared/time/durations'
+import { desktopOf } from '@test/fixtures/desktop-of'
 import { installFakeShell } from '@test/fixtures/shell'
-import { desktopOf } from '@test/fixtures/stored-data'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { serveLiveDiscards } from './live-discards'
 

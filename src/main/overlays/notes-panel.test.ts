@@ -1,7 +1,7 @@
 import { setRecordingState } from '@main/recording/state'
 import type { FakePage } from '@shell/fake'
+import { desktopOf } from '@test/fixtures/desktop-of'
 import { installFakeShell } from '@test/fixtures/shell'
-import { desktopOf } from '@test/fixtures/stored-data'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createNotesPanelWindow, getNotesPanelWindow, startNotesPanel } from './notes-panel'
 
