@@ -143,6 +143,24 @@ test('the level of a recording that the cloud does not have changes here alone',
   expect(cloud.requestsTo('sync-scope')).toEqual([])
 })
 
+test('a raised level sends the sound that stayed here, and never twice', async () => {
+  const { db, cloud, recordings, outbound, flip, add, listCloud, detailOf } = await setUp()
+  add({}, { sync_scope: 'text' })
+  const service = new OfflineSyncService({ recordings, backoffMs: [0] })
+  onTestFinished(() => service.stop())
+  await service.flushOnce()
+  const [{ id, mediaId } = { id: '', mediaId: '' }] = await listCloud()
+  const uploads = () => cloud.requestsTo('/upload/complete').length
+  expect(uploads()).toBe(0)
+  for (const level of ['audio', 'text', 'everything'] as const) {
+    await flip(id, level)
+    await outbound.jobs.drainOnce()
+    await service.flushOnce()
+    expect(await detailOf(id)).toMatchObject({ syncScope: level, mediaId: expect.not.stringContaining(mediaId) })
+  }
+  expect([uploads(), getSyncRow(db, 'row-talk'), (await listCloud()).length]).toEqual([1, null, 1])
+})
+
 test('words whose sync was given up arrive all the same, as they are by then, and the rest follows them', async () => {
   const { db, cloud, ada, recordings, summaries, outbound, add, listCloud, detailOf } = await setUp()
   const { jsonPath } = add({ title: 'Weekly sync' })

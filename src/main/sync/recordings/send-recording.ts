@@ -10,6 +10,8 @@ import {
   type RecoveredRecording,
   SOUND_NOT_FOUND,
 } from '@shared/cloud/local-recordings'
+import type { TranscriptReply } from '@shared/cloud/transcripts'
+import type { Media } from '@shared/cloud/uploads'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { atLeast, normalizeSyncLevel } from '@shared/recordings/levels'
@@ -25,6 +27,8 @@ const log = createLogger('OfflineSyncService')
 
 /** A whole day's words over a slow line. */
 const RECOVER_POST_TIMEOUT_MS = 5 * MINUTE
+
+const API = '/api/v1/protected'
 
 export type SentRecording = RecoveredRecording & { syncScope: LocalRecordingUpload['syncScope'] }
 
@@ -70,6 +74,11 @@ export async function sendSound(
 
   let startedId: string | null = null
   try {
+    const heldId = row.server_transcript_id && (await findSoundInCloud(row.server_transcript_id, requests))
+    if (heldId) {
+      persistAudioMediaId(db, row.id, heldId)
+      return { mediaId: heldId, problem: null }
+    }
     const media = await requests.whileMayLeave('audio', (signal) => planCloudMedia(db, row, signal))
     if (!media) return { mediaId: null, problem: null }
     const onStarted = (mediaId: string) => {
@@ -89,6 +98,16 @@ export async function sendSound(
     if (classifyFailure(error) === 'signed-out') throw error
     return { mediaId: null, problem: error }
   }
+}
+
+/** Its level may have been lowered and raised again, or the cloud has had the sound from elsewhere. */
+async function findSoundInCloud(transcriptId: string, requests: RecordingRequests): Promise<string | null> {
+  const { transcript } = (await requests.send(
+    `${API}/transcripts/${encodeURIComponent(transcriptId)}`,
+    {},
+  )) as TranscriptReply
+  const media = (await requests.send(`${API}/media/${encodeURIComponent(transcript.mediaId)}`, {})) as Media
+  return media.downloadUrl ? transcript.mediaId : null
 }
 
 /** The words are read at the last moment, so that they hold what the person changed while the sound went up. */
