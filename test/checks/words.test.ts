@@ -4,10 +4,10 @@ import { DEFAULT_MAIN_STRINGS } from '@shared/main-strings'
 import { type MessageNode, parseMessage } from '@shared/messages/parse'
 import { expect, test } from 'vitest'
 
-const WORD_FILES = import.meta.glob('../../src/renderer/**/{words,*-words}.ts', { eager: true }) as Record<
-  string,
-  Record<string, Words>
->
+/** Without the hooks whose names end alike. */
+const WORD_FILES = import.meta.glob(['../../src/renderer/**/{words,*-words}.ts', '!**/use-*.ts'], {
+  eager: true,
+}) as Record<string, Record<string, Words>>
 
 const MESSAGES = [
   ...Object.values(WORD_FILES).flatMap((exports) => Object.values(exports)),
