@@ -6,10 +6,11 @@ import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { useT } from '@renderer/lib/i18n'
 import { type RecordTab, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { openScreenStart } from '@renderer/meeting/screen/open-screen-start'
+import { registerMeetingPage } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { openMeetingStart, useMeetingStartStore } from '@renderer/meeting/state/start-store'
-import { memo, useDeferredValue } from 'react'
+import { memo, useDeferredValue, useEffect } from 'react'
 import { flushSync } from 'react-dom'
 import { ActiveView } from './ActiveView'
 import { RecordCards } from './RecordCards'
@@ -24,6 +25,8 @@ export default function RecordPage() {
   // The page of a meeting takes long to draw. In one go it would keep the devices from opening meanwhile.
   const drawnId = useDeferredValue(shownId)
   const meetingSessionId = drawnId === shownId ? shownId : null
+  // A start that fails before that explains itself here all the same.
+  useEffect(() => (shownId ? registerMeetingPage() : undefined), [shownId])
   return meetingSessionId ? <MeetingNotesApp key={meetingSessionId} /> : <RecordingModes />
 }
 
