@@ -21,7 +21,7 @@ import { getMeetingRecorder } from '@renderer/meeting/state/state-handler'
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
-import { SECOND } from '@shared/time/durations'
+import { SECOND, type Seconds } from '@shared/time/durations'
 import { claimMeetingVideo } from './claims'
 import {
   type MeetingVideoLink,
@@ -36,6 +36,8 @@ import { meetingScreenWords } from './words'
 
 const LOG_TAG = '[MeetingScreen]'
 const TOAST_MS = 12 * SECOND
+/** On a busy computer a new second is shown late, but never early, so the largest of several counts. */
+const START_READINGS = 5
 const START_FAILED_TOAST = 'meeting-screen-start-failed'
 
 interface Run {
@@ -308,10 +310,12 @@ function soundOfMeeting(meetingSessionId: string): Promise<MediaStream | null> {
 
 /** The meeting's clock shows whole seconds, so it is read at the moment when a new one begins. */
 function noteStart(meetingSessionId: string, recorder: ScreenRecorder): void {
+  let startsAtSec: Seconds = 0
+  let secondsLeft = START_READINGS
   const unsubscribe = useMeetingStore.subscribe(({ duration }, before) => {
     if (duration === before.duration) return
-    unsubscribe()
-    const startsAtSec = Math.max(0, duration - recorder.getElapsedSeconds())
+    if (--secondsLeft === 0) unsubscribe()
+    startsAtSec = Math.max(startsAtSec, duration - recorder.getElapsedSeconds())
     if (isMeetingRecording(meetingSessionId)) updateMeetingVideoLink(meetingSessionId, { startsAtSec })
   })
 }
