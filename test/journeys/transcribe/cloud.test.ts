@@ -5,7 +5,7 @@ import type { SessionsReply, WorkSession } from '@shared/cloud/sessions'
 import type { Media } from '@shared/cloud/uploads'
 import type { TestAccount, TestCloud } from '@test/fixtures/cloud'
 import { speech } from '@test/fixtures/engines'
-import { installYtdlp } from '@test/fixtures/media-site'
+import { installYtdlp } from '@test/fixtures/installed-ytdlp'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -122,7 +122,9 @@ echo "[download] Destination: $name.webm"
 echo "[download]  50.0% of 1.00MiB at 1.00MiB/s ETA 00:01"
 exec ffmpeg -v error -i '${speech.people.path}' "$name.mp3"`
 
-test('a link is downloaded here, and its upload goes on after a reload of another page', { timeout: 360_000 }, async () => {
+test('a link is downloaded here, and its upload goes on after a reload of another page', {
+  timeout: 360_000,
+}, async () => {
   const { app, page, cloud } = await launchSignedIn({
     prepare: ({ userDataDir }) => installYtdlp(userDataDir, DOWNLOADER),
   })

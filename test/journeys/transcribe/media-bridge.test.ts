@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { speech } from '@test/fixtures/engines'
-import { installYtdlp } from '@test/fixtures/media-site'
+import { installYtdlp } from '@test/fixtures/installed-ytdlp'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
 import { pickFile } from '../support/transcription-steps'
@@ -44,9 +44,10 @@ test('a page reads the sound and digest of what it picked or downloaded, and of 
     const { filePath } = await completed
     const { size } = await ytdlp.openFile(filePath)
     const part = new TextDecoder().decode(await ytdlp.readRange(filePath, 2, 5))
+    const listed = await ytdlp.listDownloads()
     await ytdlp.cleanupFile(filePath)
-    return { size, part }
+    return { size, part, listed: [listed.length, (await ytdlp.listDownloads()).length] }
   }, PUBLIC_LINK)
-  expect(downloaded).toEqual({ size: 10, part: '234' })
+  expect(downloaded).toEqual({ size: 10, part: '234', listed: [1, 0] })
   expect(readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
 })
