@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
+import { writeSetting } from '@main/database/settings'
 import { execute } from '@main/database/statements'
 import { listAllForUser } from '@main/database/sync/pending-sync'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
@@ -57,6 +58,8 @@ test('starts delete nothing that can be recovered, and what is recovered becomes
       seedSessions(cloud, account, [{ streamingSessionId: 'wav-finished' }])
     },
   })
+  // A recording that went to the cloud would leave the list of those on this computer.
+  writeSetting(db, 'offline_default_sync_level', 'local')
   // The clean-up knows the streaming sessions from the last list that was shown.
   await page.locator('[data-nav=all]').click()
   await expect.poll(() => page.evaluate(async () => (await desktopAPI.cache.getSessions()).length)).toBe(2)
