@@ -37,7 +37,7 @@ export class ScreenPicture {
   readonly #checks = new AbortController()
   readonly #mimeType = findVideoType()
   #canvas: SoftwareCanvas | null = null
-  /** Without the pauses since. */
+  /** Moved on by the length of each pause. */
   #soundStartedAt = Date.now()
   #pausedAt: Milliseconds | null = null
   #switching: Promise<void> = Promise.resolve()
