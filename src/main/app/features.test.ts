@@ -24,7 +24,10 @@ test.each([
       'offline/post-processing',
       'offline/live-session',
       'offline/editing/redo',
+      'sync/improve',
+      'sync/outbound',
       'sync/extras',
+      'cache/prompts',
     ],
   },
 ])('a start $name a database serves every call of the contract that is not planned', async (start) => {

@@ -1,5 +1,6 @@
 /** What pages hear from an area that could not start, as happens without a database. The reason is in each refusal. */
 import { offlineChapters } from '@bridge/namespaces/offline/chapters'
+import { offlineCloudImprove } from '@bridge/namespaces/offline/cloud-improve'
 import { hubCloudSummary, hubJobs, hubSpool, hubSummary } from '@bridge/namespaces/offline/hub'
 import { offlineLocalWork } from '@bridge/namespaces/offline/local-work'
 import { offlineRedo } from '@bridge/namespaces/offline/redo'
@@ -79,6 +80,15 @@ const SERVE_UNAVAILABLE: Record<string, (reason: string) => Stop> = {
       cancel: refusing(reason),
       release: () => ({ ok: true, released: null }),
       persist: replying({ ...refusal('WRITE_FAILED', describe(reason)), enqueued: false, hasAudio: false }),
+    }),
+  'sync/improve': (reason) =>
+    serve(offlineCloudImprove, {
+      find: replying(null),
+      status: replying(null),
+      quote: refusing(reason),
+      request: refusing(reason),
+      cancel: refusing(reason),
+      undo: refusing(reason),
     }),
   'sync/extras': (reason) => serve(hubCloudSummary, { writeSummaryWithCloud: refusing(reason) }),
 }
