@@ -87,12 +87,13 @@ export class SentPictures {
   private async sendFile(source: string, file: Blob): Promise<string | null> {
     const name = `picture:${crypto.randomUUID()}`
     const type = source.slice(0, source.indexOf(',') + 1)
-    await desktop.notes.sendPicture(name, new TextEncoder().encode(type), 'text')
+    let sending = desktop.notes.sendPicture(name, new TextEncoder().encode(type), 'text')
     for (let start = 0; start < file.size; start += PART_LENGTH) {
-      const part = new Uint8Array(await file.slice(start, start + PART_LENGTH).arrayBuffer())
+      const [part] = await Promise.all([file.slice(start, start + PART_LENGTH).arrayBuffer(), sending])
       if (this.isClosing) return null
-      await desktop.notes.sendPicture(name, part, 'file')
+      sending = desktop.notes.sendPicture(name, new Uint8Array(part), 'file')
     }
+    await sending
     return name
   }
 
