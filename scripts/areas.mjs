@@ -139,6 +139,7 @@ export const LAYERS = [
       'lib/sync/',
       'lib/post-processing/',
       'lib/library/',
+      'lib/search/',
       'lib/collections/',
       'lib/ai/',
       'lib/reader/',

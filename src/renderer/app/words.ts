@@ -31,9 +31,10 @@ export const frameWords = defineWords('desktop', {
   searchPlaceholder: 'Find a recording or go to a page',
   searchRecordings: 'Recordings',
   searchPlaces: 'Go to',
+  searchLocal: 'On this computer',
   searchSlides: 'On slides',
   searchEnter: 'Enter',
-  searchNothing: 'No title or page has these words.',
+  searchNothing: 'No title, page or recording on this computer has these words.',
   searchUntitled: 'Untitled recording',
 
   findLabel: 'Find on this page',
@@ -44,7 +45,7 @@ export const frameWords = defineWords('desktop', {
 
   helpPanelOnItsWay: 'This part of Quorvel is still on its way.',
   helpCenterWhatItDoes: 'Quorvel keeps your meetings in words, so that you can read, search and share what was said.',
-  helpCenterTipSearch: 'Search takes you to any page, or to a recording by its title.',
+  helpCenterTipSearch: 'Search takes you to any page or recording. On this computer it also finds what was said.',
   helpCenterTipSettings: 'Your language and your look are in Settings.',
   helpCenterTipClose: 'Closing the window leaves Quorvel running. Start it again to bring the window back.',
   helpTranscriptsWhatItDoes: 'The recordings of your account and those kept only on this computer, in one list.',

@@ -4,6 +4,7 @@ import type { BridgeGlobals } from '@bridge/install'
 import { AppError, errorCode } from '@shared/errors'
 import type { LaunchValues } from '@shared/launch-values'
 import { NO_HANDLER } from '@shared/page-transport'
+import { type IpcResult, NO_USER } from '@shared/results'
 
 const installed = globalThis as Partial<BridgeGlobals>
 
@@ -42,4 +43,19 @@ export function logFailure(message: string): (error: unknown) => null {
     if (!isUnserved(error)) console.warn(message, error)
     return null
   }
+}
+
+/** What a read found: `nothing` where nobody is signed in or nothing serves it. Any other refusal is thrown. */
+export async function answerOf<Answer>(
+  request: Promise<IpcResult<Answer>>,
+  failure: string,
+  nothing: Answer,
+): Promise<Answer> {
+  const reply = await request.catch((error: unknown) => {
+    if (isUnserved(error)) return NO_USER
+    throw error
+  })
+  if (reply.ok) return reply
+  if (reply.code === NO_USER.code) return nothing
+  throw new Error(`${failure} (${reply.code})`)
 }

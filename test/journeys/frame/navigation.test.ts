@@ -183,7 +183,7 @@ test('by keyboard: the focus is always somewhere sensible', async () => {
   await expectFocused(page).toBe('Search')
   await press('Control+1')
   await page.keyboard.type('no such thing')
-  await page.getByText('No title or page has these words.').waitFor()
+  await page.getByText('No title, page or recording on this computer has these words.').waitFor()
   await press('Enter', 'Escape')
   await expectFocused(page).toBe('Transcribe')
   await press('Control+k')

@@ -44,7 +44,7 @@ function Palette({ onPick }: { onPick(result: SearchResult): void }) {
   const [query, setQuery] = useState('')
   // By address, so that a list that arrives or changes never moves the mark to something else.
   const [markedHref, setMarkedHref] = useState<string | null>(null)
-  const groups = useSearchGroups(query)
+  const { groups, pending } = useSearchGroups(query)
   const results = groups.flatMap((group) => group.results)
   const marked = results.find(({ href }) => href === markedHref) ?? results[0]
   const idOf = (result: SearchResult) => `${listId}-${result.href}`
@@ -113,7 +113,7 @@ function Palette({ onPick }: { onPick(result: SearchResult): void }) {
         ))}
       </div>
       <p role="status" className="px-3 pt-2 pb-4 text-tx2 empty:p-0">
-        {results.length === 0 && t('searchNothing')}
+        {results.length === 0 && !pending && t('searchNothing')}
       </p>
     </>
   )

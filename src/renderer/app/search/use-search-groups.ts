@@ -4,12 +4,15 @@ import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { slideHitHref } from '@renderer/lib/screen/slides/hits'
 import { useSlideSearch } from '@renderer/lib/screen/slides/use-slide-search'
+import { useLocalSearch } from '@renderer/lib/search/use-local-search'
+import { localIdOf } from '@shared/recordings/ids'
 import { clockText } from '@shared/time/clock'
-import { AudioLines, type LucideIcon, Presentation } from 'lucide-react'
+import { AudioLines, type LucideIcon, Presentation, TextQuote } from 'lucide-react'
 import { frameWords } from '../words'
 import { firstMatches } from './matching'
 
 const MOST_RECORDINGS = 8
+const MOST_PLACES_SAID = 5
 /** Shown before anything is typed. */
 const NEWEST_RECORDINGS = 3
 
@@ -21,11 +24,18 @@ export interface SearchResult {
   icon: LucideIcon
 }
 
+interface Found {
+  groups: { title: string; results: SearchResult[] }[]
+  /** More may come. */
+  pending: boolean
+}
+
 /** What the palette offers for a query. Places come first, because a short query mostly means one. */
-export function useSearchGroups(query: string): { title: string; results: SearchResult[] }[] {
+export function useSearchGroups(query: string): Found {
   const { t } = useT(frameWords)
   const loaded = useTranscripts().data ?? []
-  const { data: slidesFound } = useSlideSearch(query)
+  const slideSearch = useSlideSearch(query)
+  const localSearch = useLocalSearch(query, { limit: 4 * MOST_PLACES_SAID })
   const isEmpty = query.trim() === ''
 
   const allPlaces = Object.values(PLACES).map((place) => ({ ...place, label: t(place.label) }))
@@ -44,7 +54,19 @@ export function useSearchGroups(query: string): { title: string; results: Search
     })),
   }
 
-  const slideResults = (slidesFound?.hits ?? []).map((hit) => ({
+  // A hit without an excerpt is one of a title, which is among the recordings above.
+  const said = localSearch.data?.hits.filter(({ excerpt }) => excerpt !== null) ?? []
+  const local = {
+    title: t('searchLocal'),
+    results: said.slice(0, MOST_PLACES_SAID).map(({ clientStagingId, excerpt, title, atSeconds }) => ({
+      href: recordingHref(localIdOf(clientStagingId), atSeconds ?? 0),
+      label: excerpt ?? '',
+      detail: `${title || t('searchUntitled')}${atSeconds === null ? '' : `, ${clockText(atSeconds)}`}`,
+      icon: TextQuote,
+    })),
+  }
+
+  const slideResults = (slideSearch.data?.hits ?? []).map((hit) => ({
     href: slideHitHref(hit),
     label: hit.excerpt,
     detail: `${hit.title || t('searchUntitled')}, ${clockText(hit.atSeconds)}`,
@@ -56,5 +78,9 @@ export function useSearchGroups(query: string): { title: string; results: Search
     results: slideResults.filter((each, index) => slideResults.findIndex(({ href }) => href === each.href) === index),
   }
 
-  return (isEmpty ? [recordings, places] : [places, recordings, slides]).filter(({ results }) => results.length > 0)
+  const groups = isEmpty ? [recordings, places] : [places, recordings, local, slides]
+  return {
+    groups: groups.filter(({ results }) => results.length > 0),
+    pending: slideSearch.pending || localSearch.pending,
+  }
 }

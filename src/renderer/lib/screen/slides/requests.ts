@@ -1,8 +1,7 @@
 /** The text in screenshots, which the main process reads where the system can. */
 import type { ScreenshotTexts, SlideHits } from '@bridge/namespaces/screenshot-text'
-import { desktop, isUnserved } from '@renderer/lib/desktop'
+import { answerOf, desktop } from '@renderer/lib/desktop'
 import type { CloudScreenshot } from '@shared/cloud/transcripts'
-import { type IpcResult, NO_USER } from '@shared/results'
 
 const NO_TEXTS: ScreenshotTexts = { engine: 'unavailable', items: [] }
 
@@ -31,18 +30,4 @@ export function listScreenshotText(transcriptId: string): Promise<ScreenshotText
 
 export function searchSlideText(query: string, limit = 5): Promise<SlideHits> {
   return answerOf(desktop.screenshotText.search(query, limit), 'Slide search failed', { hits: [], total: 0 })
-}
-
-async function answerOf<Answer>(
-  request: Promise<IpcResult<Answer>>,
-  failure: string,
-  nothing: Answer,
-): Promise<Answer> {
-  const reply = await request.catch((error: unknown) => {
-    if (isUnserved(error)) return NO_USER
-    throw error
-  })
-  if (reply.ok) return reply
-  if (reply.code === NO_USER.code) return nothing
-  throw new Error(`${failure} (${reply.code})`)
 }

@@ -1,0 +1,47 @@
+import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { useSettled } from '@renderer/lib/use-settled'
+import { SECOND } from '@shared/time/durations'
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
+
+const SEARCH_DEBOUNCE_MS = 200
+const SEARCH_MIN_CHARS = 2
+
+export interface TypedSearch<Found> {
+  data: Found | undefined
+  pending: boolean
+  failed: boolean
+}
+
+export interface TypedSearchOptions {
+  enabled?: boolean
+  limit?: number
+}
+
+/** Searches while the person types. Earlier results stay until new ones have come. `name` is the search's own cache key. */
+export function useTypedSearch<Found>(
+  name: string,
+  search: (text: string, limit: number) => Promise<Found>,
+  query: string,
+  { enabled = true, limit = 5 }: TypedSearchOptions = {},
+): TypedSearch<Found> {
+  const typed = query.trim()
+  const settled = useSettled(typed, SEARCH_DEBOUNCE_MS) ?? ''
+  const userId = getCurrentUserId()
+  const isLongEnough = typed.length >= SEARCH_MIN_CHARS
+  const isActive = enabled && userId !== null && settled.length >= SEARCH_MIN_CHARS
+  const { data, isFetching, isError } = useQuery({
+    queryKey: [name, userId, settled, limit],
+    queryFn: () => search(settled, limit),
+    enabled: isActive,
+    placeholderData: keepPreviousData,
+    staleTime: 45 * SECOND,
+    gcTime: 90 * SECOND,
+    retry: false,
+    refetchOnWindowFocus: false,
+  })
+  return {
+    data: enabled && isLongEnough ? data : undefined,
+    pending: enabled && isLongEnough && (typed !== settled || (isActive && isFetching)),
+    failed: isActive && isError && !isFetching,
+  }
+}
