@@ -9,6 +9,9 @@ export const queryKeys = {
   localFallbackSummary: (id: string) => ['transcript-local-fallback-summary', id],
   /** Names that are proposed for its voices. */
   speakerSuggestions: (id: string) => ['speaker-suggestions', 'stored', id],
+  /** What the person's dictionary spells differently. */
+  allSpellings: ['spellings'],
+  spellings: (id: string) => ['spellings', id],
   /** The copy of a recording's sound or video on this computer. */
   allLocalMedia: ['local-media'],
   localMedia: (id: string) => ['local-media', id],

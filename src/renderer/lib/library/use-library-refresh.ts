@@ -42,9 +42,9 @@ const refreshLibrary = throttle(() => {
   void queryClient.invalidateQueries({ queryKey: queryKeys.userStats })
 }, REFRESH_INTERVAL_MS)
 
-/** With the address of the sound, which is another one after a trim. */
+/** With its spellings, and the address of the sound, which is another one after a trim. */
 function refreshDetails(isChanged: (id: string) => boolean): void {
-  for (const queryKey of [queryKeys.transcriptDetails, queryKeys.allLocalMedia]) {
+  for (const queryKey of [queryKeys.transcriptDetails, queryKeys.allLocalMedia, queryKeys.allSpellings]) {
     void queryClient.invalidateQueries({
       queryKey,
       predicate: ({ queryKey: [, id] }) => typeof id === 'string' && isChanged(id),

@@ -9,6 +9,7 @@ import { ReaderTranscriptLanguages } from '../translations/ReaderTranscriptLangu
 import { savedTranslationOf } from '../translations/saved-translation'
 import type { RenderTurns } from '../translations/TranslationBodies'
 import { SpeakerSegmentBlocks } from './SpeakerSegmentBlocks'
+import { SpellingSuggestions } from './spelling/SpellingSuggestions'
 import { type RenameSpeaker, TranscriptText } from './TranscriptText'
 import { textWords } from './words'
 
@@ -44,6 +45,7 @@ export function TranscriptTab({ recording }: { recording: OpenRecording }) {
 
   return (
     <article aria-label={t('readerTranscript')} className="-ms-4.5 flex max-w-200 flex-col">
+      {stagingId && savesTo && <SpellingSuggestions id={id} stagingId={stagingId} />}
       <ReaderTranscriptLanguages
         transcriptId={id}
         sourceLanguage={recording.detail.language}
