@@ -3,8 +3,8 @@ import { randomUUID } from 'node:crypto'
 import type { CloudSyncLevel } from '@bridge/namespaces/offline/cloud-requests'
 import type { BulkCloudSyncSnapshot } from '@bridge/namespaces/offline/sync'
 import type { StagingId, UserId } from '@shared/ids'
-import { insertRow, replacing } from '../rows'
-import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '../statements'
+import { replacing } from '../rows'
+import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 
 const IS_OPEN = "state IN ('queued', 'paused', 'running')"
 
@@ -46,15 +46,15 @@ export function enqueueBulkItems(db: Db, userId: UserId, items: NewBulkItem[], l
       state: present?.isPaused ? 'paused' : 'queued',
       level,
     }
-    const reset = { error_text: null, media_pending: 0, started_at: null, finished_at: null }
-    const now = Date.now()
-    const replaced = replacing('name', 'queued_at', ...Object.keys(shared), ...Object.keys(reset))
-    const onConflict = `(user_id, client_staging_id) ${replaced} WHERE NOT bulk_cloud_sync_items.${IS_OPEN}`
-    const added = items.filter(({ clientStagingId, name }, index) => {
-      const row = { user_id: userId, client_staging_id: clientStagingId, name, queued_at: now + index }
-      return insertRow(db, 'bulk_cloud_sync_items', { ...row, ...shared, ...reset }, onConflict)
-    })
-    return added.length
+    // One statement: a thousand of them would hold up everything else.
+    const sql = `
+      INSERT INTO bulk_cloud_sync_items (user_id, client_staging_id, name, queued_at, batch_id, state, level)
+      SELECT @userId, value ->> 'clientStagingId', value ->> 'name', @now + key, @batch_id, @state, @level
+      FROM json_each(@items) WHERE true
+      ON CONFLICT (user_id, client_staging_id) ${replacing('name', 'queued_at', 'batch_id', 'state', 'level')},
+        error_text = NULL, media_pending = 0, started_at = NULL, finished_at = NULL
+      WHERE NOT bulk_cloud_sync_items.${IS_OPEN}`
+    return execute(db, sql, { userId, now: Date.now(), items: JSON.stringify(items), ...shared })
   })
 }
 
@@ -72,16 +72,21 @@ export function getNextQueuedItem(db: Db, userId: UserId): BulkItem | null {
   return selectRow(db, sql, userId)
 }
 
+export function listOpenBulkIds(db: Db, userId: UserId): Set<StagingId> {
+  const sql = `SELECT client_staging_id FROM bulk_cloud_sync_items WHERE user_id = ? AND ${IS_OPEN}`
+  return new Set(selectValues<StagingId>(db, sql, userId))
+}
+
 export function hasOpenBulkItem(db: Db, userId: UserId, stagingId: StagingId): boolean {
   const sql = `SELECT 1 FROM bulk_cloud_sync_items WHERE user_id = ? AND client_staging_id = ? AND ${IS_OPEN}`
   return selectValue(db, sql, userId, stagingId) !== null
 }
 
-export function markBulkRunning(db: Db, userId: UserId, stagingId: StagingId): boolean {
+export function markBulkRunning(db: Db, userId: UserId, stagingId: StagingId, name: string | null): boolean {
   const sql = `
-    UPDATE bulk_cloud_sync_items SET state = 'running', started_at = ?
+    UPDATE bulk_cloud_sync_items SET state = 'running', started_at = ?, name = ?
     WHERE user_id = ? AND client_staging_id = ? AND state = 'queued'`
-  return execute(db, sql, Date.now(), userId, stagingId) > 0
+  return execute(db, sql, Date.now(), name, userId, stagingId) > 0
 }
 
 export function markBulkFinished(

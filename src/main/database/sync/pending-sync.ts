@@ -62,6 +62,14 @@ export function getSyncRowByStagingId(db: Db, userId: UserId, stagingId: Staging
   return selectRow(db, sql, stagingId, userId)
 }
 
+/** Those of the user among them, in any order. */
+export function listSyncRowsByStagingId(db: Db, userId: UserId, stagingIds: StagingId[]): OfflineSyncRow[] {
+  const sql = `
+    SELECT * FROM offline_pending_sync
+    WHERE client_staging_id IN (SELECT value FROM json_each(?)) AND user_id = ?`
+  return selectAll(db, sql, JSON.stringify(stagingIds), userId)
+}
+
 /** Oldest first. A recording kept here stays listed in the Trash too: it is only settled, never sent. */
 export function listPending(db: Db, userId: UserId): OfflineSyncRow[] {
   return listWhere(db, userId, "state = 'pending' AND (trashed_at IS NULL OR cloud_sync_opted_out = 1)")

@@ -1,4 +1,5 @@
 import { getDatabase } from '@main/database/connection'
+import { transaction } from '@main/database/statements'
 import { listPending } from '@main/database/sync/pending-sync'
 import { settleKeptRow } from '@main/database/sync/pending-sync-states'
 import { getCurrentUserId } from '@main/session'
@@ -10,6 +11,9 @@ export function settleKeptRecordings(): void {
   if (!userId) return
   const db = getDatabase()
   const kept = listPending(db, userId).filter((row) => row.cloud_sync_opted_out === 1)
-  for (const { id } of kept) settleKeptRow(db, id)
-  if (kept.length > 0) emitLocalRecordingsChanged()
+  if (kept.length === 0) return
+  transaction(db, () => {
+    for (const { id } of kept) settleKeptRow(db, id)
+  })
+  emitLocalRecordingsChanged()
 }

@@ -53,7 +53,8 @@ async function setUp() {
 test('a run takes what is kept here, one by one, and can be paused, cancelled and repeated', async () => {
   const { keep, ben, cloud, queue, enqueue, bulk, itemsOf, rowOf, listCloud } = await setUp()
   for (const id of ['a', 'b', 'c', 'd']) keep(id)
-  keep('bound', { sync_scope: 'text' })
+  // Not sent yet, or it would take the answers that are meant for the others.
+  keep('bound', { sync_scope: 'text', initial_state: 'enriching' })
   keep('theirs', { user_id: asUserId(ben.id) })
   const answer = cloud.fail({ kind: 'hang', path: RECOVER, afterWork: true })
   const receipt = await enqueue(['a', 'b', 'bound', 'theirs', 'nowhere', 'a'], 'audio')

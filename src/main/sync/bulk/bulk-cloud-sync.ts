@@ -8,7 +8,12 @@ import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/data
 import { getLocalTitle } from '@main/database/local/titles'
 import type { Db } from '@main/database/statements'
 import * as items from '@main/database/sync/bulk-cloud-sync'
-import { getSyncRowByStagingId, isCloudBound, isTrashedSyncRow } from '@main/database/sync/pending-sync'
+import {
+  getSyncRowByStagingId,
+  isCloudBound,
+  isTrashedSyncRow,
+  listSyncRowsByStagingId,
+} from '@main/database/sync/pending-sync'
 import { bindForCloud } from '@main/database/sync/pending-sync-levels'
 import { combineStops, type Service } from '@main/lifecycle'
 import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
@@ -61,16 +66,18 @@ export class BulkCloudSync extends Emitter<{ changed: [] }> implements Service {
 
   enqueue(db: Db, userId: UserId, wanted: items.NewBulkItem[], level: CloudSyncLevel): BulkSyncReceipt {
     const receipt = { queued: 0, alreadyQueued: 0, alreadyInCloud: 0, notFound: 0 }
+    const ids = wanted.map(({ clientStagingId }) => clientStagingId)
+    const rows = new Map(listSyncRowsByStagingId(db, userId, ids).map((row) => [row.client_staging_id, row]))
+    const openIds = items.listOpenBulkIds(db, userId)
     const taken = new Map<StagingId, items.NewBulkItem>()
     for (const { clientStagingId, name } of wanted) {
       if (taken.has(clientStagingId)) continue
-      const row = getSyncRowByStagingId(db, userId, clientStagingId)
+      const row = rows.get(clientStagingId)
       if (!row || isTrashedSyncRow(row)) receipt.notFound++
-      else if (items.hasOpenBulkItem(db, userId, clientStagingId)) receipt.alreadyQueued++
+      else if (openIds.has(clientStagingId)) receipt.alreadyQueued++
       else if (isCloudBound(row)) receipt.alreadyInCloud++
       else {
-        const shown = name?.trim().slice(0, MAX_NAME_LENGTH) || getLocalTitle(db, clientStagingId)
-        taken.set(clientStagingId, { clientStagingId, name: shown || row.source_filename })
+        taken.set(clientStagingId, { clientStagingId, name: name?.trim().slice(0, MAX_NAME_LENGTH) || null })
       }
     }
     receipt.queued = items.enqueueBulkItems(db, userId, [...taken.values()], level)
@@ -139,10 +146,11 @@ export class BulkCloudSync extends Emitter<{ changed: [] }> implements Service {
     else if (!bindForCloud(db, userId, clientStagingId, level)) {
       finish('failed', { errorText: 'Could not mark the recording for cloud sync' })
     } else {
-      items.markBulkRunning(db, userId, clientStagingId)
+      const shown = name ?? getLocalTitle(db, clientStagingId) ?? row.source_filename
+      items.markBulkRunning(db, userId, clientStagingId, shown)
       this.#announce()
       runInBackground('[BulkCloudSync] flush', () =>
-        this.#sync.sendFirst({ clientStagingId, userId, name, isOfRun: true }),
+        this.#sync.sendFirst({ clientStagingId, userId, name: shown, isOfRun: true }),
       )
     }
   }
