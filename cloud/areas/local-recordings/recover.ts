@@ -23,8 +23,9 @@ export function recoverRecording(store: Store, userId: string, recording: LocalR
     const sound = recording.audioMediaId ? requireSound(store, userId, recording.audioMediaId, known) : null
     if (!known) return insertRecording(store, userId, recording, sound)
     fillIn(store, known.transcriptId, recording)
+    setSyncScope(store, userId, known.transcriptId, recording.syncScope)
     if (!sound || sound.id === known.mediaId) return known
-    attachSound(store, known, sound, recording.syncScope)
+    attachSound(store, known, sound)
     return { ...known, mediaId: sound.id }
   })
 }
@@ -123,17 +124,12 @@ function storeText(store: Store, transcriptId: string, { segments, language, spe
 }
 
 /** The upload came with a session of its own, which goes. */
-function attachSound(
-  store: Store,
-  { transcriptId, mediaId }: RecoveredRecording,
-  sound: StoredMedia,
-  syncScope: LocalRecordingUpload['syncScope'],
-): void {
+function attachSound(store: Store, { transcriptId, mediaId }: RecoveredRecording, sound: StoredMedia): void {
   const { session_id: sessionId } = store.one<{ session_id: string }>(
     'SELECT session_id FROM transcripts WHERE id = ?',
     transcriptId,
   )
-  store.run('UPDATE transcripts SET media_id = ?, sync_scope = ? WHERE id = ?', sound.id, syncScope, transcriptId)
+  store.run('UPDATE transcripts SET media_id = ? WHERE id = ?', sound.id, transcriptId)
   store.run('DELETE FROM media WHERE id = ?', mediaId)
   store.run('UPDATE media SET session_id = ? WHERE id = ?', sessionId, sound.id)
   store.run('DELETE FROM work_sessions WHERE id = ?', sound.sessionId)

@@ -166,6 +166,19 @@ test('a recording made private while its words are on their way is private in th
   expect(rowOf('talk')).toBeNull()
 })
 
+test.each([
+  ['audio', 'everything'],
+  ['everything', 'audio'],
+] as const)('a recording whose answer was lost has the level of the next attempt: %s, %s', async (first, then) => {
+  const { db, cloud, ada, service, add, listCloud } = await setUpSync()
+  add('talk', { sync_scope: first }, {}, randomBytes(MEGABYTE))
+  cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
+  await service.flushOnce()
+  setSyncScope(db, asUserId(ada.id), asStagingId('talk'), then)
+  await service.flushOnce()
+  expect(await listCloud()).toMatchObject([{ syncScope: then }])
+})
+
 test('a recording whose answer was lost, and that was made private before the next one, is private in the cloud too', async () => {
   const { db, cloud, ada, service, add, rowOf, listCloud } = await setUpSync()
   add('landed')
