@@ -12,7 +12,6 @@ type SyncStateKey =
   | 'integrity_checked_at'
   | 'validation_error_redrive_done'
   | `staging_reconciled:${UserId}`
-  | `screen_videos_queued:${UserId}`
   | PullCursorKey
 
 export function readSyncState(db: Db, key: SyncStateKey): string | null {

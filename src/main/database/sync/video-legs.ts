@@ -1,5 +1,6 @@
 /** The screen videos that still have to follow their recordings to the cloud. Only `sync/video` writes here. */
 import type { StagingId, UserId } from '@shared/ids'
+import { DAY, HOUR } from '@shared/time/durations'
 import { type Columns, insertRow, replacing, updateRows } from '../rows'
 import { type Db, selectAll, selectRow } from '../statements'
 
@@ -35,6 +36,8 @@ const CANCELLED = 'cancelled: '
 /** By the recording's level, which a retry must not get around. */
 const WITHHELD = 'withheld: '
 const IS_WITHHELD = `state = 'failed' AND error_text GLOB '${WITHHELD}*'`
+/** Its recording lies in the Trash of the cloud. */
+const IS_TRASHED = "state = 'failed' AND error_text GLOB 'trashed: *'"
 const FRESH = { retry_count: 0, next_attempt_at: 0, error_text: null }
 
 /** Returns false when the video follows already. A recording that went to the cloud anew sends its video anew. */
@@ -57,11 +60,24 @@ export function enqueueVideoLeg(db: Db, leg: NewVideoLeg, now = Date.now()): boo
   return insertRow(db, TABLE, row, `(client_staging_id) ${replacing(...Object.keys(replaced))} ${isAnotherCopy}`)
 }
 
+/** No pause between two attempts is longer. An attempt that lies further ahead was planned by a clock that was wrong. */
+const LONGEST_PAUSE_MS = HOUR
+
 /** The user's waiting videos whose next attempt is due, in the order in which they were queued. */
 export function listDueVideoLegs(db: Db, userId: UserId, now = Date.now()): VideoLegRow[] {
   const sql = `
-    SELECT * FROM ${TABLE} WHERE user_id = ? AND state = 'pending' AND next_attempt_at <= ? ORDER BY created_at, rowid`
-  return selectAll(db, sql, userId, now)
+    SELECT * FROM ${TABLE}
+    WHERE user_id = ? AND state = 'pending' AND next_attempt_at NOT BETWEEN ? AND ? ORDER BY created_at, rowid`
+  return selectAll(db, sql, userId, now + 1, now + LONGEST_PAUSE_MS)
+}
+
+/** Those of the last day that the person may still do something about. */
+export function listFailedVideoLegs(db: Db, userId: UserId, now = Date.now()): VideoLegRow[] {
+  const sql = `
+    SELECT * FROM ${TABLE}
+    WHERE user_id = ? AND state = 'failed' AND updated_at > ?
+      AND NOT (${IS_WITHHELD} OR ${IS_TRASHED} OR error_text GLOB '${CANCELLED}*')`
+  return selectAll(db, sql, userId, now - DAY)
 }
 
 export function getVideoLeg(db: Db, stagingId: StagingId): VideoLegRow | null {
@@ -94,6 +110,13 @@ export function withholdVideoLeg(db: Db, userId: UserId, stagingId: StagingId): 
 
 export function releaseWithheldVideoLeg(db: Db, userId: UserId, stagingId: StagingId): boolean {
   return change(db, userId, stagingId, { state: 'pending', ...FRESH }, IS_WITHHELD)
+}
+
+/** Lets the videos follow whose recordings have come back from the Trash: the cloud has listed them since. */
+export function releaseRestoredVideoLegs(db: Db, userId: UserId): void {
+  const isListed = `
+    EXISTS (SELECT 1 FROM cached_transcripts WHERE media_id = server_media_id AND cached_at > ${TABLE}.updated_at)`
+  updateRows(db, TABLE, { state: 'pending', ...FRESH }, `user_id = ? AND ${IS_TRASHED} AND ${isListed}`, userId)
 }
 
 /** Videos that stay here by now, and of which the cloud has a part. */

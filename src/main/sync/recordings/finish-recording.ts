@@ -12,6 +12,7 @@ import { localIdsOf } from '@shared/recordings/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { maybeQueueVideoLeg } from '../video/queue-leg'
 import { pushCompanions } from './companions'
+import { attachedScreenVideoOf } from './legs'
 import { STAGING_READ_FAILED } from './read-words'
 import type { RecordingRequests } from './requests'
 
@@ -49,8 +50,11 @@ export async function finishRecording(
   const level = getSyncRow(db, rowId)?.sync_scope ?? row.sync_scope
   if (level !== sentScope) await sendScope(requests, row.server_transcript_id, level)
   if (row.media_upload_pending) return getSyncRow(db, rowId)?.sync_scope === level
-  if (row.server_media_id) await maybeQueueVideoLeg(db, { ...row, sync_scope: level }, row.server_media_id)
-  if (getSyncRow(db, rowId)?.sync_scope !== level) return false
+  const hasVideo = (await attachedScreenVideoOf(row)) !== null
+  // From here on nothing is awaited: a level that was lowered in between would not reach the video.
+  const present = getSyncRow(db, rowId)
+  if (present?.sync_scope !== level) return false
+  maybeQueueVideoLeg(db, present, hasVideo)
   deleteSyncRow(db, rowId)
   return true
 }

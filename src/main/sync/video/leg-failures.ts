@@ -4,8 +4,15 @@ import { AppError } from '@shared/errors'
 /** No repeat can help. */
 export class LegTerminal extends Error {}
 
-/** The recording in the cloud was deleted. */
-export class LegGone extends LegTerminal {}
+/** The recording in the cloud takes no video any more. One that is in the Trash there may come back. */
+export class LegGone extends LegTerminal {
+  constructor(
+    readonly code: 'withheld' | 'trashed',
+    message: string,
+  ) {
+    super(message)
+  }
+}
 
 /** Counts as an attempt, and is tried again. */
 export class LegRetry extends Error {}

@@ -1,15 +1,17 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { upsertAndPruneTranscripts } from '@main/database/cache/cached-transcripts'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { writeSetting } from '@main/database/settings'
 import { execute, selectAll } from '@main/database/statements'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { setSyncScope } from '@main/database/sync/pending-sync-levels'
-import { enqueueVideoLeg, getVideoLeg, resetVideoLeg } from '@main/database/sync/video-legs'
+import { enqueueVideoLeg, getVideoLeg, listDueVideoLegs, resetVideoLeg } from '@main/database/sync/video-legs'
 import { getOwnFolder } from '@main/files/own-folders'
 import { getUserDataDir } from '@main/shell'
 import type { CloudScreenshot, TranscriptsPage } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
 import { asStagingId, asUserId } from '@shared/ids'
+import { DAY } from '@shared/time/durations'
 import type { TestCloud } from '@test/fixtures/cloud'
 import { storedFiles } from '@test/fixtures/cloud/stored-files'
 import { recordMeeting } from '@test/fixtures/recorded-meeting'
@@ -183,7 +185,7 @@ test("nobody's video goes up with another person's token", async () => {
 })
 
 test('the person can cancel a video that waits, try again, and send the original', async () => {
-  const { db, cloud, precompressor, add, sync, startLegs, results, listCloud, control } = await setUp()
+  const { db, cloud, ada, precompressor, add, sync, startLegs, results, listCloud, control } = await setUp()
   const { videoBytes } = add()
   const act = (action: Parameters<typeof control>[0]['action']) => control({ clientStagingId: ID, action })
   const legs = startLegs()
@@ -200,6 +202,8 @@ test('the person can cancel a video that waits, try again, and send the original
   expect(await act('upload-original')).toEqual({ ok: true })
   await legs.flushOnce()
   expect(getVideoLeg(db, ID)).toMatchObject({ state: 'pending', retry_count: 1 })
+  // A clock that was wrong has planned the next attempt.
+  expect(listDueVideoLegs(db, asUserId(ada.id), Date.now() - DAY)).toHaveLength(1)
   expect(await act('cancel')).toMatchObject({ code: 'ALREADY_SENDING' })
   await legs.flushOnce()
   expect(await act('retry')).toMatchObject({ code: 'ALREADY_SENT' })
@@ -208,27 +212,54 @@ test('the person can cancel a video that waits, try again, and send the original
   expect(results.map(({ outcome }) => outcome)).toEqual(['failed', 'retry', 'done'])
 })
 
-test('a video whose meeting was deleted in the cloud is given up, and one of an earlier version follows its own', async () => {
-  const { db, cloud, ada, add, sync, startLegs, results, listCloud } = await setUp()
-  add('old')
-  add('gone')
+test('a video that cannot be made smaller is told of after a restart too, and can go as it is', async () => {
+  const { db, cloud, precompressor, add, sync, startLegs, results, listCloud, control } = await setUp()
+  writeFileSync(add().videoPath, 'no film')
   await sync.flushOnce()
-  const { body } = await cloud.call<TranscriptsPage>(ada, 'GET', '/transcripts')
-  const gone = body.transcripts.find(({ fileName }) => fileName === 'gone')
-  await cloud.call(ada, 'DELETE', `/sessions/${gone?.sessionId}`)
-  execute(db, "DELETE FROM offline_sync_video_legs WHERE client_staging_id = 'old'")
-
   await startLegs().flushOnce()
-  expect(getVideoLeg(db, asStagingId('gone'))).toMatchObject({
-    state: 'failed',
-    error_text: expect.stringMatching(/was deleted$/),
-  })
-  expect(await listCloud()).toMatchObject([{ fileName: 'old', video: expect.stringMatching(/^http/) }])
+  const legs = startLegs()
+  onTestFinished(serveVideoLeg(legs, precompressor))
+  await legs.flushOnce()
+  const failure = { clientStagingId: ID, outcome: 'failed', code: 'compress_failed' }
+  expect(results).toMatchObject([failure, failure])
 
-  expect(results).toMatchObject([{ code: 'withheld' }, { outcome: 'done' }])
+  // One picture is refused for good.
+  cloud.fail({ kind: 'status', status: 413, path: '/screenshot/media/', times: 1 })
+  expect(await control({ clientStagingId: ID, action: 'upload-original' })).toEqual({ ok: true })
+  await legs.flushOnce()
+  expect(getVideoLeg(db, ID)).toMatchObject({ state: 'done' })
+  expect(await listCloud()).toMatchObject([{ video: expect.stringMatching(/^http/), shotsAt: [1.25] }])
+})
+
+test('a video stays here while its meeting is in the Trash of the cloud, or another computer has lowered its level', async () => {
+  const { db, cloud, ada, add, sync, startLegs, results, ...rest } = await setUp()
+  for (const id of ['trashed', 'lowered']) add(id)
+  await sync.flushOnce()
+  const { transcripts } = (await cloud.call<TranscriptsPage>(ada, 'GET', '/transcripts')).body
+  const [trashed, lowered] = ['trashed', 'lowered'].map((name) => transcripts.find(({ fileName }) => fileName === name))
+  const change = { resourceType: 'transcript', resourceId: lowered?.id, newScope: 'text' }
+  await cloud.call(ada, 'PATCH', `/transcripts/${lowered?.id}/sync-scope`, change)
+  await cloud.call(ada, 'DELETE', `/sessions/${trashed?.sessionId}`)
+
+  const legs = startLegs()
+  await legs.flushOnce()
+  expect(results).toMatchObject(Array(2).fill({ outcome: 'failed', code: 'withheld' }))
+  const sent = countSent(cloud)
+  await legs.flushOnce()
+  expect(countSent(cloud)).toBe(sent)
+
+  await cloud.call(ada, 'POST', `/sessions/${trashed?.sessionId}/restore`)
+  const list = (await cloud.call<TranscriptsPage>(ada, 'GET', '/transcripts')).body.transcripts
+  upsertAndPruneTranscripts(db, asUserId(ada.id), list as never)
+  await legs.flushOnce()
+  const meetings = await rest.listCloud()
+  expect(meetings.sort((a, b) => a.fileName.localeCompare(b.fileName))).toMatchObject([
+    { fileName: 'lowered', video: null, shotsAt: [] },
+    { fileName: 'trashed', video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] },
+  ])
 
   // Sent to the cloud once more, the recording is another one there.
-  const leg = { clientStagingId: asStagingId('old'), userId: asUserId(ada.id), stagingJsonPath: '/x' }
+  const leg = { clientStagingId: asStagingId('trashed'), userId: asUserId(ada.id), stagingJsonPath: '/x' }
   const { server_media_id: serverMediaId = '' } = getVideoLeg(db, leg.clientStagingId) ?? {}
   expect(enqueueVideoLeg(db, { ...leg, serverMediaId })).toBe(false)
   expect(enqueueVideoLeg(db, { ...leg, serverMediaId: 'another' })).toBe(true)

@@ -7,7 +7,9 @@ import {
   cancelVideoLeg,
   getVideoLeg,
   listDueVideoLegs,
+  listFailedVideoLegs,
   listVideoLegsToWithdraw,
+  releaseRestoredVideoLegs,
   resetVideoLeg,
   setPendingVideoMedia,
   updatePendingVideoLeg,
@@ -30,7 +32,7 @@ import { discardPrecompressed } from './copies'
 import { runVideoLeg, VideoLegRequests } from './leg'
 import { LegCoded, LegGone, LegTerminal, LegWait } from './leg-failures'
 import type { SyncVideoPrecompressor } from './precompressor'
-import { cancelVideoLegs, hasQueuedEarlierVideos, queueEarlierVideos } from './queue-leg'
+import { cancelVideoLegs } from './queue-leg'
 
 const log = createLogger('local-sync-video')
 
@@ -56,7 +58,7 @@ export class SyncVideoLegs {
   readonly #stopping = new AbortController()
   #run: Promise<void> | null = null
   #unsubscribe: Stop | undefined
-  #lookedFor: UserId | null = null
+  #toldFor: UserId | null = null
 
   constructor(options: Options) {
     this.#options = options
@@ -106,21 +108,24 @@ export class SyncVideoLegs {
     const userId = getCurrentUserId()
     if (!userId || !getCurrentAccessToken()) return
     const db = getDatabase()
-    const isNew = this.#lookedFor !== userId && !hasQueuedEarlierVideos(db, userId)
-    if (!isNew && [...listDueVideoLegs(db, userId), ...listVideoLegsToWithdraw(db, userId)].length === 0) return
+    this.#tellFailures(db, userId)
+    releaseRestoredVideoLegs(db, userId)
+    if ([...listDueVideoLegs(db, userId), ...listVideoLegsToWithdraw(db, userId)].length === 0) return
     if (!isCloudReachable() && !(await pingHealth())) return
-    if (isNew) {
-      // Once in a run, also when it fails: the next start tries again.
-      this.#lookedFor = userId
-      await queueEarlierVideos(db, userId).catch((error: unknown) => {
-        log.warn('earlier screen videos were not all found:', errorMessage(error))
-      })
-    }
     for (const leg of listVideoLegsToWithdraw(db, userId)) await withdraw(db, leg)
     for (const { client_staging_id: stagingId } of listDueVideoLegs(db, userId)) {
       // Read again: the one that was listed may be an hour old.
       const leg = getVideoLeg(db, stagingId)
       if (leg?.state === 'pending' && !(await this.#work(db, leg))) return
+    }
+  }
+
+  /** The list of transfers forgets them at a quit, and only there can the person try again. */
+  #tellFailures(db: Db, userId: UserId): void {
+    if (this.#toldFor === userId) return
+    this.#toldFor = userId
+    for (const leg of listFailedVideoLegs(db, userId)) {
+      reportFailure(leg, leg.error_text?.startsWith('compress_failed: ') ? 'compress_failed' : null)
     }
   }
 
