@@ -153,7 +153,14 @@ test.each<[Partial<ActivityInput>, Partial<ActivityItem>, string[]]>([
     ['videoLegControl s upload-original', 'videoLegControl s retry', 'dismissItem transfer:x'],
   ],
   [
-    transfer({ leg: 'video', status: 'failed', failure: 'media' }),
+    transfer({ leg: 'video-prep', status: 'failed', failure: 'video-prep' }),
+    { subtitle: 'The video could not be made smaller yet. Syncing tries again.' },
+    ['dismissItem transfer:x'],
+  ],
+  [transfer({ leg: 'video', phase: 'waiting' }), { status: 'waiting' }, ['videoLegControl s cancel']],
+  [transfer({ leg: 'video', phase: 'media', sentBytes: 1, totalBytes: 2 }), { status: 'active' }, []],
+  [
+    transfer({ leg: 'video', status: 'failed', failure: 'other' }),
     { subtitle: 'The recording is in the cloud, its video is not yet.' },
     ['videoLegControl s retry', 'dismissItem transfer:x'],
   ],

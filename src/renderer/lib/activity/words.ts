@@ -71,7 +71,7 @@ export const activityWords = defineWords('desktop', {
   activityTransferVideo: 'Uploading video',
   activityTransferDone: 'Synced to the cloud',
   activityTransferFailed:
-    '{failure, select, media {The text is in the cloud, the sound is not.} video {The recording is in the cloud, its video is not yet.} compress {The video could not be made smaller.} cancelled {You cancelled the upload of the video.} other {Not synced. It is safe on this computer.}}',
+    '{failure, select, media {The text is in the cloud, the sound is not.} video {The recording is in the cloud, its video is not yet.} compress {The video could not be made smaller.} prep {The video could not be made smaller yet. Syncing tries again.} cancelled {You cancelled the upload of the video.} other {Not synced. It is safe on this computer.}}',
   activityUploadOriginal: 'Upload original',
 
   activityBulkSync: 'Sync to cloud',

@@ -58,7 +58,8 @@ function transferRow(transfer: CloudSyncTransfer, actions: Callbacks): ActivityI
 }
 
 function nameFailure({ leg, failure }: CloudSyncTransfer): string | undefined {
-  return leg === 'video' && failure === 'media' ? 'video' : failure?.replace('video-', '')
+  const isJustNotSent = failure === 'media' || failure === 'other'
+  return leg === 'video' && isJustNotSent ? 'video' : failure?.replace('video-', '')
 }
 
 export function describeBytes({ phase, sentBytes, totalBytes }: CloudSyncTransfer): string | false {
@@ -77,7 +78,10 @@ function describeRun(transfer: CloudSyncTransfer): string {
   )
 }
 
-function waysToStop({ leg, stoppable, clientStagingId: id }: CloudSyncTransfer, actions: Callbacks): ActivityAction[] {
+function waysToStop(transfer: CloudSyncTransfer, actions: Callbacks): ActivityAction[] {
+  const { leg, phase, stoppable, clientStagingId: id } = transfer
+  // A video that has begun to arrive runs to its end.
+  if (leg === 'video' && (phase === 'media' || phase === 'finishing')) return []
   if (leg === 'cloud-check') return [action('cancel', () => actions.cancelCloudCheck(id))]
   if (leg) return [action('cancel', () => actions.videoLegControl(id, leg === 'video' ? 'cancel' : 'cancel-prepare'))]
   return stoppable ? [action('cancel', () => actions.stopCloudSync(id), 'activityStop')] : []
