@@ -1,8 +1,9 @@
 /** The screenshots that lie beside a recording on this computer, with its screen video. */
-import { copyFile, rm } from 'node:fs/promises'
+import { createReadStream } from 'node:fs'
 import { extname, join } from 'node:path'
 import type { LocalScreenshot, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { getOwnFolder, isSafeId, type OwnPath, parseOwnPath } from '@main/files/own-folders'
+import { writeWholeFile } from '@main/files/whole-file'
 import { getStagingPath, parseStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
@@ -63,10 +64,10 @@ export async function copyScreenshots(stagingId: StagingId, screenshots: Screens
         continue
       }
       try {
-        await copyFile(source, target)
+        // Whole or not at all: after a crash, what lies there is taken as it is.
+        await writeWholeFile(target, createReadStream(source))
         written.push(target)
       } catch (error) {
-        await rm(target, { force: true }).catch(() => {})
         log.warn(`${stagingId}: screenshot ${id} not copied: ${errorMessage(error)}`)
         continue
       }
