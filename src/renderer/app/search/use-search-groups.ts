@@ -35,7 +35,7 @@ export function useSearchGroups(query: string): Found {
   const { t } = useT(frameWords)
   const loaded = useTranscripts().data ?? []
   const slideSearch = useSlideSearch(query)
-  const localSearch = useLocalSearch(query, { limit: 4 * MOST_PLACES_SAID })
+  const localSearch = useLocalSearch(query, { limit: 2 * MOST_PLACES_SAID })
   const isEmpty = query.trim() === ''
 
   const allPlaces = Object.values(PLACES).map((place) => ({ ...place, label: t(place.label) }))
