@@ -37,9 +37,10 @@ export async function openMeetingMicrophone(
     () => null,
   )
   const mayBeLoopback = besideSystemAudio && launchValues.platform === 'linux'
+  const opening = openMicrophone(deviceId, processing)
   // Beside the opening, which it would else prolong.
   const listing = mayBeLoopback ? listAudioInputs() : null
-  const opened = await openMicrophone(deviceId, processing)
+  const opened = await opening
   const isDefault = opened.fellBack || !isRealDeviceId(deviceId)
   const label = (isDefault && waitsForName && (await naming)) || (opened.stream.getAudioTracks()[0]?.label ?? '')
   const isWithoutMicrophone = async () => (await listing)?.length === 0 && (await isLoopbackTheOnlyInput())
