@@ -89,7 +89,9 @@ export async function replaceLines(
         if (earlierBackup === null) await rm(getStagingPath(id, extension), { force: true })
         else await writeFileBesideTranscript(getStagingPath(id, extension), earlierBackup)
       }
-      await writeRedoBackup(db, userId, file, 'transcript', extension)
+      // The cloud too brings back the first text, however often it has listened to the recording.
+      const isKept = extension === '.cloud-undo' && earlierBackup !== null
+      if (!isKept) await writeRedoBackup(db, userId, file, 'transcript', extension)
       replaceLocalTranslationRows(db, userId, id, [])
       setTranslatedTo(db, userId, id, null)
       const derived = Object.fromEntries(DERIVED_FIELDS.map((name) => [name, undefined]))

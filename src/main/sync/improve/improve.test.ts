@@ -1,10 +1,11 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { type CloudImproveEvent, offlineCloudImprove } from '@bridge/namespaces/offline/cloud-improve'
-import { beginRetranscription, endRetranscription } from '@cloud/areas/transcripts/versions'
+import { beginRetranscription, endRetranscription, replaceText } from '@cloud/areas/transcripts/versions'
 import { setCloudLocation } from '@main/cloud/addresses'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { writeSetting } from '@main/database/settings'
 import { getSyncRowByStagingId, type NewSyncRow } from '@main/database/sync/pending-sync'
+import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import type { CloudImproveRunner as PlannedRuns } from '@main/offline/live-session/save/cloud-check'
 import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
 import { sliceWav } from '@node/speech/wav-file'
@@ -174,6 +175,52 @@ test('a wait goes on after a restart and a change of users, and its failure is t
   await restart()
   expect(await improve.status(ID)).toMatchObject({ phase: null, lastFailure: null })
   expect([events().filter(({ state }) => state === 'failed').length, hasMarker(), read()]).toEqual([1, false, before])
+})
+
+test('a run goes on after a restart that came while its sound went up', async () => {
+  const { cloud, improve, restart, copy } = await setUp({ sync_scope: 'local' })
+  cloud.fail({ path: /retranscribe-full$/, method: 'POST', kind: 'status', status: 200, body: { success: true } })
+  const answer = cloud.fail({ kind: 'hang', path: '/upload/complete', afterWork: true })
+  await improve.request(ID)
+  await expect.poll(() => cloud.requestsTo('/upload/complete')).toHaveLength(1)
+  await restart()
+  answer()
+  await expect
+    .poll(() => cloud.requestsTo('/retranscribe-full').filter(({ method }) => method === 'POST'))
+    .toHaveLength(1)
+  expect([(await improve.status(ID))?.phase, (await copy()).syncScope]).toEqual(['transcribing', 'audio'])
+})
+
+test('a recording that the person makes private while its words go up keeps its sound here', async () => {
+  const { db, cloud, ada, sync, improve, ending, row } = await setUp({ sync_scope: 'text' })
+  const answer = cloud.fail({ kind: 'hang', path: '/recover-offline' })
+  const drain = sync.flushOnce()
+  await expect.poll(() => row()?.state).toBe('uploading')
+  await improve.request(ID)
+  await expect.poll(async () => (await improve.status(ID))?.phase).toBe('transcribing')
+  setSyncScope(db, asUserId(ada.id), ID, 'local')
+  answer()
+  expect(await ending()).toMatchObject({ state: 'failed', code: 'PRIVATE' })
+  await drain
+  expect(cloud.requestsTo('/upload')).toEqual([])
+})
+
+test('after two improvements, the words of this computer come back here and in the cloud', async () => {
+  const { improve, store, mediaId, startRun, events, copy, read } = await setUpRun()
+  const before = read()
+  for (const [count, text] of [
+    [1, 'Better.'],
+    [2, 'Better still.'],
+  ] as const) {
+    await startRun()
+    beginRetranscription(store, mediaId, null)
+    replaceText(store, await copy(), { ...(await copy()), segments: [{ start: 0, end: 1000, text }] })
+    endRetranscription(store, mediaId, 'completed')
+    await expect.poll(() => events().filter(({ state }) => state === 'done')).toHaveLength(count)
+    expect(read().segments).toMatchObject([{ text }])
+  }
+  expect(await improve.undo(ID)).toEqual({ ok: true })
+  expect([read(), (await copy()).fullText]).toEqual([before, 'Misheard.'])
 })
 
 test('a planned run shows at once, starts after the steps here, and never when it was cancelled', async () => {

@@ -1,4 +1,4 @@
-/** A file beside each recording that waits for the cloud, so that the wait goes on after a restart. */
+/** A file beside each recording whose run has begun, so that it goes on after a restart. */
 import { readdir, readFile, rm } from 'node:fs/promises'
 import { getStagingPath, writeFileBesideTranscript } from '@main/offline/recordings/staging-file'
 import { asStagingId, asUserId, type StagingId } from '@shared/ids'
@@ -11,9 +11,12 @@ const marker = z.object({
   v: z.literal(1),
   clientStagingId: z.string().transform(asStagingId),
   userId: z.string().transform(asUserId),
-  transcriptId: z.string(),
+  /** Null until the cloud has taken the request: its sound may have to go up first. */
+  transcriptId: z.string().nullable(),
   /** In ms since the epoch. */
   requestedAt: z.number(),
+  /** The person asked for this very recording. Otherwise a setting did. */
+  isWish: z.boolean(),
 })
 
 export type Marker = z.infer<typeof marker>

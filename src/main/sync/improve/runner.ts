@@ -1,6 +1,6 @@
 /**
  * Has the cloud transcribe recordings again that were made here, one at a time, and puts what it heard in the place of
- * the words and speakers here. While a run waits for the cloud, a marker beside the recording leads back to it.
+ * the words and speakers here. From its begin to its end, a marker beside the recording leads back to the run.
  */
 import {
   type CloudImproveCode,
@@ -35,7 +35,7 @@ import { cloudSegmentsToLocal, mergeCloudSpeakerNames } from './cloud-transcript
 import { listMarkers, type Marker, readMarker, removeMarker, writeMarker } from './markers'
 import { type ImprovableRecording, resolveCloudImproveRecording } from './recording'
 import { askForQuote, askForRun, findMediaId, readCopy, showCloudVersion } from './requests'
-import { sendSound } from './send-sound'
+import { assertStillGoes, sendSound } from './send-sound'
 import { ImproveStop } from './stop'
 
 const log = createLogger('cloud-improve')
@@ -72,6 +72,12 @@ interface Job {
   isWish: boolean
   /** Ends the run without an outcome. */
   leaving: AbortController
+}
+
+/** One that the cloud has taken. */
+interface CloudRun {
+  transcriptId: string
+  requestedAt: number
 }
 
 interface Needs {
@@ -311,45 +317,46 @@ export class CloudImproveRunner implements Service {
     if (!marker || marker.userId !== getCurrentUserId() || this.#jobs.has(marker.clientStagingId)) return false
     const recording = await this.#own(marker.clientStagingId)
     if ('ok' in recording || this.#isStopped || this.#jobs.has(marker.clientStagingId)) return false
-    this.#enqueue(this.#newJob({ ...recording, cloudTranscriptId: marker.transcriptId }, true), marker)
+    const cloudTranscriptId = marker.transcriptId ?? recording.cloudTranscriptId
+    this.#enqueue(this.#newJob({ ...recording, cloudTranscriptId }, marker.isWish), marker)
     return true
   }
 
   async #run(job: Job, resumed?: Marker): Promise<void> {
-    const { clientStagingId, userId } = job.recording
-    const run = resumed ?? (await this.#startInCloud(job))
-    if (!resumed) {
-      await writeMarker({ ...run, clientStagingId, userId }).catch((error: unknown) =>
-        log.warn(`marker not written for ${clientStagingId}:`, errorMessage(error)),
-      )
-    }
-    const transcript = await this.#waitForCloud(job, run)
+    const { clientStagingId } = job.recording
+    const transcript = await this.#waitForCloud(job, isTaken(resumed) ? resumed : await this.#startInCloud(job))
     this.#enter(job, 'applying')
     await this.#apply(job, transcript)
     await removeMarker(clientStagingId)
   }
 
   /** Sends the sound first when the cloud lacks it. */
-  async #startInCloud(job: Job): Promise<Pick<Marker, 'transcriptId' | 'requestedAt'>> {
+  async #startInCloud(job: Job): Promise<CloudRun> {
     const { db, sync } = this.needs
     const { signal } = job.leaving
     this.#enter(job, 'transcribing')
-    for (let uploads = 0; ; uploads++) {
+    await remember(job, { transcriptId: null, requestedAt: Date.now() })
+    let uploadsLeft = MOST_UPLOADS
+    for (;;) {
       const refused = this.#refusalOf(job.recording, job.isWish)
       if (refused) throw new ImproveStop(refused.code, refused.error)
       const { cloudTranscriptId: transcriptId } = job.recording
       const mediaId = await findMediaId(job.recording, signal)
       try {
         if (transcriptId && mediaId) {
-          const requestedAt = Date.now()
+          const run = { transcriptId, requestedAt: Date.now() }
           await askForRun(job.recording, mediaId, signal)
-          return { transcriptId, requestedAt }
+          await remember(job, run)
+          return run
         }
       } catch (error) {
-        if (!lacksSound(error) || uploads === MOST_UPLOADS) throw error
+        if (!lacksSound(error) || uploadsLeft === 0) throw error
       }
-      if (!job.recording.audioPath || uploads === MOST_UPLOADS) throw new ImproveStop(NO_AUDIO.code, NO_AUDIO.error)
-      await sendSound(db, job.recording, { sync, signal, pollMs: this.#pollMs })
+      if (!job.recording.audioPath || uploadsLeft === 0) throw new ImproveStop(NO_AUDIO.code, NO_AUDIO.error)
+      if (uploadsLeft < MOST_UPLOADS) assertStillGoes(db, job.recording)
+      const isSent = await sendSound(db, job.recording, { sync, signal, pollMs: this.#pollMs })
+      // When the cloud still lacks it then, the person has lowered the recording's level, and that counts.
+      uploadsLeft = isSent ? 0 : uploadsLeft - 1
       const { userId, clientStagingId } = job.recording
       const arrived = await resolveCloudImproveRecording(db, userId, clientStagingId)
       if (!arrived) throw new ImproveStop('NOT_FOUND', `No recording on this computer for ${clientStagingId}`)
@@ -359,7 +366,7 @@ export class CloudImproveRunner implements Service {
 
   async #waitForCloud(
     { recording, leaving: { signal } }: Job,
-    { transcriptId, requestedAt }: Pick<Marker, 'transcriptId' | 'requestedAt'>,
+    { transcriptId, requestedAt }: CloudRun,
   ): Promise<TranscriptDetail> {
     // Counted from here: while the application was closed, the service on this computer was too.
     const deadline = Date.now() + HOUR + 4 * toMilliseconds(recording.durationSec)
@@ -452,6 +459,19 @@ export class CloudImproveRunner implements Service {
 
 function rowOf({ userId, clientStagingId, stagingJsonPath }: ImprovableRecording) {
   return { user_id: userId, client_staging_id: clientStagingId, staging_json_path: stagingJsonPath }
+}
+
+function isTaken(marker: Marker | undefined): marker is Marker & CloudRun {
+  return typeof marker?.transcriptId === 'string'
+}
+
+async function remember({ recording, isWish }: Job, run: Pick<Marker, 'transcriptId' | 'requestedAt'>): Promise<void> {
+  const { clientStagingId, userId } = recording
+  try {
+    await writeMarker({ ...run, clientStagingId, userId, isWish })
+  } catch (error) {
+    log.warn(`marker not written for ${clientStagingId}:`, errorMessage(error))
+  }
 }
 
 function lacksSound(error: unknown): boolean {

@@ -5,6 +5,7 @@ import { markMediaUploadPending } from '@main/database/sync/pending-sync-states'
 import { atLeast, normalizeSyncLevel } from '@shared/recordings/levels'
 import { delay } from '@shared/time/delay'
 import { DAY, type Milliseconds } from '@shared/time/durations'
+import { whyMayNotLeave } from '../may-leave'
 import { reopenArrivedRecording } from '../recordings/reopen-arrived'
 import type { OfflineSyncService } from '../recordings/service'
 import type { ImprovableRecording } from './recording'
@@ -16,18 +17,19 @@ interface Upload {
   pollMs: Milliseconds
 }
 
-/** Sends the sound as the recording's own upload. Resolves when it has arrived. */
-export async function sendSound(db: Db, recording: ImprovableRecording, upload: Upload): Promise<void> {
+/** Sends the sound as the recording's own upload. Resolves with false when the words had just arrived without it. */
+export async function sendSound(db: Db, recording: ImprovableRecording, upload: Upload): Promise<boolean> {
   const { sync, signal, pollMs } = upload
   const { userId, clientStagingId, name } = recording
   // Otherwise the recording would go up at some later time, when nobody waits for it any more.
   if (!(await pingHealth())) throw new ImproveStop('OFFLINE', 'The cloud service does not answer')
-  const { level, ownRowId } = transaction(db, () => oweSound(db, recording))
+  let { level, ownRowId } = transaction(db, () => oweSound(db, recording))
   for (;;) {
     const sent = await untilAborted(signal, sync.syncNow(clientStagingId, { name, level, waitMs: DAY }))
     if (!('code' in sent)) {
-      if (!sent.mediaPending) return
-    } else if (sent.code === 'ALREADY_SYNCED') return
+      if (!sent.mediaPending) return true
+      level = undefined
+    } else if (sent.code === 'ALREADY_SYNCED') return level === undefined
     else if (sent.code === 'ALREADY_SYNCING') await delay(pollMs, signal)
     else {
       // A recording that is in the cloud must not be listed here as one that failed.
@@ -35,13 +37,19 @@ export async function sendSound(db: Db, recording: ImprovableRecording, upload: 
       if (row?.id === ownRowId && row?.state === 'failed') deleteSyncRow(db, row.id)
       throw new ImproveStop('UPLOAD_FAILED', sent.error)
     }
+    signal.throwIfAborted()
+    assertStillGoes(db, recording)
   }
 }
 
-/**
- * A recording whose words have arrived is sent again for its sound: its row, which may have gone, says so. Only here is
- * the level raised. When the person lowers it afterwards, that counts.
- */
+/** Ask before any further try: it would send what the person has meanwhile decided to keep here. */
+export function assertStillGoes(db: Db, recording: ImprovableRecording): void {
+  if (whyMayNotLeave(db, recording, 'text') === 'level') {
+    throw new ImproveStop('PRIVATE', 'The recording is to stay on this computer')
+  }
+}
+
+/** A recording whose words have arrived is sent again for its sound: its row, which may have gone, says so. */
 function oweSound(db: Db, recording: ImprovableRecording): { level?: 'audio'; ownRowId?: string } {
   const { userId, clientStagingId, cloudTranscriptId } = recording
   const row = getSyncRowByStagingId(db, userId, clientStagingId)

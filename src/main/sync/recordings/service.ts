@@ -237,6 +237,8 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
         if (problem) throw problem
         if (!mediaId) {
           states.clearMediaUploadPending(db, id)
+          const serverTranscriptId = row.server_transcript_id ?? ''
+          this.emit('complete', { ...aboutOf(row), serverTranscriptId, serverMediaId: null, mediaPending: false })
           return 'next'
         }
         const { sent } = await sendRecording(db, getSyncRow(db, id) ?? row, requests, () => {})
