@@ -8,8 +8,10 @@ import { useT } from '@renderer/lib/i18n'
 import { useSyncQueueStore } from '@renderer/lib/sync/queue-store'
 import { syncToCloud } from '@renderer/lib/sync/requests'
 import { cloudSyncPercent } from '@renderer/lib/sync/transfers'
+import type { SyncScope } from '@shared/cloud/transcripts'
 import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
+import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { CloudUpload } from 'lucide-react'
 import { useState } from 'react'
 import { SyncToCloudChoiceDialog } from './SyncToCloudChoiceDialog'
@@ -20,10 +22,12 @@ interface SyncToCloudButtonProps {
   transcriptName: string
   /** Where the recording came from, such as `pick-file`. */
   surface?: string | null
+  /** Of a recording that waits to go. */
+  syncScope?: SyncScope
 }
 
 /** Sends one recording of this computer to the cloud now, and shows how far it is. */
-export function SyncToCloudButton({ clientStagingId, transcriptName, surface }: SyncToCloudButtonProps) {
+export function SyncToCloudButton({ clientStagingId, transcriptName, surface, syncScope }: SyncToCloudButtonProps) {
   const { t } = useT(syncToCloudWords)
   const [question, ask] = useState<'confirm' | 'choice' | null>(null)
   const [size, setSize] = useState<CloudSyncSize | null>(null)
@@ -45,6 +49,9 @@ export function SyncToCloudButton({ clientStagingId, transcriptName, surface }: 
     ask(null)
   }
 
+  const hasSound = size?.audioBytes !== 0
+  const isBoundAsText = syncScope !== undefined && normalizeSyncLevel(syncScope) === 'text'
+
   const percent = transfer ? cloudSyncPercent(transfer) : 0
   const isOnItsWay = isSyncing || transfer !== undefined
   return (
@@ -53,8 +60,10 @@ export function SyncToCloudButton({ clientStagingId, transcriptName, surface }: 
         variant="ghost"
         data-testid="sync-to-cloud-btn"
         loading={isMeasuring}
-        disabled={isOnItsWay}
-        onClick={() => void open()}
+        // It stays readable, and the dialog gives the focus back to it.
+        aria-disabled={isOnItsWay || undefined}
+        onClick={isOnItsWay ? undefined : () => void open()}
+        className="tabular-nums aria-disabled:pointer-events-none"
       >
         <CloudUpload />
         {!isOnItsWay && t('txSyncToCloud')}
@@ -65,12 +74,10 @@ export function SyncToCloudButton({ clientStagingId, transcriptName, surface }: 
         onOpenChange={close}
         title={t('txSyncConfirmTitle', { name: transcriptName })}
         description={
-          size?.audioBytes === 0
-            ? t('txSyncConfirmTextOnly')
-            : t('txSyncConfirmBody', { surface: surface ?? 'recording' })
+          hasSound ? t('txSyncConfirmBody', { surface: surface ?? 'recording' }) : t('txSyncConfirmTextOnly')
         }
         confirmText={t('txSyncToCloud')}
-        onConfirm={() => start()}
+        onConfirm={() => start(hasSound && isBoundAsText ? 'audio' : undefined)}
       />
       <SyncToCloudChoiceDialog
         open={question === 'choice'}

@@ -68,11 +68,24 @@ test.each([
   expect(fakeDesktop.callsOf(cloudRequests.syncToCloudNow)).toEqual([[ID, 'Foo.mp3', undefined]])
 })
 
+test.each([
+  { syncScope: 'text', level: 'audio' },
+  { syncScope: 'everything', level: undefined },
+] as const)('sound is promised, and goes with a recording that waits as $syncScope', async ({ syncScope, level }) => {
+  fakeDesktop.handle(cloudSyncSizes.cloudSyncSizes, () => ({ ok: true as const, sizes: [SOUND] }))
+  fakeDesktop.handle(cloudRequests.syncToCloudNow, () => SYNCED)
+  render(<SyncToCloudButton clientStagingId={ID} transcriptName="Demo" syncScope={syncScope} />)
+  await button('Sync to cloud').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sync to cloud' }).click()
+  await expect.poll(() => fakeDesktop.callsOf(cloudRequests.syncToCloudNow)).toEqual([[ID, 'Demo', level]])
+  await expect.element(button('Sync to cloud')).toHaveFocus()
+})
+
 test('a recording that is on its way shows how far, whoever sent it', async () => {
   const transfer = { id: '1', clientStagingId: ID, status: 'running', phase: 'media', sentBytes: 450, totalBytes: 1000 }
   useSyncQueueStore.setState({ transfers: [transfer as never] })
   render(<SyncToCloudButton clientStagingId={ID} transcriptName="Demo" />)
-  await expect.element(button('Syncing 42%')).toBeDisabled()
+  await expect.element(button('Syncing 42%')).toHaveAttribute('aria-disabled', 'true')
 })
 
 test('an estimate makes only the sum that holds it inexact', () => {

@@ -91,7 +91,7 @@ function Facts({ recording: { id, detail, duration, kept } }: { recording: OpenR
     <div className="flex flex-wrap items-center gap-x-4 gap-y-1 text-tx2">
       <span>{formatDate(start, 'full', locale)}</span>
       {duration > 0 && <span className="tabular-nums">{formatDurationSec(keptLength(detail))}</span>}
-      <ReaderKeptChip kept={kept} isBoundForCloud={listed?.isDesktopOnly === false} />
+      <ReaderKeptChip kept={kept} transit={listed?.syncTransient} />
       {detail.projects?.map((collection) => (
         <Link
           key={collection.id}

@@ -100,11 +100,16 @@ function behind(submenu: MoreMenuPart['submenu'], parts: MoreMenuPart[]): MoreMe
 
 /** Share, Export and the like, beside the More menu. */
 export function HeaderActions({ recording }: ReaderPart) {
-  const surface = useTranscripts().data?.find(({ id }) => id === recording.id)?.surface
+  const listed = useTranscripts().data?.find(({ id }) => id === recording.id)
   return (
     <>
       {recording.stagingId && (
-        <SyncToCloudButton clientStagingId={recording.stagingId} transcriptName={recording.title} surface={surface} />
+        <SyncToCloudButton
+          clientStagingId={recording.stagingId}
+          transcriptName={recording.title}
+          surface={listed?.surface}
+          syncScope={listed?.syncScope}
+        />
       )}
       {recording.savesTo === 'cloud' && <ShareButton transcriptId={recording.id} title={recording.title} />}
       <ExportMenu recording={recording} />

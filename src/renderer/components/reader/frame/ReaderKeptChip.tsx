@@ -1,5 +1,6 @@
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { useT } from '@renderer/lib/i18n'
+import type { Transcript } from '@renderer/lib/library/entries'
 import type { KeptAt } from '@renderer/lib/reader/open-recording'
 import { Globe, Laptop } from 'lucide-react'
 import { readerFrameWords } from './words'
@@ -8,11 +9,11 @@ const CHIP_CLASSES = 'inline-flex items-center gap-1.5'
 
 interface ReaderKeptChipProps {
   kept: KeptAt
-  /** It is still only here, and will be sent. */
-  isBoundForCloud: boolean
+  /** Of a recording that is still only here, and bound for the cloud. */
+  transit?: Transcript['syncTransient']
 }
 
-export function ReaderKeptChip({ kept, isBoundForCloud }: ReaderKeptChipProps) {
+export function ReaderKeptChip({ kept, transit }: ReaderKeptChipProps) {
   const { t } = useT(readerFrameWords)
   if (kept === 'cloud') {
     return (
@@ -28,10 +29,12 @@ export function ReaderKeptChip({ kept, isBoundForCloud }: ReaderKeptChipProps) {
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard reaches the hint too */}
         <span data-reader-kept="local" tabIndex={0} className={`${CHIP_CLASSES} rounded-mark`}>
           <Laptop aria-hidden className="size-3.5" />
-          {t(isBoundForCloud ? 'readerBoundForCloud' : 'v2ReaderKeptLocal')}
+          {transit ? t('readerTransit', { state: transit }) : t('v2ReaderKeptLocal')}
         </span>
       </TooltipTrigger>
-      <TooltipContent>{t(isBoundForCloud ? 'readerBoundForCloudHint' : 'v2ReaderKeptLocalHint')}</TooltipContent>
+      <TooltipContent>
+        {transit ? t('readerTransitHint', { state: transit }) : t('v2ReaderKeptLocalHint')}
+      </TooltipContent>
     </Tooltip>
   )
 }

@@ -84,8 +84,10 @@ export const readerFrameWords = defineWords('desktop', {
 
   v2ReaderKeptLocal: 'Kept on this computer',
   v2ReaderKeptLocalHint: 'Reading and changing it here sends nothing to the cloud.',
-  readerBoundForCloud: 'Waiting to go to the cloud',
-  readerBoundForCloudHint: 'It is sent by itself as soon as it is finished and the cloud can be reached.',
+  readerTransit:
+    '{state, select, syncing {On its way to the cloud} failed {Could not go to the cloud} other {Waiting to go to the cloud}}',
+  readerTransitHint:
+    '{state, select, syncing {You can go on reading and changing it.} failed {It is safe on this computer. "Sync to cloud" tries again.} other {It is sent by itself as soon as it is finished and the cloud can be reached.}}',
   v2ReaderKeptCloud: 'In the cloud',
 
   readerVideo: 'Video',
