@@ -64,6 +64,8 @@ export interface LocalRecordingDetail extends StagingTranscript {
   suggestedName: string | null
   oneLinerSummary: string | null
   summaryMarkdown: string | null
+  /** Why the last attempt at the missing summary failed. */
+  summaryFailure: string | null
   sentimentMarkdown: string | null
   topicLabels: string[]
   actionItems: LocalActionItem[]

@@ -1,7 +1,8 @@
 import type { LocalRecordingDetail } from '@bridge/namespaces/offline/queue'
 import { readLocalActionItems } from '@main/database/local/action-items'
 import { readLocalChaptersForReader } from '@main/database/local/chapters'
-import { getLocalEnrichment, type LocalEnrichment } from '@main/database/local/enrichment'
+import { getLocalEnrichment } from '@main/database/local/enrichment'
+import { latestSummaryJobFailure } from '@main/database/local/llm-queue'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { createLogger } from '@node/log'
@@ -22,11 +23,11 @@ export async function readLocalRecording(db: Db, userId: UserId, stagingId: Stag
   const row = getSyncRowByStagingId(db, userId, stagingId)
   if (row) {
     const file = await readStagingFile(row.staging_json_path, stagingId)
-    return toDetail(db, stagingId, file, { isEnriching: row.state === 'enriching', createdAt: row.created_at })
+    return toDetail(db, userId, file, { isEnriching: row.state === 'enriching', createdAt: row.created_at })
   }
   const stranded = await readStrandedRecording(db, userId, stagingId)
   if (!stranded) return recordingNotFound(stagingId)
-  return toDetail(db, stagingId, stranded.file, { isEnriching: false, createdAt: stranded.startedAt })
+  return toDetail(db, userId, stranded.file, { isEnriching: false, createdAt: stranded.startedAt })
 }
 
 /** When the work on the speakers ended without rewriting the file, the names in it were only a first guess. */
@@ -36,11 +37,13 @@ export function shownSpeakerNames(file: StagingTranscript, isEnriching: boolean)
 
 function toDetail(
   db: Db,
-  stagingId: StagingId,
+  userId: UserId,
   file: StagingTranscript,
   state: Pick<LocalRecordingDetail, 'isEnriching' | 'createdAt'>,
 ): LocalRecordingDetail {
-  const enrichment = readEnrichment(db, stagingId)
+  const stagingId = file.clientStagingId
+  const { enrichment, failure } = readSummary(db, userId, stagingId)
+  const summaryMarkdown = enrichment ? enrichment.summaryMarkdown : (file.aiSummary?.content ?? null)
   return {
     ...file,
     ...state,
@@ -50,7 +53,8 @@ function toDetail(
     transcriptCheck: state.isEnriching ? parseTranscriptCheck(file.transcriptCheck) : null,
     suggestedName: cleanSuggestedName(enrichment?.suggestedTranscriptName),
     oneLinerSummary: enrichment?.oneLinerSummary ?? null,
-    summaryMarkdown: enrichment ? enrichment.summaryMarkdown : (file.aiSummary?.content ?? null),
+    summaryMarkdown,
+    summaryFailure: summaryMarkdown ? null : failure,
     sentimentMarkdown: enrichment?.sentimentMarkdown ?? null,
     topicLabels: enrichment?.topicLabels.filter(isNonEmptyText) ?? [],
     actionItems: readLocalActionItems(enrichment?.parsedActionItems),
@@ -59,11 +63,13 @@ function toDetail(
 }
 
 /** A summary that cannot be read must not hide the words. */
-function readEnrichment(db: Db, stagingId: StagingId): LocalEnrichment | null {
+function readSummary(db: Db, userId: UserId, stagingId: StagingId) {
   try {
-    return getLocalEnrichment(db, stagingId)
+    const enrichment = getLocalEnrichment(db, stagingId)
+    const failure = latestSummaryJobFailure(db, userId, stagingId, enrichment?.generatedAt)?.errorText ?? null
+    return { enrichment, failure }
   } catch (error) {
     log.warn(`the summary of ${stagingId} could not be read:`, error)
-    return null
+    return { enrichment: null, failure: null }
   }
 }

@@ -2,6 +2,7 @@ import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
+import { insertLlmJob, setJobStatus } from '@main/database/local/llm-queue'
 import { saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { ensureMeetingSessionExists, getMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
@@ -130,6 +131,17 @@ test('a recording is read with its action items, and without guessed names once 
   expect(await queue.readStagingJson(STAGING_ID)).toMatchObject({ code: 'READ_FAILED' })
   rmSync(jsonPath)
   expect(await queue.readStagingJson(STAGING_ID)).toMatchObject({ code: 'NOT_FOUND' })
+})
+
+test('a recording without a summary says why the last attempt failed', async () => {
+  const { db, queue, add } = setUpRecordings()
+  add(ADA, { clientStagingId: STAGING_ID })
+  const payload = { llmModelId: 'llm', op: 'complete', clientStagingId: STAGING_ID } as const
+  insertLlmJob(db, { id: 'job', userId: ADA, source: 'auto-enrich', payload })
+  setJobStatus(db, 'job', 'failed', { errorText: 'empty_output' })
+  expect(await queue.readStagingJson(STAGING_ID)).toMatchObject({ summaryFailure: 'empty_output' })
+  saveLocalEnrichment(db, { stagingId: STAGING_ID, summaryMarkdown: 'Larch.' })
+  expect(await queue.readStagingJson(STAGING_ID)).toMatchObject({ summaryFailure: null })
 })
 
 test.each(['his', '%', 'h_s', '../his'])('with the id %j, nothing of another user is read or changed', async (text) => {

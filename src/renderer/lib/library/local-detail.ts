@@ -28,6 +28,7 @@ export interface RecordingDetail extends TranscriptDetail {
     chapters: Chapter[]
     isEnriching: boolean
     transcriptCheck: TranscriptCheck | null
+    summaryFailure?: string | null
   } & Pick<StagingTranscript, 'trimmedFrom' | 'trimmedTail'>
 }
 
@@ -75,6 +76,7 @@ export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<Re
       chapters: local.chapters,
       isEnriching: local.isEnriching,
       transcriptCheck: local.transcriptCheck ?? null,
+      summaryFailure: local.summaryFailure,
       trimmedFrom: local.trimmedFrom,
       trimmedTail: local.trimmedTail,
     },

@@ -86,6 +86,11 @@ const FAILURE_KINDS = [
 
 export type LocalSummaryFailureKind = (typeof FAILURE_KINDS)[number][1] | 'other'
 
+/** A run that was stopped has not failed, nor has one for want of a model. */
+export function isSummaryFailure(reason: string | null): boolean {
+  return reason !== null && !['cancelled', 'notReady'].includes(localSummaryFailureKind(reason))
+}
+
 export function localSummaryFailureKind(reason: string | null | undefined): LocalSummaryFailureKind {
   return FAILURE_KINDS.find(([pattern]) => pattern.test(reason?.trim() ?? ''))?.[1] ?? 'other'
 }

@@ -9,7 +9,7 @@ import { findAfterStopEntry, useAfterStopStore } from '@renderer/meeting/after-s
 import {
   type AfterStopReaderData,
   afterStopSummaryState,
-  localSummaryFailureKind,
+  isSummaryFailure,
 } from '@renderer/meeting/after-stop/summary-state'
 import type { StagingId } from '@shared/ids'
 import { localIdOf } from '@shared/recordings/ids'
@@ -37,7 +37,6 @@ export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
   const summaryOff = useDesktopSetting('local_summary_after_meeting') === 'false'
   const tooShort = useMemo(() => isTooShortToSummarize(fullText, duration), [fullText, duration])
   const failureReason = run?.state === 'failed' ? (run.error ?? '') : null
-  const failure = failureReason === null ? null : localSummaryFailureKind(failureReason)
   return {
     engine: local ? 'local' : 'cloud',
     entry,
@@ -48,7 +47,7 @@ export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
     hasSummary: Boolean(detail.summaryMarkdown || detail.oneLinerSummary),
     finishing: local?.isEnriching === true,
     enriching: run?.state === 'running' || isListed,
-    enrichFailed: failure !== null && failure !== 'cancelled' && failure !== 'notReady',
+    enrichFailed: isSummaryFailure(failureReason),
     failureReason,
     speakersPending: detail.speakersPending === true,
     transcriptCheck: local?.transcriptCheck ?? null,

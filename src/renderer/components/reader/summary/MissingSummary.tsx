@@ -4,7 +4,7 @@ import { getCachedAIConsentStatus } from '@renderer/lib/consent'
 import { useT } from '@renderer/lib/i18n'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
-import { type AfterStopReaderData, showAfterStop } from '@renderer/meeting/after-stop/summary-state'
+import { type AfterStopReaderData, isSummaryFailure, showAfterStop } from '@renderer/meeting/after-stop/summary-state'
 import type { StagingId } from '@shared/ids'
 import { isTooShortToSummarize } from '@shared/recordings/too-short'
 import { Sparkles } from 'lucide-react'
@@ -28,7 +28,10 @@ export function MissingSummary({ recording, data }: MissingSummaryProps) {
   const { t } = useT(summaryWords)
   const isComing = data.entry !== null || data.finishing || recording.detail.speakersPending === true
   if (!data.hasTranscript && !isComing) return <Notice text={t('readerSummaryNoWords')} />
-  if (recording.stagingId) return <MissingLocalSummary stagingId={recording.stagingId} data={data} />
+  if (recording.stagingId) {
+    const { summaryFailure = null } = recording.detail.local ?? {}
+    return <MissingLocalSummary stagingId={recording.stagingId} data={data} earlierFailure={summaryFailure} />
+  }
   return <MissingCloudSummary recording={recording} data={data} />
 }
 
@@ -63,7 +66,14 @@ function MissingCloudSummary({ recording, data }: MissingSummaryProps) {
   )
 }
 
-function MissingLocalSummary({ stagingId, data }: { stagingId: StagingId; data: AfterStopReaderData }) {
+interface MissingLocalSummaryProps {
+  stagingId: StagingId
+  data: AfterStopReaderData
+  /** Of a run that this window has not seen. */
+  earlierFailure: string | null
+}
+
+function MissingLocalSummary({ stagingId, data, earlierFailure }: MissingLocalSummaryProps) {
   const { t } = useT(summaryWords)
   const { summary, summaryMinutes } = useAfterStopSteps(data)
   const status = useLocalRecordingStatus(stagingId)
@@ -84,9 +94,11 @@ function MissingLocalSummary({ stagingId, data }: { stagingId: StagingId; data: 
   }
   if (summary === 'waiting') return <Working>{t('readerSummaryWaiting', { count: summaryMinutes })}</Working>
 
-  // An older recording without a summary has not failed: nothing is known of it.
-  const hasFailed = summary === 'failed' && (data.enrichFailed || (data.entry !== null && showAfterStop(data)))
-  const reason = data.failureReason ? describeLocalEnrichError(data.failureReason, t) : ''
+  const failureReason = data.failureReason ?? earlierFailure
+  // An older recording without a summary has not failed when nothing is known of it.
+  const isKnown = isSummaryFailure(failureReason) || (data.entry !== null && showAfterStop(data))
+  const hasFailed = summary === 'failed' && isKnown
+  const reason = failureReason ? describeLocalEnrichError(failureReason, t) : ''
   const isTooShort = !hasFailed && data.tooShort
   const text = isTooShort ? 'txSummaryTooShort' : skipReason || 'readerSummaryNone'
   return (
@@ -100,7 +112,7 @@ function MissingLocalSummary({ stagingId, data }: { stagingId: StagingId; data: 
           {t(isTooShort ? 'txSummaryAnyway' : 'readerSummaryWrite')}
         </Button>
       )}
-      {hasFailed && offersCloudAfter(data.failureReason ?? '') && <LocalSummaryCloudOffer stagingId={stagingId} />}
+      {hasFailed && offersCloudAfter(failureReason ?? '') && <LocalSummaryCloudOffer stagingId={stagingId} />}
     </Notice>
   )
 }

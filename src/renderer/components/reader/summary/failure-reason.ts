@@ -18,6 +18,8 @@ const KEY_OF_REASON: Record<string, Key> = {
   model_not_ready: 'txSummaryErrModelNotReady',
   unknown_error: 'txSummaryErrUnknown',
   empty_transcript: 'readerSummaryNoWords',
+  'app restarted during processing': 'readerSummaryInterrupted',
+  'app restarted before it started': 'readerSummaryInterrupted',
 }
 
 /** In the person's words. A reason that we don't know is shown as it is, so that support can search for it. */

@@ -49,6 +49,8 @@ interface MissingSummary {
   isEnriching?: boolean
   modelReady?: boolean
   error?: string
+  /** Of the run before the last start. */
+  earlier?: string
   duration?: number
   fullText?: string
 }
@@ -68,14 +70,23 @@ describe('the place of a summary that is missing', () => {
     [{ error: 'cancelled' }, /no summary yet.*Write the summary$/],
     [{ error: 'empty_output' }, /was not written. What came back.*Write the summary.*cloud AI instead/],
     [{ error: 'GGML_ASSERT(n > 0)' }, /was not written. GGML_ASSERT/],
+    [{ earlier: 'app restarted during processing' }, /was not written. Quorvel was closed.*cloud AI instead/],
+    [{ earlier: 'unknown_error', error: 'cancelled' }, /no summary yet/],
     [{ duration: 20 }, /Too short to summarize.*Write the summary anyway/],
     [{ fullText: '' }, /^No words were heard in this recording, so there is nothing to summarize.$/],
   ])(
     'of a local recording with %j says %s',
-    async ({ isEnriching = false, modelReady = true, error, duration = 600, fullText = WORDS.fullText }, expected) => {
+    async ({
+      isEnriching = false,
+      modelReady = true,
+      error,
+      earlier,
+      duration = 600,
+      fullText = WORDS.fullText,
+    }, expected) => {
       if (error) useOfflineEnrichStore.getState().markComplete(STAGING_ID, { ok: false, error })
       fakeDesktop.handle(offlineChapters.status, () => ({ finishing: false, modelReady }))
-      const recording = openRecording({ fullText, duration, local: local(isEnriching) })
+      const recording = openRecording({ fullText, duration, local: { ...local(isEnriching), summaryFailure: earlier } })
       const { container } = render(inReader(<SummaryTab recording={recording} />))
       await expect.element(container).toHaveTextContent(expected)
     },

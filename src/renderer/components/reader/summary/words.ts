@@ -48,6 +48,7 @@ export const summaryWords = defineWords('desktop', {
   readerSummaryNoModel: 'There is no summary, because no language model is ready on this computer.',
   readerOpenLocalMode: 'Open Local Mode settings',
   readerSummaryFailed: 'The summary was not written.',
+  readerSummaryInterrupted: 'Quorvel was closed before it was done.',
   readerSummaryBusy: 'Something else is being done with this recording. Try again when it has ended.',
   readerSummarySkipped: 'You skipped the summary for this recording.',
   readerSummaryOff: 'The summary after a meeting is switched off in your settings.',
