@@ -1,6 +1,7 @@
 /** The screen videos that still have to follow their recordings to the cloud. Only `sync/video` writes here. */
 import type { StagingId, UserId } from '@shared/ids'
-import { DAY, HOUR } from '@shared/time/durations'
+import { DAY } from '@shared/time/durations'
+import { isDue } from '../retry-time'
 import { type Columns, insertRow, replacing, updateRows } from '../rows'
 import { type Db, selectAll, selectRow } from '../statements'
 
@@ -29,6 +30,8 @@ export interface NewVideoLeg {
   userId: UserId
   serverMediaId: string
   stagingJsonPath: string
+  /** Not as a smaller copy. */
+  isSentAsItIs?: boolean
 }
 
 const TABLE = 'offline_sync_video_legs'
@@ -49,7 +52,7 @@ export function enqueueVideoLeg(db: Db, leg: NewVideoLeg, now = Date.now()): boo
     staging_json_path: leg.stagingJsonPath,
     state: 'pending',
     ...FRESH,
-    upload_original: 0,
+    upload_original: leg.isSentAsItIs ? 1 : 0,
     video_pending_media_id: null,
     video_media_id: null,
     created_at: now,
@@ -60,15 +63,12 @@ export function enqueueVideoLeg(db: Db, leg: NewVideoLeg, now = Date.now()): boo
   return insertRow(db, TABLE, row, `(client_staging_id) ${replacing(...Object.keys(replaced))} ${isAnotherCopy}`)
 }
 
-/** No pause between two attempts is longer. An attempt that lies further ahead was planned by a clock that was wrong. */
-const LONGEST_PAUSE_MS = HOUR
-
 /** The user's waiting videos whose next attempt is due, in the order in which they were queued. */
 export function listDueVideoLegs(db: Db, userId: UserId, now = Date.now()): VideoLegRow[] {
   const sql = `
     SELECT * FROM ${TABLE}
-    WHERE user_id = ? AND state = 'pending' AND next_attempt_at NOT BETWEEN ? AND ? ORDER BY created_at, rowid`
-  return selectAll(db, sql, userId, now + 1, now + LONGEST_PAUSE_MS)
+    WHERE user_id = @userId AND state = 'pending' AND ${isDue('next_attempt_at')} ORDER BY created_at, rowid`
+  return selectAll(db, sql, { userId, now })
 }
 
 /** Those of the last day that the person may still do something about. */

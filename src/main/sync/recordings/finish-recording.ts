@@ -1,12 +1,16 @@
 import { dirname, join } from 'node:path'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { CloudError } from '@main/cloud/client'
 import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { carryRecordingId } from '@main/database/local/carry-recording-id'
 import { type Db, transaction } from '@main/database/statements'
+import { forgetQueuedTranscript } from '@main/database/sync/cloud-sync-queue'
 import { deleteSyncRow, getSyncRow } from '@main/database/sync/pending-sync'
 import { clearMediaUploadPending, markMediaUploadPending, markSynced } from '@main/database/sync/pending-sync-states'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
+import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
 import type { RecoveredRecording, SyncScopeChange } from '@shared/cloud/local-recordings'
+import type { Media } from '@shared/cloud/uploads'
 import { errorCode } from '@shared/errors'
 import { localIdsOf } from '@shared/recordings/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
@@ -26,6 +30,7 @@ export function storeArrival(db: Db, row: OfflineSyncRow, sent: RecoveredRecordi
     if (isSoundOwed) markMediaUploadPending(db, id)
     else clearMediaUploadPending(db, id)
     upsertLocalAudioPath(db, userId, sent.transcriptId, audioPath)
+    forgetQueuedTranscript(db, userId, stagingId)
     carryRecordingId(db, userId, localIdsOf(stagingId), sent.transcriptId)
   })
 }
@@ -50,13 +55,27 @@ export async function finishRecording(
   const level = getSyncRow(db, rowId)?.sync_scope ?? row.sync_scope
   if (level !== sentScope) await sendScope(requests, row.server_transcript_id, level)
   if (row.media_upload_pending) return getSyncRow(db, rowId)?.sync_scope === level
-  const hasVideo = (await attachedScreenVideoOf(row)) !== null
+  const video = await findVideoToFollow(db, { ...row, sync_scope: level }, requests)
   // From here on nothing is awaited: a level that was lowered in between would not reach the video.
   const present = getSyncRow(db, rowId)
   if (present?.sync_scope !== level) return false
-  maybeQueueVideoLeg(db, present, hasVideo)
+  maybeQueueVideoLeg(db, present, video)
   deleteSyncRow(db, rowId)
   return true
+}
+
+/** Of a film that was imported, the cloud has only the sound when the level was raised later. */
+async function findVideoToFollow(
+  db: Db,
+  row: OfflineSyncRow,
+  requests: RecordingRequests,
+): Promise<'screen' | 'film' | null> {
+  if (await attachedScreenVideoOf(row)) return 'screen'
+  const media = row.sync_scope === 'everything' && row.server_media_id ? findStagingMedia(db, row) : null
+  if (!media || !(await isVideoRecording(media))) return null
+  const path = `/api/v1/protected/media/${encodeURIComponent(row.server_media_id ?? '')}` as const
+  const held = (await requests.send(path, {}).catch(ignoreDeleted)) as Media | undefined
+  return held && !held.originalVideoUrl ? 'film' : null
 }
 
 async function pushAll(db: Db, row: OfflineSyncRow, transcriptId: string, requests: RecordingRequests) {
@@ -71,5 +90,10 @@ async function pushAll(db: Db, row: OfflineSyncRow, transcriptId: string, reques
 async function sendScope(requests: RecordingRequests, id: string, newScope: OfflineSyncRow['sync_scope']) {
   const body: SyncScopeChange = { resourceType: 'transcript', resourceId: id, newScope }
   const path = `/api/v1/protected/transcripts/${encodeURIComponent(id)}/sync-scope` as const
-  await requests.send(path, { method: 'PATCH', body }, 'local')
+  await requests.send(path, { method: 'PATCH', body }, 'local').catch(ignoreDeleted)
+}
+
+/** The copy was deleted meanwhile: nothing is left to do for it. */
+function ignoreDeleted(error: unknown): void {
+  if (!(error instanceof CloudError && error.status === 404)) throw error
 }

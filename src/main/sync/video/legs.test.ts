@@ -1,4 +1,6 @@
-import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { upsertAndPruneTranscripts } from '@main/database/cache/cached-transcripts'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { writeSetting } from '@main/database/settings'
@@ -11,11 +13,13 @@ import { getUserDataDir } from '@main/shell'
 import type { CloudScreenshot, TranscriptsPage } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
 import { asStagingId, asUserId } from '@shared/ids'
+import type { SyncLevel } from '@shared/recordings/levels'
 import { DAY } from '@shared/time/durations'
 import type { TestCloud } from '@test/fixtures/cloud'
 import { storedFiles } from '@test/fixtures/cloud/stored-files'
+import { addLocalRecording } from '@test/fixtures/local-recording'
 import { recordMeeting } from '@test/fixtures/recorded-meeting'
-import { setUpSync, signIn } from '@test/fixtures/sync'
+import { hashOf, setUpSync, signIn } from '@test/fixtures/sync'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { changeLevels } from '../outbound/change-level'
 import { type TransferEvents, transferEvents } from '../transfer-events'
@@ -162,6 +166,31 @@ test('a recording that went up as text gets its sound and its video when its lev
   await startLegs().flushOnce()
   expect(await listCloud()).toMatchObject([{ video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] }])
   expect(await rest.soundOf((await detailOf(resourceId)).mediaId)).toBeTruthy()
+})
+
+test('an imported film of which the cloud has only the sound follows once its level is raised, as it is', async () => {
+  const { db, cloud, ada, sync, startLegs, listCloud } = await setUp()
+  const path = join(getUserDataDir(), 'offline-staging', `${ID}.mp4`)
+  const row = { staging_audio_path: path, sync_scope: 'audio', source_filename: 'Harbour.mp4' } as const
+  addLocalRecording(db, getUserDataDir(), ada.id, { clientStagingId: ID, title: 'Harbour' }, row)
+  const film = ['-f', 'lavfi', '-i', 'testsrc=size=64x64:rate=5:duration=2', '-f', 'lavfi', '-i', 'sine=duration=2']
+  execFileSync('ffmpeg', ['-v', 'error', ...film, path])
+  const setLevel = async (toScope: SyncLevel) => {
+    const flip = { resourceType: 'transcript', resourceId: `local:${ID}`, fromScope: 'text', toScope } as const
+    changeLevels(db, asUserId(ada.id), [{ ...flip, localStagingId: ID }])
+    await sync.flushOnce()
+    await startLegs().flushOnce()
+  }
+  await sync.flushOnce()
+  expect(await listCloud()).toMatchObject([{ video: null }])
+  await setLevel('everything')
+  const [{ video } = { video: null }] = await listCloud()
+  expect(hashOf(await (await fetch(video ?? '')).bytes())).toBe(hashOf(readFileSync(path)))
+
+  const uploads = cloud.requestsTo('/upload/complete').length
+  await setLevel('audio')
+  await setLevel('everything')
+  expect([uploads, cloud.requestsTo('/upload/complete').length, (await listCloud()).length]).toEqual([2, 2, 1])
 })
 
 test("nobody's video goes up with another person's token", async () => {

@@ -12,11 +12,16 @@ import { transferEvents } from '../transfer-events'
 const log = createLogger('local-sync-video')
 
 /** To be called in the same step as an arrived recording's row goes: nothing else knows then that a video is to follow. */
-export function maybeQueueVideoLeg(db: Db, row: OfflineSyncRow, hasVideo: boolean): void {
+export function maybeQueueVideoLeg(db: Db, row: OfflineSyncRow, video: 'screen' | 'film' | null): void {
   const { client_staging_id: clientStagingId, user_id: userId, server_media_id: serverMediaId } = row
-  if (!serverMediaId || !planLocalSyncLegs(normalizeSyncLevel(row.sync_scope, 'local'), hasVideo).videoLeg) return
-  const leg = { clientStagingId, userId, serverMediaId, stagingJsonPath: row.staging_json_path }
-  if (enqueueVideoLeg(db, leg) || releaseWithheldVideoLeg(db, userId, clientStagingId)) {
+  const level = normalizeSyncLevel(row.sync_scope, 'local')
+  if (!serverMediaId || !planLocalSyncLegs(level, video !== null).videoLeg) return
+  // A film goes up as it is, like one that is sent at this level from the start.
+  const leg = { clientStagingId, userId, serverMediaId, isSentAsItIs: video === 'film' }
+  if (
+    enqueueVideoLeg(db, { ...leg, stagingJsonPath: row.staging_json_path }) ||
+    releaseWithheldVideoLeg(db, userId, clientStagingId)
+  ) {
     log.info(`${clientStagingId}: screen video and screenshots queued for the cloud recording ${serverMediaId}`)
   }
 }

@@ -4,16 +4,22 @@ import { SCREEN_VIDEO_NAME_SUFFIX } from '@main/database/local/audio-paths'
 
 const MEDIA_TYPES: Record<string, string> = {
   '.aac': 'audio/mp4',
+  '.asf': 'video/x-ms-asf',
+  '.avi': 'video/x-msvideo',
   '.flac': 'audio/flac',
   '.m4a': 'audio/mp4',
+  '.m4v': 'video/mp4',
   '.mov': 'video/quicktime',
   '.mp3': 'audio/mpeg',
   '.mp4': 'video/mp4',
+  '.mpeg': 'video/mpeg',
+  '.mpg': 'video/mpeg',
   '.ogg': 'audio/ogg',
   '.opus': 'audio/ogg',
   '.png': 'image/png',
   '.wav': 'audio/wav',
   '.webm': 'audio/webm',
+  '.wmv': 'video/x-ms-wmv',
 }
 
 export const VIDEO_EXTENSIONS = ['.mp4', '.mov', '.m4v', '.avi', '.wmv', '.asf', '.mpeg', '.mpg']
