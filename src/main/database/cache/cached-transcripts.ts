@@ -61,8 +61,10 @@ export function namesPrivateRecording(db: Db, userId: UserId, ids: string[]): bo
         OR id IN (SELECT value FROM json_each(@toBePrivate))
       )
       AND EXISTS (SELECT 1 FROM json_each(@ids) WHERE value IN (cached_transcripts.id, media_id, data ->> 'sessionId'))`
-  const toBePrivate = JSON.stringify(listIdsToBePrivate(db, userId))
-  return selectValue(db, sql, { userId, ids: JSON.stringify(ids), toBePrivate }) !== null
+  const toBePrivate = listIdsToBePrivate(db, userId)
+  // One that has just arrived is in no list yet.
+  if (ids.some((id) => toBePrivate.includes(id))) return true
+  return selectValue(db, sql, { userId, ids: JSON.stringify(ids), toBePrivate: JSON.stringify(toBePrivate) }) !== null
 }
 
 /** Returns the number of list rows removed. */

@@ -5,6 +5,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ScopeFlip } from '@bridge/namespaces/sync-scope'
 import type { StagingId, UserId } from '@shared/ids'
+import { isDue } from '../retry-time'
 import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 
@@ -73,7 +74,7 @@ export function transcriptJobIdOf(stagingId: StagingId): string {
   return `cloud-sync-transcript-${stagingId}`
 }
 
-/** The recording stays here. Returns false when its words are being sent at this moment. */
+/** The recording stays here, or is in the cloud by now. Returns false when its words are being sent at this moment. */
 export function forgetQueuedTranscript(db: Db, userId: UserId, stagingId: StagingId): boolean {
   const id = transcriptJobIdOf(stagingId)
   execute(db, "DELETE FROM cloud_sync_queue WHERE id = ? AND user_id = ? AND state <> 'in_flight'", id, userId)
@@ -87,8 +88,8 @@ export function listQueueRowsForUser(db: Db, userId: UserId): CloudSyncJob[] {
 export function listDueJobs(db: Db, userId: UserId, now = Date.now()): CloudSyncJob[] {
   const sql = `
     SELECT * FROM cloud_sync_queue
-    WHERE user_id = ? AND state = 'pending' AND (next_retry_at IS NULL OR next_retry_at <= ?) ORDER BY created_at, rowid`
-  return selectAll(db, sql, userId, now)
+    WHERE user_id = @userId AND state = 'pending' AND ${isDue('next_retry_at')} ORDER BY created_at, rowid`
+  return selectAll(db, sql, { userId, now })
 }
 
 /** The flips that the cloud has not taken, also those that it refused. */
@@ -114,8 +115,9 @@ export function countTrayDotPermanentFailuresForUser(db: Db, userId: UserId): nu
   return selectValue(db, sql, userId) ?? 0
 }
 
-/** To be called before the first pass of a process. */
+/** To be called before the first pass of a process. Jobs that were done are of no use any more. */
 export function recoverOrphanedInFlight(db: Db): number {
+  execute(db, "DELETE FROM cloud_sync_queue WHERE state = 'complete'")
   const recovered = execute(db, "UPDATE cloud_sync_queue SET state = 'pending' WHERE state = 'in_flight'")
   if (recovered > 0) dropReplacedFlips(db)
   return recovered
@@ -154,6 +156,11 @@ export function markComplete(db: Db, id: string, serverId: string | null): void 
     SET state = 'complete', server_id = ?, payload_json = '{}', error_text = NULL, next_retry_at = NULL, updated_at = ?
     WHERE id = ?`
   execute(db, sql, serverId, Date.now(), id)
+}
+
+/** What it was to send is there, or is not to go any more. */
+export function deleteJob(db: Db, id: string): void {
+  execute(db, 'DELETE FROM cloud_sync_queue WHERE id = ?', id)
 }
 
 export function markFailed(db: Db, id: string, errorText: string): void {

@@ -4,7 +4,7 @@ import type { StagingId, UserId } from '@shared/ids'
 import { DEFAULT_SYNC_LEVEL, deriveCloudSyncOptedOut, type SyncLevel } from '@shared/recordings/levels'
 import { type Db, execute, transaction } from '../statements'
 import { changeRecording, getSyncRowByStagingId, isCloudBound } from './pending-sync'
-import { COPY_TRASHED, resetNetworkFailedRowToPending, setRowTrace } from './pending-sync-states'
+import { resetNetworkFailedRowToPending } from './pending-sync-states'
 
 /** Any attempt, error or cloud id means that something may have reached the cloud. */
 const HAS_SENT_NOTHING = `
@@ -38,13 +38,11 @@ export function reopenKeptLocalRowForCloudSync(
 /** Sends a recording to the cloud that stayed here, or failed on its way. Returns whether it is bound for the cloud now. */
 export function bindForCloud(db: Db, userId: UserId, stagingId: StagingId, level?: SyncLevel): boolean {
   return transaction(db, () => {
-    const before = getSyncRowByStagingId(db, userId, stagingId)
     const isBound =
       reopenKeptLocalRowForCloudSync(db, userId, stagingId, level) || markOptInToCloudSync(db, userId, stagingId, level)
     if (!isBound && level) changeRecording(db, userId, stagingId, cloudBound(level), "state <> 'uploading'")
     const row = getSyncRowByStagingId(db, userId, stagingId)
     if (row?.state === 'failed') resetNetworkFailedRowToPending(db, row.id)
-    if (row && before?.error_text === COPY_TRASHED) setRowTrace(db, row.id, COPY_TRASHED)
     return row !== null && isCloudBound(row)
   })
 }

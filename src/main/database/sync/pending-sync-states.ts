@@ -60,25 +60,22 @@ export function markRestored(db: Db, id: string): void {
   set(db, 'error_text = @error', { id, error: RESTORED })
 }
 
-/** Its copy in the cloud is in the Trash there. It has to come back before the recording can be sent again. */
-export const COPY_TRASHED = 'COPY_TRASHED'
-
-/** What an earlier attempt has left in the cloud, if anything. */
-export function setRowTrace(db: Db, id: string, trace: typeof COPY_TRASHED | null): void {
-  set(db, 'error_text = @trace', { id, trace })
+/** The cloud has nothing of it, or only in the Trash. It can be sent as if for the first time. */
+export function clearTraces(db: Db, id: string): void {
+  const changes = `
+    state = iif(state = 'failed', 'pending', state), retry_count = 0, error_text = NULL, audio_media_id = NULL`
+  set(db, changes, { id })
 }
 
-/** The cloud has nothing of a recording that stays here. */
-export function clearKeptRowError(db: Db, id: string): void {
-  set(db, 'error_text = NULL, retry_count = 0', { id }, 'cloud_sync_opted_out = 1')
-}
-
-/** The words of a recording that had failed reached the cloud after all. Another run sends what is missing of it. */
+/**
+ * The words of a recording that had failed reached the cloud after all. Another run sends what is missing of it, or tells
+ * the cloud that the person has made it private meanwhile.
+ */
 export function markWordsArrived(db: Db, id: string, sent: { transcriptId: string; mediaId: string }): void {
   const changes = `
     state = 'pending', retry_count = 0, error_text = NULL,
     server_transcript_id = @transcriptId, server_media_id = nullif(@mediaId, '')`
-  set(db, changes, { id, ...sent }, "state = 'failed'")
+  set(db, changes, { id, ...sent }, 'server_transcript_id IS NULL')
 }
 
 export function markFailed(db: Db, id: string, error: string): void {

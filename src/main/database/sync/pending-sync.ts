@@ -13,6 +13,8 @@ import { type Db, execute, selectAll, selectRow, selectValue } from '../statemen
 
 const log = createLogger('offline-sync-state')
 
+const HAS_TRACE = '(error_text IS NOT NULL OR audio_media_id IS NOT NULL)'
+
 export interface NewSyncRow
   extends Pick<OfflineSyncRow, 'id' | 'user_id' | 'client_staging_id' | 'staging_json_path' | 'staging_audio_path'>,
     Partial<Pick<OfflineSyncRow, 'surface' | 'source_filename' | 'translated_to'>> {
@@ -115,14 +117,13 @@ export function listArrived(db: Db, userId: UserId): OfflineSyncRow[] {
 /** They stay here by now, but an earlier attempt to send them may have got through. */
 export function listKeptWithTraces(db: Db, userId: UserId): OfflineSyncRow[] {
   const isKept = "cloud_sync_opted_out = 1 AND state = 'synced' AND server_transcript_id IS NULL"
-  return listWhere(db, userId, `${isKept} AND (error_text IS NOT NULL OR audio_media_id IS NOT NULL)`)
+  return listWhere(db, userId, `${isKept} AND ${HAS_TRACE}`)
 }
 
 /** An earlier attempt to send them may have got through. */
 export function listTrashedWithTraces(db: Db, userId: UserId): OfflineSyncRow[] {
   const isOnlyHere = "server_transcript_id IS NULL AND state <> 'uploading'"
-  const hasTrace = "(error_text <> 'COPY_TRASHED' OR (error_text IS NULL AND audio_media_id IS NOT NULL))"
-  return listWhere(db, userId, `trashed_at IS NOT NULL AND ${isOnlyHere} AND ${hasTrace}`)
+  return listWhere(db, userId, `trashed_at IS NOT NULL AND ${isOnlyHere} AND ${HAS_TRACE}`)
 }
 
 export function listTrashedLocalRows(db: Db, userId: UserId): OfflineSyncRow[] {

@@ -11,7 +11,7 @@ import {
 } from '@main/database/sync/cloud-sync-queue'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { reopenKeptLocalRowForCloudSync, setSyncScope } from '@main/database/sync/pending-sync-levels'
-import { markMediaUploadPending } from '@main/database/sync/pending-sync-states'
+import { markMediaUploadPending, settleKeptRow } from '@main/database/sync/pending-sync-states'
 import { findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { getStagingPath } from '@main/offline/recordings/staging-file'
@@ -35,18 +35,13 @@ interface LevelChanges {
 export function changeLevels(db: Db, userId: UserId, flips: ScopeFlip[]): LevelChanges {
   const { jobIds, changed } = transaction(db, () => {
     const changed = flips.flatMap((flip) => changeHere(db, userId, flip) ?? [])
-    return {
-      changed,
-      jobIds: enqueueScopeFlipBatch(
-        db,
-        userId,
-        changed.flatMap(({ forCloud }) => forCloud ?? []),
-      ),
+    const forCloud = changed.flatMap((change) => change.forCloud ?? [])
+    const jobIds = enqueueScopeFlipBatch(db, userId, forCloud)
+    for (const { stagingId, sendsVideo } of changed) {
+      if (stagingId) (sendsVideo ? resumeVideoLegs : cancelVideoLegs)(db, userId, stagingId)
     }
+    return { changed, jobIds }
   })
-  for (const { stagingId, sendsVideo } of changed) {
-    if (stagingId) (sendsVideo ? resumeVideoLegs : cancelVideoLegs)(db, userId, stagingId)
-  }
   emitLocalRecordingsChanged()
   if (jobIds.length > 0) notifyOutboundEnqueued()
   const localFlipped = changed.filter((change) => change.localFlipped).length
@@ -72,8 +67,10 @@ interface Change {
 }
 
 function changeHere(db: Db, userId: UserId, { localStagingId, ...flip }: ScopeFlip): Change | null {
-  if (flip.resourceType === 'chat_session') return { localFlipped: false, forCloud: flip }
   const { resourceId } = flip
+  if (flip.resourceType === 'chat_session') {
+    return { localFlipped: false, forCloud: isLocalOnlyTranscriptId(resourceId) ? null : flip }
+  }
   const level = normalizeSyncLevel(flip.toScope)
   const stagingId = localStagingId ?? stagingIdOf(resourceId) ?? stagingIdForTranscript(db, userId, resourceId)
   const row = stagingId && getSyncRowByStagingId(db, userId, stagingId)
@@ -113,6 +110,8 @@ function changeRow(db: Db, row: OfflineSyncRow, level: SyncLevel): boolean {
   // Its words have arrived without the sound, which is now to follow them.
   const owesSound = row.state === 'synced' && row.server_transcript_id && !row.audio_media_id
   if (owesSound && atLeast(level, 'audio')) markMediaUploadPending(db, id)
+  // An attempt that failed may have reached the cloud all the same: the sync looks for that copy.
+  if (level === 'local' && row.state === 'failed') settleKeptRow(db, id)
   const isReopened = level !== 'local' && reopenKeptLocalRowForCloudSync(db, userId, stagingId, level)
   return isReopened || setSyncScope(db, userId, stagingId, level)
 }

@@ -99,7 +99,7 @@ export class CloudSyncWorker implements Service {
     const stagingId = parseJsonAs(transcriptJob, job.payload_json)?.clientStagingId
     const row = stagingId && getSyncRowByStagingId(db, userId, stagingId)
     if (!row || row.server_transcript_id || !isCloudBound(row)) {
-      queue.markComplete(db, job.id, row?.server_transcript_id ?? null)
+      queue.deleteJob(db, job.id)
       return
     }
     if (row.state !== 'failed' || isTrashedSyncRow(row) || hasOpenWork(db, userId, stagingId)) return

@@ -1,11 +1,11 @@
 /** When a queued request that failed goes out again. */
 import { CloudError } from '@main/cloud/client'
-import { HOUR, type Milliseconds, SECOND } from '@shared/time/durations'
+import { LONGEST_PAUSE_MS } from '@main/database/retry-time'
+import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { failureText, statusOf } from '../recordings/failures'
 
 export const MAX_RETRY_ATTEMPTS = 10
 const BACKOFF_MS: readonly Milliseconds[] = [2 * SECOND, 8 * SECOND, 32 * SECOND, 120 * SECOND]
-const MAX_RETRY_AFTER_MS = HOUR
 
 export function computeNextRetryAt(attempts: number, now: number): number {
   return now + (BACKOFF_MS[Math.min(attempts, BACKOFF_MS.length) - 1] ?? 0)
@@ -14,9 +14,9 @@ export function computeNextRetryAt(attempts: number, now: number): number {
 /** The moment that a `Retry-After` header names, in seconds or as a date. Null when it names none to wait for. */
 export function parseRetryAfter(header: string | undefined, now: number): number | null {
   const text = header?.trim() ?? ''
-  if (/^\d+$/.test(text)) return now + Math.min(Number(text) * SECOND, MAX_RETRY_AFTER_MS)
+  if (/^\d+$/.test(text)) return now + Math.min(Number(text) * SECOND, LONGEST_PAUSE_MS)
   const date = Date.parse(text)
-  return date > now ? Math.min(date, now + MAX_RETRY_AFTER_MS) : null
+  return date > now ? Math.min(date, now + LONGEST_PAUSE_MS) : null
 }
 
 /** After this many attempts, of which the last one ended with `error`. `retryAt` is null when there are no more. */

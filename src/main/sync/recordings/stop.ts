@@ -1,7 +1,7 @@
 import { type Db, transaction } from '@main/database/statements'
 import { clearPendingScopeFlips, forgetQueuedTranscript } from '@main/database/sync/cloud-sync-queue'
 import { getSyncRowByStagingId, isCloudBound } from '@main/database/sync/pending-sync'
-import { stopUnsentCloudSync } from '@main/database/sync/pending-sync-levels'
+import { isSyncStoppable, stopUnsentCloudSync } from '@main/database/sync/pending-sync-levels'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
@@ -19,8 +19,9 @@ export function stopCloudSync(sync: OfflineSyncService, db: Db, userId: UserId, 
     const row = getSyncRowByStagingId(db, userId, clientStagingId)
     if (!row) return refusal('NOT_FOUND', `No local transcript found for staging id ${clientStagingId}`)
     const isKept = !isCloudBound(row) && !row.server_transcript_id && row.state !== 'uploading'
-    if (!isKept && !stopUnsentCloudSync(db, userId, clientStagingId)) return ALREADY_SENDING
+    if (!isKept && !isSyncStoppable(row)) return ALREADY_SENDING
     if (!forgetQueuedTranscript(db, userId, clientStagingId)) return ALREADY_SENDING
+    stopUnsentCloudSync(db, userId, clientStagingId)
     return {
       scopeFlipsCleared: clearPendingScopeFlips(db, userId, [clientStagingId, ...localIdsOf(clientStagingId)]),
     }
