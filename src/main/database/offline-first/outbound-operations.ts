@@ -6,8 +6,9 @@ import { randomUUID } from 'node:crypto'
 import type { OutboundCounts, OutboundEntityType, OutboundOpType } from '@bridge/namespaces/offline/outbound'
 import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
+import { isDue } from '../retry-time'
 import { insertRow } from '../rows'
-import { type Db, execute, selectAll, selectRow, selectValues, transaction } from '../statements'
+import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 
 export type { OutboundCounts, OutboundEntityType, OutboundOpType }
 
@@ -32,11 +33,37 @@ export const BUDGET_EXHAUSTED = 'budget_exhausted_after_'
 /** Unlike what the cloud refused. */
 const IS_GIVEN_UP = `status = 'failed' AND last_error LIKE '${BUDGET_EXHAUSTED}%'`
 
-export function enqueue(db: Db, userId: UserId, { payload, ...operation }: NewOperation): string {
+const CACHED = {
+  ai_chat_session: 'updated_at AS time FROM cached_ai_chat_sessions',
+  ai_chat_message: 'created_at AS time FROM cached_ai_chat_messages',
+  prompt: 'updated_at AS time FROM cached_prompts',
+  folder: 'updated_at AS time FROM cached_folders',
+} as const satisfies Record<OutboundEntityType, string>
+
+export function enqueue(
+  db: Db,
+  userId: UserId,
+  { payload, ...operation }: NewOperation,
+  changedAt = timeOfChange(db, operation),
+): string {
   const id = randomUUID()
   const row = { id, user_id: userId, ...operation, payload: JSON.stringify(payload ?? {}), status: 'pending' }
-  insertRow(db, 'outbound_operation_queue', { ...row, created_at: Date.now() })
+  insertRow(db, 'outbound_operation_queue', { ...row, created_at: changedAt })
   return id
+}
+
+/**
+ * Never before the version that it replaces, even where the clock is slow or has gone back: of two changes the cloud keeps
+ * the later one.
+ */
+function timeOfChange(db: Db, { entity_type, entity_id }: Pick<NewOperation, 'entity_type' | 'entity_id'>): number {
+  const sql = `
+    SELECT max(time) FROM (
+      SELECT ${CACHED[entity_type]} WHERE id = @entity_id
+      UNION ALL SELECT created_at FROM outbound_operation_queue
+        WHERE entity_type = @entity_type AND entity_id = @entity_id
+    )`
+  return Math.max(Date.now(), selectValue<number>(db, sql, { entity_type, entity_id }) ?? 0)
 }
 
 /** The change and its operation are stored together or not at all. `change` returns false when it may not be made. */
@@ -47,8 +74,9 @@ export function applyLocalMutationAndEnqueue(
   change: () => boolean,
 ): string {
   return transaction(db, () => {
+    const changedAt = timeOfChange(db, operation)
     if (!change()) throw new AppError('NOT_FOUND', 'Somebody else has something with this id')
-    return enqueue(db, userId, operation)
+    return enqueue(db, userId, operation, changedAt)
   })
 }
 
@@ -56,11 +84,11 @@ export function applyLocalMutationAndEnqueue(
 export function listPendingForUser(db: Db, userId: UserId, now = Date.now()): OutboundOperation[] {
   const sql = `
     SELECT * FROM outbound_operation_queue AS due
-    WHERE user_id = @userId AND status = 'pending' AND coalesce(next_retry_at, 0) <= @now AND NOT EXISTS (
+    WHERE user_id = @userId AND status = 'pending' AND ${isDue('next_retry_at')} AND NOT EXISTS (
       SELECT 1 FROM outbound_operation_queue AS earlier
       WHERE user_id = @userId AND earlier.rowid < due.rowid
         AND earlier.entity_type = due.entity_type AND earlier.entity_id = due.entity_id
-        AND (status = 'sending' OR (status = 'pending' AND next_retry_at > @now))
+        AND (status = 'sending' OR (status = 'pending' AND NOT (${isDue('earlier.next_retry_at')})))
     )
     ORDER BY rowid`
   return selectAll(db, sql, { userId, now })
@@ -109,13 +137,14 @@ export function releaseSending(db: Db, ids: string[]): void {
 
 /**
  * To be called before the first pass of a process. What an outage had made the last one give up is tried again too, or
- * the cloud would never learn of it.
+ * the cloud would never learn of it. What was done is of no use any more.
  */
 export function recoverOrphanedSending(db: Db): number {
   const givenUp = `
     UPDATE outbound_operation_queue SET status = 'pending', retries = 0, next_retry_at = NULL
     WHERE ${IS_GIVEN_UP}`
   execute(db, givenUp)
+  execute(db, "DELETE FROM outbound_operation_queue WHERE status = 'done'")
   return execute(db, "UPDATE outbound_operation_queue SET status = 'pending' WHERE status = 'sending'")
 }
 

@@ -8,9 +8,13 @@ import { listFolders } from '@main/database/offline-first/cached-folders'
 import { listPrompts } from '@main/database/offline-first/cached-prompts'
 import { countByStatusForUser } from '@main/database/offline-first/outbound-operations'
 import { execute, selectValues } from '@main/database/statements'
-import { countTrayDotPermanentFailuresForUser, listQueueRowsForUser } from '@main/database/sync/cloud-sync-queue'
+import {
+  countTrayDotPermanentFailuresForUser,
+  listQueueRowsForUser,
+  markPermanentFailure,
+} from '@main/database/sync/cloud-sync-queue'
 import { getSyncRow } from '@main/database/sync/pending-sync'
-import { markFailed } from '@main/database/sync/pending-sync-states'
+import { markFailed, resetNetworkFailedRowToPending } from '@main/database/sync/pending-sync-states'
 import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
@@ -19,12 +23,14 @@ import type { TranscriptDetail, TranscriptsPage } from '@shared/cloud/transcript
 import { Emitter } from '@shared/events'
 import { asStagingId, asUserId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
+import { DAY, MINUTE } from '@shared/time/durations'
 import { startTestCloud, type TestAccount } from '@test/fixtures/cloud'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, onTestFinished, test } from 'vitest'
 import { OfflineSyncService, type SyncEvents } from '../recordings/service'
+import { stopCloudSync } from '../recordings/stop'
 import { startOutbound } from './start'
 
 const TALK = asStagingId('talk')
@@ -190,6 +196,53 @@ test('words whose sync was given up arrive all the same, as they are by then, an
   expect(getSyncRow(db, 'row-talk')).toBeNull()
 })
 
+test('a recording that was given up and then made private is private in the cloud too', async () => {
+  const { db, cloud, recordings, userId, summaries, outbound, flip, add, listCloud } = await setUp()
+  const service = new OfflineSyncService({ recordings, backoffMs: [0] })
+  onTestFinished(() => service.stop())
+  const { jsonPath } = add()
+  const makePrivate = () => flip(`local:${TALK}`, 'local')
+
+  // It arrived, but the answer was lost.
+  cloud.fail({ path: '/recover-offline', kind: 'cut', afterWork: true, times: 1 })
+  await service.flushOnce()
+  cloud.fail({ path: '/recover-offline', kind: 'status', status: 409, times: 1 })
+  await service.flushOnce()
+  expect(getSyncRow(db, 'row-talk')).toMatchObject({ state: 'failed', server_transcript_id: null })
+  await makePrivate()
+  await service.flushOnce()
+  expect([await listCloud(), getSyncRow(db, 'row-talk')]).toMatchObject([[{ syncScope: 'local' }], null])
+
+  // The person tries again while the words go up by the second way.
+  cloud.service.store.run('DELETE FROM work_sessions')
+  add()
+  markFailed(db, 'row-talk', 'RETRY_BUDGET_EXHAUSTED')
+  summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: jsonPath })
+  const answer = cloud.fail({ path: '/local-transcripts', kind: 'hang', afterWork: true, times: 1 })
+  const pass = outbound.jobs.drainOnce()
+  await expect.poll(() => cloud.requestsTo('/local-transcripts').at(-1)?.method).toBe('POST')
+  resetNetworkFailedRowToPending(db, 'row-talk')
+  expect(stopCloudSync(service, db, userId, TALK)).toMatchObject({ code: 'ALREADY_SENDING' })
+  expect(getSyncRow(db, 'row-talk')).toMatchObject({ sync_scope: 'text' })
+  await makePrivate()
+  answer()
+  await pass
+  await service.flushOnce()
+  expect(await listCloud()).toMatchObject([{ syncScope: 'local' }])
+})
+
+test('words that were given up alarm nobody once their recording has arrived', async () => {
+  const { db, recordings, userId, summaries, add } = await setUp()
+  const { jsonPath } = add()
+  summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: jsonPath })
+  markPermanentFailure(db, listQueueRowsForUser(db, userId)[0]?.id ?? '', 'budget_exhausted')
+  expect(countTrayDotPermanentFailuresForUser(db, userId)).toBe(1)
+  const service = new OfflineSyncService({ recordings, backoffMs: [0] })
+  onTestFinished(() => service.stop())
+  await service.flushOnce()
+  expect([getSyncRow(db, 'row-talk'), countTrayDotPermanentFailuresForUser(db, userId)]).toEqual([null, 0])
+})
+
 test.each([
   ['made private', "sync_scope = 'local', cloud_sync_opted_out = 1"],
   ['trashed', 'trashed_at = 1'],
@@ -205,7 +258,7 @@ test.each([
 })
 
 test('what was changed offline arrives once, and what another computer changed comes back', async () => {
-  const { db, desktop, cloud, ada, ben, userId, signIn, outbound } = await setUp()
+  const { db, desktop, cloud, ada, ben, userId, signIn, start, outbound } = await setUp()
   const { changes, scheduler } = outbound
   const { chat, prompts, folders } = desktop.offline
   await cloud.stop()
@@ -258,6 +311,26 @@ test('what was changed offline arrives once, and what another computer changed c
   await scheduler.pullOnce()
   expect(listPrompts(db, userId)).toMatchObject([{ id: 'p', title: 'From the laptop' }])
   expect([listSessions(db, userId), listMessages(db, userId, 'c')]).toEqual([[], []])
+  start()
+  expect(countByStatusForUser(db, userId)).toEqual({ pending: 0, sending: 0, done: 0, failed: 0 })
+})
+
+test('what the person changes is later than what they saw, whatever the clock says', async () => {
+  const { db, desktop, cloud, ada, userId, signIn, outbound } = await setUp()
+  const { changes, scheduler } = outbound
+  const { folders } = desktop.offline
+  // The clock of this computer is slow.
+  cloud.advanceClock(DAY)
+  signIn(ada)
+  const op = { opType: 'update', entityType: 'folder', changedAt: Date.now() + DAY - MINUTE } as const
+  const ops = ['old', 'renamed'].map((id) => ({ ...op, opId: id, entityId: id, payload: { name: id } }))
+  await cloud.call(ada, 'POST', '/sync/folders/push', { ops })
+  await scheduler.pullOnce()
+  await folders.delete({ userId, folderId: 'old' })
+  for (const name of ['Work', 'At work']) await folders.upsert({ id: 'renamed', user_id: userId, name })
+  await changes.drainOnce()
+  expect(listFolders(db, userId)).toMatchObject([{ name: 'At work' }])
+  expect(cloud.service.store.all('SELECT name FROM folders')).toEqual([{ name: 'At work' }])
 })
 
 test.each<[string, Fault, Partial<Record<'pending' | 'done' | 'failed', number>>, string | null]>([
@@ -308,17 +381,20 @@ test('a later change waits for the one before it, and one that was given up is t
   execute(db, 'UPDATE outbound_operation_queue SET retries = 9 WHERE retries = 1')
   endWaits()
   const repairAgain = cloud.fail({ path: '/push', kind: 'status', status: 503, times: 1 })
-  execute(db, "UPDATE outbound_operation_queue SET next_retry_at = 9e15 WHERE payload LIKE '%Second%'")
+  const setSecondRetryAt = (time: number) =>
+    execute(db, "UPDATE outbound_operation_queue SET next_retry_at = ? WHERE payload LIKE '%Second%'", time)
+  setSecondRetryAt(Date.now() + 30 * MINUTE)
   await outbound.changes.drainOnce()
   repairAgain()
   expect(countByStatusForUser(db, userId)).toMatchObject({ pending: 1, failed: 1 })
-  endWaits()
+  // Planned while the clock was wrong.
+  setSecondRetryAt(Date.now() + DAY)
   await start().changes.drainOnce()
   expect(names()).toEqual([{ name: 'Second' }])
 })
 
 test('a summary that was written after the recording had gone up follows it, unless it was made private', async () => {
-  const { db, cloud, ada, userId, summaries, sync, outbound, detailOf } = await setUp()
+  const { db, cloud, ada, userId, summaries, sync, start, outbound, flip, detailOf } = await setUp()
   const [{ id } = { id: '' }] = seedTranscripts(cloud, ada, [{}])
   const about = { id: 'row', clientStagingId: TALK, serverMediaId: null, mediaPending: false }
   sync.emit('complete', { ...about, serverTranscriptId: id } as SyncEvents['complete'][0])
@@ -326,5 +402,15 @@ test('a summary that was written after the recording had gone up follows it, unl
   summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: '' })
   await outbound.jobs.drainOnce()
   expect(await detailOf(id)).toMatchObject({ summaryMarkdown: 'They agreed.' })
-  expect(listQueueRowsForUser(db, userId)).toMatchObject([{ state: 'complete', payload_json: '{}' }])
+
+  cloud.fail({ path: '/sync-scope', kind: 'status', status: 500 })
+  await flip(id, 'local')
+  saveLocalEnrichment(db, { stagingId: TALK, summaryMarkdown: 'For me alone.', generatedAt: 6, modelId: 'qwen3' })
+  summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: '' })
+  await outbound.jobs.drainOnce()
+  expect(await detailOf(id)).toMatchObject({ summaryMarkdown: 'They agreed.' })
+  const done = { type: 'local_transcript_summary_update', state: 'complete', payload_json: '{}' }
+  expect(listQueueRowsForUser(db, userId)).toMatchObject([done, { type: 'scope_flip', state: 'pending' }, done])
+  start()
+  expect(listQueueRowsForUser(db, userId)).toMatchObject([{ type: 'scope_flip' }])
 })
