@@ -2,8 +2,6 @@ import type * as z from 'zod'
 import { request } from '../operations'
 import type * as schemas from '../schemas/notifications'
 
-export type NotificationType = z.infer<typeof schemas.type>
-
 export type NotificationPreferences = z.infer<typeof schemas.preferences>
 
 export type NotificationOptions = z.infer<typeof schemas.options>

@@ -70,10 +70,6 @@ export function closeNotesPanelWindow(): void {
   getNotesPanelWindow()?.close()
 }
 
-export function setNotesPanelAlwaysOnTop(isOnTop: boolean): void {
-  getNotesPanelWindow()?.setAlwaysOnTop(isOnTop)
-}
-
 export function setNotesPanelRecordingActive(isActive: boolean): void {
   hold?.stopWatching()
   const page = isActive && getNotesPanelWindow()?.page

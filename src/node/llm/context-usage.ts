@@ -23,10 +23,6 @@ export function computePromptContextUsage(
   return { promptTokens, contextTokens, usableTokens, droppedTokens, truncated: droppedTokens > 0 }
 }
 
-export function promptRetainedFraction(usage: Pick<PromptContextUsage, 'promptTokens' | 'droppedTokens'>): number {
-  return usage.droppedTokens > 0 ? Math.max(0, 1 - usage.droppedTokens / usage.promptTokens) : 1
-}
-
 /** Pages recognise it by the start of its message. */
 export class LocalContextTooSmallError extends Error {
   override name = 'LocalContextTooSmallError'

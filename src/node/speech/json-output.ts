@@ -29,14 +29,6 @@ export function parseWhisperJson(jsonRaw: string): WhisperOutput | null {
   return { language: output.result?.language ?? null, segments }
 }
 
-export function parseWhisperJsonSegments(jsonRaw: string): WhisperSegment[] {
-  return parseWhisperJson(jsonRaw)?.segments ?? []
-}
-
-export function parseWhisperJsonLanguage(jsonRaw: string): string | null {
-  return parseWhisperJson(jsonRaw)?.language ?? null
-}
-
 /** Whether the text is whisper's placeholder for a stretch without speech. */
 export function isSentinelText(text: string): boolean {
   return /^\[(?:BLANK_AUDIO|NO_SPEECH|[^[\]]*MUSIC[^[\]]*)\]$/i.test(text.trim())

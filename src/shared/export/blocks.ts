@@ -1,5 +1,5 @@
 /** Markdown as the paragraphs of a document: neither Word nor a printed page needs more than these. */
-import { type MarkdownElement, type MarkdownNode, readInlineMarkdown, readMarkdown } from '../markdown/tree'
+import { type MarkdownElement, type MarkdownNode, readMarkdown } from '../markdown/tree'
 import { decodeEntities } from '../text/entities'
 
 export interface InlineRun {
@@ -26,11 +26,6 @@ const LINE_AFTER_LIST =
 
 export function parseMarkdownBlocks(markdown: string): MarkdownBlock[] {
   return blocksOf(readMarkdown(markdown.replace(/\r\n?/g, '\n').replace(LINE_AFTER_LIST, '$1\n\n'), RULES))
-}
-
-/** Of one line's text. */
-export function parseInline(text: string): InlineRun[] {
-  return runsOf(readInlineMarkdown(text, RULES))
 }
 
 export function textOf(runs: InlineRun[]): string {

@@ -40,11 +40,6 @@ export function readMarkdown(text: string, rules: MarkdownRules): MarkdownNode[]
   }
 }
 
-/** Reads the words of one line, in which nothing begins a list or a heading. */
-export function readInlineMarkdown(text: string, rules: MarkdownRules): MarkdownNode[] {
-  return nodesOf(Lexer.lexInline(text, OPTIONS), rules, 0)
-}
-
 const OPTIONS = { gfm: true, breaks: true }
 
 /** Deeper than any real text. Anything deeper is shown as it was written, so that drawing cannot overflow either. */

@@ -60,10 +60,6 @@ const MEMORY_NAMES: Record<HardwareShape, string> = {
 /** For an NVIDIA or AMD card whose memory could not be read. */
 const ASSUMED_VRAM_GB = 6
 
-export function getQwen3ModelMetadata(modelId: Qwen3ModelId): Qwen3ModelMetadata {
-  return METADATA[modelId]
-}
-
 /** Before downloading it, pass the id through `llmToInstall`. */
 export function recommendModelForHardware(hardware: HardwareProfile): LlmRecommendation {
   const { shape, memoryGB } = shapeOf(hardware)

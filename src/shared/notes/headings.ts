@@ -21,10 +21,6 @@ export function isSameHeading(a: string, b: string): boolean {
   return (fold(a) || a.trim()) === (fold(b) || b.trim())
 }
 
-export function detectNewHeadings(previousSlugs: readonly string[], currentSlugs: readonly string[]): string[] {
-  return currentSlugs.filter((current) => !previousSlugs.includes(current))
-}
-
 /** What a template puts into empty notes. Empty when it has no headings. */
 export function buildScaffold(sections: readonly { heading: string }[]): string {
   return sections

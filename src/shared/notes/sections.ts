@@ -51,11 +51,3 @@ export function insertSectionAi(markdown: string, heading: string, text: string)
     .filter(Boolean)
     .join('\n\n')
 }
-
-/** Eight hexadecimal digits (32-bit FNV-1a). */
-export function hashSection(heading: string, userContent: string): string {
-  const text = `${heading}\n${userContent}`
-  let hash = 0x811c9dc5
-  for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 0x01000193)
-  return (hash >>> 0).toString(16).padStart(8, '0')
-}

@@ -24,7 +24,3 @@ export function chooseNarrowedSyncLevel(current: SyncLevel, requested: SyncLevel
 export function deriveCloudSyncOptedOut(level: SyncLevel): 0 | 1 {
   return level === 'local' ? 1 : 0
 }
-
-export function isCloudSyncChoice(value: unknown): value is Exclude<SyncLevel, 'local'> {
-  return value !== 'local' && SYNC_LEVELS.some((level) => level === value)
-}

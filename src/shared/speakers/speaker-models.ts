@@ -6,8 +6,6 @@ export const DEFAULT_SPEAKER_EMBEDDING_ID = 'nemo-titanet-small-en'
 export const LEGACY_SPEAKER_EMBEDDING_ID = 'nemo-speakernet-en'
 
 export const SPEAKER_EMBEDDING_SETTING_KEY = 'speaker_embedding_model'
-export const SPEAKER_EMBEDDING_AUTO_UPGRADE_KEY = 'speaker_embedding_auto_upgrade'
-
 /** The default of sherpa-onnx. */
 export const FALLBACK_CLUSTERING_THRESHOLD = 0.5
 

@@ -63,9 +63,6 @@ Rules for every section:
 Write one bullet for each task that somebody took on or was given. If there is none, write "No explicit action items."
 `
 
-/** For the cloud service, whose answers go through the same parser. */
-export const DEFAULT_COMBINED_PROMPT_FALLBACK = DEFAULT_COMBINED_PROMPT_OFFLINE
-
 const DETAILED_INSTRUCTION =
   '- Be thorough: in the Detailed Summary, give each topic all of its points, with the reasons and figures that were named.'
 

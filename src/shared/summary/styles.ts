@@ -10,9 +10,6 @@ export const SUMMARY_STYLES = [
 
 export type SummaryStyle = (typeof SUMMARY_STYLES)[number]
 
-/** This computer's copy of the account's style, for summaries that are written without a network. */
-export const SUMMARY_STYLE_SETTING = 'summary_style'
-
 export function isSummaryStyle(value: unknown): value is SummaryStyle {
   return SUMMARY_STYLES.some((style) => style === value)
 }

@@ -4,7 +4,7 @@ import type { PromptRecord } from '@bridge/namespaces/prompt-cache'
 import type { UserId } from '@shared/ids'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { insertRow } from '../rows'
-import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '../statements'
+import { type Db, execute, selectAll, selectValue, transaction } from '../statements'
 import { parseList, textsOf } from '../stored-json'
 
 const OPTIONAL_TEXTS = ['description', 'category', 'role', 'context', 'outputFormat', 'constraints', 'lastUsedAt']
@@ -36,11 +36,6 @@ export function replacePromptCache(db: Db, userId: UserId, prompts: PromptRecord
 export function getCachedPrompts(db: Db, userId: UserId): PromptRecord[] {
   const sql = `${SELECT} ORDER BY is_favorite DESC, usage_count DESC, created_at DESC`
   return selectAll<PromptRow>(db, sql, userId).flatMap((row) => rowToData(row) ?? [])
-}
-
-export function getCachedPromptById(db: Db, userId: UserId, id: string): PromptRecord | null {
-  const row = selectRow<PromptRow>(db, `${SELECT} AND id = ?`, userId, id)
-  return row && rowToData(row)
 }
 
 /** 0 when nothing is cached. */

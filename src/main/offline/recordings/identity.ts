@@ -50,13 +50,6 @@ export function computeOfflineContentKey(facts: ContentFacts): string | null {
   return `${joinKey(['v1', userId, surface, sttModelId, language, translatedTo], durationSeconds)}|${sourceBytes}`
 }
 
-/** Groups the recordings from before there were content keys, whose ids are random. */
-export function computeLegacyGroupKey(facts: Omit<ContentFacts, 'translatedTo' | 'sourceBytes'>): string | null {
-  const { userId, surface, sttModelId, language, durationSeconds } = facts
-  if (!userId?.trim() || !isDuration(durationSeconds)) return null
-  return joinKey(['g1', userId, surface, sttModelId, language], durationSeconds)
-}
-
 export function deriveClientStagingId(contentKey: string): StagingId {
   return asStagingId(CONTENT_STAGING_ID_PREFIX + createHash('sha256').update(contentKey).digest('hex').slice(0, 32))
 }

@@ -1,18 +1,6 @@
 /** What a local recording is called. */
 
-import { getLocalEnrichmentRow } from '@main/database/local/enrichment'
-import type { Db } from '@main/database/statements'
-import type { StagingId } from '@shared/ids'
-
 const MAX_NAME_LENGTH = 200
-
-export function readLocalEnrichmentNames(db: Db, stagingId: StagingId) {
-  const row = getLocalEnrichmentRow(db, stagingId)
-  return {
-    suggestedName: cleanSuggestedName(row?.suggested_transcript_name),
-    oneLinerSummary: cleanSuggestedName(row?.one_liner_summary),
-  }
-}
 
 export function cleanLocalTitle(title: unknown): string | null {
   if (typeof title !== 'string') return null

@@ -48,10 +48,6 @@ export function claimCompletionAnnouncement(jobId: string): boolean {
   return true
 }
 
-export function hasAnnouncedCompletion(jobId: string): boolean {
-  return announcedJobIds.has(jobId)
-}
-
 /** The test buttons of the Local Mode settings save nothing, so there is nothing to announce. */
 export function isLocalModeDiagnosticJob(sourcePanel: unknown): boolean {
   return (

@@ -36,11 +36,6 @@ export function classifyAudioPresence({ exists, sizeBytes, headerBytes }: Presen
   return size === null || size > (measured(headerBytes) ?? 0) ? 'present' : 'no-audio'
 }
 
-/** What could not be checked is still offered: losing a real recovery is worse than showing an empty one. */
-export function isOfferable(verdict: PresenceVerdict): boolean {
-  return vanishReasonFor(verdict) === null
-}
-
 export function vanishReasonFor(verdict: PresenceVerdict): VanishReason | null {
   if (verdict === 'missing') return 'audio-file-missing'
   return verdict === 'no-audio' ? 'audio-file-empty' : null

@@ -1,7 +1,7 @@
 /** Nothing of a live session that the person discarded may reach the cloud afterwards. */
 
 import { desktop, isUnserved } from '@renderer/lib/desktop'
-import { AppError, errorMessage } from '@shared/errors'
+import { AppError } from '@shared/errors'
 import { isRecord, parseJson } from '@shared/json'
 
 const SESSION_DISCARDED = 'SESSION_DISCARDED'
@@ -49,10 +49,6 @@ export async function assertLiveSessionNotDiscarded(
 export function isSessionDiscardedResponse(status: number, bodyText: string): boolean {
   const body = parseJson(bodyText)
   return status === GONE && isRecord(body) && [body.code, body.error].includes(SESSION_DISCARDED)
-}
-
-export function isSessionDiscardedError(error: unknown): boolean {
-  return error instanceof LiveSessionDiscardedError || errorMessage(error).includes(SESSION_DISCARDED)
 }
 
 /** The cloud's refusal also confirms the discard. Returns the error for the caller to throw. */

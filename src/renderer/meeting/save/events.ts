@@ -43,7 +43,3 @@ export type SaveEvent = SaveEventBody & { sessionId: string }
 export type SaveEvents = Emitter<{ 'save-event': [SaveEvent] }>
 
 export const saveEvents: SaveEvents = new Emitter()
-
-export function isEnhanceSkippedByChoice(event: SaveEvent): boolean {
-  return event.type === 'enhance-failed' && event.skippedByChoice === true
-}

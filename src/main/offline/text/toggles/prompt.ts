@@ -40,10 +40,6 @@ export function assembleQwen3Prompt(transcript: string, toggles: Qwen3ToggleMap,
   ].join('\n')
 }
 
-export function assembleSingleTogglePrompt(transcript: string, toggle: Qwen3Toggle, options?: PromptOptions): string {
-  return assembleQwen3Prompt(transcript, { [toggle]: true }, options)
-}
-
 function renderInstruction(toggle: Qwen3Toggle, { targetLanguage }: PromptOptions): string {
   const instruction = QWEN3_TOGGLE_PROMPTS[toggle]
   return toggle === 'translation' ? `${instruction} ${targetLanguage?.trim()}.` : instruction

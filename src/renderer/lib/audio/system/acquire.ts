@@ -31,10 +31,6 @@ export async function acquireSystemAudio(
   return { stream: output.stream, getPath: () => (output.isNative ? 'native' : 'chromium') }
 }
 
-export async function acquireMeetingSystemAudio(...args: Parameters<typeof acquireSystemAudio>) {
-  return (await acquireSystemAudio(...args))?.stream ?? null
-}
-
 interface Dependencies {
   bridge?: NativeSystemAudioBridge
   report?: ReportEvent

@@ -31,10 +31,6 @@ export function getAiDecorationState({ state }: { state: EditorState }): AiDecor
   return aiDecorationKey.getState(state)
 }
 
-export function hasAiDecorations(view: { state: EditorState }): boolean {
-  return Boolean(getAiDecorationState(view)?.ranges.length)
-}
-
 export function createAiDecoration(initial: NotesNode): Extension {
   const plugin = new Plugin<AiDecorationState>({
     key: aiDecorationKey,
