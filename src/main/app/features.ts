@@ -13,6 +13,7 @@ import type { StartedCloud } from '@main/cloud/start'
 import { startDiagnostics } from '@main/diagnostics'
 import { startTemporaryFolders } from '@main/files/temporary'
 import { isQuitting } from '@main/lifecycle'
+import { completeRecoveredRecording } from '@main/meeting/recovery/finish'
 import { startMeetingRecovery } from '@main/meeting/recovery/start'
 import { serveMeetingVideo } from '@main/meeting/screen-video/serve'
 import { startMeeting } from '@main/meeting/start'
@@ -127,7 +128,8 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   const enrichment = areas.start('offline/enrich', startEnrichment, { llmJobs, recordings })
   const localWork = areas.start('offline/jobs/local-work', startLocalWork, { activity, llmJobs })
   const localNeeds = { activity, hardware, recordings, llm, llmJobs, enrichment, localWork } as const
-  areas.start('offline/jobs', startTranscriptionJobs, { ...localNeeds, ytdlp })
+  const completeRecording = completeRecoveredRecording
+  areas.start('offline/jobs', startTranscriptionJobs, { ...localNeeds, ytdlp, completeRecording })
   areas.start('offline/post-processing', startPostProcessing, { llmJobs, recordings, localWork })
   const liveSession = areas.start('offline/live-session', startLiveSession, { ...localNeeds, wavBackups })
   areas.start('offline/setup', startSetup, { activity, models, llm })

@@ -115,14 +115,16 @@ export function getStagingIdForJob(db: Db, userId: UserId, jobId: string): Stagi
   return selectValue(db, `SELECT client_staging_id FROM ${TABLE} WHERE job_id = ? AND user_id = ?`, jobId, userId)
 }
 
+export function hasSavedRecording(db: Db, jobId: string): boolean {
+  const sql = `SELECT 1 FROM ${TABLE} JOIN offline_pending_sync USING (client_staging_id) WHERE job_id = ?`
+  return selectValue(db, sql, jobId) === 1
+}
+
 /** Ends the jobs that an earlier process left running: completed if their recording was saved. Returns how many. */
 export function recoverOrphanedRunningRows(db: Db): number {
-  const sql = `
-    SELECT job_id, EXISTS (SELECT 1 FROM offline_pending_sync WHERE client_staging_id = job.client_staging_id) AS isSaved
-    FROM ${TABLE} AS job WHERE status = 'running'`
-  const orphans = selectAll<{ job_id: string; isSaved: 0 | 1 }>(db, sql)
-  for (const { job_id: jobId, isSaved } of orphans) {
-    if (isSaved) setJobStatus(db, jobId, 'completed')
+  const orphans = selectValues<string>(db, `SELECT job_id FROM ${TABLE} WHERE status = 'running'`)
+  for (const jobId of orphans) {
+    if (hasSavedRecording(db, jobId)) setJobStatus(db, jobId, 'completed')
     else setJobStatus(db, jobId, 'failed', 'app restarted during processing')
   }
   return orphans.length

@@ -1,12 +1,16 @@
+import { existsSync } from 'node:fs'
 import type { FinishRecoverResult } from '@bridge/namespaces/meeting'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
-import { getTranscribeJob } from '@main/database/local/transcribe-queue'
+import { getDatabase } from '@main/database/connection'
+import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
+import { getTranscribeJob, type TranscribeJobRow } from '@main/database/local/transcribe-queue'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { updateMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { type Db, transaction } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { getOwnFolder } from '@main/files/own-folders'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { changeStagingFile } from '@main/offline/recordings/staging-file'
+import { changeStagingFile, getStagingPath } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { UserId } from '@shared/ids'
@@ -20,7 +24,33 @@ import { type BackedUpTurn, discardTurnsBackup, readLiveTurnsBackup } from './tu
 
 const log = createLogger('recover-meeting')
 
+/** For each recording as soon as it is stored. Never rejects: the page that finishes the recovery tries again. */
+export async function completeRecoveredRecording(userId: UserId, jobId: string): Promise<void> {
+  try {
+    await carryMeetingToRecording(getDatabase(), userId, getOwnFolder('recordings'), jobId)
+  } catch (error) {
+    log.warn(`the meeting was not carried to the recording of job ${jobId}:`, error)
+  }
+}
+
 /** Gives the recording that a job made of an orphaned WAV its meeting's title, names and notes. Safe to repeat. */
+async function carryMeetingToRecording(
+  db: Db,
+  userId: UserId,
+  folder: string,
+  jobId: string,
+): Promise<{ namesApplied: number; namesError?: string }> {
+  const job = getTranscribeJob(db, userId, jobId)
+  const row = job?.client_staging_id && getSyncRowByStagingId(db, userId, job.client_staging_id)
+  const meeting = row && readMeetingOfJob(db, folder, userId, job)
+  if (!meeting) return { namesApplied: 0 }
+  const names = await carryTitleAndNames(row, meeting, readLiveTurnsBackup(folder, meeting.meetingSessionId))
+  linkMeetingAndCopyNotes(db, meeting.meetingSessionId, row)
+  emitLocalRecordingsChanged()
+  return names
+}
+
+/** Also gives up the backups beside the WAV, and tells what the page needs to give up the WAV. */
 export async function finishRecoveredMeeting(
   db: Db,
   userId: UserId | null,
@@ -31,25 +61,31 @@ export async function finishRecoveredMeeting(
   if (!isNonEmptyText(jobId)) return refusal('INVALID_INPUT', 'jobId is required')
   const job = getTranscribeJob(db, userId, jobId)
   if (!job) return refusal('NOT_FOUND', `No job ${jobId}`)
-  const row =
-    job.status === 'completed' && job.client_staging_id && getSyncRowByStagingId(db, userId, job.client_staging_id)
-  if (!row) return refusal('NOT_READY', `Job ${jobId} has not made a recording`)
+  const recording = findRecordingOfJob(db, job)
+  if (!recording) return refusal('NOT_READY', `Job ${jobId} has not made a recording`)
 
-  const recovered = {
-    ok: true,
-    clientStagingId: row.client_staging_id,
-    hasAudio: row.staging_audio_path !== null,
-  } as const
-  const meeting = readRecoverMeetingContext(db, folder, userId, recordingSessionIdFromWavPath(job.audio_path))
+  const recovered = { ok: true, ...recording } as const
+  const meeting = readMeetingOfJob(db, folder, userId, job)
   if (!meeting) return { ...recovered, meetingSessionId: null, screenSessionId: null, namesApplied: 0 }
 
   const { meetingSessionId } = meeting
   const screenSessionId = readMeetingLiveState(folder, meetingSessionId, userId)?.screenSessionId ?? null
-  const names = await carryTitleAndNames(row, meeting, readLiveTurnsBackup(folder, meetingSessionId))
-  linkMeetingAndCopyNotes(db, meetingSessionId, row)
+  const names = await carryMeetingToRecording(db, userId, folder, jobId)
   if (!names.namesError) discardTurnsBackup(folder, meetingSessionId)
-  emitLocalRecordingsChanged()
   return { ...recovered, meetingSessionId, screenSessionId, ...names }
+}
+
+function findRecordingOfJob(db: Db, { user_id: userId, status, client_staging_id: stagingId }: TranscribeJobRow) {
+  if (status !== 'completed' || !stagingId) return null
+  const row = getSyncRowByStagingId(db, userId, stagingId)
+  if (row) return { clientStagingId: stagingId, hasAudio: row.staging_audio_path !== null }
+  // Once it is in the cloud it has no row here, but its sound stays.
+  const isInCloud = findSyncedTranscriptIdForStagingId(db, userId, stagingId) !== null
+  return isInCloud ? { clientStagingId: stagingId, hasAudio: existsSync(getStagingPath(stagingId, '.wav')) } : null
+}
+
+function readMeetingOfJob(db: Db, folder: string, userId: UserId, { audio_path: path }: TranscribeJobRow) {
+  return readRecoverMeetingContext(db, folder, userId, recordingSessionIdFromWavPath(path))
 }
 
 async function carryTitleAndNames(

@@ -1,8 +1,10 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { insertTranscribeJob, recordStagingIdOnJob, setJobStatus } from '@main/database/local/transcribe-queue'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { createMeetingSession, getMeetingSession } from '@main/database/meetings/meeting-sessions'
+import { execute } from '@main/database/statements'
 import { startNotifications } from '@main/notifications'
 import { setRecordingState } from '@main/recording/state'
 import { setCurrentUserId } from '@main/session'
@@ -189,6 +191,18 @@ describe('finishing a recovered meeting', () => {
       { audioStartedAtMs: meeting.started_at, audioCutByCrash: true },
       { audioStartedAtMs: null, audioCutByCrash: false },
     ])
+  })
+
+  test('knows the recording once it is in the cloud, and whether its sound is still here', async () => {
+    const { db, desktop, userDataDir, complete } = setUpJob()
+    complete()
+    const wav = join(userDataDir, 'offline-staging', `${RECORDING}.wav`)
+    upsertLocalAudioPath(db, ADA, 't1', wav)
+    execute(db, 'DELETE FROM offline_pending_sync')
+    const finish = () => desktop.meeting.finishRecover('j1')
+    expect(await finish()).toMatchObject({ ok: true, meetingSessionId: 'm1', hasAudio: true })
+    rmSync(wav)
+    expect(await finish()).toMatchObject({ ok: true, hasAudio: false })
   })
 
   test('says why it cannot, and still copies the notes when the transcript is damaged', async () => {

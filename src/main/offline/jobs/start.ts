@@ -14,6 +14,7 @@ import { WhisperCliTranscriber } from '@main/offline/transcribe/whisper/whisper-
 import type { YtdlpService } from '@main/ytdlp/start'
 import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
 import { recoverInterruptedRecordings } from './hub/interrupted'
+import type { WorkerNeeds } from './hub/needs'
 import { HubRequests } from './hub/requests'
 import { registerCloudImportSpoolIPC, registerHubTranscribeIPC } from './hub/serve'
 import { CloudImportSpools } from './hub/spool'
@@ -32,7 +33,7 @@ export interface TranscriptionJobs extends Service {
   stop(): Promise<void>
 }
 
-interface Needs {
+interface Needs extends Pick<WorkerNeeds, 'completeRecording'> {
   activity: LocalTranscriptionActivity
   hardware: Hardware
   recordings: LocalRecordings
@@ -44,7 +45,7 @@ interface Needs {
 }
 
 export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
-  const { activity, hardware, recordings, ytdlp, llm, llmJobs, enrichment, localWork } = needs
+  const { activity, hardware, recordings, ytdlp, llm, llmJobs, enrichment, localWork, completeRecording } = needs
   const db = getDatabase()
   const diarizer = new SherpaOnnxDiarizer({ onFinished: recordDiarizePace })
   const service = new OfflineTranscriptionService(new WhisperCliTranscriber(hardware), diarizer)
@@ -56,8 +57,9 @@ export function startTranscriptionJobs(needs: Needs): TranscriptionJobs {
     recordings,
     summaries: enrichment.summaries,
     llmQueue: llmJobs.queue,
+    completeRecording,
   })
-  const finishInterrupted = recoverInterruptedRecordings({ db, recordings })
+  const finishInterrupted = recoverInterruptedRecordings({ db, recordings, completeRecording })
   const queue = new OfflineTranscribeQueue(db, worker)
   const spools = new CloudImportSpools()
 

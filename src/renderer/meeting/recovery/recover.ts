@@ -145,7 +145,7 @@ async function endOf(recovery: OrphanRecovery): Promise<RowState | undefined> {
   if (ending?.type === 'failed') return ending
   if (ending?.type === 'cancelled') return undefined
   const { finished } = ending ?? (recovery as Extract<OrphanRecovery, { status: 'already-saved' }>)
-  if (finished) void joinScreenVideo(finished)
+  void joinScreenVideo(finished)
   return { type: 'gone' }
 }
 

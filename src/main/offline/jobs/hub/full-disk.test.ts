@@ -1,3 +1,5 @@
+import { copyFileSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { SAMPLE_CLIP, setUpTranscriptionJobs } from '@test/fixtures/transcription-jobs'
 import { expect, test, vi } from 'vitest'
@@ -30,4 +32,19 @@ test.each([
   const withoutMedia = { row: { state: 'synced', staging_audio_path: null }, file: { language: 'en' } }
   expect(storedRecordings()).toMatchObject(Array(kept).fill(withoutMedia))
   expect(leftovers()).toEqual([])
+})
+
+test('a recording that a crash has left behind keeps its sound although the disk has no room for a copy', async () => {
+  disk.failing = { writeFile: 0, copyFile: 0 }
+  const { transcribe, storedRecordings, userDataDir, queue } = setUpTranscriptionJobs({ embedding: null })
+  const wav = join(userDataDir, 'recordings', 'active-lost.wav')
+  mkdirSync(dirname(wav), { recursive: true })
+  copyFileSync(SAMPLE_CLIP, wav)
+  queue.on('job-update', (event) => {
+    if (event.type === 'progress' && event.stage === 'finalizing') disk.failing.copyFile = Infinity
+  })
+  await transcribe(wav)
+  rmSync(wav)
+  const [{ row } = expect.unreachable()] = storedRecordings()
+  expect(readFileSync(row.staging_audio_path ?? '').equals(readFileSync(SAMPLE_CLIP))).toBe(true)
 })

@@ -36,6 +36,7 @@ vi.mock('node:fs/promises', async (importOriginal) => {
 })
 
 const SOUND = 'the sound'
+const completeRecording = async () => {}
 const options: JobOptions = {
   surface: 'pick-file',
   sttModelId: 'small',
@@ -60,13 +61,13 @@ async function killWhileStoring(source: 'picked' | 'downloaded', when: string, t
   const file = { job, options, result, source: await statSource(audioPath), folder: await createTemporaryFolder() }
   await new Promise<void>((done, fail) => {
     kill.next = { when, target, done }
-    storeRecording({ db, recordings } as WorkerNeeds, { ...file, workingAudioPath: null } as TranscribedFile).catch(
-      fail,
-    )
+    const needs: Partial<WorkerNeeds> = { db, recordings, completeRecording }
+    storeRecording(needs as WorkerNeeds, { ...file, workingAudioPath: null } as TranscribedFile).catch(fail)
   })
 
   async function restart() {
-    const finish = recoverInterruptedRecordings({ db, recordings: { ...recordings, busy: new BusyRecordings() } })
+    const needs = { db, recordings: { ...recordings, busy: new BusyRecordings() }, completeRecording }
+    const finish = recoverInterruptedRecordings(needs)
     const queue = new OfflineTranscribeQueue(db, async () => ({}))
     await Promise.all([removeLeftDrafts(), finish()])
     expect(listStoringJobs(db)).toEqual([])

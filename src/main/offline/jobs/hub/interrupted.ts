@@ -17,7 +17,7 @@ const log = createLogger('hub-transcribe')
 
 const storedFacts = z.object({ durationSeconds: z.number(), language: z.string() })
 
-type Needs = Pick<WorkerNeeds, 'db' | 'recordings'>
+type Needs = Pick<WorkerNeeds, 'db' | 'recordings' | 'completeRecording'>
 
 /**
  * Lists each recording whose transcript reached the disk. Call it before the queue is made, which counts a job as
@@ -47,7 +47,7 @@ function enterIfWritten(needs: Needs, job: StoringJobRow): void {
   enterRecording(needs, recording, jobOptions.parse(JSON.parse(job.opts)), facts)
 }
 
-async function finishMedia({ db }: Needs, job: StoringJobRow): Promise<void> {
+async function finishMedia({ db, completeRecording }: Needs, job: StoringJobRow): Promise<void> {
   const { audio_path: sourcePath, user_id: userId, client_staging_id: stagingId } = job
   const mediaPath = getMediaPath(stagingId, sourcePath)
   if (existsSync(mediaPath)) backfillStagingAudioPath(db, userId, stagingId, mediaPath)
@@ -56,6 +56,7 @@ async function finishMedia({ db }: Needs, job: StoringJobRow): Promise<void> {
       storeMedia(db, recordingOf(job), { sourcePath, workingAudioPath: null, folder }),
     )
   }
+  await completeRecording(userId, job.job_id)
   markJobStored(db, job.job_id)
   await removeJobFile(sourcePath)
 }

@@ -1,14 +1,16 @@
 import { constants } from 'node:fs'
-import { chmod, copyFile, rm, stat } from 'node:fs/promises'
+import { chmod, copyFile, link, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Db } from '@main/database/statements'
 import { backfillStagingAudioPath, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { parseOwnPath } from '@main/files/own-folders'
 import { renameWithRetry } from '@main/files/rename-with-retry'
 import { flushFile, OWNER_ONLY_FILE } from '@main/files/whole-file'
 import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { getStagingPath } from '@main/offline/recordings/staging-file'
+import { parseWavPath } from '@main/recording/wav/files'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
@@ -37,9 +39,9 @@ export async function storeMedia(db: Db, recording: EnrichedRecording, media: Me
   for (const source of [media.sourcePath, media.workingAudioPath].filter((path) => path !== null)) {
     try {
       const target = getMediaPath(clientStagingId, source)
-      await (isJobFile(source)
-        ? renameWithRetry(source, target)
-        : copyWhole(source, join(media.folder, 'media'), target))
+      const copy = () => copyWhole(source, join(media.folder, 'media'), target)
+      if (isJobFile(source)) await renameWithRetry(source, target)
+      else await (isWavBackup(source) ? link(source, target).catch(copy) : copy())
       backfillStagingAudioPath(db, userId, clientStagingId, target)
       return emitLocalRecordingsChanged()
     } catch (error) {
@@ -64,6 +66,11 @@ export async function statSource(path: string): Promise<SourceFacts> {
   const stats = await stat(path).catch(() => null)
   if (!stats?.isFile()) return { bytes: null, version: '' }
   return { bytes: stats.size || null, version: `${stats.size}:${stats.mtimeMs}` }
+}
+
+/** Nobody edits one, so that a second name will do, for which a full disk still has room. */
+function isWavBackup(path: string): boolean {
+  return parseWavPath(parseOwnPath(path, ['recordings']) ?? '') !== null
 }
 
 /** A copy, never a link: the person may edit their file in place. */

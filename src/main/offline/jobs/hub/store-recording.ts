@@ -57,6 +57,7 @@ export async function storeRecording(needs: WorkerNeeds, file: TranscribedFile) 
       enterRecording(needs, recording, options, { ...transcript, initialState: 'enriching' }),
     )
     await storeMedia(db, recording, { ...file, sourcePath: job.audioPath })
+    await needs.completeRecording(job.userId, job.jobId)
     endStoring(db, job.jobId)
     return { recording, failedCollectionIds }
   } finally {

@@ -161,7 +161,10 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
   /** On a full disk the pages still hear how the job ended. */
   #writeEnding(job: jobs.TranscribeJobRow, ending: Ending): void {
     try {
-      jobs.setJobStatus(this.db, job.job_id, ending.type, ending.type === 'failed' ? ending.errorMessage : null)
+      // Whoever cancels the summary still has the recording, which must not be made a second time.
+      const isSaved = ending.type === 'cancelled' && jobs.hasSavedRecording(this.db, job.job_id)
+      const problem = ending.type === 'failed' ? ending.errorMessage : null
+      jobs.setJobStatus(this.db, job.job_id, isSaved ? 'completed' : ending.type, problem)
     } catch (error) {
       log.error(`could not store the end of job ${job.job_id}:`, error)
     }

@@ -26,11 +26,11 @@ export type FinishedRecovery = Extract<FinishRecoverResult, { ok: true }>
 
 /** `problem` is a sentence. After anything but `recovered` the WAV is still there. */
 export type JobEnding =
-  { type: 'recovered'; finished: FinishedRecovery | null } | { type: 'cancelled' } | { type: 'failed'; problem: string }
+  { type: 'recovered'; finished: FinishedRecovery } | { type: 'cancelled' } | { type: 'failed'; problem: string }
 
 export type OrphanRecovery =
   | { status: 'queued' | 'in-progress'; jobId: string; ending: Promise<JobEnding> }
-  | { status: 'already-saved'; finished: FinishedRecovery | null }
+  | { status: 'already-saved'; finished: FinishedRecovery }
 
 export function recoveredTitle(meetingTitle: string | null | undefined, fallback: string): string {
   return meetingTitle?.trim() ? meetingTitle : fallback
@@ -107,13 +107,15 @@ export async function discardWhenJobCompletes(jobId: string, filePath: string): 
 }
 
 async function finishAndDiscard(jobId: string, filePath: string): Promise<JobEnding> {
+  const { t } = getT(orphanWords)
   const finished = await finishRecoveredMeeting(jobId)
-  if (finished?.hasAudio === false) return { type: 'failed', problem: getT(orphanWords).t('orphanSoundNotCopied') }
+  if (!finished) return { type: 'failed', problem: t('orphanNotChecked') }
+  if (!finished.hasAudio) return { type: 'failed', problem: t('orphanSoundNotCopied') }
   await desktop.audio.discardOrphan(filePath).catch(logFailure(`[${AREA}] the recovered WAV was not deleted:`))
   return { type: 'recovered', finished }
 }
 
-/** Never rejects: a fault here is reported, and does not undo the recovery. */
+/** Never rejects. Null when it is not known whether the library has the recording. */
 export async function finishRecoveredMeeting(jobId: string): Promise<FinishedRecovery | null> {
   try {
     const reply = await desktop.meeting.finishRecover(jobId)
