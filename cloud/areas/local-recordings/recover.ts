@@ -1,7 +1,7 @@
 /** Recordings that a computer has transcribed. The cloud gets their words, and their sound when the person wants that. */
 import { randomUUID } from 'node:crypto'
-import { deleteMedia, findMedia, type StoredMedia, setMediaStatus } from '@cloud/areas/media/media'
-import { describeSession, insertSession } from '@cloud/areas/sessions/work-sessions'
+import { deleteMedia, findMedia, requireMedia, type StoredMedia, setMediaStatus } from '@cloud/areas/media/media'
+import { describeSession, insertSession, setSessionTrashed } from '@cloud/areas/sessions/work-sessions'
 import { hasJob } from '@cloud/areas/transcription/jobs'
 import { listSpeakerLabels } from '@cloud/areas/transcription/segments'
 import {
@@ -10,11 +10,20 @@ import {
   insertTranscript,
   setTranscriptText,
 } from '@cloud/areas/transcripts/transcripts'
-import { notFound, Refusal } from '@cloud/http/refusal'
+import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
-import { type LocalRecordingUpload, type RecoveredRecording, SOUND_NOT_FOUND } from '@shared/cloud/local-recordings'
+import {
+  type LocalRecordingUpload,
+  type RecordingCopy,
+  type RecoveredRecording,
+  SOUND_NOT_FOUND,
+  soundKeyOf,
+} from '@shared/cloud/local-recordings'
+import type { StagingId } from '@shared/ids'
 
 const UNNAMED = 'Recording'
+
+type KnownRecording = RecordingCopy & { sessionId: string }
 
 /** Returns the transcript of an earlier request with the same staging id, else a new one. */
 export function recoverRecording(store: Store, userId: string, recording: LocalRecordingUpload): RecoveredRecording {
@@ -23,6 +32,7 @@ export function recoverRecording(store: Store, userId: string, recording: LocalR
     const sound = recording.audioMediaId ? requireSound(store, userId, recording.audioMediaId, known) : null
     if (!known) return insertRecording(store, userId, recording, sound)
     fillIn(store, known.transcriptId, recording)
+    if (recording.untrash) setSessionTrashed(store, userId, known.sessionId, false)
     setSyncScope(store, userId, known.transcriptId, recording.syncScope)
     if (!sound || sound.id === known.mediaId) return known
     attachSound(store, known, sound)
@@ -34,7 +44,10 @@ export function recoverRecording(store: Store, userId: string, recording: LocalR
 export function storeWords(store: Store, userId: string, recording: LocalRecordingUpload): RecoveredRecording {
   return store.transaction(() => {
     const known = findRecovered(store, userId, recording.clientStagingId)
-    if (known) return known
+    if (known) {
+      setSessionTrashed(store, userId, known.sessionId, false)
+      return known
+    }
     const inserted = insertRecording(store, userId, recording, null)
     const sql = `
       UPDATE local_recordings SET words_at = updated_at
@@ -61,20 +74,40 @@ function fillIn(store: Store, transcriptId: string, recording: LocalRecordingUpl
   store.run('UPDATE local_recordings SET words_at = NULL WHERE transcript_id = ?', transcriptId)
 }
 
-export function findRecovered(store: Store, userId: string, stagingId: string): RecoveredRecording | undefined {
+export function findRecovered(store: Store, userId: string, stagingId: StagingId): KnownRecording | undefined {
   const sql = `
-    SELECT transcript_id AS transcriptId, media_id AS mediaId
-    FROM local_recordings JOIN transcripts ON transcripts.id = transcript_id
-    WHERE user_id = ? AND client_staging_id = ?`
-  return store.get<RecoveredRecording>(sql, userId, stagingId)
+    SELECT transcript_id AS transcriptId, media_id AS mediaId, session_id AS sessionId, deleted_at AS deletedAt
+    FROM local_recordings
+    JOIN transcripts ON transcripts.id = transcript_id
+    JOIN work_sessions ON work_sessions.id = session_id
+    WHERE local_recordings.user_id = ? AND client_staging_id = ?`
+  return store.get<KnownRecording>(sql, userId, stagingId)
+}
+
+/** It was trashed or deleted on its computer, which never heard that it had arrived. */
+export function trashRecovered(store: Store, userId: string, stagingId: StagingId): void {
+  const known = findRecovered(store, userId, stagingId)
+  if (known) setSessionTrashed(store, userId, known.sessionId, true)
+  deleteUnusedSound(store, userId, stagingId)
+}
+
+/** A file that changed between two attempts was uploaded twice under the same key. */
+export function deleteUnusedSound(store: Store, userId: string, stagingId: StagingId): void {
+  const sql = `
+    SELECT media.id FROM media JOIN work_sessions ON work_sessions.id = media.session_id
+    WHERE user_id = ? AND idempotency_key = ?`
+  for (const { id } of store.all<{ id: string }>(sql, userId, soundKeyOf(stagingId))) {
+    const media = requireMedia(store, userId, id)
+    if (!isUsed(store, media)) deleteWithSession(store, media)
+  }
 }
 
 /** Sound that belongs to another transcript, is still being uploaded, or was deleted is of no use. */
-function requireSound(store: Store, userId: string, id: string, known: RecoveredRecording | undefined): StoredMedia {
+function requireSound(store: Store, userId: string, id: string, known: KnownRecording | undefined): StoredMedia {
   const media = findMedia(store, userId, id)
   if (media && id === known?.mediaId) return media
   const isUsable = media?.file && media.status === 'queued' && !media.deletedAt
-  if (!isUsable || media.transcriptId || hasJob(store, id)) {
+  if (!isUsable || isUsed(store, media)) {
     throw new Refusal(409, SOUND_NOT_FOUND, 'The sound of this recording is not in the cloud')
   }
   return media
@@ -124,11 +157,7 @@ function storeText(store: Store, transcriptId: string, { segments, language, spe
 }
 
 /** The upload came with a session of its own, which goes. */
-function attachSound(store: Store, { transcriptId, mediaId }: RecoveredRecording, sound: StoredMedia): void {
-  const { session_id: sessionId } = store.one<{ session_id: string }>(
-    'SELECT session_id FROM transcripts WHERE id = ?',
-    transcriptId,
-  )
+function attachSound(store: Store, { transcriptId, mediaId, sessionId }: KnownRecording, sound: StoredMedia): void {
   store.run('UPDATE transcripts SET media_id = ? WHERE id = ?', sound.id, transcriptId)
   store.run('DELETE FROM media WHERE id = ?', mediaId)
   store.run('UPDATE media SET session_id = ? WHERE id = ?', sessionId, sound.id)
@@ -138,14 +167,19 @@ function attachSound(store: Store, { transcriptId, mediaId }: RecoveredRecording
 
 /** Deletes sound that never became a recording. */
 export function deleteUpload(store: Store, userId: string, mediaId: string): void {
-  const media = findMedia(store, userId, mediaId)
-  if (!media) throw notFound('Media')
-  if (media.transcriptId || hasJob(store, mediaId)) {
-    throw new Refusal(409, 'HAS_TRANSCRIPT', 'This sound belongs to a recording')
-  }
+  const media = requireMedia(store, userId, mediaId)
+  if (isUsed(store, media)) throw new Refusal(409, 'HAS_TRANSCRIPT', 'This sound belongs to a recording')
+  deleteWithSession(store, media)
+}
+
+function isUsed(store: Store, { id, transcriptId }: StoredMedia): boolean {
+  return transcriptId !== null || hasJob(store, id)
+}
+
+function deleteWithSession(store: Store, { id, sessionId }: StoredMedia): void {
   store.transaction(() => {
-    deleteMedia(store, mediaId)
-    store.run('DELETE FROM work_sessions WHERE id = ? AND id NOT IN (SELECT session_id FROM media)', media.sessionId)
+    deleteMedia(store, id)
+    store.run('DELETE FROM work_sessions WHERE id = ? AND id NOT IN (SELECT session_id FROM media)', sessionId)
   })
 }
 

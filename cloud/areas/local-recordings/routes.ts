@@ -4,12 +4,25 @@ import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
 import { setSummary } from '@cloud/areas/transcripts/transcripts'
 import { jsonText, readBody, text } from '@cloud/http/input'
 import { notFound } from '@cloud/http/refusal'
-import type { LocalRecordingUpload, RecoveredRecording, SavedChapters } from '@shared/cloud/local-recordings'
+import type {
+  LocalRecordingUpload,
+  RecordingCopy,
+  RecoveredRecording,
+  SavedChapters,
+} from '@shared/cloud/local-recordings'
 import { asStagingId } from '@shared/ids'
 import { SYNC_LEVELS } from '@shared/recordings/levels'
 import { toMilliseconds } from '@shared/time/durations'
 import * as z from 'zod'
-import { deleteUpload, findRecovered, recoverRecording, setSyncScope, storeWords } from './recover'
+import {
+  deleteUnusedSound,
+  deleteUpload,
+  findRecovered,
+  recoverRecording,
+  setSyncScope,
+  storeWords,
+  trashRecovered,
+} from './recover'
 
 const MAX_CHAPTERS = 500
 
@@ -23,6 +36,7 @@ const word = z.object({ ...spoken, originalSpeaker: text(200).nullish() })
 const recording = {
   clientStagingId: id.transform(asStagingId),
   audioMediaId: id.optional(),
+  untrash: z.boolean().optional(),
   sourceFilename: z.string().optional(),
   recordedAt: z.iso.datetime().optional(),
   sourceType: z.enum(['meeting', 'live', 'upload']),
@@ -99,9 +113,19 @@ export const localRecordingRoutes = userRouter()
   })
 
   .get('/local-transcripts/:clientStagingId', (c) => {
-    const found = findRecovered(c.var.store, c.var.user.id, c.req.param('clientStagingId'))
+    const found = findRecovered(c.var.store, c.var.user.id, asStagingId(c.req.param('clientStagingId')))
     if (!found) throw notFound('Transcript')
-    return c.json<RecoveredRecording>(found)
+    return c.json<RecordingCopy>(found)
+  })
+
+  .delete('/local-transcripts/:clientStagingId', (c) => {
+    trashRecovered(c.var.store, c.var.user.id, asStagingId(c.req.param('clientStagingId')))
+    return c.json({ success: true })
+  })
+
+  .delete('/local-transcripts/:clientStagingId/sound', (c) => {
+    deleteUnusedSound(c.var.store, c.var.user.id, asStagingId(c.req.param('clientStagingId')))
+    return c.json({ success: true })
   })
 
   .delete('/media/:id', (c) => {

@@ -28,6 +28,8 @@ export interface LocalRecordingUpload
   actionItems: ActionItem[]
   /** An upload that the service has confirmed. */
   audioMediaId?: string
+  /** Its copy comes out of the Trash: the recording is new to the computer, or was restored there. */
+  untrash?: boolean
 }
 
 /**
@@ -56,10 +58,23 @@ export interface LocalSummaryUpload {
   generatedAt: Milliseconds
 }
 
-/** Also `GET /local-transcripts/:clientStagingId`: what became of an upload whose answer was lost. */
 export interface RecoveredRecording {
   transcriptId: string
   mediaId: string
+}
+
+/**
+ * `GET /local-transcripts/:clientStagingId`: what became of an upload whose answer was lost. `DELETE` moves it to the Trash;
+ * `DELETE …/sound` deletes sound that was uploaded and is not part of the recording. Both succeed when there is nothing.
+ */
+export interface RecordingCopy extends RecoveredRecording {
+  /** ISO text while it is in the Trash. */
+  deletedAt: string | null
+}
+
+/** The idempotency key of the upload. */
+export function soundKeyOf(stagingId: StagingId): string {
+  return `offline-local:${stagingId}:0`
 }
 
 /** The code of the refusal when `audioMediaId` names no upload that can be used. Send the sound again. */

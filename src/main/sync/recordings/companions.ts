@@ -1,10 +1,10 @@
 /** What belongs to a recording beside its words, for its copy in the cloud. Each kind is pushed once. */
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { pingHealth } from '@main/cloud/reachability'
 import type { Db } from '@main/database/statements'
 import { createLogger } from '@node/log'
 import type { TranscriptNotes } from '@shared/cloud/meetings'
 import { errorMessage } from '@shared/errors'
-import { isFinalRefusal } from '@shared/upload/retry'
 import {
   MEETING_NOTES_PUSHED_EVENT,
   markMeetingNotesPushed,
@@ -12,8 +12,9 @@ import {
   type SyncedRecording,
 } from '../meeting-notes'
 import { pushSyncExtras, readSyncExtras, SYNC_EXTRAS_PUSHED_EVENT } from './extras'
+import { classifyFailure } from './failures'
 import { readWords } from './read-words'
-import { MayNotLeave, type RecordingRequests } from './requests'
+import type { RecordingRequests } from './requests'
 import {
   type CopyRequest,
   markPushed,
@@ -60,9 +61,12 @@ export async function pushCompanions(
     try {
       await push()
     } catch (error) {
-      if (error instanceof MayNotLeave) throw error
       log.warn(`${eventType} of ${clientStagingId} failed:`, errorMessage(error))
-      isAllPushed &&= isFinalRefusal(error)
+      const kind = classifyFailure(error)
+      const isOffline = kind === 'unreachable' && !(await pingHealth())
+      // Nothing else can be sent now either, and this says nothing about the recording.
+      if (isOffline || kind === 'withheld' || kind === 'signed-out') throw error
+      isAllPushed &&= kind === 'final'
     }
   }
   return isAllPushed

@@ -36,6 +36,11 @@ export class RecordingRequests {
   /** `needs` is the lowest level at which this request may go out. */
   async send(path: `/api/${string}`, request: CloudRequest, needs: SyncLevel = 'text'): Promise<unknown> {
     this.assertMayLeave(needs)
+    return this.ask(path, request)
+  }
+
+  /** For a request that carries the recording's id alone, and so may go out whatever its level. */
+  async ask(path: `/api/${string}`, request: CloudRequest = {}): Promise<unknown> {
     try {
       const signal = request.signal ? AbortSignal.any([request.signal, this.#stopping]) : this.#stopping
       return await requestCloud(path, {

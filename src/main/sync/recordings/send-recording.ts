@@ -1,9 +1,7 @@
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
-import { CloudError } from '@main/cloud/client'
 import type { Db } from '@main/database/statements'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { persistAudioMediaId } from '@main/database/sync/pending-sync-states'
-import { createLogger } from '@node/log'
 import {
   type LocalRecordingUpload,
   RECOVER_OFFLINE_PATH,
@@ -12,18 +10,17 @@ import {
 } from '@shared/cloud/local-recordings'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
-import { AppError, errorCode, errorMessage } from '@shared/errors'
+import { AppError, errorCode } from '@shared/errors'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { atLeast, normalizeSyncLevel } from '@shared/recordings/levels'
 import { MINUTE } from '@shared/time/durations'
 import { planCloudMedia } from './cloud-media'
 import { classifyFailure } from './failures'
+import { withdrawSound } from './leftovers'
 import { readWords } from './read-words'
 import { MayNotLeave, type RecordingRequests } from './requests'
 import { toCloudUpload } from './transcript-upload'
-import { uploadStagingMedia, withdrawMedia } from './upload-media'
-
-const log = createLogger('OfflineSyncService')
+import { uploadStagingMedia } from './upload-media'
 
 /** A whole day's words over a slow line. */
 const RECOVER_POST_TIMEOUT_MS = 5 * MINUTE
@@ -51,8 +48,8 @@ export async function sendRecording(
   await readWords(db, row)
   const sound = await sendSound(db, row, requests, onProgress)
   const present = getSyncRow(db, row.id) ?? row
-  if (present.audio_media_id && !sendsMedia(present)) {
-    await withdrawSound(db, present, present.audio_media_id)
+  if (sound.mediaId && !sendsMedia(present)) {
+    await withdrawSound(db, present, requests)
     sound.mediaId = null
   }
   return { sent: await sendWords(db, present, requests, sound.mediaId), soundProblem: sound.problem }
@@ -69,10 +66,13 @@ export async function sendSound(
   requests: RecordingRequests,
   onProgress: OnMediaProgress,
 ): Promise<SentSound> {
-  if (!sendsMedia(row)) return { mediaId: null, problem: null }
+  if (!sendsMedia(row)) {
+    // An earlier attempt may have been made at a higher level.
+    if (row.error_text || row.audio_media_id) await withdrawSound(db, row, requests)
+    return { mediaId: null, problem: null }
+  }
   if (row.audio_media_id) return { mediaId: row.audio_media_id, problem: null }
 
-  let startedId: string | null = null
   try {
     const heldId = row.server_transcript_id && (await findSoundInCloud(row.server_transcript_id, requests))
     if (heldId) {
@@ -81,16 +81,13 @@ export async function sendSound(
     }
     const media = await requests.whileMayLeave('audio', (signal) => planCloudMedia(db, row, signal))
     if (!media) return { mediaId: null, problem: null }
-    const onStarted = (mediaId: string) => {
-      startedId = mediaId
-    }
-    const upload = { requests, row, media, onStarted, onProgress }
+    const upload = { requests, row, media, onProgress }
     const mediaId = await uploadStagingMedia(upload).finally(() => media.cleanup())
     persistAudioMediaId(db, row.id, mediaId)
     return { mediaId, problem: null }
   } catch (error) {
     if (error instanceof MayNotLeave && error.reason === 'level') {
-      if (startedId) await withdrawSound(db, row, startedId)
+      await withdrawSound(db, row, requests)
       requests.assertMayLeave('text')
       return { mediaId: null, problem: null }
     }
@@ -136,29 +133,4 @@ export function readArrival(reply: unknown): RecoveredRecording {
     throw new AppError('BAD_REPLY', 'The cloud service did not name the recording')
   }
   return { transcriptId: reply.transcriptId, mediaId: String(reply.mediaId ?? '') }
-}
-
-/** Of a recording that stays here by now. Asks by its id alone. */
-export async function findCloudCopy(
-  row: OfflineSyncRow,
-  requests: RecordingRequests,
-): Promise<RecoveredRecording | null> {
-  const path = `/api/v1/protected/local-transcripts/${encodeURIComponent(row.client_staging_id)}` as const
-  try {
-    return (await requests.send(path, {}, 'local')) as RecoveredRecording
-  } catch (error) {
-    if (error instanceof CloudError && error.status === 404) return null
-    throw error
-  }
-}
-
-/** When the cloud can't be told now, the id stays with the row, and the next run tries again. */
-export async function withdrawSound(db: Db, row: OfflineSyncRow, mediaId: string): Promise<void> {
-  try {
-    await withdrawMedia(row, mediaId)
-    persistAudioMediaId(db, row.id, null)
-  } catch (error) {
-    log.warn(`the sound of ${row.client_staging_id} is still in the cloud:`, errorMessage(error))
-    persistAudioMediaId(db, row.id, mediaId)
-  }
 }

@@ -33,6 +33,7 @@ import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { onSyncDue } from '../schedule'
 import { classifyFailure, failureText, statusOf } from './failures'
 import { finishRecording, storeArrival } from './finish-recording'
+import { findCloudCopy, trashCloudCopy, withdrawSound } from './leftovers'
 import {
   reconcileNewDatabase,
   redriveValidationErrorsOnce,
@@ -40,9 +41,8 @@ import {
   sweepStuckUploadingRows,
 } from './reconciler'
 import { MayNotLeave, RecordingRequests } from './requests'
-import { findCloudCopy, type SentRecording, sendRecording, sendSound, withdrawSound } from './send-recording'
+import { type SentRecording, sendRecording, sendSound } from './send-recording'
 import { type SyncNowOptions, syncNow } from './sync-now'
-import { bringBackCloudCopy, trashCloudCopy } from './trashed-copy'
 
 const log = createLogger('OfflineSyncService')
 
@@ -202,11 +202,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
       const row = getSyncRow(db, id)
       if (row?.state !== 'pending' || isTrashedSyncRow(row) || !isCloudBound(row)) return 'next'
       if (hasOpenWork(db, row.user_id, row.client_staging_id)) return 'next'
-      const outcome = await this.#whileClaimed(db, row, async (requests) =>
-        row.error_text === states.COPY_TRASHED
-          ? this.#changeCopy(() => bringBackCloudCopy(db, row), 'retry')
-          : this.#attemptUpload(db, row, requests),
-      )
+      const outcome = await this.#whileClaimed(db, row, (requests) => this.#attemptUpload(db, row, requests))
       if (outcome !== 'retry') return outcome
       const retries = row.retry_count
       await delay(this.#backoffMs[retries] ?? this.#backoffMs.at(-1) ?? 0, this.#stopping.signal)
@@ -280,34 +276,32 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
   async #trashCopy(db: Db, id: string): Promise<Next> {
     const row = getSyncRow(db, id)
     if (!row || !isTrashedSyncRow(row)) return 'next'
-    const outcome = await this.#whileClaimed(db, row, () => this.#changeCopy(() => trashCloudCopy(db, row), 'next'))
-    return outcome === 'stop' ? 'stop' : 'next'
-  }
-
-  /** A copy that cannot be changed now is looked at again by the next drain. */
-  async #changeCopy(change: () => Promise<void>, next: Next | 'retry'): Promise<Next | 'retry'> {
-    try {
-      await change()
-      return next
-    } catch (error) {
-      return this.#nextAfter(error)
-    }
+    return this.#whileClaimed(db, row, async (requests): Promise<Next> => {
+      try {
+        await trashCloudCopy(db, row, requests)
+        return 'next'
+      } catch (error) {
+        return this.#nextAfter(error)
+      }
+    })
   }
 
   /** The answer to an upload may have been lost before the person made the recording private. */
   async #lookForCopy(db: Db, id: string): Promise<Next> {
     const row = getSyncRow(db, id)
     if (!row || isCloudBound(row)) return 'next'
-    const outcome = await this.#whileClaimed(db, row, async (requests) => {
+    return this.#whileClaimed(db, row, async (requests): Promise<Next> => {
+      const isFromLostDatabase = row.error_text === states.RESTORED
       try {
-        if (row.audio_media_id) await withdrawSound(db, row, row.audio_media_id)
+        await withdrawSound(db, row, requests)
         const copy = await findCloudCopy(row, requests)
-        if (!copy) {
-          states.clearKeptRowError(db, id)
+        // The person may have brought it back from the Trash here, and then it is nowhere else.
+        if (!copy || (copy.deletedAt && !isFromLostDatabase)) {
+          states.clearTraces(db, id)
           return 'next'
         }
         storeArrival(db, row, copy, false)
-        if (row.error_text !== states.RESTORED) return await this.#finishClaimed(db, row, requests)
+        if (!isFromLostDatabase) return await this.#finishClaimed(db, row, requests)
         // The cloud has had all of it, at a level of its own.
         deleteSyncRow(db, id)
         emitLocalRecordingsChanged()
@@ -316,7 +310,6 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
         return this.#nextAfter(error)
       }
     })
-    return outcome === 'stop' ? 'stop' : 'next'
   }
 
   async #finishClaimed(

@@ -36,6 +36,7 @@ export function toCloudUpload(
     suggestedTranscriptName: suggestedName,
     actionItems: recording.actionItems,
     audioMediaId: audioMediaId ?? undefined,
+    untrash: !row.server_transcript_id,
   }
 }
 

@@ -4,6 +4,7 @@ import { CloudError, type CloudRequest, requestCloud } from '@main/cloud/client'
 import { putToStorage } from '@main/cloud/storage'
 import { readFileRange } from '@main/files/ranges'
 import { mediaTypeOf } from '@main/offline/recordings/audio/media-type'
+import { soundKeyOf } from '@shared/cloud/local-recordings'
 import type { CompletedUpload, Media, ResumedUpload, StartedUpload } from '@shared/cloud/uploads'
 import { AppError } from '@shared/errors'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
@@ -23,23 +24,20 @@ export interface MediaUpload {
   requests: RecordingRequests
   row: OfflineSyncRow
   media: CloudMedia
-  /** The service knows the upload under this id from now on. */
-  onStarted(mediaId: string): void
   onProgress(sentBytes: number, totalBytes: number): void
   retryDelaysMs?: readonly Milliseconds[]
 }
 
 /** Sends the file that is the recording's own media, and returns its media id. */
-export function uploadStagingMedia({ row, media, onStarted, ...upload }: MediaUpload): Promise<string> {
+export function uploadStagingMedia({ row, media, ...upload }: MediaUpload): Promise<string> {
   return uploadFile({
     ...upload,
     filePath: media.filePath,
     request: { filename: media.filename, durationSec: row.duration_seconds || undefined },
-    keyOf: (attempt) => `offline-local:${row.client_staging_id}:${attempt}`,
+    // Nothing has to be stored: the service knows the upload again by this key.
+    keyOf: () => soundKeyOf(row.client_staging_id),
     state: { mediaId: null, pendingMediaId: null, attempt: 0 },
-    async save({ pendingMediaId }) {
-      if (pendingMediaId) onStarted(pendingMediaId)
-    },
+    async save() {},
   })
 }
 

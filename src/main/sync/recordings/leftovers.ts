@@ -1,0 +1,32 @@
+/** What earlier attempts to send a recording have left in the cloud: their answers may have been lost. */
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { CloudError } from '@main/cloud/client'
+import type { Db } from '@main/database/statements'
+import { clearTraces, persistAudioMediaId } from '@main/database/sync/pending-sync-states'
+import { LOCAL_TRANSCRIPTS_PATH, type RecordingCopy } from '@shared/cloud/local-recordings'
+import type { RecordingRequests } from './requests'
+
+export async function findCloudCopy(row: OfflineSyncRow, requests: RecordingRequests): Promise<RecordingCopy | null> {
+  try {
+    return (await requests.ask(pathOf(row))) as RecordingCopy
+  } catch (error) {
+    if (error instanceof CloudError && error.status === 404) return null
+    throw error
+  }
+}
+
+/** In the cloud's Trash nothing is lost for good. */
+export async function trashCloudCopy(db: Db, row: OfflineSyncRow, requests: RecordingRequests): Promise<void> {
+  await requests.ask(pathOf(row), { method: 'DELETE' })
+  clearTraces(db, row.id)
+}
+
+/** Deletes sound that is not part of the recording's copy. */
+export async function withdrawSound(db: Db, row: OfflineSyncRow, requests: RecordingRequests): Promise<void> {
+  await requests.ask(`${pathOf(row)}/sound`, { method: 'DELETE' })
+  persistAudioMediaId(db, row.id, null)
+}
+
+function pathOf({ client_staging_id }: OfflineSyncRow) {
+  return `${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(client_staging_id)}` as const
+}
