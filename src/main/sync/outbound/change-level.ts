@@ -6,6 +6,7 @@ import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-p
 import { type Db, transaction } from '@main/database/statements'
 import {
   enqueueScopeFlipBatch,
+  forgetQueuedTranscript,
   listUnsentScopeFlips,
   type ScopeFlipPayload,
 } from '@main/database/sync/cloud-sync-queue'
@@ -110,8 +111,11 @@ function changeRow(db: Db, row: OfflineSyncRow, level: SyncLevel): boolean {
   // Its words have arrived without the sound, which is now to follow them.
   const owesSound = row.state === 'synced' && row.server_transcript_id && !row.audio_media_id
   if (owesSound && atLeast(level, 'audio')) markMediaUploadPending(db, id)
-  // An attempt that failed may have reached the cloud all the same: the sync looks for that copy.
-  if (level === 'local' && row.state === 'failed') settleKeptRow(db, id)
+  if (level === 'local') {
+    forgetQueuedTranscript(db, userId, stagingId)
+    // An attempt that failed may have reached the cloud all the same: the sync looks for that copy.
+    if (row.state === 'failed') settleKeptRow(db, id)
+  }
   const isReopened = level !== 'local' && reopenKeptLocalRowForCloudSync(db, userId, stagingId, level)
   return isReopened || setSyncScope(db, userId, stagingId, level)
 }

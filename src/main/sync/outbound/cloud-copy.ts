@@ -39,27 +39,27 @@ export function enqueueCloudSyncForCompletedAutoEnrich(
  */
 export class AutoEnrichResyncCoordinator {
   readonly #transcriptIds = new Map<StagingId, string>()
-  readonly #summaries = new Map<StagingId, WrittenSummary>()
+  readonly #summaries = new Map<StagingId, WrittenSummary & { userId: UserId }>()
 
   constructor(private readonly db: Db) {}
 
-  recordSyncComplete(recording: Recording, serverTranscriptId: string): void {
-    this.#transcriptIds.set(recording.clientStagingId, serverTranscriptId)
-    this.#sendWhenBoth(recording)
+  recordSyncComplete(clientStagingId: StagingId, serverTranscriptId: string): void {
+    this.#transcriptIds.set(clientStagingId, serverTranscriptId)
+    this.#sendWhenBoth(clientStagingId)
   }
 
-  recordAutoEnrichComplete(recording: Recording, summary: WrittenSummary): void {
+  recordAutoEnrichComplete({ userId, clientStagingId }: Recording, summary: WrittenSummary): void {
     if (!summary.content.trim()) return
-    this.#summaries.set(recording.clientStagingId, summary)
-    this.#sendWhenBoth(recording)
+    this.#summaries.set(clientStagingId, { ...summary, userId })
+    this.#sendWhenBoth(clientStagingId)
   }
 
-  #sendWhenBoth({ userId, clientStagingId }: Recording): void {
+  #sendWhenBoth(clientStagingId: StagingId): void {
     const serverTranscriptId = this.#transcriptIds.get(clientStagingId)
     const summary = this.#summaries.get(clientStagingId)
     if (!serverTranscriptId || !summary) return
     this.#summaries.delete(clientStagingId)
-    const { content: summaryMarkdown, model, generatedAt } = summary
+    const { userId, content: summaryMarkdown, model, generatedAt } = summary
     const payload = JSON.stringify({ serverTranscriptId, summaryMarkdown, model, generatedAt })
     const id = `cloud-sync-summary-${serverTranscriptId}-${generatedAt}`
     if (queue.enqueueRow(this.db, id, userId, 'local_transcript_summary_update', payload)) notifyOutboundEnqueued()

@@ -91,7 +91,8 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
 
   async #push(sender: Sender, group: OutboundOperation[]): Promise<Outcome> {
     const { db, userId: owner, signal } = sender
-    const claimed = group.filter(({ id }) => operations.markSending(db, id))
+    // Since the pass began, the person may have made a recording private.
+    const claimed = group.filter((operation) => !staysHere(db, operation) && operations.markSending(db, operation.id))
     const [first] = claimed
     if (!first) return { pushed: 0, failed: 0, isDelayed: false }
     let reply: unknown

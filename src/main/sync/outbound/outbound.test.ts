@@ -394,12 +394,16 @@ test('a later change waits for the one before it, and one that was given up is t
 })
 
 test('a summary that was written after the recording had gone up follows it, unless it was made private', async () => {
-  const { db, cloud, ada, userId, summaries, sync, start, outbound, flip, detailOf } = await setUp()
+  const { db, cloud, ada, ben, userId, signIn, summaries, sync, start, outbound, flip, detailOf } = await setUp()
   const [{ id } = { id: '' }] = seedTranscripts(cloud, ada, [{}])
   const about = { id: 'row', clientStagingId: TALK, serverMediaId: null, mediaPending: false }
-  sync.emit('complete', { ...about, serverTranscriptId: id } as SyncEvents['complete'][0])
   saveLocalEnrichment(db, { stagingId: TALK, summaryMarkdown: 'They agreed.', generatedAt: 5, modelId: 'qwen3' })
   summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: '' })
+  signIn(ben)
+  sync.emit('complete', { ...about, serverTranscriptId: id } as SyncEvents['complete'][0])
+  await outbound.jobs.drainOnce()
+  expect(cloud.requestsTo('/local-transcripts')).toEqual([])
+  signIn(ada)
   await outbound.jobs.drainOnce()
   expect(await detailOf(id)).toMatchObject({ summaryMarkdown: 'They agreed.' })
 

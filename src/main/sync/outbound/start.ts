@@ -8,7 +8,6 @@ import { combineStops, type Service } from '@main/lifecycle'
 import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { getCurrentUserId } from '@main/session'
 import { broadcast } from '@main/window/push'
 import type { Listenable } from '@shared/events'
 import type { SyncEvents } from '../recordings/service'
@@ -50,8 +49,7 @@ export function startOutbound({ recordings, enrichment, sync }: Needs): Outbound
     // What other computers have made of it meanwhile comes back with it.
     changes.on('drain-complete', ({ pushed }) => pushed > 0 && scheduler.pullSoon()),
     sync.on('complete', ({ clientStagingId, serverTranscriptId }) => {
-      const userId = getCurrentUserId()
-      if (userId) coordinator.recordSyncComplete({ userId, clientStagingId }, serverTranscriptId)
+      coordinator.recordSyncComplete(clientStagingId, serverTranscriptId)
     }),
     enrichment.summaries.on('stored', (recording) => {
       const { userId, clientStagingId } = recording
@@ -63,7 +61,7 @@ export function startOutbound({ recordings, enrichment, sync }: Needs): Outbound
       // Its words are there, or on their way, without this summary.
       const { summaryMarkdown, modelId = null, generatedAt = 0 } = getLocalEnrichment(db, clientStagingId) ?? {}
       const transcriptId = findSyncedTranscriptIdForStagingId(db, userId, clientStagingId)
-      if (transcriptId) coordinator.recordSyncComplete(recording, transcriptId)
+      if (transcriptId) coordinator.recordSyncComplete(clientStagingId, transcriptId)
       coordinator.recordAutoEnrichComplete(recording, { content: summaryMarkdown ?? '', model: modelId, generatedAt })
     }),
   )
