@@ -3,6 +3,9 @@ import { once } from 'node:events'
 import type { Server } from 'node:http'
 import { errorCode } from '@shared/errors'
 
+/** Longer than a client that is busy leaves a connection idle: a request could be on its way as the service closes it. */
+const KEEP_ALIVE_MS = 50_000
+
 /** Below the range from which systems serve outgoing connections, so that a remembered port tends to stay free. */
 const FIRST_PORT = 20_000
 const LAST_PORT = 32_000
@@ -45,6 +48,7 @@ async function listenOnBothAddresses(createServer: () => Server, port: number): 
 }
 
 async function listen(server: Server, port: number, host: string): Promise<Server> {
+  server.keepAliveTimeout = KEEP_ALIVE_MS
   await once(server.listen(port, host), 'listening')
   return server
 }
