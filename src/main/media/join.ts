@@ -8,8 +8,8 @@ import { formatArgs, isMp4 } from './film'
 
 const MAX_VIDEO_DELAY: Seconds = 0.5
 const AUDIO_SEEK_MIN_SEC: Seconds = 0.02
-/** Sound that ends this much earlier must not take the rest of the picture with it. */
-const LOST_SOUND: Seconds = 2
+/** When one of them ends this much earlier, it broke off, and must not take the rest of the other with it. */
+const BROKEN_OFF: Seconds = 2
 
 /** How the two files lie to each other in time. */
 export interface Lag {
@@ -45,7 +45,7 @@ export class MuxError extends AppError {
 
 /** Whether the sound broke off before the picture did. */
 export async function endsEarly(audioPath: string, videoPath: string): Promise<boolean> {
-  return (await measureDuration(audioPath)) < (await measureDuration(videoPath)) - LOST_SOUND
+  return (await measureDuration(audioPath)) < (await measureDuration(videoPath)) - BROKEN_OFF
 }
 
 /** Null for what is no likely delay. */
@@ -57,9 +57,9 @@ export function normaliseVideoDelaySec(value: unknown): Seconds | null {
 export async function joinVideoAndAudio(media: JoinedMedia): Promise<void> {
   const startedAt = performance.now()
   try {
-    const isSoundLost = await endsEarly(media.audioPath, media.videoPath)
+    const isWhole = await endTogether(media)
     await runFfmpegToFile({
-      buildArgs: (partPath) => buildMuxArgs(media, partPath, isSoundLost),
+      buildArgs: (partPath) => buildMuxArgs(media, partPath, isWhole),
       outputPath: media.outputPath,
       durationSec: null,
       emptyMessage: 'Neither file holds anything.',
@@ -70,8 +70,18 @@ export async function joinVideoAndAudio(media: JoinedMedia): Promise<void> {
   }
 }
 
-function buildMuxArgs(media: JoinedMedia, partPath: string, isSoundLost: boolean): string[] {
-  const offset = (normaliseVideoDelaySec(media.videoDelaySec) ?? 0) + (media.videoLagSec ?? 0)
+async function endTogether(media: JoinedMedia): Promise<boolean> {
+  const pictureEnd = (await measureDuration(media.videoPath)) + pictureOffset(media)
+  const soundEnd = (await measureDuration(media.audioPath)) - (media.audioSeekSec ?? 0)
+  return Math.abs(pictureEnd - soundEnd) < BROKEN_OFF
+}
+
+function pictureOffset({ videoDelaySec, videoLagSec = 0 }: Lag): Seconds {
+  return (normaliseVideoDelaySec(videoDelaySec) ?? 0) + videoLagSec
+}
+
+function buildMuxArgs(media: JoinedMedia, partPath: string, isWhole: boolean): string[] {
+  const offset = pictureOffset(media)
   const seek = media.audioSeekSec ?? 0
   return [
     '-y',
@@ -80,7 +90,7 @@ function buildMuxArgs(media: JoinedMedia, partPath: string, isSoundLost: boolean
     ...(seek > AUDIO_SEEK_MIN_SEC ? ['-ss', seek.toFixed(3)] : []),
     ...['-i', media.audioPath, '-map', '0:v:0', '-map', '1:a:0', '-c:v', 'copy'],
     ...(isMp4(media.outputPath) ? ['-c:a', 'aac', '-b:a', '128k'] : ['-c:a', 'copy']),
-    ...(isSoundLost ? [] : ['-shortest']),
+    ...(isWhole ? ['-shortest'] : []),
     ...formatArgs(media.outputPath),
     partPath,
   ]

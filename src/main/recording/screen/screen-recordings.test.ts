@@ -32,6 +32,7 @@ const film = recordWebm([PICTURE, TONE], [...VP8, ...KEY_FRAMES, ...OPUS])
 const silentFilm = recordWebm([PICTURE], [...VP8, ...KEY_FRAMES])
 const sound = recordWebm([TONE], OPUS)
 const shortSound = recordWebm(['sine=duration=3'], OPUS)
+const shortPicture = recordWebm([PICTURE.replace('duration=12', 'duration=3')], VP8)
 const PNG = `data:image/png;base64,${execFileSync('ffmpeg', [
   ...['-v', 'error', '-f', 'lavfi', '-i', 'color=size=8x6', '-frames:v', '1', '-f', 'image2pipe', '-c:v', 'png', '-'],
 ]).toString('base64')}`
@@ -231,7 +232,7 @@ test('a film that is made only after a crash has its picture and sound in step',
   for (const id of ['delayed', 'late']) leaveBehind(id, files)
   updateSession(db, ADA, 'delayed', { video_delay_sec: 0.4 })
   const nativePath = join((await row('late')).temp_dir ?? '', 'recording-native.mp4')
-  execFileSync('ffmpeg', ['-v', 'error', '-i', '-', '-c:v', 'libx264', nativePath], { input: silentFilm })
+  execFileSync('ffmpeg', ['-v', 'error', '-i', '-', '-t', '8', '-c:v', 'libx264', nativePath], { input: silentFilm })
   updateSession(db, ADA, 'late', { temp_video_path: nativePath, audio_lead_sec: 4 })
   await recorder.getSessions()
   expect(pictureTimes((await row('delayed')).mp4_path ?? '').first).toBeCloseTo(0.4)
@@ -279,6 +280,15 @@ test.each([
   const { first, last } = pictureTimes(mp4Path)
   expect(first).toBeCloseTo(0.25, 2)
   expect(last).toBeGreaterThan(11.9)
+})
+
+test('sound outlasts a picture that broke off', async () => {
+  const { recorder, start, send } = setUp()
+  const { sessionId } = await start()
+  send(sessionId, { video: shortPicture, audio: sound })
+  await recorder.stopRecording(sessionId)
+  const { mp4Path } = await recorder.muxCanvasVideo(sessionId)
+  expect(probe(mp4Path)).toEqual({ duration: expect.closeTo(12, 1), streams: ['audio', 'video'] })
 })
 
 test('sound that broke off is taken from the film, and sound without a picture is still a recording', async () => {
