@@ -91,6 +91,8 @@ export const DEFAULT_MAIN_STRINGS = {
 
   screenNotWrittenTitle: 'Part of your screen recording is missing',
   screenNotWrittenMessage: 'It could not be written to the disk. Free some space: the recording goes on.',
+  screenPictureLostTitle: 'Your screen recording has no picture right now',
+  screenPictureLostMessage: 'Windows shows no screen while it is locked, for example. The sound is still recorded.',
 
   saveFileTitle: 'Save file',
   saveRecordingTitle: 'Save recording',

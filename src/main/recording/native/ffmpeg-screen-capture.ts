@@ -25,6 +25,7 @@ export class FfmpegScreenCapture {
   startedAt: Milliseconds = Date.now()
   /** Resolves with the exit code; null when a signal ended it or it did not start. */
   readonly #exit: Promise<number | null>
+  readonly #lost = deferred()
   readonly #running = deferred<boolean>()
   readonly #firstFrame = deferred<boolean>()
   #errorTail = ''
@@ -44,12 +45,19 @@ export class FfmpegScreenCapture {
     void this.#exit.then((code) => {
       this.#running.resolve(false)
       this.#firstFrame.resolve(false)
-      if (!this.#isEnding) log.error(`the capture of the display ended by itself (code ${code}): ${this.failure}`)
+      if (this.#isEnding) return
+      log.error(`the capture of the display ended by itself (code ${code}): ${this.failure}`)
+      this.#lost.resolve()
     })
     this.#child.stdin?.on('error', () => {})
     this.#child.stdout?.on('error', () => {}).resume()
     this.#child.stderr?.setEncoding('utf8').on('error', () => {})
     this.#child.stderr?.on('data', (text: string) => this.#read(text))
+  }
+
+  /** Resolves when it ends although nobody asked for that. */
+  get lost(): Promise<void> {
+    return this.#lost.promise
   }
 
   get failure(): string {

@@ -1,7 +1,9 @@
 /** Records a display in the main process, as on Windows, where a page cannot do it well. The page records the sound. */
 import { rm } from 'node:fs/promises'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
+import { showNotification } from '@main/notifications'
 import { getShell } from '@main/shell'
+import { mainText } from '@main/strings'
 import { createLogger } from '@node/log'
 import { AppError, errorMessage } from '@shared/errors'
 import type { Rectangle } from '@shared/geometry'
@@ -36,6 +38,8 @@ const MAX_AUDIO_LEAD: Seconds = 120
 interface Needs {
   platform: NodeJS.Platform
   environment: NodeJS.ProcessEnv
+  /** The picture is in another file now. */
+  storePicture(session: ActiveSession): void
   probes?: typeof realProbes
   createCapture?(line: CaptureLine): FfmpegScreenCapture
   measureWindow?: typeof getWindowPhysicalRect
@@ -72,11 +76,15 @@ export class NativeCaptures {
     const line = { size: target.region, frameRate, resolution: resolutionPreset, cursor }
     const encoder = await this.#resolveEncoder()
     let captureBackend = ''
-    const picture = new NativePicture(session.folder, async (outputPath) => {
+    const begin = async (outputPath: string) => {
       const { capture, backend } = await this.#startCapture({ ...line, encoder, outputPath }, target)
       captureBackend = backend
       await waitUntilItRecords(capture, session, outputPath)
       return capture
+    }
+    const picture = new NativePicture(session.folder, begin, {
+      onMoved: () => this.#needs.storePicture(session),
+      onLost: () => showNotification(mainText('screenPictureLostTitle'), mainText('screenPictureLostMessage')),
     })
     await picture.record(audioStartEpochMs ?? Date.now())
     this.#recordings.set(session, { picture, region: target.region })
@@ -90,6 +98,7 @@ export class NativeCaptures {
         return picture.stop()
       },
     }
+    this.#needs.storePicture(session)
     return {
       ok: true,
       captureBackend,
@@ -123,7 +132,11 @@ export class NativeCaptures {
       this.#sampler?.sampler.stop()
       this.#sampler = { session, sampler: new ChangeSampler(region) }
     }
-    return this.#sampler.sampler.sample()
+    const sample = this.#sampler.sampler.sample()
+    if (sample.ok || sample.pending) return sample
+    // Windows ends it while it is locked. The next call starts another one.
+    this.#stopSampler(session)
+    return { ...sample, pending: true }
   }
 
   #stopSampler(session: ActiveSession): void {

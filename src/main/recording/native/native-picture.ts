@@ -1,12 +1,17 @@
 import { basename, join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { writeWholeFile } from '@main/files/whole-file'
 import { createLogger } from '@node/log'
-import { errorMessage } from '@shared/errors'
+import { AppError, errorMessage } from '@shared/errors'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import { PICTURE_PARTS_FILE } from '../screen/session-files'
 import type { FfmpegScreenCapture } from './ffmpeg-screen-capture'
 
 const log = createLogger('ScreenRecordingManager')
+
+const RETRY_MS: Milliseconds = 2 * SECOND
+const MAX_RETRY_MS: Milliseconds = 10 * SECOND
+const FIRST_FRAME_TIMEOUT_MS: Milliseconds = 10 * SECOND
 
 interface Part {
   fileName: string
@@ -14,17 +19,26 @@ interface Part {
   startsAt: Seconds
 }
 
+interface PictureEvents {
+  /** `videoPath` names another file from now on. */
+  onMoved?(): void
+  /** There is no picture for a while. */
+  onLost?(): void
+}
+
 /** The picture of one recording. ffmpeg cannot pause, so each stretch between two pauses gets a file of its own. */
 export class NativePicture {
   videoPath: string
   readonly #parts: Part[] = []
   #capture: FfmpegScreenCapture | null = null
+  #soundStartedAt: Milliseconds = 0
   /** A stretch that is still beginning must not outlast the pause or the stop after it. */
   #lastStep: Promise<unknown> = Promise.resolve()
 
   constructor(
     private readonly folder: string,
     private readonly begin: (outputPath: string) => Promise<FfmpegScreenCapture>,
+    private readonly events: PictureEvents = {},
   ) {
     this.videoPath = this.#pathOfPart(1)
   }
@@ -39,13 +53,11 @@ export class NativePicture {
     return this.#parts[0]?.startsAt ?? 0
   }
 
-  /** Rejects when there is no picture. The sound would have begun at `audioStartedAt`, had it never been paused. */
-  record(audioStartedAt: Milliseconds): Promise<void> {
-    return this.#step(async () => {
-      const path = this.#pathOfPart(this.#parts.length + 1)
-      this.#capture = await this.begin(path)
-      this.#parts.push({ fileName: basename(path), startsAt: (this.#capture.startedAt - audioStartedAt) / SECOND })
-      if (this.#parts.length > 1) await this.#writeList()
+  /** Rejects when there is no picture. The sound would have begun at `soundStartedAt`, had it never been paused. */
+  record(soundStartedAt: Milliseconds): Promise<void> {
+    return this.#step(() => {
+      this.#soundStartedAt = soundStartedAt
+      return this.#beginPart()
     })
   }
 
@@ -59,6 +71,31 @@ export class NativePicture {
       this.#capture = null
       await capture?.stop()
     })
+  }
+
+  async #beginPart(): Promise<void> {
+    const path = this.#pathOfPart(this.#parts.length + 1)
+    const capture = await this.begin(path)
+    // Nothing behind an empty part would be in the film.
+    if (this.#parts.length > 0 && !(await capture.waitForFirstFrame(FIRST_FRAME_TIMEOUT_MS))) {
+      await capture.abort('it gives no frames')
+      throw new AppError('CAPTURE_FAILED', capture.failure)
+    }
+    this.#capture = capture
+    void capture.lost.then(() => this.#replace(capture))
+    this.#parts.push({ fileName: basename(path), startsAt: (capture.startedAt - this.#soundStartedAt) / SECOND })
+    if (this.#parts.length > 1) await this.#writeList()
+  }
+
+  /** Windows ends every capture while it is locked or asks for an administrator, and then allows a new one. */
+  async #replace(lost: FfmpegScreenCapture): Promise<void> {
+    for (let attempt = 0; this.#capture === lost; attempt++) {
+      if (attempt === 1) this.events.onLost?.()
+      await delay(Math.min(attempt * RETRY_MS, MAX_RETRY_MS), null, { ref: false })
+      await this.#step(async () => {
+        if (this.#capture === lost) await this.#beginPart()
+      }).catch((error: unknown) => log.warn('there is no picture yet:', errorMessage(error)))
+    }
   }
 
   #step<Result>(run: () => Promise<Result>): Promise<Result> {
@@ -80,6 +117,8 @@ export class NativePicture {
     })
     const path = join(this.folder, PICTURE_PARTS_FILE)
     await writeWholeFile(path, ['ffconcat version 1.0', ...lines, ''].join('\n'))
+    if (this.videoPath === path) return
     this.videoPath = path
+    this.events.onMoved?.()
   }
 }

@@ -135,6 +135,7 @@ function startOnWindows({
   const captures = new NativeCaptures({
     platform: 'win32',
     environment,
+    storePicture: () => {},
     probes: {
       ...probes,
       probeDdagrabCapture,
@@ -147,6 +148,7 @@ function startOnWindows({
         waitForFirstFrame: async () => hasFrames,
         waitForCaptureEvidence: async () => !isSilent,
         startedAt: Date.now(),
+        lost: new Promise(() => {}),
         failure: '',
         abort,
       }
@@ -223,23 +225,26 @@ test('ffmpeg records a real display, and its film plays also when it never came 
   expect(await measureDuration(outputPath)).toBeGreaterThan(0.3)
 })
 
-test('a paused picture is one film, in which the pause is missing', async () => {
+test('a picture that breaks off and is paused is one film, in which only the pause is missing', async () => {
   const display = await startVirtualDisplay({ windowManager: false, size: '320x180' })
   onTestFinished(display.stop)
-  const args = ['-f', 'x11grab', '-framerate', '30', '-i', display.name]
-  const line = { input: { backend: 'other' as const, args }, size: { width: 320, height: 180 }, frameRate: 30 }
+  const line = { size: { width: 320, height: 180 }, frameRate: 30 }
   const folder = temporaryFolder()
   const captures: FfmpegScreenCapture[] = []
-  const picture = new NativePicture(folder, async (outputPath) => {
-    const capture = new FfmpegScreenCapture({ ...line, outputPath })
+  const begin = async (outputPath: string) => {
+    const isFirst = captures.length === 0
+    const args = [...(isFirst ? ['-t', '1'] : []), '-f', 'x11grab', '-framerate', '30', '-i', display.name]
+    const capture = new FfmpegScreenCapture({ ...line, input: { backend: 'other', args }, outputPath })
     captures.push(capture)
     expect(await capture.waitForCaptureEvidence(20 * SECOND)).toBe(true)
     return capture
-  })
+  }
+  const onMoved = vi.fn()
+  const picture = new NativePicture(folder, begin, { onMoved })
   const soundStartedAt = Date.now()
   await picture.record(soundStartedAt)
   expect(picture.audioLead).toBeCloseTo(((captures[0]?.startedAt ?? 0) - soundStartedAt) / SECOND)
-  await new Promise((resolve) => setTimeout(resolve, SECOND))
+  await vi.waitFor(() => expect(onMoved).toHaveBeenCalledOnce(), 20 * SECOND)
   // Asked for at once, as when the person changes their mind: each waits for the one before.
   const pause = 0.5 * SECOND
   await Promise.all([picture.pause(), picture.record(soundStartedAt + pause)])
@@ -247,9 +252,9 @@ test('a paused picture is one film, in which the pause is missing', async () => 
 
   const film = join(folder, 'whole.mp4')
   await joinFilms(picture.videoPath, film)
-  const [first, second] = captures.map(({ startedAt }) => startedAt)
-  const secondLength = await measureDuration(join(folder, 'recording-native-2.mp4'))
-  expect(await measureDuration(film)).toBeCloseTo(((second ?? 0) - (first ?? 0) - pause) / SECOND + secondLength, 1)
+  const [first = 0, , last = 0] = captures.map(({ startedAt }) => startedAt)
+  const lastLength = await measureDuration(join(folder, 'recording-native-3.mp4'))
+  expect(await measureDuration(film)).toBeCloseTo((last - first - pause) / SECOND + lastLength, 1)
 })
 
 test('a screenshot fails with what went wrong, and never shows another part of the screen', async () => {

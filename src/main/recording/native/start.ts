@@ -13,7 +13,11 @@ import { grabNativeScreenshot } from './screenshot'
 export function startNativeVideo({ screenRecordings }: { screenRecordings: ScreenRecordings }): Stop {
   const { manager } = screenRecordings
   const { platform } = getShell().app
-  const captures = new NativeCaptures({ platform, environment: process.env })
+  const captures = new NativeCaptures({
+    platform,
+    environment: process.env,
+    storePicture: (session) => manager.storeNativePicture(session),
+  })
   return serve(nativeVideo, {
     supportsNativeCapture() {
       const ffmpeg = resolveFfmpegPath()
@@ -25,9 +29,7 @@ export function startNativeVideo({ screenRecordings }: { screenRecordings: Scree
         const session = manager.sessionOf(page)
         if (platform !== 'win32' && platform !== 'darwin') return { ok: false, error: 'not supported on this system' }
         if (!session) return { ok: false, error: 'no recording is running' }
-        const started = await captures.start(session, capture).catch(describeFailure)
-        if (started.ok) manager.storeNativePicture(session)
-        return started
+        return captures.start(session, capture).catch(describeFailure)
       },
     },
     pauseVideoCapture: {
@@ -36,11 +38,8 @@ export function startNativeVideo({ screenRecordings }: { screenRecordings: Scree
     },
     resumeVideoCapture: {
       args: [schemas.sessionId, schemas.moment],
-      async run(_, sessionId, audioStartEpochMs) {
-        const session = manager.requireSession(sessionId, 'resume-video-capture')
-        await captures.resume(session, audioStartEpochMs)
-        manager.storeNativePicture(session)
-      },
+      run: (_, sessionId, audioStartEpochMs) =>
+        captures.resume(manager.requireSession(sessionId, 'resume-video-capture'), audioStartEpochMs),
     },
     sampleChangeFrame: {
       args: [schemas.sessionId],
