@@ -224,10 +224,15 @@ test.each(SEEDS)('seed %i', { timeout: 5 * MINUTE }, async (seed) => {
   const listOf = async (account: TestAccount) =>
     (await cloud.call<TranscriptsPage>(account, 'GET', '/transcripts')).body.transcripts
   const listed = await listOf(ada)
+  const keptHere = (await computer.do({ do: 'list-kept-here' })) as { client_staging_id: string }[]
   const story = events.join('\n')
   expect(unsettled, story).toEqual([])
   expect(leaks, story).toEqual([])
   expect(await listOf(ben), story).toEqual([])
+  const strayedSound = `
+    SELECT idempotency_key FROM media LEFT JOIN transcripts ON media_id = media.id
+    WHERE kind = 'audio' AND transcripts.id IS NULL`
+  expect(cloud.service.store.all(strayedSound), story).toEqual([])
   for (const { id, secret, level, isTrashed, audioPath, sound } of recordings) {
     const about = `${id} at ${level}${isTrashed ? ' in the Trash' : ''}\n${story}`
     const copies = listed.filter(({ fileName }) => fileName === id)
@@ -239,12 +244,15 @@ test.each(SEEDS)('seed %i', { timeout: 5 * MINUTE }, async (seed) => {
     // A private recording may have a copy from before, which is private too.
     expect(copies.length, about).toBeLessThanOrEqual(1)
     if (level !== 'local') expect(copies, about).toHaveLength(1)
+    const isHere = keptHere.some(({ client_staging_id }) => client_staging_id === id)
+    expect(copies.length + Number(isHere), about).toBe(1)
     const [copy] = copies
     if (!copy) continue
     expect(copy.syncScope, about).toBe(level)
     const { transcript } = (await cloud.call<{ transcript: TranscriptDetail }>(ada, 'GET', `/transcripts/${copy.id}`))
       .body
     expect(transcript.fullText, about).toContain(secret)
+    if (level !== 'local') expect(transcript.speakers, about).toMatchObject([{ displayName: 'Anna' }])
     if (!atLeast(level, 'audio')) continue
     const { downloadUrl = '' } = (await cloud.call<Media>(ada, 'GET', `/media/${copy.mediaId}`)).body
     expect(downloadUrl, about).not.toBe('')
