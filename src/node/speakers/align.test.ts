@@ -1,6 +1,6 @@
 import { splitSegmentsAtSpeakerTurns } from '@main/offline/speakers/split-lines'
 import { describe, expect, test } from 'vitest'
-import { alignSegments, mergeSegmentSpeakers, renameSpeakersToFriendly } from './align'
+import { mergeSegmentSpeakers } from './align'
 
 /** Reads "0-2:X 2-4:Y". */
 function spans(text: string) {
@@ -25,21 +25,6 @@ test.each([
 
 test('without turns nobody is known', () => {
   expect(mergeSegmentSpeakers(spans('0-1'), [])).toEqual([{ start: 0, end: 1, speaker: 'UNKNOWN' }])
-})
-
-test('words are grouped by speaker, never across lines', () => {
-  const word = (text: string, start: number) => ({ text, start, end: start + 1 })
-  const lines = [[word('a', 0), word('b', 1), word('c', 2)], [], [word('d', 3), word('e', 9)]]
-  const aligned = alignSegments(
-    lines.map((words) => ({ words })),
-    spans('0-2.5:SPEAKER_07 2.5-5:SPEAKER_00'),
-  )
-  expect(renameSpeakersToFriendly(aligned)).toMatchObject([
-    { start: 0, end: 2, text: 'a b', speaker: 'Speaker A' },
-    { start: 2, end: 3, text: 'c', speaker: 'Speaker B' },
-    { text: 'd', speaker: 'Speaker B' },
-    { text: 'e', speaker: 'UNKNOWN' },
-  ])
 })
 
 describe('cutting long lines', () => {

@@ -1,43 +1,9 @@
 /** Puts the lines of a transcript and the diarizer's turns together. */
 
 import { friendlySpeakerLabel, UNKNOWN_SPEAKER } from '@shared/speakers/labels'
-import type { Seconds } from '@shared/time/durations'
 import { middleOf, type TimeSpan } from '@shared/time/spans'
 import type { DiarizationInterval } from './diarization-provider'
 import { TurnIndex } from './turn-index'
-
-interface TimedWord extends TimeSpan {
-  text: string
-}
-
-export interface AlignedSegment extends TimedWord {
-  speaker: string
-  words: TimedWord[]
-}
-
-export function speakerAt(time: Seconds, turns: readonly DiarizationInterval[]): string {
-  return turns.find(({ start, end }) => start <= time && time < end)?.speaker ?? UNKNOWN_SPEAKER
-}
-
-/** Makes a line of each run of words by one speaker. The labels stay the diarizer's. */
-export function alignSegments(
-  segments: readonly { words: readonly TimedWord[] }[],
-  turns: readonly DiarizationInterval[],
-): AlignedSegment[] {
-  return segments.flatMap(({ words }) => {
-    const runs: AlignedSegment[] = []
-    for (const word of words) {
-      const speaker = speakerAt(middleOf(word), turns)
-      const run = runs.at(-1)
-      if (run?.speaker === speaker) {
-        run.end = word.end
-        run.text += ` ${word.text}`
-        run.words.push(word)
-      } else runs.push({ start: word.start, end: word.end, text: word.text, speaker, words: [word] })
-    }
-    return runs
-  })
-}
 
 /** Gives each line the speaker who is heard longest in it, else the nearest, as "Speaker A", "Speaker B" and on. */
 export function mergeSegmentSpeakers<Segment extends TimeSpan>(
@@ -55,17 +21,6 @@ export function createSpeakerMerger(turns: readonly DiarizationInterval[]) {
     const speaker = longestSpeaker(index.within(segment)) ?? index.nearest(middleOf(segment))?.speaker
     return { ...segment, speaker: speaker && speaker !== UNKNOWN_SPEAKER ? friendly(speaker) : UNKNOWN_SPEAKER }
   }
-}
-
-export function renameSpeakersToFriendly<Segment extends { speaker?: string }>(
-  segments: readonly Segment[],
-): Segment[] {
-  const friendly = createLabeller()
-  return segments.map((segment) =>
-    segment.speaker && /^SPEAKER_\d+$/.test(segment.speaker)
-      ? { ...segment, speaker: friendly(segment.speaker) }
-      : segment,
-  )
 }
 
 /** A speaker's turns are added up: a pause for breath must not hand the line to someone who said less. */

@@ -4,7 +4,7 @@ import { parseAiMarkers, stripAiMarkers, stripAllAiBlocks } from './ai-markers'
 import { buildScaffold, fixHeadingShorthand, smartMergeHeadings } from './headings'
 import { reinjectImages, stripBase64ImagesForLLM } from './pictures'
 import { enhancedNotesSaveKeys } from './save-keys'
-import { insertSectionAi, parseSections } from './sections'
+import { parseSections } from './sections'
 import { parseTimestamp, TIMESTAMP } from './timestamps'
 
 const ai = (text: string) => `<!--ai-start-->\n${text}\n<!--ai-end-->`
@@ -23,15 +23,11 @@ test('AI blocks are found, unwrapped and removed', () => {
   expect(stripAllAiBlocks(`${notes}\n<!--ai-start-->`)).toBe('# A\n\nai-start\n-\n\n<!--ai-start-->')
 })
 
-test("a section has the person's text and one AI block, which can be replaced", () => {
+test("a section has the person's text and one AI block", () => {
   const notes = `above\n## Q3 Budget \nmine\n${ai('old')}\n# Risks`
   expect(parseSections(notes)).toEqual([
     { heading: 'Q3 Budget', slug: 'q3budget', level: 2, headingLine: 1, userContent: 'mine', aiContent: 'old' },
     { heading: 'Risks', slug: 'risks', level: 1, headingLine: 6, userContent: '', aiContent: null },
-  ])
-  expect(parseSections(insertSectionAi(notes, 'q3 budget', 'new'))).toMatchObject([
-    { userContent: 'mine', aiContent: 'new' },
-    { aiContent: null },
   ])
 })
 

@@ -1,5 +1,5 @@
-import { AI_END, AI_START, cutAtAiBlock, stripAiBlock } from './ai-markers'
-import { isSameHeading, readHeadingLine, slug } from './headings'
+import { cutAtAiBlock } from './ai-markers'
+import { readHeadingLine, slug } from './headings'
 
 export interface SectionBody {
   userContent: string
@@ -32,22 +32,4 @@ export function splitBody(body: string): SectionBody {
   const cut = cutAtAiBlock(body)
   if (!cut) return { userContent: body.trim(), aiContent: null }
   return { userContent: `${cut.before}\n${cut.after}`.trim(), aiContent: cut.inside.trim() }
-}
-
-/** Puts `text` at the end of a section, in place of its AI block. Notes without that heading come back unchanged. */
-export function insertSectionAi(markdown: string, heading: string, text: string): string {
-  const sections = parseSections(markdown)
-  const index = sections.findIndex((section) => isSameHeading(section.heading, heading))
-  const section = sections[index]
-  if (!section) return markdown
-  const lines = markdown.split('\n')
-  const end = sections[index + 1]?.headingLine ?? lines.length
-  return [
-    lines.slice(0, section.headingLine).join('\n').trimEnd(),
-    stripAiBlock(lines.slice(section.headingLine, end).join('\n')).trimEnd(),
-    `${AI_START}\n${text.trim()}\n${AI_END}`,
-    lines.slice(end).join('\n'),
-  ]
-    .filter(Boolean)
-    .join('\n\n')
 }

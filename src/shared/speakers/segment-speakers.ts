@@ -11,15 +11,6 @@ export interface SegmentSpeaker {
   speakerOverrideLabel?: string | null
 }
 
-/** A named speaker as pages list them. The cloud service spells the fields in several ways. */
-export interface SpeakerRow {
-  id: string
-  label: string
-  speakerId: string
-  displayName: string
-  display_name: string
-}
-
 export function effectiveSegmentSpeaker(segment: SegmentSpeaker): string | undefined {
   return pickedLabel(segment) ?? typedSegmentSpeakerName(segment) ?? textOf(segment.speaker)
 }
@@ -55,29 +46,6 @@ export function segmentWithParagraphSpeaker<Segment extends SegmentSpeaker>(segm
 
 export function segmentsWithParagraphSpeakers<Segment extends SegmentSpeaker>(segments: readonly Segment[]): Segment[] {
   return segments.map(segmentWithParagraphSpeaker)
-}
-
-/** Returns the lines with the name to print in `speaker`. */
-export function segmentsWithSpeakerNames<Segment extends SegmentSpeaker>(
-  segments: readonly Segment[],
-  names: SpeakerNames | undefined,
-): Segment[] {
-  return segmentsWithParagraphSpeakers(segments).map((segment) => {
-    const name = typedSegmentSpeakerName(segment) ? undefined : speakerNameFor(names, segment.speaker)
-    return name ? { ...segment, speaker: name } : segment
-  })
-}
-
-/** One row for each label that has a name, in the order in which they first speak. */
-export function speakerRowsFromNames(
-  segments: readonly SegmentSpeaker[],
-  names: SpeakerNames | undefined,
-): SpeakerRow[] {
-  const labels = new Set(segments.map(({ speaker }) => textOf(speaker)?.trim() ?? ''))
-  return [...labels].flatMap((label) => {
-    const name = speakerNameFor(names, label)
-    return name ? { id: label, label, speakerId: label, displayName: name, display_name: name } : []
-  })
 }
 
 function pickedLabel({ speakerOverrideLabel }: SegmentSpeaker): string | undefined {

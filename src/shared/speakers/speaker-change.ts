@@ -1,5 +1,3 @@
-/** Gives lines another speaker by hand, and undoes that. The rules are those of the cloud service. */
-import { firstIndex } from '../binary-search'
 import { sameSpeakerLabel } from './labels'
 import { effectiveSegmentSpeaker, type SegmentSpeaker, withoutSpeakerOverride } from './segment-speakers'
 
@@ -14,19 +12,11 @@ export interface SegmentSpeakerChangeOptions {
   laterSameSpeaker?: boolean
 }
 
-export interface TimeWindow {
-  start: number
-  end: number
-}
-
-interface SpokenWord extends TimeWindow {
+interface SpokenWord {
   speaker?: string | null
   /** The speaker before a change by hand; null when the word had none. */
   originalSpeaker?: string | null
 }
-
-/** Times that differ by more than this factor are in different units. */
-const OTHER_UNIT_FACTOR = 200
 
 /** The indexes of the lines that a change reaches. */
 export function segmentSpeakerTargets(
@@ -41,25 +31,6 @@ export function segmentSpeakerTargets(
   const isReached = (segment: SegmentSpeaker, index: number) =>
     laterSameSpeaker ? index === from || sameSpeakerLabel(effectiveSegmentSpeaker(segment), speaker) : index <= through
   return segments.flatMap((segment, index) => (index >= from && segment && isReached(segment, index) ? index : []))
-}
-
-/** For a transcript whose words are one list beside its lines. A word belongs to the line that holds its middle. */
-export function applySegmentSpeakerChange<Segment extends SegmentSpeaker & TimeWindow, Word extends SpokenWord>(
-  segments: readonly Segment[],
-  words: readonly Word[] | null,
-  from: number,
-  through: number,
-  change: SegmentSpeakerChange,
-  { laterSameSpeaker }: SegmentSpeakerChangeOptions = {},
-): { segments: Segment[]; words: Word[] | null } {
-  const targets = new Set(segmentSpeakerTargets(segments, from, through, laterSameSpeaker))
-  const windows = segments.filter((_, index) => targets.has(index)).sort((a, b) => a.start - b.start)
-  const scale = wordToSegmentScale(segments, words ?? [])
-  const isReached = ({ start, end }: Word) => findWindow(windows, ((start + end) / 2) * scale) !== null
-  return {
-    segments: segments.map((segment, index) => (targets.has(index) ? changeSegment(segment, change) : segment)),
-    words: words?.map((word) => (isReached(word) ? changeWord(word, change) : word)) ?? null,
-  }
 }
 
 /** For a transcript whose lines hold their words. A word follows its line, because word times are rough. */
@@ -77,27 +48,6 @@ export function applySegmentSpeakerChangeToNestedWords<Segment extends SegmentSp
     return { ...changeSegment(segment, change), ...(words && { words }) }
   })
   return { segments: changed, words: null }
-}
-
-/** The window that holds `time`, ends included; of two that do, the later. `windows` are sorted by start. */
-export function findWindow<Window extends TimeWindow>(windows: readonly Window[], time: number): Window | null {
-  const after = firstIndex(windows, ({ start }) => start > time)
-  return [windows[after - 1], windows[after - 2]].find((window) => window && time <= window.end) ?? null
-}
-
-/** The factor that brings word times into the unit of the lines: either can be in seconds or milliseconds. */
-export function wordToSegmentScale(
-  segments: readonly Partial<TimeWindow>[],
-  words: readonly Partial<TimeWindow>[],
-): number {
-  const [segmentsEnd, wordsEnd] = [latestEnd(segments), latestEnd(words)]
-  if (segmentsEnd > 0 && wordsEnd > segmentsEnd * OTHER_UNIT_FACTOR) return 1 / 1000
-  if (wordsEnd > 0 && segmentsEnd > wordsEnd * OTHER_UNIT_FACTOR) return 1000
-  return 1
-}
-
-function latestEnd(rows: readonly Partial<TimeWindow>[]): number {
-  return rows.reduce((latest, { start, end }) => Math.max(latest, Number(end ?? start) || 0), 0)
 }
 
 function changeSegment<Segment extends SegmentSpeaker>(segment: Segment, change: SegmentSpeakerChange): Segment {

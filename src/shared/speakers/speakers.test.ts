@@ -2,19 +2,8 @@ import { describe, expect, test } from 'vitest'
 import { friendlySpeakerLabel, isPlaceholderName, sameSpeakerLabel } from './labels'
 import { readSpeakerNames, SPEAKER_NAMES_MAX_ENTRIES, sameSpeakerName, withSpeakerName } from './names'
 import { combinedTranscribePercent, diarizePercentWithWindows, estimatedDiarizePercent } from './progress'
-import {
-  type SegmentSpeaker,
-  segmentsWithParagraphSpeakers,
-  segmentsWithSpeakerNames,
-  speakerDisplayName,
-  speakerRowsFromNames,
-} from './segment-speakers'
-import {
-  applySegmentSpeakerChange,
-  applySegmentSpeakerChangeToNestedWords,
-  findWindow,
-  segmentSpeakerTargets,
-} from './speaker-change'
+import { type SegmentSpeaker, segmentsWithParagraphSpeakers, speakerDisplayName } from './segment-speakers'
+import { applySegmentSpeakerChangeToNestedWords, segmentSpeakerTargets } from './speaker-change'
 
 describe('labels and names', () => {
   test.each([
@@ -73,7 +62,6 @@ describe('the speaker that a line shows', () => {
       { speaker: 'B' },
       { speaker: 'Delta', speakerOverride: 'Delta' },
     ])
-    expect(segmentsWithSpeakerNames(lines, names).map(({ speaker }) => speaker)).toEqual(['Epsilon', 'Zeta', 'Delta'])
     expect(lines.map((line) => speakerDisplayName(line, names))).toEqual(['Epsilon', 'Zeta', 'Delta'])
   })
 
@@ -86,13 +74,6 @@ describe('the speaker that a line shows', () => {
     [undefined, null],
   ])('without a name, %s reads %s', (speaker, shown) => {
     expect(speakerDisplayName({ speaker }, {})).toBe(shown)
-  })
-
-  test('each named label gets one row', () => {
-    const spoken = ['Speaker C', 'Speaker B', 'Speaker B '].map((speaker) => ({ speaker }))
-    expect(speakerRowsFromNames(spoken, names)).toEqual([
-      { id: 'Speaker B', label: 'Speaker B', speakerId: 'Speaker B', displayName: 'Zeta', display_name: 'Zeta' },
-    ])
   })
 })
 
@@ -134,29 +115,8 @@ describe('changing the speaker of lines', () => {
 
   test('a typed name replaces a picked speaker', () => {
     const line = { start: 0, end: 1, speaker: 'A', speakerOverride: 'Gamma', speakerOverrideLabel: 'B' }
-    expect(applySegmentSpeakerChange([line], null, 0, 0, { kind: 'name', name: 'Delta' })).toStrictEqual({
-      segments: [{ start: 0, end: 1, speaker: 'A', speakerOverride: 'Delta' }],
-      words: null,
-    })
-  })
-
-  test.each([
-    { lineUnit: 1, wordUnit: 1 },
-    { lineUnit: 1, wordUnit: 1000 },
-    { lineUnit: 1000, wordUnit: 1 },
-  ])('finds the words of a line in a flat list: units $lineUnit and $wordUnit', ({ lineUnit, wordUnit }) => {
-    const spans = (unit: number) => [0, 1, 2].map((at) => ({ start: at * unit, end: (at + 1) * unit, speaker: 'A' }))
-    const { words } = applySegmentSpeakerChange(spans(lineUnit), spans(wordUnit), 1, 1, PICK)
-    expect(words?.map(({ speaker }) => speaker)).toEqual(['A', 'Speaker B', 'A'])
-  })
-
-  test('a window holds its end, the later of two wins, and a gap has none', () => {
-    const windows = [
-      { start: 1, end: 5 },
-      { start: 2, end: 3 },
-      { start: 7, end: 8 },
-    ]
-    expect([0, 2.5, 4, 6, 8].map((time) => findWindow(windows, time)?.start)).toEqual([undefined, 2, 1, undefined, 7])
+    const { segments } = applySegmentSpeakerChangeToNestedWords([line], 0, 0, { kind: 'name', name: 'Delta' })
+    expect(segments).toStrictEqual([{ start: 0, end: 1, speaker: 'A', speakerOverride: 'Delta' }])
   })
 })
 

@@ -44,12 +44,6 @@ export function getAllUploads(db: Db, userId: UserId): UploadQueueRow[] {
   return listWhere(db, userId, 'true')
 }
 
-/** The oldest recording that is due. Files are sent by the page that holds them. */
-export function getNextPendingUpload(db: Db, userId: UserId, now = Date.now()): UploadQueueRow | null {
-  const isDue = "status = 'pending' AND kind <> 'file' AND coalesce(next_attempt_at, 0) <= ?"
-  return listWhere(db, userId, isDue, now)[0] ?? null
-}
-
 export function getActiveUpload(db: Db, userId: UserId): UploadQueueRow | null {
   return listWhere(db, userId, "status = 'uploading'")[0] ?? null
 }

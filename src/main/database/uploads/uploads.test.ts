@@ -11,24 +11,11 @@ describe('the upload queue', () => {
     uploads.enqueueUpload(db, userId, { id, session_id: 's', friendly_name: id, created_at: 1, ...row })
   const idsOf = (db: Db, userId: UserId) => uploads.getAllUploads(db, userId).map(({ id }) => id)
 
-  test('gives the oldest recording that is due, and never a file', () => {
-    const db = memoryDatabase()
-    add(db, 'file', { kind: 'file' })
-    add(db, 'later', { created_at: 2, kind: 'meeting-video' })
-    add(db, 'due', { created_at: 3, kind: 'odd' as never })
-    uploads.updateUploadItem(db, ADA, 'later', { next_attempt_at: 100, created_at: 9, id: 'renamed' })
-    expect(uploads.getNextPendingUpload(db, ADA, 99)).toMatchObject({ id: 'due', kind: 'screen' })
-    expect(uploads.getNextPendingUpload(db, ADA, 100)).toMatchObject({ id: 'later' })
-  })
-
   test('takes an item that is queued again without its old back-off', () => {
     const db = memoryDatabase()
     add(db, 'again', { next_attempt_at: 100, video_attempt: 3, video_pending_media_id: 'stale', audio_media_id: 'a' })
-    expect(uploads.getNextPendingUpload(db, ADA, 0)).toMatchObject({
-      video_attempt: 0,
-      video_pending_media_id: null,
-      audio_media_id: 'a',
-    })
+    const [again] = uploads.getAllUploads(db, ADA)
+    expect(again).toMatchObject({ video_attempt: 0, video_pending_media_id: null, audio_media_id: 'a' })
   })
 
   test('after a crash holds one waiting upload for each session', () => {
@@ -52,7 +39,7 @@ describe('the upload queue', () => {
     uploads.updateUploadItem(db, BEN, 'hers', { status: 'failed' })
     uploads.removeUploadItem(db, BEN, 'hers')
     uploads.clearCompletedUploads(db, BEN)
-    expect([idsOf(db, BEN), uploads.getNextPendingUpload(db, BEN)]).toEqual([['nobodys'], null])
+    expect(idsOf(db, BEN)).toEqual(['nobodys'])
     expect(uploads.getAllUploads(db, ADA)).toEqual(before)
     uploads.clearCompletedUploads(db, ADA)
     expect(idsOf(db, ADA)).toEqual(['hers', 'nobodys'])

@@ -6,7 +6,7 @@ import type { Db } from '@main/database/statements'
 import { changeSetting } from '@main/settings'
 import { createLogger } from '@node/log'
 import type { OfflineModelManifest } from '@shared/models/catalogue'
-import { DEFAULT_SPEAKER_EMBEDDING_ID, SPEAKER_SEGMENTATION_MODEL_ID } from '@shared/speakers/speaker-models'
+import { SPEAKER_SEGMENTATION_MODEL_ID, speakerModelUpgradeTarget } from '@shared/speakers/speaker-models'
 import type { ModelDownloadService } from './download-service'
 
 const log = createLogger('ModelDownloadService')
@@ -20,15 +20,16 @@ export function defaultToLocalAi(models: ModelDownloadService, readyModelId: str
 
 /** Once, for somebody who set up speaker labels when another embedding model was the default. */
 export function queueSpeakerModelUpgrade(db: Db, models: ModelDownloadService, manifest: OfflineModelManifest): void {
-  const id = DEFAULT_SPEAKER_EMBEDDING_ID
-  const isDue =
-    getModelState(db, SPEAKER_SEGMENTATION_MODEL_ID)?.state === 'ready' &&
-    !getSetting('speaker_embedding_model') &&
-    getSetting('speaker_embedding_auto_upgrade') !== 'done' &&
-    manifest.models.some((entry) => entry.id === id) &&
-    ![models.getActiveModelId(), ...models.getQueue()].includes(id) &&
-    (getModelState(db, id)?.state ?? 'not_downloaded') === 'not_downloaded'
-  if (!isDue) return
+  const stateOf = (modelId: string) => getModelState(db, modelId)?.state
+  const id = speakerModelUpgradeTarget({
+    segmentationReady: stateOf(SPEAKER_SEGMENTATION_MODEL_ID) === 'ready',
+    autoUpgradeDone: getSetting('speaker_embedding_auto_upgrade') === 'done',
+    setting: getSetting('speaker_embedding_model'),
+    inManifest: (modelId) => manifest.models.some((entry) => entry.id === modelId),
+    busy: (modelId) => [models.getActiveModelId(), ...models.getQueue()].includes(modelId),
+    stateOf,
+  })
+  if (!id) return
   changeSetting('speaker_embedding_auto_upgrade', 'done')
   log.info(`speaker labels model: downloading the default ${id}`)
   runInBackground('[ModelDownloadService] speaker labels model download', () => models.startDownload(id))

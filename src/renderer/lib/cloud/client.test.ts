@@ -23,7 +23,6 @@ import {
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { fetchWithAuth, fetchWithAuthRaw, readJsonWithLimit } from './client'
-import { jitter } from './jitter'
 import { LocalItemInCloudRequestError } from './may-leave'
 import { apiPath, withQuery } from './path'
 
@@ -279,10 +278,4 @@ test('addresses encode their ids and leave out what says nothing', () => {
   const query = new URLSearchParams(exportQuery({ timestamps: 'paragraph', title: ` ${'t'.repeat(300)}`, order: [] }))
   expect([query.has('timestamps'), query.has('order'), query.get('includeTranscript')]).toEqual([false, false, 'true'])
   expect(query.get('mediaFileName')).toHaveLength(200)
-})
-
-test('jitter reaches both ends of its range and nothing beyond', () => {
-  const values = (base: number, spread: number) => new Set(Array.from({ length: 200 }, () => jitter(base, spread)))
-  expect(values(1000.9, 2)).toEqual(new Set([1000, 1001, 1002]))
-  expect(values(-5, Number.NaN)).toEqual(new Set([0]))
 })

@@ -52,10 +52,6 @@ export function findActiveJobUsingDir(db: Db, folder: string): SavedJobMatch | n
   return findJobWithPath(db, ACTIVE, isInside(folder))
 }
 
-export function findSavedJobUsingDir(db: Db, folder: string): SavedJobMatch | null {
-  return findJobWithPath(db, SAVED, isInside(folder))
-}
-
 /** The recording that the latest job on a file in the folder has made, while it is in the user's library. */
 export function findRecordingMadeInDir(db: Db, userId: UserId, folder: string): StagingId | null {
   const isHere = isInside(folder)

@@ -7,7 +7,7 @@ import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
 import { addSyncRow } from '@test/fixtures/local-recording'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { findCompletedJobForSourcePath, findJobForRecording, findSavedJobUsingDir, SAVED } from './find-jobs'
+import { findCompletedJobForSourcePath, findJobForRecording, SAVED } from './find-jobs'
 import type { JobRequest, QueueWorker, RunningJob } from './job'
 import { createJobFile } from './job-files'
 import { OfflineTranscribeQueue } from './queue'
@@ -121,8 +121,6 @@ test('jobs are found by their files, in any spelling of the path', async () => {
 
   expect(findCompletedJobForSourcePath(db, ADA, 'c:/rec/one/call.webm')).toMatchObject({ jobId })
   expect(findCompletedJobForSourcePath(db, BEN, 'c:/rec/one/call.webm')).toBeNull()
-  const inFolder = (folder: string) => findSavedJobUsingDir(db, folder)?.jobId
-  expect(['c:/rec/one/', 'c:/rec/on', 'c:/rec/two'].map(inFolder)).toEqual([jobId, undefined, undefined])
   const underRoot = (root: string) => findJobForRecording(db, 'c:/rec/one/other.wav', root, SAVED)?.jobId
   expect(['c:/rec', 'c:/rec/one', ''].map(underRoot)).toEqual([jobId, undefined, undefined])
 })
