@@ -5,6 +5,9 @@
 //   --mode endpoint --role console            the default output
 //   --mode endpoint --role communications     the output for calls; --skip-if-console refuses it when both are the same
 
+// PowerShell takes every warning for an error. These two are about fields that only Windows reads.
+#pragma warning disable 169, 649
+
 using System;
 using System.Diagnostics;
 using System.Globalization;

@@ -15,7 +15,9 @@ import { PcmFramer, parseHelperLine } from './helper-program'
 const log = createLogger('SystemAudio')
 
 export const STOP_KILL_AFTER_MS = 3 * SECOND
-const SWEEP_MS = 30 * SECOND
+const SWEEP_MS = 10 * SECOND
+/** A helper tells its level every five seconds, also that of silence. After a sleep the first sweep comes too early. */
+const MAX_QUIET_SWEEPS = 2
 const BYTES_PER_SAMPLE = 4
 
 interface Capture {
@@ -24,6 +26,8 @@ interface Capture {
   owner: ShellPage
   hasStarted: boolean
   isStopping: boolean
+  /** Since it last wrote anything. */
+  quietSweeps: number
   stopWatchingOwner: Unsubscribe
 }
 
@@ -43,6 +47,7 @@ export class NativeCaptures {
       owner,
       hasStarted: false,
       isStopping: false,
+      quietSweeps: 0,
       stopWatchingOwner: watchDocument(owner, (reason) => {
         log.info(`${id}: its page went away (${reason})`)
         this.stopNativeCapture(id)
@@ -90,6 +95,16 @@ export class NativeCaptures {
     })
   }
 
+  /** The page would go on recording silence. Returns how many were stopped. */
+  stopHungCaptures(): number {
+    return this.#stopWhere((capture) => {
+      if (!capture.hasStarted || ++capture.quietSweeps <= MAX_QUIET_SWEEPS) return false
+      log.warn(`${capture.id}: the helper hangs`)
+      report(capture, { event: 'error', stage: 'capture', message: 'The helper hangs' })
+      return true
+    })
+  }
+
   #stopWhere(isWanted: (capture: Capture) => boolean): number {
     const stopped = [...this.#captures.values()].filter((capture) => !capture.isStopping && isWanted(capture))
     for (const { id } of stopped) this.stopNativeCapture(id)
@@ -97,38 +112,41 @@ export class NativeCaptures {
   }
 
   #trackCapture(capture: Capture): void {
-    const { id, program, owner } = capture
+    const { id, program } = capture
     this.#captures.set(id, capture)
-    this.#sweep ??= setInterval(() => this.sweepOrphanedCaptures(), SWEEP_MS).unref()
+    this.#sweep ??= setInterval(() => {
+      this.sweepOrphanedCaptures()
+      this.stopHungCaptures()
+    }, SWEEP_MS).unref()
     trackChild(program, () => program.stdin.end())
 
-    const report = (event: HelperEvent) => safeSend(owner, nativeEvent, id, event)
     const onLine = (line: string) => {
+      capture.quietSweeps = 0
       const event = parseHelperLine(line)
       if (!event) return
       if (event.event === 'started' && !capture.hasStarted) {
         capture.hasStarted = true
         pushFrames(capture, event.channels)
       }
-      report(event)
+      report(capture, event)
     }
     program.stdin.on('error', () => {})
     program.stdout.on('error', () => {})
     program.stderr.on('error', () => {})
     program.stderr.setEncoding('utf8').on('data', byLine(onLine))
-    program.on('error', (error) => this.#forget(capture, error.message, report))
+    program.on('error', (error) => this.#forget(capture, error.message))
     // Without a reader the output would never count as closed.
     program.on('exit', () => program.stdout.resume())
-    program.on('close', (code, signal) => this.#forget(capture, `exited (${signal ?? `code ${code}`})`, report))
+    program.on('close', (code, signal) => this.#forget(capture, `exited (${signal ?? `code ${code}`})`))
   }
 
   /** The page must learn of an end that it did not ask for: it goes back to the browser's loopback then. */
-  #forget(capture: Capture, how: string, report: (event: HelperEvent) => void): void {
+  #forget(capture: Capture, how: string): void {
     if (!this.#captures.delete(capture.id)) return
     capture.stopWatchingOwner()
     if (!capture.isStopping) {
       log.warn(`${capture.id}: the helper ${how}`)
-      report({ event: 'error', stage: 'exit', message: `The helper ${how}` })
+      report(capture, { event: 'error', stage: 'exit', message: `The helper ${how}` })
     }
     if (this.#captures.size > 0) return
     clearInterval(this.#sweep)
@@ -136,10 +154,16 @@ export class NativeCaptures {
   }
 }
 
+function report({ id, owner }: Capture, event: HelperEvent): void {
+  safeSend(owner, nativeEvent, id, event)
+}
+
 /** Not before the helper has told its format: until then the sound waits in the pipe. */
-function pushFrames({ id, program, owner }: Capture, channels: number): void {
+function pushFrames(capture: Capture, channels: number): void {
+  const { id, program, owner } = capture
   const framer = new PcmFramer(channels * BYTES_PER_SAMPLE)
   program.stdout.on('data', (chunk: Buffer) => {
+    capture.quietSweeps = 0
     const frames = framer.push(chunk)
     if (frames) safeSend(owner, nativePcm, id, frames)
   })

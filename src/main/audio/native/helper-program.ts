@@ -10,10 +10,14 @@ export function helperArgs(candidate: CaptureCandidate, processId: number): stri
   return ['--mode', 'endpoint', '--role', candidate.role, ...skip]
 }
 
-/** For `powershell.exe`. Its execution policy does not hold for a command. */
+/**
+ * For `powershell.exe`. Its execution policy does not hold for a command. After one that has failed it would still wait
+ * for its input to close.
+ */
 export function helperCommandLine(sourcePath: string, args: string[]): string[] {
   const run = `[Quorvel.SystemAudioCapture]::Run(@(${args.map(psQuote).join(',')}))`
-  return ['-NoProfile', '-NonInteractive', '-MTA', '-Command', `Add-Type -Path ${psQuote(sourcePath)}; ${run}`]
+  const script = `Add-Type -Path ${psQuote(sourcePath)}; ${run}; Stop-Process -Id $PID`
+  return ['-NoProfile', '-NonInteractive', '-MTA', '-Command', script]
 }
 
 /** PowerShell ends a text at a typographic apostrophe too. */

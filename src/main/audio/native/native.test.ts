@@ -78,16 +78,17 @@ test('the command survives any folder name', () => {
   const args = helperCommandLine("C:\\Ada’s\\it's\\x.cs", ['--pid', '7'])
   expect(args.slice(0, -1)).toEqual(['-NoProfile', '-NonInteractive', '-MTA', '-Command'])
   expect(args.at(-1)).toBe(
-    "Add-Type -Path 'C:\\Ada’’s\\it''s\\x.cs'; [Quorvel.SystemAudioCapture]::Run(@('--pid','7'))",
+    "Add-Type -Path 'C:\\Ada’’s\\it''s\\x.cs'; [Quorvel.SystemAudioCapture]::Run(@('--pid','7')); Stop-Process -Id $PID",
   )
 })
 
+const STARTED = `console.error('{"event":"started","mode":"m","sampleRate":48000,"channels":2}');`
 /** Sound may come before the event that says how to read it. Then three frames of two channels, cut in odd places. */
 const HELPER = `
   const sound = Buffer.from(new Float32Array([1, -1, 2, -2, 3, -3]).buffer)
   process.stdout.write(sound.subarray(0, 7))
   setTimeout(() => {
-    console.error('{"event":"started","mode":"m","sampleRate":48000,"channels":2}')
+    ${STARTED}
     setTimeout(() => process.stdout.write(sound.subarray(7)), 20)
   }, 50)`
 const ENDS_WITH_INPUT = `process.stdin.on('end', () => process.exit()).resume();`
@@ -164,6 +165,18 @@ test.each([
       ]),
     20_000,
   )
+})
+
+test('a helper that hangs is stopped, and its page learns of it', async () => {
+  const { page } = installFakeShell().openWindow()
+  const captures = new NativeCaptures(10)
+  const hung = spawn(process.execPath, ['-e', STARTED + DEAF])
+  const id = await captures.start(page, hung)
+  const events = () => page.pushed('system-audio:native-event')
+  await vi.waitFor(() => expect(events()).toHaveLength(1), 20_000)
+  expect([1, 2, 3, 4].map(() => captures.stopHungCaptures())).toEqual([0, 0, 1, 0])
+  expect(events().at(-1)).toEqual([id, { event: 'error', stage: 'capture', message: 'The helper hangs' }])
+  expect(await once(hung, 'exit')).toEqual([null, 'SIGKILL'])
 })
 
 test('a helper that ignores its closed input is killed, and one whose window is gone is swept up', async () => {
