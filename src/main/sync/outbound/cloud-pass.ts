@@ -7,8 +7,11 @@ import type { Db } from '@main/database/statements'
 import { getCurrentAccessToken, getCurrentUserId } from '@main/session'
 import { AppError, errorCode } from '@shared/errors'
 import type { UserId } from '@shared/ids'
-import type { Milliseconds } from '@shared/time/durations'
+import { MINUTE, type Milliseconds } from '@shared/time/durations'
 import { onSyncDue } from '../schedule'
+
+/** For all chats of an account at once, over a slow line. */
+export const BATCH_TIMEOUT_MS = 2 * MINUTE
 
 export interface Sender {
   db: Db

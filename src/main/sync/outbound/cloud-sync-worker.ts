@@ -21,6 +21,7 @@ import { classifyFailure, failureText, statusOf } from '../recordings/failures'
 import { readWords } from '../recordings/read-words'
 import { MayNotLeave, RecordingRequests } from '../recordings/requests'
 import { readArrival } from '../recordings/send-recording'
+import { findSyncStage } from '../recordings/stage'
 import { assertReachableAfter, CloudPass, endsPass, type Sender } from './cloud-pass'
 import { onOutboundEnqueued } from './enqueued'
 import { toLocalTranscript } from './local-transcript'
@@ -182,6 +183,14 @@ async function sendChange(
     const body = readPayload(scopeFlip, payload_json)
     const path = `${FOLDER_OF[body.resourceType]}/${encodeURIComponent(body.resourceId)}/sync-scope`
     await requestCloud(`/api/v1/protected/${path}`, { ...request, body })
+    return null
+  }
+  if (type === 'local_transcript_trash') {
+    const { clientStagingId } = readPayload(transcriptJob, payload_json)
+    // The same file may have been transcribed here once more, and is wanted now.
+    if (findSyncStage(db, userId, clientStagingId) !== 'withdrawn') return null
+    const path = `${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(clientStagingId)}` as const
+    await requestCloud(path, { ...request, method: 'DELETE' })
     return null
   }
   const body = readPayload(summaryUpdate, payload_json)

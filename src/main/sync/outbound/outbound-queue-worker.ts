@@ -20,7 +20,7 @@ import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { isFinalRefusal } from '@shared/upload/retry'
 import { failureText } from '../recordings/failures'
 import { applyServerValueLocally } from './apply-cloud-value'
-import { assertReachableAfter, CloudPass, endsPass, type Sender } from './cloud-pass'
+import { assertReachableAfter, BATCH_TIMEOUT_MS, CloudPass, endsPass, type Sender } from './cloud-pass'
 import { onOutboundEnqueued } from './enqueued'
 import { planRetry } from './retry'
 
@@ -98,7 +98,8 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
     let reply: unknown
     try {
       const body = { ops: claimed.map((operation) => toSyncOperation(db, operation)) }
-      reply = await requestCloud(PUSH_PATHS[first.entity_type], { method: 'POST', body, owner, signal })
+      const request = { method: 'POST', body, owner, signal, timeoutMs: BATCH_TIMEOUT_MS } as const
+      reply = await requestCloud(PUSH_PATHS[first.entity_type], request)
     } catch (error) {
       if (endsPass(error, signal)) {
         operations.releaseSending(db, idsOf(claimed))

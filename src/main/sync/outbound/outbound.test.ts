@@ -15,6 +15,7 @@ import {
 } from '@main/database/sync/cloud-sync-queue'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { markFailed, resetNetworkFailedRowToPending } from '@main/database/sync/pending-sync-states'
+import { startEditing } from '@main/offline/editing/start'
 import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
@@ -229,6 +230,30 @@ test('a recording that was given up and then made private is private in the clou
   await pass
   await service.flushOnce()
   expect(await listCloud()).toMatchObject([{ syncScope: 'local' }])
+})
+
+test('a recording that was deleted for good is not in the cloud either, though it had arrived unnoticed', async () => {
+  const { desktop, cloud, recordings, outbound, add, listCloud } = await setUp()
+  const service = new OfflineSyncService({ recordings, backoffMs: [0] })
+  onTestFinished(() => service.stop())
+  startEditing({ recordings })
+  add()
+  cloud.fail({ path: '/recover-offline', kind: 'cut', afterWork: true, times: 1 })
+  await service.flushOnce()
+  expect(await listCloud()).toHaveLength(1)
+  expect(await desktop.offline.queue.deleteLocalRow(TALK)).toMatchObject({ ok: true })
+  await outbound.jobs.drainOnce()
+  expect(await listCloud()).toEqual([])
+
+  // The same file is transcribed again before the cloud has heard of the deletion.
+  add()
+  cloud.fail({ path: '/recover-offline', kind: 'cut', afterWork: true, times: 1 })
+  await service.flushOnce()
+  await desktop.offline.queue.deleteLocalRow(TALK)
+  add()
+  await outbound.jobs.drainOnce()
+  await service.flushOnce()
+  expect(await listCloud()).toHaveLength(1)
 })
 
 test('words that were given up alarm nobody once their recording has arrived', async () => {

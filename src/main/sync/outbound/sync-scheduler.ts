@@ -9,7 +9,7 @@ import { Emitter } from '@shared/events'
 import { isRecord } from '@shared/json'
 import { HOUR, MINUTE, SECOND } from '@shared/time/durations'
 import { applyPull, type PulledEntity } from './apply-cloud-value'
-import { assertReachableAfter, CloudPass, endsPass, type Sender } from './cloud-pass'
+import { assertReachableAfter, BATCH_TIMEOUT_MS, CloudPass, endsPass, type Sender } from './cloud-pass'
 
 const log = createLogger('SyncScheduler')
 
@@ -64,7 +64,7 @@ export class SyncScheduler extends Emitter<PullEvents> implements Service {
     const { cursorKey, segment } = ENTITIES[entity]
     const prior = readCursor(db, cursorKey)
     const path = `/api/v1/protected/sync/${segment}/since/${prior}` as const
-    const reply = await requestCloud(path, { owner: userId, signal })
+    const reply = await requestCloud(path, { owner: userId, signal, timeoutMs: BATCH_TIMEOUT_MS })
     const count = applyPull(db, userId, entity, reply)
     const next = Math.max(prior, (parseServerNow(reply) ?? Date.now()) - SERVER_NOW_OVERLAP_MS)
     // Without news the old cursor is as good, and the disk may sleep.
