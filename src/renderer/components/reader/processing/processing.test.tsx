@@ -319,3 +319,14 @@ test('what leaves this computer is said first, the run is shown, and its failure
   expect(toasts()[1]).toContain('The check took too long.')
   await expect.element(strip).not.toBeInTheDocument()
 })
+
+test('a check that was cancelled is none of the steps after Stop', async () => {
+  const { begin, update } = useAfterStopStore.getState()
+  begin({ meetingSessionId: 'm1', engine: 'local', title: 'Budget', durationSec: 600 })
+  update('m1', { transcriptId: 'local-staging:a', audio: 'saved' })
+  const { change } = drawCloudImprove({ phase: 'planned' })
+  await expect.element(strip).toHaveTextContent('Cloud check next')
+  change({ phase: null }, { state: 'cancelled', code: 'CANCELLED' })
+  await expect.element(strip).not.toHaveTextContent('Cloud check')
+  await expect.element(strip).toHaveTextContent('Summary')
+})

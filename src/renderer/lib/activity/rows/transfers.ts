@@ -79,9 +79,11 @@ function describeRun(transfer: CloudSyncTransfer): string {
 }
 
 function waysToStop(transfer: CloudSyncTransfer, actions: Callbacks): ActivityAction[] {
-  const { leg, phase, stoppable, clientStagingId: id } = transfer
+  const { leg, phase, check, stoppable, clientStagingId: id } = transfer
   // A video that has begun to arrive runs to its end.
   if (leg === 'video' && (phase === 'media' || phase === 'finishing')) return []
+  // Nor can a check be taken back that the cloud has begun.
+  if (leg === 'cloud-check' && check?.phase !== 'planned' && check?.phase !== 'queued') return []
   if (leg === 'cloud-check') return [action('cancel', () => actions.cancelCloudCheck(id))]
   if (leg) return [action('cancel', () => actions.videoLegControl(id, leg === 'video' ? 'cancel' : 'cancel-prepare'))]
   return stoppable ? [action('cancel', () => actions.stopCloudSync(id), 'activityStop')] : []

@@ -11,7 +11,7 @@ export interface CloudImprove {
   /** Null when the recording was not made on this computer. */
   stagingId: StagingId | null
   status: CloudImproveStatus | null
-  /** A run was planned or under way while this page was open. */
+  /** A run was planned or under way while this page was open, and was not cancelled. */
   seenRun: boolean
 }
 
@@ -36,10 +36,12 @@ export function useCloudImprove({ id, isOwner }: Pick<RecordingDetail, 'id' | 'i
     enabled: stagingId !== null,
     staleTime: 0,
   })
-  useSubscription(desktop.offline.cloudImprove.onChanged, (event) => {
-    if (event.clientStagingId === stagingId) void refetch()
-  })
   const [seenRun, setSeenRun] = useState(false)
   if (status?.phase && !seenRun) setSeenRun(true)
+  useSubscription(desktop.offline.cloudImprove.onChanged, async ({ clientStagingId, state }) => {
+    if (clientStagingId !== stagingId) return
+    const { data } = await refetch()
+    if (state === 'cancelled' && !data?.phase) setSeenRun(false)
+  })
   return { stagingId, status, seenRun }
 }
