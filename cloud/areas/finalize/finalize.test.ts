@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { discardStreamingSession, insertStreamingSession } from '@cloud/areas/live/streaming-sessions'
 import type { FinalizeResult, LiveMultipartStart, LivePart } from '@shared/cloud/finalize'
+import type { SessionsReply } from '@shared/cloud/sessions'
 import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
 import { startTestCloud } from '@test/fixtures/cloud'
@@ -138,6 +139,23 @@ test('a recording that its computer never saved is made of the sound that arrive
   expect(transcripts).toMatchObject([{ fileName: 'Recovered', status: 'completed' }])
   expect(transcripts[0]?.duration).toBeGreaterThan(SECONDS / 3)
   expect(transcripts[0]?.duration).toBeLessThan(SECONDS * 0.7)
+})
+
+test('what was saved of its parts never stands for the whole recording that its computer still has', async () => {
+  const { cloud, get, post, sendParts, finalizeForm } = await setUp()
+  await sendParts(WEBM.subarray(0, Math.round(WEBM.length / 2)))
+  const recover = async () => (await post<FinalizeResult>('../recover', { recordingName: 'Part' })).body
+  const part = await recover()
+  const links = async () => (await get<SessionsReply>('/sessions')).sessions.map(({ settings }) => settings)
+  // A computer deletes the sound of the streaming sessions that are listed.
+  expect(await links()).toEqual([{}])
+
+  const whole = (await finalizeForm(WEBM, { segments: LINES })).body
+  expect(whole.transcriptId).not.toBe(part.transcriptId)
+  expect([await recover(), (await finalizeForm(WEBM, { segments: LINES })).body]).toMatchObject([whole, whole])
+  const { transcripts } = await get<TranscriptsPage>('/transcripts')
+  expect(transcripts.map(({ fileName }) => fileName).sort()).toEqual(['Call', 'Part'])
+  expect(storedFiles(cloud)).toHaveLength(2)
 })
 
 test.each([

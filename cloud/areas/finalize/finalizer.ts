@@ -1,7 +1,7 @@
 import { open, stat } from 'node:fs/promises'
 import { addToCollections } from '@cloud/areas/collections/collections'
 import { requireStreamingSession } from '@cloud/areas/live/streaming-sessions'
-import { findMediaOfStreamingSession, setMediaFile } from '@cloud/areas/media/media'
+import { findMediaOfStreamingSession, requireMedia, setMediaFile } from '@cloud/areas/media/media'
 import { insertSession } from '@cloud/areas/sessions/work-sessions'
 import type { TranscriptionQueue } from '@cloud/areas/transcription/queue'
 import { storeText } from '@cloud/areas/transcription/store-text'
@@ -23,6 +23,8 @@ export interface LiveRecording extends Omit<LiveRecordingFacts, 'duration'> {
   userId: string
   streamingSessionId: string
   sourceType: string
+  /** Made of what has arrived, without its computer, whose own save makes a recording beside it. */
+  isPartial?: boolean
   /** A meeting with notes is kept even without sound and words. */
   hasNotes?: boolean
   /** Puts the sound into storage; null when there is none. Not called for a session that is finalized already. */
@@ -45,11 +47,11 @@ export class Finalizer {
     const { userId, streamingSessionId } = recording
     requireStreamingSession(store, userId, streamingSessionId)
     const earlier = findMediaOfStreamingSession(store, userId, streamingSessionId)
-    if (earlier?.transcriptId) {
+    if (earlier?.transcriptId && this.#serves(recording, earlier.sessionId)) {
       deleteLiveUploads(store, streamingSessionId)
       return { transcriptId: earlier.transcriptId, mediaId: earlier.id }
     }
-    return this.#running.run(streamingSessionId, async () => {
+    const ids = await this.#running.run(streamingSessionId, async () => {
       const received = await recording.storeSound()
       if (!received) return store.transaction(() => this.#insertRecording(recording, null, 0))
       const sound = await this.#makeSeekable(streamingSessionId, received)
@@ -64,6 +66,14 @@ export class Finalizer {
         throw error
       }
     })
+    const { sessionId } = requireMedia(store, userId, ids.mediaId)
+    return this.#serves(recording, sessionId) ? ids : this.finalize(recording)
+  }
+
+  /** Whoever has the whole recording is never told that a part of it is saved: they would delete the rest. */
+  #serves({ isPartial }: LiveRecording, sessionId: string): boolean {
+    const sql = 'SELECT is_partial FROM work_sessions WHERE id = ?'
+    return isPartial || this.needs.store.one<{ is_partial: number }>(sql, sessionId).is_partial === 0
   }
 
   /** A WebM that was written while it grew has no length and no index. When the copy fails, it stays as it is. */
@@ -113,6 +123,11 @@ export class Finalizer {
       throw new Refusal(409, 'EMPTY_RECORDING', 'EMPTY_RECORDING: nothing was recorded')
     }
 
+    store.run(
+      'UPDATE work_sessions SET streaming_session_id = NULL WHERE streaming_session_id = ? AND user_id = ? AND is_partial = 1',
+      streamingSessionId,
+      userId,
+    )
     const { sessionId, mediaId } = insertSession(store, userId, {
       name: recording.recordingName.replace(/(?<=.)\.(webm|wav|m4a)$/i, ''),
       sourceType: recording.sourceType,
@@ -121,6 +136,7 @@ export class Finalizer {
       streamingSessionId,
       createdAt: store.timeIn(0),
     })
+    if (recording.isPartial) store.run('UPDATE work_sessions SET is_partial = 1 WHERE id = ?', sessionId)
     addToCollections(store, userId, sessionId, projectIds)
     const hasText = segments.length > 0
     const transcriptId = storeText(

@@ -84,7 +84,7 @@ export function finalizeRoutes(storage: ObjectStorage, finalizer: Finalizer, rel
       // Its own save would come too late, and lose everything from here on.
       if (!relay.isStale(id)) throw new Refusal(409, SESSION_RUNNING, 'This recording is still running')
       const storeSound = () => assembleWhatArrived(storage, c.var.store, id)
-      const recording = { ...request, ...liveRecordingOf(c), segments: [], storeSound }
+      const recording = { ...request, ...liveRecordingOf(c), segments: [], storeSound, isPartial: true }
       return c.json({ success: true, ...(await finalizer.finalize(recording)) })
     })
 }

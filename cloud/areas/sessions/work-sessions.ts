@@ -17,7 +17,8 @@ export interface NewSession {
 type SessionRow = Omit<WorkSession, 'status' | 'has_transcript' | 'settings'> & { streaming_session_id: string | null }
 
 const SELECT_SESSIONS = `
-  SELECT session.id, name, source_type, duration_sec, streaming_session_id, created_at, updated_at, deleted_at,
+  SELECT session.id, name, source_type, duration_sec, iif(is_partial, NULL, streaming_session_id) AS streaming_session_id,
+         created_at, updated_at, deleted_at,
          audio.id AS audio_media_id, video.id AS video_media_id, coalesce(audio.status, video.status) AS media_status,
          transcripts.id AS transcript_id, ${COLLECTION_LABELS_SQL} ->> '$[0].id' AS project_id
   FROM work_sessions AS session
