@@ -28,6 +28,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { afterEach, expect, test, vi } from 'vitest'
 import { cleanupOldBackups, reconcileBackupsAgainstVisibleList } from './backup-sweep'
 import { releaseBackups } from './release-backups'
+import { isSessionStoredOnServer } from './stored-on-server'
 import { markSessionTranscriptOnly, TRANSCRIPT_ONLY_KEY } from './transcript-only'
 
 afterEach(async () => {
@@ -191,4 +192,5 @@ test('a finished WAV goes only when the library has a transcript of it and its s
   markSessionTranscriptOnly('words-only')
   await releaseBackups(library)
   expect(fakeDesktop.callsOf(audio.cleanupCompletedWav)).toEqual([['done']])
+  expect(isSessionStoredOnServer('done'), 'so that its file is not reported as gone').toBe(true)
 })

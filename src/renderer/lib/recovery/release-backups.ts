@@ -4,6 +4,7 @@ import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import { reconcileBackupsAgainstVisibleList } from './backup-sweep'
 import { renewRecoverableCount } from './count'
 import { isInUse } from './recoverable-shapes'
+import { markSessionStoredOnServer } from './stored-on-server'
 import { readTranscriptOnlySessions } from './transcript-only'
 
 type Listed = Partial<Pick<Transcript, 'mediaId' | 'sessionId'>>
@@ -40,7 +41,10 @@ export async function cleanupOrphanedCompletedWavs(sessionIds: ReadonlySet<strin
     const isNeeded = state === 'active' || isDiscardPending || isInUse(sessionId) || transcriptOnly.includes(sessionId)
     if (isNeeded || !sessionIds.has(sessionId)) continue
     const reply = await desktop.audio.cleanupCompletedWav(sessionId).catch(logFailure('[WavJanitor] delete failed:'))
-    if (reply?.deleted) deleted++
+    if (!reply?.deleted) continue
+    // Or the recover page would report it as gone.
+    markSessionStoredOnServer(sessionId)
+    deleted++
   }
   return deleted
 }

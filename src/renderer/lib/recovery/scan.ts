@@ -53,10 +53,12 @@ export interface RecoverableScan {
 
 /** Rejects when it cannot be determined. */
 export async function scanRecoverables(now = Date.now()): Promise<RecoverableScan> {
+  const userId = getCurrentUserId()
   const [allSaves, wavs, backups, backupIds, recording] = await Promise.all([
     desktop.saveQueue.getAllNonComplete(),
     desktop.audio.scanOrphans(),
-    listUnsent(getCurrentUserId()),
+    // During a sign-out nobody is signed in, and every backup would seem to be this user's.
+    userId ? listUnsent(userId) : [],
     getExistingBackupBlobIds(),
     desktop.recording.getState(),
   ])
@@ -129,7 +131,9 @@ async function findDiscarded(sounds: RecoverableRow[]): Promise<string[]> {
 
 function graceEndOf({ sessionId, state, isDiscardPending, createdAt }: OrphanWav): number {
   const createdAtMs = Date.parse(createdAt)
-  const isFresh = createdAtMs >= performance.timeOrigin && !isDiscardPending && !wasGivenUpHere(sessionId)
+  // After the clock was set back, an old file can seem to be from the future.
+  const isOfThisPage = createdAtMs >= performance.timeOrigin && createdAtMs <= Date.now()
+  const isFresh = isOfThisPage && !isDiscardPending && !wasGivenUpHere(sessionId)
   return state === 'completed' && isFresh ? createdAtMs + COMPLETED_WAV_GRACE_MS : 0
 }
 

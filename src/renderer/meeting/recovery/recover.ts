@@ -93,6 +93,8 @@ export function discardRow(row: Recoverable): Promise<void> {
     } else {
       const backupId = row.kind === 'indexeddb' ? row.rowKey : null
       await discardRecoverableSiblings({ sessionIds: [row.sessionId], backupId, currentUserId: getCurrentUserId() })
+      const isLeft = (await desktop.audio.scanOrphans()).some(({ sessionId }) => sessionId === row.sessionId)
+      if (isLeft) throw new Error('Its file could not be deleted')
     }
     await discardUnsavedMeeting(row).catch(logFailure('[Recovery] the meeting of a discarded recording stays:'))
     return { type: 'gone' }

@@ -39,6 +39,7 @@ beforeEach(() => {
 test.each([
   { file: { state: 'completed' }, offered: 0 },
   { file: { state: 'completed', age: 5 * MINUTE }, offered: 1 },
+  { file: { state: 'completed', age: -5 * MINUTE }, offered: 1 },
   { file: { state: 'completed', sessionId: 'given-up' }, offered: 1 },
   { file: { state: 'active' }, offered: 1 },
   { file: { sessionId: 'running', age: 10 * MINUTE }, offered: 0 },
@@ -103,6 +104,20 @@ test.each([
   expect(deletions()).toEqual([])
   await confirmDiscard()
   await expect.poll(deletions).toEqual(['w1'])
+})
+
+test('a file that another program keeps from being deleted stays on offer, with its meeting, and says so', async () => {
+  fakeDesktop.handle(audio.discardBySession, () => ({ deleted: 0 }))
+  fakeDesktop.handle(meetingRecovery.getRecoverContext, () => ({
+    meetingSessionId: 'm1',
+    title: 'Budget',
+    speakerNames: {},
+    autoNamedSpeakerLabels: {},
+  }))
+  render(<RecoveryBanner />)
+  await confirmDiscard()
+  await expect.element(banner).toHaveTextContent('It could not be discarded.')
+  expect(fakeDesktop.callsOf(meeting.discard)).toEqual([])
 })
 
 test('Recover of a save that was cut short saves the whole notes, not the listed beginning', async () => {
