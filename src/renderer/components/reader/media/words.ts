@@ -12,7 +12,6 @@ export const mediaWords = defineWords('desktop', {
   readerFetchingPercent: 'Fetching it from the cloud, {percent, number} %',
   readerSaved: 'Saved',
   readerSaveFailed: 'Nothing was saved',
-  readerSaveNoFile: 'This recording has no such file.',
 
   v2ClipTitle: 'Save a clip',
   v2ClipBody: 'A part of the recording becomes a file of its own. The recording stays as it is.',

@@ -10,7 +10,6 @@ export const readerNotesWords = defineWords('desktop', {
   readerNotesNone: 'No notes were taken in this recording.',
   readerNotesEdit: 'Edit',
   readerNotesExport: 'Save my notes as a Markdown file',
-  readerNotesExportFailed: 'Your notes could not be saved as a file.',
 
   readerMomentPlay: 'Play from {time}',
   readerMomentPlayAbout: 'Play from about {time}',
@@ -37,7 +36,6 @@ export const readerNotesWords = defineWords('desktop', {
   txNotesKeepPresent: 'Keep the present ones',
 
   txNotesConsentEnhance: 'To write these notes, cloud AI needs the transcript and your notes.',
-  txNotesEnhanceFailed: 'The AI notes could not be written. Nothing has changed.',
   txNotesFillInFailed: 'Your notes could not be filled in. Nothing has changed.',
   txNotesSaveFailed: 'Your latest changes are not saved yet.',
   txNotesNoLocalModel: 'No language model is ready on this computer.',

@@ -13,7 +13,6 @@ export const editorControlWords = defineWords('desktop', {
 
   screenTranscript: 'What was said',
 
-  screenTrimTimeline: 'Position in the recording',
   screenTrimStart: 'Start of what you keep',
   screenTrimEnd: 'End of what you keep',
   screenTrimWhole: 'Drag the ends to keep only a part.',
