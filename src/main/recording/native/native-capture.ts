@@ -92,7 +92,9 @@ export class NativeCaptures {
       get videoPath() {
         return picture.videoPath
       },
-      audioLead: audioStartEpochMs === undefined ? null : plausibleLead(picture.audioLead),
+      get audioLead() {
+        return audioStartEpochMs === undefined ? null : plausibleLead(picture.audioLead)
+      },
       stop: () => {
         this.#stopSampler(session)
         return picture.stop()

@@ -20,7 +20,7 @@ interface Part {
 }
 
 interface PictureEvents {
-  /** `videoPath` names another file from now on. */
+  /** `videoPath` or `audioLead` has changed. */
   onMoved?(): void
   /** There is no picture for a while. */
   onLost?(): void
@@ -29,7 +29,8 @@ interface PictureEvents {
 /** The picture of one recording. ffmpeg cannot pause, so each stretch between two pauses gets a file of its own. */
 export class NativePicture {
   videoPath: string
-  readonly #parts: Part[] = []
+  #parts: Part[] = []
+  #lastNumber = 0
   #capture: FfmpegScreenCapture | null = null
   #soundStartedAt: Milliseconds = 0
   /** A stretch that is still beginning must not outlast the pause or the stop after it. */
@@ -74,7 +75,7 @@ export class NativePicture {
   }
 
   async #beginPart(): Promise<void> {
-    const path = this.#pathOfPart(this.#parts.length + 1)
+    const path = this.#pathOfPart(++this.#lastNumber)
     const capture = await this.begin(path)
     // Nothing behind an empty part would be in the film.
     if (this.#parts.length > 0 && !(await capture.waitForFirstFrame(FIRST_FRAME_TIMEOUT_MS))) {
@@ -83,8 +84,11 @@ export class NativePicture {
     }
     this.#capture = capture
     void capture.lost.then(() => this.#replace(capture))
-    this.#parts.push({ fileName: basename(path), startsAt: (capture.startedAt - this.#soundStartedAt) / SECOND })
-    if (this.#parts.length > 1) await this.#writeList()
+    const startsAt = (capture.startedAt - this.#soundStartedAt) / SECOND
+    // A part that began only after the pause was asked for has no sound beside it.
+    this.#parts = this.#parts.filter((part) => part.startsAt < startsAt)
+    this.#parts.push({ fileName: basename(path), startsAt })
+    if (this.#lastNumber > 1) await this.#writeList()
   }
 
   /** Windows ends every capture while it is locked or asks for an administrator, and then allows a new one. */
@@ -117,7 +121,6 @@ export class NativePicture {
     })
     const path = join(this.folder, PICTURE_PARTS_FILE)
     await writeWholeFile(path, ['ffconcat version 1.0', ...lines, ''].join('\n'))
-    if (this.videoPath === path) return
     this.videoPath = path
     this.events.onMoved?.()
   }

@@ -1,4 +1,4 @@
-import { chmodSync, copyFileSync, mkdirSync, statSync, writeFileSync } from 'node:fs'
+import { chmodSync, copyFileSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { measureDuration } from '@main/media/duration'
 import { joinFilms } from '@main/media/film'
@@ -255,6 +255,26 @@ test('a picture that breaks off and is paused is one film, in which only the pau
   const [first = 0, , last = 0] = captures.map(({ startedAt }) => startedAt)
   const lastLength = await measureDuration(join(folder, 'recording-native-3.mp4'))
   expect(await measureDuration(film)).toBeCloseTo((last - first - pause) / SECOND + lastLength, 1)
+})
+
+test('a part that begins only after its pause is left out', async () => {
+  const folder = temporaryFolder()
+  const beginnings = [1000, 6000, 9000]
+  const picture = new NativePicture(folder, async () => {
+    const capture = { startedAt: beginnings.shift(), lost: new Promise(() => {}), waitForFirstFrame: async () => true }
+    return { ...capture, stop: async () => '' } as unknown as FfmpegScreenCapture
+  })
+  await picture.record(0)
+  await picture.pause()
+  await picture.record(2000)
+  await picture.pause()
+  await picture.record(5500)
+  expect(readFileSync(picture.videoPath, 'utf8').split('\n').slice(1, -1)).toEqual([
+    'file recording-native.mp4',
+    'outpoint 2.500',
+    'duration 2.500',
+    'file recording-native-3.mp4',
+  ])
 })
 
 test('a screenshot fails with what went wrong, and never shows another part of the screen', async () => {
