@@ -9,7 +9,8 @@ import { isDue } from '../retry-time'
 import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 
-export type CloudSyncJobType = 'local_transcript_create' | 'local_transcript_summary_update' | 'scope_flip'
+export type CloudSyncJobType =
+  'local_transcript_create' | 'local_transcript_summary_update' | 'scope_flip' | 'local_transcript_trash'
 
 export interface CloudSyncJob {
   id: string
@@ -58,6 +59,12 @@ export function enqueueScopeFlipBatch(db: Db, userId: UserId, flips: ScopeFlipPa
       return id
     }),
   )
+}
+
+/** For a recording that was deleted here for good, though an upload of it may have got through. */
+export function enqueueTrashOfCopy(db: Db, userId: UserId, clientStagingId: StagingId): void {
+  const payload = JSON.stringify({ clientStagingId })
+  enqueueRow(db, `cloud-sync-${randomUUID()}`, userId, 'local_transcript_trash', payload)
 }
 
 /** Only flips that no request has tried to send. Opens no transaction of its own. Returns how many there were. */

@@ -54,6 +54,11 @@ export function isTrashedSyncRow(row: OfflineSyncRow): boolean {
   return row.trashed_at !== null
 }
 
+/** An earlier attempt to send it may have got through. */
+export function hasTrace({ server_transcript_id, error_text, audio_media_id }: OfflineSyncRow): boolean {
+  return [server_transcript_id, error_text, audio_media_id].some((trace) => trace !== null)
+}
+
 export function isCloudBound(row: OfflineSyncRow): boolean {
   return row.cloud_sync_opted_out === 0
 }
@@ -160,6 +165,12 @@ export function setTrimmedDuration(db: Db, userId: UserId, stagingId: StagingId,
   if (!Number.isFinite(seconds) || seconds <= 0) return false
   const guard = "cloud_sync_opted_out = 1 AND server_transcript_id IS NULL AND state = 'synced'"
   return changeRecording(db, userId, stagingId, { duration_seconds: seconds }, guard)
+}
+
+/** A recording is dated by its end, which of one that was recovered lies before the row. */
+export function setRecordingEnd(db: Db, userId: UserId, stagingId: StagingId, endedAt: number): boolean {
+  const guard = 'created_at > ? AND server_transcript_id IS NULL'
+  return changeRecording(db, userId, stagingId, { created_at: endedAt }, guard, endedAt)
 }
 
 export function setTranslatedTo(db: Db, userId: UserId, stagingId: StagingId, language: string | null): boolean {

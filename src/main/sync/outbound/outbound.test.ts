@@ -15,7 +15,6 @@ import {
 } from '@main/database/sync/cloud-sync-queue'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { markFailed, resetNetworkFailedRowToPending } from '@main/database/sync/pending-sync-states'
-import { startEditing } from '@main/offline/editing/start'
 import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
@@ -236,7 +235,6 @@ test('a recording that was deleted for good is not in the cloud either, though i
   const { desktop, cloud, recordings, outbound, add, listCloud } = await setUp()
   const service = new OfflineSyncService({ recordings, backoffMs: [0] })
   onTestFinished(() => service.stop())
-  startEditing({ recordings })
   add()
   cloud.fail({ path: '/recover-offline', kind: 'cut', afterWork: true, times: 1 })
   await service.flushOnce()

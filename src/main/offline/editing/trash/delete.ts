@@ -5,8 +5,9 @@ import type { DeletedRecording, OfflineSyncRow } from '@bridge/namespaces/offlin
 import { eraseDeletedRows } from '@main/database/erase'
 import { deleteLocalAudioPath, getLocalAudioPath, stagingIdFromLocalAudioPath } from '@main/database/local/audio-paths'
 import { forgetLocalRecording } from '@main/database/local/forget-recording'
-import type { Db } from '@main/database/statements'
-import { getRecordingOwnerId, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { type Db, transaction } from '@main/database/statements'
+import { enqueueTrashOfCopy } from '@main/database/sync/cloud-sync-queue'
+import { getRecordingOwnerId, getSyncRowByStagingId, hasTrace } from '@main/database/sync/pending-sync'
 import { getOwnFolder } from '@main/files/own-folders'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { recordingNotFound } from '@main/offline/recordings/for-recording'
@@ -65,7 +66,11 @@ function deleteFilesAndRows(db: Db, userId: UserId, stagingId: StagingId): Promi
       ...(await listFiles(getOwnFolder('sync-video'), stagingId)),
     ]
     for (const path of files) await rm(path, { force: true })
-    forgetLocalRecording(db, userId, stagingId)
+    const row = getSyncRowByStagingId(db, userId, stagingId)
+    transaction(db, () => {
+      forgetLocalRecording(db, userId, stagingId)
+      if (row && hasTrace(row)) enqueueTrashOfCopy(db, userId, stagingId)
+    })
     eraseDeletedRows(db)
     emitLocalRecordingsChanged()
     return { clientStagingId: stagingId, filesDeleted: files.length }
