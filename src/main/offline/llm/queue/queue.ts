@@ -104,10 +104,6 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
     return this.#run?.job.jobId !== jobId && this.cancel(jobId, userId, { failWith: errorText })
   }
 
-  cancelAllPending(userId: LlmJobOwner): number {
-    return jobs.listPendingLlmJobIds(this.#db, userId).filter((jobId) => this.cancel(jobId, userId)).length
-  }
-
   cancelJobsOfRecording(stagingId: StagingId): void {
     for (const { jobId, userId } of [...this.#open.values()]) {
       if (this.getStatus(jobId)?.payload.clientStagingId === stagingId) this.cancel(jobId, userId)

@@ -5,10 +5,6 @@ export class PcmStartBuffer {
   #held: Int16Array[] = []
   #sink: FrameSink | null = null
 
-  get heldFrames(): number {
-    return this.#held.length
-  }
-
   get isOpen(): boolean {
     return this.#sink !== null
   }

@@ -38,10 +38,6 @@ export class GpuArbiter {
     })
   }
 
-  liveDecodesInFlight(): number {
-    return this.#activeDecodes
-  }
-
   isLiveDecodeDemandActive(): boolean {
     return this.#activeDecodes > 0
   }
