@@ -5,9 +5,9 @@ import { getDatabase } from '@main/database/connection'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { getTranscribeJob, type TranscribeJobRow } from '@main/database/local/transcribe-queue'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
-import { updateMeetingSession } from '@main/database/meetings/meeting-sessions'
+import { getMeetingSession, updateMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { type Db, transaction } from '@main/database/statements'
-import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { getSyncRowByStagingId, setRecordingEnd } from '@main/database/sync/pending-sync'
 import { getOwnFolder } from '@main/files/own-folders'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { changeStagingFile, getStagingPath } from '@main/offline/recordings/staging-file'
@@ -17,6 +17,7 @@ import type { UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import { NO_USER, refusal } from '@shared/results'
+import { toMilliseconds } from '@shared/time/durations'
 import { readRecoverMeetingContext, recordingSessionIdFromWavPath } from './find-meeting'
 import { withLiveNames } from './live-names'
 import { readMeetingLiveState } from './live-state'
@@ -111,6 +112,9 @@ async function carryTitleAndNames(
 function linkMeetingAndCopyNotes(db: Db, meetingId: string, row: OfflineSyncRow): void {
   const key = localStagingIdOf(row.client_staging_id)
   transaction(db, () => {
+    const startedAt = getMeetingSession(db, meetingId)?.started_at
+    const endedAt = startedAt && startedAt + toMilliseconds(row.duration_seconds ?? 0)
+    if (endedAt) setRecordingEnd(db, row.user_id, row.client_staging_id, endedAt)
     updateMeetingSession(db, meetingId, { status: 'completed', transcript_id: key, duration_sec: row.duration_seconds })
     const notes = getMeetingNotes(db, meetingId)
     if (!notes?.raw_content.trim() || getMeetingNotes(db, key)?.raw_content.trim()) return

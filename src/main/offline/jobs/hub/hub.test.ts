@@ -6,6 +6,7 @@ import { listLocalCollectionMembers } from '@main/database/local/collection-memb
 import { listLocalTranslations } from '@main/database/local/translations'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { createMeetingSession } from '@main/database/meetings/meeting-sessions'
+import { updateRows } from '@main/database/rows'
 import { resolveDiarizationModelPaths } from '@main/offline/speakers/model-paths'
 import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { setCurrentUserId } from '@main/session'
@@ -104,7 +105,7 @@ describe('a recording', () => {
     expect(new Set(storedRecordings().map(({ file }) => textOf(file))).size).toBe(2)
   })
 
-  test("of a crashed meeting has the meeting's title and notes before its summary, and stays when that is cancelled", async () => {
+  test("of a crashed meeting has the meeting's title, notes and date before its summary, and stays when that is cancelled", async () => {
     const { transcribe, storedRecordings, db, desktop, queue, userDataDir } = setUpTranscriptionJobs({
       llm: testModels.slow,
     })
@@ -113,15 +114,17 @@ describe('a recording', () => {
     copyFileSync(SAMPLE_CLIP, wav)
     createMeetingSession(db, { id: 'm1', title: 'Budget', detectionMethod: 'manual', recordingSessionId: 'wav1' })
     saveMeetingNotes(db, 'm1', { rawContent: 'Ask Robin' })
+    updateRows(db, 'meeting_sessions', { started_at: 1000 }, "id = 'm1'")
     let atSummary: unknown
     queue.on('job-update', (event) => {
       if (event.type !== 'progress' || event.stage !== 'enriching') return
       const [{ row, file } = expect.unreachable()] = storedRecordings()
-      atSummary ??= [file.title, getMeetingNotes(db, localStagingIdOf(row.client_staging_id))?.raw_content]
+      const notes = getMeetingNotes(db, localStagingIdOf(row.client_staging_id))?.raw_content
+      atSummary ??= [file.title, notes, Math.round(row.created_at / 1000)]
       queue.cancel(event.jobId, ADA)
     })
     await transcribe(wav)
-    expect(atSummary).toEqual(['Budget', 'Ask Robin'])
+    expect(atSummary).toEqual(['Budget', 'Ask Robin', 11])
     expect(await desktop.offline.hub.savedJobForRecording(wav)).toMatchObject({ status: 'completed' })
   })
 
