@@ -17,10 +17,12 @@ export function markReadyForSync(db: Db, userId: UserId, stagingId: StagingId): 
   return changeRecording(db, userId, stagingId, { state: 'pending' }, "state = 'enriching'")
 }
 
-/** Releases the recordings, of all users, whose follow-up work was cut off. Returns how many. */
-export function sweepStuckEnrichingRows(db: Db, untouchedSince: number): number {
-  const isStuck = "state = 'enriching' AND updated_at < ?"
-  return updateRows(db, 'offline_pending_sync', { state: 'pending' }, isStuck, untouchedSince)
+/**
+ * Releases the recordings, of all users, whose follow-up work an earlier run has not finished. Returns how many. No time is
+ * compared: the clock may have been set back since.
+ */
+export function sweepStuckEnrichingRows(db: Db): number {
+  return updateRows(db, 'offline_pending_sync', { state: 'pending' }, "state = 'enriching'")
 }
 
 /** Also a recording that was settled as kept here: it is unfinished again. */

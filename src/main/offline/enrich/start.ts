@@ -23,7 +23,7 @@ export function startEnrichment(needs: {
 }): Enrichment {
   const db = getDatabase()
   // Not after start-up: by then a job of this process may have made such a row.
-  const swept = sweepStuckEnrichingRows(db, Date.now())
+  const swept = sweepStuckEnrichingRows(db)
   if (swept > 0) {
     log.info(`swept ${swept} stuck 'enriching' rows to 'pending'`)
     emitLocalRecordingsChanged()

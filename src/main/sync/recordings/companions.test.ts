@@ -1,6 +1,7 @@
 import { updateRows } from '@main/database/rows'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { markFailed, markUploading } from '@main/database/sync/pending-sync-states'
+import { DAY } from '@shared/time/durations'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
 import { addSyncRow } from '@test/fixtures/local-recording'
 import { expect, test } from 'vitest'
@@ -41,6 +42,8 @@ test('an upload that every run cuts off fails in the end, and a failure of the n
   addSyncRow(db, BEN, 'theirs')
   for (const id of ['cut', 'always-cut', 'new', 'theirs']) markUploading(db, `row-${id}`)
   updateRows(db, 'offline_pending_sync', { updated_at: 1 }, "client_staging_id <> 'new'")
+  // The clock was set back since.
+  updateRows(db, 'offline_pending_sync', { updated_at: Date.now() + DAY }, "client_staging_id = 'cut'")
   updateRows(db, 'offline_pending_sync', { updated_at: 1, retry_count: 5 }, "client_staging_id = 'always-cut'")
   expect(sweepStuckUploadingRows(db, ADA)).toEqual({ inspected: 2, reset: 1, failed: 1 })
   const stateOf = (id: string) => getSyncRow(db, `row-${id}`)?.state

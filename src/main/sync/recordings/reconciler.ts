@@ -78,7 +78,8 @@ export function sweepStuckUploadingRows(
   { now = Date.now(), processStartedAt = 0 } = {},
 ): StuckUploadingSweepResult {
   const cutoff = Math.max(now - STUCK_UPLOADING_THRESHOLD_MS, processStartedAt)
-  const stuck = listUploading(db, userId).filter((row) => row.updated_at < cutoff)
+  // One from the future is from before the clock was set back.
+  const stuck = listUploading(db, userId).filter(({ updated_at: at }) => at < cutoff || at > now)
   const exhausted = stuck.filter((row) => row.retry_count >= ORPHANED_UPLOADING_MAX_RETRY_ATTEMPTS)
   for (const row of stuck) {
     if (exhausted.includes(row)) states.markFailed(db, row.id, states.ORPHANED_UPLOADING_BUDGET_EXHAUSTED_MARKER)
