@@ -1,5 +1,5 @@
-/** A recording of this computer is transcribed again by the cloud, past a kill of the application. */
-import { existsSync, readFileSync } from 'node:fs'
+/** A recording of this computer is transcribed again by the cloud, past a kill of the application while the sound goes up. */
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { openAndMigrate } from '@main/database/open'
@@ -54,11 +54,13 @@ test('the cloud hears a recording again that was kept here, and the earlier word
   await misheard(page).waitFor()
   await choose(page, 'cloud-improve')
   await page.getByText('The recording goes to your account with its sound').waitFor()
+  cloud.fail({ kind: 'hang', path: '/upload/complete' })
   await page.getByRole('button', { name: 'Start' }).click()
   await page.getByRole('button', { name: 'Allow', exact: true }).click()
 
-  await expect.poll(() => existsSync(jsonPath.replace('.json', '.cloud-improve')), SLOWLY).toBe(true)
+  await expect.poll(() => cloud.requestsTo('/upload/complete'), SLOWLY).toHaveLength(1)
   await app.kill()
+  cloud.clearFaults()
   expect(readFileSync(jsonPath, 'utf8')).toBe(before)
   const restarted = await launchApp(computer)
   await openTranscript(restarted.page)

@@ -267,9 +267,10 @@ export class CloudImproveRunner implements Service {
     } catch (error) {
       if (!lacksSound(error)) throw error
     }
-    if (!audioPath || durationSec === 0) throw new ImproveStop(NO_AUDIO.code, NO_AUDIO.error)
+    if (!audioPath) throw new ImproveStop(NO_AUDIO.code, NO_AUDIO.error)
     if (!(await pingHealth())) throw new ImproveStop('OFFLINE', 'The cloud service does not answer')
-    return { durationSec, minutes: Math.ceil(toMilliseconds(durationSec) / MINUTE), needsUpload: true, inCloud }
+    const minutes = Math.max(1, Math.ceil(toMilliseconds(durationSec) / MINUTE))
+    return { durationSec, minutes, needsUpload: true, inCloud }
   }
 
   #plan(job: Job): void {
