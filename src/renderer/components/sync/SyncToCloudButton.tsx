@@ -5,10 +5,10 @@ import { ConfirmDialog } from '@renderer/components/ui/ConfirmDialog'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import type { Transcript } from '@renderer/lib/library/entries'
 import { useSyncQueueStore } from '@renderer/lib/sync/queue-store'
 import { syncToCloud } from '@renderer/lib/sync/requests'
 import { cloudSyncPercent } from '@renderer/lib/sync/transfers'
-import type { SyncScope } from '@shared/cloud/transcripts'
 import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
@@ -20,14 +20,12 @@ import { syncToCloudWords } from './words'
 interface SyncToCloudButtonProps {
   clientStagingId: StagingId
   transcriptName: string
-  /** Where the recording came from, such as `pick-file`. */
-  surface?: string | null
-  /** Of a recording that waits to go. */
-  syncScope?: SyncScope
+  /** As the library lists it. */
+  listed?: Pick<Transcript, 'surface' | 'syncScope' | 'syncTransient'>
 }
 
 /** Sends one recording of this computer to the cloud now, and shows how far it is. */
-export function SyncToCloudButton({ clientStagingId, transcriptName, surface, syncScope }: SyncToCloudButtonProps) {
+export function SyncToCloudButton({ clientStagingId, transcriptName, listed }: SyncToCloudButtonProps) {
   const { t } = useT(syncToCloudWords)
   const [question, ask] = useState<'confirm' | 'choice' | null>(null)
   const [size, setSize] = useState<CloudSyncSize | null>(null)
@@ -50,10 +48,10 @@ export function SyncToCloudButton({ clientStagingId, transcriptName, surface, sy
   }
 
   const hasSound = size?.audioBytes !== 0
-  const isBoundAsText = syncScope !== undefined && normalizeSyncLevel(syncScope) === 'text'
+  const isBoundAsText = listed !== undefined && normalizeSyncLevel(listed.syncScope) === 'text'
 
   const percent = transfer ? cloudSyncPercent(transfer) : 0
-  const isOnItsWay = isSyncing || transfer !== undefined
+  const isOnItsWay = isSyncing || transfer !== undefined || listed?.syncTransient === 'syncing'
   return (
     <>
       <Button
@@ -74,7 +72,7 @@ export function SyncToCloudButton({ clientStagingId, transcriptName, surface, sy
         onOpenChange={close}
         title={t('txSyncConfirmTitle', { name: transcriptName })}
         description={
-          hasSound ? t('txSyncConfirmBody', { surface: surface ?? 'recording' }) : t('txSyncConfirmTextOnly')
+          hasSound ? t('txSyncConfirmBody', { surface: listed?.surface ?? 'recording' }) : t('txSyncConfirmTextOnly')
         }
         confirmText={t('txSyncToCloud')}
         onConfirm={() => start(hasSound && isBoundAsText ? 'audio' : undefined)}

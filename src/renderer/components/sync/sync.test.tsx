@@ -59,7 +59,7 @@ test.each([
     sizes ? { ok: true as const, sizes } : refusal('WRITE_FAILED', 'The disk is gone'),
   )
   fakeDesktop.handle(cloudRequests.syncToCloudNow, () => refusal('SYNC_FAILED', 'No room left'))
-  render(<SyncToCloudButton clientStagingId={ID} transcriptName="Foo.mp3" surface={surface} />)
+  render(<SyncToCloudButton clientStagingId={ID} transcriptName="Foo.mp3" listed={{ surface, syncScope: 'local' }} />)
   await button('Sync to cloud').click()
   const dialog = page.getByRole('alertdialog', { name: /Foo\.mp3/ })
   await expect.element(dialog).toHaveTextContent(says)
@@ -74,7 +74,7 @@ test.each([
 ] as const)('sound is promised, and goes with a recording that waits as $syncScope', async ({ syncScope, level }) => {
   fakeDesktop.handle(cloudSyncSizes.cloudSyncSizes, () => ({ ok: true as const, sizes: [SOUND] }))
   fakeDesktop.handle(cloudRequests.syncToCloudNow, () => SYNCED)
-  render(<SyncToCloudButton clientStagingId={ID} transcriptName="Demo" syncScope={syncScope} />)
+  render(<SyncToCloudButton clientStagingId={ID} transcriptName="Demo" listed={{ syncScope }} />)
   await button('Sync to cloud').click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Sync to cloud' }).click()
   await expect.poll(() => fakeDesktop.callsOf(cloudRequests.syncToCloudNow)).toEqual([[ID, 'Demo', level]])

@@ -104,12 +104,7 @@ export function HeaderActions({ recording }: ReaderPart) {
   return (
     <>
       {recording.stagingId && (
-        <SyncToCloudButton
-          clientStagingId={recording.stagingId}
-          transcriptName={recording.title}
-          surface={listed?.surface}
-          syncScope={listed?.syncScope}
-        />
+        <SyncToCloudButton clientStagingId={recording.stagingId} transcriptName={recording.title} listed={listed} />
       )}
       {recording.savesTo === 'cloud' && <ShareButton transcriptId={recording.id} title={recording.title} />}
       <ExportMenu recording={recording} />
