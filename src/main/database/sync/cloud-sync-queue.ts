@@ -122,9 +122,16 @@ export function countTrayDotPermanentFailuresForUser(db: Db, userId: UserId): nu
   return selectValue(db, sql, userId) ?? 0
 }
 
-/** To be called before the first pass of a process. Jobs that were done are of no use any more. */
+/**
+ * To be called before the first pass of a process. What an outage had made the last one give up is tried again too, or
+ * the tray would tell of it for ever. What was done is of no use any more.
+ */
 export function recoverOrphanedInFlight(db: Db): number {
   execute(db, "DELETE FROM cloud_sync_queue WHERE state = 'complete'")
+  const givenUp = `
+    UPDATE cloud_sync_queue SET state = 'pending', attempt_count = 0, next_retry_at = NULL, updated_at = ?
+    WHERE state = 'permanent_failure'`
+  execute(db, givenUp, Date.now())
   const recovered = execute(db, "UPDATE cloud_sync_queue SET state = 'pending' WHERE state = 'in_flight'")
   if (recovered > 0) dropReplacedFlips(db)
   return recovered

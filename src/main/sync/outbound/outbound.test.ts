@@ -438,6 +438,7 @@ test('a summary that was written after the recording had gone up follows it, unl
   expect(await detailOf(id)).toMatchObject({ summaryMarkdown: 'They agreed.' })
   const done = { type: 'local_transcript_summary_update', state: 'complete', payload_json: '{}' }
   expect(listQueueRowsForUser(db, userId)).toMatchObject([done, { type: 'scope_flip', state: 'pending' }, done])
+  markPermanentFailure(db, listQueueRowsForUser(db, userId)[1]?.id ?? '', 'budget_exhausted')
   start()
-  expect(listQueueRowsForUser(db, userId)).toMatchObject([{ type: 'scope_flip' }])
+  expect(listQueueRowsForUser(db, userId)).toMatchObject([{ type: 'scope_flip', state: 'pending', attempt_count: 0 }])
 })
