@@ -64,8 +64,10 @@ export async function runVideoLeg(db: Db, leg: VideoLegRow, needs: PassNeeds): P
   const { requests } = needs
   const attached = await findVideo(db, leg)
   const sessionId = await recordingSessionId(requests, leg.server_media_id)
+  const filePath = leg.video_media_id ? null : await videoFileToSend(db, leg, attached.videoPath, needs)
+  // At the last moment: the smaller copy may have taken an hour.
   await assertLevelInCloud(db, leg, requests)
-  if (!leg.video_media_id) await sendVideo(db, leg, attached, sessionId, needs)
+  if (filePath) await sendVideo(db, leg, { filePath, title: attached.title, sessionId }, requests)
   await discardPrecompressed(db, leg.client_staging_id)
   const known = await serverShotKeys(requests, leg.server_media_id)
   for (const shot of attached.screenshots) {
@@ -90,12 +92,8 @@ async function findVideo(db: Db, leg: VideoLegRow): Promise<VideoToSend> {
 
 /** The work session in the cloud that the video joins. */
 export async function recordingSessionId(requests: RecordingRequests, serverMediaId: string): Promise<string> {
-  const path = `${API}/media/${encodeURIComponent(serverMediaId)}` as const
-  const media = (await requests.send(path, {}, LEVEL).catch((error: unknown) => {
-    const isGone = error instanceof CloudError && (error.status === 404 || error.status === 403)
-    if (!isGone) throw error
-    throw new LegGone('withheld', `the cloud recording ${serverMediaId} is gone (HTTP ${error.status})`)
-  })) as Partial<Media> | null
+  const path = `/media/${encodeURIComponent(serverMediaId)}`
+  const media = (await readFromCloud(requests, serverMediaId, path)) as Partial<Media> | null
   if (media?.deleted_at) throw new LegGone('trashed', `the cloud recording ${serverMediaId} was deleted`)
   if (!media?.session_id) throw new LegRetry(`the cloud recording ${serverMediaId} has no work session yet`)
   return media.session_id
@@ -103,32 +101,36 @@ export async function recordingSessionId(requests: RecordingRequests, serverMedi
 
 /** It may have been lowered on another computer. What was changed here counts until the cloud knows of it. */
 async function assertLevelInCloud(db: Db, leg: VideoLegRow, requests: RecordingRequests): Promise<void> {
-  const { user_id: userId, client_staging_id: stagingId, server_media_id: serverMediaId } = leg
-  const id = findSyncedTranscriptIdForStagingId(db, userId, stagingId)
-  if (!id || listUnsentScopeFlips(db, userId).some(({ payload_json }) => payload_json.includes(id))) return
-  const { transcript } = (await requests.send(
-    `${API}/transcripts/${encodeURIComponent(id)}`,
-    {},
-    LEVEL,
-  )) as TranscriptReply
+  const id = findSyncedTranscriptIdForStagingId(db, leg.user_id, leg.client_staging_id)
+  if (!id || listUnsentScopeFlips(db, leg.user_id).some(({ payload_json }) => payload_json.includes(id))) return
+  const path = `/transcripts/${encodeURIComponent(id)}`
+  const { transcript } = (await readFromCloud(requests, leg.server_media_id, path)) as TranscriptReply
   if (normalizeSyncLevel(transcript.syncScope) === LEVEL) return
-  throw new LegGone('withheld', `the cloud recording ${serverMediaId} is to have no video`)
+  throw new LegGone('withheld', `the cloud recording ${leg.server_media_id} is to have no video`)
+}
+
+async function readFromCloud(requests: RecordingRequests, serverMediaId: string, path: string): Promise<unknown> {
+  try {
+    return await requests.send(`${API}${path}`, {}, LEVEL)
+  } catch (error) {
+    const isGone = error instanceof CloudError && (error.status === 404 || error.status === 403)
+    if (!isGone) throw error
+    throw new LegGone('withheld', `the cloud recording ${serverMediaId} is gone (HTTP ${error.status})`)
+  }
 }
 
 async function sendVideo(
   db: Db,
   leg: VideoLegRow,
-  attached: VideoToSend,
-  sessionId: string,
-  { requests, precompressor }: PassNeeds,
+  { filePath, title, sessionId }: { filePath: string; title: string | null; sessionId: string },
+  requests: RecordingRequests,
 ): Promise<void> {
   const about = { clientStagingId: leg.client_staging_id, userId: leg.user_id }
-  const filePath = await videoFileToSend(db, leg, attached.videoPath, { requests, precompressor })
   await uploadFile({
     requests,
     filePath,
     request: {
-      filename: (attached.title ?? leg.client_staging_id) + extname(filePath),
+      filename: (title ?? leg.client_staging_id) + extname(filePath),
       sourceType: 'desktop-screen-recording',
       sessionId,
     },
