@@ -2,12 +2,17 @@
 import type { DesktopAPI } from '@bridge/contract'
 import type { CaptureCandidate, HelperEvent, NativePlan } from '@bridge/namespaces/native-system-audio'
 import { errorMessage } from '@shared/errors'
+import { MINUTE, SECOND } from '@shared/time/durations'
 import type { PcmFormat, SwitchableSystemAudio } from './switchable'
 
 export type NativeSystemAudioBridge = Omit<DesktopAPI['nativeSystemAudio'], 'releaseOwner'>
+type Output = Pick<SwitchableSystemAudio, 'hasLoopback' | 'useNative' | 'pushPcm' | 'useChromium'>
 export type ReportEvent = (name: string, properties: Record<string, unknown>) => void
 
-/** Moves the output to the first helper of the plan that starts, and back to the loopback when that one fails. */
+/**
+ * Moves the output to the first helper of the plan that starts, and back to the loopback when that one fails. After it
+ * has worked for a while, it is also started again.
+ */
 export class NativeSystemAudioSwitch {
   #captureId: string | null = null
   #isStopped = false
@@ -15,9 +20,10 @@ export class NativeSystemAudioSwitch {
   constructor(
     private readonly bridge: NativeSystemAudioBridge,
     private readonly plan: NativePlan,
-    private readonly output: Pick<SwitchableSystemAudio, 'useNative' | 'pushPcm' | 'useChromium'>,
+    private readonly output: Output,
     private readonly report: ReportEvent,
-    private readonly startTimeoutMs = 12_000,
+    private readonly startTimeoutMs = 12 * SECOND,
+    private readonly restartableAfterMs = MINUTE,
   ) {}
 
   /** Resolves with whether a helper feeds the output. Never rejects. */
@@ -47,9 +53,13 @@ export class NativeSystemAudioSwitch {
     this.#captureId = captureId
     if (this.#isStopped) return this.#stopCapture()
 
+    const beganAt = performance.now()
     const onLateError = (error: Error) => {
       this.#abandon(candidate, error)
-      this.output.useChromium()
+      const isRestarted = performance.now() - beganAt >= this.restartableAfterMs
+      // Without a loopback this would end the output.
+      if (!isRestarted || this.output.hasLoopback) this.output.useChromium()
+      if (isRestarted) void this.start()
     }
     await this.output.useNative(await this.#waitForStart(captureId, onLateError))
   }

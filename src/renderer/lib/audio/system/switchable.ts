@@ -38,6 +38,10 @@ export class SwitchableSystemAudio {
     return this.#native !== null
   }
 
+  get hasLoopback(): boolean {
+    return this.#chromiumNode?.mediaStream.active ?? false
+  }
+
   attachChromium(stream: MediaStream): void {
     if (this.#isDisposed) {
       stopTracks(stream)
@@ -80,7 +84,7 @@ export class SwitchableSystemAudio {
     this.#generation++
     this.#tearDownNative()
     if (this.#isDisposed) return
-    if (this.#chromiumNode?.mediaStream.active) this.#chromiumNode.connect(this.#dest)
+    if (this.hasLoopback) this.#chromiumNode?.connect(this.#dest)
     else this.#endOutput()
   }
 

@@ -77,10 +77,22 @@ test('the stream outlives a loopback that it does not use, and ends when no sour
 
 test('helpers that never report are stopped', async () => {
   const { bridge, report } = createBridge({})
-  const output = { useNative: vi.fn(), useChromium: vi.fn(), pushPcm: vi.fn() }
+  const output = { hasLoopback: false, useNative: vi.fn(), useChromium: vi.fn(), pushPcm: vi.fn() }
   expect(await new NativeSystemAudioSwitch(bridge, PLAN, output, report, 1).start()).toBe(false)
   expect(bridge.stop).toHaveBeenCalledTimes(2)
   expect(output.useChromium).toHaveBeenCalledOnce()
+})
+
+test('a helper that worked for a while and dies is started again, and the output outlives that', async () => {
+  const { bridge, helpers, report } = createBridge({ 'process-exclude': started(48_000) })
+  const output = { hasLoopback: false, useNative: vi.fn(), useChromium: vi.fn(), pushPcm: vi.fn() }
+  const nativeSwitch = new NativeSystemAudioSwitch(bridge, PLAN, output, report, 1000, 0)
+  expect(await nativeSwitch.start()).toBe(true)
+  helpers.get('process-exclude')?.onEvent(FAILURE)
+  await expect.poll(() => output.useNative.mock.calls.length).toBe(2)
+  expect(output.useChromium).not.toHaveBeenCalled()
+  nativeSwitch.stop()
+  expect(bridge.stop).toHaveBeenCalledTimes(2)
 })
 
 test('the feeder splits channels, is silent when dry, and skips ahead when it has fallen behind', () => {
