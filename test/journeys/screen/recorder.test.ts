@@ -1,6 +1,11 @@
+import { execFileSync } from 'node:child_process'
+import { writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
 import type { ScreenRecorder } from '@renderer/lib/screen/recorder/types'
+import type { Platform } from '@shared/launch-values'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { decodeToPcm } from '@test/fixtures/sound-timing'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { measureTone, writeTone } from '@test/fixtures/tones'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import type { Page } from 'playwright-core'
@@ -13,23 +18,41 @@ declare const recording: { screen: ScreenRecorder; problems: string[] }
 
 const VOICE_HZ = 300
 
-async function startApplication() {
+async function startApplication(env?: Record<string, string>) {
   const display = await startVirtualDisplay()
   onTestFinished(display.stop)
   const sound = await startSoundServer()
-  return { sound, ...(await launchSignedIn({ controlled: true, display, env: sound.env })) }
+  return { sound, ...(await launchSignedIn({ controlled: true, display, env: { ...sound.env, ...env } })) }
 }
 
-async function startRecording(page: Page, sourceId: string): Promise<void> {
+async function startRecording(page: Page, sourceId: string, platform: Platform = 'linux'): Promise<void> {
   await loadPageModules(page)
-  await page.evaluate(async (sourceId) => {
-    const screen = pageModules.createScreenRecorder()
+  const start = async ([sourceId, platform]: [string, Platform]) => {
+    const screen = pageModules.createScreenRecorder(platform)
     const problems: string[] = []
     Object.assign(globalThis, { recording: { screen, problems } })
     screen.setCallbacks({ onError: ({ message }) => problems.push(message) })
     const sources = { microphone: true, systemAudio: true }
     await screen.start({ sourceId, displayId: '', frameRate: 15, resolution: '480p', ...sources })
-  }, sourceId)
+  }
+  await page.evaluate(start, [sourceId, platform] as [string, Platform])
+}
+
+/** The search path with an ffmpeg that records this display where it is asked for the one of Windows. */
+function pathWithGdigrab(): string {
+  const folder = temporaryFolder()
+  const names = { gdigrab: 'x11grab', '-offset_x': '-grab_x', '-offset_y': '-grab_y', desktop: '$DISPLAY' }
+  const cases = Object.entries(names).map(([name, here]) => `${name}) set -- "$@" "${here}" ;;`)
+  const ffmpeg = execFileSync('which', ['ffmpeg'], { encoding: 'utf8' }).trim()
+  const script = `#!/bin/sh
+for each; do
+  shift
+  case "$each" in ${cases.join(' ')} *) set -- "$@" "$each" ;; esac
+done
+exec ${ffmpeg} "$@"
+`
+  writeFileSync(join(folder, 'ffmpeg'), script, { mode: 0o755 })
+  return [folder, process.env.PATH].join(delimiter)
 }
 
 const recordFor = (page: Page, seconds: number) =>
@@ -61,6 +84,30 @@ test('picture and sound of a screen are in step, also after a pause', async () =
 
   expect(duration).toBeGreaterThan(9.5)
   expect(duration).toBeLessThan(15)
+  expectInStep(film)
+})
+
+test('the picture that the main process records is in step too, and comes back when it breaks off', async () => {
+  const { page, app } = await startApplication({ PATH: pathWithGdigrab() })
+  await app.control.playWindows()
+  await flashAndBeep(page)
+  await startRecording(page, 'screen:0:0', 'win32')
+  await recordFor(page, 4)
+  const [capture = expect.unreachable()] = app.childPids(/x11grab/)
+  process.kill(capture, 'SIGKILL')
+  await expect.poll(() => app.childPids(/x11grab/)).toEqual([expect.not.toSatisfy((pid) => pid === capture)])
+  await recordFor(page, 8)
+  await untilFlashIsOver(page)
+  await page.evaluate(() => recording.screen.pause())
+  await expect.poll(() => app.childPids(/x11grab/)).toEqual([])
+  await untilFlashIsOver(page)
+  await page.evaluate(() => recording.screen.resume())
+  const resumedAt = await page.evaluate(() => recording.screen.getElapsedSeconds())
+  await recordFor(page, resumedAt + 4)
+  await untilFlashIsOver(page)
+  const { film, duration } = await finish(page)
+  expect(film).toMatch(/mp4$/)
+  expect(duration).toBeGreaterThan(resumedAt + 3.5)
   expectInStep(film)
 })
 

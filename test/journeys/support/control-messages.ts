@@ -7,6 +7,7 @@ export type Order =
   | { type: 'answer'; callId: number; value?: unknown; error?: string }
   | { type: 'open-window'; hash: string }
   | { type: 'open-notes-panel' }
+  | { type: 'play-windows' }
   | { type: 'start-load-meter' | 'stop-load-meter' }
 
 export type Report =

@@ -30,7 +30,7 @@ BridgeServer.prototype.handle = function (channel, handler) {
 }
 
 function obey(order: Order): void {
-  const { windows, pages } = getShell()
+  const { app, windows, pages } = getShell()
   switch (order.type) {
     case 'push':
       for (const { page } of windows.all()) if (page.hasBridge) page.push(order.channel, order.payload)
@@ -43,6 +43,9 @@ function obey(order: Order): void {
       if (order.error === undefined) openCalls.get(order.callId)?.resolve(order.value)
       else openCalls.get(order.callId)?.reject(new Error(order.error))
       openCalls.delete(order.callId)
+      break
+    case 'play-windows':
+      Object.assign(app, { platform: 'win32' })
       break
     case 'start-load-meter':
       stopLoadMeter = startLoadMeter()

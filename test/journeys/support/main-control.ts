@@ -47,6 +47,11 @@ export class MainControl {
     return this.#order({ type: 'open-notes-panel' })
   }
 
+  /** From now on the main process takes this computer for one with Windows. */
+  playWindows(): Promise<void> {
+    return this.#order({ type: 'play-windows' })
+  }
+
   startLoadMeter(): Promise<void> {
     return this.#order({ type: 'start-load-meter' })
   }

@@ -12,22 +12,24 @@ import { grabNativeScreenshot } from './screenshot'
 
 export function startNativeVideo({ screenRecordings }: { screenRecordings: ScreenRecordings }): Stop {
   const { manager } = screenRecordings
-  const { platform } = getShell().app
+  const { app } = getShell()
   const captures = new NativeCaptures({
-    platform,
+    platform: app.platform,
     environment: process.env,
     storePicture: (session) => manager.storeNativePicture(session),
   })
   return serve(nativeVideo, {
     supportsNativeCapture() {
       const ffmpeg = resolveFfmpegPath()
-      return platform === 'win32' && (!isAbsolute(ffmpeg) || existsSync(ffmpeg))
+      return app.platform === 'win32' && (!isAbsolute(ffmpeg) || existsSync(ffmpeg))
     },
     startVideoCapture: {
       args: [schemas.videoCapture],
       async run(page, capture) {
         const session = manager.sessionOf(page)
-        if (platform !== 'win32' && platform !== 'darwin') return { ok: false, error: 'not supported on this system' }
+        if (app.platform !== 'win32' && app.platform !== 'darwin') {
+          return { ok: false, error: 'not supported on this system' }
+        }
         if (!session) return { ok: false, error: 'no recording is running' }
         return captures.start(session, capture).catch(describeFailure)
       },
@@ -45,7 +47,7 @@ export function startNativeVideo({ screenRecordings }: { screenRecordings: Scree
       args: [schemas.sessionId],
       run(page, sessionId) {
         const session = manager.sessionOf(page)
-        if (platform !== 'win32') return { ok: false, error: 'native frame sampling is Windows-only' }
+        if (app.platform !== 'win32') return { ok: false, error: 'native frame sampling is Windows-only' }
         if (session?.sessionId !== sessionId) return { ok: false, error: 'sessionId mismatch with active session' }
         return captures.sampleChange(session)
       },
@@ -55,7 +57,7 @@ export function startNativeVideo({ screenRecordings }: { screenRecordings: Scree
       async run(page, sessionId) {
         const session = manager.sessionOf(page)
         const region = session?.sessionId === sessionId ? captures.regionOf(session) : null
-        return grabNativeScreenshot(platform, region).catch(describeFailure)
+        return grabNativeScreenshot(app.platform, region).catch(describeFailure)
       },
     },
   })
