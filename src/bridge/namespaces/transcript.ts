@@ -32,6 +32,8 @@ export interface LocalFallbackSummary {
   enhancedContent: string
   /** The notes as they were typed. */
   originalContent: string
+  /** They were edited here after the recording had gone to the cloud, which may not have that edit. */
+  hasLateNotes: boolean
   /** The summary of the recording. */
   enrichmentEnhancedContent: string
   transcriptText: string | null

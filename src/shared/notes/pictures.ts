@@ -25,6 +25,29 @@ export function stripBase64ImagesForLLM(text: string): string {
     .replace(/<img\b[^>]*\bsrc=["']?\[screenshot\][^>]*>/gi, PLACEHOLDER)
 }
 
+/**
+ * Notes that were made on this computer are sent to the cloud without their pictures. In the text that comes back, this
+ * puts each where its placeholder stands. Where another computer has removed one, nobody knows which the others are.
+ */
+export function restorePictures(text: string, copyHere: string): string {
+  const pieces = text.split(PLACEHOLDER)
+  if (pieces.length === 1) return text
+  const pictures = picturesOf(copyHere).filter(({ source }) => isEmbedded(source) && !text.includes(source))
+  if (pictures.length !== pieces.length - 1) return text
+  return pieces.map((piece, index) => piece + (pictures[index]?.markdown ?? '')).join('')
+}
+
+/** The reverse of `restorePictures`, for each picture that `copyHere` has. */
+export function leaveOutPictures(text: string, copyHere: string): string {
+  return text.replace(PICTURE, (markdown, source: string) =>
+    isEmbedded(source) && copyHere.includes(source) ? PLACEHOLDER : markdown,
+  )
+}
+
+function isEmbedded(source: string): boolean {
+  return source.startsWith('data:')
+}
+
 /** Puts the pictures that a rewrite lost back: at the end of the section with the same heading, else at the end. */
 export function reinjectImages(currentNotes: string, newNotes: string): string {
   const kept = new Set(picturesOf(newNotes).map(({ source }) => source))
@@ -46,7 +69,7 @@ export function reinjectImages(currentNotes: string, newNotes: string): string {
 
 function picturesOf(notes: string) {
   return splitAtHeadings(notes).flatMap(({ heading, text }) =>
-    Array.from(text.matchAll(PICTURE), ([markdown, source]) => ({ heading, markdown, source })),
+    Array.from(text.matchAll(PICTURE), ([markdown, source = '']) => ({ heading, markdown, source })),
   )
 }
 

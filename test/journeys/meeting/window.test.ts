@@ -100,6 +100,7 @@ test('a meeting on this computer is noted, left, stopped and enhanced, and an ed
   await page.keyboard.type('Edited')
   await page.locator('[data-nav=home]').click()
   await page.goBack()
+  await expect.poll(() => selectAll(db, 'SELECT * FROM local_audio_paths'), SLOW).toHaveLength(1)
   await page.reload()
   await openReaderTab(page, 'notes')
   await written.locator('p, li', { hasText: 'Edited' }).first().waitFor()

@@ -1,5 +1,6 @@
 /** Where the audio of a recording that went to the cloud still lies on this computer. */
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
+import type { Milliseconds } from '@shared/time/durations'
 import { insertRow, replacing } from '../rows'
 import { type Db, execute, selectAll, selectValue, selectValues } from '../statements'
 
@@ -27,6 +28,12 @@ export function upsertLocalAudioPath(db: Db, userId: UserId, serverTranscriptId:
 
 export function getLocalAudioPath(db: Db, userId: UserId, serverTranscriptId: string): string | null {
   const sql = 'SELECT local_audio_path FROM local_audio_paths WHERE server_transcript_id = ? AND user_id = ?'
+  return selectValue(db, sql, serverTranscriptId, userId)
+}
+
+/** When the recording went from here to the cloud. */
+export function getArrivalTime(db: Db, userId: UserId, serverTranscriptId: string): Milliseconds | null {
+  const sql = 'SELECT created_at FROM local_audio_paths WHERE server_transcript_id = ? AND user_id = ?'
   return selectValue(db, sql, serverTranscriptId, userId)
 }
 

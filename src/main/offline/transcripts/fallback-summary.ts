@@ -1,4 +1,5 @@
 import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
+import { getArrivalTime } from '@main/database/local/audio-paths'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
 import { getMeetingNotes } from '@main/database/meetings/meeting-notes'
 import type { Db } from '@main/database/statements'
@@ -19,6 +20,8 @@ export async function resolveLocalFallbackSummary(
   const stagingId = stagingIdForTranscript(db, userId, transcriptId)
   if (!stagingId) return null
   const notes = getMeetingNotes(db, localStagingIdOf(stagingId))
+  const arrivedAt = getArrivalTime(db, userId, transcriptId)
+  const sentAt = Math.max(arrivedAt ?? Number.POSITIVE_INFINITY, getMeetingNotes(db, transcriptId)?.updated_at ?? 0)
   const written = {
     enhancedContent: notes?.enhanced_content ?? '',
     originalContent: notes?.raw_content ?? '',
@@ -29,7 +32,14 @@ export async function resolveLocalFallbackSummary(
   const transcriptSegments = file?.segments.map(withEffectiveSpeaker) ?? null
   const transcriptText = reconstructTranscriptFromSegments(file?.segments ?? []) || null
   if (!transcriptText && !Object.values(written).some(Boolean)) return null
-  return { stagingId, ...written, transcriptText, transcriptSegments, originalFilename: row?.source_filename ?? null }
+  return {
+    stagingId,
+    ...written,
+    hasLateNotes: notes !== null && notes.updated_at > sentAt,
+    transcriptText,
+    transcriptSegments,
+    originalFilename: row?.source_filename ?? null,
+  }
 }
 
 function withEffectiveSpeaker({ start, end, text, ...segment }: TranscriptSegment): TranscriptSegment {

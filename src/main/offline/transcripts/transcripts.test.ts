@@ -90,3 +90,18 @@ test("a cloud transcript falls back to its owner's notes and words on this compu
   setCurrentUserId(BEN)
   for (const id of ['synced', 'local:sent']) expect(await transcript.getLocalFallbackSummary(id)).toBeNull()
 })
+
+test('an edit of the notes that came after the recording had gone to the cloud is known until the cloud has it', async () => {
+  const { db, transcript } = await setUpRecordings()
+  const hasLateNotes = async () => (await transcript.getLocalFallbackSummary('synced'))?.hasLateNotes
+  const saveAt = (time: number, key: string) => {
+    saveMeetingNotes(db, key, { rawContent: 'typed' })
+    db.prepare('UPDATE meeting_notes SET updated_at = ? WHERE meeting_session_id = ?').run(time, key)
+  }
+  saveAt(Date.now() - 1000, 'local-staging:sent')
+  expect(await hasLateNotes()).toBe(false)
+  saveAt(Date.now() + 1000, 'local-staging:sent')
+  expect(await hasLateNotes()).toBe(true)
+  saveAt(Date.now() + 2000, 'synced')
+  expect(await hasLateNotes()).toBe(false)
+})

@@ -5,12 +5,14 @@ import { useTranscript } from '@renderer/lib/library/detail'
 import { isLocalTranscriptNotFound } from '@renderer/lib/library/local-detail'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getScreenshots } from '@renderer/lib/transcript/screenshot-requests'
+import { useWindowEvent } from '@renderer/lib/use-window-event'
 import type { WorkSession } from '@shared/cloud/sessions'
 import type { CloudScreenshot, TranscriptDetail } from '@shared/cloud/transcripts'
 import { isLocalOnlyTranscriptId, localIdOf } from '@shared/recordings/ids'
 import { withNoteFields } from '@shared/summary/shown/note-fields'
+import { SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
-import { useMemo } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { isOfflinePlaceholderName, pickDisplayTranscriptName } from './display-name'
 import { withLocalFallback } from './local-fallback'
 import { type OpenRecording, toOpenRecording } from './open-recording'
@@ -38,12 +40,15 @@ export function useOpenRecording(id: string): RecordingToOpen {
     enabled: id !== '',
     gcTime: 0,
   })
-  const redirect = resolution ? deriveTranscriptRedirect(id, resolution) : null
+  const isWriting = useIsWriting()
+  const presentId = resolution ? deriveTranscriptRedirect(id, resolution) : null
+  // The page of the new id would take the caret away, and the words that are being typed.
+  const redirect = isWriting ? null : presentId
   // The id may be that of a recording on this computer, which no request may name.
-  const mayLoad = isLocalOnlyTranscriptId(id) || (resolution !== undefined && !redirect)
+  const mayLoad = isLocalOnlyTranscriptId(id) || (resolution !== undefined && !presentId)
   const { data, error, failureReason, refetch } = useTranscript(mayLoad ? id : '')
   // A recording that has just gone to the cloud is no longer here, and not missing: its new id is on its way.
-  const isMoving = isResolving && isLocalTranscriptNotFound(error)
+  const isMoving = (isResolving || presentId !== null) && isLocalTranscriptNotFound(error)
   // The cache keeps the last good reply, also of a recording that was deleted since, or is no longer shared.
   const detail = isMissing(error) && !isMoving ? undefined : data
 
@@ -86,6 +91,23 @@ export function useOpenRecording(id: string): RecordingToOpen {
     isKnown: resolution?.kind === 'transcript',
     refetch,
   }
+}
+
+/** Whether the caret is in a text editor of the page, or was a moment ago: the click that took it away has to arrive. */
+function useIsWriting(): boolean {
+  const [isWriting, setIsWriting] = useState(false)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const check = () => setIsWriting(document.activeElement?.matches('[contenteditable=true]') ?? false)
+  useWindowEvent('focusin', () => {
+    clearTimeout(timer.current)
+    check()
+  })
+  useWindowEvent('focusout', () => {
+    clearTimeout(timer.current)
+    timer.current = setTimeout(check, SECOND)
+  })
+  useEffect(() => () => clearTimeout(timer.current), [])
+  return isWriting
 }
 
 /** Deleted, or none that this person may see. */

@@ -1,10 +1,11 @@
 /** Where a saved meeting's notes are kept: on this computer, and for a cloud recording in the cloud too. */
+import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
 import { getTranscriptNotes, saveNotesWithClaims, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { LARGEST_MEETING_BODY_BYTES } from '@shared/cloud/meetings'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
-import { stripBase64ImagesForLLM } from '@shared/notes/pictures'
+import { leaveOutPictures, stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import { enhancedNotesSaveKeys } from '@shared/notes/save-keys'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 
@@ -18,6 +19,13 @@ const unsentOwnKeyOf = (transcriptId: string) => `own-notes-unsent:${transcriptI
 /** Pictures that would make the service refuse the whole meeting stay in the copy on this computer. */
 export function fitNotesForCloud(markdown: string): string {
   return markdown.length > LARGEST_CLOUD_NOTES_CHARS ? stripBase64ImagesForLLM(markdown) : markdown
+}
+
+/** For a recording that is in the cloud. The pictures that its notes had while it was only here stay here. */
+async function notesForCloud(transcriptId: string, markdown: string): Promise<string> {
+  if (!markdown.includes('data:image')) return markdown
+  const here = await desktop.transcript.getLocalFallbackSummary(transcriptId)
+  return fitNotesForCloud(here ? leaveOutPictures(markdown, here.originalContent + here.enhancedContent) : markdown)
 }
 
 /** Leaves notes that are there already: they may have been edited since. */
@@ -73,8 +81,18 @@ export async function resendNotes(transcriptId: string): Promise<{ own: string |
   return { own, enhanced }
 }
 
+/** What was edited here while the recording was on its way to the cloud. A failure is kept for `resendNotes`. */
+export async function sendLateNotes(
+  transcriptId: string,
+  { originalContent, enhancedContent }: LocalFallbackSummary,
+): Promise<void> {
+  const stillUnsent = logFailure('[Meeting] notes edited on the way to the cloud are not sent yet:')
+  if (originalContent.trim()) await saveOwnNotes(transcriptId, originalContent).catch(stillUnsent)
+  if (enhancedContent.trim()) await saveEnhancedNotes(transcriptId, transcriptId, enhancedContent).catch(stillUnsent)
+}
+
 async function sendOwnNotes(transcriptId: string, markdown: string): Promise<void> {
-  await saveTranscriptNotes(transcriptId, { contentMarkdown: fitNotesForCloud(markdown) })
+  await saveTranscriptNotes(transcriptId, { contentMarkdown: await notesForCloud(transcriptId, markdown) })
   localStore.remove(unsentOwnKeyOf(transcriptId))
 }
 
@@ -83,7 +101,7 @@ async function sendEnhancedNotes(
   markdown: string,
   { claimedIds, templateId }: EnhancedNotesInfo = {},
 ): Promise<void> {
-  const enhancedContent = fitNotesForCloud(markdown)
+  const enhancedContent = await notesForCloud(transcriptId, markdown)
   if (claimedIds) await saveNotesWithClaims(transcriptId, { enhancedContent, claimedRangeIds: claimedIds })
   else await saveTranscriptNotes(transcriptId, { enhancedContent, templateId })
   localStore.remove(unsentKeyOf(transcriptId))

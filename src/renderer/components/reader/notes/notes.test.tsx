@@ -1,6 +1,7 @@
 import { type NotesRow, notes } from '@bridge/namespaces/notes'
 import { localRecordings } from '@bridge/namespaces/offline/queue'
 import { type LocalLlmRunResult, llmQueue } from '@bridge/namespaces/offline/transcribe'
+import { type LocalFallbackSummary, transcript } from '@bridge/namespaces/transcript'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { resendNotes, saveEnhancedNotes, saveOwnNotes } from '@renderer/meeting/save/notes-storage'
 import { asStagingId } from '@shared/ids'
@@ -167,6 +168,35 @@ test('edits that did not reach the cloud are shown and sent when the recording i
   await expect.element(ownNotes).toHaveTextContent('Typed')
   expect(await resendNotes('t1')).toEqual({ own: null, enhanced: null })
   expect(cloud.requestsOf(put)).toHaveLength(4)
+})
+
+test('of a recording that went from here to the cloud the pictures stay here, and an edit made on its way follows', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  const put = 'PUT /transcripts/t1/notes'
+  const picture = (data: string) => `![](data:image/png;base64,${data})`
+  const here = {
+    originalContent: `Plan\n\n${picture('AAAA')}`,
+    enhancedContent: 'Edited on the way',
+    hasLateNotes: true,
+  }
+  fakeDesktop.handle(transcript.getLocalFallbackSummary, () => here as LocalFallbackSummary)
+  cloud.answer(put, json({ success: true }))
+  const stored = { contentMarkdown: 'Plan B\n\n[screenshot]', enhancedContent: 'Edited on the way' }
+  cloud.answer('GET /transcripts/t1/notes', json({ notes: stored }))
+  draw({ id: 't1' })
+  await expect.element(aiNotes).toHaveTextContent('Edited on the way')
+  await page.getByRole('radio', { name: 'My notes' }).click()
+  await expect.element(ownNotes).toHaveTextContent('Plan B')
+  await expect.poll(() => ownNotes.element().querySelector('img')?.src).toBe('data:image/png;base64,AAAA')
+
+  await saveOwnNotes('t1', `${picture('AAAA')} ${picture('BBBB')}`)
+  const sent = await Promise.all(cloud.requestsOf(put).map((request) => request.clone().json()))
+  expect(sent).toMatchObject([
+    { contentMarkdown: 'Plan\n\n[screenshot]' },
+    { enhancedContent: 'Edited on the way' },
+    { contentMarkdown: `[screenshot] ${picture('BBBB')}` },
+  ])
 })
 
 test('whoever cannot change the recording reads its notes without a control that would', async () => {

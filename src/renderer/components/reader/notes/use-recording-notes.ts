@@ -4,10 +4,11 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { type SaveEvent, saveEvents } from '@renderer/meeting/save/events'
-import { resendNotes, saveEnhancedNotes, saveOwnNotes } from '@renderer/meeting/save/notes-storage'
+import { resendNotes, saveEnhancedNotes, saveOwnNotes, sendLateNotes } from '@renderer/meeting/save/notes-storage'
 import { notesMarkdownOf } from '@shared/notes/from-html'
 import { parseNoteLineTimes, type StoredNoteLine } from '@shared/notes/line-times'
 import { type MomentPin, momentPins } from '@shared/notes/moments'
+import { restorePictures } from '@shared/notes/pictures'
 import { isLocalOnlyTranscriptId, localIdsOf } from '@shared/recordings/ids'
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
@@ -110,7 +111,8 @@ function keyOf(id: string) {
 }
 
 async function loadNotes(id: string): Promise<RecordingNotes> {
-  await saving.get(id)
+  // The recording may have been edited under its local id a moment ago.
+  await Promise.all(saving.values())
   const ofMeeting = await desktop.notes.lineTimes(id).catch(logFailure('[Reader] line times:'))
   if (isLocalOnlyTranscriptId(id)) {
     const row = await desktop.notes.load(id)
@@ -123,11 +125,17 @@ async function loadNotes(id: string): Promise<RecordingNotes> {
       isStored: true,
     }
   }
+  const here = await desktop.transcript.getLocalFallbackSummary(id).catch(logFailure('[Reader] notes kept here:'))
+  if (here?.hasLateNotes) await sendLateNotes(id, here)
   const unsent = await resendNotes(id)
   const { notes } = await getTranscriptNotes(id)
+  const edited = here && (await desktop.notes.load(id))
+  const withPictures = (text = '', ...copies: (string | null | undefined)[]) =>
+    copies.reduce<string>((restored, copy) => restorePictures(restored, copy ?? ''), text)
   return {
-    own: unsent.own ?? notes?.contentMarkdown ?? '',
-    enhanced: unsent.enhanced ?? notes?.enhancedContent ?? '',
+    own: unsent.own ?? withPictures(notes?.contentMarkdown, edited?.raw_content, here?.originalContent),
+    enhanced:
+      unsent.enhanced ?? withPictures(notes?.enhancedContent ?? '', edited?.enhanced_content, here?.enhancedContent),
     enhancedAt: notes?.enhancedAt ?? null,
     templateId: notes?.templateId ?? null,
     lineTimes: parseNoteLineTimes(ofMeeting),
