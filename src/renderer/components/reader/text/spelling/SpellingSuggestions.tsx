@@ -20,7 +20,7 @@ const PLACES_SHOWN = 3
 export function SpellingSuggestions({ id, stagingId }: { id: string; stagingId: StagingId }) {
   const { t } = useT(spellingWords)
   const view = useSpellings(id, stagingId)
-  const { suggestions, autoApplied } = view
+  const { suggestions, autoApplied, problem } = view
   const section = useRef<HTMLElement>(null)
   const steadyFocus = useSteadyFocus(section, 'li[data-spelling]')
   const [undo, isUndoing] = useBusyAction(view.undoApplied)
@@ -55,6 +55,11 @@ export function SpellingSuggestions({ id, stagingId }: { id: string; stagingId: 
             {t('readerSpellingUndo')}
           </Button>
         </Disclosure>
+      )}
+      {problem && (
+        <p role="alert" className="text-bad">
+          {t(problem)}
+        </p>
       )}
     </section>
   )

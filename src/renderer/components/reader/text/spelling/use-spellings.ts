@@ -1,18 +1,20 @@
 import type { Spellings } from '@bridge/namespaces/offline/spelling'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
-import { getT } from '@renderer/lib/i18n'
-import { notify } from '@renderer/lib/notify'
+import type { MessageKey } from '@renderer/lib/i18n'
 import { queryKeys } from '@renderer/lib/query-keys'
 import type { StagingId } from '@shared/ids'
 import type { IpcResult } from '@shared/results'
 import { SECOND } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { spellingWords } from './words'
+import { useState } from 'react'
+import type { spellingWords } from './words'
 
 const NOTHING: Spellings = { suggestions: [], autoApplied: [], busy: false }
 const BUSY_INTERVAL_MS = 5 * SECOND
 
 export interface SpellingsView extends Spellings {
+  /** Why the last change was not made. */
+  problem: MessageKey<typeof spellingWords> | null
   /** Everywhere, or only in one place. */
   accept(pick: { key: string } | { ids: string[] }): Promise<void>
   dismiss(key: string): Promise<void>
@@ -23,6 +25,7 @@ export function useSpellings(id: string, clientStagingId: StagingId): SpellingsV
   const queries = useQueryClient()
   const queryKey = queryKeys.spellings(id)
   const { queue } = desktop.offline
+  const [problem, setProblem] = useState<SpellingsView['problem']>(null)
   const { data = NOTHING } = useQuery({
     queryKey,
     queryFn: async () => {
@@ -36,17 +39,18 @@ export function useSpellings(id: string, clientStagingId: StagingId): SpellingsV
   })
 
   async function change(request: Promise<IpcResult<unknown, string>>) {
+    setProblem(null)
     const reply = await request.catch((error: unknown) => ({ ok: false as const, code: 'REJECTED', error }))
     if (!reply.ok) {
       console.warn('[spelling] not changed:', reply.error)
-      const { t } = getT(spellingWords)
-      notify('error', t(reply.code === 'BUSY' ? 'readerSpellingBusy' : 'readerSpellingFailed'))
+      setProblem(reply.code === 'BUSY' ? 'readerSpellingBusy' : 'readerSpellingFailed')
     }
     await queries.invalidateQueries({ queryKey })
   }
 
   return {
     ...data,
+    problem,
     accept: (pick) => change(queue.acceptSpellingSuggestions({ clientStagingId, ...pick })),
     dismiss: (key) => change(queue.dismissSpellingSuggestion({ clientStagingId, key })),
     undoApplied: () => change(queue.undoAutoSpellings({ clientStagingId })),
