@@ -56,6 +56,8 @@ export function uploadFile(upload: FileUpload): Promise<string> {
   return requests.whileMayLeave('audio', async (signal) => {
     const { size } = await stat(filePath)
     if (size === 0) throw new AppError('EMPTY_FILE', 'The file of the recording is empty')
+    // The first part may take minutes.
+    onProgress(0, size)
     return ensureUploaded<Buffer>({
       ...durable,
       api: createApi(requests, signal, retryDelaysMs),
