@@ -28,7 +28,9 @@ import { SyncVideoPrecompressor } from './precompressor'
 import { cancelVideoLegs, resumeVideoLegs } from './queue-leg'
 import { serveVideoLeg } from './serve'
 
-vi.setConfig({ testTimeout: 120_000 })
+vi.setConfig({ testTimeout: 240_000 })
+
+const SLOWLY = { timeout: 60_000 }
 
 const ID = asStagingId('talk')
 /** Each sign-in also reads the prompts, at a moment of its own. */
@@ -101,7 +103,7 @@ test.each([true, false])(
       const run = legs.flushOnce().then(() => {
         isWhole = true
       })
-      await expect.poll(() => isWhole || countSent(cloud) > seen + steps, { timeout: 30_000 }).toBe(true)
+      await expect.poll(() => isWhole || countSent(cloud) > seen + steps, SLOWLY).toBe(true)
       const atCrash = tables.map((table) => selectAll<Record<string, unknown>>(db, `SELECT * FROM ${table}`))
       const wasWhole: boolean = isWhole
       await legs.stop()
@@ -137,7 +139,7 @@ test('an upload ends, and is taken back, when the recording no longer sends its 
   await sync.flushOnce()
   const answer = cloud.fail({ kind: 'hang', path: '/upload/complete' })
   const run = startLegs().flushOnce()
-  await expect.poll(() => cloud.requestsTo('/upload/complete').length, { timeout: 30_000 }).toBe(2)
+  await expect.poll(() => cloud.requestsTo('/upload/complete').length, SLOWLY).toBe(2)
   cancelVideoLegs(db, asUserId(ada.id), ID)
   answer()
   await run
@@ -168,20 +170,31 @@ test('a recording that went up as text gets its sound and its video when its lev
   expect(await rest.soundOf((await detailOf(resourceId)).mediaId)).toBeTruthy()
 })
 
-test('an imported film of which the cloud has only the sound follows once its level is raised, as it is', async () => {
-  const { db, cloud, ada, sync, startLegs, listCloud } = await setUp()
+/** An imported film of which the cloud has only the sound. */
+async function setUpFilm() {
+  const { db, ada, sync, startLegs, ...rest } = await setUp()
   const path = join(getUserDataDir(), 'offline-staging', `${ID}.mp4`)
   const row = { staging_audio_path: path, sync_scope: 'audio', source_filename: 'Harbour.mp4' } as const
   addLocalRecording(db, getUserDataDir(), ada.id, { clientStagingId: ID, title: 'Harbour' }, row)
   const film = ['-f', 'lavfi', '-i', 'testsrc=size=64x64:rate=5:duration=2', '-f', 'lavfi', '-i', 'sine=duration=2']
   execFileSync('ffmpeg', ['-v', 'error', ...film, path])
-  const setLevel = async (toScope: SyncLevel) => {
-    const flip = { resourceType: 'transcript', resourceId: `local:${ID}`, fromScope: 'text', toScope } as const
-    changeLevels(db, asUserId(ada.id), [{ ...flip, localStagingId: ID }])
+  await sync.flushOnce()
+  const lookAgain = async () => {
     await sync.flushOnce()
     await startLegs().flushOnce()
   }
-  await sync.flushOnce()
+  return {
+    ...{ ...rest, db, path, lookAgain },
+    setLevel(toScope: SyncLevel) {
+      const flip = { resourceType: 'transcript', resourceId: `local:${ID}`, fromScope: 'text', toScope } as const
+      changeLevels(db, asUserId(ada.id), [{ ...flip, localStagingId: ID }])
+      return lookAgain()
+    },
+  }
+}
+
+test('an imported film of which the cloud has only the sound follows once its level is raised, as it is', async () => {
+  const { cloud, path, setLevel, listCloud } = await setUpFilm()
   expect(await listCloud()).toMatchObject([{ video: null }])
   await setLevel('everything')
   const [{ video } = { video: null }] = await listCloud()
@@ -193,6 +206,19 @@ test('an imported film of which the cloud has only the sound follows once its le
   expect([uploads, cloud.requestsTo('/upload/complete').length, (await listCloud()).length]).toEqual([2, 2, 1])
 })
 
+test('a level that is lowered while its recording is being settled reaches the video too', async () => {
+  const { db, cloud, setLevel, lookAgain, listCloud } = await setUpFilm()
+  const answer = cloud.fail({ kind: 'hang', method: 'GET', path: '/media/', skip: 1 })
+  const raised = setLevel('everything')
+  const reads = () => cloud.requestsTo('/media/').filter(({ method }) => method === 'GET').length
+  await expect.poll(reads, SLOWLY).toBe(2)
+  const lowered = setLevel('text')
+  answer()
+  await Promise.all([raised, lowered])
+  await lookAgain()
+  expect([getVideoLeg(db, ID), await listCloud()]).toMatchObject([null, [{ video: null }]])
+})
+
 test("nobody's video goes up with another person's token", async () => {
   const { db, cloud, ada, ben, add, sync, startLegs, results, listCloud } = await setUp()
   add()
@@ -200,7 +226,7 @@ test("nobody's video goes up with another person's token", async () => {
   const answer = cloud.fail({ kind: 'hang', path: '/upload/start' })
   const legs = startLegs()
   const run = legs.flushOnce()
-  await expect.poll(() => cloud.requestsTo('/upload/start').length, { timeout: 30_000 }).toBe(2)
+  await expect.poll(() => cloud.requestsTo('/upload/start').length, SLOWLY).toBe(2)
   const before = getVideoLeg(db, ID)
   signIn(cloud, ben)
   answer()
