@@ -212,8 +212,9 @@ test('after two improvements, the words of this computer come back here and in t
     [1, 'Better.'],
     [2, 'Better still.'],
   ] as const) {
-    await startRun()
+    // As the service does before it answers. Until then it tells of the run before.
     beginRetranscription(store, mediaId, null)
+    await startRun()
     replaceText(store, await copy(), { ...(await copy()), segments: [{ start: 0, end: 1000, text }] })
     endRetranscription(store, mediaId, 'completed')
     await expect.poll(() => events().filter(({ state }) => state === 'done')).toHaveLength(count)
