@@ -190,6 +190,11 @@ test.each<[Partial<ActivityInput>, Partial<ActivityItem>, string[]]>([
     { stage: '1 of 4 · 3 not synced', status: 'failed' },
     ['bulkCloudSync retry-failed', 'bulkCloudSync clear'],
   ],
+  [
+    { ...bulk({ failed: 3 }), sync: { status: 'failed', online: true, displayCount: 3, updatedAt: 7 } },
+    { stage: '1 of 4 · 3 not synced' },
+    ['bulkCloudSync retry-failed', 'bulkCloudSync clear', 'dismissItem sync:failed:7'],
+  ],
   [{ update: { ...IDLE_UPDATE, status: 'ready' } }, { title: 'v2.6.1 ready', status: 'success' }, ['installUpdate']],
   [
     { update: { ...IDLE_UPDATE, status: 'error' } },

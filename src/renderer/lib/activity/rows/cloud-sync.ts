@@ -10,14 +10,16 @@ import { describeBytes, findTransferOfRun } from './transfers'
 export function syncQueueRows({
   sync: { status, online, displayCount: count, updatedAt },
   cloudSyncs,
+  bulkCloudSync: run,
   actions,
 }: ActivityInput): ActivityItem[] {
   const { t } = getT(activityWords)
   const row = { id: 'sync', kind: 'sync', updatedAt, onClick: () => actions.navigate(PLACES.local.href) } as const
   const listedAs = status === 'failed' ? 'failed' : 'running'
   const listed = cloudSyncs.filter((transfer) => transfer.status === listedAs && !transfer.leg)
-  // Each of them has a row of its own.
-  if (online && listed.length >= count) return []
+  const toldByRun = status === 'failed' ? (run?.failed ?? 0) : 0
+  // Each of them has a row of its own, or is counted by that of the run.
+  if (online && listed.length + toldByRun >= count) return []
   switch (status) {
     case 'idle':
       return []
@@ -29,15 +31,19 @@ export function syncQueueRows({
       return [{ ...row, id: online ? 'sync' : 'sync:offline', status: 'waiting', title, subtitle }]
     }
     case 'failed': {
-      // Hiding this failure does not hide the next one.
-      const id = `sync:failed:${updatedAt}`
+      const id = failureIdOf(updatedAt)
       const words = { title: t('activitySyncFailed', { count }), subtitle: t('activitySyncSafe', { count }) }
       return [{ ...row, ...words, id, status: 'failed', actions: [action('dismiss', () => actions.dismissItem(id))] }]
     }
   }
 }
 
-export function bulkSyncRows({ bulkCloudSync: run, cloudSyncs, actions }: ActivityInput): ActivityItem[] {
+/** Hiding a failure does not hide the next one. */
+function failureIdOf(time: number): string {
+  return `sync:failed:${time}`
+}
+
+export function bulkSyncRows({ bulkCloudSync: run, cloudSyncs, sync, actions }: ActivityInput): ActivityItem[] {
   if (!run) return []
   const transfer = findTransferOfRun({ bulkCloudSync: run, cloudSyncs })
   const { t, number } = getT(activityWords)
@@ -63,7 +69,11 @@ export function bulkSyncRows({ bulkCloudSync: run, cloudSyncs, actions }: Activi
     const buttons = [action(toggle, control(toggle)), action('cancel', control('cancel'))]
     return [{ ...row, status: run.paused ? 'waiting' : 'active', progress, actions: buttons }]
   }
-  const clear = action('dismiss', control('clear'))
+  const clear = action('dismiss', () => {
+    actions.bulkCloudSync('clear')
+    // Else the same failures would come back in a row of their own.
+    if (sync.status === 'failed' && run.failed >= sync.displayCount) actions.dismissItem(failureIdOf(sync.updatedAt))
+  })
   if (run.failed === 0) return [{ ...row, status: 'success', actions: [clear] }]
   return [{ ...row, status: 'failed', actions: [action('retry', control('retry-failed')), clear] }]
 }
