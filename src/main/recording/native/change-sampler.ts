@@ -3,10 +3,13 @@ import { resolveFfmpegPath } from '@main/programs/ffmpeg-path'
 import { killChild, trackChild } from '@node/processes/children'
 import type { Rectangle } from '@shared/geometry'
 import type { NativeChangeFrame } from '@shared/recordings/screen-session'
+import { SECOND } from '@shared/time/durations'
 import { buildGdigrabInputArgs } from './arguments'
 
 const FRAME_RATE = 2
 const FRAME_HEIGHT = 36
+/** Nobody asks during a pause, nor once the screenshots are switched off. */
+const IDLE_MS = 10 * SECOND
 
 /** Small grey pictures of the recorded display, by which the automatic screenshots see that something has changed. */
 export class ChangeSampler {
@@ -16,6 +19,7 @@ export class ChangeSampler {
   #newest: Buffer | null = null
   #seq = 0
   #failure: string | null = null
+  readonly #idle = setTimeout(() => this.stop(), IDLE_MS).unref()
 
   constructor(region: Rectangle, input = buildGdigrabInputArgs(region, FRAME_RATE, false)) {
     this.#width = Math.max(2, 2 * Math.round((region.width * FRAME_HEIGHT) / region.height / 2))
@@ -34,12 +38,14 @@ export class ChangeSampler {
   }
 
   sample(): NativeChangeFrame {
+    this.#idle.refresh()
     if (this.#failure) return { ok: false, error: this.#failure }
     if (!this.#newest) return { ok: false, pending: true, error: 'no frame yet' }
     return { ok: true, seq: this.#seq, width: this.#width, height: FRAME_HEIGHT, data: new Uint8Array(this.#newest) }
   }
 
   stop(): void {
+    clearTimeout(this.#idle)
     killChild(this.#child, 'SIGKILL')
   }
 

@@ -136,7 +136,7 @@ export class NativeCaptures {
     }
     const sample = this.#sampler.sampler.sample()
     if (sample.ok || sample.pending) return sample
-    // Windows ends it while it is locked. The next call starts another one.
+    // It was idle, or Windows is locked. The next call starts another one.
     this.#stopSampler(session)
     return { ...sample, pending: true }
   }

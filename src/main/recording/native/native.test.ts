@@ -150,6 +150,7 @@ function startOnWindows({
         startedAt: Date.now(),
         lost: new Promise(() => {}),
         failure: '',
+        stop: async () => '',
         abort,
       }
       return capture as unknown as FfmpegScreenCapture
@@ -160,7 +161,7 @@ function startOnWindows({
   const options = { displayId: 'a', frameRate: 30, resolutionPreset: '1080p', cursor: true }
   const afterWindow = { windowFallback: { sourceId: 'window:7:0' }, audioStartEpochMs: Date.now() - audioLead * SECOND }
   const start = () => captures.start(session, audioLead ? { ...options, ...afterWindow } : options)
-  return { start, session, lines, abort, probeDdagrabCapture }
+  return { captures, start, session, lines, abort, probeDdagrabCapture }
 }
 
 test.each([
@@ -187,6 +188,17 @@ test.each([
   const { start, session } = startOnWindows({ audioLead })
   expect(await start()).toMatchObject({ fallbackDisplayId: 'a', fallbackDisplayResolvedFrom: 'window-rect' })
   expect(session.nativeCapture).toMatchObject({ videoPath: '/session/recording-native.mp4', audioLead: expected })
+})
+
+test('the sampler of the automatic screenshots is started again after it has ended', async () => {
+  const { captures, start, session } = startOnWindows()
+  await start()
+  // Here it ends at once, as on a locked Windows.
+  const sample = () => captures.sampleChange(session)
+  const ended = { pending: true, error: expect.stringContaining('ended') }
+  await vi.waitFor(() => expect(sample()).toMatchObject(ended), 20 * SECOND)
+  expect(sample()).toMatchObject({ pending: true, error: 'no frame yet' })
+  await session.nativeCapture?.stop()
 })
 
 test('an ffmpeg that never answers is given up', async () => {
