@@ -1,0 +1,102 @@
+/** A recording ends with the page that makes it, and with nothing else. */
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { MainStatePayload } from '@bridge/namespaces/recording'
+import { assessWavHeader } from '@shared/audio/wav'
+import { startSoundServer } from '@test/fixtures/sound-server'
+import { lengthOfPcm } from '@test/fixtures/sound-timing'
+import { startVirtualDisplay } from '@test/fixtures/virtual-display'
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { launchSignedIn } from '../support/launch-app'
+import { loadPageModules } from '../support/load-page-modules'
+
+vi.setConfig({ testTimeout: 300_000 })
+
+async function launchWithSound() {
+  const display = await startVirtualDisplay()
+  onTestFinished(display.stop)
+  const sound = await startSoundServer()
+  sound.microphone.addRoomNoise()
+  return launchSignedIn({ controlled: true, display, env: sound.env })
+}
+
+async function startCloudRecording(page: Page): Promise<void> {
+  await loadPageModules(page)
+  await page.evaluate(() => pageModules.recordingManager.start('microphone', { language: 'en' }))
+}
+
+const readState = (page: Page) => page.evaluate(() => desktopAPI.recording.getState())
+const recordedSec = (page: Page) => page.evaluate(() => pageModules.recordingManager.getState().duration)
+
+async function crash(page: Page): Promise<void> {
+  ;(await page.context().newCDPSession(page)).send('Page.crash').catch(() => {})
+  await page.waitForEvent('crash')
+}
+
+test('when a page crashes, every window learns it, and its recordings are whole', async () => {
+  const { app, page } = await launchWithSound()
+  await startCloudRecording(page)
+  await expect.poll(() => recordedSec(page)).toBeGreaterThan(5)
+  const { sessionId } = await readState(page)
+  const recorded = await recordedSec(page)
+  await crash(page)
+
+  const next = await app.reconnect()
+  const other = await app.openWindow('/transcripts')
+  const interrupted = { kind: 'live', sessionId, reason: 'renderer-process-gone' }
+  const expected: Partial<MainStatePayload> = { kind: 'none', interrupted: expect.objectContaining(interrupted) }
+  for (const each of [next, other]) await expect.poll(() => readState(each)).toMatchObject(expected)
+  const wav = readFileSync(join(app.userDataDir, 'recordings', `active-${sessionId}.wav`))
+  expect(assessWavHeader(wav, wav.length)).toEqual({ trustworthy: true })
+  expect(lengthOfPcm(wav)).toBeGreaterThan((recorded - 0.3) * 1000)
+
+  await loadPageModules(next)
+  await next.evaluate(async () => {
+    const screen = pageModules.createScreenRecorder()
+    Object.assign(globalThis, { screen })
+    const sources = { microphone: true, systemAudio: false }
+    await screen.start({ sourceId: 'screen:0:0', displayId: '', frameRate: 15, resolution: '480p', ...sources })
+  })
+  const screenSec = () => next.evaluate('screen.getElapsedSeconds()')
+  await expect.poll(screenSec).toBeGreaterThan(6)
+  await crash(next)
+  const last = await app.reconnect()
+  const readSession = () => last.evaluate(async () => (await desktopAPI.recorder.getSessions(1))[0])
+  await expect.poll(readSession).toMatchObject({ status: 'stopped', mp4_path: expect.any(String) })
+  expect((await readSession())?.duration_sec).toBeGreaterThan(4)
+})
+
+test('a save that looks for its lost sound leaves the recording alone that runs meanwhile', async () => {
+  const { page } = await launchWithSound()
+  await startCloudRecording(page)
+  const before = await readState(page)
+  const outcome = await page.evaluate(async () => {
+    const { id } = await desktopAPI.meeting.start({ title: 'Last week', processingScope: 'cloud' })
+    const { sessionId } = await pageModules.createStreamingSession({ language: 'en' })
+    const ended = new Promise<string>((resolve) => {
+      pageModules.saveEvents.on('save-event', ({ type }) => /demoted|pipeline/.test(type) && resolve(type))
+    })
+    void pageModules.meetingSaveService.startPipeline({
+      meetingSessionId: id,
+      title: 'Last week',
+      attendees: [],
+      notes: '',
+      transcriptTurns: [],
+      transcriptText: 'The zebra needs a budget.',
+      speakerNames: {},
+      templateId: null,
+      modelId: null,
+      projectId: null,
+      skipEnhance: true,
+      audioBlob: null,
+      streamingSessionId: sessionId,
+    })
+    return ended
+  })
+  expect(outcome).toBe('audio-demoted')
+  expect(await readState(page)).toEqual(before)
+  const recorded = await recordedSec(page)
+  await expect.poll(() => recordedSec(page)).toBeGreaterThan(recorded + 1)
+  expect(await page.evaluate(() => pageModules.recordingManager.getState().status)).toBe('recording')
+})
