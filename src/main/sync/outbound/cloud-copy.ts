@@ -2,6 +2,7 @@
 import type { Db } from '@main/database/statements'
 import * as queue from '@main/database/sync/cloud-sync-queue'
 import { getSyncRowByStagingId, isCloudBound } from '@main/database/sync/pending-sync'
+import type { LocalSummaryUpload } from '@shared/cloud/local-recordings'
 import type { StagingId, UserId } from '@shared/ids'
 import { notifyOutboundEnqueued } from './enqueued'
 
@@ -60,8 +61,9 @@ export class AutoEnrichResyncCoordinator {
     if (!serverTranscriptId || !summary) return
     this.#summaries.delete(clientStagingId)
     const { userId, content: summaryMarkdown, model, generatedAt } = summary
-    const payload = JSON.stringify({ serverTranscriptId, summaryMarkdown, model, generatedAt })
+    const upload: LocalSummaryUpload = { serverTranscriptId, summaryMarkdown, model, generatedAt }
     const id = `cloud-sync-summary-${serverTranscriptId}-${generatedAt}`
-    if (queue.enqueueRow(this.db, id, userId, 'local_transcript_summary_update', payload)) notifyOutboundEnqueued()
+    if (queue.enqueueRow(this.db, id, userId, 'local_transcript_summary_update', JSON.stringify(upload)))
+      notifyOutboundEnqueued()
   }
 }

@@ -4,6 +4,7 @@ import {
   MAX_TRANSLATIONS,
   type SavedTranslation,
   type StartedTranslation,
+  type StartTranslationRequest,
   type TurnTranslationReply,
   type TurnTranslationSummary,
   type TurnTranslations,
@@ -34,10 +35,11 @@ export async function getTurnTranslation(
 export async function startTurnTranslation(
   transcriptId: string,
   language: string,
-  mode: 'new' | 'retry' = 'new',
+  mode: StartTranslationRequest['mode'] = 'new',
 ): Promise<StartedTranslation> {
   const endpoint = apiPath`/transcripts/${transcriptId}/turn-translations`
-  const { started, translation } = await sendJson<Partial<StartedTranslation>>('POST', endpoint, { language, mode })
+  const request: StartTranslationRequest = { language, mode }
+  const { started, translation } = await sendJson<Partial<StartedTranslation>>('POST', endpoint, request)
   return { started: started === true, translation: confirmedTranslation(translation, language) }
 }
 

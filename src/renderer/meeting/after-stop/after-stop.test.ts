@@ -97,7 +97,14 @@ test.each([
     transcriptCheck: null,
     speakersRun: { startedAt: 3 * MINUTE, estimateMs: 28 * MINUTE },
   }
-  const facts = { engine: 'local', audio: 'saved', summary: 'waiting', chapters: null, cloudCheck: null, tooShort: false } as const
+  const facts = {
+    engine: 'local',
+    audio: 'saved',
+    summary: 'waiting',
+    chapters: null,
+    cloudCheck: null,
+    tooShort: false,
+  } as const
   expect(afterStopSteps({ ...input, ...facts, hasTranscript: true })).toMatchObject([
     { id: 'audio', state: 'done' },
     { id: 'transcript', state: 'done' },
