@@ -115,7 +115,8 @@ export function releaseWithheldVideoLeg(db: Db, userId: UserId, stagingId: Stagi
 /** Lets the videos follow whose recordings have come back from the Trash: the cloud has listed them since. */
 export function releaseRestoredVideoLegs(db: Db, userId: UserId): void {
   const isListed = `
-    EXISTS (SELECT 1 FROM cached_transcripts WHERE media_id = server_media_id AND cached_at > ${TABLE}.updated_at)`
+    video_pending_media_id IS NULL
+    AND EXISTS (SELECT 1 FROM cached_transcripts WHERE media_id = server_media_id AND cached_at > ${TABLE}.updated_at)`
   updateRows(db, TABLE, { state: 'pending', ...FRESH }, `user_id = ? AND ${IS_TRASHED} AND ${isListed}`, userId)
 }
 
@@ -123,7 +124,7 @@ export function releaseRestoredVideoLegs(db: Db, userId: UserId): void {
 export function listVideoLegsToWithdraw(db: Db, userId: UserId): VideoLegRow[] {
   const sql = `
     SELECT * FROM ${TABLE}
-    WHERE user_id = ? AND (${IS_WITHHELD} OR state = 'failed' AND error_text GLOB '${CANCELLED}*')
+    WHERE user_id = ? AND (${IS_WITHHELD} OR ${IS_TRASHED} OR state = 'failed' AND error_text GLOB '${CANCELLED}*')
       AND video_pending_media_id IS NOT NULL AND video_media_id IS NULL`
   return selectAll(db, sql, userId)
 }

@@ -19,7 +19,7 @@ import { parseStagingPath, readStagingFile } from '@main/offline/recordings/stag
 import { getCurrentAccessToken, getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
 import type { CloudScreenshot, NewCloudScreenshot, TranscriptReply } from '@shared/cloud/transcripts'
-import type { Media, StartedUpload } from '@shared/cloud/uploads'
+import type { Media } from '@shared/cloud/uploads'
 import { errorMessage } from '@shared/errors'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import type { StagingScreenshot } from '@shared/recordings/transcript'
@@ -27,7 +27,7 @@ import { MINUTE, toMilliseconds } from '@shared/time/durations'
 import type { LeaveRefusal } from '../may-leave'
 import { type AttachedScreenVideo, attachedScreenVideoFromStaging, planLocalSyncLegs } from '../recordings/legs'
 import { type OwnedRow, RecordingRequests } from '../recordings/requests'
-import { uploadFile, withdrawMedia } from '../recordings/upload-media'
+import { uploadFile } from '../recordings/upload-media'
 import { transferEvents } from '../transfer-events'
 import { discardPrecompressed } from './copies'
 import { LegCoded, LegGone, LegRetry, LegTerminal, LegWait } from './leg-failures'
@@ -139,7 +139,10 @@ async function sendVideo(
     async save({ mediaId, pendingMediaId }, started) {
       if (mediaId) updatePendingVideoLeg(db, leg, { video_media_id: mediaId, video_pending_media_id: null })
       else if (pendingMediaId !== undefined) setPendingVideoMedia(db, leg, pendingMediaId)
-      if (started && started.sessionId !== sessionId) await leaveOtherSession(db, leg, started)
+      if (started && started.sessionId !== sessionId) {
+        // Deleted at that very moment. The video, which would become a recording of its own, is taken back.
+        throw new LegGone('trashed', `the cloud recording ${leg.server_media_id} was deleted`)
+      }
       requests.assertMayLeave(LEVEL)
     },
     onProgress: (sentBytes, totalBytes) =>
@@ -163,13 +166,6 @@ async function videoFileToSend(
   if (prepared.ok) return prepared.filePath
   if (prepared.reason === 'paused') throw new LegWait(`waiting: ${prepared.error}`)
   throw new LegCoded(prepared.reason === 'aborted' ? 'cancelled' : 'compress_failed', prepared.error)
-}
-
-/** The recording was deleted at that very moment, and the video would become one of its own. */
-async function leaveOtherSession(db: Db, leg: VideoLegRow, started: StartedUpload): Promise<never> {
-  await withdrawMedia(leg, started.mediaId)
-  setPendingVideoMedia(db, leg, null)
-  throw new LegGone('trashed', `the cloud recording ${leg.server_media_id} was deleted`)
 }
 
 /** What the recording in the cloud shows already. */

@@ -10,6 +10,7 @@ import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { enqueueVideoLeg, getVideoLeg, listDueVideoLegs, resetVideoLeg } from '@main/database/sync/video-legs'
 import { getOwnFolder } from '@main/files/own-folders'
 import { getUserDataDir } from '@main/shell'
+import type { SessionsReply } from '@shared/cloud/sessions'
 import type { CloudScreenshot, TranscriptsPage } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
 import { asStagingId, asUserId } from '@shared/ids'
@@ -288,29 +289,41 @@ test('a video that cannot be made smaller is told of after a restart too, and ca
 
 test('a video stays here while its meeting is in the Trash of the cloud, or another computer has lowered its level', async () => {
   const { db, cloud, ada, add, sync, startLegs, results, ...rest } = await setUp()
-  for (const id of ['trashed', 'lowered']) add(id)
+  for (const id of ['trashed', 'leaving', 'lowered']) add(id)
   await sync.flushOnce()
   const { transcripts } = (await cloud.call<TranscriptsPage>(ada, 'GET', '/transcripts')).body
-  const [trashed, lowered] = ['trashed', 'lowered'].map((name) => transcripts.find(({ fileName }) => fileName === name))
+  const [trashed, leaving, lowered] = ['trashed', 'leaving', 'lowered'].map((name) =>
+    transcripts.find(({ fileName }) => fileName === name),
+  )
   const change = { resourceType: 'transcript', resourceId: lowered?.id, newScope: 'text' }
   await cloud.call(ada, 'PATCH', `/transcripts/${lowered?.id}/sync-scope`, change)
   await cloud.call(ada, 'DELETE', `/sessions/${trashed?.sessionId}`)
 
   const legs = startLegs()
+  const answer = cloud.fail({ kind: 'hang', path: '/upload/start' })
+  const run = legs.flushOnce()
+  await expect.poll(() => cloud.requestsTo('/upload/start').length, SLOWLY).toBe(4)
+  await cloud.call(ada, 'DELETE', `/sessions/${leaving?.sessionId}`)
+  answer()
+  await run
+  expect(results).toMatchObject(Array(3).fill({ outcome: 'failed', code: 'withheld' }))
   await legs.flushOnce()
-  expect(results).toMatchObject(Array(2).fill({ outcome: 'failed', code: 'withheld' }))
+  const { sessions } = (await cloud.call<SessionsReply>(ada, 'GET', '/sessions')).body
+  expect(sessions.map(({ name }) => name)).toEqual(['lowered'])
   const sent = countSent(cloud)
   await legs.flushOnce()
   expect(countSent(cloud)).toBe(sent)
 
-  await cloud.call(ada, 'POST', `/sessions/${trashed?.sessionId}/restore`)
+  for (const meeting of [trashed, leaving]) await cloud.call(ada, 'POST', `/sessions/${meeting?.sessionId}/restore`)
   const list = (await cloud.call<TranscriptsPage>(ada, 'GET', '/transcripts')).body.transcripts
   upsertAndPruneTranscripts(db, asUserId(ada.id), list as never)
   await legs.flushOnce()
   const meetings = await rest.listCloud()
+  const isWhole = { video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] }
   expect(meetings.sort((a, b) => a.fileName.localeCompare(b.fileName))).toMatchObject([
+    { fileName: 'leaving', ...isWhole },
     { fileName: 'lowered', video: null, shotsAt: [] },
-    { fileName: 'trashed', video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] },
+    { fileName: 'trashed', ...isWhole },
   ])
 
   // Sent to the cloud once more, the recording is another one there.
