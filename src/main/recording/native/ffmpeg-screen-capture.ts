@@ -15,7 +15,7 @@ const log = createLogger('ScreenRecordingManager')
 /** An encoder may have much left to write. ffmpeg is forced only when nothing changes any more. */
 const STALLED_MS = 30 * SECOND
 const LOOK_EVERY_MS = SECOND
-const ABORT_WAIT_MS = 2 * SECOND
+const KILL_WAIT_MS = 2 * SECOND
 const ERROR_TAIL_LENGTH = 4000
 
 /** One recording of a display by ffmpeg. It is never started again. */
@@ -78,12 +78,15 @@ export class FfmpegScreenCapture {
     this.#askToEnd()
     let state = ''
     let unchangedMs = 0
-    while ((await Promise.race([this.#exit.then(() => 'ended'), delay(LOOK_EVERY_MS)])) !== 'ended') {
+    const hasEnded = async () =>
+      (await Promise.race([this.#exit.then(() => 'ended'), delay(LOOK_EVERY_MS)])) === 'ended'
+    // On a dead drive it outlives even the kill.
+    while (unchangedMs < STALLED_MS + KILL_WAIT_MS && !(await hasEnded())) {
       const { size = 0, mtimeMs = 0 } = (await stat(this.line.outputPath).catch(() => null)) ?? {}
       const next = `${size} ${mtimeMs} ${this.#errorTail}`
       unchangedMs = next === state ? unchangedMs + LOOK_EVERY_MS : 0
       state = next
-      if (unchangedMs >= STALLED_MS) killChild(this.#child, 'SIGKILL')
+      if (unchangedMs === STALLED_MS) killChild(this.#child, 'SIGKILL')
     }
     if (!(await stat(this.line.outputPath).catch(() => null))?.size) {
       throw new AppError('CAPTURE_FAILED', `The display was not recorded: ${this.failure}`)
@@ -96,7 +99,7 @@ export class FfmpegScreenCapture {
     log.warn(`the capture of the display is given up: ${reason}`)
     this.#isEnding = true
     killChild(this.#child, 'SIGKILL')
-    await Promise.race([this.#exit, delay(ABORT_WAIT_MS, null, { ref: false })])
+    await Promise.race([this.#exit, delay(KILL_WAIT_MS, null, { ref: false })])
   }
 
   /** ffmpeg then finishes its film, which a signal would not let it do on Windows. */

@@ -269,13 +269,27 @@ test('a picture that breaks off and is paused is one film, in which only the pau
   expect(await measureDuration(film)).toBeCloseTo((last - first - pause) / SECOND + lastLength, 1)
 })
 
+function fakeCapture(startedAt: number, lost = new Promise<void>(() => {})): FfmpegScreenCapture {
+  const capture = { startedAt, lost, waitForFirstFrame: async () => true, stop: async () => '' }
+  return capture as unknown as FfmpegScreenCapture
+}
+
+test('a picture that does not come back at once is told, and tried again', async () => {
+  const begin = vi
+    .fn<(path: string) => Promise<FfmpegScreenCapture>>()
+    .mockResolvedValueOnce(fakeCapture(1000, Promise.resolve()))
+    .mockRejectedValueOnce(new Error('Windows is locked'))
+    .mockResolvedValueOnce(fakeCapture(5000))
+  const events = { onLost: vi.fn(), onMoved: vi.fn() }
+  const picture = new NativePicture(temporaryFolder(), begin, events)
+  await picture.record(0)
+  await vi.waitFor(() => expect(events.onMoved).toHaveBeenCalledOnce(), 20 * SECOND)
+  expect(events.onLost).toHaveBeenCalledOnce()
+})
+
 test('a part that begins only after its pause is left out', async () => {
-  const folder = temporaryFolder()
   const beginnings = [1000, 6000, 9000]
-  const picture = new NativePicture(folder, async () => {
-    const capture = { startedAt: beginnings.shift(), lost: new Promise(() => {}), waitForFirstFrame: async () => true }
-    return { ...capture, stop: async () => '' } as unknown as FfmpegScreenCapture
-  })
+  const picture = new NativePicture(temporaryFolder(), async () => fakeCapture(beginnings.shift() ?? 0))
   await picture.record(0)
   await picture.pause()
   await picture.record(2000)
