@@ -1,6 +1,6 @@
 /**
  * Everything at once, in an order that the seed decides: faults of the service, kills, changed levels, the Trash, another
- * user, an outage and a wrong clock. `SYNC_SEEDS=200 npx vitest run src/main/sync/random-run.test.ts` runs many.
+ * user, an outage and a wrong clock. `SYNC_SEEDS=1-200 npx vitest run src/main/sync/random-run.test.ts` runs many.
  */
 import { randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
@@ -17,7 +17,8 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { type ComputerAction, syncComputer } from '@test/fixtures/workers/sync-computer-protocol'
 import { expect, onTestFinished, test } from 'vitest'
 
-const SEEDS = Array.from({ length: Number(process.env.SYNC_SEEDS ?? 2) }, (_, index) => index + 1)
+const [FIRST_SEED = 1, LAST_SEED = FIRST_SEED] = (process.env.SYNC_SEEDS ?? '1-2').split('-').map(Number)
+const SEEDS = Array.from({ length: LAST_SEED - FIRST_SEED + 1 }, (_, index) => FIRST_SEED + index)
 const STEPS = 30
 const LEVELS: SyncLevel[] = ['local', 'text', 'audio', 'everything']
 const EFFECTS: FaultEffect[] = [
@@ -35,7 +36,9 @@ interface Recording {
   /** Only its words hold it. */
   secret: string
   level: SyncLevel
+  /** Or deleted for good. */
   isTrashed: boolean
+  isDeleted: boolean
   audioPath: string
   sound: Uint8Array
 }
@@ -132,7 +135,7 @@ test.each(SEEDS)('seed %i', { timeout: 5 * MINUTE }, async (seed) => {
     const index = recordings.length
     const recording = {
       ...{ id: `rec-${index}`, secret: `secret${seed}x${index}x`, level: LEVELS[index % LEVELS.length] ?? 'text' },
-      ...{ isTrashed: false, audioPath: '' },
+      ...{ isTrashed: false, isDeleted: false, audioPath: '' },
       // Some go up in parts.
       sound: randomBytes(index % 6 === 2 ? 9_000_000 : 20_000),
     }
@@ -163,6 +166,15 @@ test.each(SEEDS)('seed %i', { timeout: 5 * MINUTE }, async (seed) => {
     if ((reply as { ok: boolean }).ok) recording.isTrashed = !recording.isTrashed
     close(recording)
   }
+  async function deleteForGood() {
+    const recording = pick(recordings)
+    if (!recording) return
+    const reply = await computer.do({ do: 'delete', recording: recording.id })
+    note(`${recording.id} delete: ${JSON.stringify(reply)}`)
+    // One that is in the cloud is not found: the page deletes it there.
+    if ((reply as { ok: boolean }).ok) recording.isTrashed = recording.isDeleted = true
+    close(recording)
+  }
   const fail = () => {
     if (!cloud.isRunning) return
     const fault = { ...pick(EFFECTS), path: pick(REQUESTS), skip: Math.floor(random() * 3), times: 1 }
@@ -176,7 +188,7 @@ test.each(SEEDS)('seed %i', { timeout: 5 * MINUTE }, async (seed) => {
       await computer.kill()
       await computer.start()
     },
-    ...[record, record, record, setLevel, setLevel, trash],
+    ...[record, record, record, setLevel, setLevel, trash, deleteForGood],
     async () => {
       const account = pick([ada, ada, ben, null])
       await computer.signIn(account)
@@ -233,10 +245,10 @@ test.each(SEEDS)('seed %i', { timeout: 5 * MINUTE }, async (seed) => {
     SELECT idempotency_key FROM media LEFT JOIN transcripts ON media_id = media.id
     WHERE kind = 'audio' AND transcripts.id IS NULL`
   expect(cloud.service.store.all(strayedSound), story).toEqual([])
-  for (const { id, secret, level, isTrashed, audioPath, sound } of recordings) {
+  for (const { id, secret, level, isTrashed, isDeleted, audioPath, sound } of recordings) {
     const about = `${id} at ${level}${isTrashed ? ' in the Trash' : ''}\n${story}`
     const copies = listed.filter(({ fileName }) => fileName === id)
-    expect(existsSync(audioPath), about).toBe(true)
+    expect(existsSync(audioPath), about).toBe(!isDeleted)
     if (isTrashed) {
       expect(copies, about).toEqual([])
       continue
