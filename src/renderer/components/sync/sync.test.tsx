@@ -58,13 +58,13 @@ test.each([
   fakeDesktop.handle(cloudSyncSizes.cloudSyncSizes, () =>
     sizes ? { ok: true as const, sizes } : refusal('WRITE_FAILED', 'The disk is gone'),
   )
-  fakeDesktop.handle(cloudRequests.syncToCloudNow, () => refusal('SYNC_FAILED', 'No room left'))
+  fakeDesktop.handle(cloudRequests.syncToCloudNow, () => refusal('SYNC_FAILED', 'STORAGE_FULL: No room left'))
   render(<SyncToCloudButton clientStagingId={ID} transcriptName="Foo.mp3" listed={{ surface, syncScope: 'local' }} />)
   await button('Sync to cloud').click()
   const dialog = page.getByRole('alertdialog', { name: /Foo\.mp3/ })
   await expect.element(dialog).toHaveTextContent(says)
   await dialog.getByRole('button', { name: 'Sync to cloud' }).click()
-  await expect.poll(() => toasts().join()).toContain('No room left')
+  await expect.poll(toasts).toEqual(['error: The recording was not synced. No room left'])
   expect(fakeDesktop.callsOf(cloudRequests.syncToCloudNow)).toEqual([[ID, 'Foo.mp3', undefined]])
 })
 

@@ -51,3 +51,9 @@ export function explainSyncFailure(errorText: string | null): SyncFailureExplana
   if (status) return { plain: t('localToastWhyHttp', { status }), code: `HTTP_${status}`, retriesAutomatically: false }
   return { plain: t('localToastWhyIncomplete'), code: 'UNKNOWN', retriesAutomatically: false }
 }
+
+/** What the service itself says, unless there is a plainer sentence for it. Its codes are not for people. */
+export function describeSyncFailure(errorText: string): string {
+  const { plain, code } = explainSyncFailure(errorText)
+  return code === 'UNKNOWN' ? errorText.replace(/^(?:[A-Z][A-Z0-9_]+(?: after \d+ attempts)?: )+/, '') : plain
+}

@@ -6,6 +6,7 @@ import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
+import { describeSyncFailure } from './outcome'
 import { syncWords } from './words'
 
 /** True when the sync was stopped before anything was sent. */
@@ -57,7 +58,7 @@ function tellRefusal({ code, error }: SyncNowFailure): void {
   else if (code === 'ALREADY_SYNCING') notify('info', t('txCloudStillRunning'))
   else if (code === 'ALREADY_SYNCED') {
     notify('info', t('txCloudAlreadySynced'), { body: t('txCloudAlreadySyncedBody') })
-  } else notify('error', t('txCloudFailed'), { body: error })
+  } else notify('error', t('txCloudFailed'), { body: describeSyncFailure(error) })
 }
 
 function tellRejection(title: string, error: unknown): void {
