@@ -16,6 +16,8 @@ export class SentPictures {
   /** Once the editor closes, its last save must not come after one of the next editor: what is not sent stays inside. */
   isClosing = false
   private readonly names = new Map<string, string>()
+  /** Also of pictures that were sent in part. */
+  private readonly usedNames = new Set<string>()
   /** The pictures that a save has stored. */
   private stored = new Set<string>()
 
@@ -64,7 +66,8 @@ export class SentPictures {
 
   /** After a failed save nobody knows what has arrived. */
   forget(): void {
-    const names = [...this.names.values()]
+    const names = [...this.usedNames]
+    this.usedNames.clear()
     this.names.clear()
     if (names.length > 0) desktop.notes.forgetPictures(names).catch(logFailure('[Editor] forgetting pictures failed:'))
   }
@@ -77,15 +80,21 @@ export class SentPictures {
         const file = fileOf(source)
         const unreadable = logFailure('[Editor] the file of a picture was not sent, so its text is:')
         const name = (file && (await this.sendFile(source, file).catch(unreadable))) ?? (await this.sendText(source))
-        if (name) this.names.set(source, name)
+        if (name && this.usedNames.has(name)) this.names.set(source, name)
       }
     } finally {
       this.isSending = false
     }
   }
 
-  private async sendFile(source: string, file: Blob): Promise<string | null> {
+  private newName(): string {
     const name = `picture:${crypto.randomUUID()}`
+    this.usedNames.add(name)
+    return name
+  }
+
+  private async sendFile(source: string, file: Blob): Promise<string | null> {
+    const name = this.newName()
     const type = source.slice(0, source.indexOf(',') + 1)
     let sending = desktop.notes.sendPicture(name, new TextEncoder().encode(type), 'text')
     for (let start = 0; start < file.size; start += PART_LENGTH) {
@@ -98,7 +107,7 @@ export class SentPictures {
   }
 
   private async sendText(source: string): Promise<string | null> {
-    const name = `picture:${crypto.randomUUID()}`
+    const name = this.newName()
     for (let start = 0; start < source.length; start += PART_LENGTH) {
       if (this.isClosing) return null
       // The bridge packs bytes much faster than text.
