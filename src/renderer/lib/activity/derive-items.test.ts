@@ -164,7 +164,7 @@ test.each<[Partial<ActivityInput>, Partial<ActivityItem>, string[]]>([
     { subtitle: 'The recording is in the cloud, its video is not yet.' },
     ['videoLegControl s retry', 'dismissItem transfer:x'],
   ],
-  [transfer({ leg: 'cloud-check', check: { phase: 'queued' } }), { status: 'active' }, ['cancelCloudCheck s']],
+  [transfer({ leg: 'cloud-check', check: { phase: 'queued' } }), { status: 'waiting' }, ['cancelCloudCheck s']],
   [transfer({ leg: 'cloud-check', check: { phase: 'transcribing' } }), { status: 'active' }, []],
   [
     transfer({ leg: 'cloud-check', status: 'failed', check: { phase: '', code: 'TIMED_OUT' } }),

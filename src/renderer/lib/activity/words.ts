@@ -77,6 +77,7 @@ export const activityWords = defineWords('desktop', {
   activityBulkSync: 'Sync to cloud',
   activityBulkFailed: '{count, plural, other {# not synced}}',
 
+  activityCloudCheckNext: 'Will be checked in the cloud',
   activityCloudCheck: 'Checking in the cloud',
   activityCloudCheckDone: 'Checked in the cloud',
   cloudImproveReasonOffline: 'The check needs a connection and your sign-in.',

@@ -52,6 +52,7 @@ function transferRow(transfer: CloudSyncTransfer, actions: Callbacks): ActivityI
     return { ...row, status: 'failed', subtitle, actions: [...waysOnward(transfer, actions), dismiss] }
   }
   const running = { ...row, actions: waysToStop(transfer, actions) }
+  if (isCheck && !hasBegun(transfer)) return { ...running, status: 'waiting', stage: t('activityCloudCheckNext') }
   if (isCheck) return { ...running, status: 'active', stage: t('activityCloudCheck'), indeterminate: true }
   if (transfer.phase === 'waiting') return { ...running, status: 'waiting', stage: describeRun(transfer) }
   return { ...running, status: 'active', stage: describeRun(transfer), progress: cloudSyncPercent(transfer) }
@@ -78,13 +79,16 @@ function describeRun(transfer: CloudSyncTransfer): string {
   )
 }
 
+/** A check that has begun runs to its end. */
+function hasBegun({ check }: CloudSyncTransfer): boolean {
+  return check?.phase !== 'planned' && check?.phase !== 'queued'
+}
+
 function waysToStop(transfer: CloudSyncTransfer, actions: Callbacks): ActivityAction[] {
-  const { leg, phase, check, stoppable, clientStagingId: id } = transfer
+  const { leg, phase, stoppable, clientStagingId: id } = transfer
   // A video that has begun to arrive runs to its end.
   if (leg === 'video' && (phase === 'media' || phase === 'finishing')) return []
-  // Nor can a check be taken back that the cloud has begun.
-  if (leg === 'cloud-check' && check?.phase !== 'planned' && check?.phase !== 'queued') return []
-  if (leg === 'cloud-check') return [action('cancel', () => actions.cancelCloudCheck(id))]
+  if (leg === 'cloud-check') return hasBegun(transfer) ? [] : [action('cancel', () => actions.cancelCloudCheck(id))]
   if (leg) return [action('cancel', () => actions.videoLegControl(id, leg === 'video' ? 'cancel' : 'cancel-prepare'))]
   return stoppable ? [action('cancel', () => actions.stopCloudSync(id), 'activityStop')] : []
 }
