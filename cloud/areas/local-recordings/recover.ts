@@ -8,6 +8,7 @@ import {
   describeTranscript,
   getOwnTranscript,
   insertTranscript,
+  setTranscriptPeople,
   setTranscriptText,
 } from '@cloud/areas/transcripts/transcripts'
 import { Refusal } from '@cloud/http/refusal'
@@ -31,8 +32,10 @@ export function recoverRecording(store: Store, userId: string, recording: LocalR
     const known = findRecovered(store, userId, recording.clientStagingId)
     const sound = recording.audioMediaId ? requireSound(store, userId, recording.audioMediaId, known) : null
     if (!known) return insertRecording(store, userId, recording, sound)
-    fillIn(store, known.transcriptId, recording)
-    if (recording.untrash) setSessionTrashed(store, userId, known.sessionId, false)
+    if (!recording.isOnlyForSound) {
+      replaceWords(store, userId, known, recording)
+      setSessionTrashed(store, userId, known.sessionId, false)
+    }
     setSyncScope(store, userId, known.transcriptId, recording.syncScope)
     if (!sound || sound.id === known.mediaId) return known
     attachSound(store, known, sound)
@@ -48,30 +51,27 @@ export function storeWords(store: Store, userId: string, recording: LocalRecordi
       setSessionTrashed(store, userId, known.sessionId, false)
       return known
     }
-    const inserted = insertRecording(store, userId, recording, null)
-    const sql = `
-      UPDATE local_recordings SET words_at = updated_at
-      FROM transcripts JOIN work_sessions ON work_sessions.id = session_id
-      WHERE transcripts.id = transcript_id AND transcript_id = ?`
-    store.run(sql, inserted.transcriptId)
-    return inserted
+    return insertRecording(store, userId, recording, null)
   })
 }
 
 /** Unless the person has changed the copy since: that is then the later text. */
-function fillIn(store: Store, transcriptId: string, recording: LocalRecordingUpload): void {
+function replaceWords(
+  store: Store,
+  userId: string,
+  { transcriptId, sessionId }: KnownRecording,
+  recording: LocalRecordingUpload,
+): void {
   const sql = `
-    SELECT session_id AS sessionId
-    FROM local_recordings
-    JOIN transcripts ON transcripts.id = transcript_id
-    JOIN work_sessions ON work_sessions.id = session_id
+    SELECT 1 FROM local_recordings JOIN work_sessions ON work_sessions.id = ?
     WHERE transcript_id = ? AND words_at = updated_at`
-  const { sessionId } = store.get<{ sessionId: string }>(sql, transcriptId) ?? {}
-  if (!sessionId) return
+  if (!store.get(sql, sessionId, transcriptId)) return
+  const { speakers = [] } = getOwnTranscript(store, userId, transcriptId) ?? {}
   describeSession(store, sessionId, factsOf(store, recording))
   describeTranscript(store, transcriptId, recording)
   storeText(store, transcriptId, recording)
-  store.run('UPDATE local_recordings SET words_at = NULL WHERE transcript_id = ?', transcriptId)
+  const speakerNames = Object.fromEntries(speakers.map(({ label, displayName }) => [label, displayName ?? '']))
+  setTranscriptPeople(store, transcriptId, { attendeeNames: recording.attendeeNames, speakerNames })
 }
 
 export function findRecovered(store: Store, userId: string, stagingId: StagingId): KnownRecording | undefined {
@@ -136,9 +136,9 @@ function insertRecording(
     speakers: [],
     segments: [],
   })
-  storeText(store, transcriptId, recording)
   const sql = 'INSERT INTO local_recordings (user_id, client_staging_id, transcript_id) VALUES (?, ?, ?)'
   store.run(sql, userId, recording.clientStagingId, transcriptId)
+  storeText(store, transcriptId, recording)
   return { transcriptId, mediaId }
 }
 
@@ -154,6 +154,11 @@ function factsOf(store: Store, recording: LocalRecordingUpload) {
 function storeText(store: Store, transcriptId: string, { segments, language, speechModel }: LocalRecordingUpload) {
   const speakers = listSpeakerLabels(segments).map((label) => ({ id: randomUUID(), label, displayName: null }))
   setTranscriptText(store, transcriptId, { status: 'completed', language, speechModel, segments, speakers })
+  const sql = `
+    UPDATE local_recordings SET words_at = updated_at
+    FROM transcripts JOIN work_sessions ON work_sessions.id = session_id
+    WHERE transcripts.id = transcript_id AND transcript_id = ?`
+  store.run(sql, transcriptId)
 }
 
 /** The upload came with a session of its own, which goes. */

@@ -36,7 +36,7 @@ const word = z.object({ ...spoken, originalSpeaker: text(200).nullish() })
 const recording = {
   clientStagingId: id.transform(asStagingId),
   audioMediaId: id.optional(),
-  untrash: z.boolean().optional(),
+  isOnlyForSound: z.boolean().optional(),
   sourceFilename: z.string().optional(),
   recordedAt: z.iso.datetime().optional(),
   sourceType: z.enum(['meeting', 'live', 'upload']),

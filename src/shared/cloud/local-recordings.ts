@@ -8,7 +8,7 @@ export const LOCAL_TRANSCRIPTS_PATH = '/api/v1/protected/local-transcripts'
 
 /**
  * `POST /transcripts/recover-offline`: a recording that was transcribed on a computer. The same `clientStagingId` gives
- * the same transcript, whose words a repeat leaves as they are; it can add the sound.
+ * the same transcript, which comes out of the Trash. A repeat replaces its words, unless they were changed in the cloud.
  */
 export interface LocalRecordingUpload
   extends Pick<
@@ -28,8 +28,8 @@ export interface LocalRecordingUpload
   actionItems: ActionItem[]
   /** An upload that the service has confirmed. */
   audioMediaId?: string
-  /** Its copy comes out of the Trash: the recording is new to the computer, or was restored there. */
-  untrash?: boolean
+  /** The words have arrived before. The transcript stays as it is, and where it is. */
+  isOnlyForSound?: boolean
 }
 
 /**

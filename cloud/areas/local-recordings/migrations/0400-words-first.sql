@@ -1,2 +1,2 @@
--- Set while the cloud has the words alone: when its copy was last changed.
+-- When its computer last wrote the copy. One that was changed in the cloud since is left as it is.
 ALTER TABLE local_recordings ADD COLUMN words_at TEXT;

@@ -2,6 +2,7 @@ import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { Db } from '@main/database/statements'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { persistAudioMediaId } from '@main/database/sync/pending-sync-states'
+import { readFileVersion } from '@main/offline/recordings/file-version'
 import {
   type LocalRecordingUpload,
   RECOVER_OFFLINE_PATH,
@@ -107,8 +108,21 @@ async function findSoundInCloud(transcriptId: string, requests: RecordingRequest
   return media.downloadUrl ? transcript.mediaId : null
 }
 
-/** The words are read at the last moment, so that they hold what the person changed while the sound went up. */
+/** What the person has changed here before the answer comes is sent as well: after it, the cloud's copy is the one shown. */
 async function sendWords(
+  db: Db,
+  row: OfflineSyncRow,
+  requests: RecordingRequests,
+  mediaId: string | null,
+): Promise<SentRecording> {
+  for (;;) {
+    const version = await readFileVersion(row.staging_json_path)
+    const sent = await sendWordsOnce(db, row, requests, mediaId)
+    if (row.state === 'synced' || (await readFileVersion(row.staging_json_path)) === version) return sent
+  }
+}
+
+async function sendWordsOnce(
   db: Db,
   row: OfflineSyncRow,
   requests: RecordingRequests,

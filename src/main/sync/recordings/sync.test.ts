@@ -175,6 +175,33 @@ test('what belongs to a recording waits for a new token', async () => {
   expect([await detailOf(id), rowOf('talk')]).toMatchObject([{ speakers: [{ displayName: 'Ada' }] }, null])
 })
 
+test('what is changed here before the cloud has answered is changed there too', async () => {
+  const { desktop, cloud, ada, service, add, listCloud } = await setUpSync()
+  const rename = (title: string) => desktop.offline.queue.renameLocalRow(asStagingId('talk'), title)
+  const names = async () => (await listCloud()).map(({ fileName }) => fileName)
+  add('talk', {}, { title: 'Draft' })
+  cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
+  await service.flushOnce()
+  expect(await names()).toEqual(['Draft'])
+  await rename('While offline')
+  const answer = cloud.fail({ kind: 'hang', afterWork: true, path: RECOVER, times: 1 })
+  const drain = service.flushOnce()
+  await expect.poll(names).toEqual(['While offline'])
+  await rename('While it is sent')
+  answer()
+  await drain
+  expect(await names()).toEqual(['While it is sent'])
+
+  // A change that was made in the cloud is the later one.
+  add('other', {}, { title: 'Here' })
+  cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
+  await service.flushOnce()
+  const copy = (await listCloud()).find(({ fileName }) => fileName === 'Here')
+  await cloud.call(ada, 'PATCH', `/sessions/${copy?.sessionId}`, { name: 'There' })
+  await service.flushOnce()
+  expect(await names()).toContain('There')
+})
+
 test('a recording whose copy is in the Trash of the cloud is listed all the same', async () => {
   const { db, desktop, cloud, ada, service, add, rowOf, listCloud } = await setUpSync()
   add('again')

@@ -36,7 +36,7 @@ export function toCloudUpload(
     suggestedTranscriptName: suggestedName,
     actionItems: recording.actionItems,
     audioMediaId: audioMediaId ?? undefined,
-    untrash: !row.server_transcript_id,
+    isOnlyForSound: row.state === 'synced',
   }
 }
 
