@@ -69,6 +69,7 @@ function deleteFilesAndRows(db: Db, userId: UserId, stagingId: StagingId): Promi
     const row = getSyncRowByStagingId(db, userId, stagingId)
     transaction(db, () => {
       forgetLocalRecording(db, userId, stagingId)
+      if (row?.server_transcript_id) deleteLocalAudioPath(db, userId, row.server_transcript_id)
       if (row && hasTrace(row)) enqueueTrashOfCopy(db, userId, stagingId)
     })
     eraseDeletedRows(db)
