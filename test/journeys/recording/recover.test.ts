@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { insertTranscribeJob } from '@main/database/local/transcribe-queue'
 import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
 import { writeSetting } from '@main/database/settings'
 import { execute } from '@main/database/statements'
@@ -12,6 +13,7 @@ import { DAY } from '@shared/time/durations'
 import { seedSessions } from '@test/fixtures/cloud/seeds/sessions'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { speech } from '@test/fixtures/engines'
+import { READY_MODELS } from '@test/fixtures/ready-models'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { launchApp } from '../support/launch-app'
@@ -98,4 +100,18 @@ test('starts delete nothing that can be recovered, and what is recovered becomes
   expect(recordings()).toMatchObject([{ staging_audio_path: expect.any(String) }])
   const files = ['active-wav-cut', 'completed-wav-finished', 'completed-wav-old', 'active-wav-clip']
   expect(files.map((name) => existsSync(wavOf(name)))).toEqual([false, true, true, true])
+
+  await last.quit()
+  const options = { surface: 'pick-file', ...READY_MODELS, cloudSyncOptedOut: false }
+  const waiting = {
+    job_id: 'j',
+    user_id: asUserId(account.id),
+    source_panel: 'screen-recording',
+    display_name: null,
+  } as const
+  insertTranscribeJob(db, { ...waiting, audio_path: wavOf('active-wav-clip'), opts: JSON.stringify(options) })
+  // It goes on by itself, and its file goes although nobody opens a page that lists it.
+  const { page: home } = await launchApp(computer)
+  await home.getByRole('button', { name: '2 to recover' }).waitFor(SLOW)
+  expect([recordings().length, existsSync(wavOf('active-wav-clip'))]).toEqual([2, false])
 })

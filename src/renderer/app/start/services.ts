@@ -21,6 +21,7 @@ export function startPageServices(): void {
   onEachSignIn(() =>
     import('@renderer/lib/upload/live-discard').then((discards) => discards.flushPendingLiveDiscards()),
   )
+  onEachSignIn(() => import('@renderer/meeting/recovery/resume').then(({ resumeRecoveries }) => resumeRecoveries()))
   onEachSignIn(() => import('@renderer/components/transcribe/link/cloud-link').then((links) => links.resumeCloudLink()))
 }
 
