@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { updateRows } from '@main/database/rows'
+import { setSyncScope } from '@main/database/sync/pending-sync-levels'
+import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId, asUserId } from '@shared/ids'
 import { setUpSync } from '@test/fixtures/sync'
@@ -47,6 +49,22 @@ test('a recording that was kept here goes to the cloud now, before the others, a
   expect(await queue.syncToCloudNow(TALK)).toMatchObject({ code: 'ALREADY_SYNCED' })
   setCurrentUserId(ben.id)
   expect([await queue.syncToCloudNow(TALK), await transfers()]).toMatchObject([{ code: 'NOT_FOUND' }, []])
+})
+
+test('a transfer ends when the person takes back the sound that is on its way', async () => {
+  const { db, ada, cloud, queue, service, add, rowOf, transfers } = await setUp()
+  add('talk', { sync_scope: 'audio' }, {}, randomBytes(1000))
+  const recover = cloud.fail({ kind: 'status', status: 503, path: '/upload/start' })
+  await service.flushOnce()
+  expect(rowOf('talk')).toMatchObject({ state: 'synced', media_upload_pending: 1 })
+  recover()
+  cloud.fail({ kind: 'hang', path: '/upload/complete' })
+  const sent = queue.syncToCloudNow(TALK)
+  await expect.poll(() => cloud.requestsTo('/upload/complete')).toHaveLength(1)
+  setSyncScope(db, asUserId(ada.id), TALK, 'text')
+  emitLocalRecordingsChanged()
+  expect(await sent).toMatchObject({ ok: true, serverMediaId: null, mediaPending: false })
+  expect(await transfers()).toMatchObject([{ status: 'done' }])
 })
 
 test('a screen video that follows its recording is listed under the name of that', async () => {
