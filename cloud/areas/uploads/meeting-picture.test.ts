@@ -5,6 +5,7 @@ import type { Media, StartedUpload } from '@shared/cloud/uploads'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { putBytes, storedFiles } from '@test/fixtures/cloud/stored-files'
 import { OPUS, recordWebm, VP8 } from '@test/fixtures/recorded-webm'
+import { inBursts, soundSteps } from '@test/fixtures/sound-timing'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
 
@@ -18,7 +19,7 @@ function timesOf(film: string, stream: 'a' | 'v'): (number | undefined)[] {
 }
 
 test('the video of a meeting gets the whole sound of it, and its picture at the right moment', async () => {
-  const meeting = recordWebm(['sine=duration=8'], OPUS)
+  const meeting = inBursts(recordWebm(['sine=duration=8'], OPUS))
   const recorded = recordWebm([PICTURE, 'sine=duration=3'], [...VP8, ...OPUS])
   const cloud = await startTestCloud()
   const [mara] = await cloud.createTwoAccounts()
@@ -45,5 +46,6 @@ test('the video of a meeting gets the whole sound of it, and its picture at the 
   const film = await readFilm()
   expect(timesOf(film, 'a')).toEqual([expect.closeTo(0, 1), expect.closeTo(8, 1)])
   expect(timesOf(film, 'v')).toEqual([expect.closeTo(4, 1), expect.closeTo(6.9, 1)])
+  expect(Math.max(...soundSteps(film))).toBeLessThanOrEqual(22)
   expect(storedFiles(cloud)).toHaveLength(2)
 })

@@ -1,6 +1,7 @@
 import { findMediaOfSession, type StoredMedia } from '@cloud/areas/media/media'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import type { Store } from '@cloud/store/store'
+import { copyEvenly, ENCODE_EVENLY } from '@node/processes/even-sound'
 import { runFfmpegAt } from '@node/processes/ffmpeg'
 import type { InstalledModels } from '@shared/cloud/local-service'
 import { MINUTE, type Seconds } from '@shared/time/durations'
@@ -22,22 +23,21 @@ export function createSoundJoiner({ store, storage, findModels }: JoinerNeeds): 
     const sound = findMediaOfSession(store, userId, sessionId, 'audio')?.file
     if (!sound || !file) return
     const format = file.contentType.includes('mp4') ? 'mp4' : 'webm'
-    const inputs = [
-      '-i',
-      storage.pathOf(sound.key),
-      '-itsoffset',
-      `${pictureStartsAtSec}`,
-      '-i',
-      storage.pathOf(file.key),
-    ]
-    const streams = ['-map', '0:a:0', '-map', '1:v:0', '-c:v', 'copy', ...soundCodec(sound.contentType, format)]
+    const inputs = ['-i', storage.pathOf(sound.key), '-itsoffset', `${pictureStartsAtSec}`]
+    const streams = ['-i', storage.pathOf(file.key), '-map', '0:a:0', '-map', '1:v:0', '-c:v', 'copy']
+    const write = (path: string, codec: string[]) =>
+      runFfmpegAt(findModels().ffmpeg, ['-y', ...inputs, ...streams, ...codec, '-f', format, path], {
+        timeoutMs: null,
+        stallMs: MINUTE,
+      })
+    const isCopied = format === 'webm' && /webm|ogg|opus/.test(sound.contentType)
+    const encoder = format === 'mp4' ? ['-c:a', 'aac', '-movflags', '+faststart'] : ['-c:a', 'libopus']
     const key = storage.newKey(`.${format}`)
     try {
       await storage.create(key, (draft) =>
-        runFfmpegAt(findModels().ffmpeg, [...inputs, ...streams, '-f', format, draft], {
-          timeoutMs: null,
-          stallMs: MINUTE,
-        }),
+        isCopied
+          ? copyEvenly((options) => write(draft, ['-c:a', 'copy', ...options]))
+          : write(draft, [...encoder, ...ENCODE_EVENLY]),
       )
     } catch (error) {
       console.warn('[Cloud] the picture of a meeting keeps its own sound:', error)
@@ -48,9 +48,4 @@ export function createSoundJoiner({ store, storage, findModels }: JoinerNeeds): 
       store.run('UPDATE media SET storage_path = ? WHERE id = ? AND storage_path = ?', key, id, file.key) > 0
     await storage.remove(isTaken ? file.key : key)
   }
-}
-
-function soundCodec(contentType: string, format: 'mp4' | 'webm'): string[] {
-  if (format === 'mp4') return ['-c:a', 'aac', '-movflags', '+faststart']
-  return ['-c:a', /webm|ogg|opus/.test(contentType) ? 'copy' : 'libopus']
 }

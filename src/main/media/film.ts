@@ -1,39 +1,24 @@
 /** Work on a whole film that encodes no picture again, so it takes about as long as copying the file. */
 import { extname } from 'node:path'
-import { FfmpegError } from '@node/processes/ffmpeg'
+import { copyEvenly } from '@node/processes/even-sound'
 import type { Seconds } from '@shared/time/durations'
 import { runFfmpegToFile } from './ffmpeg-to-file'
-
-/**
- * A page's recorder gets its sound in bursts and stamps each packet with the time at which it came, so they seem to
- * overlap and to leave gaps. Some players make that audible. Each packet now follows the one before, slowly pulled
- * towards its own time; after a real gap it keeps that.
- */
-const EVEN_SOUND = [
-  '-bsf:a',
-  'setts=ts=if(eq(N\\,0)+gt((TS-PREV_OUTPTS-DURATION)*TB\\,0.5)\\,TS\\,' +
-    'PREV_OUTPTS+DURATION+(TS-PREV_OUTPTS-DURATION)/200)',
-]
 
 /**
  * A recorder's file does not say how long it is or where to seek. Its content stays as it is; the picture can be shown
  * later, to be in step with the sound.
  */
-export async function makeSeekable(path: string, videoDelay: Seconds = 0): Promise<void> {
+export function makeSeekable(path: string, videoDelay: Seconds = 0): Promise<void> {
   const picture = ['-itsoffset', videoDelay.toFixed(3), '-i', path]
   const streams = ['-map', '0:v?', '-map', '1:a?', '-c', 'copy']
-  const copy = (options: string[]) =>
+  return copyEvenly((options) =>
     runFfmpegToFile({
       buildArgs: (partPath) => ['-y', ...picture, '-i', path, ...streams, ...options, ...formatArgs(path), partPath],
       outputPath: path,
       durationSec: null,
       emptyMessage: 'The recording is empty.',
-    })
-  await copy(EVEN_SOUND).catch((error: unknown) => {
-    // An ffmpeg before version 5 lacks the filter.
-    if (error instanceof FfmpegError) return copy([])
-    throw error
-  })
+    }),
+  )
 }
 
 /** Makes one film of several by the same encoder. The list is an ffconcat file, and they lie beside it. */

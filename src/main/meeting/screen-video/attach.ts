@@ -21,6 +21,7 @@ import {
 import { finishSession } from '@main/recording/screen/finish'
 import { parseScreenshots } from '@main/recording/screen/screenshot-list'
 import { createLogger } from '@node/log'
+import { copyEvenly, ENCODE_EVENLY } from '@node/processes/even-sound'
 import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import type { StagingScreenVideo, StagingTranscript } from '@shared/recordings/transcript'
@@ -141,21 +142,19 @@ async function giveToRecording(
 
 /** The sound plays from the start, and the picture joins it. */
 function joinMeeting({ audio, video, film }: Record<'audio' | 'video' | 'film', OwnPath>, offset: Seconds) {
-  return runFfmpegToFile({
-    buildArgs: (partPath) => [
-      ...['-y', '-i', audio, '-itsoffset', offset.toFixed(3), '-i', video],
-      ...['-map', '0:a:0', '-map', '1:v:0', '-c:v', 'copy', ...audioCodec(audio, film), ...formatArgs(film), partPath],
-    ],
-    outputPath: film,
-    durationSec: null,
-    emptyMessage: 'Neither file holds anything.',
-  })
-}
-
-function audioCodec(audio: string, film: string): string[] {
+  const inputs = ['-y', '-i', audio, '-itsoffset', offset.toFixed(3), '-i', video]
+  const streams = ['-map', '0:a:0', '-map', '1:v:0', '-c:v', 'copy']
+  const write = (codec: string[]) =>
+    runFfmpegToFile({
+      buildArgs: (partPath) => [...inputs, ...streams, ...codec, ...formatArgs(film), partPath],
+      outputPath: film,
+      durationSec: null,
+      emptyMessage: 'Neither file holds anything.',
+    })
   const copied = ['.webm', '.opus', ...(isMp4(film) ? ['.m4a', '.aac', '.mp4'] : [])]
-  if (copied.includes(extname(audio).toLowerCase())) return ['-c:a', 'copy']
-  return isMp4(film) ? ['-c:a', 'aac', '-b:a', '128k'] : ['-c:a', 'libopus', '-b:a', '96k']
+  if (copied.includes(extname(audio).toLowerCase())) return copyEvenly((options) => write(['-c:a', 'copy', ...options]))
+  const encoder = isMp4(film) ? ['-c:a', 'aac', '-b:a', '128k'] : ['-c:a', 'libopus', '-b:a', '96k']
+  return write([...encoder, ...ENCODE_EVENLY])
 }
 
 /** Never the file that the recording plays now. */

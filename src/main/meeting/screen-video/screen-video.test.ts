@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync } from 'node:fs'
+import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { updateRows } from '@main/database/rows'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { markUploading } from '@main/database/sync/pending-sync-states'
 import { updateSession } from '@main/database/uploads/recording-sessions'
@@ -9,7 +10,9 @@ import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
+import { OPUS, recordWebm } from '@test/fixtures/recorded-webm'
 import { addScreenRecording } from '@test/fixtures/screen-recording'
+import { inBursts, soundSteps } from '@test/fixtures/sound-timing'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test, vi } from 'vitest'
 import { resolveVideoStartOffset } from './offset'
@@ -77,6 +80,16 @@ test('a meeting gets its picture and screenshots at the right moment, once, and 
   setCurrentUserId(BEN)
   expect([await getScreenshots(ID), await attachMeetingVideo(VIDEO)]).toMatchObject([{ ok: false }, { ok: false }])
   expect((await fetchShot()).status).toBe(404)
+})
+
+test('the sound that a page has recorded plays evenly in the film', async () => {
+  const { db, userDataDir, attachMeetingVideo } = addMeeting()
+  const path = join(userDataDir, 'offline-staging', 'talk.webm')
+  writeFileSync(path, inBursts(recordWebm(['sine=duration=8'], OPUS)))
+  updateRows(db, 'offline_pending_sync', { staging_audio_path: path }, 'client_staging_id = ?', ID)
+  expect(await attachMeetingVideo(VIDEO)).toMatchObject({ ok: true })
+  const steps = soundSteps(getSyncRow(db, `row-${ID}`)?.staging_audio_path ?? '')
+  expect([Math.min(...steps) >= 18, Math.max(...steps) <= 22]).toEqual([true, true])
 })
 
 test('a refusal leaves the recording as it was', async () => {

@@ -15,6 +15,7 @@ import { ADA, BEN } from '@test/fixtures/database'
 import { limitFileSize } from '@test/fixtures/full-disk'
 import { addSyncRow } from '@test/fixtures/local-recording'
 import { OPUS, recordWebm, VP8 } from '@test/fixtures/recorded-webm'
+import { inBursts, soundSteps } from '@test/fixtures/sound-timing'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -105,16 +106,6 @@ function pictureTimes(path: string): { first: number; last: number } {
   return { first: Math.min(...times), last: Math.max(...times) }
 }
 
-function soundSteps(path: string | null): number[] {
-  const query = ['-v', 'error', '-select_streams', 'a', '-show_entries', 'packet=pts_time', '-of', 'csv=p=0']
-  const times = execFileSync('ffprobe', [...query, path ?? ''])
-    .toString()
-    .split('\n')
-    .map(Number.parseFloat)
-    .filter(Number.isFinite)
-  return times.slice(1).map((time, index) => Math.round(1000 * (time - (times[index] ?? 0))))
-}
-
 function brightnessAt(path: string | null, second: number): number {
   const picture = ['-frames:v', '1', '-vf', 'scale=1:1,format=gray', '-f', 'rawvideo', '-']
   return execFileSync('ffmpeg', ['-v', 'error', '-ss', `${second}`, '-i', path ?? '', ...picture])[0] ?? 0
@@ -136,11 +127,8 @@ test('what a page records becomes a film with its length, which only its owner c
 
 test('sound that came in bursts plays evenly, and a real gap in it stays', async () => {
   const { record } = setUp()
-  // Packets of 20 ms.
-  const bursts = 'setts=ts=TS+15*mod(N\\,2)+2000*gte(N\\,300)'
-  const copy = ['-v', 'error', '-i', '-', '-c', 'copy', '-bsf:a', bursts, '-f', 'webm', '-']
-  const { mp4Path } = await record({ video: execFileSync('ffmpeg', copy, { input: film, maxBuffer: 1e9 }) })
-  const steps = soundSteps(mp4Path)
+  const { mp4Path } = await record({ video: inBursts(film, '2000*gte(N\\,300)') })
+  const steps = soundSteps(mp4Path ?? '')
   expect(steps.filter((step) => step > 1900)).toHaveLength(1)
   expect(Math.max(...steps.filter((step) => step < 1900))).toBeLessThanOrEqual(22)
   expect(Math.min(...steps)).toBeGreaterThanOrEqual(18)
