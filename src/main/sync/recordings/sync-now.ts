@@ -43,7 +43,7 @@ export async function syncNow(
   bindForCloud(db, userId, clientStagingId, level ?? (isCloudBound(row) ? undefined : 'audio'))
 
   let stopWaiting = () => {}
-  const outcome = new Promise<Outcome>((resolve) => {
+  const outcome = new Promise<Outcome>((resolve, reject) => {
     const giveUp = () =>
       resolve(refusal('FLUSH_TIMED_OUT', 'The recording is still on its way to the cloud, and goes on by itself'))
     const timer = setTimeout(giveUp, waitMs)
@@ -62,9 +62,9 @@ export async function syncNow(
       }),
       onUserChanged(stopped),
     )
-    void sync.sendFirst({ clientStagingId, userId, name }).then(() => {
+    sync.sendFirst({ clientStagingId, userId, name }).then(() => {
       if (!isCloudReachable()) resolve(OFFLINE)
-    })
+    }, reject)
   })
   return outcome.finally(stopWaiting)
 }
