@@ -1,5 +1,6 @@
 import { notes as notesBridge } from '@bridge/namespaces/notes'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { parseNoteLineTimes } from '@shared/notes/line-times'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
@@ -182,6 +183,19 @@ describe('own notes', () => {
     fakeDesktop.handle(notesBridge.save, () => ({ saved: true as const }))
     await notes.flush()
     expect(savedNotes() === notes.getMarkdown()).toBe(true)
+  })
+
+  test('a picture that is still being read when the person leaves is in the notes all the same', async () => {
+    useMeetingStore.setState({ meetingSessionId: 'm1' })
+    const { unmount } = await openOwnNotes({ onChange: setMeetingNotes })
+    await userEvent.keyboard('a')
+    const picture = new File([await (await fetch(PNG)).blob()], 'a.png', { type: 'image/png' })
+    textbox()
+      .element()
+      .dispatchEvent(new ClipboardEvent('paste', { clipboardData: transferOf(picture), cancelable: true }))
+    unmount()
+    await expect.poll(getMeetingNotes).toBe(`a\n\n![](${PNG})`)
+    expect(fakeDesktop.callsOf(notesBridge.save).at(-1)?.slice(0, 2)).toEqual(['m1', getMeetingNotes()])
   })
 
   test('pasted HTML brings no picture from outside', async () => {

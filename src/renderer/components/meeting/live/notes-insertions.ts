@@ -10,7 +10,7 @@ import { type Milliseconds, type Seconds, toMilliseconds } from '@shared/time/du
 
 /** After Stop it is a plain picture. */
 export function insertScreenshot(editor: NotesEditorHandle | null, src: string, time: Seconds): void {
-  if (!editor || editor.isDestroyed) return
+  if (!editor) return
   const image = { src, title: screenshotTitle(time) }
   const atMs = toMilliseconds(time)
   if (isLiveMeetingStatus(useMeetingStore.getState().status))

@@ -3,6 +3,7 @@ import { useT } from '@renderer/lib/i18n'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { parseNoteLineTimes, serializeNoteLineTimes } from '@shared/notes/line-times'
 import { type Milliseconds, toMilliseconds } from '@shared/time/durations'
 import type { EditorState } from '@tiptap/pm/state'
@@ -65,6 +66,7 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
     extensions: [Autocorrect, ...(lineTimesOn ? [NoteLineTimes.configure({ getNowMs: meetingClock })] : [])],
     save,
     onClosed: () => pictures.forget(),
+    onLatePicture: (picture) => addToClosedNotes(meetingSessionId, picture),
   })
   const { notes } = editor
   // The parts that are still to be sent would come too late.
@@ -88,6 +90,14 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
   }, [notes, autoFocus])
 
   return <EditorFrame {...props} {...editor} kind="own" hasTimeMargin={lineTimesOn} />
+}
+
+/** Whoever pastes a picture and leaves at once finds it at the end. */
+function addToClosedNotes(meetingSessionId: string, markdown: string): void {
+  if (useMeetingStore.getState().meetingSessionId !== meetingSessionId) return
+  const notes = `${getMeetingNotes()}\n\n${markdown}`.trim()
+  setMeetingNotes(notes)
+  desktop.notes.save(meetingSessionId, notes).catch(logFailure('[MeetingNotesEditor] A late picture was not saved:'))
 }
 
 function meetingClock(): Milliseconds | null {

@@ -2,7 +2,7 @@ import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { type NotesNode, paragraph } from '@shared/notes/document'
 import { isSameHeading } from '@shared/notes/headings'
-import { readNotesMarkdown } from '@shared/notes/markdown'
+import { readNotesMarkdown, writeNotesMarkdown } from '@shared/notes/markdown'
 import { Editor, type Extensions } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { Fragment } from '@tiptap/pm/model'
@@ -35,6 +35,8 @@ export interface NotesEditorOptions {
   onSaveStatus: (status: SaveStatus) => void
   /** After the last save. */
   onClosed?: () => void
+  /** With the Markdown of a picture that was still being read or taken when the editor closed. */
+  onLatePicture?: (markdown: string) => void
 }
 
 /** What both editors are made of, apart from React: the document, its autosave, and the handle for the host. */
@@ -43,11 +45,13 @@ export class NotesEditor implements NotesEditorHandle {
   private readonly autosave: Autosave
   private readonly read: (markdown: string) => NotesNode
   private readonly onClosed: (() => void) | undefined
+  private readonly onLatePicture: ((markdown: string) => void) | undefined
 
   constructor(element: HTMLElement, options: NotesEditorOptions) {
     const { markdown, label, readOnly = false, extensions = [], save, onChange, onSaveStatus } = options
     this.read = readOnly ? readNotesMarkdown : readForEditing
     this.onClosed = options.onClosed
+    this.onLatePicture = options.onLatePicture
     this.autosave = new Autosave(() => save(this), onSaveStatus)
     const content = this.read(markdown)
     this.tiptap = new Editor({
@@ -104,6 +108,8 @@ export class NotesEditor implements NotesEditorHandle {
 
   insertAtCursor(content: NotesContent): void {
     const blocks = blocksOf(content)
+    const hasPicture = blocks.some(({ type }) => type === 'image')
+    if (this.isDestroyed && hasPicture) this.onLatePicture?.(writeNotesMarkdown({ type: 'doc', content: blocks }))
     if (this.isDestroyed || blocks.length === 0) return
     const last = blocks.at(-1)?.type === 'heading' ? [paragraph()] : []
     this.tiptap
@@ -114,7 +120,7 @@ export class NotesEditor implements NotesEditorHandle {
       .run()
     this.focus()
     // Unlike the last words, a picture may be nowhere else any more.
-    if (blocks.some(({ type }) => type === 'image')) void this.flush()
+    if (hasPicture) void this.flush()
   }
 
   insertAtEnd(content: NotesContent): void {
