@@ -13,9 +13,12 @@ import { invalid, Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import { isPrivateAddress } from '@node/private-address'
 import { downloadLinkSound } from '@node/processes/yt-dlp'
+import { startPublicProxy } from '@node/public-proxy'
 import type { ImportedLink, LinkImportEvent, LinkImportProgress } from '@shared/cloud/link-import'
 import type { InstalledModels } from '@shared/cloud/local-service'
 import { errorCode, errorMessage } from '@shared/errors'
+import { HOUR } from '@shared/time/durations'
+import { MAX_FILE_BYTES } from './target'
 
 interface ImporterNeeds {
   store: Store
@@ -35,7 +38,11 @@ interface LinkRequest {
 
 export type ImportLink = (userId: string, request: LinkRequest) => Promise<ImportedLink>
 
-const url = text(4000, 1).regex(/^https?:\/\//i, 'must be a link')
+const MAX_DOWNLOAD_MS = 3 * HOUR
+/** What the person is told of a download that failed. */
+const REFUSALS = ['YTDLP_FAILED', 'PRIVATE_ADDRESS', 'TOO_LARGE', 'TIMEOUT']
+
+const url = text(4000, 1).refine((link) => /^https?:\/\//i.test(link) && URL.canParse(link), 'must be a link')
 
 export function linkImportRoutes(importLink: ImportLink) {
   return userRouter()
@@ -69,16 +76,23 @@ export function createLinkImporter({ store, storage, workDir, findModels }: Impo
       // At the end the sound is taken out, which has no percent.
       onProgress?.({ stage: percentage < 100 ? 'downloading' : 'saving', percentage })
     }
-    const options = { url, cookies, folder, signal, ffmpegPath, id: 'link' }
+    const proxy = await startPublicProxy(MAX_FILE_BYTES)
     try {
       return await downloadLinkSound(linkDownloader ?? 'yt-dlp', {
-        ...options,
+        ...{ url, cookies, folder, ffmpegPath, id: 'link', proxyUrl: proxy.url, timeoutMs: MAX_DOWNLOAD_MS },
+        signal: AbortSignal.any([signal, proxy.broken]),
         onProgress: ({ percentage }) => report(percentage),
       })
     } catch (error) {
-      if (errorCode(error) === 'YTDLP_FAILED') throw new Refusal(422, 'LINK_NOT_IMPORTED', errorMessage(error))
-      if (errorCode(error) !== 'ENOENT') throw error
-      throw new Refusal(503, 'NO_LINK_DOWNLOADER', 'The cloud service has no program that downloads links')
+      const cause = proxy.broken.aborted ? proxy.broken.reason : error
+      if (errorCode(cause) === 'ENOENT') {
+        throw new Refusal(503, 'NO_LINK_DOWNLOADER', 'The cloud service has no program that downloads links')
+      }
+      if (!REFUSALS.includes(errorCode(cause) ?? '')) throw error
+      const tookTooLong = errorCode(cause) === 'TIMEOUT'
+      throw new Refusal(422, 'LINK_NOT_IMPORTED', tookTooLong ? 'The download took too long' : errorMessage(cause))
+    } finally {
+      proxy.stop()
     }
   }
 

@@ -13,6 +13,9 @@ export interface LinkDownload {
   ffmpegPath: string
   /** The text of a cookies file. */
   cookies?: string
+  /** For a link of somebody else: all that it leads to is fetched through this proxy. */
+  proxyUrl?: string
+  timeoutMs?: number
   signal: AbortSignal
   onProgress(progress: LinkProgress): void
 }
@@ -22,15 +25,20 @@ const ONE_ITEM = ['--no-playlist', '--playlist-items', '1']
 const AS_MP3 = ['--format', 'bestaudio/best', '--extract-audio', '--audio-format', 'mp3']
 const PLAIN_OUTPUT = ['--newline', '--no-colors', '--encoding', 'utf-8']
 
-/** Fetches a link's sound as an MP3. Rejects with `CANCELLED`, or with `YTDLP_FAILED` and yt-dlp's words. */
+/** Other protocols than HTTP pass by a proxy, and a live stream has no end. */
+const FINITE_HTTP = ['--match-filters', '!is_live', '--format']
+const HTTP_FORMATS = ['bestaudio', 'best'].map((format) => `${format}[protocol~='^(http|m3u8)']`).join('/')
+
+/** Fetches a link's sound as an MP3. Rejects with `CANCELLED`, `TIMEOUT`, or with `YTDLP_FAILED` and yt-dlp's words. */
 export async function downloadLinkSound(
   program: string,
-  { url, id, folder, ffmpegPath, cookies, signal, onProgress }: LinkDownload,
+  { url, id, folder, ffmpegPath, cookies, proxyUrl, timeoutMs, signal, onProgress }: LinkDownload,
 ): Promise<{ filePath: string; title?: string }> {
   const cookiesPath = join(folder, 'cookies.txt')
   if (cookies) await writeFile(cookiesPath, cookies, { mode: 0o600 })
   const args = [
     ...['--ignore-config', ...ONE_ITEM, ...AS_MP3, ...PLAIN_OUTPUT, ...(cookies ? ['--cookies', cookiesPath] : [])],
+    ...(proxyUrl ? ['--proxy', proxyUrl, ...FINITE_HTTP, HTTP_FORMATS] : []),
     ...(isAbsolute(ffmpegPath) ? ['--ffmpeg-location', ffmpegPath] : []),
     ...['--output', `${id}-%(title).150B.%(ext)s`, '--', url],
   ]
@@ -40,7 +48,9 @@ export async function downloadLinkSound(
     const progress = parseProgressLine(line)
     if (progress && !signal.aborted) onProgress({ ...progress, title })
   })
-  const options = { cwd: folder, timeoutMs: null, hasChildren: true, signal, onOutput }
+  // Hosts in `no_proxy` would be reached directly.
+  const env = proxyUrl ? { ...process.env, http_proxy: proxyUrl, no_proxy: '', NO_PROXY: '' } : undefined
+  const options = { cwd: folder, env, timeoutMs: timeoutMs ?? null, hasChildren: true, signal, onOutput }
   const { exitCode, stderr } = await runProgram(program, args, options).finally(() => rm(cookiesPath, { force: true }))
   if (exitCode !== 0) throw new AppError('YTDLP_FAILED', describeFailure(stderr, exitCode))
   const name = (await readdir(folder)).find((name) => name.startsWith(`${id}-`) && name.endsWith('.mp3'))

@@ -1,0 +1,68 @@
+import { once } from 'node:events'
+import { readdirSync } from 'node:fs'
+import { request } from 'node:http'
+import { downloadLinkSound } from '@node/processes/yt-dlp'
+import { startMediaSite } from '@test/fixtures/media-site'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import { startWebServer } from '@test/fixtures/web-server'
+import { expect, onTestFinished, test } from 'vitest'
+import { isPrivateAddress } from './private-address'
+import { startPublicProxy } from './public-proxy'
+
+const MIB = 1024 * 1024
+
+/** Here 127.0.0.1, where the sites of tests are, counts as public, and 127.0.0.2 as the local network. */
+async function startProxy(maxBytes = 100 * MIB) {
+  const proxy = await startPublicProxy(maxBytes, ({ address }) => address === '127.0.0.2')
+  onTestFinished(proxy.stop)
+  return proxy
+}
+
+async function download(url: string, maxBytes?: number) {
+  const proxy = await startProxy(maxBytes)
+  const folder = temporaryFolder()
+  const options = { url, folder, id: 'link', ffmpegPath: 'ffmpeg', proxyUrl: proxy.url, onProgress() {} }
+  const failed = await downloadLinkSound('yt-dlp', { ...options, signal: proxy.broken }).then(
+    () => null,
+    () => proxy.broken.reason,
+  )
+  return { failed, files: readdirSync(folder) }
+}
+
+test('yt-dlp gets a link through it, but neither a redirect into the local network nor too much', {
+  timeout: 120_000,
+}, async () => {
+  const { talk } = await startMediaSite('Why bridges hum')
+  const trap = await startWebServer((_, reply) => reply.writeHead(302, { Location: 'http://127.0.0.2:9/' }).end())
+  expect(await download(talk)).toEqual({
+    failed: null,
+    files: [expect.stringMatching(/^link-Why bridges hum.*\.mp3$/)],
+  })
+  expect((await download(trap)).failed).toMatchObject({ code: 'PRIVATE_ADDRESS' })
+  expect((await download(talk, 1000)).failed).toMatchObject({ code: 'TOO_LARGE' })
+})
+
+test('an encrypted connection passes through it, and is refused into the local network', async () => {
+  const proxy = await startProxy()
+  const { port } = new URL(await startWebServer((_, reply) => reply.end('hello')))
+  const tunnelTo = async (path: string) => {
+    const [answer, socket] = await once(request(proxy.url, { method: 'CONNECT', path }).end(), 'connect')
+    return { status: answer.statusCode, socket }
+  }
+  const { status, socket } = await tunnelTo(`127.0.0.1:${port}`)
+  expect(status).toBe(200)
+  socket.write('GET / HTTP/1.1\r\nHost: site\r\nConnection: close\r\n\r\n')
+  expect((await socket.setEncoding('utf8').toArray()).join('')).toContain('hello')
+  expect((await tunnelTo('127.0.0.2:443')).status).toBe(502)
+  expect(proxy.broken.reason).toMatchObject({ code: 'PRIVATE_ADDRESS' })
+})
+
+test.each([
+  ['http://127.1/', true],
+  ['http://[::ffff:10.0.0.1]/', true],
+  ['http://100.100.100.200/', true],
+  ['https://192.0.2.1/', false],
+  ['https://[2001:db8::1]/', false],
+])('%s is private: %s', async (link, isPrivate) => {
+  expect(await isPrivateAddress(link)).toBe(isPrivate)
+})
