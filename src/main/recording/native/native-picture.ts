@@ -77,7 +77,6 @@ export class NativePicture {
   async #beginPart(): Promise<void> {
     const path = this.#pathOfPart(++this.#lastNumber)
     const capture = await this.begin(path)
-    // Nothing behind an empty part would be in the film.
     if (this.#parts.length > 0 && !(await capture.waitForFirstFrame(FIRST_FRAME_TIMEOUT_MS))) {
       await capture.abort('it gives no frames')
       throw new AppError('CAPTURE_FAILED', capture.failure)
@@ -93,6 +92,8 @@ export class NativePicture {
 
   /** Windows ends every capture while it is locked or asks for an administrator, and then allows a new one. */
   async #replace(lost: FfmpegScreenCapture): Promise<void> {
+    // Nothing behind an empty part would be in the film.
+    if (!(await lost.waitForFirstFrame(0))) this.#parts.pop()
     for (let attempt = 0; this.#capture === lost; attempt++) {
       if (attempt === 1) this.events.onLost?.()
       await delay(Math.min(attempt * RETRY_MS, MAX_RETRY_MS), null, { ref: false })

@@ -269,15 +269,16 @@ test('a picture that breaks off and is paused is one film, in which only the pau
   expect(await measureDuration(film)).toBeCloseTo((last - first - pause) / SECOND + lastLength, 1)
 })
 
-function fakeCapture(startedAt: number, lost = new Promise<void>(() => {})): FfmpegScreenCapture {
-  const capture = { startedAt, lost, waitForFirstFrame: async () => true, stop: async () => '' }
+function fakeCapture(startedAt: number, isEmpty = false): FfmpegScreenCapture {
+  const lost = isEmpty ? Promise.resolve() : new Promise(() => {})
+  const capture = { startedAt, lost, waitForFirstFrame: async () => !isEmpty, stop: async () => '' }
   return capture as unknown as FfmpegScreenCapture
 }
 
 test('a picture that does not come back at once is told, and tried again', async () => {
   const begin = vi
     .fn<(path: string) => Promise<FfmpegScreenCapture>>()
-    .mockResolvedValueOnce(fakeCapture(1000, Promise.resolve()))
+    .mockResolvedValueOnce(fakeCapture(1000, true))
     .mockRejectedValueOnce(new Error('Windows is locked'))
     .mockResolvedValueOnce(fakeCapture(5000))
   const events = { onLost: vi.fn(), onMoved: vi.fn() }
@@ -285,6 +286,7 @@ test('a picture that does not come back at once is told, and tried again', async
   await picture.record(0)
   await vi.waitFor(() => expect(events.onMoved).toHaveBeenCalledOnce(), 20 * SECOND)
   expect(events.onLost).toHaveBeenCalledOnce()
+  expect(readFileSync(picture.videoPath, 'utf8')).toBe('ffconcat version 1.0\nfile recording-native-3.mp4\n')
 })
 
 test('a part that begins only after its pause is left out', async () => {
