@@ -178,13 +178,21 @@ test('a wait goes on after a restart and a change of users, and its failure is t
 })
 
 test('a run goes on after a restart that came while its sound went up', async () => {
-  const { cloud, improve, restart, copy } = await setUp({ sync_scope: 'local' })
+  const { cloud, ada, signIn, improve, restart, copy } = await setUp({ sync_scope: 'local' })
   cloud.fail({ path: /retranscribe-full$/, method: 'POST', kind: 'status', status: 200, body: { success: true } })
   const answer = cloud.fail({ kind: 'hang', path: '/upload/complete', afterWork: true })
   await improve.request(ID)
   await expect.poll(() => cloud.requestsTo('/upload/complete')).toHaveLength(1)
+  // When the application starts, neither the sign-in nor the network may be ready.
+  setCurrentAccessToken(null)
+  const reconnect = cloud.fail({ kind: 'status', status: 503, path: /\/api\/v1$/ })
   await restart()
   answer()
+  signIn(ada)
+  const pings = () => cloud.requests.filter(({ path }) => path.endsWith('/api/v1')).length
+  const before = pings()
+  await expect.poll(pings).toBeGreaterThan(before + 1)
+  reconnect()
   await expect
     .poll(() => cloud.requestsTo('/retranscribe-full').filter(({ method }) => method === 'POST'))
     .toHaveLength(1)

@@ -20,7 +20,7 @@ import { carrySpeakerNames } from '@main/offline/editing/redo/carry-speaker-name
 import { pushToOwner } from '@main/offline/enrich/recording'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { readRedoBackup, replaceLines, restoreRedoBackup } from '@main/offline/recordings/redo-backup'
-import { getCurrentUserId } from '@main/session'
+import { getCurrentAccessToken, getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { errorMessage } from '@shared/errors'
@@ -325,10 +325,19 @@ export class CloudImproveRunner implements Service {
 
   async #run(job: Job, resumed?: Marker): Promise<void> {
     const { clientStagingId } = job.recording
+    if (resumed && !isTaken(resumed)) await this.#waitUntilOnline(job)
     const transcript = await this.#waitForCloud(job, isTaken(resumed) ? resumed : await this.#startInCloud(job))
     this.#enter(job, 'applying')
     await this.#apply(job, transcript)
     await removeMarker(clientStagingId)
+  }
+
+  /** A computer that has just started may have no network yet, and at a sign-in the token comes after the user. */
+  async #waitUntilOnline({ leaving: { signal } }: Job): Promise<void> {
+    while (!getCurrentAccessToken() || !(await pingHealth())) {
+      await delay(this.#pollMs, signal)
+      signal.throwIfAborted()
+    }
   }
 
   /** Sends the sound first when the cloud lacks it. */
