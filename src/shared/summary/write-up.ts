@@ -11,6 +11,7 @@ const NOT_THE_PERSONS_WORDS = [
   /!\[[^\]]*\]\(data:image\/[^)]*\)/gi,
   /<img\b[^>]*>/gi,
   /data:image\/[\w.+-]+;base64,[\w+/=]+/gi,
+  /\[screenshot\]/g,
   /^[ \t*_(]*no (?:manual )?notes(?: (?:were )?(?:taken|provided))?(?:\. your recording and transcript were saved)?[ \t*_).]*$\n?/gim,
 ]
 

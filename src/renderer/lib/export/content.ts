@@ -40,7 +40,8 @@ export async function readMoreForExport(id: string): Promise<MoreForExport> {
     ? ['', undefined]
     : await Promise.all([readCloudNotes(id), readShareLink(id)])
   return {
-    notes: ownNotesText(local?.originalContent || cloudNotes),
+    // What lies here of a recording that went to the cloud is older.
+    notes: ownNotesText(cloudNotes.trim() ? cloudNotes : local?.originalContent),
     summary: local?.enrichmentEnhancedContent || local?.enhancedContent || '',
     link,
   }

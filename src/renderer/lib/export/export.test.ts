@@ -1,8 +1,10 @@
 import { file } from '@bridge/namespaces/file'
+import { type LocalFallbackSummary, transcript } from '@bridge/namespaces/transcript'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { watchToasts } from '@test/pages/toasts'
 import { afterEach, expect, test, vi } from 'vitest'
+import { readMoreForExport } from './content'
 import { buildDesktopEmailRecap, copyRecapForEmail, inlineHtml } from './email-recap'
 import {
   actionItemsRecapMarkdown,
@@ -203,4 +205,13 @@ test('a recording in the cloud is built there, and a closed dialog is no failure
       .slice(before)
       .every((toast) => toast.startsWith('loading')),
   ).toBe(true)
+})
+
+test('notes that have been in the cloud are exported from there: the copy on this computer is older', async () => {
+  await storeSession()
+  const notes = { contentMarkdown: 'Edited\n\n[screenshot]' }
+  fakeCloud().answer('GET /transcripts/t1/notes', json({ notes }))
+  fakeDesktop.handle(transcript.getLocalFallbackSummary, () => ({ originalContent: 'Typed' }) as LocalFallbackSummary)
+  expect(await readMoreForExport('t1')).toMatchObject({ notes: 'Edited' })
+  expect(await readMoreForExport('local:a')).toMatchObject({ notes: 'Typed' })
 })
