@@ -26,6 +26,8 @@ export interface DownloadError {
 export interface ListedDownload extends Partial<DownloadProgress> {
   downloadId: string
   url: string
+  /** Started by `ytdlp.download`: only the page that did so goes on with its file. */
+  isForPage?: boolean
   /** Of one that has ended. It is listed until its file is removed. */
   filePath?: string
 }

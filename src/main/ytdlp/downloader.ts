@@ -16,6 +16,7 @@ export interface LinkOptions {
   downloadId?: string
   /** The text of a cookies file. */
   cookies?: string
+  isForPage?: boolean
 }
 
 interface Download extends LinkOptions {
@@ -43,11 +44,11 @@ export class LinkDownloader {
    * `removeDownload`. Rejects with `BAD_INPUT`, `CANCELLED`, `YTDLP_UNAVAILABLE`, or `YTDLP_FAILED` and yt-dlp's words.
    */
   async downloadAudio(url: string, options: LinkOptions = {}): Promise<DownloadResult> {
-    const { downloadId = createDownloadId() } = options
+    const { downloadId = createDownloadId(), isForPage } = options
     if (!isValidUrl(url)) throw new AppError('BAD_INPUT', 'A link must begin with http:// or https://')
     if (!isSafeId(downloadId) || this.running.has(downloadId)) throw new AppError('BAD_INPUT', 'Invalid download id')
     const controller = new AbortController()
-    this.running.set(downloadId, { controller, state: { downloadId, url } })
+    this.running.set(downloadId, { controller, state: { downloadId, url, isForPage } })
     try {
       const result = await this.download({ ...options, downloadId, url, signal: controller.signal })
       log.info(`Download ${downloadId} complete: ${result.filePath}`)

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { type ListedDownload, ytdlp } from '@bridge/namespaces/ytdlp'
+import { type DownloadResult, type ListedDownload, ytdlp } from '@bridge/namespaces/ytdlp'
 import { runInBackground } from '@main/background'
 import { giveFile } from '@main/files/give-file'
 import { isSafeId } from '@main/files/own-folders'
@@ -23,13 +23,14 @@ export function startYtdlp(): YtdlpService {
   const manager = new YtdlpManager()
   const downloader = new LinkDownloader(manager)
   /** What was downloaded for a page, which may have been reloading when it ended. */
-  let finished: ListedDownload[] = []
+  let finished: (ListedDownload & DownloadResult)[] = []
 
   /** The page can read what it downloads this way, so it must not reach the local network with it. */
   async function startDownload(url: string, cookies?: string, downloadId = createDownloadId()): Promise<string> {
     if (await isPrivateAddress(url)) throw new AppError('BAD_INPUT', 'This link leads into the local network')
     runInBackground(`[yt-dlp] Download ${downloadId}`, async () => {
-      finished.push({ url, ...(await downloader.downloadAudio(url, { downloadId, cookies })) })
+      const result = await downloader.downloadAudio(url, { downloadId, cookies, isForPage: true })
+      finished.push({ url, isForPage: true, ...result })
     })
     return downloadId
   }
@@ -66,6 +67,8 @@ export function startYtdlp(): YtdlpService {
     downloader.events.on('error', (failure) => broadcast(ytdlp.onError, failure)),
     onUserChanged(() => {
       downloader.cancelAll()
+      for (const { filePath } of finished)
+        runInBackground('[yt-dlp] Removing a download', () => removeDownload(filePath))
       finished = []
     }),
     () => downloader.cancelAll(),

@@ -170,7 +170,10 @@ test.each([
   ['Queued', () => pushJob({ type: 'enqueued', position: 0, sourcePanel: 'social' } as QueueJobUpdate)],
   ['Nothing is at this link', () => fakeDesktop.push(ytdlp.onError, { downloadId: 'dl', message: 'HTTP Error 404' })],
 ])('a download from before a reload shows, and can end in "%s"', async (words, end) => {
-  fakeDesktop.handle(ytdlp.listDownloads, () => [{ downloadId: 'dl', url: 'https://youtu.be/a', percentage: 41.6 }])
+  fakeDesktop.handle(ytdlp.listDownloads, () => [
+    { downloadId: 'other', url: 'https://vimeo.com/1', isForPage: true },
+    { downloadId: 'dl', url: 'https://youtu.be/a', percentage: 41.6 },
+  ])
   await open('social')
   await shows('Downloading from YouTube · 42%')
   end()

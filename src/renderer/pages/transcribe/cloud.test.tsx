@@ -204,6 +204,7 @@ test('a link that this computer cannot download is fetched by the cloud', async 
   cloud.answer(
     'POST /import/url',
     eventStream(`${line({ complete: true, error: 'HTTP Error 404' })}\n\n`),
+    eventStream(`${line({ type: 'error', error: 'Internal server error' })}\n\n`),
     eventStream(
       `data: {"stage\n${line({ stage: 'downloading', percentage: 50 })}\n${line({ complete: true, mediaId: 'm7' })}`,
     ),
@@ -216,9 +217,31 @@ test('a link that this computer cannot download is fetched by the cloud', async 
   const dialog = page.getByRole('dialog')
   await expect.element(dialog).toHaveTextContent('Nothing is at this link any more.')
   await dialog.getByRole('button', { name: 'Retry' }).click()
+  await expect.element(dialog).toHaveTextContent('This link could not be downloaded.')
+  await dialog.getByRole('button', { name: 'Retry' }).click()
   await expect.element(page.getByText('Uploaded', { exact: true })).toBeVisible()
   expect(await bodiesOf('POST /transcribe')).toMatchObject([{ mediaId: 'm7' }])
   expect(cloud.requestsOf('POST /upload')).toEqual([])
+})
+
+test('a cancel that comes before the download has begun stops it all the same', async () => {
+  let begin = () => {}
+  fakeDesktop.handle(ytdlp.ensureInstalled, () => {})
+  fakeDesktop.handle(ytdlp.cancelDownload, () => {})
+  fakeDesktop.handle(ytdlp.download, async (_url, _cookies, downloadId = '') => {
+    await new Promise<void>((resolve) => {
+      begin = resolve
+    })
+    return downloadId
+  })
+  openTab('social')
+  await page.getByRole('textbox').fill('https://talks.example/1')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => fakeDesktop.callsOf(ytdlp.download)).toHaveLength(1)
+  await button('Cancel').click()
+  await expect.poll(() => fakeDesktop.callsOf(ytdlp.cancelDownload)).toHaveLength(1)
+  begin()
+  await expect.poll(() => fakeDesktop.callsOf(ytdlp.cancelDownload)).toHaveLength(2)
 })
 
 test('a link whose download ended while the page was reloading is not downloaded again', async () => {

@@ -76,7 +76,7 @@ export function resumeCloudLink(): void {
 /** Ends the import, and leaves neither its file nor half a recording behind. */
 export function cancelCloudLink({ downloadId, cloud }: LinkImport): void {
   useLink.setState({ link: null })
-  if (downloadId) void desktop.ytdlp.cancelDownload(downloadId).catch(logFailure('[Link] not cancelled:'))
+  if (downloadId) cancelDownload(downloadId)
   const { pendingMediaId } = cloud?.upload ?? {}
   if (pendingMediaId) void markUploadFailed(pendingMediaId, 'cancelled_by_user').catch(logFailure('[Link]'))
 }
@@ -169,9 +169,11 @@ async function download(url: string, downloadId: string, signal: AbortSignal): P
     throw new AppError('YTDLP_UNAVAILABLE', 'yt-dlp could not be installed', { cause })
   })
   signal.throwIfAborted()
-  const started = desktop.ytdlp.download(url, undefined, downloadId).catch((error: unknown) => {
-    throw new AppError('YTDLP_FAILED', errorMessage(error))
-  })
+  const started = desktop.ytdlp.download(url, undefined, downloadId).then(
+    // A cancel that came before the download had begun did not stop it.
+    () => signal.aborted && cancelDownload(downloadId),
+    (error: unknown) => Promise.reject(new AppError('YTDLP_FAILED', errorMessage(error))),
+  )
   const [result] = await Promise.all([waitForDownload(downloadId, signal), started])
   return result
 }
@@ -192,6 +194,10 @@ function waitForDownload(downloadId: string, signal: AbortSignal): Promise<Downl
     })
     signal.addEventListener('abort', () => reject(signal.reason))
   }).finally(stopFollowing)
+}
+
+function cancelDownload(downloadId: string): void {
+  void desktop.ytdlp.cancelDownload(downloadId).catch(logFailure('[Link] not cancelled:'))
 }
 
 function removeDownload(path: string): void {

@@ -10,7 +10,10 @@ const SIGNS: [RegExp, MessageKey<typeof importWords>][] = [
   [/No space left|ENOSPC/i, 'socialDiskFull'],
   [/Unsupported URL|No video formats|output file not found|unable to obtain file audio codec/i, 'socialNoMedia'],
   [/HTTP Error (404|410)/, 'socialNotFound'],
-  [/urlopen error|TransportError|timed out|Failed to resolve|Connection (refused|reset)/i, 'socialUnreachable'],
+  [
+    /urlopen error|TransportError|timed out|Failed to resolve|Connection (refused|reset)|Bad Gateway/i,
+    'socialUnreachable',
+  ],
 ]
 
 /** A sentence with the way out, for the words of yt-dlp. */

@@ -57,7 +57,7 @@ export function clearLinkImport(): void {
 export async function followLinkJobs(): Promise<void> {
   // Downloads first: one that ends meanwhile is then found as a job.
   const downloads = await desktop.ytdlp.listDownloads().catch(logFailure('[Link] no list of downloads:'))
-  const download = downloads?.find(({ filePath }) => !filePath)
+  const download = downloads?.find(({ isForPage }) => !isForPage)
   if (download && !useLink.getState().link) resumeDownload(download)
   const [earlier] = await followPanelJobs('social')
   if (earlier) useLink.setState(({ link }) => ({ link: link ?? earlier }))

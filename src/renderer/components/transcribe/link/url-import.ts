@@ -38,7 +38,7 @@ export function isValidShareLink(text: string): boolean {
  */
 export async function importLinkInCloud(url: string, options: ImportOptions): Promise<ImportedLink> {
   try {
-    return await (isValidShareLink(url) ? importFromShareLink(url, options.signal) : importFromUrl(url, options))
+    return await (isValidShareLink(url) ? importFromShareLink(url, options) : importFromUrl(url, options))
   } catch (error) {
     const wasRefused = error instanceof APIError && error.status >= 400
     throw wasRefused ? new AppError('YTDLP_FAILED', error.message, { cause: error }) : error
@@ -49,14 +49,16 @@ async function importFromUrl(url: string, { signal, onProgress }: ImportOptions)
   for await (const { data } of postForEvents(apiPath`/import/url`, { url }, { signal, parse: parseSseLines })) {
     const event = parseJson(data)
     if (!isRecord(event)) console.warn('[Link] unreadable progress of an import:', data.slice(0, 200))
+    else if (isNonEmptyText(event.error)) throw new AppError('YTDLP_FAILED', event.error)
     else if (event.complete !== true) onProgress(event as unknown as LinkImportProgress)
-    else if (isNonEmptyText(event.mediaId)) return event as unknown as ImportedLink
-    else throw new AppError('YTDLP_FAILED', String(event.error))
+    else return event as unknown as ImportedLink
   }
   throw new APIError('The connection broke before the import was complete.', 0, 'STREAM_CUT')
 }
 
-async function importFromShareLink(url: string, signal: AbortSignal): Promise<ImportedLink> {
+/** The reply comes at the end, so there is no percent. */
+async function importFromShareLink(url: string, { signal, onProgress }: ImportOptions): Promise<ImportedLink> {
+  onProgress({ stage: 'downloading' })
   const request = { method: 'POST', body: JSON.stringify({ url }), signal }
   return readJson<ImportedLink>(await fetchWithAuth(apiPath`/import/share-link`, request))
 }
