@@ -8,7 +8,7 @@ import { speech } from '@test/fixtures/engines'
 import { installYtdlp } from '@test/fixtures/installed-ytdlp'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
 import { dropFiles, expectFocused, failOnPageErrors } from '../support/page-steps'
 import { launchReady } from '../support/transcription-steps'
@@ -117,7 +117,7 @@ test('of a large video the words come first, another try sends only the picture,
 
 /** Stands in for yt-dlp, which would need the network. */
 const DOWNLOADER = `
-for word; do case "$word" in dl-*) name=$(echo "$word" | sed 's/%.*/Why bridges hum/') ;; esac; done
+for word; do case "$word" in dl-* | link-*) name=$(echo "$word" | sed 's/%.*/Why bridges hum/') ;; esac; done
 echo "[download] Destination: $name.webm"
 echo "[download]  50.0% of 1.00MiB at 1.00MiB/s ETA 00:01"
 exec ffmpeg -v error -i '${speech.people.path}' "$name.mp3"`
@@ -144,4 +144,26 @@ test('a link is downloaded here, and its upload goes on after a reload of anothe
   await main.getByText('Uploaded', { exact: true }).waitFor(TRANSCRIBED)
   expect(cloud.requestsTo('/upload/start')).toHaveLength(1)
   await expect.poll(() => readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
+})
+
+test('a link that this computer cannot download is imported and transcribed by the cloud', {
+  timeout: 360_000,
+}, async () => {
+  const programs = temporaryFolder()
+  writeFileSync(join(programs, 'yt-dlp'), `#!/bin/sh\n${DOWNLOADER}\n`, { mode: 0o755 })
+  // The cloud service of a test runs in this process.
+  vi.stubEnv('PATH', `${programs}:${process.env.PATH}`)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { page, cloud, account } = await launchSignedIn({
+    prepare: ({ userDataDir }) => installYtdlp(userDataDir, 'echo "ERROR: HTTP Error 403" >&2; exit 1'),
+  })
+  failOnPageErrors(page)
+  await page.locator('[data-new-menu-trigger]').click()
+  await page.getByRole('menuitem', { name: 'Paste a link' }).click()
+  await page.getByRole('main').getByRole('textbox').fill('https://youtube.com.example/bridges')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Import in the cloud' }).click(TRANSCRIBED)
+  await page.getByRole('dialog').waitFor({ state: 'detached', ...TRANSCRIBED })
+  await waitForTranscript(cloud, account, 'Why bridges hum')
+  expect(cloud.requestsTo('/upload/start')).toEqual([])
 })
