@@ -199,6 +199,20 @@ test('a run goes on after a restart that came while its sound went up', async ()
   expect([(await improve.status(ID))?.phase, (await copy()).syncScope]).toEqual(['transcribing', 'audio'])
 })
 
+test('a recording that is made private before its run goes on stays here', async () => {
+  const { db, cloud, ada, signIn, improve, restart, ending, row } = await setUp({ sync_scope: 'local' })
+  const answer = cloud.fail({ kind: 'hang', path: '/upload/complete' })
+  await improve.request(ID)
+  await expect.poll(() => cloud.requestsTo('/upload/complete')).toHaveLength(1)
+  setCurrentAccessToken(null)
+  await restart()
+  setSyncScope(db, asUserId(ada.id), ID, 'local')
+  answer()
+  signIn(ada)
+  expect(await ending()).toMatchObject({ state: 'failed', code: 'PRIVATE' })
+  expect([row()?.sync_scope, cloud.requestsTo('/recover-offline')]).toEqual(['local', []])
+})
+
 test('a recording that the person makes private while its words go up keeps its sound here', async () => {
   const { db, cloud, ada, sync, improve, ending, row } = await setUp({ sync_scope: 'text' })
   const answer = cloud.fail({ kind: 'hang', path: '/recover-offline' })

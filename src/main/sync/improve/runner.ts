@@ -53,6 +53,9 @@ const STARTED = refusal('BUSY', 'The cloud run has started and finishes on its o
 const NO_AUDIO = refusal('NO_AUDIO', 'The recording has no audio on this computer')
 const NOBODY = refusal('NO_USER', 'No one is signed in')
 
+/** Why a run is left whose recording is not wanted any more: it never goes on. */
+const FORGOTTEN = new Error('The recording was deleted')
+
 const CODE_OF_REFUSAL: Record<LeaveRefusal, CloudImproveCode> = {
   owner_signed_out: 'NO_USER',
   deleted: 'NOT_FOUND',
@@ -209,7 +212,7 @@ export class CloudImproveRunner implements Service {
   forget(id: StagingId): void {
     const job = this.#jobs.get(id)
     if (!job) return
-    job.leaving.abort()
+    job.leaving.abort(FORGOTTEN)
     this.#end(job, { state: 'cancelled', code: 'CANCELLED' })
     runInBackground('[cloud-improve] the marker', () => removeMarker(id))
   }
@@ -305,8 +308,10 @@ export class CloudImproveRunner implements Service {
         this.#end(job, { state: 'done' })
       } catch (error) {
         // Its owner has signed out, or the application is quitting.
-        if (job.leaving.signal.aborted) return this.#end(job, { state: 'cancelled' })
+        const { aborted: isLeft, reason } = job.leaving.signal
+        if (isLeft && reason !== FORGOTTEN) return this.#end(job, { state: 'cancelled' })
         await removeMarker(id).catch((cause: unknown) => log.warn(`marker not removed for ${id}:`, errorMessage(cause)))
+        if (isLeft) return
         const code = error instanceof ImproveStop ? error.code : 'CLOUD_FAILED'
         log.warn(`${id} stopped (${code}): ${errorMessage(error)}`)
         this.#end(job, { state: 'failed', code, error: errorMessage(error) })
@@ -326,7 +331,8 @@ export class CloudImproveRunner implements Service {
   async #run(job: Job, resumed?: Marker): Promise<void> {
     const { clientStagingId } = job.recording
     if (resumed && !isTaken(resumed)) await this.#waitUntilOnline(job)
-    const transcript = await this.#waitForCloud(job, isTaken(resumed) ? resumed : await this.#startInCloud(job))
+    const run = isTaken(resumed) ? resumed : await this.#startInCloud(job, resumed !== undefined)
+    const transcript = await this.#waitForCloud(job, run)
     this.#enter(job, 'applying')
     await this.#apply(job, transcript)
     await removeMarker(clientStagingId)
@@ -341,12 +347,13 @@ export class CloudImproveRunner implements Service {
   }
 
   /** Sends the sound first when the cloud lacks it. */
-  async #startInCloud(job: Job): Promise<CloudRun> {
+  async #startInCloud(job: Job, isResumed: boolean): Promise<CloudRun> {
     const { db, sync } = this.needs
     const { signal } = job.leaving
     this.#enter(job, 'transcribing')
     await remember(job, { transcriptId: null, requestedAt: Date.now() })
     let uploadsLeft = MOST_UPLOADS
+    let hasAskedForSound = isResumed
     for (;;) {
       const refused = this.#refusalOf(job.recording, job.isWish)
       if (refused) throw new ImproveStop(refused.code, refused.error)
@@ -363,7 +370,8 @@ export class CloudImproveRunner implements Service {
         if (!lacksSound(error) || uploadsLeft === 0) throw error
       }
       if (!job.recording.audioPath || uploadsLeft === 0) throw new ImproveStop(NO_AUDIO.code, NO_AUDIO.error)
-      if (uploadsLeft < MOST_UPLOADS) assertStillGoes(db, job.recording)
+      if (hasAskedForSound) assertStillGoes(db, job.recording)
+      hasAskedForSound = true
       const isSent = await sendSound(db, job.recording, { sync, signal, pollMs: this.#pollMs })
       // When the cloud still lacks it then, the person has lowered the recording's level, and that counts.
       uploadsLeft = isSent ? 0 : uploadsLeft - 1
