@@ -22,7 +22,7 @@ export interface CloudRequest {
   owner?: UserId
 }
 
-/** `status` is 0 when no answer came; the code is then `NETWORK_ERROR` or `TIMEOUT`. */
+/** `status` is 0 when the service sent no answer; the code is then `NETWORK_ERROR`, `TIMEOUT` or `BAD_REPLY`. */
 export class CloudError extends AppError {
   constructor(
     readonly status: number,
@@ -44,14 +44,15 @@ const SYSTEM_NAMES = { win32: 'windows', darwin: 'mac', linux: 'linux' }
  * `CloudError`, with `NO_USER` when nobody is signed in, and with `USER_CHANGED` when somebody else is by now.
  */
 export function requestCloud(path: `/api/${string}`, request: CloudRequest = {}): Promise<unknown> {
-  return withSession(
-    ({ accessToken }) =>
-      send(path, request, {
-        Authorization: `Bearer ${accessToken}`,
-        'X-Quorvel-Client': getMainClientPlatformHeader(),
-      }),
-    request.owner,
-  )
+  return withSession(async ({ accessToken }) => {
+    const reply = await send(path, request, {
+      Authorization: `Bearer ${accessToken}`,
+      'X-Quorvel-Client': getMainClientPlatformHeader(),
+    })
+    // The page of a hotel's network answers with 200 too.
+    if (!isRecord(reply)) throw new CloudError(0, 'BAD_REPLY', 'The answer did not come from the cloud service')
+    return reply
+  }, request.owner)
 }
 
 /** Says nothing about who asks. */

@@ -360,7 +360,7 @@ test.each<[string, Fault, Partial<Record<'pending' | 'done' | 'failed', number>>
   ['a refusal of one fails that one alone', { kind: 'status', status: 400, times: 2 }, { done: 1, failed: 1 }, 'FAULT'],
   ['a refused token costs no attempt', { kind: 'status', status: 401 }, { pending: 2 }, null],
   ['an outage is waited for', { kind: 'status', status: 500 }, { pending: 2 }, '(status=500)'],
-  ['an answer without results is none', { kind: 'nonsense' }, { pending: 2 }, 'NO_RESULT'],
+  ['an answer without results is none', { kind: 'nonsense', body: '{}' }, { pending: 2 }, 'NO_RESULT'],
 ])('%s', async (_, fault, counts, error) => {
   const { db, desktop, cloud, userId, outbound } = await setUp()
   for (const id of ['a', 'b']) await desktop.offline.folders.upsert({ id, user_id: userId, name: id })

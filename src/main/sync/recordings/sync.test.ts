@@ -69,7 +69,7 @@ test('after an outage each recording arrives once, at its level, and still plays
 test.each<[what: string, fault: Fault, atOnce: Partial<OfflineSyncRow> | null]>([
   ['a lost answer', { kind: 'cut', afterWork: true }, { state: 'pending', retry_count: 0 }],
   ['an answer that never ends', { kind: 'hang', afterWork: true }, { state: 'pending', retry_count: 0 }],
-  ["a hotel's page", { kind: 'nonsense' }, null],
+  ["a hotel's page", { kind: 'nonsense' }, { state: 'pending', retry_count: 0 }],
   ['too many requests', { kind: 'status', status: 429 }, null],
   ['a server error', { kind: 'status', status: 503 }, null],
   ['a refused token', { kind: 'status', status: 401 }, { state: 'pending', retry_count: 0, error_text: null }],
@@ -164,10 +164,13 @@ test('sound that was owed does not stay in the cloud once the level is lowered',
   expect([storedFiles(cloud), (await listCloud()).length, rowOf('talk')]).toEqual([[], 1, null])
 })
 
-test('what belongs to a recording waits for a new token', async () => {
+test.each<[what: string, fault: Fault]>([
+  ['a new token', { kind: 'status', status: 401 }],
+  ["an answer that is no hotel's page", { kind: 'nonsense', skip: 1 }],
+])('what belongs to a recording waits for %s', async (_, fault) => {
   const { cloud, ada, service, add, rowOf, listCloud, detailOf } = await setUpSync()
   add('talk', {}, { speakerNames: { A: 'Ada' } })
-  cloud.fail({ kind: 'status', status: 401, path: '/speakers', times: 1 })
+  cloud.fail({ ...fault, path: '/speakers', times: 1 })
   await service.flushOnce()
   signIn(cloud, ada)
   await service.flushOnce()
