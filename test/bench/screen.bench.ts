@@ -76,7 +76,7 @@ export default async function (): Promise<Figure[]> {
         name: 'processor time, against a bare page',
         value: ours.cores / bare.cores,
         unit: '×',
-        atMost: 1.5,
+        atMost: 1.2,
         detail: `${ours.cores.toFixed(2)} cores, the bare page ${bare.cores.toFixed(2)}`,
       },
       {
@@ -91,7 +91,7 @@ export default async function (): Promise<Figure[]> {
         name: 'from Stop to a film that seeks, against a bare copy',
         value: ours.stopMs / copyMs,
         unit: '×',
-        atMost: 6,
+        atMost: 1.3,
         detail: `${ours.stopMs.toFixed(0)} ms, the copy ${copyMs.toFixed(0)}`,
       },
     ]
