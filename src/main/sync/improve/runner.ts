@@ -11,41 +11,36 @@ import {
   offlineCloudImprove,
 } from '@bridge/namespaces/offline/cloud-improve'
 import { runInBackground } from '@main/background'
-import { CloudError } from '@main/cloud/client'
 import { pingHealth } from '@main/cloud/reachability'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import type { Service } from '@main/lifecycle'
-import { carrySpeakerNames } from '@main/offline/editing/redo/carry-speaker-names'
 import { pushToOwner } from '@main/offline/enrich/recording'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
-import { readRedoBackup, replaceLines, restoreRedoBackup } from '@main/offline/recordings/redo-backup'
+import { readRedoBackup, restoreRedoBackup } from '@main/offline/recordings/redo-backup'
 import { getCurrentAccessToken, getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
-import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { errorMessage } from '@shared/errors'
 import type { StagingId, UserId } from '@shared/ids'
 import { type IpcFailure, refusal } from '@shared/results'
 import { delay } from '@shared/time/delay'
-import { HOUR, MINUTE, type Milliseconds, SECOND, toMilliseconds } from '@shared/time/durations'
+import { MINUTE, type Milliseconds, SECOND, toMilliseconds } from '@shared/time/durations'
 import { type LeaveRefusal, whyMayNotBeHeardInCloud } from '../may-leave'
 import type { OfflineSyncService } from '../recordings/service'
 import { transferEvents } from '../transfer-events'
-import { cloudSegmentsToLocal, mergeCloudSpeakerNames } from './cloud-transcript'
+import { applyCloudTranscript, CLOUD_UNDO, rowOf } from './apply'
 import { listMarkers, type Marker, readMarker, removeMarker, writeMarker } from './markers'
 import { type ImprovableRecording, resolveCloudImproveRecording } from './recording'
 import { askForQuote, askForRun, findMediaId, readCopy, showCloudVersion } from './requests'
 import { assertStillGoes, sendSound } from './send-sound'
 import { ImproveStop } from './stop'
+import { type CloudRun, waitForCloud } from './wait'
 
 const log = createLogger('cloud-improve')
 
 const POLL_MS = 10 * SECOND
-/** The clocks of this computer and of the service may differ. */
-const CLOCK_TOLERANCE_MS = 5 * MINUTE
 /** The words may arrive between two looks, and the sound is then sent after them. */
 const MOST_UPLOADS = 2
-const UNDO = '.cloud-undo'
 
 const ALREADY_RUNNING = refusal('BUSY', 'This recording is already being improved in the cloud')
 const ALREADY_PLANNED = refusal('BUSY', 'Already planned or running')
@@ -77,12 +72,6 @@ interface Job {
   leaving: AbortController
 }
 
-/** One that the cloud has taken. */
-interface CloudRun {
-  transcriptId: string
-  requestedAt: number
-}
-
 interface Needs {
   db: Db
   busy: BusyRecordings
@@ -108,7 +97,7 @@ export class CloudImproveRunner implements Service {
     if ('ok' in recording) return null
     if (!this.#jobs.has(id)) await this.#resume(await readMarker(id))
     const job = this.#jobs.get(id)
-    const backup = await readRedoBackup(id, UNDO)
+    const backup = await readRedoBackup(id, CLOUD_UNDO)
     return {
       phase: job?.phase ?? null,
       minutes: job?.minutes ?? null,
@@ -189,14 +178,14 @@ export class CloudImproveRunner implements Service {
     const recording = await this.#own(id)
     if ('ok' in recording) return recording
     if (this.#jobs.has(id)) return ALREADY_RUNNING
-    if (!(await readRedoBackup(id, UNDO))) return refusal('NOTHING', 'Nothing to undo')
+    if (!(await readRedoBackup(id, CLOUD_UNDO))) return refusal('NOTHING', 'Nothing to undo')
     const reply = await busy.whileClaimed(id, 'undo', async () => {
       try {
         await this.#showFirstTextInCloud(recording)
       } catch (error) {
         return asRefusal(error)
       }
-      await restoreRedoBackup(db, rowOf(recording), UNDO)
+      await restoreRedoBackup(db, rowOf(recording), CLOUD_UNDO)
     })
     return reply ?? undefined
   }
@@ -332,9 +321,10 @@ export class CloudImproveRunner implements Service {
     const { clientStagingId } = job.recording
     if (resumed && !isTaken(resumed)) await this.#waitUntilOnline(job)
     const run = isTaken(resumed) ? resumed : await this.#startInCloud(job, resumed !== undefined)
-    const transcript = await this.#waitForCloud(job, run)
+    const patience = { signal: job.leaving.signal, pollMs: this.#pollMs }
+    const transcript = await waitForCloud(job.recording, run, patience)
     this.#enter(job, 'applying')
-    await this.#apply(job, transcript)
+    await applyCloudTranscript(this.needs, job.recording, transcript, patience)
     await removeMarker(clientStagingId)
   }
 
@@ -382,61 +372,6 @@ export class CloudImproveRunner implements Service {
     }
   }
 
-  async #waitForCloud(
-    { recording, leaving: { signal } }: Job,
-    { transcriptId, requestedAt }: CloudRun,
-  ): Promise<TranscriptDetail> {
-    // Counted from here: while the application was closed, the service on this computer was too.
-    const deadline = Date.now() + HOUR + 4 * toMilliseconds(recording.durationSec)
-    for (;;) {
-      await delay(this.#pollMs, signal)
-      signal.throwIfAborted()
-      const transcript = await readCopy(recording, transcriptId, signal).catch((error: unknown) => {
-        // At a sign-in the token comes after the user, whose leaving ends this run through its signal.
-        if (signal.aborted) throw error
-        if (error instanceof CloudError && error.status === 404) {
-          throw new ImproveStop('NOT_FOUND', 'The cloud copy was deleted')
-        }
-        return null
-      })
-      const run = transcript?.qualityCheck?.retranscribe
-      const isThisRun = run && !(Date.parse(run.requestedAt) < requestedAt - CLOCK_TOLERANCE_MS)
-      if (transcript && isThisRun) {
-        if (run.status === 'completed') return transcript
-        if (run.status === 'failed' || transcript.mediaStatus === 'failed') {
-          throw new ImproveStop('CLOUD_FAILED', 'The cloud could not transcribe the recording')
-        }
-      }
-      if (Date.now() > deadline) {
-        const sentence = 'The cloud is taking longer than expected; the cloud copy updates when it finishes'
-        throw new ImproveStop('TIMED_OUT', sentence)
-      }
-    }
-  }
-
-  async #apply({ recording, leaving: { signal } }: Job, transcript: TranscriptDetail): Promise<void> {
-    const { db, busy } = this.needs
-    const { clientStagingId: id, durationSec } = recording
-    const segments = cloudSegmentsToLocal(transcript.segments, durationSec)
-    if (segments.length === 0) throw new ImproveStop('CLOUD_FAILED', 'The cloud heard no words')
-    let release = busy.claim(id, 'redo')
-    while (!release) {
-      await delay(this.#pollMs, signal)
-      signal.throwIfAborted()
-      release = busy.claim(id, 'redo')
-    }
-    try {
-      const replace = (file: Parameters<Parameters<typeof replaceLines>[2]>[0]) => {
-        const carried = carrySpeakerNames(file.segments, file.speakerNames ?? {}, segments)
-        const speakerNames = mergeCloudSpeakerNames(transcript.speakers, carried, segments)
-        return { segments, speakerNames, speakersPending: false }
-      }
-      await replaceLines(db, rowOf(recording), replace, UNDO)
-    } finally {
-      release()
-    }
-  }
-
   async #showFirstTextInCloud(recording: ImprovableRecording): Promise<void> {
     const { cloudTranscriptId: id } = recording
     const mediaId = id && (await findMediaId(recording))
@@ -473,10 +408,6 @@ export class CloudImproveRunner implements Service {
       ...event,
     })
   }
-}
-
-function rowOf({ userId, clientStagingId, stagingJsonPath }: ImprovableRecording) {
-  return { user_id: userId, client_staging_id: clientStagingId, staging_json_path: stagingJsonPath }
 }
 
 function isTaken(marker: Marker | undefined): marker is Marker & CloudRun {

@@ -4,17 +4,16 @@ import { deleteSyncRow, getSyncRowByStagingId } from '@main/database/sync/pendin
 import { markMediaUploadPending } from '@main/database/sync/pending-sync-states'
 import { atLeast, normalizeSyncLevel } from '@shared/recordings/levels'
 import { delay } from '@shared/time/delay'
-import { DAY, type Milliseconds } from '@shared/time/durations'
+import { DAY } from '@shared/time/durations'
 import { whyMayNotLeave } from '../may-leave'
 import { reopenArrivedRecording } from '../recordings/reopen-arrived'
 import type { OfflineSyncService } from '../recordings/service'
 import type { ImprovableRecording } from './recording'
 import { ImproveStop } from './stop'
+import type { Patience } from './wait'
 
-interface Upload {
+interface Upload extends Patience {
   sync: Pick<OfflineSyncService, 'syncNow'>
-  signal: AbortSignal
-  pollMs: Milliseconds
 }
 
 /** Sends the sound as the recording's own upload. Resolves with false when the words had just arrived without it. */
