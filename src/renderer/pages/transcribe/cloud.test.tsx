@@ -218,6 +218,7 @@ test('a link that this computer cannot download is fetched by the cloud', async 
   await expect.element(dialog).toHaveTextContent('Nothing is at this link any more.')
   await dialog.getByRole('button', { name: 'Retry' }).click()
   await expect.element(dialog).toHaveTextContent('This link could not be downloaded.')
+  await page.elementLocator(document.body).click({ position: { x: 5, y: 300 }, force: true })
   await dialog.getByRole('button', { name: 'Retry' }).click()
   await expect.element(page.getByText('Uploaded', { exact: true })).toBeVisible()
   expect(await bodiesOf('POST /transcribe')).toMatchObject([{ mediaId: 'm7' }])

@@ -35,7 +35,8 @@ export function UrlImportModal({ name, url, onImported, onClose }: UrlImportModa
   const [attempt, setAttempt] = useState(1)
   return (
     <Dialog open onOpenChange={onClose}>
-      <DialogContent hideClose>
+      {/* A stray click must not end a long download. */}
+      <DialogContent hideClose onInteractOutside={(event) => event.preventDefault()}>
         <DialogHeader>
           <DialogTitle>{t('urlImportTitle')}</DialogTitle>
           <DialogDescription>{name}</DialogDescription>

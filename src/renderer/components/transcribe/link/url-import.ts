@@ -34,13 +34,13 @@ export function isValidShareLink(text: string): boolean {
 
 /**
  * Resolves once the media is in the cloud, where its transcription is still to be started. Rejects with `YTDLP_FAILED`
- * and the words of yt-dlp or the service, or like any request that got no answer.
+ * and the words of yt-dlp or the service, or like any request that got no answer or has nobody signed in.
  */
 export async function importLinkInCloud(url: string, options: ImportOptions): Promise<ImportedLink> {
   try {
     return await (isValidShareLink(url) ? importFromShareLink(url, options) : importFromUrl(url, options))
   } catch (error) {
-    const wasRefused = error instanceof APIError && error.status >= 400
+    const wasRefused = error instanceof APIError && error.status >= 400 && error.status !== 401
     throw wasRefused ? new AppError('YTDLP_FAILED', error.message, { cause: error }) : error
   }
 }
