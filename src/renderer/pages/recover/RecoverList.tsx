@@ -112,7 +112,7 @@ export function RecoverList({ rows }: { rows: Recoverable[] }) {
         onOpenChange={(isOpen) => setQuestion({ ...question, isOpen })}
         variant="destructive"
         title={t('recoverDiscardManyTitle', { count: question.rows.length })}
-        description={t('recoverDiscardManyBody')}
+        description={t('recoverDiscardManyBody', { count: question.rows.length })}
         confirmText={t('recoverDiscardCount', { count: question.rows.length })}
         onConfirm={() => {
           setSelectedKeys(new Set())

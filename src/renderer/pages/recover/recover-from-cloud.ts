@@ -2,6 +2,7 @@ import { apiPath } from '@renderer/lib/cloud/path'
 import type { MessageKey } from '@renderer/lib/i18n'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { readOrphanModeHint } from '@renderer/lib/recovery/orphans/route'
 import { isInUse, sessionIdsOfSave } from '@renderer/lib/recovery/recoverable-shapes'
 import { validateFinalizeResponse } from '@renderer/lib/upload/finalize-reply'
 import { postLive } from '@renderer/lib/upload/live-multipart'
@@ -26,6 +27,8 @@ export async function recoverFromCloud(
 ): Promise<{ transcriptId: string } | { problem: Problem }> {
   if (rows.some((row) => idsOf(row).includes(sessionId))) return { problem: 'recoverFromCloudListed' }
   if (isInUse(sessionId)) return { problem: 'recoverFromCloudRunning' }
+  // Not even its id leaves this computer.
+  if ((await readOrphanModeHint(sessionId)) === 'local') return { problem: 'recoverFromCloudKeptHere' }
   const { ok, status, text, body } = await postLive(apiPath`/streaming/session/${sessionId}/recover`, { recordingName })
   const problem = PROBLEMS[String(body?.code)]
   if (problem) return { problem }

@@ -142,10 +142,11 @@ test('with nothing to recover the page says so, and fills in a ticket', async ()
   await expect.element(page.getByText(/A recording I made is missing.*shows nothing to recover/)).toBeVisible()
 })
 
-test('the cloud saves what it has of a session, but never one that is on this computer', async () => {
+test('the cloud saves what it has of a session, but never one that is on this computer, nor hears of one that was kept here', async () => {
   await storeSession()
   const cloud = fakeCloud()
   left.wavs = [lostWav({ sessionId: 'listed' })]
+  fakeDesktop.handle(meeting.getLocalModeHint, (id) => (id === 'kept' ? 'local' : 'unknown'))
   openPage()
   await button('Recover it by its session id').click()
   const submit = async (id: string) => {
@@ -155,6 +156,9 @@ test('the cloud saves what it has of a session, but never one that is on this co
   const outcome = page.getByRole('contentinfo').getByRole('status')
   await submit('listed')
   await expect.element(outcome).toHaveTextContent('in the list above')
+  await submit('kept')
+  await expect.element(outcome).toHaveTextContent('the cloud has nothing of it')
+  expect(cloud.requestsOf('POST /streaming/session/kept')).toEqual([])
   cloud.answer('POST /streaming/session/empty/recover', json({ error: '', code: 'EMPTY_RECORDING' }, 409))
   await submit('empty')
   await expect.element(outcome).toHaveTextContent('no sound')

@@ -23,7 +23,8 @@ export const recoverWords = defineWords('desktop', {
   recoverSelectedDiscard: 'Discard',
   recoverClearSelection: 'Clear the selection',
   recoverDiscardManyTitle: '{count, plural, one {Discard this recording?} other {Discard # recordings?}}',
-  recoverDiscardManyBody: 'Their sound, transcripts and notes are deleted. This cannot be undone.',
+  recoverDiscardManyBody:
+    '{count, plural, one {Its sound, transcript} other {Their sound, transcripts}} and notes are deleted. This cannot be undone.',
 
   recoverGroupToday: 'Today',
   recoverGroupYesterday: 'Yesterday',
@@ -65,6 +66,7 @@ export const recoverWords = defineWords('desktop', {
   recoverFromCloudDone: 'It is in your library.',
   recoverFromCloudOpen: 'Open it',
   recoverFromCloudListed: 'This recording is in the list above. Recover it there: this computer has all of its sound.',
+  recoverFromCloudKeptHere: 'This recording was made on this computer, and the cloud has nothing of it.',
   recoverFromCloudRunning: 'This recording is still running.',
   recoverFromCloudEmpty: 'The cloud has received no sound of this recording.',
   recoverFromCloudUnknown: 'You have no recording with this id in the cloud.',
