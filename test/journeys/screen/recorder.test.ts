@@ -87,7 +87,7 @@ test('picture and sound of a screen are in step, also after a pause', async () =
   expectInStep(film)
 })
 
-test('the picture that the main process records is in step too, and comes back when it breaks off', async () => {
+test('the picture that the main process records is in step too, returns when it breaks off, and outlasts the sound', async () => {
   const { page, app } = await startApplication({ PATH: pathWithGdigrab() })
   await app.control.playWindows()
   await flashAndBeep(page)
@@ -109,6 +109,12 @@ test('the picture that the main process records is in step too, and comes back w
   expect(film).toMatch(/mp4$/)
   expect(duration).toBeGreaterThan(resumedAt + 3.5)
   expectInStep(film)
+
+  await startRecording(page, 'screen:0:0', 'win32')
+  await recordFor(page, 2)
+  await page.evaluate(() => recording.screen.getAudioStream()?.getTracks()[0]?.stop())
+  await recordFor(page, 7)
+  expect((await finish(page)).duration).toBeGreaterThan(6)
 })
 
 test('a recording outlives its microphone, and can be finished after its window was closed', async () => {
