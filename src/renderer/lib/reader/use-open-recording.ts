@@ -40,15 +40,14 @@ export function useOpenRecording(id: string): RecordingToOpen {
     enabled: id !== '',
     gcTime: 0,
   })
-  const isWriting = useIsWriting()
   const presentId = resolution ? deriveTranscriptRedirect(id, resolution) : null
-  // The page of the new id would take the caret away, and the words that are being typed.
-  const redirect = isWriting ? null : presentId
   // The id may be that of a recording on this computer, which no request may name.
   const mayLoad = isLocalOnlyTranscriptId(id) || (resolution !== undefined && !presentId)
   const { data, error, failureReason, refetch } = useTranscript(mayLoad ? id : '')
   // A recording that has just gone to the cloud is no longer here, and not missing: its new id is on its way.
   const isMoving = (isResolving || presentId !== null) && isLocalTranscriptNotFound(error)
+  // The page of the new id would take the caret away, and the words that are being typed.
+  const isWriting = useIsWriting() && data !== undefined
   // The cache keeps the last good reply, also of a recording that was deleted since, or is no longer shared.
   const detail = isMissing(error) && !isMoving ? undefined : data
 
@@ -86,7 +85,8 @@ export function useOpenRecording(id: string): RecordingToOpen {
   return {
     recording,
     redirect:
-      redirect ?? (restored?.outcome === 'restored' && restored.stagingId ? localIdOf(restored.stagingId) : null),
+      (isWriting ? null : presentId) ??
+      (restored?.outcome === 'restored' && restored.stagingId ? localIdOf(restored.stagingId) : null),
     failure,
     isKnown: resolution?.kind === 'transcript',
     refetch,

@@ -111,8 +111,8 @@ function keyOf(id: string) {
 }
 
 async function loadNotes(id: string): Promise<RecordingNotes> {
-  // The recording may have been edited under its local id a moment ago.
-  await Promise.all(saving.values())
+  // A recording that is in the cloud may have been edited under its local id a moment ago.
+  await Promise.all([...saving].map(([key, saved]) => (key === id || isLocalOnlyTranscriptId(key)) && saved))
   const ofMeeting = await desktop.notes.lineTimes(id).catch(logFailure('[Reader] line times:'))
   if (isLocalOnlyTranscriptId(id)) {
     const row = await desktop.notes.load(id)
