@@ -6,6 +6,7 @@ import type { FinalizeResult, LiveMultipartStart, LivePart } from '@shared/cloud
 import type { SessionsReply } from '@shared/cloud/sessions'
 import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
+import { DAY, MINUTE } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { putBytes, storedFiles } from '@test/fixtures/cloud/stored-files'
 import { speech } from '@test/fixtures/engines'
@@ -150,11 +151,14 @@ test('what was saved of its parts never stands for the whole recording that its 
   // A computer deletes the sound of the streaming sessions that are listed.
   expect(await links()).toEqual([{}])
 
+  const startedAt = Date.now() - 3 * DAY
+  cloud.service.store.run('UPDATE streaming_sessions SET created_at = ?', new Date(startedAt).toISOString())
   const whole = (await finalizeForm(WEBM, { segments: LINES })).body
   expect(whole.transcriptId).not.toBe(part.transcriptId)
   expect([await recover(), (await finalizeForm(WEBM, { segments: LINES })).body]).toMatchObject([whole, whole])
   const { transcripts } = await get<TranscriptsPage>('/transcripts')
-  expect(transcripts.map(({ fileName }) => fileName).sort()).toEqual(['Call', 'Part'])
+  expect(transcripts.map(({ fileName }) => fileName)).toEqual(['Part', 'Call'])
+  expect(Date.parse(transcripts[1]?.createdAt ?? '') - startedAt, 'dated by its end').toBeLessThan(MINUTE)
   expect(storedFiles(cloud)).toHaveLength(2)
 })
 

@@ -11,11 +11,14 @@ import { SingleFlight } from '@cloud/http/single-flight'
 import { runFfmpegAt } from '@node/processes/ffmpeg'
 import type { FinalizeResult, LiveRecordingFacts } from '@shared/cloud/finalize'
 import { errorCode } from '@shared/errors'
-import { MINUTE, SECOND, type Seconds } from '@shared/time/durations'
+import { HOUR, MINUTE, SECOND, type Seconds, toMilliseconds } from '@shared/time/durations'
 import { deleteLiveUploads, insertLiveUpload, type LiveUpload } from './live-uploads'
 
 /** A copy loses only some of the container's overhead. One that is smaller than this share has lost sound. */
 const LEAST_COPY_SHARE = 0.8
+
+/** A save that comes later follows a crash. Before that, pauses may have kept the recording open. */
+const LATE_MS = 12 * HOUR
 
 export interface LiveRecording extends Omit<LiveRecordingFacts, 'duration'> {
   /** Without it the sound is measured. A recording without sound ends with its last line. */
@@ -128,13 +131,14 @@ export class Finalizer {
       streamingSessionId,
       userId,
     )
+    const durationSec = duration ?? segments.reduce((latest, { end }) => Math.max(latest, end), 0) / SECOND
     const { sessionId, mediaId } = insertSession(store, userId, {
       name: recording.recordingName.replace(/(?<=.)\.(webm|wav|m4a)$/i, ''),
       sourceType: recording.sourceType,
-      durationSec: duration ?? segments.reduce((latest, { end }) => Math.max(latest, end), 0) / SECOND,
+      durationSec,
       mediaStatus: 'completed',
       streamingSessionId,
-      createdAt: store.timeIn(0),
+      createdAt: this.#findEnd(streamingSessionId, durationSec),
     })
     if (recording.isPartial) store.run('UPDATE work_sessions SET is_partial = 1 WHERE id = ?', sessionId)
     addToCollections(store, userId, sessionId, projectIds)
@@ -157,6 +161,15 @@ export class Finalizer {
     recording.storeExtras?.({ transcriptId, mediaId })
     deleteLiveUploads(store, streamingSessionId)
     return { transcriptId, mediaId }
+  }
+
+  /** A recording is dated by its end. */
+  #findEnd(streamingSessionId: string, durationSec: Seconds): string {
+    const { store } = this.needs
+    const sql = 'SELECT created_at FROM streaming_sessions WHERE id = ?'
+    const startedAt = Date.parse(store.one<{ created_at: string }>(sql, streamingSessionId).created_at)
+    const sinceEnd = store.now() - startedAt - toMilliseconds(durationSec)
+    return store.timeIn(sinceEnd > LATE_MS ? -sinceEnd : 0)
   }
 
   /** A save never fails for want of a recognizer. */
