@@ -99,7 +99,9 @@ export async function discardWhenJobCompletes(jobId: string, filePath: string): 
       resolve(event)
     })
   })
-  if (end.type === 'completed') return finishAndDiscard(jobId, filePath)
+  // Who cancels the summary already has the recording.
+  const isSaved = end.type === 'completed' || (await savedJobForThisFile(filePath))?.status === 'completed'
+  if (isSaved) return finishAndDiscard(jobId, filePath)
   console.warn(`[${AREA}] local job ${jobId} ended (${end.type}); the orphan WAV is kept for another try`)
   return end.type === 'failed'
     ? { type: 'failed', problem: describeJobFailure(end.errorMessage) }

@@ -222,6 +222,17 @@ test.each<[string, SavedJobMatch, string[]]>([
   expect([fakeDesktop.callsOf(meetingRecovery.finishRecover).length, queued()]).toEqual([deleted.length, []])
 })
 
+test('a recording whose summary was cancelled is recovered all the same', async () => {
+  render(<RecoveryBanner />)
+  await button('Recover').click()
+  await expect.poll(queued).toHaveLength(1)
+  const saved = { jobId: 'j1', status: 'completed', path: LOST_WAV_PATH } as const
+  fakeDesktop.handle(offlineHub.savedJobForRecording, () => saved)
+  endJob('j1', { type: 'cancelled' })
+  await expect.element(banner).not.toBeInTheDocument()
+  expect([deletions(), fakeDesktop.callsOf(meetingRecovery.finishRecover)]).toEqual([[LOST_WAV_PATH], [['j1']]])
+})
+
 test('a recording of unknown origin waits for the choice', async () => {
   fakeDesktop.handle(meeting.getLocalModeHint, () => Promise.reject(new Error('No database')))
   render(<RecoveryBanner />)
