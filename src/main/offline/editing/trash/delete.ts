@@ -3,7 +3,12 @@ import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { DeletedRecording, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { eraseDeletedRows } from '@main/database/erase'
-import { deleteLocalAudioPath, getLocalAudioPath, stagingIdFromLocalAudioPath } from '@main/database/local/audio-paths'
+import {
+  deleteLocalAudioPath,
+  findSyncedTranscriptIdForStagingId,
+  getLocalAudioPath,
+  stagingIdFromLocalAudioPath,
+} from '@main/database/local/audio-paths'
 import { forgetLocalRecording } from '@main/database/local/forget-recording'
 import { type Db, transaction } from '@main/database/statements'
 import { enqueueTrashOfCopy } from '@main/database/sync/cloud-sync-queue'
@@ -51,15 +56,19 @@ export async function deleteFilesOfCloudRecording(db: Db, userId: UserId, transc
   const stagingId = stagingIdFromLocalAudioPath(getLocalAudioPath(db, userId, transcriptId) ?? '')
   // The same file may have been transcribed here once more.
   if (!stagingId || getRecordingOwnerId(db, stagingId)) return
-  await deleteFilesAndRows(db, userId, stagingId)
-  deleteLocalAudioPath(db, userId, transcriptId)
+  await deleteFilesAndRows(db, userId, stagingId, { isGoneFromCloud: true })
 }
 
 /**
  * The files go first: when one cannot be deleted, the recording stays listed and can be deleted again. They are found by
  * their names, so a path of the row that lies outside the staging folder is never touched.
  */
-function deleteFilesAndRows(db: Db, userId: UserId, stagingId: StagingId): Promise<DeletedRecording> {
+function deleteFilesAndRows(
+  db: Db,
+  userId: UserId,
+  stagingId: StagingId,
+  { isGoneFromCloud = false } = {},
+): Promise<DeletedRecording> {
   return withStagingLock(stagingId, async () => {
     const files = [
       ...(await listFiles(getOwnFolder('offline-staging'), stagingId)),
@@ -67,10 +76,13 @@ function deleteFilesAndRows(db: Db, userId: UserId, stagingId: StagingId): Promi
     ]
     for (const path of files) await rm(path, { force: true })
     const row = getSyncRowByStagingId(db, userId, stagingId)
+    // Its sync may have come to its end at this very moment.
+    const transcriptId = findSyncedTranscriptIdForStagingId(db, userId, stagingId)
+    const mayHaveCopy = transcriptId !== null || (row !== null && hasTrace(row))
     transaction(db, () => {
       forgetLocalRecording(db, userId, stagingId)
-      if (row?.server_transcript_id) deleteLocalAudioPath(db, userId, row.server_transcript_id)
-      if (row && hasTrace(row)) enqueueTrashOfCopy(db, userId, stagingId)
+      if (transcriptId) deleteLocalAudioPath(db, userId, transcriptId)
+      if (mayHaveCopy && !isGoneFromCloud) enqueueTrashOfCopy(db, userId, stagingId)
     })
     eraseDeletedRows(db)
     emitLocalRecordingsChanged()
