@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type ClipRequest, clip as clipSpace } from '@bridge/namespaces/clip'
 import { setCloudLocation } from '@main/cloud/addresses'
@@ -10,6 +10,7 @@ import { asStagingId } from '@shared/ids'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { recordWebm } from '@test/fixtures/recorded-webm'
+import { installFfmpeg } from '@test/fixtures/scripted-ffmpeg'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startWebServer } from '@test/fixtures/web-server'
@@ -133,9 +134,9 @@ test('what cannot be cut is refused, and a file of that name stays as it was', a
   expect(await refused({ source: { kind: 'transcript', id: 'unknown' } })).toMatch('no_source')
   expect(await refused({ source: { kind: 'remote', url: 'https://example.com/a.webm' } })).toMatch('no_source')
 
-  // Nothing can be written to this file, as on a full disk.
-  symlinkSync('/dev/full', join(folder, 'a.m4a.part'))
+  const freeDisk = installFfmpeg('for output; do :; done; ln -s /dev/full "$output"; exec /usr/bin/env ffmpeg "$@"')
   expect(await refused({})).toMatch('disk_full')
+  freeDisk()
   setCurrentUserId(BEN)
   expect(await refused({ source: talk })).toMatch('no_source')
   setCurrentUserId(ADA)

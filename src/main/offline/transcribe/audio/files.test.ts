@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { ProbeCache } from '@main/media/probe'
-import { getShell, getUserDataDir } from '@main/shell'
+import { getUserDataDir } from '@main/shell'
 import {
   inspectWavHeaderForTranscode,
   readWavLayout,
@@ -11,6 +11,7 @@ import {
   wavDuration,
 } from '@node/speech/wav-file'
 import { wavHeader } from '@shared/audio/wav'
+import { installFfmpeg } from '@test/fixtures/scripted-ffmpeg'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { beforeEach, describe, expect, test } from 'vitest'
@@ -85,12 +86,6 @@ describe('a WAV file', () => {
 })
 
 describe('a conversion', () => {
-  function installFfmpeg(script: string): void {
-    const bin = join(getShell().app.getFolder('resources'), 'bin')
-    mkdirSync(bin, { recursive: true })
-    writeFileSync(join(bin, 'ffmpeg'), `#!/bin/sh\n${script}`, { mode: 0o755 })
-  }
-
   test('gives the format of the engines, levelled and shortened on request', async () => {
     const source = generate('quiet.flac', 'aevalsrc=0.01*sin(2000*t):s=44100:c=stereo:d=12')
     const plain = await transcodeToWav16kMono(source)
