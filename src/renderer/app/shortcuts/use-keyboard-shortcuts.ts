@@ -2,20 +2,19 @@ import { isTyping } from '@renderer/lib/keys'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
-import { useLocation, useNavigate } from 'react-router'
+import { parsePath, useNavigate } from 'react-router'
 import { activeFlowItem } from '../sidebar/active-item'
 import { openNewMenuIfShown } from '../sidebar/new-actions'
 
 export function useKeyboardShortcuts({ onShowCommandPalette }: { onShowCommandPalette(): void }): void {
   const navigate = useNavigate()
-  const { pathname, search, key: shownKey } = useLocation()
 
   function goTo(href: string) {
+    // Not the page on screen: the router keeps that until the next one has loaded.
+    const { pathname = '/', search = '' } = parsePath(location.hash.slice(1) || '/')
     // The library's views share one path, yet each is a place of its own.
     const isThere = href === pathname && activeFlowItem(pathname, search) === activeFlowItem(href, '')
-    // The router keeps a page on screen until the next one has loaded.
-    const isLeaving = (history.state?.key ?? shownKey) !== shownKey
-    if (!isThere || isLeaving) void navigate(href)
+    if (!isThere) void navigate(href)
   }
 
   function actionOf({ key, shiftKey }: KeyboardEvent): (() => void) | undefined {
