@@ -12,6 +12,13 @@ test('going back opens the way forward, and a new page closes it', () => {
   expect([history.canGoBack(), history.canGoForward(), history.entryAt(2)]).toEqual([true, false, null])
 })
 
+test('Back works from a page that was opened before the last one was shown', () => {
+  const history = createNavHistory()
+  history.record(0, '/', 'PUSH')
+  history.record(2, '/people', 'PUSH')
+  expect([history.canGoBack(), history.entryAt(1)]).toEqual([true, null])
+})
+
 test('entries from before a reload, and indexes that are none, lead nowhere', () => {
   const history = createNavHistory()
   history.record(4, '/ask', 'POP')

@@ -4,17 +4,20 @@ export type NavHistory = ReturnType<typeof createNavHistory>
 
 /** The pages visited, by the router's history index. The browser does not tell whether there is a way back or on. */
 export function createNavHistory() {
-  const paths = new Map<number, string>()
+  /** Null for a page that was left before it was shown. */
+  const paths = new Map<number, string | null>()
   let current = -1
   let last = -1
 
   return {
     record(at: number, path: string, action: NavigationAction): void {
       if (!Number.isInteger(at) || at < 0) return
-      if (action === 'PUSH') {
+      const isNew = action === 'PUSH' || (action === 'REPLACE' && at > current)
+      if (isNew) {
         for (const index of paths.keys()) if (index > at) paths.delete(index)
+        if (current >= 0) for (let skipped = current + 1; skipped < at; skipped++) paths.set(skipped, null)
       }
-      last = action === 'PUSH' ? at : Math.max(last, at)
+      last = isNew ? at : Math.max(last, at)
       paths.set(at, path)
       current = at
     },
