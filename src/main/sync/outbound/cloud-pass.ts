@@ -9,6 +9,7 @@ import { AppError, errorCode } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { MINUTE, type Milliseconds } from '@shared/time/durations'
 import { onSyncDue } from '../schedule'
+import { onOutboundEnqueued } from './enqueued'
 
 /** For all chats of an account at once, over a slow line. */
 export const BATCH_TIMEOUT_MS = 2 * MINUTE
@@ -36,6 +37,15 @@ export class CloudPass {
   start(intervalMs?: Milliseconds): void {
     const stop = onSyncDue(this.#label, () => this.runOnce(), intervalMs)
     this.#stopping.signal.addEventListener('abort', stop)
+  }
+
+  /** Also runs as soon as something is queued. */
+  startForQueue(): void {
+    this.start()
+    this.#stopping.signal.addEventListener(
+      'abort',
+      onOutboundEnqueued(() => this.wake()),
+    )
   }
 
   async stop(): Promise<void> {

@@ -23,7 +23,6 @@ import { MayNotLeave, RecordingRequests } from '../recordings/requests'
 import { readArrival } from '../recordings/send-recording'
 import { findSyncStage } from '../recordings/stage'
 import { assertReachableAfter, CloudPass, endsPass, type Sender } from './cloud-pass'
-import { onOutboundEnqueued } from './enqueued'
 import { toLocalTranscript } from './local-transcript'
 import { planRetry } from './retry'
 
@@ -57,7 +56,6 @@ interface Needs {
 export class CloudSyncWorker implements Service {
   readonly #needs: Needs
   readonly #pass = new CloudPass('[CloudSyncWorker] a pass', (sender) => this.#drain(sender))
-  #stopListening = () => {}
   #retriedFor: string | null = null
 
   constructor(needs: Needs) {
@@ -67,13 +65,11 @@ export class CloudSyncWorker implements Service {
   }
 
   afterStartUp(): void {
-    this.#stopListening = onOutboundEnqueued(() => this.#pass.wake())
-    this.#pass.start()
+    this.#pass.startForQueue()
   }
 
-  async stop(): Promise<void> {
-    this.#stopListening()
-    await this.#pass.stop()
+  stop(): Promise<void> {
+    return this.#pass.stop()
   }
 
   drainOnce(): Promise<void> {

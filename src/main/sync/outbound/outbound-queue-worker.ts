@@ -21,7 +21,6 @@ import { isFinalRefusal } from '@shared/upload/retry'
 import { failureText } from '../recordings/failures'
 import { applyServerValueLocally } from './apply-cloud-value'
 import { assertReachableAfter, BATCH_TIMEOUT_MS, CloudPass, endsPass, type Sender } from './cloud-pass'
-import { onOutboundEnqueued } from './enqueued'
 import { planRetry } from './retry'
 
 const log = createLogger('OutboundQueueWorker')
@@ -48,7 +47,6 @@ interface Outcome {
 
 export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Service {
   readonly #pass = new CloudPass('[OutboundQueueWorker] a pass', (sender) => this.#drain(sender))
-  #stopListening = () => {}
 
   constructor(db: Db) {
     super()
@@ -57,13 +55,11 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
   }
 
   afterStartUp(): void {
-    this.#stopListening = onOutboundEnqueued(() => this.#pass.wake())
-    this.#pass.start()
+    this.#pass.startForQueue()
   }
 
-  async stop(): Promise<void> {
-    this.#stopListening()
-    await this.#pass.stop()
+  stop(): Promise<void> {
+    return this.#pass.stop()
   }
 
   drainOnce(): Promise<void> {
