@@ -14,7 +14,7 @@ let picksFolder = false
 
 export function draw({ kind, title, name }) {
   picksFolder = kind === 'folder'
-  document.querySelector('.main').textContent = BUTTON_LABELS[kind]
+  Object.assign(document.querySelector('.main'), { textContent: BUTTON_LABELS[kind], disabled: false })
   document.title = document.getElementById('title').textContent = title
   nameField.value = suggestedName = name
   nameField.focus()
