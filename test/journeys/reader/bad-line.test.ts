@@ -68,9 +68,12 @@ test('a bad line costs the reader no answer, no tick and not the way back', { ti
   await page.getByRole('tab', { name: 'Action items' }).click()
   cloud.fail({ kind: 'status', status: 500, path: '/action-items/buy-oak', times: 1 })
   const panel = page.getByRole('tabpanel', { name: 'Action items' })
-  const clicks = ['Buy oak', 'Buy larch'].map((action) => panel.getByRole('checkbox', { name: action }).click())
   // The notice may be gone again before the second click.
-  await Promise.all([page.getByText('was not saved').waitFor(), ...clicks])
+  const notice = page.getByText('was not saved').waitFor()
+  const tickBoth = async () => {
+    for (const action of ['Buy oak', 'Buy larch']) await panel.getByRole('checkbox', { name: action }).click()
+  }
+  await Promise.all([notice, tickBoth()])
   const ticked = async () => {
     const { body } = await cloud.call<TranscriptReply>(account, 'GET', `/transcripts/${shownId}`)
     return body.transcript.actionItems.map(({ done }) => done)
