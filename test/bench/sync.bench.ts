@@ -181,6 +181,9 @@ function measureLargeUpload(): Promise<Figure[]> {
 /** What a signed-in user adds, who has nothing to send. */
 async function measureRest(): Promise<Figure[]> {
   const rest = async ({ app }: Computer) => {
+    // Collects what the start left behind, which would otherwise be collected during the minute.
+    await app.control.startLoadMeter()
+    await app.control.stopLoadMeter()
     await new Promise((resolve) => setTimeout(resolve, IDLE_MS / 2))
     const before = readUse(app.process.pid)
     await new Promise((resolve) => setTimeout(resolve, IDLE_MS))
