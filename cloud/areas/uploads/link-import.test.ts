@@ -23,10 +23,10 @@ async function setUp(script: string) {
   writeFileSync(linkDownloader, `#!/bin/sh\n${script}\n`, { mode: 0o755 })
   writeFileSync(join(cloud.dataDir, INSTALLED_MODELS_FILE), JSON.stringify({ linkDownloader }))
 
-  function request(url: string, signal?: AbortSignal, route = 'url') {
+  function request(url: string, signal?: AbortSignal) {
     const headers = { Authorization: `Bearer ${cloud.signIn(mara).access_token}`, 'Content-Type': 'application/json' }
     const init = { method: 'POST', headers, body: JSON.stringify({ url }), signal }
-    return fetch(`${cloud.url}/api/v1/protected/import/${route}`, init)
+    return fetch(`${cloud.url}/api/v1/protected/import/url`, init)
   }
   async function importLink(url = PUBLIC_LINK): Promise<LinkImportEvent[]> {
     const lines = (await (await request(url)).text()).split('\n')
@@ -60,23 +60,10 @@ test('a link that cannot be fetched, or leads into the local network, says so an
   expect([leftovers(), storedFiles(cloud)]).toEqual([[], []])
 })
 
-test('a share link is answered at the end, with the recording or with what went wrong', async () => {
-  const { request } = await setUp(
-    `case "$*" in *gone*) echo "ERROR: HTTP Error 404" >&2; exit 1 ;; esac; ${FINDS_A_TALK}`,
-  )
-  const importShared = async (url: string) => (await request(url, undefined, 'share-link')).json()
-  expect(await importShared(PUBLIC_LINK)).toMatchObject({ mediaId: expect.any(String), name: 'Why bridges hum' })
-  expect(await importShared(`${PUBLIC_LINK}/gone`)).toMatchObject({
-    error: 'HTTP Error 404',
-    code: 'LINK_NOT_IMPORTED',
-  })
-  expect(await importShared('https://')).toMatchObject({ error: 'url must be a link' })
-})
-
-test.each(['url', 'share-link'])('an import whose caller has gone stops: %s', async (route) => {
+test('an import whose caller has gone stops', async () => {
   const { request, leftovers } = await setUp('echo "[download]  1.0%"; exec sleep 600')
   const caller = new AbortController()
-  const reply = request(PUBLIC_LINK, caller.signal, route).then((reply) => reply.text())
+  const reply = request(PUBLIC_LINK, caller.signal).then((reply) => reply.text())
   await expect.poll(leftovers).toHaveLength(1)
   caller.abort()
   await expect(reply).rejects.toThrow()

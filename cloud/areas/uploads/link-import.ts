@@ -33,7 +33,7 @@ interface LinkRequest {
   cookies?: string
   /** Fires when the caller has gone. Nothing is then left of the import. */
   signal: AbortSignal
-  onProgress?(progress: LinkImportProgress): void
+  onProgress(progress: LinkImportProgress): void
 }
 
 export type ImportLink = (userId: string, request: LinkRequest) => Promise<ImportedLink>
@@ -45,24 +45,18 @@ const REFUSALS = ['YTDLP_FAILED', 'PRIVATE_ADDRESS', 'TOO_LARGE', 'TIMEOUT']
 const url = text(4000, 1).refine((link) => /^https?:\/\//i.test(link) && URL.canParse(link), 'must be a link')
 
 export function linkImportRoutes(importLink: ImportLink) {
-  return userRouter()
-    .post('/import/url', async (c) => {
-      const link = { url, projectId: text(200, 1).optional(), cookies: text(1_000_000).optional() }
-      const request = await readBody(c, link)
-      return streamEvents<LinkImportEvent>(c, async (onProgress, signal) => {
-        try {
-          return { complete: true, ...(await importLink(c.var.user.id, { ...request, signal, onProgress })) }
-        } catch (error) {
-          if (error instanceof Refusal) return { complete: true, error: error.message }
-          throw error
-        }
-      })
+  return userRouter().post('/import/url', async (c) => {
+    const link = { url, projectId: text(200, 1).optional(), cookies: text(1_000_000).optional() }
+    const request = await readBody(c, link)
+    return streamEvents<LinkImportEvent>(c, async (onProgress, signal) => {
+      try {
+        return { complete: true, ...(await importLink(c.var.user.id, { ...request, signal, onProgress })) }
+      } catch (error) {
+        if (error instanceof Refusal) return { complete: true, error: error.message }
+        throw error
+      }
     })
-
-    .post('/import/share-link', async (c) => {
-      const request = await readBody(c, { url })
-      return c.json<ImportedLink>(await importLink(c.var.user.id, { ...request, signal: c.req.raw.signal }))
-    })
+  })
 }
 
 export function createLinkImporter({ store, storage, workDir, findModels }: ImporterNeeds): ImportLink {
@@ -74,7 +68,7 @@ export function createLinkImporter({ store, storage, workDir, findModels }: Impo
       if (percentage === shown) return
       shown = percentage
       // At the end the sound is taken out, which has no percent.
-      onProgress?.({ stage: percentage < 100 ? 'downloading' : 'saving', percentage })
+      onProgress({ stage: percentage < 100 ? 'downloading' : 'saving', percentage })
     }
     const proxy = await startPublicProxy(MAX_FILE_BYTES)
     try {
@@ -121,7 +115,7 @@ export function createLinkImporter({ store, storage, workDir, findModels }: Impo
   }
 
   return async (userId, request) => {
-    request.onProgress?.({ stage: 'validating' })
+    request.onProgress({ stage: 'validating' })
     // The person could otherwise read the service's own network with it.
     if (await isPrivateAddress(request.url)) throw invalid('This link leads into the local network')
     const folder = join(workDir, `link-${randomUUID()}`)

@@ -10,7 +10,7 @@ export interface LinkImportProgress {
 
 export type LinkImportEnd = ({ complete: true } & ImportedLink) | { complete: true; error: string }
 
-/** Its transcription is not started. Also the reply to `POST /import/share-link`. */
+/** Its transcription is not started. */
 export interface ImportedLink {
   mediaId: string
   name?: string

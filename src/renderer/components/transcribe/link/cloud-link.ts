@@ -21,7 +21,7 @@ import { describeLinkError } from './link-failure'
 import { type CloudLink, followDownload, type LinkImport, updateLink, useLink } from './link-import'
 import { linkProgress } from './link-progress'
 import { linkImportFilename, linkImportTitle } from './names'
-import { isValidMediaUrl, isValidShareLink } from './url-import'
+import { isValidMediaUrl } from './url-import'
 
 /** The link of this window, for a reload. */
 const STORAGE_KEY = 'transcribe-cloud-link'
@@ -48,7 +48,7 @@ export async function startCloudLink(url: string, request: CloudRequest, earlier
 /** Whether the service may fetch a link whose download failed here. */
 export function canImportInCloud({ status, url = '', cloud }: LinkImport): boolean {
   const isMissing = cloud?.stage === 'installing' || cloud?.stage === 'downloading'
-  return status === 'error' && isMissing && (isValidMediaUrl(url) || isValidShareLink(url))
+  return status === 'error' && isMissing && isValidMediaUrl(url)
 }
 
 /** Goes on with what the service has fetched. */

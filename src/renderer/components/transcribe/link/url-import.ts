@@ -1,5 +1,5 @@
 /** The cloud service fetches a link by itself, where this computer could not. */
-import { APIError, fetchWithAuth, readJson } from '@renderer/lib/cloud/client'
+import { APIError } from '@renderer/lib/cloud/client'
 import { postForEvents } from '@renderer/lib/cloud/event-stream'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { parseSseLines } from '@shared/cloud/event-stream'
@@ -14,8 +14,6 @@ const SUPPORTED_PLATFORMS: readonly string[] = [
   ...['bandcamp.com', 'podcasts.apple.com', 'ted.com', 'coursera.org'],
 ]
 
-const SHARE_LINKS = [/^(www\.)?dropbox\.com\/(s|scl\/fi)\/./, /^drive\.google\.com\/(file\/d\/.|(open|uc)\?(.*&)?id=.)/]
-
 interface ImportOptions {
   signal: AbortSignal
   onProgress(progress: LinkImportProgress): void
@@ -26,19 +24,13 @@ export function isValidMediaUrl(text: string): boolean {
   return host !== undefined && SUPPORTED_PLATFORMS.some((known) => host.includes(known))
 }
 
-/** A link to one file of somebody's cloud storage. */
-export function isValidShareLink(text: string): boolean {
-  const url = parseLink(text)
-  return url !== null && SHARE_LINKS.some((pattern) => pattern.test(url.host + url.pathname + url.search))
-}
-
 /**
  * Resolves once the media is in the cloud, where its transcription is still to be started. Rejects with `YTDLP_FAILED`
  * and the words of yt-dlp or the service, or like any request that got no answer or has nobody signed in.
  */
 export async function importLinkInCloud(url: string, options: ImportOptions): Promise<ImportedLink> {
   try {
-    return await (isValidShareLink(url) ? importFromShareLink(url, options) : importFromUrl(url, options))
+    return await importFromUrl(url, options)
   } catch (error) {
     const wasRefused = error instanceof APIError && error.status >= 400 && error.status !== 401
     throw wasRefused ? new AppError('YTDLP_FAILED', error.message, { cause: error }) : error
@@ -54,11 +46,4 @@ async function importFromUrl(url: string, { signal, onProgress }: ImportOptions)
     else return event as unknown as ImportedLink
   }
   throw new APIError('The connection broke before the import was complete.', 0, 'STREAM_CUT')
-}
-
-/** The reply comes at the end, so there is no percent. */
-async function importFromShareLink(url: string, { signal, onProgress }: ImportOptions): Promise<ImportedLink> {
-  onProgress({ stage: 'downloading' })
-  const request = { method: 'POST', body: JSON.stringify({ url }), signal }
-  return readJson<ImportedLink>(await fetchWithAuth(apiPath`/import/share-link`, request))
 }
