@@ -61,6 +61,9 @@ test.each([
   ['http://127.1/', true],
   ['http://[::ffff:10.0.0.1]/', true],
   ['http://100.100.100.200/', true],
+  ['http://localhost/', true],
+  ['http://[64:ff9b::192.168.1.4]/', true],
+  ['http://[64:ff9b::192.0.2.1]/', false],
   ['https://192.0.2.1/', false],
   ['https://[2001:db8::1]/', false],
 ])('%s is private: %s', async (link, isPrivate) => {

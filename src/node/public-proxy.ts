@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { createServer, request } from 'node:http'
 import { type AddressInfo, connect, type Socket } from 'node:net'
 import { AppError } from '@shared/errors'
-import { isInPrivateNetwork } from './private-address'
+import { isInPrivateNetwork, PrivateAddressError } from './private-address'
 
 export interface PublicProxy {
   url: string
@@ -24,9 +24,7 @@ export async function startPublicProxy(maxBytes: number, isPrivate = isInPrivate
   async function open(host: string, port: string): Promise<Socket> {
     const name = host.replace(/^\[|\]$/g, '')
     const addresses = await lookup(name, { all: true })
-    if (addresses.some(isPrivate)) {
-      controller.abort(new AppError('PRIVATE_ADDRESS', 'This link leads into the local network'))
-    }
+    if (addresses.some(isPrivate)) controller.abort(new PrivateAddressError())
     signal.throwIfAborted()
     const options = { host: name, port: Number(port), signal, autoSelectFamily: true }
     const socket = connect({ ...options, lookup: (_name, _options, done) => done(null, addresses) })

@@ -9,11 +9,9 @@ import { insertSession } from '@cloud/areas/sessions/work-sessions'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { streamEvents } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
-import { invalid, Refusal } from '@cloud/http/refusal'
+import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
-import { isPrivateAddress } from '@node/private-address'
-import { downloadLinkSound } from '@node/processes/yt-dlp'
-import { startPublicProxy } from '@node/public-proxy'
+import { downloadPublicLinkSound } from '@node/processes/yt-dlp'
 import type { ImportedLink, LinkImportEvent, LinkImportProgress } from '@shared/cloud/link-import'
 import type { InstalledModels } from '@shared/cloud/local-service'
 import { errorCode, errorMessage } from '@shared/errors'
@@ -70,23 +68,20 @@ export function createLinkImporter({ store, storage, workDir, findModels }: Impo
       // At the end the sound is taken out, which has no percent.
       onProgress({ stage: percentage < 100 ? 'downloading' : 'saving', percentage })
     }
-    const proxy = await startPublicProxy(MAX_FILE_BYTES)
     try {
-      return await downloadLinkSound(linkDownloader ?? 'yt-dlp', {
-        ...{ url, cookies, folder, ffmpegPath, id: 'link', proxyUrl: proxy.url, timeoutMs: MAX_DOWNLOAD_MS },
-        signal: AbortSignal.any([signal, proxy.broken]),
+      // With a link into the service's own network, the person could otherwise read that.
+      return await downloadPublicLinkSound(linkDownloader ?? 'yt-dlp', {
+        ...{ url, cookies, folder, ffmpegPath, id: 'link', signal },
+        ...{ maxBytes: MAX_FILE_BYTES, timeoutMs: MAX_DOWNLOAD_MS },
         onProgress: ({ percentage }) => report(percentage),
       })
     } catch (error) {
-      const cause = proxy.broken.aborted ? proxy.broken.reason : error
-      if (errorCode(cause) === 'ENOENT') {
+      if (errorCode(error) === 'ENOENT') {
         throw new Refusal(503, 'NO_LINK_DOWNLOADER', 'The cloud service has no program that downloads links')
       }
-      if (!REFUSALS.includes(errorCode(cause) ?? '')) throw error
-      const tookTooLong = errorCode(cause) === 'TIMEOUT'
-      throw new Refusal(422, 'LINK_NOT_IMPORTED', tookTooLong ? 'The download took too long' : errorMessage(cause))
-    } finally {
-      proxy.stop()
+      if (!REFUSALS.includes(errorCode(error) ?? '')) throw error
+      const tookTooLong = errorCode(error) === 'TIMEOUT'
+      throw new Refusal(422, 'LINK_NOT_IMPORTED', tookTooLong ? 'The download took too long' : errorMessage(error))
     }
   }
 
@@ -116,8 +111,6 @@ export function createLinkImporter({ store, storage, workDir, findModels }: Impo
 
   return async (userId, request) => {
     request.onProgress({ stage: 'validating' })
-    // The person could otherwise read the service's own network with it.
-    if (await isPrivateAddress(request.url)) throw invalid('This link leads into the local network')
     const folder = join(workDir, `link-${randomUUID()}`)
     await mkdir(folder, { recursive: true })
     try {

@@ -5,7 +5,7 @@ import { isSafeId } from '@main/files/own-folders'
 import { removeTemporaryFolder } from '@main/files/temporary'
 import { resolveFfmpegPath } from '@main/programs/ffmpeg-path'
 import { createLogger } from '@node/log'
-import { downloadLinkSound } from '@node/processes/yt-dlp'
+import { downloadLinkSound, downloadPublicLinkSound } from '@node/processes/yt-dlp'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import { createDownloadFolder } from './download-files'
@@ -16,6 +16,7 @@ export interface LinkOptions {
   downloadId?: string
   /** The text of a cookies file. */
   cookies?: string
+  /** The page can read what it downloads, so nothing of the local network may be in it. */
   isForPage?: boolean
 }
 
@@ -41,7 +42,8 @@ export class LinkDownloader {
 
   /**
    * Fetches a link's sound as an MP3, and yt-dlp first if it is missing. The caller deletes the file with
-   * `removeDownload`. Rejects with `BAD_INPUT`, `CANCELLED`, `YTDLP_UNAVAILABLE`, or `YTDLP_FAILED` and yt-dlp's words.
+   * `removeDownload`. Rejects with `BAD_INPUT`, `CANCELLED`, `YTDLP_UNAVAILABLE`, `PRIVATE_ADDRESS`, or `YTDLP_FAILED`
+   * and yt-dlp's words.
    */
   async downloadAudio(url: string, options: LinkOptions = {}): Promise<DownloadResult> {
     const { downloadId = createDownloadId(), isForPage } = options
@@ -78,11 +80,12 @@ export class LinkDownloader {
   }
 
   private async download(download: Download): Promise<DownloadResult> {
-    const { downloadId, url, cookies, signal } = download
+    const { downloadId, url, cookies, signal, isForPage } = download
     const program = await this.getProgram(signal)
     const folder = await createDownloadFolder()
+    const fetchSound = isForPage ? downloadPublicLinkSound : downloadLinkSound
     try {
-      const { filePath, title } = await downloadLinkSound(program, {
+      const { filePath, title } = await fetchSound(program, {
         ...{ id: downloadId, url, cookies, folder, signal, ffmpegPath: resolveFfmpegPath() },
         onProgress: (progress) => this.report({ downloadId, ...progress }),
       })

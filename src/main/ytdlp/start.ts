@@ -8,8 +8,6 @@ import { combineStops, type Service } from '@main/lifecycle'
 import { serve } from '@main/serve'
 import { onUserChanged } from '@main/session'
 import { broadcast } from '@main/window/push'
-import { isPrivateAddress } from '@node/private-address'
-import { AppError } from '@shared/errors'
 import * as z from 'zod'
 import { checkDownloadRange, removeDownload, resolveDownloadPath } from './download-files'
 import { createDownloadId, isValidUrl, LinkDownloader } from './downloader'
@@ -25,9 +23,7 @@ export function startYtdlp(): YtdlpService {
   /** What was downloaded for a page, which may have been reloading when it ended. */
   let finished: (ListedDownload & DownloadResult)[] = []
 
-  /** The page can read what it downloads this way, so it must not reach the local network with it. */
-  async function startDownload(url: string, cookies?: string, downloadId = createDownloadId()): Promise<string> {
-    if (await isPrivateAddress(url)) throw new AppError('BAD_INPUT', 'This link leads into the local network')
+  function startDownload(url: string, cookies?: string, downloadId = createDownloadId()): string {
     runInBackground(`[yt-dlp] Download ${downloadId}`, async () => {
       const result = await downloader.downloadAudio(url, { downloadId, cookies, isForPage: true })
       finished.push({ url, isForPage: true, ...result })

@@ -3,7 +3,6 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { dirname, join } from 'node:path'
 import { setCloudLocation } from '@main/cloud/addresses'
 import { getUserDataDir } from '@main/shell'
-import { isPrivateAddress } from '@node/private-address'
 import { parseProgressLine, parseTitleFromDestination } from '@node/processes/yt-dlp-output'
 import { YTDLP_VERSION } from '@shared/models/engine-files'
 import { DAY } from '@shared/time/durations'
@@ -112,6 +111,13 @@ describe('a download', { timeout: 120_000 }, () => {
     expect(leftovers()).toEqual([])
   })
 
+  test('of a page does not reach the local network', async () => {
+    const { downloader, ends, leftovers, site } = await setUp()
+    const download = downloader.downloadAudio(site.talk, { isForPage: true })
+    await expect(download).rejects.toMatchObject({ code: 'PRIVATE_ADDRESS' })
+    expect([ends, leftovers()]).toEqual([['This link leads into the local network'], []])
+  })
+
   test('that is cancelled ends without an event or a file', async () => {
     const { downloader, ends, leftovers, site } = await setUp()
     downloader.events.on('progress', ({ downloadId }) => downloader.cancelDownload(downloadId))
@@ -139,7 +145,7 @@ test('output lines give progress and titles', () => {
   expect(parseTitleFromDestination('[download] Destination: dl-1-会議：前｜後.m4a', 'dl-1')).toBe('会議：前｜後')
 })
 
-test('a page reaches neither other files, nor bad ranges, nor the local network', async () => {
+test('a page reaches neither other files nor bad ranges', async () => {
   const folder = join(getUserDataDir(), 'temporary', '1-link-download-a')
   const other = join(getUserDataDir(), 'notes.txt')
   writeFileSync(other, '')
@@ -156,6 +162,4 @@ test('a page reaches neither other files, nor bad ranges, nor the local network'
   ] as const) {
     expect(() => checkDownloadRange(start, end)).toThrow('DOWNLOAD_RANGE_INVALID')
   }
-  const links = ['http://localhost', 'http://192.168.1.4/a', 'http://[::1]:8', 'https://203.0.113.5']
-  expect(await Promise.all(links.map(isPrivateAddress))).toEqual([true, true, true, false])
 })

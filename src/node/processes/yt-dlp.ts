@@ -1,5 +1,7 @@
 import { readdir, rm, writeFile } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
+import { isPrivateAddress, PrivateAddressError } from '@node/private-address'
+import { startPublicProxy } from '@node/public-proxy'
 import { AppError } from '@shared/errors'
 import { byLine, runProgram } from './run'
 import { describeFailure, type LinkProgress, parseProgressLine, parseTitleFromDestination } from './yt-dlp-output'
@@ -13,7 +15,7 @@ export interface LinkDownload {
   ffmpegPath: string
   /** The text of a cookies file. */
   cookies?: string
-  /** For a link of somebody else: all that it leads to is fetched through this proxy. */
+  /** All that the link leads to is fetched through it. */
   proxyUrl?: string
   timeoutMs?: number
   signal: AbortSignal
@@ -28,6 +30,26 @@ const PLAIN_OUTPUT = ['--newline', '--no-colors', '--encoding', 'utf-8']
 /** Other protocols than HTTP pass by a proxy, and a live stream has no end. */
 const FINITE_HTTP = ['--match-filters', '!is_live', '--format']
 const HTTP_FORMATS = ['bestaudio', 'best'].map((format) => `${format}[protocol~='^(http|m3u8)']`).join('/')
+
+/**
+ * Like `downloadLinkSound`, but nothing that the link leads to may lie in the local network, or be too much. Also rejects
+ * with `PRIVATE_ADDRESS` or `TOO_LARGE`.
+ */
+export async function downloadPublicLinkSound(
+  program: string,
+  { maxBytes = Infinity, ...download }: Omit<LinkDownload, 'proxyUrl'> & { maxBytes?: number },
+): ReturnType<typeof downloadLinkSound> {
+  if (await isPrivateAddress(download.url)) throw new PrivateAddressError()
+  const proxy = await startPublicProxy(maxBytes)
+  const signal = AbortSignal.any([download.signal, proxy.broken])
+  try {
+    return await downloadLinkSound(program, { ...download, signal, proxyUrl: proxy.url })
+  } catch (error) {
+    throw proxy.broken.aborted ? proxy.broken.reason : error
+  } finally {
+    proxy.stop()
+  }
+}
 
 /** Fetches a link's sound as an MP3. Rejects with `CANCELLED`, `TIMEOUT`, or with `YTDLP_FAILED` and yt-dlp's words. */
 export async function downloadLinkSound(

@@ -32,22 +32,29 @@ test('a page reads the sound and digest of what it picked or downloaded, and of 
   expect(bytesRead).toBe(extracted.sizeBytes)
 
   installYtdlp(app.userDataDir, WRITES_AN_MP3)
-  await expect(page.evaluate(() => desktopAPI.ytdlp.download('http://localhost/'))).rejects.toThrow('local network')
   await expect(page.evaluate((path) => desktopAPI.ytdlp.readRange(path, 0, 4), path)).rejects.toThrow('Access denied')
-  const downloaded = await page.evaluate(async (link) => {
-    const { ytdlp } = desktopAPI
-    const completed = new Promise<{ filePath: string }>((resolve, reject) => {
-      ytdlp.onComplete(resolve)
-      ytdlp.onError(({ message }) => reject(new Error(message)))
-    })
-    await ytdlp.download(link)
-    const { filePath } = await completed
-    const { size } = await ytdlp.openFile(filePath)
-    const part = new TextDecoder().decode(await ytdlp.readRange(filePath, 2, 5))
-    const listed = await ytdlp.listDownloads()
-    await ytdlp.cleanupFile(filePath)
-    return { size, part, listed: [listed.length, (await ytdlp.listDownloads()).length] }
-  }, PUBLIC_LINK)
+  const download = (link: string) =>
+    page.evaluate(async (link) => {
+      const { ytdlp } = desktopAPI
+      const completed = new Promise<string>((resolve, reject) => {
+        ytdlp.onComplete(({ filePath }) => resolve(filePath))
+        ytdlp.onError(({ message }) => reject(new Error(message)))
+      })
+      await ytdlp.download(link)
+      return completed
+    }, link)
+  await expect(download('http://localhost/')).rejects.toThrow('local network')
+  const downloaded = await page.evaluate(
+    async (filePath) => {
+      const { ytdlp } = desktopAPI
+      const { size } = await ytdlp.openFile(filePath)
+      const part = new TextDecoder().decode(await ytdlp.readRange(filePath, 2, 5))
+      const listed = await ytdlp.listDownloads()
+      await ytdlp.cleanupFile(filePath)
+      return { size, part, listed: [listed.length, (await ytdlp.listDownloads()).length] }
+    },
+    await download(PUBLIC_LINK),
+  )
   expect(downloaded).toEqual({ size: 10, part: '234', listed: [1, 0] })
   expect(readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
 })
