@@ -44,15 +44,14 @@ const SYSTEM_NAMES = { win32: 'windows', darwin: 'mac', linux: 'linux' }
  * `CloudError`, with `NO_USER` when nobody is signed in, and with `USER_CHANGED` when somebody else is by now.
  */
 export function requestCloud(path: `/api/${string}`, request: CloudRequest = {}): Promise<unknown> {
-  return withSession(async ({ accessToken }) => {
-    const reply = await send(path, request, {
-      Authorization: `Bearer ${accessToken}`,
-      'X-Quorvel-Client': getMainClientPlatformHeader(),
-    })
-    // The page of a hotel's network answers with 200 too.
-    if (!isRecord(reply)) throw new CloudError(0, 'BAD_REPLY', 'The answer did not come from the cloud service')
-    return reply
-  }, request.owner)
+  return withSession(
+    ({ accessToken }) =>
+      send(path, request, {
+        Authorization: `Bearer ${accessToken}`,
+        'X-Quorvel-Client': getMainClientPlatformHeader(),
+      }),
+    request.owner,
+  )
 }
 
 /** Says nothing about who asks. */
@@ -79,7 +78,10 @@ async function send(path: string, request: CloudRequest, headers: Record<string,
       throw unanswered(error, timeLimit)
     })
   const body = parseJson(text)
-  if (status >= 200 && status < 300) return body
+  if (status < 300 && isRecord(body)) return body
+  if (isFromLocalNetwork(status)) {
+    throw new CloudError(0, 'BAD_REPLY', 'The answer did not come from the cloud service')
+  }
   const { code, error } = isRecord(body) ? body : { code: undefined, error: undefined }
   throw new CloudError(
     status,
@@ -88,6 +90,14 @@ async function send(path: string, request: CloudRequest, headers: Record<string,
     body,
     retryAfter,
   )
+}
+
+/**
+ * A hotel's network answers in place of every address until somebody has signed in to it: with a page, a redirect to that
+ * page, or the status that is meant for this. To be asked once the reply is not one that the request could have.
+ */
+export function isFromLocalNetwork(status: number): boolean {
+  return status < 400 || status === 511
 }
 
 function unanswered(error: unknown, timeLimit: AbortSignal): CloudError {

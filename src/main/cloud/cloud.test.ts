@@ -14,7 +14,8 @@ import { getCloudLocation, setCloudLocation } from './addresses'
 import { ensureLocalCertificate } from './certificate'
 import { requestCloud } from './client'
 import { getLastOnlineAt } from './last-online'
-import { isCloudReachable, watchReachability } from './reachability'
+import { isCloudReachable, pingHealth, watchReachability } from './reachability'
+import { putToStorage } from './storage'
 
 const tokenOf = (userId: UserId) => `head.${Buffer.from(JSON.stringify({ sub: userId })).toString('base64url')}.mark`
 
@@ -79,6 +80,18 @@ test.each<{ name: string; answer: RequestListener; timeoutMs?: number; error: ob
   await expect(requestCloud('/api/v1/prompts', { timeoutMs })).rejects.toMatchObject(error)
 })
 
+test.each<[what: string, status: number, headers: Record<string, string>, error: object | null]>([
+  ['its ETag', 200, { ETag: 'a' }, null],
+  ["a page of a hotel's network", 200, { 'Content-Type': 'text/html; charset=utf-8' }, { status: 0 }],
+  ["the way to a hotel's page", 302, { Location: '/login' }, { status: 0 }],
+  ['a refusal', 403, { 'Content-Type': 'text/html' }, { status: 403 }],
+])('storage that answers with %s', async (_, status, headers, error) => {
+  await setUpService((request, response) => request.resume().on('end', () => response.writeHead(status, headers).end()))
+  const put = putToStorage(getCloudLocation().apiUrl, Buffer.from('sound'))
+  if (error) await expect(put).rejects.toMatchObject(error)
+  else expect(await put).toBe('a')
+})
+
 test("whichever of id and token arrives first, one user's token never goes with another's id", async () => {
   setCurrentUserId(BEN)
   await expect(requestCloud('/api/v1/me')).rejects.toMatchObject({ code: 'NO_USER' })
@@ -92,14 +105,21 @@ test('only a ping that the service answers counts as having been online', async 
   openTestDatabase()
   const { page } = shell.openWindow()
   const verdicts = () => page.pushed('network:reachability-changed').flat()
-  let status = 503
-  await setUpService((_request, response) => response.writeHead(status).end())
+  let reply: readonly [status: number, body: string] = [503, '{}']
+  await setUpService((_request, response) => response.writeHead(reply[0], { Location: '/login' }).end(reply[1]))
 
   onTestFinished(watchReachability())
   await expect.poll(verdicts, { timeout: 10_000 }).toEqual([{ isReachable: false }])
+  // So does a hotel's network, until somebody has signed in to it.
+  for (reply of [
+    [200, '<h1>Welcome</h1>'],
+    [302, ''],
+    [511, '{}'],
+  ] as const)
+    expect(await pingHealth()).toBe(false)
   expect([getLastOnlineAt(), page.pushed('auth:online-confirmed')]).toEqual([null, []])
 
-  status = 200
+  reply = [200, '{}']
   setCurrentUserId(BEN)
   await expect.poll(isCloudReachable, { timeout: 10_000 }).toBe(true)
   expect(verdicts().at(-1)).toEqual({ isReachable: true })

@@ -4,6 +4,7 @@ import { AppError } from '@shared/errors'
 import { MINUTE } from '@shared/time/durations'
 import type { PutOptions } from '@shared/upload/parts'
 import { getCloudLocation } from './addresses'
+import { isFromLocalNetwork } from './client'
 
 /** However slow the line is, some bytes go out within this time. */
 const STALL_MS = MINUTE
@@ -41,8 +42,9 @@ export function putToStorage(
       reply.on('error', fail).resume()
       reply.on('end', () => {
         const { statusCode = 0, headers } = reply
-        if (statusCode < 200 || statusCode > 299)
-          return reject(new StorageError(statusCode, `Storage answered with HTTP ${statusCode}`))
+        const isStored = statusCode < 300 && !headers['content-type']?.startsWith('text/html')
+        if (!isStored && isFromLocalNetwork(statusCode)) return fail(new Error('The answer did not come from storage'))
+        if (!isStored) return reject(new StorageError(statusCode, `Storage answered with HTTP ${statusCode}`))
         onProgress?.(bytes.length)
         resolve(headers.etag ?? '')
       })

@@ -203,7 +203,7 @@ test.each([
   { feed: 'empty', fault: null, push: update.onNotAvailable, title: 'Quorvel is up to date' },
   { feed: 'out of reach', fault: { kind: 'cut' }, push: update.onNotAvailable, title: 'The update check failed' },
   { feed: 'failing', fault: { kind: 'status', status: 500 }, push: update.onError, title: 'The update check failed' },
-  { feed: 'a log-in page', fault: { kind: 'nonsense' }, push: update.onError, title: 'The update check failed' },
+  { feed: 'a log-in page', fault: { kind: 'nonsense' }, push: update.onNotAvailable, title: 'The update check failed' },
 ] as const)('with a feed that is $feed the check of the menu says "$title"', async ({ fault, push, title }) => {
   const copy = setUpInstalledCopy()
   const cloud = await copy.start()

@@ -70,6 +70,7 @@ test.each<[what: string, fault: Fault, atOnce: Partial<OfflineSyncRow> | null]>(
   ['a lost answer', { kind: 'cut', afterWork: true }, { state: 'pending', retry_count: 0 }],
   ['an answer that never ends', { kind: 'hang', afterWork: true }, { state: 'pending', retry_count: 0 }],
   ["a hotel's page", { kind: 'nonsense' }, { state: 'pending', retry_count: 0 }],
+  ["the way to a hotel's page", { kind: 'status', status: 302 }, { state: 'pending', retry_count: 0 }],
   ['too many requests', { kind: 'status', status: 429 }, null],
   ['a server error', { kind: 'status', status: 503 }, null],
   ['a refused token', { kind: 'status', status: 401 }, { state: 'pending', retry_count: 0, error_text: null }],
