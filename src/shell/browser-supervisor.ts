@@ -4,7 +4,7 @@ import type { DevToolsSession } from '@node/browser/devtools'
 import { findBrowser } from '@node/browser/find-browser'
 import { AppError } from '@shared/errors'
 import { Emitter } from '@shared/events'
-import type { Size } from '@shared/geometry'
+import type { Rectangle, Size } from '@shared/geometry'
 import type { Platform } from '@shared/launch-values'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import type { Bitmap, CaptureBorder, CaptureSource, StartOptions } from './api'
@@ -49,7 +49,7 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
   readonly server: PageServer
   readonly captures = new CaptureGrants(
     () => this.#x11Desktop,
-    () => this.displays.all().length === 1,
+    (source) => this.#areaOf(source),
   )
   readonly #captureMark = createCaptureMark(createSecret())
   readonly #screens = new Screens()
@@ -156,20 +156,24 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
   }
 
   async takeThumbnails(sources: CaptureSource[], largest: Size): Promise<(Bitmap | null)[]> {
-    const targets = sources.map(({ id, displayId }) => {
-      const display = this.displays.all().find((each) => each.id === displayId)
-      return display ? { area: this.displays.toPixels(display.bounds) } : { window: Number(id.split(':')[1]) }
-    })
+    const targets = sources.map((source) =>
+      source.displayId === null ? { window: Number(source.id.split(':')[1]) } : { area: this.#areaOf(source) },
+    )
     return (await this.#x11Desktop?.takeThumbnails(targets, largest)) ?? sources.map(() => null)
   }
 
-  showCaptureBorder({ id, displayId }: CaptureSource, rgb: number): CaptureBorder | null {
-    const { displays } = this
-    const display = () => displays.all().find((each) => each.id === displayId) ?? displays.primary()
-    const target = id.startsWith('window:')
-      ? { window: Number(id.split(':')[1]) }
-      : { getArea: () => displays.toPixels(display().bounds) }
+  showCaptureBorder(source: CaptureSource, rgb: number): CaptureBorder | null {
+    const target = source.id.startsWith('window:')
+      ? { window: Number(source.id.split(':')[1]) }
+      : { getArea: () => this.#areaOf(source) }
     return this.#x11Desktop?.showBorder(target, rgb) ?? null
+  }
+
+  /** Of a screen, in pixels. One that is gone counts as the primary one. */
+  #areaOf({ displayId }: CaptureSource): Rectangle {
+    const { displays } = this
+    const display = displays.all().find(({ id }) => id === displayId) ?? displays.primary()
+    return displays.toPixels(display.bounds)
   }
 
   #currentBrowser(): Promise<WindowBrowser> {

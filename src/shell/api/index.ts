@@ -27,8 +27,8 @@ export type ShellFeature =
   /** `capture.listSources` knows windows, and not only screens. */
   | 'window-sources'
   /**
-   * A page gets the source that its capture handler returns. Without this, and for one of several screens, the browser
-   * shows its own picker, and the person confirms the source there.
+   * A page gets the source that its capture handler returns. Without this the browser shows its own picker, and the
+   * person confirms the source there.
    */
   | 'capture-without-picker'
 

@@ -145,3 +145,37 @@ test('pages that ask at once get their own windows, and a window that has just c
   await expect.poll(() => display.run('wmctrl', '-l')).not.toContain('One')
   expect(await captureAll()).toEqual(['NotAllowedError', `window,${others[1]}`])
 })
+
+test('of several screens a page gets the right one, wherever the focus is', async () => {
+  const widths = [300, 500, 800]
+  const bounds = widths.map((width, index) => ({ x: [0, 300, 800][index] ?? 0, y: 0, width, height: 1000 }))
+  for (const [index, { x, width }] of bounds.entries()) {
+    const area = `${width}/100x1000/100+${x}+0`
+    await display.run('xrandr', '--setmonitor', `part-${index}`, area, index === 0 ? 'screen' : 'none')
+  }
+  const { shell } = real
+  const { page } = await openInFront('Capturing')
+  // The browser reports the display of the virtual screen's only output.
+  const all = vi.spyOn(shell.displays, 'all')
+  all.mockReturnValue(bounds.map((each, index) => ({ id: `${index}`, bounds: each, workArea: each })))
+  const sources = (await shell.capture.listSources()).filter(({ displayId }) => displayId !== null)
+  let wanted = 0
+  page.handleScreenCapture(() => sources[wanted] ?? null)
+  const captureWidth = async (index: number) => {
+    wanted = index
+    await page.evaluate('capture(window)')
+    return page.evaluate(`new Promise((resolve) => {
+      const video = Object.assign(document.createElement('video'), { srcObject: stream, muted: true })
+      video.onloadedmetadata = () => resolve(video.videoWidth)
+      video.play()
+    })`)
+  }
+  expect([await captureWidth(0), await captureWidth(1), await captureWidth(2)]).toEqual(widths)
+
+  await openOtherProgram('In front')
+  await display.run('wmctrl', '-a', 'In front')
+  await expect.poll(() => shell.windows.focused()).toBeNull()
+  expect([await captureWidth(1), await page.evaluate('document.hasFocus()')]).toEqual([500, false])
+  all.mockRestore()
+  for (const index of widths.keys()) await display.run('xrandr', '--delmonitor', `part-${index}`)
+})

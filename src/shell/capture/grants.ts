@@ -1,11 +1,12 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { settlesWithin } from '@node/waiting'
 import { errorMessage } from '@shared/errors'
+import { overlapArea, type Rectangle } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
 import type { CaptureSource } from '../api'
 import type { CaptureSurface } from '../injected/protocol'
 import type { X11Desktop } from '../x11/desktop'
-import type { X11Window } from '../x11/window'
+import { type CapturingWindow, pickScreen } from './picker'
 
 /** A request that takes longer waits for the person, in the browser's picker. */
 const PICKING_TIMEOUT_MS = 2 * SECOND
@@ -18,38 +19,52 @@ export class CaptureGrants {
 
   constructor(
     private readonly getDesktop: () => X11Desktop | null,
-    private readonly hasOneScreen: () => boolean,
+    /** In pixels. */
+    private readonly getScreenArea: (source: CaptureSource) => Rectangle,
   ) {}
 
   /**
    * `capture` makes the page's request to the browser, or refuses it for null, and resolves when it has been answered.
+   * With a label it resolves with false, and can be called again, when the page would get anything else.
    * Requests take turns: the browser picks what is marked, whoever asks.
    */
   grant(
-    { id }: CaptureSource,
-    pageWindow: X11Window | null,
-    capture: (surface: CaptureSurface | null) => Promise<void>,
+    source: CaptureSource,
+    window: CapturingWindow,
+    capture: (surface: CaptureSurface | null, label?: string) => Promise<boolean>,
   ): Promise<void> {
-    const [kind, number] = id.split(':')
+    const [kind, number] = source.id.split(':')
     const surface = kind === 'window' ? 'window' : 'monitor'
     this.#last = this.#last.then(async () => {
       const desktop = this.getDesktop()
-      const hasPicker = !desktop || (surface === 'monitor' && !this.hasOneScreen())
+      const { x11 } = window
       try {
         const unmark = await desktop?.captureMarks.add(surface === 'window' ? Number(number) : null)
+        const screen = surface === 'monitor' ? await this.#findScreen(source) : null
         // The browser opens its picker also when it picks by itself.
-        const unfreeze = hasPicker ? null : await pageWindow?.freezePicture()
-        const answered = capture(surface)
+        const unfreeze = desktop && (await x11?.freezePicture())
+        const isPicked = screen && x11 && pickScreen({ ...window, x11 }, screen, () => capture(surface, screen.label))
+        const answered = Promise.resolve(isPicked).then((isDone) => isDone || capture(surface))
         void desktop?.hideSharingBar(answered)
-        const isPicked = await settlesWithin(PICKING_TIMEOUT_MS, answered)
+        const isInTime = await settlesWithin(PICKING_TIMEOUT_MS, answered)
         await unmark?.()
-        if (isPicked) await sleep(FADE_OUT_MS)
+        if (isInTime) await sleep(FADE_OUT_MS)
         unfreeze?.()
       } catch (error) {
-        console.warn(`[Shell] ${id} cannot be captured any more:`, errorMessage(error))
+        console.warn(`[Shell] ${source.id} cannot be captured any more:`, errorMessage(error))
         await capture(null)
       }
     })
     return this.#last
+  }
+
+  /** Null for the only screen. */
+  async #findScreen(source: CaptureSource): Promise<{ position: number; count: number; label: string } | null> {
+    const monitors = (await this.getDesktop()?.listMonitors()) ?? []
+    if (monitors.length < 2) return null
+    const area = this.getScreenArea(source)
+    const overlaps = monitors.map((monitor) => overlapArea(monitor, area))
+    const position = overlaps.indexOf(Math.max(...overlaps))
+    return { position, count: monitors.length, label: `screen:${monitors[position]?.id}:0` }
   }
 }

@@ -45,7 +45,7 @@ function serveTopFrame(signal: Signal): void {
       case 'await-file':
         return transport?.awaitFile(command.name)
       case 'answer-screen-capture':
-        return captureRequests.answer(command.requestId, command.surface)
+        return captureRequests.answer(command)
     }
   }
 

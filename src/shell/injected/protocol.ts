@@ -47,8 +47,11 @@ export type PageCommand =
   | { kind: 'take-file'; name: string }
   /** The result is the element that the browser puts the file into. */
   | { kind: 'await-file'; name: string }
-  /** Null refuses. The result resolves once the browser has answered the page's request. */
-  | { kind: 'answer-screen-capture'; requestId: number; surface: CaptureSurface | null }
+  /**
+   * Null refuses. The result resolves once the browser has answered the page's request. With a label, the page gets
+   * only the source that has it; for anything else the result is false, and the request still waits for an answer.
+   */
+  | { kind: 'answer-screen-capture'; requestId: number; surface: CaptureSurface | null; label?: string }
 
 export const EDGES = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw'] as const
 export type Edge = (typeof EDGES)[number]

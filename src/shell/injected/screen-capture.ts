@@ -1,4 +1,4 @@
-import type { CaptureSurface, Signal } from './protocol'
+import type { CaptureSurface, PageCommand, Signal } from './protocol'
 
 type Capture = (surface: CaptureSurface) => Promise<MediaStream>
 
@@ -22,7 +22,7 @@ export function refuseScreenCapture(): Promise<never> {
 
 /** The requests that wait for the main process. */
 export class ScreenCaptureRequests {
-  readonly #waiting = new Map<number, (surface: CaptureSurface | null) => Promise<unknown>>()
+  readonly #waiting = new Map<number, { capture: Capture; resolve(stream: Promise<MediaStream>): void }>()
 
   constructor(private readonly signal: Signal) {}
 
@@ -30,21 +30,28 @@ export class ScreenCaptureRequests {
     // Not counted, or a late answer to the document before a reload would fit a request of this one.
     const requestId = Math.random()
     this.signal({ kind: 'screen-capture', requestId })
-    return new Promise((resolve) => {
-      this.#waiting.set(requestId, (surface) => {
-        const stream = surface ? capture(surface) : refuseScreenCapture()
-        resolve(stream)
-        return stream.then(
-          () => {},
-          () => {},
-        )
-      })
-    })
+    return new Promise((resolve) => this.#waiting.set(requestId, { capture, resolve }))
   }
 
-  answer(requestId: number, surface: CaptureSurface | null): Promise<unknown> | undefined {
-    const answer = this.#waiting.get(requestId)
+  /** Resolves with false for a request that still waits. */
+  async answer({
+    requestId,
+    surface,
+    label,
+  }: Extract<PageCommand, { kind: 'answer-screen-capture' }>): Promise<boolean> {
+    const request = this.#waiting.get(requestId)
+    if (!request) return true
+    const stream = surface ? request.capture(surface) : refuseScreenCapture()
+    const tracks = await stream.then(
+      (captured) => captured.getTracks(),
+      () => [],
+    )
+    if (label && !tracks.some((track) => track.label === label)) {
+      for (const track of tracks) track.stop()
+      return false
+    }
     this.#waiting.delete(requestId)
-    return answer?.(surface)
+    request.resolve(stream)
+    return true
   }
 }

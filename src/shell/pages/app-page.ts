@@ -272,12 +272,18 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
   /** `x11` is the window that the page is in. */
   async answerScreenCapture(requestId: number, x11: X11Window | null): Promise<void> {
     const source = await this.#captureHandlers.decide()
-    const answer = async (surface: CaptureSurface | null) => {
-      const expression = this.#services.script.expressionFor({ kind: 'answer-screen-capture', requestId, surface })
+    const hasFocus = () => this.evaluate('document.hasFocus()').then(Boolean, () => false)
+    const answer = async (surface: CaptureSurface | null, label?: string) => {
+      const command = { kind: 'answer-screen-capture', requestId, surface, label } as const
+      const expression = this.#services.script.expressionFor(command)
       // The click behind the request may be too long ago for the browser.
-      await this.#evaluate(expression, { awaitPromise: true, userGesture: true }).catch(() => {})
+      const options = { awaitPromise: true, userGesture: true, returnByValue: true }
+      return this.#evaluate(expression, options).then(
+        ({ value }) => value !== false,
+        () => true,
+      )
     }
-    if (source) await this.#services.captures.grant(source, x11, answer)
+    if (source) await this.#services.captures.grant(source, { x11, hasFocus }, answer)
     else await answer(null)
   }
 

@@ -31,9 +31,12 @@ const NAMES = [
 export type Atoms = Record<(typeof NAMES)[number], number>
 
 export const EVENT_MASK = {
+  /** Presses and releases. */
+  key: 0x3,
   structureNotify: 0x2_0000,
   substructureNotify: 0x8_0000,
   substructureRedirect: 0x10_0000,
+  focusChange: 0x20_0000,
   propertyChange: 0x40_0000,
 }
 

@@ -22,6 +22,9 @@ type Client = EventEmitter & {
   atoms: Record<string, number>
   screenNum: string | number
   stream?: { destroy(): void }
+  seq_num: number
+  replies: Record<number, unknown>
+  pack_stream: { put(bytes: Buffer): void; submit(hasReply: boolean): void }
   AllocID(): number
   require(name: string, onReady: (error: Error | null, extension: unknown) => void): void
   terminate(): void
@@ -97,6 +100,29 @@ export class X11Connection extends Emitter<{ event: [event: X11Event] }> {
     return new Promise((resolve, reject) => {
       if (this.#isClosed) return reject(new Error('The X server is gone'))
       this.#client.require(name, (error, extension) => (error ? reject(error) : resolve(extension as Requests)))
+    })
+  }
+
+  /** A request of an extension that the package has left out. Resolves with the reply behind its header. */
+  requestUnknown(majorOpcode: number, minorOpcode: number, words: number[]): Promise<Buffer> {
+    return new Promise((resolve, reject) => {
+      if (this.#isClosed) return reject(new Error('The X server is gone'))
+      this.#waiting.add(reject)
+      const request = Buffer.from(Uint32Array.of(0, ...words).buffer)
+      request.set([majorOpcode, minorOpcode, words.length + 1])
+      const client = this.#client
+      client.seq_num++
+      client.pack_stream.put(request)
+      client.replies[client.seq_num] = [
+        (reply: Buffer) => reply,
+        (error: Error | null, reply: Buffer) => {
+          this.#waiting.delete(reject)
+          if (error) reject(error)
+          else resolve(reply)
+          return true
+        },
+      ]
+      client.pack_stream.submit(true)
     })
   }
 

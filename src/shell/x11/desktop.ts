@@ -7,6 +7,7 @@ import { type Atoms, EVENT_MASK, readAtoms } from './atoms'
 import { type BorderTarget, X11Border } from './border'
 import { CaptureMarks } from './capture-marks'
 import type { X11Connection, X11Event } from './connection'
+import { listMonitors, type Monitor } from './monitors'
 import { type ThumbnailTarget, takeThumbnails } from './thumbnails'
 import { X11Window } from './window'
 import { listWindows } from './window-list'
@@ -63,6 +64,11 @@ export class X11Desktop {
 
   listWindows(): Promise<ListedWindow[]> {
     return listWindows(this.x11, this.atoms)
+  }
+
+  /** An X server without them has one screen. */
+  listMonitors(): Promise<Monitor[]> {
+    return listMonitors(this.x11).catch(() => [])
   }
 
   takeThumbnails(targets: ThumbnailTarget[], largest: Size): Promise<(Bitmap | null)[]> {

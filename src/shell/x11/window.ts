@@ -4,9 +4,11 @@ import type { Point, Size } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
 import { type Atoms, EVENT_MASK } from './atoms'
 import type { X11Connection, X11Event } from './connection'
+import { findKeycode } from './keycode'
 
 const WINDOW_MANAGER_TIMEOUT_MS = 2 * SECOND
-const EVENT_TYPE = { unmapNotify: 18, clientMessage: 33 }
+const EVENT_TYPE = { keyPress: 2, keyRelease: 3, focusIn: 9, focusOut: 10, unmapNotify: 18, clientMessage: 33 }
+const NOT_FROM_A_CHILD = 3
 const INCLUDE_INFERIORS = 1
 const NONE = 0
 const SIZE_HINT = { position: 1, minimum: 16, maximum: 32 }
@@ -80,6 +82,23 @@ export class X11Window extends Emitter<{ changed: [] }> {
   async hasInputFocus(): Promise<boolean> {
     const reply = await this.x11.request<{ focus: number }>('GetInputFocus').catch(() => null)
     return reply?.focus === this.id
+  }
+
+  /** Makes the browser believe that this window has the focus, or has lost it. The person's keys go where they went. */
+  pretendFocus(hasFocus: boolean): void {
+    const type = hasFocus ? EVENT_TYPE.focusIn : EVENT_TYPE.focusOut
+    this.#sendEvent(this.id, EVENT_MASK.focusChange, [type | (NOT_FROM_A_CHILD << 8), this.id])
+  }
+
+  /** Only for this window, wherever the focus is. */
+  async pressKey(keysym: number, modifiers = 0): Promise<void> {
+    const keycode = await findKeycode(this.x11, keysym)
+    const { root } = this.x11
+    const onSameScreen = 1 << 16
+    for (const type of [EVENT_TYPE.keyPress, EVENT_TYPE.keyRelease]) {
+      const words = [type | ((keycode ?? 0) << 8), 0, root, this.id, 0, 0, 0, modifiers | onSameScreen]
+      this.#sendEvent(this.id, EVENT_MASK.key, words)
+    }
   }
 
   /** The window goes on showing what it shows now, whatever the browser draws, until the returned function is called. */
@@ -160,9 +179,12 @@ export class X11Window extends Emitter<{ changed: [] }> {
   }
 
   #tellWindowManager(words: number[]): void {
+    this.#sendEvent(this.x11.root, EVENT_MASK.substructureNotify | EVENT_MASK.substructureRedirect, words)
+  }
+
+  #sendEvent(to: number, mask: number, words: number[]): void {
     const event = new Uint32Array(8)
     event.set(words)
-    const mask = EVENT_MASK.substructureNotify | EVENT_MASK.substructureRedirect
-    this.x11.send('SendEvent', this.x11.root, 0, mask, Buffer.from(event.buffer))
+    this.x11.send('SendEvent', to, 0, mask, Buffer.from(event.buffer))
   }
 }

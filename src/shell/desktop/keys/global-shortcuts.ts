@@ -1,5 +1,6 @@
 import type { KeyChord } from '../../api'
 import type { X11Connection, X11Event } from '../../x11/connection'
+import { findKeycode } from '../../x11/keycode'
 import { parseAccelerator } from './accelerator'
 
 const MODIFIER_MASKS = { shift: 1, control: 4, alt: 8, meta: 64 }
@@ -38,7 +39,7 @@ export class GlobalShortcuts {
     const x11 = this.#x11
     if (!x11) return false
     const chord = parseAccelerator(accelerator, 'linux')
-    const keycode = await findKeycode(x11, chord.key)
+    const keycode = await findKeycode(x11, keysymOf(chord.key))
     if (keycode === null) return false
 
     const grab: Grab = { keycode, modifiers: modifiersOf(chord), onPress }
@@ -78,10 +79,6 @@ function modifiersOf(chord: KeyChord): number {
 }
 
 /** Knows letters, digits and the function keys. */
-async function findKeycode(x11: X11Connection, key: string): Promise<number | null> {
-  const keysym = /^F\d+$/.test(key) ? F1_KEYSYM + Number(key.slice(1)) - 1 : key.toLowerCase().charCodeAt(0)
-  const count = x11.maxKeycode - x11.minKeycode + 1
-  const keysymsByKey = await x11.request<number[][]>('GetKeyboardMapping', x11.minKeycode, count)
-  const index = keysymsByKey.findIndex((keysyms) => keysyms.includes(keysym))
-  return index < 0 ? null : x11.minKeycode + index
+function keysymOf(key: string): number {
+  return /^F\d+$/.test(key) ? F1_KEYSYM + Number(key.slice(1)) - 1 : key.toLowerCase().charCodeAt(0)
 }
