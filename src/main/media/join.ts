@@ -44,8 +44,8 @@ export class MuxError extends AppError {
 }
 
 /** Whether the sound broke off before the picture did. */
-export async function endsEarly(audioPath: string, videoPath: string): Promise<boolean> {
-  return (await measureDuration(audioPath)) < (await measureDuration(videoPath)) - BROKEN_OFF
+export function endsEarly(soundLength: Seconds, pictureLength: Seconds): boolean {
+  return soundLength < pictureLength - BROKEN_OFF
 }
 
 /** Null for what is no likely delay. */

@@ -8,7 +8,7 @@ import { FfmpegError } from './ffmpeg'
 export const ENCODE_EVENLY = ['-af', 'aresample=async=1000']
 
 /** Each packet follows the one before, slowly pulled towards its own time; after a real gap it keeps that. */
-const COPY_EVENLY = [
+export const COPY_EVENLY = [
   '-bsf:a',
   'setts=ts=if(eq(N\\,0)+gt((TS-PREV_OUTPTS-DURATION)*TB\\,0.5)\\,TS\\,' +
     'PREV_OUTPTS+DURATION+(TS-PREV_OUTPTS-DURATION)/200)',

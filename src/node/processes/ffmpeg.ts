@@ -2,7 +2,9 @@ import { isAbsolute } from 'node:path'
 import { AppError } from '@shared/errors'
 import { byLine, type RunOptions, runProgram } from './run'
 
-export interface FfmpegOptions extends Pick<RunOptions, 'timeoutMs' | 'stallMs' | 'graceMs' | 'signal' | 'onStart'> {
+/** `input` is what ffmpeg reads from `pipe:0`. */
+export interface FfmpegOptions
+  extends Pick<RunOptions, 'input' | 'timeoutMs' | 'stallMs' | 'graceMs' | 'signal' | 'onStart'> {
   /** How much of the output is written so far. */
   onProgress?(seconds: number): void
   /** Makes ffmpeg describe its inputs and report what filters such as `silencedetect` find. */
@@ -42,26 +44,32 @@ export async function runFfmpegAt(
 ): Promise<void> {
   const logLevel = onLogLine ? 'info' : 'error'
   const common = ['-nostdin', '-hide_banner', '-nostats', '-loglevel', logLevel, '-progress', 'pipe:1']
-  const { exitCode, stderr } = await runProgram(path, [...common, ...withLocalInputs(args)], {
-    ...options,
-    maxOutputLength: ERROR_TAIL_LENGTH,
-    onErrorOutput: onLogLine && byLine(onLogLine),
-    onOutput: byLine((line) => {
-      const microseconds = line.match(/^out_time_us=(\d+)$/)?.[1]
-      if (microseconds) onProgress?.(Number(microseconds) / 1e6)
-    }),
-  })
+  const { exitCode, stderr } = await runProgram(
+    path,
+    [...common, ...withLocalInputs(args, options.input !== undefined)],
+    {
+      ...options,
+      maxOutputLength: ERROR_TAIL_LENGTH,
+      onErrorOutput: onLogLine && byLine(onLogLine),
+      onOutput: byLine((line) => {
+        const microseconds = line.match(/^out_time_us=(\d+)$/)?.[1]
+        if (microseconds) onProgress?.(Number(microseconds) / 1e6)
+      }),
+    },
+  )
   if (exitCode !== 0 || UNFINISHED_OUTPUT.test(stderr)) throw new FfmpegError(exitCode, stderr.trim())
 }
 
-function withLocalInputs(args: string[]): string[] {
+function withLocalInputs(args: string[], hasPipe: boolean): string[] {
   let hasNamedFormat = false
   return args.flatMap((arg, index) => {
     if (arg === '-f') hasNamedFormat = true
     if (arg !== '-i') return arg
-    if (!isAbsolute(args[index + 1] ?? '')) throw new AppError('BAD_INPUT', 'An input of ffmpeg must be a local file')
-    const limits = hasNamedFormat ? ['-protocol_whitelist', 'file'] : LOCAL_MEDIA_ONLY
+    const source = args[index + 1] ?? ''
+    const isPipe = hasPipe && source === 'pipe:0'
+    if (!isPipe && !isAbsolute(source)) throw new AppError('BAD_INPUT', 'An input of ffmpeg must be a local file')
+    const formats = hasNamedFormat ? [] : ['-format_whitelist', MEDIA_FORMATS]
     hasNamedFormat = false
-    return [...limits, arg]
+    return ['-protocol_whitelist', isPipe ? 'pipe' : 'file', ...formats, arg]
   })
 }

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { Readable } from 'node:stream'
 import { AppError } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
 import { killChild, trackChild } from './children'
@@ -7,7 +8,7 @@ export interface RunOptions {
   /** Null for work whose length depends on its input; such work takes a `signal`. */
   timeoutMs: number | null
   signal?: AbortSignal
-  input?: string | Uint8Array
+  input?: string | Uint8Array | Readable
   cwd?: string
   env?: NodeJS.ProcessEnv
   /** Of each stream only this many characters are kept: the last ones, where a program says what went wrong. */
@@ -95,7 +96,9 @@ export function runProgram(command: string, args: string[], options: RunOptions)
       })
     }
     // A program may end without reading its input; its exit code tells whether that was a failure.
-    child.stdin.on('error', () => {}).end(options.input)
+    child.stdin.on('error', () => {})
+    if (options.input instanceof Readable) options.input.pipe(child.stdin)
+    else child.stdin.end(options.input)
 
     signal?.addEventListener('abort', cancel)
     if (timeoutMs !== null) {

@@ -13,6 +13,7 @@ import { createLogger } from '@node/log'
 import { errorCode } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import type { Seconds } from '@shared/time/durations'
+import type { RecordedFile } from './recorded-file'
 import { hasBytes, ownedTempDir, PICTURE_PARTS_FILE } from './session-files'
 
 const log = createLogger('ScreenRecordingManager')
@@ -21,6 +22,8 @@ const log = createLogger('ScreenRecordingManager')
 export interface RecordedSession extends Pick<Lag, 'videoLagSec'> {
   /** Counts for a film that does not tell its length. */
   elapsedSec?: Seconds
+  video?: RecordedFile
+  sound?: RecordedFile
 }
 
 const probes = new ProbeCache()
@@ -47,11 +50,13 @@ export async function waitForFinish(sessionId: string): Promise<void> {
 async function finish(stored: RecordingSessionRow, recorded: RecordedSession): Promise<RecordingSessionRow> {
   const row = await joinParts(stored)
   const { video_delay_sec: videoDelaySec, audio_lead_sec: audioSeekSec, temp_audio_path: audioPath } = row
-  const filmPath = await makeFilm(row, { videoDelaySec, audioSeekSec, videoLagSec: recorded.videoLagSec })
+  const lag = { videoDelaySec, audioSeekSec, videoLagSec: recorded.videoLagSec }
+  const ready = await takeSeekableFilm(row, recorded)
+  const filmPath = ready?.path ?? (await makeFilm(row, lag))
   if (!filmPath) return row
   const film = {
     mp4_path: filmPath,
-    duration_sec: (await measureDuration(filmPath)) || recorded.elapsedSec || 0,
+    duration_sec: ready?.seconds || (await measureDuration(filmPath)) || recorded.elapsedSec || 0,
     file_size_bytes: statSync(filmPath).size,
   }
   updateSession(getDatabase(), row.user_id, row.session_id, film)
@@ -59,6 +64,17 @@ async function finish(stored: RecordingSessionRow, recorded: RecordedSession): P
   const isTrimmed = audioSeekSec && filmPath !== audioPath && (await probes.probe(filmPath))?.hasAudio
   if (isTrimmed && audioPath) await rm(audioPath, { force: true })
   return { ...(getSession(getDatabase(), row.user_id, row.session_id) ?? row), ...film }
+}
+
+/** Null for a film that did not become seekable while it was recorded. */
+async function takeSeekableFilm(
+  { video_delay_sec: delay, temp_audio_path: audioPath }: RecordingSessionRow,
+  { video, sound }: RecordedSession,
+): Promise<{ path: string; seconds: Seconds } | null> {
+  const [seconds, soundSeconds] = await Promise.all([video?.becomeSeekable(delay ?? 0), sound?.becomeSeekable()])
+  if (!video || !seconds || (hasBytes(audioPath) && !soundSeconds)) return null
+  if (audioPath && soundSeconds && endsEarly(soundSeconds, seconds)) await rm(audioPath)
+  return { path: video.path, seconds }
 }
 
 /** A picture that was paused lies in several files. */
@@ -86,8 +102,11 @@ async function makeFilm(row: RecordingSessionRow, lag: Lag): Promise<string | nu
   const joined = picture && !picture.hasAudio && audioPath && (await joinFiles(videoPath, audioPath, lag))
   if (joined) return joined
   await tidy(videoPath, lag.videoDelaySec ?? 0)
-  // It is taken out of the film again when somebody wants to send it.
-  if (picture?.hasAudio && audioPath && (await endsEarly(audioPath, videoPath))) await rm(audioPath)
+  if (picture?.hasAudio && audioPath) {
+    const [soundLength, filmLength] = await Promise.all([audioPath, videoPath].map(measureDuration))
+    // It is taken out of the film again when somebody wants to send it.
+    if (endsEarly(soundLength ?? 0, filmLength ?? 0)) await rm(audioPath)
+  }
   return videoPath
 }
 

@@ -23,6 +23,7 @@ import { finishSession, type RecordedSession } from './finish'
 import { RecordedFile } from './recorded-file'
 import { refuse, reportDroppedChunk } from './refusals'
 import { parseScreenshots } from './screenshot-list'
+import { SeekableCopy } from './seekable-copy'
 import { deriveContainerExtension, getSessionsFolder } from './session-files'
 
 const log = createLogger('ScreenRecordingManager')
@@ -59,10 +60,10 @@ export class ScreenRecordingManager {
   /** Until their files are closed and their rows say so. */
   readonly #capturing = new Map<string, ActiveSession>()
 
-  start(page: ShellPage, { mimeType }: StartScreenRecording): SessionMeta {
+  start(page: ShellPage, options: StartScreenRecording): SessionMeta {
     const previous = this.#session
     if (previous) this.#finishInBackground(previous, 'another one started')
-    const session = openSession(page, mimeType)
+    const session = openSession(page, options)
     session.stopWatchingPage = watchDocument(page, (reason) => this.#finishInBackground(session, reason))
     this.#session = session
     this.#capturing.set(session.sessionId, session)
@@ -185,7 +186,8 @@ export class ScreenRecordingManager {
     const recorded = await this.#end(session)
     const row = getSession(getDatabase(), session.userId, session.sessionId)
     if (!row || row.status === 'discarded') throw refuse('SESSION_NOT_FOUND', 'convert', session.sessionId)
-    return finishSession(row, { videoLagSec: session.videoLagSec, ...recorded })
+    const { videoLagSec, video, sound } = session
+    return finishSession(row, { ...recorded, videoLagSec, video, sound })
   }
 
   async #finishFilm(session: ActiveSession): Promise<RecordingSessionRow & { mp4_path: string }> {
@@ -200,13 +202,18 @@ export class ScreenRecordingManager {
   }
 }
 
-function openSession(page: ShellPage, mimeType: string): ActiveSession {
+function openSession(page: ShellPage, { mimeType, nativeVideo, canvasVideo }: StartScreenRecording): ActiveSession {
   const sessionId = randomUUID()
   const userId = getCurrentUserId()
   const folder = join(getSessionsFolder(), sessionId)
   const onFailure = reportFailedWrites(sessionId)
-  const video = new RecordedFile(join(folder, `recording.${deriveContainerExtension(mimeType)}`), onFailure)
-  const sound = new RecordedFile(join(folder, 'recording-audio.webm'), onFailure)
+  const readDelay = () => getSession(getDatabase(), userId, sessionId)?.video_delay_sec ?? 0
+  // Files that the finish joins are copied there.
+  const isOneFile = !nativeVideo && !canvasVideo
+  const copyFilm = isOneFile ? (path: string) => new SeekableCopy(path, ['v', 'a'], readDelay()) : undefined
+  const copySound = isOneFile ? (path: string) => new SeekableCopy(path, ['a']) : undefined
+  const video = new RecordedFile(join(folder, `recording.${deriveContainerExtension(mimeType)}`), onFailure, copyFilm)
+  const sound = new RecordedFile(join(folder, 'recording-audio.webm'), onFailure, copySound)
   mkdirSync(folder, { recursive: true, mode: OWNER_ONLY_FOLDER })
   createSession(getDatabase(), userId, {
     session_id: sessionId,

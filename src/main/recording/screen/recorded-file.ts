@@ -1,6 +1,8 @@
 import { type FileHandle, open } from 'node:fs/promises'
 import { OWNER_ONLY_FILE } from '@main/files/whole-file'
+import type { Seconds } from '@shared/time/durations'
 import { Flusher } from '../wav/flusher'
+import type { SeekableCopy } from './seekable-copy'
 
 /** A file that a page's recorder fills chunk by chunk. It appears with the first one. */
 export class RecordedFile {
@@ -9,10 +11,13 @@ export class RecordedFile {
   #lastWrite = Promise.resolve()
   /** Of the chunks that were written whole. */
   #size = 0
+  #copy: SeekableCopy | null = null
 
+  /** `copy` begins the seekable copy that the file gets while it is recorded. */
   constructor(
     readonly path: string,
     private readonly onFailure: (error: unknown) => void,
+    private readonly copy?: (path: string) => SeekableCopy,
   ) {}
 
   /** A chunk that cannot be written is left out. Players go on after a gap, so the next ones are tried all the same. */
@@ -23,6 +28,7 @@ export class RecordedFile {
   /** Resolves when all chunks are on the disk. Never rejects. */
   async close(): Promise<void> {
     await this.#lastWrite
+    const copying = this.#copy?.close()
     await this.#flusher.flushNow()
     const file = this.#file
     this.#file = null
@@ -31,14 +37,37 @@ export class RecordedFile {
       ?.truncate(this.#size)
       .finally(() => file.close())
       .catch(this.onFailure)
+    await copying
+  }
+
+  /** Puts the seekable copy in place of the closed file and returns its length. Null without one that fits. */
+  async becomeSeekable(videoDelay: Seconds = 0): Promise<Seconds | null> {
+    const copy = this.#copy?.videoDelay === videoDelay ? this.#copy : null
+    this.#copy = null
+    return copy?.replaceFile() ?? null
   }
 
   async #write(bytes: Uint8Array): Promise<void> {
-    this.#file ??= await open(this.path, 'w', OWNER_ONLY_FILE)
-    for (let done = 0; done < bytes.length; ) {
-      done += (await this.#file.write(bytes, done, bytes.length - done, this.#size + done)).bytesWritten
+    if (!this.#file) {
+      this.#file = await open(this.path, 'w', OWNER_ONLY_FILE)
+      this.#copy = this.copy?.(this.path) ?? null
     }
+    const file = this.#file
+    await this.#writeAll(file, bytes).catch(async (error: unknown) => {
+      if (!this.#copy) throw error
+      // On a full disk the copy gives its room to the recording.
+      await this.#copy.drop()
+      this.#copy = null
+      await this.#writeAll(file, bytes)
+    })
+    this.#copy?.write(bytes)
     this.#size += bytes.length
     this.#flusher.schedule()
+  }
+
+  async #writeAll(file: FileHandle, bytes: Uint8Array): Promise<void> {
+    for (let done = 0; done < bytes.length; ) {
+      done += (await file.write(bytes, done, bytes.length - done, this.#size + done)).bytesWritten
+    }
   }
 }

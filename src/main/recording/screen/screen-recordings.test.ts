@@ -125,6 +125,19 @@ test('what a page records becomes a film with its length, which only its owner c
   expect((await shell.pages.fetch(address)).status).toBe(404)
 })
 
+test('at the end of a recording its seekable film is there already, in step with the sound', async () => {
+  const { recorder, start, send } = setUp()
+  const { sessionId, tempWebmPath } = await start()
+  expect(await recorder.setAudioLatency(sessionId, 0.25)).toBe(true)
+  send(sessionId, { video: film, audio: sound })
+  await recorder.stopRecording(sessionId)
+  const copy = readFileSync(`${tempWebmPath}.part`)
+  const { mp4Path, duration } = await recorder.convertToMp4(sessionId)
+  expect(readFileSync(mp4Path ?? '').equals(copy)).toBe(true)
+  expect([duration, probe(mp4Path).duration]).toEqual([expect.closeTo(12, 0), expect.closeTo(12, 0)])
+  expect(pictureTimes(mp4Path ?? '').first).toBeCloseTo(0.25, 1)
+})
+
 test('sound that came in bursts plays evenly, and a real gap in it stays', async () => {
   const { record } = setUp()
   const { mp4Path } = await record({ video: inBursts(film, '2000*gte(N\\,300)') })

@@ -1,0 +1,91 @@
+import { rename, rm } from 'node:fs/promises'
+import { PassThrough } from 'node:stream'
+import { flushFile } from '@main/files/whole-file'
+import { formatArgs } from '@main/media/film'
+import { runFfmpeg } from '@main/programs/ffmpeg'
+import { createLogger } from '@node/log'
+import { COPY_EVENLY } from '@node/processes/even-sound'
+import { SECOND, type Seconds } from '@shared/time/durations'
+
+const log = createLogger('ScreenRecordingManager')
+
+/** An ffmpeg that is this far behind would fill the memory. */
+const MAX_WAITING_BYTES = 64 * 1024 * 1024
+const MAX_END_MS = 10 * SECOND
+
+/**
+ * A recorder's file does not say how long it is or where to seek. ffmpeg writes one that does beside it, while it is
+ * still recorded: after Stop, a recording of hours would take long to copy. Without this copy the file is made so later.
+ */
+export class SeekableCopy {
+  readonly #input = new PassThrough()
+  readonly #cancelling = new AbortController()
+  readonly #copying: Promise<boolean>
+  #seconds: Seconds = 0
+
+  /** `streams` are the ones that the file must have, such as `v` and `a`. */
+  constructor(
+    private readonly path: string,
+    streams: readonly string[],
+    /** As `makeSeekable` takes it. */
+    readonly videoDelay: Seconds = 0,
+  ) {
+    this.#copying = this.#copy(streams).then(
+      () => true,
+      async (error: unknown) => {
+        this.#input.destroy()
+        await rm(this.#copyPath, { force: true }).catch(() => {})
+        if (!this.#cancelling.signal.aborted) log.warn('a recording is made seekable only after its end:', error)
+        return false
+      },
+    )
+  }
+
+  write(bytes: Uint8Array): void {
+    if (this.#input.destroyed) return
+    this.#input.write(bytes)
+    if (this.#input.writableLength > MAX_WAITING_BYTES) void this.drop()
+  }
+
+  /** Resolves when nothing writes to the copy any more. Never rejects. */
+  async close(): Promise<void> {
+    this.#input.end()
+    const timer = setTimeout(() => this.#cancelling.abort(), MAX_END_MS)
+    await this.#copying
+    clearTimeout(timer)
+  }
+
+  /** Once it is closed: puts the copy in place of the file and returns its length. Null when there is none. */
+  async replaceFile(): Promise<Seconds | null> {
+    if (!(await this.#copying) || this.#seconds === 0) return null
+    await flushFile(this.#copyPath)
+    await rename(this.#copyPath, this.path)
+    return this.#seconds
+  }
+
+  /** Resolves when the disk has its room back. */
+  async drop(): Promise<void> {
+    this.#cancelling.abort()
+    await this.#copying
+  }
+
+  /** Where `makeSeekable` begins anew after a crash. */
+  get #copyPath(): string {
+    return `${this.path}.part`
+  }
+
+  #copy(streams: readonly string[]): Promise<void> {
+    const maps = streams.flatMap((stream) => ['-map', `0:${stream}:0`])
+    const times = [...COPY_EVENLY, ...(this.videoDelay ? ['-bsf:v', `setts=ts=TS+${this.videoDelay}/TB`] : [])]
+    const output = ['-c', 'copy', ...times, ...formatArgs(this.path), this.#copyPath]
+    return runFfmpeg(['-y', '-i', 'pipe:0', ...maps, ...output], {
+      input: this.#input,
+      timeoutMs: null,
+      graceMs: 0,
+      signal: this.#cancelling.signal,
+      onProgress: (seconds) => {
+        this.#seconds = seconds
+      },
+    })
+  }
+}
