@@ -12,7 +12,8 @@ import { preferredLanguages } from './app/languages'
 import { prepareProfile } from './browser/profile'
 import { windowSwitches } from './browser/switches'
 import { CaptureGrants } from './capture/grants'
-import { toCaptureSources } from './capture/sources'
+import { type SystemWindows, toCaptureSources } from './capture/sources'
+import { openSystemWindows } from './capture/system'
 import { chooseAmongDisplays } from './displays/choose'
 import { Screens } from './displays/screens'
 import { PageScript } from './pages/page-script'
@@ -48,14 +49,14 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
   readonly script = new PageScript()
   readonly server: PageServer
   readonly captures = new CaptureGrants(
-    () => this.#x11Desktop,
+    () => this.#systemWindows,
     (source) => this.#areaOf(source),
   )
   readonly #captureMark = createCaptureMark(createSecret())
   readonly #screens = new Screens()
   readonly displays = chooseAmongDisplays(
     () => this.#screens.list,
-    (bounds) => this.#screens.toPixels(bounds),
+    (bounds) => this.#screens.areaInPixels(bounds),
   )
   readonly windows = new AppWindows(() => ({
     browser: this.#currentBrowser(),
@@ -72,6 +73,7 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
   #process: BrowserProcess | null = null
   #x11: X11Connection | null = null
   #x11Desktop: X11Desktop | null = null
+  #systemWindows: SystemWindows | null = null
   #isHeadless = false
   #isRunning = false
   #isStopped = false
@@ -99,7 +101,12 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
 
   /** Whether windows of other programs are listed and can be captured. */
   get knowsOtherWindows(): boolean {
-    return this.#x11Desktop !== null
+    return this.#systemWindows !== null
+  }
+
+  /** Whether the browser can be made to pick what a page captures. */
+  get picksSources(): boolean {
+    return this.#systemWindows?.markForCapture !== undefined
   }
 
   /** Returns the address for `inspectPages`. */
@@ -125,13 +132,14 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
         usesX11,
         inspectPort: this.#inspectPort,
         captureMark: this.#captureMark,
+        platform,
       })
       this.#process = new BrowserProcess(program, profile, switches)
       return this.#process
     }
     const process = await spawnBrowser()
     // The browser takes longest, so it goes first and the rest is done while it starts.
-    await Promise.all([this.bridge.load(), this.script.load(applicationFolder), usesX11 && this.#joinDesktop()])
+    await Promise.all([this.bridge.load(), this.script.load(applicationFolder), this.#joinDesktop(usesX11)])
     this.#browser = this.#adopt(process, spawnBrowser)
     const browser = await this.#browser
     this.#isRunning = true
@@ -152,28 +160,28 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
   }
 
   async listCaptureSources(): Promise<CaptureSource[]> {
-    return toCaptureSources(this.displays.all(), (await this.#x11Desktop?.listWindows()) ?? [])
+    return toCaptureSources(this.displays.all(), (await this.#systemWindows?.listWindows()) ?? [])
   }
 
   async takeThumbnails(sources: CaptureSource[], largest: Size): Promise<(Bitmap | null)[]> {
     const targets = sources.map((source) =>
       source.displayId === null ? { window: Number(source.id.split(':')[1]) } : { area: this.#areaOf(source) },
     )
-    return (await this.#x11Desktop?.takeThumbnails(targets, largest)) ?? sources.map(() => null)
+    return (await this.#systemWindows?.takeThumbnails(targets, largest)) ?? sources.map(() => null)
   }
 
   showCaptureBorder(source: CaptureSource, rgb: number): CaptureBorder | null {
     const target = source.id.startsWith('window:')
       ? { window: Number(source.id.split(':')[1]) }
       : { getArea: () => this.#areaOf(source) }
-    return this.#x11Desktop?.showBorder(target, rgb) ?? null
+    return this.#systemWindows?.showBorder(target, rgb) ?? null
   }
 
-  /** Of a screen, in pixels. One that is gone counts as the primary one. */
+  /** Of a screen, in the system's own units. One that is gone counts as the primary one. */
   #areaOf({ displayId }: CaptureSource): Rectangle {
     const { displays } = this
     const display = displays.all().find(({ id }) => id === displayId) ?? displays.primary()
-    return displays.toPixels(display.bounds)
+    return this.options.platform === 'darwin' ? display.bounds : displays.toPixels(display.bounds)
   }
 
   #currentBrowser(): Promise<WindowBrowser> {
@@ -181,9 +189,20 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
     return this.#browser
   }
 
-  async #joinDesktop(): Promise<void> {
-    this.#x11 = await connectX11(this.options.environment.DISPLAY)
-    this.#x11Desktop = this.#x11 && (await openX11Desktop(this.#x11, this.#captureMark))
+  async #joinDesktop(usesX11: boolean): Promise<void> {
+    const { platform, environment, applicationFolder } = this.options
+    if (usesX11) {
+      this.#x11 = await connectX11(environment.DISPLAY)
+      this.#x11Desktop = this.#x11 && (await openX11Desktop(this.#x11, this.#captureMark))
+    }
+    this.#systemWindows = this.#isHeadless
+      ? null
+      : (this.#x11Desktop ??
+        openSystemWindows(platform, {
+          sourcePath: join(applicationFolder, 'resources', 'OtherWindows.cs'),
+          captureMark: this.#captureMark,
+          getBrowserPid: () => this.#process?.pid,
+        }))
   }
 
   async #adopt(process: BrowserProcess, spawnBrowser: () => Promise<BrowserProcess>): Promise<WindowBrowser> {

@@ -80,7 +80,8 @@ export function createShell({
       },
     },
     supports(feature) {
-      if (feature === 'window-sources' || feature === 'capture-without-picker') return supervisor.knowsOtherWindows
+      if (feature === 'window-sources') return supervisor.knowsOtherWindows
+      if (feature === 'capture-without-picker') return supervisor.picksSources
       return WINDOW_FEATURES.includes(feature) ? supervisor.managesWindows : supports(feature)
     },
   }

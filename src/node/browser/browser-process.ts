@@ -42,6 +42,10 @@ export class BrowserProcess {
     }).then(() => this.devtools.detach())
   }
 
+  get pid(): number | undefined {
+    return this.#child.pid
+  }
+
   /** Returns the browser's version once it takes commands. From then on each new page is paused until we resume it. */
   async whenReady(): Promise<string> {
     const attaching = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }

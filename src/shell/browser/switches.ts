@@ -1,4 +1,5 @@
 import { QUIET_SWITCHES } from '@node/browser/switches'
+import type { Platform } from '@shared/launch-values'
 import type { StartOptions } from '../api'
 import { MADE_UP_DISPLAY } from '../displays/choose'
 import { PAGE_HOST } from '../injected/protocol'
@@ -42,6 +43,7 @@ export interface WindowSwitchOptions extends StartOptions {
   usesX11: boolean
   /** A window with this in its title is captured without the browser's picker, and so is the only screen. */
   captureMark: string
+  platform: Platform
 }
 
 export function windowSwitches(options: WindowSwitchOptions): string[] {
@@ -55,8 +57,10 @@ export function windowSwitches(options: WindowSwitchOptions): string[] {
     `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${options.serverPort}`,
   ]
   if (options.headless) switches.push('--headless=new', `--screen-info={${width}x${height}}`)
-  else if (process.platform === 'linux') switches.push(`--ozone-platform=${options.usesX11 ? 'x11' : 'wayland'}`)
-  if (options.usesX11) {
+  else if (options.platform === 'linux') switches.push(`--ozone-platform=${options.usesX11 ? 'x11' : 'wayland'}`)
+  // So that the browser knows its screen by the name below. Sites get the languages of the profile.
+  else if (options.platform === 'win32') switches.push('--lang=en')
+  if (options.usesX11 || (options.platform !== 'linux' && !options.headless)) {
     switches.push(
       `--auto-select-desktop-capture-source=${CAPTURED_SCREEN_NAME}`,
       `--auto-select-window-capture-source-by-title=${options.captureMark}`,

@@ -5,8 +5,9 @@ import { overlapArea, type Rectangle } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
 import type { CaptureSource } from '../api'
 import type { CaptureSurface } from '../injected/protocol'
-import type { X11Desktop } from '../x11/desktop'
+import { X11Desktop } from '../x11/desktop'
 import { type CapturingWindow, pickScreen } from './picker'
+import type { SystemWindows } from './sources'
 
 /** A request that takes longer waits for the person, in the browser's picker. */
 const PICKING_TIMEOUT_MS = 2 * SECOND
@@ -18,7 +19,7 @@ export class CaptureGrants {
   #last = Promise.resolve()
 
   constructor(
-    private readonly getDesktop: () => X11Desktop | null,
+    private readonly getDesktop: () => SystemWindows | null,
     /** In pixels. */
     private readonly getScreenArea: (source: CaptureSource) => Rectangle,
   ) {}
@@ -39,13 +40,13 @@ export class CaptureGrants {
       const desktop = this.getDesktop()
       const { x11 } = window
       try {
-        const unmark = await desktop?.captureMarks.add(surface === 'window' ? Number(number) : null)
+        const unmark = await desktop?.markForCapture?.(surface === 'window' ? Number(number) : null)
         const screen = surface === 'monitor' ? await this.#findScreen(source) : null
         // The browser opens its picker also when it picks by itself.
-        const unfreeze = desktop && (await x11?.freezePicture())
+        const unfreeze = await x11?.freezePicture()
         const isPicked = screen && x11 && pickScreen({ ...window, x11 }, screen, () => capture(surface, screen.label))
         const answered = Promise.resolve(isPicked).then((isDone) => isDone || capture(surface))
-        void desktop?.hideSharingBar(answered)
+        void desktop?.hideSharingBar?.(answered)
         const isInTime = await settlesWithin(PICKING_TIMEOUT_MS, answered)
         await unmark?.()
         if (isInTime) await sleep(FADE_OUT_MS)
@@ -58,9 +59,10 @@ export class CaptureGrants {
     return this.#last
   }
 
-  /** Null for the only screen. */
+  /** Null for the only screen, and where the person chooses. */
   async #findScreen(source: CaptureSource): Promise<{ position: number; count: number; label: string } | null> {
-    const monitors = (await this.getDesktop()?.listMonitors()) ?? []
+    const desktop = this.getDesktop()
+    const monitors = desktop instanceof X11Desktop ? await desktop.listMonitors() : []
     if (monitors.length < 2) return null
     const area = this.getScreenArea(source)
     const overlaps = monitors.map((monitor) => overlapArea(monitor, area))

@@ -1,7 +1,8 @@
 import type { DevToolsSession } from '@node/browser/devtools'
-import type { Point, Size } from '@shared/geometry'
+import type { Point, Rectangle, Size } from '@shared/geometry'
 import type { Display } from '../api'
 import { type DisplayList, MADE_UP_DISPLAY } from './choose'
+import { areaInPixels, type ScaledDisplay } from './pixels'
 
 interface ScreenInfo extends Size {
   id: string
@@ -19,6 +20,7 @@ interface ScreenInfo extends Size {
 export class Screens {
   list: DisplayList = [MADE_UP_DISPLAY]
   #pixelsPerPoint = 1
+  #scaled: ScaledDisplay[] = []
 
   /** A browser that is too old to tell leaves the made-up display. */
   async refresh(browser: DevToolsSession): Promise<void> {
@@ -27,6 +29,14 @@ export class Screens {
     if (!primary) return
     this.list = [toDisplay(primary), ...others.map(toDisplay)]
     this.#pixelsPerPoint = primary.devicePixelRatio
+    this.#scaled = [primary, ...others].map((screen) => ({
+      bounds: toDisplay(screen).bounds,
+      pixelsPerPoint: screen.devicePixelRatio,
+    }))
+  }
+
+  areaInPixels(area: Rectangle): Rectangle {
+    return areaInPixels(area, this.#scaled)
   }
 
   /** X11 has one scale for all displays. */

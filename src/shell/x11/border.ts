@@ -2,6 +2,7 @@ import { Emitter } from '@shared/events'
 import type { Rectangle } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
 import type { CaptureBorder, CaptureWindowState } from '../api'
+import type { BorderTarget } from '../capture/sources'
 import { type Atoms, EVENT_MASK } from './atoms'
 import type { X11Connection } from './connection'
 
@@ -17,9 +18,6 @@ const ICONIC_STATE = 3
 interface Shape {
   Rectangles(operation: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void
 }
-
-/** A window, by its number, or the place of a screen, in pixels. */
-export type BorderTarget = { window: number } | { getArea(): Rectangle }
 
 /** Four windows without a frame, one for each side, that let the mouse through. They go when this process does. */
 export class X11Border extends Emitter<{ 'window-state': [state: CaptureWindowState] }> implements CaptureBorder {

@@ -2,13 +2,13 @@ import { becomesTrueWithin, settlesWithin } from '@node/waiting'
 import type { Size } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
 import type { Bitmap } from '../api'
-import type { ListedWindow } from '../capture/sources'
+import type { BorderTarget, CaptureTarget, ListedWindow, SystemWindows } from '../capture/sources'
 import { type Atoms, EVENT_MASK, readAtoms } from './atoms'
-import { type BorderTarget, X11Border } from './border'
+import { X11Border } from './border'
 import { CaptureMarks } from './capture-marks'
 import type { X11Connection, X11Event } from './connection'
 import { listMonitors, type Monitor } from './monitors'
-import { type ThumbnailTarget, takeThumbnails } from './thumbnails'
+import { takeThumbnails } from './thumbnails'
 import { X11Window } from './window'
 import { listWindows } from './window-list'
 
@@ -29,7 +29,7 @@ export async function openX11Desktop(x11: X11Connection, captureMark: string): P
  * Catches the browser's new windows. The browser shows each one at once, framed and at a size of its choice; we put
  * it into a window of ours that is never shown, in the moment between its creation and that showing.
  */
-export class X11Desktop {
+export class X11Desktop implements SystemWindows {
   readonly #hiddenParent: number
   readonly #expected = new Map<string, (window: X11Window) => void>()
   readonly #unnamed = new Set<number>()
@@ -41,7 +41,7 @@ export class X11Desktop {
   constructor(
     private readonly x11: X11Connection,
     private readonly atoms: Atoms,
-    readonly captureMarks: CaptureMarks,
+    private readonly captureMarks: CaptureMarks,
   ) {
     this.#hiddenParent = x11.newId()
     x11.send('CreateWindow', this.#hiddenParent, x11.root, 0, 0, 1, 1, 0, 0, 1, 0, { overrideRedirect: 1 })
@@ -71,7 +71,7 @@ export class X11Desktop {
     return listMonitors(this.x11).catch(() => [])
   }
 
-  takeThumbnails(targets: ThumbnailTarget[], largest: Size): Promise<(Bitmap | null)[]> {
+  takeThumbnails(targets: CaptureTarget[], largest: Size): Promise<(Bitmap | null)[]> {
     return takeThumbnails(this.x11, targets, largest)
   }
 
@@ -79,7 +79,10 @@ export class X11Desktop {
     return new X11Border(this.x11, this.atoms, target, rgb)
   }
 
-  /** Hides the browser's bar that tells of a capture: it would be in the picture. The capture goes on. */
+  markForCapture(window: number | null): Promise<() => Promise<unknown>> {
+    return this.captureMarks.add(window)
+  }
+
   async hideSharingBar(captureBegins: Promise<unknown>): Promise<void> {
     const barsBefore = this.#hiddenBars
     this.#startingCaptures++

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Point, Rectangle, Size } from '@shared/geometry'
+import type { Point, Size } from '@shared/geometry'
 import type { Bitmap } from '../api'
+import type { CaptureTarget } from '../capture/sources'
 import type { X11Connection } from './connection'
 
 /** For programs to paint the parts of their windows that others covered. */
@@ -27,13 +28,10 @@ interface Render {
   FreePicture(id: number): void
 }
 
-/** A window, or a part of the screen. Everything is in pixels. */
-export type ThumbnailTarget = { window: number } | { area: Rectangle }
-
 /** The server scales, so that no large picture crosses the connection. */
 export async function takeThumbnails(
   x11: X11Connection,
-  targets: ThumbnailTarget[],
+  targets: CaptureTarget[],
   largest: Size,
 ): Promise<(Bitmap | null)[]> {
   const [render, composite] = await Promise.all([
@@ -53,7 +51,7 @@ export async function takeThumbnails(
 async function takeThumbnail(
   x11: X11Connection,
   render: Render,
-  target: ThumbnailTarget,
+  target: CaptureTarget,
   largest: Size,
 ): Promise<Bitmap> {
   const window = 'window' in target ? target.window : x11.root

@@ -1,5 +1,6 @@
 /** The program that captures what Windows plays: how it is started, and what it writes. */
 import type { CaptureCandidate, HelperEvent } from '@bridge/namespaces/native-system-audio'
+import { runSourceArgs } from '@node/processes/powershell'
 import { isRecord, parseJson } from '@shared/json'
 
 const MAX_TEXT_LENGTH = 500
@@ -10,19 +11,9 @@ export function helperArgs(candidate: CaptureCandidate, processId: number): stri
   return ['--mode', 'endpoint', '--role', candidate.role, ...skip]
 }
 
-/**
- * For `powershell.exe`. Its execution policy does not hold for a command. After one that has failed it would still wait
- * for its input to close.
- */
+/** For `powershell.exe`. */
 export function helperCommandLine(sourcePath: string, args: string[]): string[] {
-  const run = `[Quorvel.SystemAudioCapture]::Run(@(${args.map(psQuote).join(',')}))`
-  const script = `Add-Type -Path ${psQuote(sourcePath)}; ${run}; Stop-Process -Id $PID`
-  return ['-NoProfile', '-NonInteractive', '-MTA', '-Command', script]
-}
-
-/** PowerShell ends a text at a typographic apostrophe too. */
-export function psQuote(text: string): string {
-  return `'${text.replace(/['‘’‚‛]/g, '$&$&')}'`
+  return runSourceArgs(sourcePath, 'Quorvel.SystemAudioCapture', args, { apartment: 'MTA' })
 }
 
 /** Anything but an event is a complaint of PowerShell. */
