@@ -6,7 +6,7 @@ import { useT } from '@renderer/lib/i18n'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { localIdOf } from '@shared/recordings/ids'
-import { Check, CircleAlert, type LucideIcon, X } from 'lucide-react'
+import { Check, CircleAlert, X } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import { useNavigate } from 'react-router'
 import { ImportProgress, JobProgress } from './ImportProgress'
@@ -20,7 +20,7 @@ interface Action {
 
 interface ImportRowProps {
   row: Import
-  icon: LucideIcon
+  icon: ReactNode
   /** Stands in for the row's own status line. */
   children?: ReactNode
   /** Stands in for the row's own action. */
@@ -38,7 +38,6 @@ export function ImportRow({ row, icon, children, action, onRetry, onRemove }: Im
   const navigate = useNavigate()
   const { status, name, error, clientStagingId } = row
   const isDone = status === 'completed'
-  const Icon = isDone ? Check : error ? CircleAlert : icon
   return (
     <li data-status={status} className="flex min-h-14.5 items-center gap-3 py-2">
       <span
@@ -47,7 +46,7 @@ export function ImportRow({ row, icon, children, action, onRetry, onRemove }: Im
           isDone ? 'bg-ct-emerald text-ok' : error ? 'bg-badbg text-bad' : 'bg-fill text-tx2',
         )}
       >
-        <Icon />
+        {isDone ? <Check /> : error ? <CircleAlert /> : icon}
       </span>
       <div className="min-w-0 flex-1">
         <p className="flex items-center gap-2">

@@ -53,7 +53,7 @@ function FileRow({ row, onRetry, onRemove }: { row: UploadFile; onRetry(): void;
   const { id, file, duration, status, cloudDedupHit } = row
   const shared = {
     row,
-    icon: isLikelyVideoFile(file ?? { name: row.name, type: '' }) ? FileVideo : FileAudio,
+    icon: isLikelyVideoFile(file ?? { name: row.name, type: '' }) ? <FileVideo /> : <FileAudio />,
     onRemove,
   }
   if (isDuplicate(row)) {

@@ -6,7 +6,8 @@ import { ImportRow } from '../ImportRow'
 import { importWords } from '../words'
 import type { LinkImport } from './link-import'
 import { linkProgress } from './link-progress'
-import { detectPlatform, getUrlIcon } from './platforms'
+import { PlatformIcon } from './PlatformIcon'
+import { detectPlatform } from './platforms'
 
 interface LinkCardProps {
   link: LinkImport
@@ -20,14 +21,13 @@ interface LinkCardProps {
 export function LinkCard({ link, onCancelDownload, onImportInCloud, onRetry, onRemove }: LinkCardProps) {
   const { t } = useT(importWords)
   const { url, status } = link
-  const platform = detectPlatform(url ?? '')
   const isFetching = status === 'starting' || status === 'sending'
   return (
     <Card className="py-2">
       <ul>
         <ImportRow
           row={link}
-          icon={getUrlIcon(platform)}
+          icon={<PlatformIcon platform={detectPlatform(url ?? '')} />}
           action={isFetching ? { label: t('importCancel'), run: onCancelDownload } : undefined}
           onRetry={url ? () => onRetry(url) : undefined}
           onRemove={onRemove}

@@ -16,7 +16,8 @@ import {
   startLinkImport,
   useLinkImport,
 } from './link-import'
-import { detectPlatform, getUrlIcon, parseLink, SOCIAL_PLATFORMS } from './platforms'
+import { PlatformIcon } from './PlatformIcon'
+import { detectPlatform, parseLink, SOCIAL_PLATFORMS } from './platforms'
 import { UrlImportModal } from './UrlImportModal'
 
 export function SocialMediaPanel() {
@@ -30,7 +31,6 @@ export function SocialMediaPanel() {
   const fieldId = useId()
   const problemId = useId()
   const isBusy = isUnderWay(link?.status)
-  const Icon = getUrlIcon(detectPlatform(text))
 
   useEffect(() => {
     resumeCloudLink()
@@ -67,7 +67,10 @@ export function SocialMediaPanel() {
             {t('socialLabel')}
           </label>
           <div className="relative mt-2 flex gap-2">
-            <Icon className="pointer-events-none absolute start-3.5 top-3.5 text-tx2" />
+            <PlatformIcon
+              platform={detectPlatform(text)}
+              className="pointer-events-none absolute start-3.5 top-3.5 text-tx2"
+            />
             <Input
               ref={field}
               id={fieldId}
@@ -127,9 +130,9 @@ function PlatformGrid({ onClick }: { onClick(): void }) {
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: a click only focuses the field, which the keyboard reaches by itself
     <ul aria-label={t('socialPlatforms')} onClick={onClick} className="flex flex-wrap gap-1.5">
-      {SOCIAL_PLATFORMS.map(({ name, icon: Icon }) => (
+      {SOCIAL_PLATFORMS.map(({ name }) => (
         <li key={name} className="flex h-7 items-center gap-1.5 rounded-chip bg-muted px-2.5 text-small text-tx2">
-          <Icon className="size-3.5 text-tx3" />
+          <PlatformIcon platform={name} isPlain className="size-3.5 text-tx3" />
           {name}
         </li>
       ))}

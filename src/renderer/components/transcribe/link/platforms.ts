@@ -1,28 +1,25 @@
-import { Clapperboard, Cloud, Headphones, Link, type LucideIcon, MessagesSquare, Video } from 'lucide-react'
-
 interface PlatformInfo {
   name: string
-  icon: LucideIcon
   hosts: string[]
 }
 
 export const SOCIAL_PLATFORMS: readonly PlatformInfo[] = [
-  { name: 'YouTube', icon: Clapperboard, hosts: ['youtube.com', 'youtu.be'] },
-  { name: 'Vimeo', icon: Clapperboard, hosts: ['vimeo.com'] },
-  { name: 'Twitch', icon: Clapperboard, hosts: ['twitch.tv'] },
-  { name: 'TikTok', icon: Clapperboard, hosts: ['tiktok.com'] },
-  { name: 'Dailymotion', icon: Clapperboard, hosts: ['dailymotion.com'] },
-  { name: 'SoundCloud', icon: Headphones, hosts: ['soundcloud.com'] },
-  { name: 'Spotify', icon: Headphones, hosts: ['spotify.com'] },
-  { name: 'Instagram', icon: MessagesSquare, hosts: ['instagram.com'] },
-  { name: 'Facebook', icon: MessagesSquare, hosts: ['facebook.com', 'fb.watch'] },
-  { name: 'X (Twitter)', icon: MessagesSquare, hosts: ['x.com', 'twitter.com'] },
-  { name: 'Reddit', icon: MessagesSquare, hosts: ['reddit.com'] },
-  { name: 'LinkedIn', icon: MessagesSquare, hosts: ['linkedin.com'] },
-  { name: 'Zoom', icon: Video, hosts: ['zoom.us'] },
-  { name: 'Loom', icon: Video, hosts: ['loom.com'] },
-  { name: 'Google Drive', icon: Cloud, hosts: ['drive.google.com'] },
-  { name: 'Dropbox', icon: Cloud, hosts: ['dropbox.com'] },
+  { name: 'YouTube', hosts: ['youtube.com', 'youtu.be'] },
+  { name: 'Vimeo', hosts: ['vimeo.com'] },
+  { name: 'Twitch', hosts: ['twitch.tv'] },
+  { name: 'TikTok', hosts: ['tiktok.com'] },
+  { name: 'Dailymotion', hosts: ['dailymotion.com'] },
+  { name: 'SoundCloud', hosts: ['soundcloud.com'] },
+  { name: 'Spotify', hosts: ['spotify.com'] },
+  { name: 'Instagram', hosts: ['instagram.com'] },
+  { name: 'Facebook', hosts: ['facebook.com', 'fb.watch'] },
+  { name: 'X (Twitter)', hosts: ['x.com', 'twitter.com'] },
+  { name: 'Reddit', hosts: ['reddit.com'] },
+  { name: 'LinkedIn', hosts: ['linkedin.com'] },
+  { name: 'Zoom', hosts: ['zoom.us'] },
+  { name: 'Loom', hosts: ['loom.com'] },
+  { name: 'Google Drive', hosts: ['drive.google.com'] },
+  { name: 'Dropbox', hosts: ['dropbox.com'] },
 ]
 
 /** The web address in what a person typed or pasted, with or without its scheme. */
@@ -40,8 +37,4 @@ export function detectPlatform(text: string): string | null {
   if (!host) return null
   const isAt = (known: string) => host === known || host.endsWith(`.${known}`)
   return SOCIAL_PLATFORMS.find(({ hosts }) => hosts.some(isAt))?.name ?? host.replace(/\.[a-z]+$/, '')
-}
-
-export function getUrlIcon(platform: string | null): LucideIcon {
-  return SOCIAL_PLATFORMS.find(({ name }) => name === platform)?.icon ?? Link
 }
