@@ -3,6 +3,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { useT } from '@renderer/lib/i18n'
+import { useShownJob } from '@renderer/lib/local-mode/shown-jobs'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { localIdOf } from '@shared/recordings/ids'
@@ -36,7 +37,8 @@ export function ImportRow({ row, icon, children, action, onRetry, onRemove }: Im
   const ownAction = useRowAction(row, onRetry)
   const shownAction = action ?? ownAction
   const navigate = useNavigate()
-  const { status, name, error, clientStagingId } = row
+  const { status, name, error, clientStagingId, cloudMediaId } = row
+  useShownJob(cloudMediaId ?? null)
   const isDone = status === 'completed'
   return (
     <li data-status={status} className="flex min-h-14.5 items-center gap-3 py-2">

@@ -18,6 +18,8 @@ export interface Import {
   /** `starting` lasts until the queue of this computer has taken it. `sending` is on its way to the cloud. */
   status: 'pending' | 'starting' | 'queued' | 'sending' | 'completed' | 'cancelled' | 'error'
   offlineJobId?: string
+  /** Of what has reached the cloud, where its transcription can still fail. */
+  cloudMediaId?: string
   error?: string
   /** What a program or the service itself said about it. */
   errorDetail?: string
@@ -31,8 +33,11 @@ export function isUnderWay(status: Import['status'] | undefined): boolean {
 
 type Outcome = Pick<Import, 'status' | 'error' | 'clientStagingId'>
 
-/** By job id, apart from the rows: a job can end before the reply that names it arrives, or on another page. */
-export const useJobOutcomes = create<Record<string, Outcome>>(() => ({}))
+/**
+ * By the id of a job here, or of a media in the cloud. They stand apart from the rows: a job can end before the reply
+ * that names it arrives, or on another page.
+ */
+export const useJobOutcomes = create<Record<string, Outcome | undefined>>(() => ({}))
 
 let stopFollowing: (() => void) | null = null
 const openedPanels = new Set<TranscribeTab>()
@@ -44,8 +49,8 @@ onSignOutCleanup(() => {
   useJobOutcomes.setState({}, true)
 })
 
-export function withOutcome<Row extends Import>(row: Row, outcomes: Record<string, Outcome>): Row {
-  return row.offlineJobId ? { ...row, ...outcomes[row.offlineJobId] } : row
+export function withOutcome<Row extends Import>(row: Row, outcomes: Record<string, Outcome | undefined>): Row {
+  return { ...row, ...outcomes[row.offlineJobId ?? row.cloudMediaId ?? ''] }
 }
 
 /**

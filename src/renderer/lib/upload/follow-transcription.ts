@@ -1,3 +1,6 @@
+import { getT } from '@renderer/lib/i18n'
+import { isJobShown } from '@renderer/lib/local-mode/shown-jobs'
+import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
@@ -5,25 +8,38 @@ import { delay } from '@shared/time/delay'
 import { SECOND } from '@shared/time/durations'
 import { isFinalRefusal } from '@shared/upload/retry'
 import { getTranscriptionStatus } from './requests'
+import { uploadWords } from './words'
 
 const POLL_MS = 5 * SECOND
 
-/** Reads the library again now, and once the words are written: the cloud announces neither. Never rejects. */
-export async function refreshLibraryWhenTranscribed(mediaId: string): Promise<void> {
+/**
+ * Reads the library again now, and once the words are written: the cloud announces neither. When it could not write
+ * them, resolves with a sentence that says so, which is also in a toast unless a page on screen follows this media.
+ * Never rejects.
+ */
+export async function followTranscription(mediaId: string, name: string): Promise<string | null> {
   const userId = getCurrentUserId()
   refreshLibrary()
-  do await delay(POLL_MS)
-  while (getCurrentUserId() === userId && (await isBeingTranscribed(mediaId, userId)))
+  let status = 'queued'
+  while (status === 'queued' || status === 'processing') {
+    await delay(POLL_MS)
+    if (getCurrentUserId() !== userId) return null
+    status = await readStatus(mediaId, userId)
+  }
   refreshLibrary()
+  if (status !== 'failed') return null
+  const { t } = getT(uploadWords)
+  const failure = t('uploadErrorNoWords')
+  if (!isJobShown(mediaId)) notify('error', t('uploadNotTranscribed', { name }), { body: failure })
+  return failure
 }
 
-async function isBeingTranscribed(mediaId: string, userId: string | null): Promise<boolean> {
+async function readStatus(mediaId: string, userId: string | null): Promise<string> {
   try {
-    const { status } = await getTranscriptionStatus(mediaId, { userId })
-    return status === 'queued' || status === 'processing'
+    return (await getTranscriptionStatus(mediaId, { userId })).status
   } catch (error) {
     // Without a network it is asked again.
-    return !isFinalRefusal(error)
+    return isFinalRefusal(error) ? 'unknown' : 'queued'
   }
 }
 

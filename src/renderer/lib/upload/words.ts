@@ -6,6 +6,8 @@ export const uploadWords = defineWords('desktop', {
   uploadErrorOffline: 'The cloud could not be reached.',
   uploadErrorGeneric: 'The upload did not finish.',
   uploadErrorNotTranscribed: 'The recording is in the cloud, but its transcription could not start.',
+  uploadErrorNoWords: 'It is in the cloud, but could not be transcribed. Check that it plays and has sound.',
+  uploadNotTranscribed: '{name} was not transcribed',
 
   activityQueued: 'Queued',
   activityUploadFailed: 'Upload failed',

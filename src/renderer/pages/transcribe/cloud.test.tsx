@@ -76,6 +76,35 @@ test('a transcription that could not start is started again without another uplo
   expect(await bodiesOf('POST /transcribe')).toMatchObject([options, options])
 })
 
+test('a transcription that fails in the cloud says so, and is started again without another upload', async () => {
+  cloud.answer('GET /transcribe/m1/status', json({ status: 'failed' }), json({ status: 'completed' }))
+  open(talk())
+  await button('Transcribe 1 file').click()
+  await shows('1 file is uploaded')
+  await expect.element(page.getByText('could not be transcribed'), { timeout: 20_000 }).toBeVisible()
+  await button('Retry').click()
+  await shows('1 file is uploaded')
+  expect(cloud.requestsOf('POST /upload/start')).toHaveLength(1)
+  expect(cloud.requestsOf('POST /transcribe')).toHaveLength(2)
+})
+
+/** As the browser has it once the file was deleted. */
+class LostFile extends File {
+  override slice() {
+    return Object.assign(new Blob(), { arrayBuffer: () => Promise.reject(new DOMException('', 'NotFoundError')) })
+  }
+}
+
+test.each([
+  [new File([], 'talk.mp3'), 'This file is empty.'],
+  [new LostFile(['talk'], 'talk.mp3'), 'This file is no longer available.'],
+])('a file that cannot be read is not uploaded: %#', async (file, reason) => {
+  open(file)
+  await button('Transcribe 1 file').click()
+  await shows(reason)
+  expect(cloud.requestsOf('POST /upload')).toEqual([])
+})
+
 // biome-ignore format: a table
 test.each([
   { answer: { possibleDuplicate: true, mediaId: 'm0', transcriptId: 't0', uploadedAt: new Date().toISOString() }, first: 'Open existing transcript', again: 'Upload again', sent: { confirmDuplicate: true } },

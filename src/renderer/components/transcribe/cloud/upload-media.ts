@@ -3,7 +3,7 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { ensureTranscribing } from '@renderer/lib/upload/coordinator/transcription'
-import { refreshLibraryWhenTranscribed } from '@renderer/lib/upload/follow-transcription'
+import { followTranscription } from '@renderer/lib/upload/follow-transcription'
 import {
   type Caller,
   completeUpload,
@@ -16,6 +16,7 @@ import type { TranscriptionRequest } from '@shared/cloud/transcription'
 import type { HeldUpload, PossibleDuplicate, StartedUpload, UploadStartRequest } from '@shared/cloud/uploads'
 import { AppError } from '@shared/errors'
 import { type DurableUpload, ensureUploaded, type UploadState } from '@shared/upload/durable-upload'
+import { useJobOutcomes } from '../imports'
 import { importWords } from '../words'
 
 export interface CloudRequest {
@@ -28,6 +29,8 @@ export interface CloudDedupHit {
   existingMediaId: string
   /** It only has the same name and length. Otherwise the cloud holds this very file. */
   possibleDuplicate: boolean
+  /** What its recording is called by now. */
+  name?: string
   /** Null while it is being transcribed. */
   transcriptId: string | null
   uploadedAt?: string
@@ -70,9 +73,18 @@ export function uploadMedia(upload: MediaUpload, { duplicate }: CloudRequest, ca
   })
 }
 
-export async function transcribeMedia(mediaId: string, { options }: CloudRequest, caller: Caller): Promise<void> {
+/** Resolves once it has started. Should it fail after all, the row with this `cloudMediaId` says so. */
+export async function transcribeMedia(
+  mediaId: string,
+  name: string,
+  { options }: CloudRequest,
+  caller: Caller,
+): Promise<void> {
+  useJobOutcomes.setState({ [mediaId]: undefined })
   await ensureTranscribing({ ...options, mediaId }, caller)
-  void refreshLibraryWhenTranscribed(mediaId)
+  void followTranscription(mediaId, name).then((error) => {
+    if (error) useJobOutcomes.setState({ [mediaId]: { status: 'error', error } })
+  })
 }
 
 /** Also reaches a person who is elsewhere. */
@@ -85,8 +97,8 @@ export function notifyUploaded(fileName: string): void {
 
 async function assertNew(reply: StartedUpload | PossibleDuplicate | HeldUpload, caller: Caller) {
   if ('possibleDuplicate' in reply) {
-    const { mediaId, transcriptId, uploadedAt } = reply
-    throw new DuplicateUploadError({ existingMediaId: mediaId, possibleDuplicate: true, transcriptId, uploadedAt })
+    const { mediaId: existingMediaId, possibleDuplicate, transcriptId, uploadedAt, name } = reply
+    throw new DuplicateUploadError({ existingMediaId, possibleDuplicate, transcriptId, uploadedAt, name })
   }
   if (!('existingMediaId' in reply)) return reply
   const { existingMediaId } = reply

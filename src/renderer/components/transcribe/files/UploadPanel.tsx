@@ -124,7 +124,7 @@ export function UploadPanel() {
       )}
       {asked?.cloudDedupHit && (
         <DuplicateUploadDialog
-          name={asked.name}
+          name={asked.cloudDedupHit.name ?? asked.name}
           hit={asked.cloudDedupHit}
           onClose={() => setAskedId(undefined)}
           onUploadAgain={() => void uploadSecondCopy(asked, routing.cloudOptions)}

@@ -20,14 +20,8 @@ import { importWords } from '../words'
 import { type ExtractedSound, extractSound } from './extract-sound'
 import { fileKey, findFile, updateFile } from './upload-files'
 
-/** The sound and the transcript are in the cloud, only the picture is not. */
-export class VideoNotSentError extends AppError {
-  override name = 'VideoNotSentError'
-
-  constructor(message: string) {
-    super('VIDEO_NOT_SENT', message)
-  }
-}
+/** `VIDEO_NOT_SENT`: the sound and the transcript are in the cloud, only the picture is not. */
+export type FileUploadErrorCode = 'VIDEO_NOT_SENT' | 'FILE_EMPTY' | 'FILE_GONE'
 
 /** One run of an upload. The row and its item in the queue hold what was done, so that another run goes on there. */
 export class FileUpload {
@@ -41,7 +35,7 @@ export class FileUpload {
     const { id, request, caller } = this
     if (!findFile(id)?.originalVideoForMediaId) {
       const mediaId = this.#item().audioMediaId ?? (await this.#sendMedia())
-      await this.#inPhase('transcription', () => transcribeMedia(mediaId, request, caller))
+      await this.#inPhase('transcription', () => transcribeMedia(mediaId, findFile(id)?.name ?? '', request, caller))
       if (findFile(id)?.hasOnlySound) updateFile(id, { originalVideoForMediaId: mediaId })
     }
     await this.#sendOriginalVideo()
@@ -51,7 +45,8 @@ export class FileUpload {
   /** Of a large video only its sound, so that the words come soon. */
   async #sendMedia(): Promise<string> {
     const { file, duration } = findFile(this.id) ?? {}
-    if (!file) throw new AppError('FILES_GONE', 'File not found')
+    if (!file) throw fileError('FILE_GONE', 'File not found')
+    await assertReadable(file)
     const path = await desktop.audio.getPathForFile(file).catch(() => '')
     const sound =
       path && shouldUploadAudioFirst(file) && (await serverCanAttachOriginal()) && (await this.#extract(path))
@@ -112,7 +107,7 @@ export class FileUpload {
       uploadOriginalVideo({ mediaId, video, signal, onProgress }),
     )
     signal.throwIfAborted()
-    if (!outcome.ok) throw new VideoNotSentError(outcome.cancelled ? 'Cancelled' : outcome.error)
+    if (!outcome.ok) throw fileError('VIDEO_NOT_SENT', outcome.cancelled ? 'Cancelled' : outcome.error)
   }
 
   async #inPhase<Result>(
@@ -139,4 +134,17 @@ export class FileUpload {
     useUploadStore.getState().updateItem(this.id, defined)
     await useUploadStore.getState().syncUpdateToDb(this.id, defined)
   }
+}
+
+/** An upload would take a file that is gone for a broken connection. */
+async function assertReadable(file: File): Promise<void> {
+  if (file.size === 0) throw fileError('FILE_EMPTY', 'The file is empty')
+  await file
+    .slice(0, 1)
+    .arrayBuffer()
+    .catch(() => Promise.reject(fileError('FILE_GONE', 'File not found')))
+}
+
+function fileError(code: FileUploadErrorCode, message: string): AppError {
+  return new AppError(code, message)
 }

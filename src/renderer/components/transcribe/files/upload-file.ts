@@ -1,19 +1,25 @@
 /** Takes a file of the panel to the cloud and has it transcribed. */
 import { logFailure } from '@renderer/lib/desktop'
 import { addBreadcrumb } from '@renderer/lib/errors/reporting'
-import { getT } from '@renderer/lib/i18n'
+import { getT, type MessageKey } from '@renderer/lib/i18n'
 import { trackUploadResumed } from '@renderer/lib/reports/recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { whileSendingFile } from '@renderer/lib/upload/file-uploads'
 import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import { cancelUpload, useUploadStore } from '@renderer/lib/upload/store'
-import { errorMessage } from '@shared/errors'
+import { errorCode, errorMessage } from '@shared/errors'
 import { describeCloudFailure } from '../cloud/failure'
 import { type CloudRequest, DuplicateUploadError, notifyUploaded } from '../cloud/upload-media'
 import { importWords } from '../words'
-import { FileUpload, VideoNotSentError } from './file-upload'
+import { FileUpload } from './file-upload'
 import { takeTurn } from './take-turns'
-import { fileKey, NOT_REFUSED, putFile, type UploadFile, updateFile } from './upload-files'
+import { fileKey, NOT_REFUSED, putFile, UNTRIED, type UploadFile, updateFile } from './upload-files'
+
+const FAILURES: Record<string, MessageKey<typeof importWords>> = {
+  VIDEO_NOT_SENT: 'uploadVideoFailed',
+  FILE_EMPTY: 'uploadEmpty',
+  FILE_GONE: 'uploadPipeNoLongerAvailable',
+}
 
 /** Never rejects. Returns true when the person has to decide about an earlier upload first. */
 export async function uploadFile(row: UploadFile, request: CloudRequest): Promise<boolean> {
@@ -29,7 +35,9 @@ export async function uploadFile(row: UploadFile, request: CloudRequest): Promis
       await putInQueue(row)
       await takeTurn(controller.signal, () => new FileUpload(id, request, caller).run())
     })
-    updateFile(id, { status: 'completed', originalVideoForMediaId: undefined })
+    const upload = findUpload(id)
+    const cloudMediaId = upload?.audioMediaId ?? undefined
+    updateFile(id, { ...UNTRIED, status: 'completed', upload, cloudMediaId })
     notifyUploaded(name)
     return false
   } catch (error) {
@@ -45,10 +53,8 @@ export async function uploadFile(row: UploadFile, request: CloudRequest): Promis
       const failed = { status: 'failed', error: errorMessage(error) } as const
       updateItem(id, failed)
       await useUploadStore.getState().syncUpdateToDb(id, failed).catch(logFailure('[Transcribe] not stored:'))
-      const isVideo = error instanceof VideoNotSentError
-      const described = isVideo
-        ? { error: getT(importWords).t('uploadVideoFailed') }
-        : describeCloudFailure(error, upload?.phase)
+      const key = FAILURES[errorCode(error) ?? '']
+      const described = key ? { error: getT(importWords).t(key) } : describeCloudFailure(error, upload?.phase)
       updateFile(id, { status: 'error', upload, ...described })
     }
     return false

@@ -40,11 +40,12 @@ export const NOT_REFUSED = {
   error: undefined,
   errorDetail: undefined,
   offlineJobId: undefined,
+  cloudMediaId: undefined,
   alreadyTranscribedPrior: undefined,
   cloudDedupHit: undefined,
 }
 
-const UNTRIED = {
+export const UNTRIED = {
   ...NOT_REFUSED,
   upload: undefined,
   hasOnlySound: undefined,

@@ -93,8 +93,16 @@ async function run(downloadId: string, fetchFile: FetchFile): Promise<void> {
   try {
     await importLink({ userId: getCurrentUserId(), signal }, change, fetchFile)
     signal.throwIfAborted()
-    updateLink(downloadId, { status: 'completed', progress: undefined, cloud: undefined })
-    notifyUploaded(useLink.getState().link?.name ?? '')
+    const { name, cloud } = useLink.getState().link ?? {}
+    const cloudMediaId = cloud?.upload.mediaId ?? undefined
+    // What is left of it is enough to start the transcription again.
+    updateLink(downloadId, {
+      status: 'completed',
+      progress: undefined,
+      cloudMediaId,
+      cloud: cloud && { ...cloud, download: undefined },
+    })
+    notifyUploaded(name ?? '')
   } catch (error) {
     if (signal.aborted) return
     const isStarting = useLink.getState().link?.cloud?.stage === 'transcribing'
@@ -118,7 +126,7 @@ async function importLink(
     mediaId = await sendDownload(kept ?? (await openLinkDownload(filePath)), title, request, caller, change)
   }
   change({ stage: 'transcribing' })
-  await transcribeMedia(mediaId, request, caller)
+  await transcribeMedia(mediaId, useLink.getState().link?.name ?? '', request, caller)
 }
 
 async function sendDownload(
@@ -210,7 +218,8 @@ useLink.subscribe(({ link, isShown }, before) => {
   if (left && left !== link?.cloud?.download?.filePath) removeDownload(left)
 
   if (link?.cloud !== before.link?.cloud || link?.status !== before.link?.status) {
-    if (link?.cloud) windowStore.writeJson(STORAGE_KEY, { userId: getCurrentUserId(), link } satisfies SavedLink)
+    if (link?.cloud && link.status !== 'completed')
+      windowStore.writeJson(STORAGE_KEY, { userId: getCurrentUserId(), link } satisfies SavedLink)
     else windowStore.remove(STORAGE_KEY)
   }
   // While its panel is away, a toast shows each step.

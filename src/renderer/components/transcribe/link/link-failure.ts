@@ -16,16 +16,16 @@ const SIGNS: [RegExp, MessageKey<typeof importWords>][] = [
   ],
 ]
 
-/** A sentence with the way out, for the words of yt-dlp. */
-export function describeLinkFailure(message: string): string {
-  return getT(importWords).t(SIGNS.find(([sign]) => sign.test(message))?.[1] ?? 'socialFailed')
+/** A sentence with the way out, and under it the words of yt-dlp. */
+export function describeLinkFailure(message: string): Pick<Import, 'error' | 'errorDetail'> {
+  const key = SIGNS.find(([sign]) => sign.test(message))?.[1] ?? 'socialFailed'
+  return { error: getT(importWords).t(key), errorDetail: key === 'socialLocalNetwork' ? undefined : message }
 }
 
 /** For a link on its way to the cloud. `phase` is where that ended. */
 export function describeLinkError(error: unknown, phase?: UploadPhase): Pick<Import, 'error' | 'errorDetail'> {
   const code = errorCode(error)
-  if (code === 'YTDLP_FAILED')
-    return { error: describeLinkFailure(errorMessage(error)), errorDetail: errorMessage(error) }
+  if (code === 'YTDLP_FAILED') return describeLinkFailure(errorMessage(error))
   if (code === 'YTDLP_UNAVAILABLE') return { error: getT(importWords).t('socialNoDownloader') }
   return describeCloudFailure(error, phase)
 }

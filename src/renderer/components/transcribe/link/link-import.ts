@@ -130,7 +130,7 @@ function afterReply(reply: HubTranscribeReply): Partial<LinkImport> {
 }
 
 export function downloadFailure(message: string): Partial<LinkImport> {
-  return { status: 'error', error: describeLinkFailure(message), errorDetail: message }
+  return { status: 'error', ...describeLinkFailure(message) }
 }
 
 export function updateLink(downloadId: string, changes: Partial<LinkImport>): void {

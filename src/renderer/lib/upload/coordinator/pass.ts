@@ -8,7 +8,7 @@ import { AppError, errorMessage } from '@shared/errors'
 import type { RecorderErrorCode } from '@shared/recordings/screen-session'
 import type { Seconds } from '@shared/time/durations'
 import type { UploadApi } from '@shared/upload/durable-upload'
-import { refreshLibraryWhenTranscribed } from '../follow-transcription'
+import { followTranscription } from '../follow-transcription'
 import { ensureLegUploaded, type Leg, type LegStartData } from '../legs'
 import { getMimeForFilename } from '../mime'
 import { recordingNameOf, type UploadPhase, type UploadQueueItem } from '../queue-item'
@@ -43,7 +43,7 @@ export class UploadPass {
     if (!belongsToMeeting) {
       await this.#enter('transcription')
       await triggerTranscription(this.#row, videoMediaId, this.#row.audioMediaId, this.#caller)
-      void refreshLibraryWhenTranscribed(this.#row.audioMediaId ?? videoMediaId)
+      void followTranscription(this.#row.audioMediaId ?? videoMediaId, recordingNameOf(this.#row))
     }
     // Before the row is completed: a crash in between must not leave a recording that can be sent a second time.
     await this.#markSessionUploaded()
