@@ -16,15 +16,14 @@ export interface NotesRow {
 
 /** A key is a meeting's id, or that of a recording. What a save does not name stays as it is stored. */
 export const notes = {
-  save: request<
-    (key: string, markdown: string, lineTimesJson?: string, pictureLengths?: Record<string, number>) => { saved: true }
-  >('notes:save'),
+  save: request<(key: string, markdown: string, lineTimesJson?: string) => { saved: true }>('notes:save'),
   /**
-   * Adds a part to the text of a large picture. The bytes of its file are added as Base64, and a part of them that is not
-   * the last has a multiple of three. A later `save` of this page may then write its name, and gives its length.
+   * Stores a picture beside the notes of a meeting, and puts it at their end until the next `save` says where it stands.
+   * `data` is the file, or its Base64. Returns the source to write into the notes.
    */
-  sendPicture: request<(name: string, part: Uint8Array, kind: 'text' | 'file') => void>('notes:send-picture'),
-  forgetPictures: request<(names: string[]) => void>('notes:forget-pictures'),
+  addPicture: request<(key: string, type: string, data: Uint8Array | string) => string>('notes:add-picture'),
+  /** The text with its pictures inside it, which can leave this computer. */
+  withPictures: request<(markdown: string) => string>('notes:with-pictures'),
   load: request<(key: string) => NotesRow | null>('notes:load'),
   lineTimes: request<(transcriptId: string) => string | null>('notes:line-times'),
   /** A `templateId` of null is none. */

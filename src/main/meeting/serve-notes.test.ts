@@ -1,4 +1,5 @@
 import { getMeetingSession } from '@main/database/meetings/meeting-sessions'
+import { selectValues } from '@main/database/statements'
 import { setCurrentUserId } from '@main/session'
 import { ADA, BEN } from '@test/fixtures/database'
 import { setUpStoredData } from '@test/fixtures/stored-data'
@@ -27,18 +28,33 @@ test('each save keeps what the other kind stored, and reading creates nothing', 
   expect([await notes.delete('key'), await notes.delete('key')]).toEqual([{ deleted: true }, { deleted: false }])
 })
 
-test('a picture that was sent in parts is stored in the notes, and never half of it', async () => {
-  const { notes } = setUpStoredData().desktop
-  const save = (markdown: string, length: number) => notes.save('key', markdown, undefined, { 'picture:1': length })
-  await notes.sendPicture('picture:1', Buffer.from('data:$&'), 'text')
-  await expect(save('![](picture:1)', 15)).rejects.toMatchObject({ code: 'PICTURE_MISSING' })
-  await notes.sendPicture('picture:1', Buffer.from('abc'), 'file')
-  await notes.sendPicture('picture:1', Buffer.from('d'), 'file')
-  await save('a ![](picture:1)', 15)
-  await save('a b ![](picture:1)', 15)
-  await notes.forgetPictures(['picture:1'])
-  await expect(save('![](picture:1)', 15)).rejects.toMatchObject({ code: 'PICTURE_MISSING' })
-  expect(await notes.load('key')).toMatchObject({ raw_content: 'a b ![](data:$&YWJjZA==)' })
+test('a picture is in the notes as soon as it is stored, and in full only where they outlive their meeting', async () => {
+  const { db, desktop, shell } = setUpStoredData()
+  const { meeting, notes, saveQueue } = desktop
+  const { id } = await meeting.start({ title: 'Hers' })
+  await notes.save(id, 'typed')
+  const board = await notes.addPicture(id, 'image/png', Buffer.from('board'))
+  expect(await notes.load(id)).toMatchObject({ raw_content: `typed\n\n![](${board})` })
+  const removed = await notes.addPicture(id, 'image/png', btoa('removed'))
+  const written = `![](${board})\n\ntyped`
+  await notes.save(id, written)
+  await saveQueue.insert({ id, notes_markdown: written })
+
+  const inFull = `![](data:image/png;base64,${btoa('board')})\n\ntyped`
+  for (const key of [id, 'local:talk']) await notes.saveEnhanced(key, written, '[]')
+  expect(await notes.load(id)).toMatchObject({ raw_content: written, enhanced_content: written })
+  expect(await notes.load('local:talk')).toMatchObject({ enhanced_content: inFull })
+  expect(await notes.withPictures(written)).toBe(inFull)
+
+  const fetchPicture = async (address: string) => (await shell.pages.fetch(address)).text()
+  expect([await fetchPicture(board), await fetchPicture(removed)]).toEqual(['board', 'removed'])
+  await saveQueue.update(id, { media_id: 'media' })
+  expect([await fetchPicture(board), await fetchPicture(removed)]).toEqual(['board', ''])
+  setCurrentUserId(BEN)
+  expect(await fetchPicture(board)).toBe('')
+  setCurrentUserId(ADA)
+  await meeting.discard(id)
+  expect(selectValues(db, 'SELECT id FROM meeting_note_pictures')).toEqual([])
 })
 
 test('lists the meetings with typed notes among the first 500 plain keys', async () => {

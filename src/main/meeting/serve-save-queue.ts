@@ -3,6 +3,7 @@ import { id } from '@bridge/schemas/common'
 import * as schemas from '@bridge/schemas/save-queue'
 import { forUser } from '@main/database/for-user'
 import { getIncrementalMultipartState, recordIncrementalPartUpload } from '@main/database/meetings/incremental-upload'
+import { deleteUnusedPictures } from '@main/database/meetings/note-pictures'
 import {
   deleteSaveQueueItem,
   getAllNonCompleteSaveQueueItems,
@@ -71,10 +72,12 @@ function withShortNotes(row: SaveQueueRow): SaveQueueRow {
   return { ...row, notes_markdown: cut(row.notes_markdown), enhanced_markdown: cut(row.enhanced_markdown) }
 }
 
-/** Once the meeting is a recording, the backup of its live words has done its job. */
+/** Once the meeting is a recording, the backup of its live words and the pictures that were taken out are of no use. */
 function updateSave(db: Db, userId: UserId, id: string, changes: Partial<SaveQueueRow>): void {
   updateSaveQueueItem(db, userId, id, changes)
-  if (changes.media_id) discardTurnsBackup(getOwnFolder('recordings'), id)
+  if (!changes.media_id) return
+  discardTurnsBackup(getOwnFolder('recordings'), id)
+  deleteUnusedPictures(db, id)
 }
 
 function describeFailure(error: unknown): { error?: string; code?: string; details?: unknown } {

@@ -1,14 +1,28 @@
-/** A pasted picture travels inside the notes' Markdown, as a data URL that may be many megabytes long. */
+/**
+ * A picture of a running meeting is stored beside its notes, and their Markdown has its address on this computer. In all
+ * other notes it travels inside the Markdown, as a data URL that may be many megabytes long.
+ */
 import type { Seconds } from '../time/durations'
 import { isSameHeading, readHeadingLine } from './headings'
 
 export const PICTURE_DATA = /data:image\/[\w.+-]+;base64,[A-Za-z0-9+/=]+/g
-const PICTURE = /!\[[^\]\n]*\]\(((?:data:image\/|local-media:)[^)\s]+)(?: "[^"\n]*")?\)/g
+const STORED = '/media/note-picture/'
+const STORED_PICTURE = /\/media\/note-picture\/([\w-]+)/g
+const PICTURE = /!\[[^\]\n]*\]\(((?:data:image|\/media\/note-picture)\/[^)\s]+)(?: "[^"\n]*")?\)/g
 const PLACEHOLDER = '[screenshot]'
 
 /** Loading any other picture would send its address, and any words that a model put into it, to a stranger. */
 export function isOwnPicture(source: string): boolean {
-  return source.startsWith('data:image/') || source.startsWith('local-media:')
+  return source.startsWith('data:image/') || source.startsWith(STORED)
+}
+
+export function hasStoredPictures(notes: string): boolean {
+  return notes.includes(STORED)
+}
+
+/** `replace` gets the source and the id of each. */
+export function replaceStoredPictures(notes: string, replace: (source: string, id: string) => string): string {
+  return notes.replace(STORED_PICTURE, replace)
 }
 
 /** By this title a reader finds the moment at which a screenshot was taken. */
@@ -16,11 +30,12 @@ export function screenshotTitle(time: Seconds): string {
   return `screenshot-${Math.max(0, Math.floor(time))}s`
 }
 
-/** Notes as a language model gets them: "[screenshot]" in place of each embedded picture. */
+/** Notes as a language model gets them: "[screenshot]" in place of each picture. */
 export function stripBase64ImagesForLLM(text: string): string {
-  if (!text.includes('data:image')) return text
+  if (!text.includes('data:image') && !hasStoredPictures(text)) return text
   return text
     .replace(PICTURE_DATA, PLACEHOLDER)
+    .replace(STORED_PICTURE, PLACEHOLDER)
     .replace(/!\[[^\]\n]*\]\(\[screenshot\](?: "[^"\n]*")?\)/g, PLACEHOLDER)
     .replace(/<img\b[^>]*\bsrc=["']?\[screenshot\][^>]*>/gi, PLACEHOLDER)
 }

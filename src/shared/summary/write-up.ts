@@ -8,7 +8,7 @@ const TASK_RE = /^\s*[-*]\s*\[[ xX]?\]\s+(.*?)(?:\(([^()]*)\))?\s*$/
 const NOT_THE_PERSONS_WORDS = [
   /<!--\s*ai-start\s*-->[\s\S]*?<!--\s*ai-end\s*-->/g,
   /<!--\s*ai-(?:start|end)\s*-->/g,
-  /!\[[^\]]*\]\(data:image\/[^)]*\)/gi,
+  /!\[[^\]]*\]\((?:data:image|\/media\/note-picture)\/[^)]*\)/gi,
   /<img\b[^>]*>/gi,
   /data:image\/[\w.+-]+;base64,[\w+/=]+/gi,
   /\[screenshot\]/g,

@@ -7,13 +7,14 @@ import { startMeeting } from '../support/meeting-steps'
 
 vi.setConfig({ testTimeout: 300_000 })
 
-/** The stored notes of the running meeting, with each picture's data replaced by its size. */
+/** The stored notes of the running meeting, with the picture's address replaced by its size. */
 function storedNotes(page: Page) {
   return page.evaluate(async () => {
     const [meeting] = await desktopAPI.meetingSessions.list()
     const row = await desktopAPI.notes.load(meeting?.id ?? '')
-    const megabytes = (data: string) => `${Math.floor((data.length * 0.75) / 1e6)} MB`
-    return { markdown: row?.raw_content.replace(/data:image[^)]+/g, megabytes), times: row?.line_times_json }
+    const [address = ''] = /\/media\/note-picture[^)]+/.exec(row?.raw_content ?? '') ?? []
+    const size = address && `${(await (await fetch(address)).blob()).size / 1e6} MB`
+    return { markdown: row?.raw_content.replace(address, size), times: row?.line_times_json }
   })
 }
 

@@ -3,12 +3,14 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeSetting } from '@main/database/settings'
+import { selectValue } from '@main/database/statements'
 import { listAllForUser } from '@main/database/sync/pending-sync'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
 import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
 import { asUserId } from '@shared/ids'
 import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
+import { waitUntil } from '@test/fixtures/wait-until'
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 import { launchApp } from '../support/launch-app'
@@ -24,6 +26,17 @@ const LEADER = /when the leader arrives/i
 const BYTES_PER_SECOND = 32_000
 
 const banner = (page: Page) => page.getByRole('region', { name: /recordings? to recover/ })
+
+/** A picture of one pixel, followed by enough for 20 MB. */
+async function pasteLargePicture(page: Page): Promise<void> {
+  await page.locator('.tiptap').evaluate((editor) => {
+    const pixel = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+    const bytes = Uint8Array.from(atob(pixel), (letter) => letter.charCodeAt(0))
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([bytes, new Uint8Array(20_000_000)], 'board.png', { type: 'image/png' }))
+    editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+}
 
 /** Returns the restarted application with its banner open. */
 async function crashDuringMeeting(engine: 'local' | 'cloud') {
@@ -54,6 +67,9 @@ async function crashDuringMeeting(engine: 'local' | 'cloud') {
   const folder = join(app.userDataDir, 'recordings')
   const wav = join(folder, `active-${sessionId}.wav`)
   const recordedSec = (statSync(wav).size - WAV_HEADER_BYTES) / BYTES_PER_SECOND
+  await pasteLargePicture(page)
+  const isPictureStored = () => selectValue(launched.db, 'SELECT 1 FROM meeting_note_pictures') === 1
+  await waitUntil('the picture on the disk', isPictureStored)
   await app.kill()
 
   const { page: next } = await launchApp(launched.computer)
@@ -62,13 +78,20 @@ async function crashDuringMeeting(engine: 'local' | 'cloud') {
   return { ...launched, page: next, folder, wav, recordedSec }
 }
 
-async function expectWholeMeeting(page: Page, folder: string, inTranscript: string | RegExp = 'Robin'): Promise<void> {
+async function expectWholeMeeting(
+  page: Page,
+  folder: string,
+  { inTranscript = 'Robin', hasPicture = true }: { inTranscript?: string | RegExp; hasPicture?: boolean } = {},
+): Promise<void> {
   await banner(page).waitFor({ state: 'detached', ...SLOW })
   expect(readdirSync(folder)).toEqual([])
   await page.getByRole('button', { name: /to recover/ }).waitFor({ state: 'detached' })
   await page.locator('[data-nav=all]').click()
   await page.getByRole('main').getByText(TITLE).click()
   for (const line of LINES) await readNotes(page, TITLE, line)
+  const widths = () =>
+    page.locator('[role=tabpanel] img').evaluateAll((all) => all.map((img) => (img as HTMLImageElement).naturalWidth))
+  if (hasPicture) await expect.poll(widths).toEqual([1])
   await openReaderTab(page, 'transcript')
   await page.getByRole('tabpanel').getByText(inTranscript).first().waitFor(SLOW)
 }
@@ -127,7 +150,7 @@ test('a recording of which the browser alone has the sound, and one of unknown o
   await found.getByText('Where should it be transcribed?').waitFor()
   expect(JSON.stringify(cloud.requests)).not.toContain('Recovered recording')
   await found.getByRole('button', { name: 'Cloud' }).click()
-  await expectWholeMeeting(next, folder, LEADER)
+  await expectWholeMeeting(next, folder, { inTranscript: LEADER, hasPicture: false })
 
   const readTexts = async () => {
     const { transcripts } = (await cloud.call<TranscriptsPage>(account, 'GET', '/transcripts')).body

@@ -10,6 +10,7 @@ import {
   listMeetingsOfStagingId,
   meetingKeyOf,
 } from './meeting-sessions'
+import { withPictures } from './note-pictures'
 import { findSaveQueueItemByTranscript } from './save-queue'
 
 /** What is left out stays as it is stored. */
@@ -23,11 +24,12 @@ export interface NotesToSave {
   templateId?: string | null
 }
 
+/** Only the meeting's own notes may say where a picture is stored: it is deleted with the meeting. */
 export function saveMeetingNotes(db: Db, meetingId: string, notes: NotesToSave): void {
   const now = Date.now()
   const given = Object.entries({
-    raw_content: notes.rawContent,
-    enhanced_content: notes.enhancedContent,
+    raw_content: withPictures(db, notes.rawContent, meetingId),
+    enhanced_content: notes.enhancedContent && withPictures(db, notes.enhancedContent, meetingId),
     sections_json: notes.sectionsJson,
     line_times_json: notes.lineTimesJson,
     notes_kind: notes.notesKind,

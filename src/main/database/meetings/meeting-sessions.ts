@@ -142,7 +142,8 @@ function insertParent(db: Db, id: string, title: string): void {
 /** After a salvage: notes and chat that outlived their meeting's row get a new one. */
 export function restoreMissingMeetings(db: Db): void {
   const sql = `
-    SELECT meeting_session_id FROM meeting_notes UNION SELECT session_id FROM meeting_chat_messages
+    SELECT meeting_session_id FROM meeting_notes UNION SELECT meeting_session_id FROM meeting_note_pictures
+    UNION SELECT session_id FROM meeting_chat_messages
     EXCEPT SELECT id FROM meeting_sessions`
   transaction(db, () => {
     for (const id of selectValues<string>(db, sql)) ensureMeetingSessionExists(db, id)
@@ -213,11 +214,12 @@ export function dropEmptyLocalStagingSession(db: Db, stagingId: StagingId): void
   if (selectValue(db, sql, { id })) deleteMeetingSession(db, id)
 }
 
-/** With its notes and both copies of its chat. */
+/** With its notes, their pictures and both copies of its chat. */
 export function deleteMeetingSession(db: Db, meetingId: string): void {
   const id = meetingKeyOf(meetingId)
   transaction(db, () => {
     execute(db, 'DELETE FROM meeting_notes WHERE meeting_session_id = ?', id)
+    execute(db, 'DELETE FROM meeting_note_pictures WHERE meeting_session_id = ?', id)
     execute(db, 'DELETE FROM meeting_chat_messages WHERE session_id = ?', id)
     execute(db, 'DELETE FROM local_chat_sessions WHERE id = ?', localChatIdOfMeeting(id))
     execute(db, 'DELETE FROM meeting_sessions WHERE id = ?', id)

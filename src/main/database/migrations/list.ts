@@ -73,6 +73,7 @@ import v117 from './versions/117-local-recording-titles'
 import v118 from './versions/118-local-ask-secure-delete'
 import v119 from './versions/119-recording-owners'
 import v120 from './versions/120-screen-recording-lags'
+import v121 from './versions/121-meeting-note-pictures'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -96,4 +97,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v118,
   v119,
   v120,
+  v121,
 ]

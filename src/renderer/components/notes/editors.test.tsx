@@ -1,6 +1,6 @@
 import { notes as notesBridge } from '@bridge/namespaces/notes'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
+import { awaitPictures, getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { parseNoteLineTimes } from '@shared/notes/line-times'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
@@ -145,44 +145,31 @@ describe('own notes', () => {
     await expect.poll(() => notes.getMarkdown()).toBe(`a\n\n![](${PNG})\n\nb\n\n![](${PNG})`)
   })
 
-  test('a large picture is shown from its file and sent once, at once, and anew after a failed save', async () => {
-    const parts: Record<string, string> = {}
-    fakeDesktop.handle(notesBridge.sendPicture, (name, part, kind) => {
-      const letters = new TextDecoder('latin1').decode(part)
-      parts[name] = (parts[name] ?? '') + (kind === 'file' ? btoa(letters) : letters)
-    })
-    fakeDesktop.handle(notesBridge.forgetPictures, (names) => {
-      for (const name of names) delete parts[name]
-    })
-    const savedNotes = () => {
-      const [, markdown = '', , lengths = {}] = fakeDesktop.callsOf(notesBridge.save).at(-1) ?? []
-      const isWhole = Object.entries(lengths).every(([name, length]) => parts[name]?.length === length)
-      return isWhole && Object.keys(lengths).reduce((text, name) => text.replaceAll(name, parts[name] ?? ''), markdown)
-    }
+  test('a picture is stored before it is in the text, which then only says where it is', async () => {
+    const stored: string[] = []
+    fakeDesktop.handle(
+      notesBridge.addPicture,
+      (_key, type, data) => `/media/note-picture/${stored.push(`${type} ${data.length}`)}`,
+    )
     const { notes } = await openOwnNotes({ initialContent: 'a' })
+    const shown = () => [...document.querySelectorAll<HTMLImageElement>('.tiptap img')].map(({ src }) => src)
     const picture = new File([new Uint8Array(2_000_000)], 'a.png', { type: 'image/png' })
     textbox()
       .element()
       .dispatchEvent(new ClipboardEvent('paste', { clipboardData: transferOf(picture), cancelable: true }))
-    // The words are safe before the picture is on its way.
-    await expect.poll(() => fakeDesktop.callsOf(notesBridge.save).length).toBe(2)
-    expect(fakeDesktop.callsOf(notesBridge.save)[0]?.slice(1)).toEqual(['a', undefined, {}])
-    expect(notes.getMarkdown().length).toBeGreaterThan(2_600_000)
-    expect(savedNotes() === notes.getMarkdown()).toBe(true)
-    expect(document.querySelector<HTMLImageElement>('.tiptap img')?.src).toMatch(/^blob:/)
+    await expect.poll(() => notes.getMarkdown()).toBe('a\n\n![](/media/note-picture/1)')
+    expect(shown()).toEqual([expect.stringMatching(/^blob:/)])
 
-    const sentParts = fakeDesktop.callsOf(notesBridge.sendPicture).length
-    await userEvent.keyboard('b')
+    // A screenshot comes inside the text, and is not loaded again when it leaves that.
+    notes.insertImage({ src: PNG, title: 'screenshot-65s' })
+    const both = 'a\n\n![](/media/note-picture/1)\n\n![](/media/note-picture/2 "screenshot-65s")'
+    await expect.poll(() => notes.getMarkdown()).toBe(both)
+    expect(shown()).toEqual([expect.stringMatching(/^blob:/), PNG])
     await notes.flush()
-    expect(savedNotes() === notes.getMarkdown()).toBe(true)
-    expect(fakeDesktop.callsOf(notesBridge.sendPicture)).toHaveLength(sentParts)
-
-    fakeDesktop.handle(notesBridge.save, () => Promise.reject(new Error('disk full')))
-    await userEvent.keyboard('c')
-    await notes.flush()
-    fakeDesktop.handle(notesBridge.save, () => ({ saved: true as const }))
-    await notes.flush()
-    expect(savedNotes() === notes.getMarkdown()).toBe(true)
+    expect(fakeDesktop.callsOf(notesBridge.save).at(-1)?.[1]).toBe(both)
+    expect(stored).toEqual(['image/png 2000000', 'image/png 12'])
+    await userEvent.keyboard('{Control>}z{/Control}')
+    expect(notes.getMarkdown()).toBe('a\n\n![](/media/note-picture/1)')
   })
 
   test('a picture that is still being read when the person leaves is in the notes all the same', async () => {
@@ -194,7 +181,8 @@ describe('own notes', () => {
       .element()
       .dispatchEvent(new ClipboardEvent('paste', { clipboardData: transferOf(picture), cancelable: true }))
     unmount()
-    await expect.poll(getMeetingNotes).toBe(`a\n\n![](${PNG})`)
+    await awaitPictures()
+    expect(getMeetingNotes()).toBe(`a\n\n![](${PNG})`)
     expect(fakeDesktop.callsOf(notesBridge.save).at(-1)?.slice(0, 2)).toEqual(['m1', getMeetingNotes()])
   })
 

@@ -1,3 +1,4 @@
+import { withPictures } from '@renderer/lib/note-pictures'
 import { type MarkdownElement, type MarkdownNode, parseMarkdown } from './tree'
 
 export type CopyFormat = 'formatted' | 'markdown'
@@ -32,7 +33,7 @@ const WRAPPER_STYLE = "font-family:Calibri,'Segoe UI',Helvetica,Arial,sans-serif
 
 /** Rejects when the clipboard cannot be written. */
 export async function copyMarkdownAs(markdown: string, format: CopyFormat = 'formatted'): Promise<void> {
-  if (format === 'markdown') await navigator.clipboard.writeText(markdown.trim())
+  if (format === 'markdown') await navigator.clipboard.writeText(await withPictures(markdown.trim()))
   else await copyMarkdownToClipboard(markdown)
 }
 

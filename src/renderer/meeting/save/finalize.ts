@@ -26,8 +26,9 @@ export async function finalizeMeeting(
   input: SavePipelineInput,
   sound: FinalizeSound,
 ): Promise<SavedRecording | MeetingStoredReply> {
+  const notes = await fitNotesForCloud(input.notes)
   const post = async (signal: AbortSignal) => {
-    const request = { method: 'POST', body: formOf(input, sound), signal }
+    const request = { method: 'POST', body: formOf({ ...input, notes }, sound), signal }
     return readJson<MeetingSavedReply | MeetingStoredReply>(
       await fetchWithAuth(apiPath`/meetings/finalizeMeetingNotes`, request),
     )
@@ -69,7 +70,7 @@ function formOf(input: SavePipelineInput, sound: FinalizeSound): FormData {
     attendees,
     templateId,
     projectId,
-    notes: fitNotesForCloud(input.notes),
+    notes: input.notes,
     segments: turns.map(({ startMs, endMs, text, speaker }) => ({ start: startMs, end: endMs, text, speaker })),
     ...names,
   }

@@ -2,6 +2,7 @@
 import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
+import { withPictures } from '@renderer/lib/note-pictures'
 import { getTranscriptNotes, saveNotesWithClaims, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { LARGEST_MEETING_BODY_BYTES } from '@shared/cloud/meetings'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
@@ -17,13 +18,14 @@ const unsentKeyOf = (transcriptId: string) => `enhanced-notes-unsent:${transcrip
 const unsentOwnKeyOf = (transcriptId: string) => `own-notes-unsent:${transcriptId}`
 
 /** Pictures that would make the service refuse the whole meeting stay in the copy on this computer. */
-export function fitNotesForCloud(markdown: string): string {
-  return markdown.length > LARGEST_CLOUD_NOTES_CHARS ? stripBase64ImagesForLLM(markdown) : markdown
+export async function fitNotesForCloud(markdown: string): Promise<string> {
+  const whole = await withPictures(markdown)
+  return whole.length > LARGEST_CLOUD_NOTES_CHARS ? stripBase64ImagesForLLM(markdown) : whole
 }
 
 /** For a recording that is in the cloud. The pictures that its notes had while it was only here stay here. */
 async function notesForCloud(transcriptId: string, markdown: string): Promise<string> {
-  if (!markdown.includes('data:image')) return markdown
+  if (!markdown.includes('data:image')) return fitNotesForCloud(markdown)
   const here = await desktop.transcript.getLocalFallbackSummary(transcriptId)
   return fitNotesForCloud(here ? leaveOutPictures(markdown, here.originalContent + here.enhancedContent) : markdown)
 }
@@ -74,7 +76,8 @@ export async function resendNotes(transcriptId: string): Promise<{ own: string |
   const ownKey = localStore.read(unsentOwnKeyOf(transcriptId))
   const enhancedKey = localStore.read(unsentKeyOf(transcriptId))
   const own = ownKey ? ((await desktop.notes.load(ownKey))?.raw_content ?? null) : null
-  const enhanced = enhancedKey ? ((await desktop.notes.load(enhancedKey))?.enhanced_content ?? null) : null
+  const stored = enhancedKey ? (await desktop.notes.load(enhancedKey))?.enhanced_content : null
+  const enhanced = stored ? await withPictures(stored) : (stored ?? null)
   const stillUnsent = logFailure('[Meeting] edited notes are still not sent:')
   if (own !== null) await sendOwnNotes(transcriptId, own).catch(stillUnsent)
   if (enhanced !== null) await sendEnhancedNotes(transcriptId, enhanced).catch(stillUnsent)

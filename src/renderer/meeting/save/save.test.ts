@@ -79,6 +79,14 @@ describe('a cloud meeting', () => {
     })
   })
 
+  test('takes its pictures along, while its row only says where they are', async () => {
+    const { save, row, readFinalize } = await setUp()
+    fakeDesktop.handle(notes.withPictures, (markdown) => markdown.replaceAll('/media/note-picture/1', 'data:image/A'))
+    await save({ notes: '![](/media/note-picture/1)' })
+    expect(JSON.parse(String((await readFinalize()).meeting)).notes).toBe('![](data:image/A)')
+    expect(row()?.notes_markdown).toBe('![](/media/note-picture/1)')
+  })
+
   const race = (winnerFailed: boolean) => json({ code: 'FINALIZE_RACE_IN_PROGRESS', winnerFailed }, 409)
   test.each([
     { answers: [unreachable, json({ success: true }), SAVED], requests: 3, row: { status: 'complete' } },

@@ -11,6 +11,7 @@ import { describeFailedSave } from '@renderer/meeting/save/outcome'
 import { meetingSaveService } from '@renderer/meeting/save/service'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { awaitPictures } from '@renderer/meeting/state/notes'
 import { errorMessage } from '@shared/errors'
 import { markCaptureEnded } from './capture-control'
 import { endWithNothingRecorded, followSave } from './follow-save'
@@ -42,7 +43,7 @@ export function handleStopAndSave(): Promise<void> {
 }
 
 async function stopAndSave(meetingSessionId: string, skipEnhance: boolean): Promise<void> {
-  const [sound] = await Promise.all([stopRecorder(), loadDesktopSettings()]).finally(markCaptureEnded)
+  const [sound] = await Promise.all([stopRecorder(), loadDesktopSettings(), awaitPictures()]).finally(markCaptureEnded)
   // A start that failed meanwhile has taken the meeting away.
   if (!isCurrentMeeting(meetingSessionId)) return
 

@@ -6,6 +6,7 @@ import { START_STOPPED } from '@renderer/lib/live/device/recording'
 import { saveLastLiveLanguage } from '@renderer/lib/live/languages/suggestion'
 import { ownerDisplayName } from '@renderer/lib/live/owner-name'
 import { refreshModelStates } from '@renderer/lib/local-mode/model-states'
+import { withPictures } from '@renderer/lib/note-pictures'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { startLiveStateBackup } from '@renderer/meeting/recovery/live-state-backup'
@@ -120,8 +121,16 @@ function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: stri
   // Whoever has gone to another page believes that the meeting is being recorded.
   if (!isMeetingPageMounted())
     notify('error', problem.title, { id: FAILURE_TOAST, body: problem.body, duration: Number.POSITIVE_INFINITY })
-  useStartScreenStore.setState({ keptNotes: getMeetingNotes() })
+  const keptNotes = getMeetingNotes()
+  useStartScreenStore.setState({ keptNotes })
   meeting.reset()
   useScreenRecordingStore.getState().setGlobalRecordingMode('none')
-  desktop.meeting.discard(meetingSessionId).catch(logFailure('[Meeting] The row of a failed start stays:'))
+  discardRow(meetingSessionId, keptNotes).catch(logFailure('[Meeting] The row of a failed start stays:'))
+}
+
+/** The pictures in the notes go with the row. */
+async function discardRow(meetingSessionId: string, keptNotes: string): Promise<void> {
+  const whole = await withPictures(keptNotes)
+  useStartScreenStore.setState((screen) => (screen.keptNotes === keptNotes ? { keptNotes: whole } : screen))
+  await desktop.meeting.discard(meetingSessionId)
 }

@@ -1,21 +1,18 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
-import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
+import { addComingPicture, getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { parseNoteLineTimes, serializeNoteLineTimes } from '@shared/notes/line-times'
 import { type Milliseconds, toMilliseconds } from '@shared/time/durations'
-import type { EditorState } from '@tiptap/pm/state'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { type MeetingNotesEditorProps, NOTES_SAVED_EVENT } from '../contract'
 import { notesWords } from '../words'
 import { EditorFrame } from './EditorFrame'
 import { Autocorrect } from './extensions/autocorrect'
 import { NoteLineTimes, type NoteLineTimesMeta, noteLineTimesKey } from './extensions/line-times'
-import { getPictureFile } from './extensions/own-image'
 import type { NotesEditor } from './notes-editor'
-import { SentPictures } from './sent-pictures'
+import { storeEmbeddedPictures, storePicture } from './stored-pictures'
 import { useNotesEditor } from './use-notes-editor'
 
 /** The person's own notes beside a running meeting. It saves them on this computer by itself. */
@@ -24,55 +21,27 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
   const { t } = useT(notesWords)
   // Until the stored times are in, a save carries none, and so keeps them.
   const hasStoredTimes = useRef(false)
-  const [pictures] = useState(() => new SentPictures(initialContent))
-
-  async function saveNotes(editor: NotesEditor, state: EditorState, timesJson?: string) {
-    const { doc, lengths } = pictures.nameIn(state.doc)
-    await desktop.notes.save(meetingSessionId, editor.getMarkdown(state, doc), timesJson, lengths)
-  }
 
   async function save(editor: NotesEditor) {
-    const { state } = editor.tiptap
-    const times = hasStoredTimes.current && noteLineTimesKey.getState(state)
+    const { tiptap } = editor
+    const times = hasStoredTimes.current && noteLineTimesKey.getState(tiptap.state)
     const timesJson = times ? serializeNoteLineTimes(times.entries) : undefined
-    try {
-      const unsent = pictures.unsentIn(state.doc)
-      if (unsent.size > 0) {
-        // A crash while a picture is still on its way takes no words.
-        const words = pictures.leaveOut(unsent, state)
-        const fileOf = (source: string) => getPictureFile(editor.tiptap, source)
-        await Promise.all([words && saveNotes(editor, words), pictures.send(unsent, fileOf)])
-      }
-      await saveNotes(editor, state, timesJson)
-      pictures.markStored(state.doc)
-    } catch (error) {
-      pictures.forget()
-      throw error
-    }
+    await desktop.notes.save(meetingSessionId, editor.getMarkdown(), timesJson)
     window.dispatchEvent(new Event(NOTES_SAVED_EVENT))
+    const stillEmbedded = logFailure('[MeetingNotesEditor] a picture stays in the text for now:')
+    if (!tiptap.isDestroyed) await storeEmbeddedPictures(meetingSessionId, tiptap).catch(stillEmbedded)
   }
-
-  // Above the editor's own effect, so that it comes first.
-  useLayoutEffect(() => {
-    pictures.isClosing = false
-    return () => {
-      pictures.isClosing = true
-    }
-  }, [pictures])
 
   const editor = useNotesEditor(props, {
     markdown: initialContent,
     label: t('notesOwn'),
     extensions: [Autocorrect, ...(lineTimesOn ? [NoteLineTimes.configure({ getNowMs: meetingClock })] : [])],
     save,
-    onClosed: () => pictures.forget(),
+    storePicture: (file) => storePicture(meetingSessionId, file),
+    onPictureComing: addComingPicture,
     onLatePicture: (picture) => addToClosedNotes(meetingSessionId, picture),
   })
   const { notes } = editor
-  // The parts that are still to be sent would come too late.
-  useWindowEvent('beforeunload', () => {
-    if (notes && pictures.isSending) void desktop.notes.save(meetingSessionId, notes.getMarkdown())
-  })
 
   useEffect(() => {
     if (!notes || !lineTimesOn) return

@@ -1,3 +1,4 @@
+import { logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { readNotesMarkdown } from '@shared/notes/markdown'
@@ -5,13 +6,14 @@ import { Slice } from '@tiptap/pm/model'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import type { NotesEditorHandle } from '../contract'
 import { notesWords } from '../words'
+import type { NotesEditor } from './notes-editor'
 import PictureReader from './picture-reader?worker&inline'
 
 const BULLET = /^[•◦▪‣·∙][^\S\n]*/gm
 const MARKDOWN_BLOCK = /^(?:#{1,6}|[-*>]|\d+\.) \S/m
 
 /** Pictures and Markdown text. Everything else is left to the editor. */
-export function pasteAndDropProps(notes: NotesEditorHandle): EditorProps {
+export function pasteAndDropProps(notes: NotesEditor): EditorProps {
   return {
     handlePaste(view, { clipboardData }) {
       const picture = [...(clipboardData?.items ?? [])].find(isPicture)
@@ -41,20 +43,36 @@ function pasteMarkdownText(view: EditorView, clipboard: DataTransfer | null): bo
   return true
 }
 
-/** It lands where the cursor is once the file is read. */
-export function insertPictureFile(notes: NotesEditorHandle, file: File): void {
-  const reader = new PictureReader()
-  const fail = () => notify('error', getT(notesWords).t('notesPictureFailed'))
-  reader.onerror = fail
-  reader.onmessage = ({ data: src }: MessageEvent<string | null>) => {
-    reader.terminate()
-    if (src) notes.insertImage({ src }, file)
-    else fail()
+/** It lands where the cursor is once the file is stored or read. */
+function insertPictureFile(notes: NotesEditor, file: File): void {
+  const insert = async () => {
+    try {
+      notes.insertImage({ src: await sourceOf(notes, file) }, file)
+    } catch {
+      notify('error', getT(notesWords).t('notesPictureFailed'))
+    }
   }
-  reader.postMessage(file)
+  const insertion = insert()
+  notes.onPictureComing?.(insertion)
 }
 
-export function choosePicture(notes: NotesEditorHandle): void {
+/** What could not be stored goes into the text, whose save is tried again until it succeeds. */
+async function sourceOf(notes: NotesEditor, file: File): Promise<string> {
+  const notStored = logFailure('[Editor] a picture was not stored, so it goes into the text:')
+  return (await notes.storePicture?.(file).catch(notStored)) ?? readAsDataUrl(file)
+}
+
+function readAsDataUrl(file: File): Promise<string> {
+  const reader = new PictureReader()
+  const reading = new Promise<string>((resolve, reject) => {
+    reader.onerror = reject
+    reader.onmessage = ({ data }: MessageEvent<string | null>) => (data ? resolve(data) : reject())
+  })
+  reader.postMessage(file)
+  return reading.finally(() => reader.terminate())
+}
+
+export function choosePicture(notes: NotesEditor): void {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*' })
   input.onchange = () => {
     const file = [...(input.files ?? [])].find(isPicture)

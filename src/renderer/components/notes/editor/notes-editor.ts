@@ -21,7 +21,7 @@ import {
 } from './extensions/ai-decoration'
 import { baseExtensions } from './extensions/base'
 import { Find } from './extensions/find'
-import { keepPictureFile } from './extensions/own-image'
+import { showFromFile } from './extensions/own-image'
 import { textBlocksOf } from './text-blocks'
 
 export interface NotesEditorOptions {
@@ -33,24 +33,28 @@ export interface NotesEditorOptions {
   save: (notes: NotesEditor) => unknown
   onChange: (readMarkdown: () => string) => void
   onSaveStatus: (status: SaveStatus) => void
-  /** After the last save. */
-  onClosed?: () => void
-  /** With the Markdown of a picture that was still being read or taken when the editor closed. */
+  /** Stores a pasted or dropped picture before it is in the text, and returns its source. Without it, the text holds it. */
+  storePicture?: (file: File) => Promise<string>
+  /** With a promise that resolves once the picture is in the text. */
+  onPictureComing?: (insertion: Promise<void>) => void
+  /** With the Markdown of a picture that was still on its way when the editor closed. */
   onLatePicture?: (markdown: string) => void
 }
 
 /** What both editors are made of, apart from React: the document, its autosave, and the handle for the host. */
 export class NotesEditor implements NotesEditorHandle {
   readonly tiptap: Editor
+  readonly storePicture: NotesEditorOptions['storePicture']
+  readonly onPictureComing: NotesEditorOptions['onPictureComing']
   private readonly autosave: Autosave
   private readonly read: (markdown: string) => NotesNode
-  private readonly onClosed: (() => void) | undefined
   private readonly onLatePicture: ((markdown: string) => void) | undefined
 
   constructor(element: HTMLElement, options: NotesEditorOptions) {
     const { markdown, label, readOnly = false, extensions = [], save, onChange, onSaveStatus } = options
     this.read = readOnly ? readNotesMarkdown : readForEditing
-    this.onClosed = options.onClosed
+    this.storePicture = options.storePicture
+    this.onPictureComing = options.onPictureComing
     this.onLatePicture = options.onLatePicture
     this.autosave = new Autosave(() => save(this), onSaveStatus)
     const content = this.read(markdown)
@@ -80,11 +84,10 @@ export class NotesEditor implements NotesEditorHandle {
     return this.tiptap.isDestroyed
   }
 
-  /** `doc` may have other pictures than the state, but no other positions. */
-  getMarkdown(state = this.tiptap.state, doc = state.doc): string {
-    const ranges = getAiDecorationState({ state })?.ranges ?? []
+  getMarkdown(): string {
+    const { doc } = this.tiptap.state
     try {
-      return reinsertAiMarkers(doc, ranges)
+      return reinsertAiMarkers(doc, getAiDecorationState(this.tiptap)?.ranges ?? [])
     } catch (error) {
       console.error('[EnhancedNotesEditor] Save error:', error)
       return getEditorMarkdown(doc)
@@ -135,7 +138,7 @@ export class NotesEditor implements NotesEditorHandle {
   }
 
   insertImage(image: { src: string; title?: string }, file?: Blob): void {
-    if (file && !this.isDestroyed) keepPictureFile(this.tiptap, image.src, file)
+    if (file && !this.isDestroyed) showFromFile(this.tiptap, image.src, file)
     this.insertAtCursor([{ type: 'image', attrs: image }, paragraph()])
   }
 
@@ -171,7 +174,6 @@ export class NotesEditor implements NotesEditorHandle {
     const closing = this.autosave.close()
     this.tiptap.destroy()
     if (!(await closing)) notify('error', getT(notesWords).t('notesLastSaveFailed'))
-    this.onClosed?.()
   }
 
   /** One step of Undo, apart from the typing before and after it. */

@@ -3,6 +3,7 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { desktop } from '@renderer/lib/desktop'
 import { askExportPath } from '@renderer/lib/export/export-to-file'
 import { useT } from '@renderer/lib/i18n'
+import { withPictures } from '@renderer/lib/note-pictures'
 import { notify } from '@renderer/lib/notify'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { errorMessage } from '@shared/errors'
@@ -18,7 +19,8 @@ export function ExportBar({ getNotes }: { getNotes(): string }) {
     try {
       const filePath = await askExportPath(useMeetingStore.getState().title || t('meetingAppUntitled'), 'md')
       if (!filePath) return
-      const written = await desktop.file.write({ filePath, content: stripAiMarkers(getNotes()), encoding: 'utf-8' })
+      const content = await withPictures(stripAiMarkers(getNotes()))
+      const written = await desktop.file.write({ filePath, content, encoding: 'utf-8' })
       if (!written.success) throw new Error(written.error)
     } catch (error) {
       notify('error', t('meetingAppExportFailed'), { body: errorMessage(error) })

@@ -2,8 +2,8 @@ import { isOwnPicture } from '@shared/notes/pictures'
 import type { Editor } from '@tiptap/core'
 import { Image } from '@tiptap/extension-image'
 
-/** The files behind pasted pictures, by the pictures' data. */
-const pictureFiles = new WeakMap<Editor, Map<string, { file: Blob; address: string }>>()
+/** Where the page has pictures already, by their sources. */
+const shownFrom = new WeakMap<Editor, Map<string, string>>()
 
 /** Pasted HTML and typed Markdown can name any address, and none of those is loaded. */
 export const OwnImage = Image.extend({
@@ -15,21 +15,40 @@ export const OwnImage = Image.extend({
       const { src, ...attributes } = HTMLAttributes
       const dom = document.createElement('img')
       for (const [name, value] of Object.entries(attributes)) if (value != null) dom.setAttribute(name, value)
-      dom.src = pictureFiles.get(editor)?.get(node.attrs.src)?.address ?? src
-      return { dom }
+      const address = addressOf(editor, node.attrs.src)
+      dom.src = address
+      return {
+        dom,
+        // A picture that gets another source would else be gone for a moment.
+        update: ({ type, attrs }) =>
+          type === node.type &&
+          addressOf(editor, attrs.src) === address &&
+          attrs.alt === node.attrs.alt &&
+          attrs.title === node.attrs.title,
+      }
     },
   onDestroy() {
-    for (const { address } of pictureFiles.get(this.editor)?.values() ?? []) URL.revokeObjectURL(address)
+    for (const address of shownFrom.get(this.editor)?.values() ?? []) URL.revokeObjectURL(address)
   },
 })
 
-/** The browser takes a second to read 20 MB out of an address, and no time to show the file. */
-export function keepPictureFile(editor: Editor, source: string, file: Blob): void {
-  const files = pictureFiles.get(editor) ?? new Map<string, { file: Blob; address: string }>()
-  pictureFiles.set(editor, files)
-  if (!files.has(source)) files.set(source, { file, address: URL.createObjectURL(file) })
+/** The browser takes a second to read 20 MB out of a source, and no time to show the file. */
+export function showFromFile(editor: Editor, source: string, file: Blob): void {
+  const addresses = addressesOf(editor)
+  if (!addresses.has(source)) addresses.set(source, URL.createObjectURL(file))
 }
 
-export function getPictureFile(editor: Editor, source: string): Blob | undefined {
-  return pictureFiles.get(editor)?.get(source)?.file
+/** For a picture that gets another source. */
+export function showAsBefore(editor: Editor, source: string, earlierSource: string): void {
+  addressesOf(editor).set(source, addressOf(editor, earlierSource))
+}
+
+function addressOf(editor: Editor, source: string): string {
+  return shownFrom.get(editor)?.get(source) ?? source
+}
+
+function addressesOf(editor: Editor): Map<string, string> {
+  const addresses = shownFrom.get(editor) ?? new Map<string, string>()
+  shownFrom.set(editor, addresses)
+  return addresses
 }

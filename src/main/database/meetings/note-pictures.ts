@@ -1,0 +1,53 @@
+/**
+ * The pictures that were put into the notes of a running meeting. Its notes and its save only say where they are, since a
+ * picture has many megabytes and notes are saved every few seconds.
+ */
+import { randomUUID } from 'node:crypto'
+import { hasStoredPictures, replaceStoredPictures } from '@shared/notes/pictures'
+import { mediaAddress } from '@shared/recordings/media-address'
+import { insertRow } from '../rows'
+import { type Db, execute, selectRow } from '../statements'
+import { meetingKeyOf } from './meeting-sessions'
+
+export interface NotePicture {
+  meeting_session_id: string
+  /** Such as `image/png`. */
+  type: string
+  data: Buffer
+}
+
+/** Returns the source of the picture for the notes. The meeting must have its row. */
+export function addNotePicture(db: Db, meetingId: string, picture: Pick<NotePicture, 'type' | 'data'>): string {
+  const id = randomUUID()
+  const row = { ...picture, id, meeting_session_id: meetingKeyOf(meetingId), created_at: Date.now() }
+  insertRow(db, 'meeting_note_pictures', row)
+  return mediaAddress({ kind: 'note-picture', pictureId: id })
+}
+
+export function getNotePicture(db: Db, id: string): NotePicture | null {
+  return selectRow(db, 'SELECT meeting_session_id, type, data FROM meeting_note_pictures WHERE id = ?', id)
+}
+
+/** Puts the pictures themselves into a text, except for those of the meeting `ownerId`. */
+export function withPictures(db: Db, markdown: string, ownerId?: string): string {
+  if (!hasStoredPictures(markdown)) return markdown
+  const owner = ownerId && meetingKeyOf(ownerId)
+  return replaceStoredPictures(markdown, (source, id) => {
+    const picture = getNotePicture(db, id)
+    if (!picture || picture.meeting_session_id === owner) return source
+    return `data:${picture.type};base64,${picture.data.toString('base64')}`
+  })
+}
+
+/** Those that the person took out of the notes again. Until the meeting has ended, Undo can bring them back. */
+export function deleteUnusedPictures(db: Db, meetingId: string): void {
+  const sql = `
+    DELETE FROM meeting_note_pictures AS picture WHERE meeting_session_id = @id
+      AND NOT EXISTS (
+        SELECT 1 FROM meeting_notes WHERE meeting_session_id = @id AND instr(concat(raw_content, enhanced_content), picture.id)
+      ) AND NOT EXISTS (
+        SELECT 1 FROM meeting_save_queue save
+        WHERE save.id = @id AND instr(concat(notes_markdown, enhanced_markdown), picture.id)
+      )`
+  execute(db, sql, { id: meetingKeyOf(meetingId) })
+}
