@@ -159,8 +159,9 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
     return (await this.#currentBrowser()).process.devtools
   }
 
-  async listCaptureSources(): Promise<CaptureSource[]> {
-    return toCaptureSources(this.displays.all(), (await this.#systemWindows?.listWindows()) ?? [])
+  async listCaptureSources({ withWindows } = { withWindows: true }): Promise<CaptureSource[]> {
+    const windows = withWindows ? await this.#systemWindows?.listWindows() : []
+    return toCaptureSources(this.displays.all(), windows ?? [])
   }
 
   async takeThumbnails(sources: CaptureSource[], largest: Size): Promise<(Bitmap | null)[]> {

@@ -62,7 +62,7 @@ export function createShell({
     windows,
     displays,
     capture: {
-      listSources: () => supervisor.listCaptureSources(),
+      listSources: (options) => supervisor.listCaptureSources(options),
       takeThumbnails: (sources, largest) => supervisor.takeThumbnails(sources, largest),
       showBorder: (source, rgb) => supervisor.showCaptureBorder(source, rgb),
     },

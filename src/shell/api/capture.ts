@@ -11,8 +11,15 @@ export interface CaptureSource {
   displayId: string | null
 }
 
+export interface ScreenCaptureRequest {
+  /** Whether the page also wants what the computer plays. The browser gives that only with a screen. */
+  hasSound: boolean
+}
+
 /** Returns what the page gets; null refuses the request, and so does a handler that fails. */
-export type ScreenCaptureHandler = () => CaptureSource | null | Promise<CaptureSource | null>
+export type ScreenCaptureHandler = (
+  request: ScreenCaptureRequest,
+) => CaptureSource | null | Promise<CaptureSource | null>
 
 export type CaptureWindowState = 'visible' | 'minimised' | 'gone'
 
@@ -22,8 +29,11 @@ export interface CaptureBorder extends Listenable<{ 'window-state': [state: Capt
 }
 
 export interface ShellCapture {
-  /** The screens, then, with `window-sources`, the windows that are not minimised, the topmost first. */
-  listSources(): Promise<CaptureSource[]>
+  /**
+   * The screens, then, with `window-sources`, the windows that are not minimised, the topmost first. On some systems
+   * those take a second.
+   */
+  listSources(options?: { withWindows: boolean }): Promise<CaptureSource[]>
   /** Pictures of these sources, each as large as fits. One that the system does not give is null. */
   takeThumbnails(sources: CaptureSource[], largest: Size): Promise<(Bitmap | null)[]>
   /** Above all windows, and clicks go through it. Null without `window-sources`. */

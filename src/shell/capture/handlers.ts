@@ -1,5 +1,5 @@
 import type { Unsubscribe } from '@shared/events'
-import type { CaptureSource, ScreenCaptureHandler } from '../api'
+import type { CaptureSource, ScreenCaptureHandler, ScreenCaptureRequest } from '../api'
 
 /** The handlers of one page. The latest one decides, and they may be taken away in any order. */
 export class ScreenCaptureHandlers {
@@ -11,9 +11,9 @@ export class ScreenCaptureHandlers {
     return () => void this.#entries.delete(entry)
   }
 
-  async decide(): Promise<CaptureSource | null> {
+  async decide(request: ScreenCaptureRequest): Promise<CaptureSource | null> {
     try {
-      return (await [...this.#entries].at(-1)?.handler()) ?? null
+      return (await [...this.#entries].at(-1)?.handler(request)) ?? null
     } catch (error) {
       console.error('[Shell] a screen-capture handler failed, so the request is refused:', error)
       return null

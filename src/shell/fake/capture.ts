@@ -34,8 +34,9 @@ export class FakeCapture implements ShellCapture {
     private readonly features: Set<ShellFeature>,
   ) {}
 
-  async listSources(): Promise<CaptureSource[]> {
-    return toCaptureSources(this.displays.all(), this.features.has('window-sources') ? this.windows : [])
+  async listSources({ withWindows } = { withWindows: true }): Promise<CaptureSource[]> {
+    const knowsWindows = withWindows && this.features.has('window-sources')
+    return toCaptureSources(this.displays.all(), knowsWindows ? this.windows : [])
   }
 
   showBorder(source: CaptureSource): FakeBorder {

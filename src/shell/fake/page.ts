@@ -106,8 +106,8 @@ export class FakePage extends Emitter<PageEvents> implements ShellPage {
   }
 
   /** Asks as `getDisplayMedia` would, and returns the source that the page would get. */
-  requestScreenCapture(): Promise<CaptureSource | null> {
-    return this.#captureHandlers.decide()
+  requestScreenCapture(request = { hasSound: false }): Promise<CaptureSource | null> {
+    return this.#captureHandlers.decide(request)
   }
 
   getZoomFactor(): number {

@@ -55,7 +55,7 @@ function serveTopFrame(signal: Signal): void {
   })
   reportInput(signal, () => chords)
   guardLinks(signal, setup.isOwn)
-  guardScreenCapture((capture) => captureRequests.add(capture))
+  guardScreenCapture((capture, hasSound) => captureRequests.add(capture, hasSound))
   reportWindowFacts(signal)
   askBeforeClosing()
   if (transport) installBridge(transport)

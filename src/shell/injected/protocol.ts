@@ -64,7 +64,7 @@ export type PageSignal =
   | { kind: 'open-link'; url: string }
   | { kind: 'focus'; hasFocus: boolean }
   | { kind: 'html-full-screen'; isOn: boolean }
-  | { kind: 'screen-capture'; requestId: number }
+  | { kind: 'screen-capture'; requestId: number; hasSound: boolean }
   | { kind: 'toggle-maximized' }
   /** Points are on the screen. Without an edge the window moves. */
   | { kind: 'drag-start'; pointer: Point; edge?: Edge }

@@ -3,7 +3,7 @@ import type { CaptureSurface, PageCommand, Signal } from './protocol'
 type Capture = (surface: CaptureSurface) => Promise<MediaStream>
 
 /** Hands each `getDisplayMedia` to `request`, which makes it as soon as it knows what the page may get. */
-export function guardScreenCapture(request: (capture: Capture) => Promise<MediaStream>): void {
+export function guardScreenCapture(request: (capture: Capture, hasSound: boolean) => Promise<MediaStream>): void {
   if (!isSecureContext) return
   const { getDisplayMedia } = MediaDevices.prototype
   MediaDevices.prototype.getDisplayMedia = function (options) {
@@ -11,7 +11,7 @@ export function guardScreenCapture(request: (capture: Capture) => Promise<MediaS
       const video = { ...Object(options?.video), displaySurface }
       const monitorTypeSurfaces = displaySurface === 'monitor' ? 'include' : 'exclude'
       return getDisplayMedia.call(this, Object.assign({ ...options, video }, { monitorTypeSurfaces }))
-    })
+    }, Boolean(options?.audio))
   }
 }
 
@@ -26,10 +26,10 @@ export class ScreenCaptureRequests {
 
   constructor(private readonly signal: Signal) {}
 
-  add(capture: Capture): Promise<MediaStream> {
+  add(capture: Capture, hasSound: boolean): Promise<MediaStream> {
     // Not counted, or a late answer to the document before a reload would fit a request of this one.
     const requestId = Math.random()
-    this.signal({ kind: 'screen-capture', requestId })
+    this.signal({ kind: 'screen-capture', requestId, hasSound })
     return new Promise((resolve) => this.#waiting.set(requestId, { capture, resolve }))
   }
 

@@ -270,8 +270,11 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
   }
 
   /** `x11` is the window that the page is in. */
-  async answerScreenCapture(requestId: number, x11: X11Window | null): Promise<void> {
-    const source = await this.#captureHandlers.decide()
+  async answerScreenCapture(
+    { requestId, hasSound }: { requestId: number; hasSound: boolean },
+    x11: X11Window | null,
+  ): Promise<void> {
+    const source = await this.#captureHandlers.decide({ hasSound })
     const hasFocus = () => this.evaluate('document.hasFocus()').then(Boolean, () => false)
     const answer = async (surface: CaptureSurface | null, label?: string) => {
       const command = { kind: 'answer-screen-capture', requestId, surface, label } as const

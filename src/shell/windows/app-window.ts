@@ -225,7 +225,7 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
   #handleSignal(signal: PageSignal): void {
     switch (signal.kind) {
       case 'screen-capture':
-        void this.page.answerScreenCapture(signal.requestId, this.#driver.x11)
+        void this.page.answerScreenCapture(signal, this.#driver.x11)
         break
       case 'focus':
         if (!this.#services.isHeadless) this.#handlePageFocus(signal.hasFocus)

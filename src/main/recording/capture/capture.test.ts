@@ -57,7 +57,8 @@ test.each([
   ['screen:1:0', ['screen:0:0', 'screen:1:0'], 'screen:1:0'],
   [undefined, ['window:7:0'], undefined],
 ])('with %s prepared and %j listed, the source is %s', async (preparedId, listed, grantedId) => {
-  const getSources = async () => listed.map((id) => ({ id, name: id, displayId: null }))
+  const getSources = async ({ withWindows = false }) =>
+    listed.filter((id) => withWindows || id.startsWith('screen:')).map((id) => ({ id, name: id, displayId: null }))
   expect((await grantDisplayMedia({ getSources, getPendingSourceId: () => preparedId }))?.id).toBe(grantedId)
 })
 
@@ -78,6 +79,8 @@ test('a page cannot prepare a window that was closed, and is told so', async () 
   const prepare = (sourceId: string) => page.call('recorder:prepare-capture', sourceId)
   expect(await prepare('window:7:0')).toBe(true)
   expect(await page.requestScreenCapture()).toMatchObject({ id: 'window:7:0' })
+  // A window would come without the computer's sound.
+  expect(await page.requestScreenCapture({ hasSound: true })).toMatchObject({ id: 'screen:0:0' })
   expect(await prepare('window:8:0')).toBe(false)
 })
 

@@ -4,7 +4,7 @@ import type { CaptureSource } from '@shell/api'
 const log = createLogger('DisplayMedia')
 
 export interface DisplayMediaGrantDeps {
-  getSources(): Promise<CaptureSource[]>
+  getSources(options: { withWindows: boolean }): Promise<CaptureSource[]>
   /** What the asking page has prepared. */
   getPendingSourceId(): string | undefined
 }
@@ -17,7 +17,7 @@ export async function grantDisplayMedia(
   try {
     const preparedId = getPendingSourceId()
     const isScreen = ({ id }: CaptureSource) => id.startsWith('screen:')
-    const sources = (await getSources()).filter((source) => preparedId?.startsWith('window:') || isScreen(source))
+    const sources = await getSources({ withWindows: preparedId?.startsWith('window:') ?? false })
     const source = sources.find(({ id }) => id === preparedId) ?? sources.find(isScreen) ?? sources[0]
     if (source) log.info(`${label} "${source.name}" (${source.id}), audio: loopback`)
     else log.warn('No screen or window source available; denying the request')

@@ -23,12 +23,13 @@ export function startCapture(): Stop {
   const { app, windows, capture } = getShell()
 
   function handleDisplayMediaRequest(page: ShellPage, label?: string): void {
-    const needs = { getSources: () => capture.listSources(), getPendingSourceId: () => preparedIds.get(page) }
     handlers.get(page)?.()
-    handlers.set(
-      page,
-      page.handleScreenCapture(() => grantDisplayMedia(needs, label)),
-    )
+    const stop = page.handleScreenCapture(({ hasSound }) => {
+      // A window would come without the sound.
+      const getPendingSourceId = () => (hasSound ? undefined : preparedIds.get(page))
+      return grantDisplayMedia({ getSources: (options) => capture.listSources(options), getPendingSourceId }, label)
+    })
+    handlers.set(page, stop)
   }
 
   /** In place of a closed window a request would be given a whole screen, which nobody has chosen to record. */

@@ -75,6 +75,16 @@ test('the stream outlives a loopback that it does not use, and ends when no sour
   expect(await acquireSystemAudio(async () => null, failing)).toBeNull()
 })
 
+test('of several screens the browser would ask for one, so its loopback is opened only when no helper works', async () => {
+  const openLoopback = vi.fn(async () => constantStream(0.1))
+  const acquire = (firstEvents: Record<string, HelperEvent>) =>
+    acquireSystemAudio(openLoopback, { ...createBridge(firstEvents), isExtended: true })
+  const native = await acquire({ 'process-exclude': started(48_000) })
+  expect([native?.getPath(), openLoopback.mock.calls.length]).toEqual(['native', 0])
+  const failing = await acquire({ 'process-exclude': FAILURE, endpoint: FAILURE })
+  expect([failing?.getPath(), openLoopback.mock.calls.length]).toEqual(['chromium', 1])
+})
+
 test('helpers that never report are stopped', async () => {
   const { bridge, report } = createBridge({})
   const output = { hasLoopback: false, useNative: vi.fn(), useChromium: vi.fn(), pushPcm: vi.fn() }
