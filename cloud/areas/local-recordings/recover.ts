@@ -76,7 +76,8 @@ function replaceWords(
 
 export function findRecovered(store: Store, userId: string, stagingId: StagingId): KnownRecording | undefined {
   const sql = `
-    SELECT transcript_id AS transcriptId, media_id AS mediaId, session_id AS sessionId, deleted_at AS deletedAt
+    SELECT transcript_id AS transcriptId, media_id AS mediaId, sync_scope AS syncScope,
+           session_id AS sessionId, deleted_at AS deletedAt
     FROM local_recordings
     JOIN transcripts ON transcripts.id = transcript_id
     JOIN work_sessions ON work_sessions.id = session_id

@@ -1,4 +1,6 @@
 /** Asked before every request that carries something of a recording made here. Much can change between two of them. */
+import { namesPrivateRecording } from '@main/database/cache/cached-transcripts'
+import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
@@ -20,10 +22,16 @@ export type LeaveRefusal = 'owner_signed_out' | 'deleted' | 'trashed' | 'level' 
 export function whyMayNotLeave(db: Db, recording: OwnedRecording, needs: SyncLevel): LeaveRefusal | null {
   if (getCurrentUserId() !== recording.userId || !getCurrentAccessToken()) return 'owner_signed_out'
   const row = getSyncRowByStagingId(db, recording.userId, recording.clientStagingId)
-  if (!row) return 'deleted'
+  if (!row) return atLeast(needs, 'text') && isPrivateInCloud(db, recording) ? 'level' : 'deleted'
   if (row.trashed_at !== null) return 'trashed'
   const level = row.cloud_sync_opted_out ? 'local' : normalizeSyncLevel(row.sync_scope, 'local')
   return atLeast(level, needs) ? null : 'level'
+}
+
+/** What has arrived has no row any more, and may have been made private since. */
+function isPrivateInCloud(db: Db, { userId, clientStagingId }: OwnedRecording): boolean {
+  const transcriptId = findSyncedTranscriptIdForStagingId(db, userId, clientStagingId)
+  return transcriptId !== null && namesPrivateRecording(db, userId, [transcriptId])
 }
 
 /** The person's own request for this recording overrides the setting and the level `local`, but never the consent. */

@@ -68,6 +68,7 @@ export interface RecoveredRecording {
  * `DELETE …/sound` deletes sound that was uploaded and is not part of the recording. Both succeed when there is nothing.
  */
 export interface RecordingCopy extends RecoveredRecording {
+  syncScope: SyncScope
   /** ISO text while it is in the Trash. */
   deletedAt: string | null
 }

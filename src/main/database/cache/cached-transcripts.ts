@@ -63,7 +63,9 @@ export function namesPrivateRecording(db: Db, userId: UserId, ids: string[]): bo
       AND EXISTS (SELECT 1 FROM json_each(@ids) WHERE value IN (cached_transcripts.id, media_id, data ->> 'sessionId'))`
   const toBePrivate = listIdsToBePrivate(db, userId)
   // One that has just arrived is in no list yet.
-  if (ids.some((id) => toBePrivate.includes(id))) return true
+  const isListed = (id: string) => getCachedTranscript(db, userId, id) !== null
+  const madePrivate = listIdsToBePrivate(db, userId, { isKnown: true }).filter((id) => !isListed(id))
+  if (ids.some((id) => toBePrivate.includes(id) || madePrivate.includes(id))) return true
   return selectValue(db, sql, { userId, ids: JSON.stringify(ids), toBePrivate: JSON.stringify(toBePrivate) }) !== null
 }
 

@@ -107,12 +107,15 @@ export function listUnsentScopeFlips(db: Db, userId: UserId): CloudSyncJob[] {
   return selectAll(db, sql, userId)
 }
 
-/** The recordings that the person has made private, though the cloud does not know it yet. */
-export function listIdsToBePrivate(db: Db, userId: UserId): string[] {
+/**
+ * The recordings that the person has made private: those of which the cloud does not know it yet, or those of which it has
+ * known it for as long as this process runs.
+ */
+export function listIdsToBePrivate(db: Db, userId: UserId, { isKnown = false } = {}): string[] {
   const sql = `
     SELECT payload_json ->> 'resourceId' FROM cloud_sync_queue
-    WHERE user_id = ? AND state <> 'complete' AND ${KEEPS_PRIVATE}`
-  return selectValues(db, sql, userId)
+    WHERE user_id = ? AND (state = 'complete') = ? AND ${KEEPS_PRIVATE}`
+  return selectValues(db, sql, userId, Number(isKnown))
 }
 
 /** Sync jobs that were given up. One that only tried to keep something private is no reason for alarm. */
@@ -164,10 +167,12 @@ export function releaseJob(db: Db, id: string): void {
   dropReplacedFlips(db)
 }
 
+/** What was sent is not kept twice. A level that was changed is still asked for. */
 export function markComplete(db: Db, id: string, serverId: string | null): void {
   const sql = `
     UPDATE cloud_sync_queue
-    SET state = 'complete', server_id = ?, payload_json = '{}', error_text = NULL, next_retry_at = NULL, updated_at = ?
+    SET state = 'complete', server_id = ?, payload_json = iif(type = 'scope_flip', payload_json, '{}'),
+        error_text = NULL, next_retry_at = NULL, updated_at = ?
     WHERE id = ?`
   execute(db, sql, serverId, Date.now(), id)
 }
@@ -200,7 +205,7 @@ function dropReplacedFlips(db: Db): void {
   const sql = `
     WITH flips AS (
       SELECT rowid AS place, user_id, state, ${RESOURCE} AS resource
-      FROM cloud_sync_queue WHERE type = 'scope_flip' AND state <> 'complete'
+      FROM cloud_sync_queue WHERE type = 'scope_flip'
     )
     DELETE FROM cloud_sync_queue WHERE rowid IN (
       SELECT older.place FROM flips AS older JOIN flips AS newer USING (user_id, resource)

@@ -3,6 +3,7 @@ import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { StagingId, UserId } from '@shared/ids'
 import { DEFAULT_SYNC_LEVEL, deriveCloudSyncOptedOut, type SyncLevel } from '@shared/recordings/levels'
 import { type Db, execute, transaction } from '../statements'
+import { enqueueScopeFlipBatch } from './cloud-sync-queue'
 import { changeRecording, getSyncRowByStagingId, isCloudBound } from './pending-sync'
 import { resetNetworkFailedRowToPending } from './pending-sync-states'
 
@@ -12,11 +13,16 @@ const HAS_SENT_NOTHING = `
   AND server_transcript_id IS NULL AND server_media_id IS NULL AND audio_media_id IS NULL`
 
 export function setSyncScope(db: Db, userId: UserId, stagingId: StagingId, level: SyncLevel): boolean {
+  return changeLevel(db, userId, stagingId, columnsFor(level), 'sync_scope <> ?', level)
+}
+
+/** For a level that comes from the cloud, which need not be told of it. */
+export function adoptSyncScope(db: Db, userId: UserId, stagingId: StagingId, level: SyncLevel): boolean {
   return changeRecording(db, userId, stagingId, columnsFor(level), 'sync_scope <> ?', level)
 }
 
 export function markOptInToCloudSync(db: Db, userId: UserId, stagingId: StagingId, level?: SyncLevel): boolean {
-  return changeRecording(db, userId, stagingId, cloudBound(level), 'cloud_sync_opted_out = 1')
+  return changeLevel(db, userId, stagingId, cloudBound(level), 'cloud_sync_opted_out = 1')
 }
 
 export function markOptOutOfCloudSync(db: Db, userId: UserId, stagingId: StagingId): boolean {
@@ -40,7 +46,7 @@ export function bindForCloud(db: Db, userId: UserId, stagingId: StagingId, level
   return transaction(db, () => {
     const isBound =
       reopenKeptLocalRowForCloudSync(db, userId, stagingId, level) || markOptInToCloudSync(db, userId, stagingId, level)
-    if (!isBound && level) changeRecording(db, userId, stagingId, cloudBound(level), "state <> 'uploading'")
+    if (!isBound && level) changeLevel(db, userId, stagingId, cloudBound(level), "state <> 'uploading'")
     const row = getSyncRowByStagingId(db, userId, stagingId)
     if (row?.state === 'failed') resetNetworkFailedRowToPending(db, row.id)
     return row !== null && isCloudBound(row)
@@ -61,6 +67,27 @@ export function isSyncStoppable(row: OfflineSyncRow): boolean {
 /** After a salvage: a private row from before there were levels has taken the default one. */
 export function realignSyncScopes(db: Db): void {
   execute(db, "UPDATE offline_pending_sync SET sync_scope = 'local' WHERE cloud_sync_opted_out = 1")
+}
+
+/** A recording that the cloud has gets the level there too. */
+function changeLevel(
+  db: Db,
+  userId: UserId,
+  stagingId: StagingId,
+  columns: ReturnType<typeof columnsFor>,
+  guard: string,
+  ...values: unknown[]
+): boolean {
+  return transaction(db, () => {
+    const { server_transcript_id: resourceId, sync_scope: fromScope } =
+      getSyncRowByStagingId(db, userId, stagingId) ?? {}
+    if (!changeRecording(db, userId, stagingId, columns, guard, ...values)) return false
+    const toScope = columns.sync_scope
+    if (resourceId && fromScope && fromScope !== toScope) {
+      enqueueScopeFlipBatch(db, userId, [{ resourceType: 'transcript', resourceId, fromScope, toScope }])
+    }
+    return true
+  })
 }
 
 function cloudBound(level: SyncLevel = DEFAULT_SYNC_LEVEL) {

@@ -1,7 +1,7 @@
 /** Sends the jobs of `cloud_sync_queue`, oldest first. */
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { CloudError, requestCloud } from '@main/cloud/client'
-import { namesPrivateRecording } from '@main/database/cache/cached-transcripts'
+import { namesPrivateRecording, patchCachedTranscriptSyncScope } from '@main/database/cache/cached-transcripts'
 import { hasOpenWork } from '@main/database/local/open-work'
 import type { Db } from '@main/database/statements'
 import * as queue from '@main/database/sync/cloud-sync-queue'
@@ -14,6 +14,7 @@ import { createLogger } from '@node/log'
 import { LOCAL_TRANSCRIPTS_PATH, type RecoveredRecording } from '@shared/cloud/local-recordings'
 import { errorMessage } from '@shared/errors'
 import { asStagingId } from '@shared/ids'
+import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { parseJsonAs } from '@shared/schemas'
 import { MINUTE } from '@shared/time/durations'
 import * as z from 'zod'
@@ -179,6 +180,10 @@ async function sendChange(
     const body = readPayload(scopeFlip, payload_json)
     const path = `${FOLDER_OF[body.resourceType]}/${encodeURIComponent(body.resourceId)}/sync-scope`
     await requestCloud(`/api/v1/protected/${path}`, { ...request, body })
+    // A list that was read before the change may have been stored since.
+    if (body.resourceType === 'transcript') {
+      patchCachedTranscriptSyncScope(db, userId, body.resourceId, normalizeSyncLevel(body.newScope))
+    }
     return null
   }
   if (type === 'local_transcript_trash') {

@@ -211,6 +211,7 @@ test('a recording that was given up and then made private is private in the clou
   expect(getSyncRow(db, 'row-talk')).toMatchObject({ state: 'failed', server_transcript_id: null })
   await makePrivate()
   await service.flushOnce()
+  await outbound.jobs.drainOnce()
   expect([await listCloud(), getSyncRow(db, 'row-talk')]).toMatchObject([[{ syncScope: 'local' }], null])
 
   // The person tries again while the words go up by the second way.
@@ -228,6 +229,7 @@ test('a recording that was given up and then made private is private in the clou
   answer()
   await pass
   await service.flushOnce()
+  await outbound.jobs.drainOnce()
   expect(await listCloud()).toMatchObject([{ syncScope: 'local' }])
 })
 

@@ -10,6 +10,7 @@ import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { broadcast } from '@main/window/push'
 import type { Listenable } from '@shared/events'
+import { tellLevel } from '../recordings/level-in-cloud'
 import type { SyncEvents } from '../recordings/service'
 import { AutoEnrichResyncCoordinator, enqueueCloudSyncForCompletedAutoEnrich } from './cloud-copy'
 import { CloudSyncWorker } from './cloud-sync-worker'
@@ -35,6 +36,7 @@ export function startOutbound({ recordings, enrichment, sync }: Needs): Outbound
     recordings,
     onTranscriptCreated(row, sent) {
       markWordsArrived(db, row.id, sent)
+      tellLevel(db, row.id, sent.transcriptId, 'text')
       emitLocalRecordingsChanged()
     },
   })

@@ -9,19 +9,27 @@ import { deleteSyncRow, getSyncRow } from '@main/database/sync/pending-sync'
 import { clearMediaUploadPending, markMediaUploadPending, markSynced } from '@main/database/sync/pending-sync-states'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
-import type { RecoveredRecording, SyncScopeChange } from '@shared/cloud/local-recordings'
+import type { RecoveredRecording } from '@shared/cloud/local-recordings'
+import type { SyncScope } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
 import { errorCode } from '@shared/errors'
 import { localIdsOf } from '@shared/recordings/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
+import { notifyOutboundEnqueued } from '../outbound/enqueued'
 import { maybeQueueVideoLeg } from '../video/queue-leg'
 import { pushCompanions } from './companions'
 import { attachedScreenVideoOf } from './legs'
+import { tellLevel } from './level-in-cloud'
 import { STAGING_READ_FAILED } from './read-words'
 import type { RecordingRequests } from './requests'
 
 /** From here on the recording is found under its cloud id, and its sound still plays from this computer. */
-export function storeArrival(db: Db, row: OfflineSyncRow, sent: RecoveredRecording, isSoundOwed: boolean): void {
+export function storeArrival(
+  db: Db,
+  row: OfflineSyncRow,
+  sent: RecoveredRecording & { syncScope: SyncScope },
+  isSoundOwed: boolean,
+): void {
   const { id, user_id: userId, client_staging_id: stagingId, staging_json_path: jsonPath } = row
   // Without sound, the path still leads from the cloud's id to the files here.
   const audioPath = findStagingMedia(db, row) ?? join(dirname(jsonPath), `${stagingId}.wav`)
@@ -32,29 +40,30 @@ export function storeArrival(db: Db, row: OfflineSyncRow, sent: RecoveredRecordi
     upsertLocalAudioPath(db, userId, sent.transcriptId, audioPath)
     forgetQueuedTranscript(db, userId, stagingId)
     carryRecordingId(db, userId, localIdsOf(stagingId), sent.transcriptId)
+    tellLevel(db, id, sent.transcriptId, sent.syncScope)
   })
+  notifyOutboundEnqueued()
 }
 
 /**
  * Sends what belongs to a recording that has arrived, and then forgets its row: the cloud's copy is what the library shows.
- * Returns whether that is done. `sentScope` is the level that the cloud knows of, if it was told in this run.
+ * Returns whether that is done.
  */
 export async function finishRecording(
   db: Db,
   rowId: string,
   requests: RecordingRequests,
-  { sentScope, isLastTry }: { sentScope?: string; isLastTry: boolean },
+  { isLastTry }: { isLastTry: boolean },
 ): Promise<boolean> {
   const row = getSyncRow(db, rowId)
   if (!row?.server_transcript_id) return true
   const isPrivate = normalizeSyncLevel(row.sync_scope, 'local') === 'local'
   const isAllPushed = isPrivate || (await pushAll(db, row, row.server_transcript_id, requests))
   if (!isAllPushed && !isLastTry) return false
+  if (row.media_upload_pending) return true
 
-  // The person may have changed the level while the recording was on its way, or while its companions were.
+  // The person may have changed the level while the companions were on their way.
   const level = getSyncRow(db, rowId)?.sync_scope ?? row.sync_scope
-  if (level !== sentScope) await sendScope(requests, row.server_transcript_id, level)
-  if (row.media_upload_pending) return getSyncRow(db, rowId)?.sync_scope === level
   const video = await findVideoToFollow(db, { ...row, sync_scope: level }, requests)
   // From here on nothing is awaited: a level that was lowered in between would not reach the video.
   const present = getSyncRow(db, rowId)
@@ -85,12 +94,6 @@ async function pushAll(db: Db, row: OfflineSyncRow, transcriptId: string, reques
     if (errorCode(error) === STAGING_READ_FAILED) return true
     throw error
   }
-}
-
-async function sendScope(requests: RecordingRequests, id: string, newScope: OfflineSyncRow['sync_scope']) {
-  const body: SyncScopeChange = { resourceType: 'transcript', resourceId: id, newScope }
-  const path = `/api/v1/protected/transcripts/${encodeURIComponent(id)}/sync-scope` as const
-  await requests.send(path, { method: 'PATCH', body }, 'local').catch(ignoreDeleted)
 }
 
 /** The copy was deleted meanwhile: nothing is left to do for it. */

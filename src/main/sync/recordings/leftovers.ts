@@ -4,9 +4,9 @@ import { CloudError } from '@main/cloud/client'
 import type { Db } from '@main/database/statements'
 import { clearTraces, persistAudioMediaId } from '@main/database/sync/pending-sync-states'
 import { LOCAL_TRANSCRIPTS_PATH, type RecordingCopy } from '@shared/cloud/local-recordings'
-import type { RecordingRequests } from './requests'
+import type { OwnedRow, RecordingRequests } from './requests'
 
-export async function findCloudCopy(row: OfflineSyncRow, requests: RecordingRequests): Promise<RecordingCopy | null> {
+export async function findCloudCopy(row: OwnedRow, requests: RecordingRequests): Promise<RecordingCopy | null> {
   try {
     return (await requests.ask(pathOf(row))) as RecordingCopy
   } catch (error) {
@@ -27,6 +27,6 @@ export async function withdrawSound(db: Db, row: OfflineSyncRow, requests: Recor
   persistAudioMediaId(db, row.id, null)
 }
 
-function pathOf({ client_staging_id }: OfflineSyncRow) {
+function pathOf({ client_staging_id }: OwnedRow) {
   return `${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(client_staging_id)}` as const
 }

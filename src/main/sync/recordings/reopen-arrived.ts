@@ -5,6 +5,7 @@ import { markMediaUploadPending, markSynced } from '@main/database/sync/pending-
 import type { StagingId, UserId } from '@shared/ids'
 import type { SyncLevel } from '@shared/recordings/levels'
 import type { Seconds } from '@shared/time/durations'
+import { tellLevel } from './level-in-cloud'
 
 interface ArrivedRecording {
   clientStagingId: StagingId
@@ -36,5 +37,7 @@ export function reopenArrivedRecording(db: Db, recording: ArrivedRecording, leve
   })
   markSynced(db, id, recording.cloudTranscriptId, null)
   markMediaUploadPending(db, id)
+  // What it was before plays no part.
+  tellLevel(db, id, recording.cloudTranscriptId, 'local')
   return id
 }

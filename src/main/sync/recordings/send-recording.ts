@@ -18,6 +18,7 @@ import { MINUTE } from '@shared/time/durations'
 import { planCloudMedia } from './cloud-media'
 import { classifyFailure } from './failures'
 import { withdrawSound } from './leftovers'
+import { followLevel } from './level-in-cloud'
 import { readWords } from './read-words'
 import { MayNotLeave, type RecordingRequests } from './requests'
 import { toCloudUpload } from './transcript-upload'
@@ -69,7 +70,7 @@ export async function sendSound(
 ): Promise<SentSound> {
   if (!sendsMedia(row)) {
     // An earlier attempt may have been made at a higher level.
-    if (row.error_text || row.audio_media_id) await withdrawSound(db, row, requests)
+    if (row.error_text || row.audio_media_id || row.media_upload_pending) await withdrawSound(db, row, requests)
     return { mediaId: null, problem: null }
   }
   if (row.audio_media_id) return { mediaId: row.audio_media_id, problem: null }
@@ -82,7 +83,7 @@ export async function sendSound(
     }
     const media = await requests.whileMayLeave('audio', (signal) => planCloudMedia(db, row, signal))
     if (!media) return { mediaId: null, problem: null }
-    const upload = { requests, row, media, onProgress }
+    const upload = { requests, row, media, onProgress, beforePart: () => followLevel(db, row, requests) }
     const mediaId = await uploadStagingMedia(upload).finally(() => media.cleanup())
     persistAudioMediaId(db, row.id, mediaId)
     return { mediaId, problem: null }

@@ -19,6 +19,7 @@ import {
   listPending,
   listTrashedWithTraces,
 } from '@main/database/sync/pending-sync'
+import { adoptSyncScope } from '@main/database/sync/pending-sync-levels'
 import * as states from '@main/database/sync/pending-sync-states'
 import type { Service } from '@main/lifecycle'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
@@ -28,12 +29,14 @@ import { createLogger } from '@node/log'
 import { errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { StagingId, UserId } from '@shared/ids'
+import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { delay } from '@shared/time/delay'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { onSyncDue } from '../schedule'
 import { classifyFailure, failureText, statusOf } from './failures'
 import { finishRecording, storeArrival } from './finish-recording'
 import { findCloudCopy, trashCloudCopy, withdrawSound } from './leftovers'
+import { followLevel } from './level-in-cloud'
 import {
   reconcileNewDatabase,
   redriveValidationErrorsOnce,
@@ -225,10 +228,16 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
 
   /** Sends the sound of a recording whose words are in the cloud already. */
   async #redrive(db: Db, id: string): Promise<Next> {
-    const row = getSyncRow(db, id)
-    if (row?.state !== 'synced' || !row.media_upload_pending) return 'next'
-    const outcome = await this.#whileClaimed(db, row, async (requests) => {
+    const listed = getSyncRow(db, id)
+    if (listed?.state !== 'synced' || !listed.media_upload_pending) return 'next'
+    const outcome = await this.#whileClaimed(db, listed, async (requests) => {
+      let row = listed
+      const followCloud = async () => {
+        await followLevel(db, row, requests)
+        row = getSyncRow(db, id) ?? row
+      }
       try {
+        await followCloud()
         const { mediaId, problem } = await sendSound(db, row, requests, this.#onMediaProgress(row))
         if (problem) throw problem
         if (!mediaId) {
@@ -237,7 +246,9 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
           this.emit('complete', { ...aboutOf(row), serverTranscriptId, serverMediaId: null, mediaPending: false })
           return 'next'
         }
-        const { sent } = await sendRecording(db, getSyncRow(db, id) ?? row, requests, () => {})
+        // The upload may have taken an hour.
+        await followCloud()
+        const { sent } = await sendRecording(db, row, requests, () => {})
         return await this.#arrive(db, row, requests, sent, false)
       } catch (error) {
         return this.#afterFailure(db, row, 'redrive', error)
@@ -255,7 +266,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
   ): Promise<Next> {
     storeArrival(db, row, sent, isSoundOwed)
     log.info(`${row.client_staging_id} is in the cloud as ${sent.transcriptId}`)
-    const next = await this.#finishClaimed(db, row, requests, sent.syncScope)
+    const next = await this.#finishClaimed(db, row, requests)
     this.emit('complete', {
       ...aboutOf(row),
       serverTranscriptId: sent.transcriptId,
@@ -269,7 +280,14 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
   async #finish(db: Db, id: string): Promise<Next> {
     const row = getSyncRow(db, id)
     if (row?.state !== 'synced') return 'next'
-    const outcome = await this.#whileClaimed(db, row, (requests) => this.#finishClaimed(db, row, requests))
+    const outcome = await this.#whileClaimed(db, row, async (requests) => {
+      try {
+        await followLevel(db, row, requests)
+      } catch (error) {
+        return this.#nextAfter(error)
+      }
+      return this.#finishClaimed(db, row, requests)
+    })
     return outcome === 'stop' ? 'stop' : 'next'
   }
 
@@ -300,9 +318,12 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
           states.clearTraces(db, id)
           return 'next'
         }
+        if (isFromLostDatabase) {
+          adoptSyncScope(db, row.user_id, row.client_staging_id, normalizeSyncLevel(copy.syncScope))
+        }
         storeArrival(db, row, copy, false)
         if (!isFromLostDatabase) return await this.#finishClaimed(db, row, requests)
-        // The cloud has had all of it, at a level of its own.
+        // The cloud has had all of it.
         deleteSyncRow(db, id)
         emitLocalRecordingsChanged()
         return 'next'
@@ -312,16 +333,11 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
     })
   }
 
-  async #finishClaimed(
-    db: Db,
-    row: OfflineSyncRow,
-    requests: RecordingRequests,
-    sentScope?: SentRecording['syncScope'],
-  ): Promise<Next> {
+  async #finishClaimed(db: Db, row: OfflineSyncRow, requests: RecordingRequests): Promise<Next> {
     const tries = (this.#unfinished.get(row.id) ?? 0) + 1
     try {
       const isLastTry = tries >= MAX_RETRY_ATTEMPTS
-      const isFinished = await finishRecording(db, row.id, requests, { sentScope, isLastTry })
+      const isFinished = await finishRecording(db, row.id, requests, { isLastTry })
       if (isFinished) this.#unfinished.delete(row.id)
       else this.#unfinished.set(row.id, tries)
       return 'next'

@@ -165,6 +165,52 @@ test('sound that was owed does not stay in the cloud once the level is lowered',
   expect([storedFiles(cloud), (await listCloud()).length, rowOf('talk')]).toEqual([[], 1, null])
 })
 
+test.each(['local', 'text'] as const)('what another computer has lowered to %s is left so', async (level) => {
+  const { cloud, ada, service, add, rowOf, listCloud, detailOf } = await setUpSync()
+  const lowerElsewhere = async (name: string) => {
+    const copy = (await listCloud()).find(({ fileName }) => fileName === name)
+    await cloud.call(ada, 'PATCH', `/transcripts/${copy?.id}/sync-scope`, { newScope: level })
+    return copy?.id ?? ''
+  }
+  // Its sound is owed.
+  add('owed', { sync_scope: 'audio' }, { title: 'Owed' }, randomBytes(20 * MEGABYTE))
+  cloud.fail({ kind: 'status', status: 403, path: '/storage/', times: 1 })
+  await service.flushOnce()
+  const owed = await lowerElsewhere('Owed')
+  const uploads = cloud.requestsTo('/upload/start').length
+  await service.flushOnce()
+  await service.flushOnce()
+  expect([cloud.requestsTo('/upload/start').length, storedFiles(cloud)]).toEqual([uploads, []])
+  expect([rowOf('owed'), (await detailOf(owed)).syncScope]).toEqual([null, level])
+
+  // Its sound is on its way.
+  add('sent', { sync_scope: 'audio' }, { title: 'Sent' }, randomBytes(20 * MEGABYTE))
+  cloud.fail({ kind: 'status', status: 403, path: '/storage/', times: 1 })
+  await service.flushOnce()
+  const answer = cloud.fail({ kind: 'hang', path: '/upload/start' })
+  const drain = service.flushOnce()
+  await expect.poll(() => cloud.requestsTo('/upload/start').length).toBe(uploads + 2)
+  const sent = await lowerElsewhere('Sent')
+  const puts = cloud.requestsTo('/storage/').length
+  answer()
+  await drain
+  await service.flushOnce()
+  await service.flushOnce()
+  expect([cloud.requestsTo('/storage/').length, storedFiles(cloud)]).toEqual([puts, []])
+  expect([rowOf('sent'), (await detailOf(sent)).syncScope]).toEqual([null, level])
+
+  // Its speaker names are to follow.
+  add('named', {}, { title: 'Named', speakerNames: { A: 'Ada' } })
+  cloud.fail({ kind: 'status', status: 503, path: '/speakers', times: 1 })
+  await service.flushOnce()
+  const named = await lowerElsewhere('Named')
+  await service.flushOnce()
+  expect(await detailOf(named)).toMatchObject({
+    syncScope: level,
+    speakers: level === 'local' ? [] : [{ displayName: 'Ada' }],
+  })
+})
+
 test.each<[what: string, fault: Fault]>([
   ['a new token', { kind: 'status', status: 401 }],
   ["an answer that is no hotel's page", { kind: 'nonsense', skip: 1 }],
@@ -231,7 +277,7 @@ test('a recording whose copy is in the Trash of the cloud is listed all the same
 })
 
 test('a recording made private while its words are on their way is private in the cloud too', async () => {
-  const { db, cloud, ada, service, add, rowOf, listCloud } = await setUpSync()
+  const { db, cloud, ada, service, jobs, add, rowOf, listCloud } = await setUpSync()
   add('talk', {}, { speakerNames: { A: 'Ada' } })
   const answer = cloud.fail({ kind: 'hang', afterWork: true, path: RECOVER })
   const drain = service.flushOnce()
@@ -241,6 +287,9 @@ test('a recording made private while its words are on their way is private in th
   answer()
   await drain
   await service.flushOnce()
+  await jobs.drainOnce()
+  execute(db, 'UPDATE cloud_sync_queue SET next_retry_at = 0')
+  await jobs.drainOnce()
   expect(await listCloud()).toMatchObject([{ syncScope: 'local' }])
   expect(JSON.stringify(cloud.requests)).not.toContain('Ada')
   expect(rowOf('talk')).toBeNull()
@@ -260,7 +309,7 @@ test.each([
 })
 
 test('a recording whose answer was lost, and that was made private before the next one, is private in the cloud too', async () => {
-  const { db, cloud, ada, service, add, rowOf, listCloud } = await setUpSync()
+  const { db, cloud, ada, service, jobs, add, rowOf, listCloud } = await setUpSync()
   add('landed')
   add('refused')
   cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
@@ -269,6 +318,7 @@ test('a recording whose answer was lost, and that was made private before the ne
   for (const id of ['landed', 'refused']) lowerLevel(db, ada, id, 'local')
   await service.flushOnce()
   await service.flushOnce()
+  await jobs.drainOnce()
   expect(await listCloud()).toMatchObject([{ syncScope: 'local' }])
   expect([rowOf('landed'), rowOf('refused')]).toMatchObject([null, { state: 'synced', error_text: null }])
 })

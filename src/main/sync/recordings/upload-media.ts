@@ -25,6 +25,8 @@ export interface MediaUpload {
   row: OfflineSyncRow
   media: CloudMedia
   onProgress(sentBytes: number, totalBytes: number): void
+  /** Rejects when the file is not to be sent any more. */
+  beforePart?(): Promise<void>
   retryDelaysMs?: readonly Milliseconds[]
 }
 
@@ -42,7 +44,7 @@ export function uploadStagingMedia({ row, media, ...upload }: MediaUpload): Prom
 }
 
 export interface FileUpload
-  extends Pick<MediaUpload, 'requests' | 'onProgress' | 'retryDelaysMs'>,
+  extends Pick<MediaUpload, 'requests' | 'onProgress' | 'beforePart' | 'retryDelaysMs'>,
     Pick<DurableUpload<Buffer>, 'request' | 'keyOf' | 'state' | 'save'> {
   filePath: string
 }
@@ -52,7 +54,7 @@ export interface FileUpload
  * recording may not send media any more.
  */
 export function uploadFile(upload: FileUpload): Promise<string> {
-  const { requests, filePath, onProgress, retryDelaysMs = CONTROL_PLANE_DELAYS_MS, ...durable } = upload
+  const { requests, filePath, onProgress, beforePart, retryDelaysMs = CONTROL_PLANE_DELAYS_MS, ...durable } = upload
   return requests.whileMayLeave('audio', async (signal) => {
     const { size } = await stat(filePath)
     if (size === 0) throw new AppError('EMPTY_FILE', 'The file of the recording is empty')
@@ -62,7 +64,13 @@ export function uploadFile(upload: FileUpload): Promise<string> {
       ...durable,
       api: createApi(requests, signal, retryDelaysMs),
       contentType: await mediaTypeOf(filePath),
-      file: { size, read: (start, end) => readFileRange(filePath, start, end) },
+      file: {
+        size,
+        async read(start, end) {
+          await beforePart?.()
+          return readFileRange(filePath, start, end)
+        },
+      },
       put(url, bytes, options) {
         requests.assertMayLeave('audio')
         return putToStorage(url, bytes, options)

@@ -4,7 +4,6 @@ import { dirname, extname, join } from 'node:path'
 import { CloudError } from '@main/cloud/client'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import type { Db } from '@main/database/statements'
-import { listUnsentScopeFlips } from '@main/database/sync/cloud-sync-queue'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import {
   getVideoLeg,
@@ -18,14 +17,16 @@ import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
 import { parseStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
 import { getCurrentAccessToken, getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
-import type { CloudScreenshot, NewCloudScreenshot, TranscriptReply } from '@shared/cloud/transcripts'
+import type { CloudScreenshot, NewCloudScreenshot } from '@shared/cloud/transcripts'
 import type { Media } from '@shared/cloud/uploads'
 import { errorMessage } from '@shared/errors'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import type { StagingScreenshot } from '@shared/recordings/transcript'
 import { MINUTE, toMilliseconds } from '@shared/time/durations'
 import type { LeaveRefusal } from '../may-leave'
+import { findCloudCopy } from '../recordings/leftovers'
 import { type AttachedScreenVideo, attachedScreenVideoFromStaging, planLocalSyncLegs } from '../recordings/legs'
+import { isLevelUnsent } from '../recordings/level-in-cloud'
 import { type OwnedRow, RecordingRequests } from '../recordings/requests'
 import { uploadFile } from '../recordings/upload-media'
 import { transferEvents } from '../transfer-events'
@@ -102,10 +103,9 @@ export async function recordingSessionId(requests: RecordingRequests, serverMedi
 /** It may have been lowered on another computer. What was changed here counts until the cloud knows of it. */
 async function assertLevelInCloud(db: Db, leg: VideoLegRow, requests: RecordingRequests): Promise<void> {
   const id = findSyncedTranscriptIdForStagingId(db, leg.user_id, leg.client_staging_id)
-  if (!id || listUnsentScopeFlips(db, leg.user_id).some(({ payload_json }) => payload_json.includes(id))) return
-  const path = `/transcripts/${encodeURIComponent(id)}`
-  const { transcript } = (await readFromCloud(requests, leg.server_media_id, path)) as TranscriptReply
-  if (normalizeSyncLevel(transcript.syncScope) === LEVEL) return
+  if (!id || isLevelUnsent(db, leg.user_id, id)) return
+  const copy = await findCloudCopy(leg, requests)
+  if (copy && normalizeSyncLevel(copy.syncScope) === LEVEL) return
   throw new LegGone('withheld', `the cloud recording ${leg.server_media_id} is to have no video`)
 }
 
@@ -129,6 +129,7 @@ async function sendVideo(
   await uploadFile({
     requests,
     filePath,
+    beforePart: () => assertLevelInCloud(db, leg, requests),
     request: {
       filename: (title ?? leg.client_staging_id) + extname(filePath),
       sourceType: 'desktop-screen-recording',
