@@ -3,12 +3,14 @@ import { getDatabase } from '@main/database/connection'
 import { listSystemEventPayloads } from '@main/database/system-events'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { ADA, openTestDatabase } from '@test/fixtures/database'
+import { installPrograms, OSASCRIPT } from '@test/fixtures/programs-on-path'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, test, vi } from 'vitest'
 import { MAX_PAYLOAD_CHARS, recordAudioHealthEvent } from './audio-health'
 import { grantDisplayMedia } from './display-grant'
 import { mediaAccessStatus, openPrivacySettings, requestMicrophoneAccess, requestScreenAccess } from './media-access'
 import { startCapture } from './start'
+import { systemMediaAccess } from './system-media-access'
 
 const fail = () => Promise.reject(new Error('no answer'))
 
@@ -35,6 +37,21 @@ test('only macOS is asked, and a question that fails or hangs ends all the same'
     'timed-out',
   )
   expect(await requestScreenAccess('darwin', { ...system, askForScreen: fail })).toBe('failed')
+})
+
+test.each([
+  ['win32', { reg: 'echo "    Value    REG_SZ    Allow"' }, {}, ['granted', 'granted', true]],
+  ['win32', { reg: 'echo "    Value    REG_SZ    Deny"' }, {}, ['denied', 'granted', true]],
+  ['darwin', { osascript: OSASCRIPT }, { MICROPHONE: '0', SCREEN: '' }, ['not-determined', 'denied', true]],
+  ['darwin', { osascript: OSASCRIPT }, { MICROPHONE: '2', SCREEN: 'yes' }, ['denied', 'granted', false]],
+] as const)("the system's own programs tell its permissions: %s %j %j", async (platform, programs, system, said) => {
+  installPrograms(programs, system)
+  const api = systemMediaAccess(platform)
+  expect([
+    await mediaAccessStatus(platform, 'microphone', api),
+    await mediaAccessStatus(platform, 'screen', api),
+    await requestMicrophoneAccess(platform, api),
+  ]).toEqual(said)
 })
 
 test.each([

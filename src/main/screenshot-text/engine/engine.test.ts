@@ -2,8 +2,10 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { endChildren } from '@node/processes/children'
 import { SECOND } from '@shared/time/durations'
+import { installPrograms } from '@test/fixtures/programs-on-path'
+import { installFakeShell } from '@test/fixtures/shell'
 import { expect, onTestFinished, test } from 'vitest'
-import { parseMacOutput } from './macos'
+import { MacOcrEngine, parseMacOutput } from './macos'
 import { WindowsOcrEngine } from './windows'
 import { parseHelperLine, windowsHelperArgs } from './windows-program'
 
@@ -140,4 +142,18 @@ test.each([
   ['{broken', null],
 ])('the output %j of the script on macOS', (output, parsed) => {
   expect(parseMacOutput(output)).toEqual(parsed)
+})
+
+test('macOS: a script reads each image, and a stop ends it', async () => {
+  installFakeShell()
+  const answer = `{"ok":true,"text":"%s","language":null}`
+  installPrograms({
+    osascript: `for file; do :; done; case "$(cat "$file")" in slow) exec sleep 600; esac; printf '${answer}' "$(cat "$file")"`,
+  })
+  const engine = new MacOcrEngine()
+  expect(await engine.recognize(image('Réunion'))).toEqual({ text: 'Réunion', language: null })
+  const slow = engine.recognize(image('slow'))
+  engine.stop()
+  await expect(slow).rejects.toMatchObject({ code: 'CANCELLED' })
+  expect(await engine.recognize(image('next'))).toMatchObject({ text: 'next' })
 })

@@ -1,11 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { copyFileSync, readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { endChildren } from '@node/processes/children'
+import { installPrograms, OSASCRIPT } from '@test/fixtures/programs-on-path'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { projectDir } from '../../../../scripts/project.mjs'
 import type { CaptureWindowState } from '../../api'
 import { CaptureGrants } from '../grants'
 import { ProgramBorder } from './border'
@@ -126,17 +126,8 @@ test('a border tells how its window is, moves with its screen, and comes back wh
 
 /** macOS, with programs of ours in place of its own. */
 function startOnMac(windows: unknown[][], programs: Record<string, string> = {}) {
-  const folder = temporaryFolder()
-  copyFileSync(join(projectDir, 'test/fixtures/desktop/osascript.mjs'), join(folder, 'osascript.mjs'))
-  const osascript = `exec '${process.execPath}' '${join(folder, 'osascript.mjs')}' "$@"`
-  for (const [name, script] of Object.entries({ osascript, ...programs })) {
-    writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
-  }
-  const frames = join(folder, 'frames')
-  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
-  vi.stubEnv('WINDOWS', JSON.stringify(windows))
-  vi.stubEnv('FRAMES', frames)
-  onTestFinished(() => void vi.unstubAllEnvs())
+  const frames = join(temporaryFolder(), 'frames')
+  installPrograms({ osascript: OSASCRIPT, ...programs }, { WINDOWS: JSON.stringify(windows), FRAMES: frames })
   return { desktop: new MacDesktop(), readFrames: () => readFileSync(frames, 'utf8').trim().split('\n') }
 }
 
