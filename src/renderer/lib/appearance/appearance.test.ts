@@ -56,6 +56,17 @@ test('only a change between two looks crossfades, and the last change always sta
   expect([currentLook(), crossfade.mock.calls.length]).toEqual([null, 2])
 })
 
+test('a control that fades its colours on hover has those of a new look at once', () => {
+  const button = document.body.appendChild(document.createElement('button'))
+  button.className = 'bg-card transition-colors'
+  const colour = () => getComputedStyle(button).backgroundColor
+  applyLook('paper')
+  expect(colour()).toBe('rgb(255, 255, 255)')
+  applyLook('graphite')
+  expect(colour()).toBe('rgb(20, 20, 23)')
+  button.remove()
+})
+
 test('a window without a look has the colours of its theme, and a scope has its own in any window', () => {
   const scope = document.body.appendChild(document.createElement('div'))
   const pageColour = (element: Element) => getComputedStyle(element).getPropertyValue('--qv-bg').toLowerCase()

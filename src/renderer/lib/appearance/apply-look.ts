@@ -1,4 +1,5 @@
 import { isLook, type Look } from './looks'
+import { withoutTransitions } from './without-transitions'
 
 export const LOOK_ATTRIBUTE = 'data-look'
 
@@ -33,8 +34,10 @@ function crossfadeTo(look: Look): void {
 }
 
 function mark(look: Look | null): void {
-  if (look) document.documentElement.setAttribute(LOOK_ATTRIBUTE, look)
-  else document.documentElement.removeAttribute(LOOK_ATTRIBUTE)
+  withoutTransitions(() => {
+    if (look) document.documentElement.setAttribute(LOOK_ATTRIBUTE, look)
+    else document.documentElement.removeAttribute(LOOK_ATTRIBUTE)
+  })
 }
 
 function prefersReducedMotion(): boolean {

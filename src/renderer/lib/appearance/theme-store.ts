@@ -7,6 +7,7 @@ import {
   setDesktopSetting,
 } from '@renderer/lib/settings'
 import { create } from 'zustand'
+import { withoutTransitions } from './without-transitions'
 
 export const THEME_MODES = ['system', 'light', 'dark'] as const
 export type ThemeMode = (typeof THEME_MODES)[number]
@@ -65,10 +66,12 @@ async function followDesktopSetting(): Promise<void> {
 
 function applyMode(mode: ThemeMode): void {
   const resolvedTheme = resolve(mode)
-  const root = document.documentElement
-  root.classList.toggle('light-theme', resolvedTheme === 'light')
-  root.classList.toggle('dark-theme', resolvedTheme === 'dark')
-  root.dataset.theme = resolvedTheme
+  withoutTransitions(() => {
+    const root = document.documentElement
+    root.classList.toggle('light-theme', resolvedTheme === 'light')
+    root.classList.toggle('dark-theme', resolvedTheme === 'dark')
+    root.dataset.theme = resolvedTheme
+  })
   localStore.write(THEME_MODE_KEY, mode)
   useThemeStore.setState({ mode, resolvedTheme })
 }
