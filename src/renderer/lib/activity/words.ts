@@ -89,7 +89,6 @@ export const activityWords = defineWords('desktop', {
   cloudImproveReasonTimedOut: 'The check took too long.',
   cloudImproveReasonOther: 'The check did not finish.',
 
-  activityModelDownload: 'A model for Local Mode',
   activityModelDownloadFailed: 'The download did not finish.',
 
   activityUpdateDownloading: 'Getting an update',

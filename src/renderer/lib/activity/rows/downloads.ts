@@ -1,4 +1,5 @@
 import { getT } from '@renderer/lib/i18n'
+import { formatModelDisplayName } from '@renderer/lib/local-mode/model-names'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { formatTransferBytes } from '@renderer/lib/sync/transfers'
 import type { ActivityInput } from '../input'
@@ -12,7 +13,7 @@ export function modelDownloadRows({ modelDownloads, actions }: ActivityInput): A
     const row = {
       id: `download:${modelId}`,
       kind: 'download',
-      title: t('activityModelDownload'),
+      title: formatModelDisplayName(modelId),
       updatedAt,
       onClick: () => actions.navigate(LOCAL_MODE_SETTINGS),
     } as const
