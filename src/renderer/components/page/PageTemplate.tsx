@@ -26,6 +26,9 @@ export interface PageTemplateProps {
   children?: ReactNode
 }
 
+/** The scrollbar's 10 px are a part of the page's edge. So the content stays under the title, whether it scrolls or not. */
+const BESIDE_SCROLLBAR = 'w-[calc(100%-2*var(--qv-gutter)+10px)] pe-[calc(var(--qv-gutter)-10px)]'
+
 /** A page inside the frame: a header that stays, and the content under it. */
 export function PageTemplate({
   maxWidth = 'full',
@@ -41,8 +44,8 @@ export function PageTemplate({
       {fillsHeight ? (
         <div className={cn(column, 'flex min-h-0 flex-1 flex-col')}>{children}</div>
       ) : (
-        <div className="-mt-1 flex min-h-0 flex-1 flex-col overflow-y-auto pt-1">
-          <div className={cn(column, 'flex-1 pb-8')}>{children}</div>
+        <div className="-mt-1 flex min-h-0 flex-1 flex-col overflow-y-auto pt-1 [scrollbar-gutter:stable]">
+          <div className={cn(column, BESIDE_SCROLLBAR, 'flex-1 pb-8')}>{children}</div>
         </div>
       )}
     </div>
