@@ -10,7 +10,7 @@ type MessageRow = Omit<SyncedMessage, 'created_at' | 'synced_at'> & { created_at
 /** `ids` is a JSON list. */
 export function listSyncedChats(store: Store, userId: string, ids: string): SyncedChat[] {
   const sql = `
-    SELECT id, id AS server_id, coalesce(title, '') AS title, model_profile AS model, created_at, updated_at,
+    SELECT id, id AS server_id, coalesce(title, '') AS title, model_profile AS model, sync_scope, created_at, updated_at,
            (SELECT iif(count(*) = 1, max(transcript_id), NULL) FROM chat_sources WHERE chat_session_id = chat_sessions.id)
              AS transcript_id
     FROM chat_sessions WHERE user_id = ? AND id IN (SELECT value FROM json_each(?))`

@@ -41,7 +41,7 @@ export const deletedFolder = z.object({ userId, folderId: id })
 
 /** What the cloud sends of each kind. An item that does not fit is left out, or it would keep back all the others. */
 export const cloudItems = {
-  ai_chat_session: lenientArray(z.union([removed, z.object(chat)])),
+  ai_chat_session: lenientArray(z.union([removed, z.object({ ...chat, sync_scope: text })])),
   ai_chat_message: lenientArray(z.union([removed, z.object(message)])),
   prompt: lenientArray(z.union([removed, z.object(prompt)])),
   folder: lenientArray(z.union([removed, z.object(folder)])),

@@ -1,4 +1,5 @@
 import type { Milliseconds } from '../time/durations'
+import type { SyncScope } from './transcripts'
 
 /** What computers keep a copy of, to read and change it without a network. */
 export type SyncedEntity = 'ai_chat_session' | 'ai_chat_message' | 'prompt' | 'folder'
@@ -15,6 +16,7 @@ export interface SyncedChat extends CloudMarks {
   model: string
   /** Null for a chat about several recordings. */
   transcript_id: string | null
+  sync_scope: SyncScope
   created_at: number
   updated_at: number
 }

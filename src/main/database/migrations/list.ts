@@ -74,6 +74,7 @@ import v118 from './versions/118-local-ask-secure-delete'
 import v119 from './versions/119-recording-owners'
 import v120 from './versions/120-screen-recording-lags'
 import v121 from './versions/121-meeting-note-pictures'
+import v122 from './versions/122-chat-levels'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -98,4 +99,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v119,
   v120,
   v121,
+  v122,
 ]

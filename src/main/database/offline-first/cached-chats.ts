@@ -1,6 +1,10 @@
 import type { UserId } from '@shared/ids'
+import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { normalizeSyncLevel, type SyncLevel } from '@shared/recordings/levels'
+import { namesPrivateRecording } from '../cache/cached-transcripts'
 import { insertRow } from '../rows'
-import { type Db, execute, selectAll, selectValue, transaction } from '../statements'
+import { type Db, execute, selectAll, selectRow, selectValue, transaction } from '../statements'
+import { listUnsentScopeFlips } from '../sync/cloud-sync-queue'
 import { withoutUnsentChanges } from './outbound-operations'
 import {
   isRemoved,
@@ -20,6 +24,9 @@ export interface ChatSessionInput extends OfflineFirstInput {
   model?: string
   transcript_id?: string | null
 }
+
+/** `sync_scope` comes from the cloud alone: a page changes it through `setChatLevel`. */
+type PulledChat = Pulled<ChatSessionInput & { sync_scope?: string }>
 
 export interface ChatMessageInput extends Omit<OfflineFirstInput, 'user_id' | 'updated_at'> {
   session_id: string
@@ -63,7 +70,7 @@ export function softDeleteMessage(db: Db, userId: UserId, id: string): boolean {
 export function applyPulledSessions(
   db: Db,
   userId: UserId,
-  chats: Pulled<ChatSessionInput>[],
+  chats: PulledChat[],
   messages: (ChatMessageInput | Removed)[],
 ): void {
   requireValues('cached-chat-store: applyPulledSessions', { userId })
@@ -72,11 +79,36 @@ export function applyPulledSessions(
       if (isRemoved(chat)) removeChats(db, userId, 'id = @id', { id: chat.id })
       else upsertSession(db, { ...chat, user_id: userId })
     }
+    applyPulledLevels(db, userId, chats)
     for (const message of withoutUnsentChanges(db, userId, 'ai_chat_message', messages)) {
       if (isRemoved(message)) removeMessage(db, userId, message.id)
       else upsertMessage(db, userId, message)
     }
   })
+}
+
+/** Also of a chat with other changes that are still to go up. A level that was changed here goes up first. */
+function applyPulledLevels(db: Db, userId: UserId, chats: PulledChat[]): void {
+  const unsent = listUnsentScopeFlips(db, userId).map(({ payload_json }) => payload_json)
+  for (const chat of chats) {
+    if (isRemoved(chat) || !chat.sync_scope || unsent.some((payload) => payload.includes(chat.id))) continue
+    setChatLevel(db, userId, chat.id, normalizeSyncLevel(chat.sync_scope))
+  }
+}
+
+export function setChatLevel(db: Db, userId: UserId, id: string, level: SyncLevel): void {
+  execute(db, 'UPDATE cached_ai_chat_sessions SET sync_scope = ? WHERE id = ? AND user_id = ?', level, id, userId)
+}
+
+/** What is said about a recording that stays on this computer stays with it. */
+export function isPrivateChat(db: Db, userId: UserId, id: string): boolean {
+  const sql = 'SELECT transcript_id, sync_scope FROM cached_ai_chat_sessions WHERE id = ? AND user_id = ?'
+  const chat = selectRow<{ transcript_id: string | null; sync_scope: SyncLevel | null }>(db, sql, id, userId)
+  // One that is not here may have been made private all the same.
+  if (!chat) return namesPrivateRecording(db, userId, [id])
+  const { transcript_id: transcriptId, sync_scope: level } = chat
+  if (level === 'local' || isLocalOnlyTranscriptId(transcriptId)) return true
+  return transcriptId !== null && namesPrivateRecording(db, userId, [transcriptId])
 }
 
 /** The recording that a chat is about, under the id that it has by now. */

@@ -118,6 +118,13 @@ export function listIdsToBePrivate(db: Db, userId: UserId, { isKnown = false } =
   return selectValues(db, sql, userId, Number(isKnown))
 }
 
+export function hasSentScopeFlipSince(db: Db, userId: UserId, time: number): boolean {
+  const sql = `
+    SELECT 1 FROM cloud_sync_queue
+    WHERE user_id = ? AND type = 'scope_flip' AND state = 'complete' AND updated_at >= ?`
+  return selectValue(db, sql, userId, time) !== null
+}
+
 /** Sync jobs that were given up. One that only tried to keep something private is no reason for alarm. */
 export function countTrayDotPermanentFailuresForUser(db: Db, userId: UserId): number {
   const sql = `

@@ -3,6 +3,7 @@ import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { ScopeFlip } from '@bridge/namespaces/sync-scope'
 import { patchCachedTranscriptSyncScope } from '@main/database/cache/cached-transcripts'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
+import { setChatLevel } from '@main/database/offline-first/cached-chats'
 import { type Db, transaction } from '@main/database/statements'
 import {
   enqueueScopeFlipBatch,
@@ -70,6 +71,7 @@ interface Change {
 function changeHere(db: Db, userId: UserId, { localStagingId, ...flip }: ScopeFlip): Change | null {
   const { resourceId } = flip
   if (flip.resourceType === 'chat_session') {
+    setChatLevel(db, userId, resourceId, normalizeSyncLevel(flip.toScope))
     return { localFlipped: false, forCloud: isLocalOnlyTranscriptId(resourceId) ? null : flip }
   }
   const level = normalizeSyncLevel(flip.toScope)

@@ -1,7 +1,6 @@
 /** Pushes the person's changes of chats, prompts and folders, those of one kind together. */
 import { requestCloud } from '@main/cloud/client'
-import { namesPrivateRecording } from '@main/database/cache/cached-transcripts'
-import { getTranscriptIdOfChat } from '@main/database/offline-first/cached-chats'
+import { getTranscriptIdOfChat, isPrivateChat } from '@main/database/offline-first/cached-chats'
 import type {
   OutboundCounts,
   OutboundEntityType,
@@ -16,7 +15,6 @@ import { AppError } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { UserId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { isFinalRefusal } from '@shared/upload/retry'
 import { failureText } from '../recordings/failures'
 import { applyServerValueLocally } from './apply-cloud-value'
@@ -171,14 +169,11 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
   }
 }
 
-/** What is said about a recording that stays on this computer stays with it. */
 function staysHere(db: Db, { user_id: userId, entity_type, entity_id, op_type, payload }: OutboundOperation): boolean {
   if (op_type === 'delete' || !entity_type.startsWith('ai_chat')) return false
   const message = parseJson(payload)
   const chatId = entity_type === 'ai_chat_session' ? entity_id : isRecord(message) && String(message.session_id)
-  const transcriptId = chatId && getTranscriptIdOfChat(db, userId, chatId)
-  if (!transcriptId) return false
-  return isLocalOnlyTranscriptId(transcriptId) || namesPrivateRecording(db, userId, [transcriptId])
+  return chatId !== false && isPrivateChat(db, userId, chatId)
 }
 
 function toSyncOperation(db: Db, operation: OutboundOperation): SyncOperation {

@@ -389,6 +389,39 @@ test('a chat about a recording that stays here stays with it', async () => {
   ])
 })
 
+test('what is written in a chat after it or its recording was made private stays here, wherever that was done', async () => {
+  const { desktop, cloud, ada, userId, outbound, flip } = await setUp()
+  const [{ id: transcript_id } = { id: '' }] = seedTranscripts(cloud, ada, [{}])
+  const { chat } = desktop.offline
+  const write = async (session_id: string, content: string) => {
+    await chat.upsertMessage({ id: content, user_id: userId, session_id, role: 'user', content })
+    await outbound.changes.drainOnce()
+  }
+  const setLevel = (resourceId: string, toScope: 'private' | 'text') =>
+    desktop.syncScope.flip({ resourceType: 'chat_session', resourceId, fromScope: 'text', toScope })
+  for (const id of ['here', 'there']) {
+    await chat.upsertSession({ id, user_id: userId, title: id })
+    await write(id, `before ${id}`)
+  }
+  await chat.upsertSession({ id: 'about', user_id: userId, title: 'about', transcript_id })
+
+  await flip(transcript_id, 'private')
+  await setLevel('here', 'private')
+  await write('here', 'now')
+  await outbound.jobs.drainOnce()
+  await cloud.call(ada, 'PATCH', '/chat-sessions/there/sync-scope', { newScope: 'private' })
+  await outbound.scheduler.pullOnce()
+  await chat.upsertSession({ id: 'here', user_id: userId, title: 'Renamed' })
+  for (const id of ['here', 'there', 'about']) await write(id, `after ${id}`)
+  const inCloud = () => cloud.service.store.all<{ content: string }>('SELECT content FROM chat_messages')
+  expect(inCloud()).toEqual([{ content: 'before here' }, { content: 'before there' }])
+  expect(JSON.stringify(cloud.requests)).not.toMatch(/"now"|Renamed|after/)
+
+  await setLevel('here', 'text')
+  await outbound.changes.drainOnce()
+  expect(inCloud().slice(2)).toEqual([{ content: 'now' }, { content: 'after here' }])
+})
+
 test('a later change waits for the one before it, and one that was given up is tried again after a restart', async () => {
   const { db, desktop, cloud, userId, start, outbound, endWaits } = await setUp()
   const { folders } = desktop.offline

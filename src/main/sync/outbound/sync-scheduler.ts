@@ -1,6 +1,7 @@
 /** Reads what changed in the cloud of chats, prompts and folders, on another computer for example. */
 import { requestCloud } from '@main/cloud/client'
 import type { Db } from '@main/database/statements'
+import { hasSentScopeFlipSince } from '@main/database/sync/cloud-sync-queue'
 import { type PullCursorKey, readSyncState, writeSyncState } from '@main/database/sync/sync-state'
 import type { Service } from '@main/lifecycle'
 import { createLogger } from '@node/log'
@@ -64,7 +65,10 @@ export class SyncScheduler extends Emitter<PullEvents> implements Service {
     const { cursorKey, segment } = ENTITIES[entity]
     const prior = readCursor(db, cursorKey)
     const path = `/api/v1/protected/sync/${segment}/since/${prior}` as const
+    const askedAt = Date.now()
     const reply = await requestCloud(path, { owner: userId, signal, timeoutMs: BATCH_TIMEOUT_MS })
+    // A chat that was made private meanwhile would seem not to be. The next pull tells its present level.
+    if (entity === 'aiChat' && hasSentScopeFlipSince(db, userId, askedAt)) return
     const count = applyPull(db, userId, entity, reply)
     const next = Math.max(prior, (parseServerNow(reply) ?? Date.now()) - SERVER_NOW_OVERLAP_MS)
     // Without news the old cursor is as good, and the disk may sleep.
