@@ -1,3 +1,4 @@
+import { cache } from '@bridge/namespaces/cache'
 import type { LocalChatMessageRow } from '@bridge/namespaces/local-chat'
 import { localChat } from '@bridge/namespaces/local-chat'
 import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
@@ -132,6 +133,20 @@ test('a question that is asked before the earlier ones could be read does not be
   await expect
     .poll(() => cloud.requestsOf('POST /ai-chat').map(({ url }) => url))
     .toEqual([expect.stringMatching(/c1/)])
+})
+
+test('a recording that is made private while its chat is open is not asked about in the cloud any more', async () => {
+  const { cloud } = await fakeMeetingAi()
+  cloud.answer(HISTORY, json({ session: { id: 'c1' }, messages: [] }))
+  fakeDesktop.handle(cache.namesPrivateRecording, (ids) => ids.includes('t1'))
+  const { rerender } = render(inReader(<ChatTab recording={inCloud()} />))
+  await page.getByRole('radio', { name: 'Fast' }).click()
+  await ask('What of the diary?')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('private now')
+  expect(cloud.requestsOf('POST /ai-chat')).toEqual([])
+
+  rerender(inReader(<ChatTab recording={openRecording({ id: 't1', mediaId: 'm1', syncScope: 'private' })} />))
+  await expect.element(page.getByTestId('transcript-chat-source-hint')).toBeVisible()
 })
 
 test('what was written of a stopped answer stays', async () => {

@@ -1,7 +1,9 @@
 import { createChatSession, getTranscriptChatHistory, setChatModelProfile } from '@renderer/lib/ai/chats/requests'
+import { assertNotPrivate } from '@renderer/lib/cloud/may-leave'
 import { ensureAIConsent } from '@renderer/lib/consent'
 import { statusOf } from '@renderer/lib/errors/friendly'
 import { useT } from '@renderer/lib/i18n'
+import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { RecordingChat } from '@shared/cloud/ai-chat'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
@@ -41,6 +43,11 @@ export function useCloudThread({ id, kept, detail, title }: OpenRecording) {
     add({ role: 'user', content: question })
     if (!(await ensureAIConsent(t('aiChatConsentReason')))) throw new Error(t('aiChatConsentDisabled'))
     signal.throwIfAborted()
+    await assertNotPrivate([id]).catch((error: unknown) => {
+      // It was made private while it was open. The page then offers the model on this computer.
+      void queries.invalidateQueries({ queryKey: queryKeys.transcript(id) })
+      throw new Error(t('txChatMadePrivate'), { cause: error })
+    })
     const chatSessionId = session?.id ?? (await createChatSession({ transcriptIds: [id], modelProfile })).chatSessionId
     if (!chatSessionId) throw new Error(t('txChatAnswerFailed'))
     if (!session) change(() => ({ session: { id: chatSessionId, modelProfile } }))

@@ -75,8 +75,9 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   const localReady = llmModelId !== null && readyIds.includes(llmModelId)
   const isSignedIn = getCurrentUserId() !== null
   const cloudAvailable = isSignedIn && isOnline && cloud.isAvailable
+  const canAnswer = (choice: ChatChoice) => (choice === 'local' ? localReady : cloudAvailable)
   const selected =
-    picked ??
+    (picked && canAnswer(picked) ? picked : null) ??
     defaultRecordingChatChoice({
       localReady,
       cloudAvailable: cloudAvailable && isReachable,

@@ -35,6 +35,7 @@ export const recordingChatWords = defineWords('desktop', {
   txChatSignIn: 'Sign in to ask about this recording.',
   txChatOffline: 'You are offline, and no language model is ready on this computer.',
   txChatKeptHere: 'This recording is kept on this computer. Download a language model to ask about it.',
+  txChatMadePrivate: 'This recording is private now, so the cloud was not asked.',
   txChatNoWords: 'There are no words to answer from yet.',
   txChatLocalInstead: 'The cloud cannot be reached. Answers come from the AI model on this computer.',
   txChatOpenLocalMode: 'Open Local Mode settings',

@@ -42,6 +42,11 @@ export async function assertRequestMayLeave(endpoint: string, { method = 'GET', 
   const readsOrDeletes = ['GET', 'HEAD', 'DELETE'].includes(verb) && !body
   const changesLevel = verb === 'PATCH' && LEVEL_CHANGE_PATH.test(pathname)
   if (readsOrDeletes || changesLevel) return
+  await assertNotPrivate(ids)
+}
+
+/** To be asked before a request that is about recordings and names none of them, like a question in a chat. */
+export async function assertNotPrivate(ids: string[]): Promise<void> {
   if (namesPrivateRecording(ids) || (await namesStoredPrivateRecording(ids))) throw new LocalItemInCloudRequestError()
 }
 
