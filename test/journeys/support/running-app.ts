@@ -151,6 +151,21 @@ export class RunningApp {
     await this.exited
   }
 
+  /** `kill -9` of every process at once, as when the computer loses its power. */
+  async killAll(): Promise<void> {
+    const { stdout } = spawnSync('ps', ['-e', '-o', 'pid=,ppid='], { encoding: 'utf8' })
+    const processes = stdout
+      .trim()
+      .split('\n')
+      .map((line) => line.trim().split(/\s+/).map(Number))
+    const familyOf = (pid: number | undefined): (number | undefined)[] => [
+      pid,
+      ...processes.flatMap(([child, parent]) => (parent === pid ? familyOf(child) : [])),
+    ]
+    spawnSync('kill', ['-9', ...familyOf(this.process.pid).map(String)])
+    await this.exited
+  }
+
   /** Ends it whatever it is doing. */
   async dispose(): Promise<void> {
     const force = setTimeout(() => this.process.kill('SIGKILL'), 3_000)

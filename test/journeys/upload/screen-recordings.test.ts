@@ -1,17 +1,16 @@
-import { appendFileSync, existsSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import type { SeenRequest } from '@cloud/http/observe'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { openAndMigrate } from '@main/database/open'
 import type { SessionsReply, WorkSession } from '@shared/cloud/sessions'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
-import type { TestCloud } from '@test/fixtures/cloud'
 import { speech } from '@test/fixtures/engines'
-import { addScreenRecording } from '@test/fixtures/screen-recording'
+import { addScreenRecording, appendVoid } from '@test/fixtures/screen-recording'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { launchApp, launchSignedIn } from '../support/launch-app'
 import { loadPageModules } from '../support/load-page-modules'
+import { sentAgain } from '../support/sent-again'
 
 const MIB = 1024 * 1024
 const UPLOADS = /\/(upload\/(start|complete|resume)|storage|screenshot\/media|transcribe)/
@@ -32,14 +31,6 @@ function launchWithRecordings(sessionIds: string[], { duration = 1, sound = '' }
   })
 }
 
-/** Players skip such an element. */
-function appendVoid(path: string, bytes: number): void {
-  const size = Buffer.alloc(8)
-  size.writeBigUInt64BE(BigInt(bytes))
-  size[0] = 1
-  appendFileSync(path, Buffer.concat([Buffer.from([0xec]), size, Buffer.alloc(bytes)]))
-}
-
 async function send(page: Page, sessionId: string): Promise<void> {
   await loadPageModules(page)
   await page.evaluate(async (id) => {
@@ -56,18 +47,6 @@ const readRow = async (page: Page) => (await readRows(page))[0]
 
 async function expectUploaded(page: Page, sessionId: string): Promise<void> {
   await expect.poll(() => readStatus(page, sessionId), { timeout: 60_000 }).toBe('uploaded')
-}
-
-/** The addresses to which bytes went again although storage had confirmed them. */
-function sentAgain(cloud: TestCloud): string[] {
-  const confirmed = new Set<string>()
-  const isRepeated = ({ method, path, status }: SeenRequest) => {
-    if (method !== 'PUT' || !path.includes('/storage/')) return false
-    if (confirmed.has(path)) return true
-    if (status === 200) confirmed.add(path)
-    return false
-  }
-  return cloud.requests.filter(isRepeated).map(({ path }) => path)
 }
 
 test('a recording whose page dies after any one of its requests arrives once', { timeout: 300_000 }, async () => {
