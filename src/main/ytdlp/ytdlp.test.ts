@@ -9,6 +9,7 @@ import { DAY } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { startMediaSite } from '@test/fixtures/media-site'
 import { installFakeShell } from '@test/fixtures/shell'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startWebServer } from '@test/fixtures/web-server'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { checkDownloadRange, removeDownload, resolveDownloadPath } from './download-files'
@@ -109,6 +110,19 @@ describe('a download', { timeout: 120_000 }, () => {
     await expect(downloader.downloadAudio(site.article)).rejects.toMatchObject({ code: 'YTDLP_FAILED' })
     expect(ends).toEqual([`Unsupported URL: ${site.article}`])
     expect(leftovers()).toEqual([])
+  })
+
+  test('of a live stream is refused, since it would go on for as long as that', async () => {
+    const folder = temporaryFolder()
+    const formats = [{ format_id: '0', url: 'http://127.0.0.1:9/talk.mp3', ext: 'mp3', protocol: 'http' }]
+    const info = { id: 'a', title: 'Now', extractor: 'generic', extractor_key: 'Generic', is_live: true, formats }
+    writeFileSync(join(folder, 'info.json'), JSON.stringify(info))
+    const program = join(folder, 'yt-dlp')
+    writeFileSync(program, `#!/bin/sh\nexec yt-dlp --load-info-json ${folder}/info.json "$@"`, { mode: 0o755 })
+    const download = new LinkDownloader({ ensureInstalled: async () => program }).downloadAudio(
+      'https://talks.example/',
+    )
+    await expect(download).rejects.toThrow('This link is a live stream')
   })
 
   test('of a page does not reach the local network', async () => {

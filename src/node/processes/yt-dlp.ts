@@ -26,9 +26,10 @@ export interface LinkDownload {
 const ONE_ITEM = ['--no-playlist', '--playlist-items', '1']
 const AS_MP3 = ['--format', 'bestaudio/best', '--extract-audio', '--audio-format', 'mp3']
 const PLAIN_OUTPUT = ['--newline', '--no-colors', '--encoding', 'utf-8']
+/** A live stream would be downloaded for as long as it goes on. */
+const ENDED = ['--match-filters', '!is_live']
 
-/** Other protocols than HTTP pass by a proxy, and a live stream has no end. */
-const FINITE_HTTP = ['--match-filters', '!is_live', '--format']
+/** Other protocols than HTTP pass by a proxy. */
 const HTTP_FORMATS = ['bestaudio', 'best'].map((format) => `${format}[protocol~='^(http|m3u8)']`).join('/')
 
 /**
@@ -59,13 +60,16 @@ export async function downloadLinkSound(
   const cookiesPath = join(folder, 'cookies.txt')
   if (cookies) await writeFile(cookiesPath, cookies, { mode: 0o600 })
   const args = [
-    ...['--ignore-config', ...ONE_ITEM, ...AS_MP3, ...PLAIN_OUTPUT, ...(cookies ? ['--cookies', cookiesPath] : [])],
-    ...(proxyUrl ? ['--proxy', proxyUrl, ...FINITE_HTTP, HTTP_FORMATS] : []),
+    ...['--ignore-config', ...ONE_ITEM, ...ENDED, ...AS_MP3, ...PLAIN_OUTPUT],
+    ...(cookies ? ['--cookies', cookiesPath] : []),
+    ...(proxyUrl ? ['--proxy', proxyUrl, '--format', HTTP_FORMATS] : []),
     ...(isAbsolute(ffmpegPath) ? ['--ffmpeg-location', ffmpegPath] : []),
     ...['--output', `${id}-%(title).150B.%(ext)s`, '--', url],
   ]
   let title: string | undefined
+  let isLive = false
   const onOutput = byLine((line) => {
+    isLive ||= line.includes('does not pass filter')
     title = parseTitleFromDestination(line, id) ?? title
     const progress = parseProgressLine(line)
     if (progress && !signal.aborted) onProgress({ ...progress, title })
@@ -77,6 +81,7 @@ export async function downloadLinkSound(
   if (exitCode !== 0) throw new AppError('YTDLP_FAILED', describeFailure(stderr, exitCode))
   const name = (await readdir(folder)).find((name) => name.startsWith(`${id}-`) && name.endsWith('.mp3'))
   signal.throwIfAborted()
+  if (isLive) throw new AppError('YTDLP_FAILED', 'This link is a live stream that has not ended')
   if (!name) throw new AppError('YTDLP_FAILED', 'Download completed but output file not found')
   return { filePath: join(folder, name), title }
 }

@@ -103,7 +103,9 @@ export const importWords = defineWords('desktop', {
   socialUnreachable: 'The site could not be reached. Check the link and your connection, then try again.',
   socialNoMedia: 'No video or sound was found at this link. Copy the address of the page that plays it.',
   socialNotFound: 'Nothing is at this link any more. Check that it opens in your browser.',
-  socialLocalNetwork: 'This link leads into your own network. Choose "This computer" to transcribe it.',
+  socialLocalNetwork:
+    'This link leads into your own network. Transcribe it on this computer, or save it and choose the file.',
+  socialNotEnded: 'This is not over yet. Try again once it has ended.',
   socialDiskFull: 'The disk is full. Free some space and try again.',
   urlImportOffer: 'The cloud can try to fetch it, too.',
   urlImportStart: 'Import in the cloud',

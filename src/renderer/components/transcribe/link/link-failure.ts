@@ -7,6 +7,7 @@ import { importWords } from '../words'
 
 const SIGNS: [RegExp, MessageKey<typeof importWords>][] = [
   [/leads into the local network/, 'socialLocalNetwork'],
+  [/live stream that has not ended|live event will begin|Premieres in/i, 'socialNotEnded'],
   [/No space left|ENOSPC/i, 'socialDiskFull'],
   [/Unsupported URL|No video formats|output file not found|unable to obtain file audio codec/i, 'socialNoMedia'],
   [/HTTP Error (404|410)/, 'socialNotFound'],
@@ -19,7 +20,10 @@ const SIGNS: [RegExp, MessageKey<typeof importWords>][] = [
 /** A sentence with the way out, and under it the words of yt-dlp. */
 export function describeLinkFailure(message: string): Pick<Import, 'error' | 'errorDetail'> {
   const key = SIGNS.find(([sign]) => sign.test(message))?.[1] ?? 'socialFailed'
-  return { error: getT(importWords).t(key), errorDetail: key === 'socialLocalNetwork' ? undefined : message }
+  // Those words are our own, and would say the same twice.
+  const isOurs = message.startsWith('This link ')
+  return { error: getT(importWords).t(key), errorDetail: isOurs ? undefined : message }
+}
 }
 
 /** For a link on its way to the cloud. `phase` is where that ended. */
