@@ -24,7 +24,6 @@ export function describeLinkFailure(message: string): Pick<Import, 'error' | 'er
   const isOurs = message.startsWith('This link ')
   return { error: getT(importWords).t(key), errorDetail: isOurs ? undefined : message }
 }
-}
 
 /** For a link on its way to the cloud. `phase` is where that ended. */
 export function describeLinkError(error: unknown, phase?: UploadPhase): Pick<Import, 'error' | 'errorDetail'> {
