@@ -3,12 +3,14 @@ import { join } from 'node:path'
 import type { ScreenPicture } from '@bridge/namespaces/meeting'
 import { withTemporaryFolder } from '@main/files/temporary'
 import { resolveFfmpegPath } from '@main/programs/ffmpeg-path'
+import { encodePng } from '@main/recording/capture/png'
 import { getShell } from '@main/shell'
 import { runProgram } from '@node/processes/run'
 import type { Rectangle } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
 
 const GRAB_LIMIT_MS = 15 * SECOND
+const UNLIMITED = 100_000
 /** Where a PNG's header has its width, followed by its height. */
 const PNG_WIDTH_OFFSET = 16
 
@@ -17,6 +19,20 @@ export type GrabTarget = { windowNumber: number } | { bounds: Rectangle; isScale
 
 /** Takes one picture without a question to the person. Throws when the system gives none. */
 export function grabPicture(target: GrabTarget): Promise<ScreenPicture> {
+  const isWindows = getShell().app.platform === 'win32'
+  return isWindows && 'windowNumber' in target ? grabWindow(target.windowNumber) : grabByProgram(target)
+}
+
+/** On Windows ffmpeg gets no picture of a window that the graphics card draws, as browsers and meeting programs have. */
+async function grabWindow(windowNumber: number): Promise<ScreenPicture> {
+  const source = { id: `window:${windowNumber}:0`, name: '', displayId: null }
+  const [picture] = await getShell().capture.takeThumbnails([source], { width: UNLIMITED, height: UNLIMITED })
+  if (!picture) throw new Error(`Windows gave no picture of the window ${windowNumber}`)
+  const { width, height } = picture
+  return { dataUrl: `data:image/png;base64,${(await encodePng(picture)).toString('base64')}`, width, height }
+}
+
+function grabByProgram(target: GrabTarget): Promise<ScreenPicture> {
   return withTemporaryFolder(async (folder) => {
     const file = join(folder, 'picture.png')
     const [command, args] = grabCommand(target, file)
@@ -38,7 +54,7 @@ function grabCommand(target: GrabTarget, file: string): [command: string, args: 
     const { x, y, width, height } = target.bounds
     return ['screencapture', ['-x', `-R${x},${y},${width},${height}`, file]]
   }
-  const input = platform === 'win32' ? windowsInput(target) : x11Input(target)
+  const input = platform === 'win32' && 'bounds' in target ? windowsInput(target.bounds) : x11Input(target)
   const size = 'bounds' in target && target.isScaledDown ? ['-s', `${target.bounds.width}x${target.bounds.height}`] : []
   const output = ['-frames:v', '1', '-pix_fmt', 'rgb24', ...size, '-update', '1', file]
   return [resolveFfmpegPath(), ['-nostdin', '-loglevel', 'error', '-draw_mouse', '0', ...input, ...output]]
@@ -52,9 +68,8 @@ function x11Input(target: GrabTarget): string[] {
   return ['-f', 'x11grab', '-video_size', `${width}x${height}`, '-i', `${screen}+${x},${y}`]
 }
 
-function windowsInput(target: GrabTarget): string[] {
-  if ('windowNumber' in target) return ['-f', 'gdigrab', '-i', `hwnd=${target.windowNumber}`]
-  const { x, y, width, height } = getShell().displays.toPixels(target.bounds)
+function windowsInput(bounds: Rectangle): string[] {
+  const { x, y, width, height } = getShell().displays.toPixels(bounds)
   return [
     '-f',
     'gdigrab',

@@ -36,6 +36,17 @@ test('shoots the recorded source, and a display when that is gone or no source a
   expect(await Promise.all(ids.map(widthOf))).toEqual([1600, 700, 900, 900, 900, 900])
 })
 
+test('on Windows a window gives its own picture, also what the graphics card draws', async () => {
+  const { shell, meeting } = setUp()
+  shell.app.platform = 'win32'
+  shell.capture.windows = [{ id: 7, title: 'Call' }]
+  const pixels = Uint8Array.from([0, 0, 255, 255, 0, 0, 255, 255])
+  const takeThumbnails = vi.spyOn(shell.capture, 'takeThumbnails')
+  takeThumbnails.mockResolvedValueOnce([{ width: 2, height: 1, scale: 1, pixels }])
+  expect(await meeting.captureScreen('window:7:0')).toMatchObject({ width: 2, height: 1 })
+  expect(takeThumbnails.mock.lastCall?.[0]).toMatchObject([{ id: 'window:7:0', displayId: null }])
+})
+
 test('keeps the notes panel out of the picture, unless its display was chosen', async () => {
   const { meeting, widthOf } = setUp()
   const panel = createNotesPanelWindow()

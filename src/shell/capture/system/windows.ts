@@ -1,8 +1,8 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
+import { createInterface } from 'node:readline'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { killChild, trackChild } from '@node/processes/children'
 import { runSourceArgs } from '@node/processes/powershell'
-import { byLine } from '@node/processes/run'
 import type { Size } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
 import type { Bitmap, CaptureBorder } from '../../api'
@@ -112,12 +112,10 @@ export class WindowsDesktop implements SystemWindows {
     }
     trackChild(program, () => program.stdin.end())
     program.stdin.on('error', () => {})
-    program.stdout.setEncoding('utf8').on(
-      'data',
-      byLine((line) => {
-        if (line.startsWith('=')) questions.shift()?.resolve(line.slice(1))
-      }),
-    )
+    // A picture is one line, however large it is.
+    createInterface({ input: program.stdout }).on('line', (line) => {
+      if (line.startsWith('=')) questions.shift()?.resolve(line.slice(1))
+    })
     program.stderr.setEncoding('utf8').on('data', (text: string) => {
       complaint = (complaint + text).slice(-500)
     })
