@@ -6,6 +6,7 @@ import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import type { Transcript } from '@renderer/lib/library/entries'
+import { showCloudCopy } from '@renderer/lib/library/use-library-refresh'
 import { useSyncQueueStore } from '@renderer/lib/sync/queue-store'
 import { syncToCloud } from '@renderer/lib/sync/requests'
 import { cloudSyncPercent } from '@renderer/lib/sync/transfers'
@@ -38,7 +39,7 @@ export function SyncToCloudButton({ clientStagingId, transcriptName, listed }: S
     ask(measured?.hasVideo ? 'choice' : 'confirm')
   })
   const [sync, isSyncing] = useBusyAction((level?: CloudSyncLevel) =>
-    syncToCloud(clientStagingId, transcriptName || null, level),
+    syncToCloud(clientStagingId, transcriptName || null, { level, showCopy: showCloudCopy }),
   )
   const close = (isOpen: boolean) => !isOpen && ask(null)
 

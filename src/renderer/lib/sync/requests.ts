@@ -31,11 +31,19 @@ export async function retryCloudSync(stagingId: StagingId, name: string | null):
   if (reply && !reply.ok && !SHOWN_BY_ROW.includes(reply.code)) tellRefusal(reply)
 }
 
-/** For a person who watches: every outcome is told. Resolves when the recording has arrived, or goes on by itself. */
-export async function syncToCloud(stagingId: StagingId, name: string | null, level?: CloudSyncLevel): Promise<void> {
+/**
+ * For a person who watches: every outcome is told. Resolves when the recording has arrived, or goes on by itself.
+ * `showCopy` has the pages show it as the copy in the cloud, so that none of them contradicts the notice.
+ */
+export async function syncToCloud(
+  stagingId: StagingId,
+  name: string | null,
+  { level, showCopy }: { level?: CloudSyncLevel; showCopy(transcriptId: string): Promise<void> },
+): Promise<void> {
   const { t } = getT(syncWords)
   const reply = await requestSync(stagingId, name, level)
   if (!reply) return
+  if (reply.ok) await showCopy(reply.serverTranscriptId)
   if (!reply.ok) tellRefusal(reply)
   else if (reply.mediaPending) notify('warning', t('txCloudSynced'), { body: t('activityCloudSyncMediaRetry') })
   else notify('success', t('txCloudSynced'), { body: t('txCloudSyncedBody') })
