@@ -62,7 +62,7 @@ async function makeReady() {
 }
 
 const talk = () => new File(['talk'], 'talk.mp3', { type: 'audio/mpeg' })
-const bodiesOf = (route: string) => Promise.all(cloud.requestsOf(route).map((request) => request.json()))
+const bodiesOf = (route: string) => Promise.all(cloud.requestsOf(route).map((request) => request.clone().json()))
 
 test('a transcription that could not start is started again without another upload', async () => {
   cloud.answer('POST /transcribe', json({ error: 'No speech engine is installed.' }, 400), json({ mediaId: 'm1' }))
