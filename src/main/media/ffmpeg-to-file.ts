@@ -48,6 +48,8 @@ async function runFfmpegVia(partPath: string, job: FfmpegToFile): Promise<void> 
     await runFfmpeg(job.buildArgs(partPath), {
       timeoutMs: null,
       stallMs: STALL_MS,
+      // What it has written so far is deleted.
+      graceMs: 0,
       signal,
       onStart: job.onStart,
       onProgress(seconds) {

@@ -4,6 +4,23 @@ import { copyEvenly } from '@node/processes/even-sound'
 import type { Seconds } from '@shared/time/durations'
 import { runFfmpegToFile } from './ffmpeg-to-file'
 
+const FORMATS: Record<string, string> = {
+  '.webm': 'webm',
+  '.mkv': 'matroska',
+  '.mp4': 'mp4',
+  '.m4v': 'mp4',
+  '.m4a': 'ipod',
+  '.mov': 'mov',
+  '.mp3': 'mp3',
+  '.wav': 'wav',
+  '.ogg': 'ogg',
+  '.opus': 'ogg',
+  '.flac': 'flac',
+  '.aac': 'adts',
+}
+/** Players need it at the beginning. */
+const WITH_INDEX = ['mp4', 'ipod', 'mov']
+
 /**
  * A recorder's file does not say how long it is or where to seek. Its content stays as it is; the picture can be shown
  * later, to be in step with the sound.
@@ -45,8 +62,14 @@ export function writeSoundAsWebm(filmPath: string, outputPath: string): Promise<
 }
 
 /** ffmpeg writes to a name that does not tell the format. */
-export function formatArgs(path: string): string[] {
-  return isMp4(path) ? ['-movflags', '+faststart', '-f', 'mp4'] : ['-f', 'webm']
+export function formatArgs(path: string, hasVideo = true): string[] {
+  const format = formatOf(path, hasVideo)
+  return [...(WITH_INDEX.includes(format) ? ['-movflags', '+faststart'] : []), '-f', format]
+}
+
+/** The container of a file by its name, as ffmpeg calls it. */
+export function formatOf(path: string, hasVideo: boolean): string {
+  return FORMATS[extname(path).toLowerCase()] ?? (hasVideo ? 'mp4' : 'matroska')
 }
 
 export function isMp4(path: string): boolean {

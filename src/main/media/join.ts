@@ -16,7 +16,7 @@ export interface Lag {
   /** The picture is shown this much later, since an echo canceller has delayed the sound. */
   videoDelaySec?: Seconds | null
   /** The picture began this much after the sound. */
-  videoLagSec?: Seconds
+  videoLagSec?: Seconds | null
   /** The sound began this much before the picture. */
   audioSeekSec?: Seconds | null
 }
@@ -76,8 +76,8 @@ async function endTogether(media: JoinedMedia): Promise<boolean> {
   return Math.abs(pictureEnd - soundEnd) < BROKEN_OFF
 }
 
-function pictureOffset({ videoDelaySec, videoLagSec = 0 }: Lag): Seconds {
-  return (normaliseVideoDelaySec(videoDelaySec) ?? 0) + videoLagSec
+function pictureOffset({ videoDelaySec, videoLagSec }: Lag): Seconds {
+  return (normaliseVideoDelaySec(videoDelaySec) ?? 0) + (videoLagSec ?? 0)
 }
 
 function buildMuxArgs(media: JoinedMedia, partPath: string, isWhole: boolean): string[] {

@@ -1,87 +1,188 @@
 /**
- * Cuts a film in about the time that copying it takes. Copied pictures can only begin with a key frame, and a page's
- * recorder may write one in ten seconds. So the pictures up to the first key frame are encoded again.
+ * Cuts the ends off a recording. What can be copied is copied, so that it keeps its quality and takes no longer than
+ * copying the file. Copied pictures can only begin with a key frame, and a page's recorder may write one in ten seconds:
+ * there the pictures up to the first key frame are encoded again.
  */
-import { writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { withTemporaryFolder } from '@main/files/temporary'
 import { runFfmpeg } from '@main/programs/ffmpeg'
 import { resolveFfprobePath } from '@main/programs/ffmpeg-path'
+import { createLogger } from '@node/log'
 import { LOCAL_MEDIA_ONLY } from '@node/processes/ffmpeg'
 import { runProgram } from '@node/processes/run'
-import { AppError } from '@shared/errors'
+import { AppError, errorCode } from '@shared/errors'
 import { MINUTE, type Seconds } from '@shared/time/durations'
+import { lengthOf, type TimeSpan } from '@shared/time/spans'
 import { runFfmpegToFile } from './ffmpeg-to-file'
-import { formatArgs } from './film'
+import { formatArgs, formatOf } from './film'
+import { ProbeCache } from './probe'
 
-interface Range {
-  start: Seconds
-  end: Seconds
+const log = createLogger('trim')
+
+interface TrimOptions {
+  signal?: AbortSignal
+  onProgress(percent: number): void
+  /** Where else the whole film would be encoded, the cut begins with the key frame before its start. */
+  mayBeginEarlier?: boolean
+}
+
+interface Trim extends TrimOptions {
+  inputPath: string
+  outputPath: string
+  kept: TimeSpan
+  hasVideo: boolean
 }
 
 /** Pictures of these codecs can follow others that another encoder made. */
-const ENCODERS: Record<string, string[]> = {
+const HEAD_ENCODERS: Record<string, string[]> = {
   vp8: ['libvpx', '-b:v', '6M', '-crf', '10'],
   vp9: ['libvpx-vp9', '-b:v', '0', '-crf', '30'],
 }
 
 /** Where key frames are usual, the next one is found within this time. */
 const FIRST_LOOK: Seconds = 30
+/** Nobody sees that a film begins one picture early. */
+const ONE_PICTURE: Seconds = 0.04
+/** Copied sound begins at a packet, which in some files lies seconds before the wanted start. */
+const MAX_SOUND_ERROR: Seconds = 0.1
+/** The last pictures may be stored in another order than they are shown. */
+const MAX_FILM_EXCESS: Seconds = 0.5
 
-/** Returns where the cut film begins: at `start`, or with the key frame before it where nothing can be encoded. */
-export async function trimVideo(
+const SOUND_ENCODERS: Record<string, string[]> = {
+  webm: ['libopus', '-b:a', '96k'],
+  matroska: ['libopus', '-b:a', '96k'],
+  ogg: ['libopus', '-b:a', '96k'],
+  mp3: ['libmp3lame', '-b:a', '160k'],
+  wav: ['pcm_s16le'],
+  flac: ['flac'],
+}
+const OTHER_SOUND_ENCODER = ['aac', '-b:a', '160k']
+
+const VP9 = ['libvpx-vp9', '-deadline', 'realtime', '-cpu-used', '8', '-row-mt', '1', '-crf', '32', '-b:v', '0']
+const H264 = ['libx264', '-preset', 'veryfast', '-crf', '20', '-pix_fmt', 'yuv420p']
+const EVEN_SIZE = ['-vf', 'scale=trunc(iw/2)*2:trunc(ih/2)*2']
+
+const probes = new ProbeCache()
+
+/** The cut keeps the container. Returns where it begins. After a failure there is no `outputPath`. */
+export async function trimMedia(
   inputPath: string,
   outputPath: string,
-  { start, end }: Range,
-  onProgress: (percent: number) => void,
+  kept: TimeSpan,
+  options: TrimOptions,
 ): Promise<Seconds> {
-  if (!(end > start)) throw new AppError('BAD_INPUT', 'Invalid trim range')
-  const { codec, before, after } = await findKeyFrames(inputPath, { start, end })
-  const encoder = ENCODERS[codec]
-  const cut = { start: encoder ? start : before, end }
-  await withTemporaryFolder(async (folder) => {
-    const parts: string[] = []
-    const copyFrom = encoder ? after : before
-    if (encoder && copyFrom > start) {
-      const headPath = join(folder, 'head.webm')
-      const head = { start, end: Math.min(copyFrom, end) }
-      await encodeHead(inputPath, headPath, head, before, encoder)
-      parts.push(`file ${quote(headPath)}`, `duration ${head.end - head.start}`)
-    }
-    if (copyFrom < end) parts.push(`file ${quote(inputPath)}`, `inpoint ${copyFrom}`, `outpoint ${end}`)
-    const listPath = join(folder, 'parts.txt')
-    await writeFile(listPath, ['ffconcat version 1.0', ...parts].join('\n'))
-    await runFfmpegToFile({
-      buildArgs: (partPath) => [
-        ...['-y', '-f', 'concat', '-safe', '0', '-i', listPath],
-        ...['-ss', cut.start.toFixed(3), '-t', (end - cut.start).toFixed(3), '-i', inputPath],
-        ...['-map', '0:v:0', '-map', '1:a:0?', '-c', 'copy', '-copypriorss', '0', ...formatArgs(outputPath), partPath],
-      ],
-      outputPath,
-      durationSec: end - cut.start,
-      onProgress,
-      emptyMessage: 'The chosen part of the recording is empty.',
-    })
+  if (!(kept.end > kept.start)) throw new AppError('BAD_INPUT', 'Invalid trim range')
+  const hasVideo = (await probes.probe(inputPath, options.signal))?.hasVideo ?? false
+  const trim = { inputPath, outputPath, kept, hasVideo, ...options }
+  const copiedFrom = await copy(trim).catch((error: unknown) => {
+    if (errorCode(error) === 'CANCELLED') throw error
+    log.info('the recording cannot be copied, so it is encoded:', error)
+    return null
   })
-  onProgress(100)
-  return cut.start
+  if (copiedFrom === null) {
+    await rm(outputPath, { force: true })
+    await write(trim, encoderArgs(trim))
+  }
+  options.onProgress(100)
+  return copiedFrom ?? kept.start
+}
+
+/** Returns where the copy begins, or null when it would not begin or end where it should. */
+async function copy(trim: Trim): Promise<Seconds | null> {
+  const { outputPath, kept, hasVideo, signal } = trim
+  const start = await (hasVideo ? copyFilm(trim) : copySound(trim))
+  if (start === null) return null
+  const length = (await probes.probe(outputPath, signal))?.duration ?? 0
+  const excess = length - (kept.end - start)
+  // A film ends with its last picture, and nothing may have moved on the screen for a while.
+  const isRight = hasVideo ? excess <= MAX_FILM_EXCESS : Math.abs(excess) <= MAX_SOUND_ERROR
+  return isRight ? start : null
+}
+
+async function copySound(trim: Trim): Promise<Seconds> {
+  await write(trim, ['-map', '0:a:0', '-vn', '-c', 'copy', '-avoid_negative_ts', 'make_zero'])
+  return trim.kept.start
+}
+
+async function copyFilm(trim: Trim): Promise<Seconds | null> {
+  const { kept, signal } = trim
+  const { codec, before, after } = await findKeyFrames(trim.inputPath, kept, signal)
+  const encoder = HEAD_ENCODERS[codec]
+  if (encoder) {
+    await withTemporaryFolder((folder) => copyWithNewHead(trim, folder, before, after, encoder))
+    return kept.start
+  }
+  if (!trim.mayBeginEarlier && kept.start - before > ONE_PICTURE) return null
+  await write({ ...trim, kept: { ...kept, start: before } }, ['-map', '0:v:0', '-map', '0:a:0?', '-c', 'copy'])
+  return before
+}
+
+async function copyWithNewHead(trim: Trim, folder: string, before: Seconds, after: Seconds, encoder: string[]) {
+  const { inputPath, kept } = trim
+  const parts: string[] = []
+  if (after > kept.start) {
+    const headPath = join(folder, 'head.webm')
+    const head = { start: kept.start, end: Math.min(after, kept.end) }
+    await encodeHead(trim, headPath, head, before, encoder)
+    parts.push(`file ${quote(headPath)}`, `duration ${lengthOf(head)}`)
+  }
+  if (after < kept.end) parts.push(`file ${quote(inputPath)}`, `inpoint ${after}`, `outpoint ${kept.end}`)
+  const listPath = join(folder, 'parts.txt')
+  await writeFile(listPath, ['ffconcat version 1.0', ...parts].join('\n'))
+  const pictures = ['-f', 'concat', '-safe', '0', '-i', listPath]
+  const streams = ['-map', '0:v:0', '-map', '1:a:0?', '-c', 'copy', '-copypriorss', '0']
+  await write(trim, ['-map_metadata', '1', ...streams], pictures)
+}
+
+/** `firstInput` comes before the recording itself. */
+function write(trim: Trim, outputArgs: string[], firstInput: string[] = []): Promise<void> {
+  const { inputPath, outputPath, kept, hasVideo, signal, onProgress } = trim
+  const inputs = [...firstInput, '-ss', exactly(kept.start), '-i', inputPath]
+  const output = ['-t', lengthOf(kept).toFixed(3), '-sn', '-dn', ...outputArgs, ...formatArgs(outputPath, hasVideo)]
+  return runFfmpegToFile({
+    buildArgs: (partPath) => ['-y', ...inputs, ...output, partPath],
+    outputPath,
+    durationSec: lengthOf(kept),
+    signal,
+    onProgress,
+    emptyMessage: 'the cut came out empty',
+  })
+}
+
+function encoderArgs({ outputPath, hasVideo }: Trim): string[] {
+  const format = formatOf(outputPath, hasVideo)
+  if (!hasVideo) return ['-map', '0:a:0', '-vn', '-c:a', ...(SOUND_ENCODERS[format] ?? OTHER_SOUND_ENCODER)]
+  const isWebm = format === 'webm' || format === 'matroska'
+  const codecs = isWebm
+    ? ['-c:v', ...VP9, '-c:a', 'libopus', '-b:a', '128k']
+    : ['-c:v', ...H264, ...EVEN_SIZE, '-c:a', 'aac', '-b:a', '160k']
+  return ['-map', '0:v:0', '-map', '0:a:0?', ...codecs]
 }
 
 /** It begins with the picture that was on the screen, also where none was recorded for a while. */
-async function encodeHead(inputPath: string, path: string, head: Range, keyFrame: Seconds, encoder: string[]) {
-  const range = ['-ss', (head.start - keyFrame).toFixed(3), '-t', (head.end - head.start).toFixed(3)]
+async function encodeHead(
+  { inputPath, signal }: Trim,
+  path: string,
+  head: TimeSpan,
+  keyFrame: Seconds,
+  encoder: string[],
+) {
+  const range = ['-ss', (head.start - keyFrame).toFixed(3), '-t', lengthOf(head).toFixed(3)]
   const picture = ['-map', '0:v:0', '-vf', 'fps=30', '-c:v', ...encoder]
   const inHaste = ['-deadline', 'realtime', '-cpu-used', '8', '-lag-in-frames', '0']
-  await runFfmpeg(['-ss', keyFrame.toFixed(3), '-i', inputPath, ...range, ...picture, ...inHaste, path], {
+  await runFfmpeg(['-ss', exactly(keyFrame), '-i', inputPath, ...range, ...picture, ...inHaste, path], {
     timeoutMs: null,
     stallMs: MINUTE,
+    graceMs: 0,
+    signal,
   })
 }
 
 /** The last key frame up to `start` and the first one from there on, which may be after the end. */
-async function findKeyFrames(path: string, { start, end }: Range) {
+async function findKeyFrames(path: string, { start, end }: TimeSpan, signal: AbortSignal | undefined) {
   for (const length of [FIRST_LOOK, end - start]) {
-    const { codec, times } = await readKeyFrames(path, start, length)
+    const { codec, times } = await readKeyFrames(path, start, length, signal)
     const before = times.findLast((time) => time <= start) ?? 0
     const after = times.find((time) => time >= start)
     if (after !== undefined) return { codec, before, after }
@@ -90,15 +191,20 @@ async function findKeyFrames(path: string, { start, end }: Range) {
   throw new AppError('NOT_FOUND', 'The film has no key frame')
 }
 
-async function readKeyFrames(path: string, start: Seconds, length: Seconds) {
+async function readKeyFrames(path: string, start: Seconds, length: Seconds, signal: AbortSignal | undefined) {
   const query = ['-select_streams', 'v:0', '-show_entries', 'packet=pts_time,flags:stream=codec_name', '-of', 'csv']
   const interval = ['-read_intervals', `${start.toFixed(3)}%${(start + length).toFixed(3)}`]
   const args = ['-v', 'error', ...query, ...interval, ...LOCAL_MEDIA_ONLY, path]
-  const { stdout } = await runProgram(resolveFfprobePath(), args, { timeoutMs: 2 * MINUTE })
+  const { stdout } = await runProgram(resolveFfprobePath(), args, { timeoutMs: 2 * MINUTE, signal })
   return {
     codec: /^stream,(\w+)/m.exec(stdout)?.[1] ?? '',
     times: [...stdout.matchAll(/^packet,([\d.]+),K/gm)].map(([, time]) => Number(time)),
   }
+}
+
+/** With less, a film would begin with the key frame before the one that is meant. */
+function exactly(time: Seconds): string {
+  return time.toFixed(6)
 }
 
 function quote(path: string): string {

@@ -5,7 +5,7 @@ import { getDatabase } from '@main/database/connection'
 import { updateSession } from '@main/database/uploads/recording-sessions'
 import { getNonTerminalUploadForSession } from '@main/database/uploads/upload-queue'
 import { measureDuration } from '@main/media/duration'
-import { trimVideo } from '@main/media/trim'
+import { trimMedia } from '@main/media/trim'
 import { createLogger } from '@node/log'
 import { AppError } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
@@ -28,7 +28,7 @@ export async function trimSession(
   assertNotSending(session)
   const { dir, name, ext } = parse(session.mp4_path)
   const mp4Path = join(dir, `${name}-trimmed${ext}`)
-  const cutStart = await trimVideo(session.mp4_path, mp4Path, range, onProgress)
+  const cutStart = await trimMedia(session.mp4_path, mp4Path, range, { onProgress, mayBeginEarlier: true })
   // A long film takes a while, in which it could be sent.
   assertNotSending(session)
 

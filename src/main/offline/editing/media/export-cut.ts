@@ -3,15 +3,17 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OwnPath } from '@main/files/own-folders'
 import { withTemporaryFolder } from '@main/files/temporary'
+import { ProbeCache } from '@main/media/probe'
 import { runFfmpeg } from '@main/programs/ffmpeg'
 import { MINUTE, type Seconds } from '@shared/time/durations'
 import { sortedByStart, type TimeSpan, totalLength } from '@shared/time/spans'
 import * as z from 'zod'
-import { probeMedia } from '../trim/cut-media'
 
 const MAX_RANGES = 20_000
 /** ffmpeg slows down with the square of the ranges, so a large cut is made in groups. */
 const RANGES_PER_RUN = 100
+
+const probes = new ProbeCache()
 
 const keepRanges = z
   .array(
@@ -39,7 +41,7 @@ export async function exportCut(
   target: string,
   { signal, onProgress }: ExportOptions,
 ): Promise<void> {
-  const hasVideo = (await probeMedia(media, signal))?.hasVideo ?? false
+  const hasVideo = (await probes.probe(media, signal))?.hasVideo ?? false
   const groups = Array.from({ length: Math.ceil(ranges.length / RANGES_PER_RUN) }, (_, index) =>
     ranges.slice(index * RANGES_PER_RUN, (index + 1) * RANGES_PER_RUN),
   )

@@ -3,13 +3,13 @@ import { renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs
 import { join } from 'node:path'
 import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
 import { parseOwnPath } from '@main/files/own-folders'
+import { ProbeCache } from '@main/media/probe'
 import { setCurrentUserId } from '@main/session'
 import { asStagingId } from '@shared/ids'
 import { ADA, BEN } from '@test/fixtures/database'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
-import { probeMedia } from '../trim/cut-media'
 import { exportCut, validRanges } from './export-cut'
 import { parseSilenceDetect } from './silences'
 
@@ -95,7 +95,7 @@ test.each([
       await exportCut(media, validRanges(ranges) ?? [], target, run)
       const cut = join(userDataDir, 'offline-staging', `${length}.mp4`)
       renameSync(target, cut)
-      const probe = await probeMedia(parseOwnPath(cut) ?? expect.unreachable())
+      const probe = await new ProbeCache().probe(cut)
       expect(probe).toMatchObject({ hasAudio: true, hasVideo })
       expect(Math.abs((probe?.duration ?? 0) - length)).toBeLessThan(0.5)
       rmSync(cut)

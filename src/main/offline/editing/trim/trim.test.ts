@@ -232,20 +232,28 @@ test.each([
   },
   {
     extension: '.webm',
-    what: 'a picture',
-    options: ['-f', 'lavfi', '-i', 'testsrc=size=32x32:rate=5:d=20'],
+    what: 'a picture with a key frame every three seconds',
+    options: ['-f', 'lavfi', '-i', 'testsrc=size=32x32:rate=5:d=20', '-g', '15'],
     video: true,
+  },
+  {
+    extension: '.mov',
+    what: 'a picture of which only the end goes',
+    options: ['-f', 'lavfi', '-i', 'testsrc=size=32x32:rate=5:d=20', '-bf', '0'],
+    video: true,
+    from: 0,
   },
   { extension: '.mkv', what: 'no sound', source: 'testsrc=size=32x32:rate=5:d=20', video: true, isSilent: true },
 ])('a $extension file with $what is cut where it should be', async (format) => {
   const { trim, mediaPath } = setUpRecording(format.extension, format.options, format.source)
   expect(await trim.options(ID)).toMatchObject({ ok: true, hasVideo: format.video === true })
-  expect(await trim.run({ clientStagingId: ID, startSec: 7.1, endSec: 15 })).toEqual({ ok: true })
+  const { from = 7.1 } = format
+  expect(await trim.run({ clientStagingId: ID, startSec: from, endSec: 15 })).toEqual({ ok: true })
   if (format.isSilent) return
   const { length, tone } = probe(mediaPath)
   // An AAC stream names no length, and ffprobe's guess is rough.
-  if (format.extension !== '.aac') expect(Math.abs(length - 7.9)).toBeLessThan(0.2)
-  expect(Math.abs(tone - 1000)).toBeLessThan(60)
+  if (format.extension !== '.aac') expect(Math.abs(length - (15 - from))).toBeLessThan(0.2)
+  expect(Math.abs(tone - (300 + 100 * Math.floor(from)))).toBeLessThan(60)
 })
 
 test.each([
@@ -276,6 +284,8 @@ test.each([
     isFinished = disk.writesLeft >= 0
     disk.writesLeft = Infinity
     expect(isDone).toBe(isFinished)
+    // ffmpeg was writing it.
+    writeFileSync(getStagingPath(ID, '.cut.wav.part'), '')
     await new RecordingTrims(new BusyRecordings()).recover(db)
     await removeLeftDrafts()
     outcomes.push(await whole())

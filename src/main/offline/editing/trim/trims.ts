@@ -6,6 +6,8 @@ import type { TrimBlock, TrimOptions, TrimStatus } from '@bridge/namespaces/offl
 import type { Db } from '@main/database/statements'
 import { getRecordingOwnerId, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { getOwnFolder, type OwnPath } from '@main/files/own-folders'
+import { ProbeCache } from '@main/media/probe'
+import { trimMedia } from '@main/media/trim'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
@@ -18,12 +20,13 @@ import { type IpcFailure, refusal } from '@shared/results'
 import { DAY, type Milliseconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 import { applyTrim, undoTrim } from './apply-trim'
-import { cutMedia, probeMedia } from './cut-media'
 import { lastSpeechSec } from './cut-transcript'
 import { readJournal, readUndoRecord, restore, type TrimRecord } from './journal'
 import { BLOCK_TEXTS, trimBlockReason } from './trim-block'
 
 const log = createLogger('trim-recording')
+
+const probes = new ProbeCache()
 
 export const TRIM_BACKUP_MS: Milliseconds = 30 * DAY
 
@@ -60,14 +63,14 @@ export class RecordingTrims {
     return this.#change(db, row, 'trim', async (row) => {
       const media = findStagingMedia(db, row)
       if (!media) return NO_MEDIA
-      const { durationSec, hasVideo } = await describeRecording(row, media)
+      const { durationSec } = await describeRecording(row, media)
       const kept = { start: wanted.start, end: Math.min(wanted.end, durationSec) }
       if (kept.end <= kept.start || (kept.start === 0 && kept.end === durationSec)) return NOTHING_TO_CUT
 
       const cut = getStagingPath(row.client_staging_id, `.cut${extname(media)}`)
       const { signal } = this.#quit
       try {
-        await cutMedia({ source: media, target: cut, kept, hasVideo }, { signal, onProgress })
+        await trimMedia(media, cut, kept, { signal, onProgress })
         await applyTrim(db, row, { media, cut, kept })
         return undefined
       } catch (error) {
@@ -99,7 +102,7 @@ export class RecordingTrims {
         log.error(`${stagingId} could not be put back yet: ${errorMessage(error)}`)
       })
     }
-    for (const [stagingId, name] of await listStagingFiles(/^(.+)\.(?:cut|before)\.\w+$/)) {
+    for (const [stagingId, name] of await listStagingFiles(/^(.+)\.(?:cut|before)\.\w+(?:\.part)?$/)) {
       const isInUse = this.busy.reasonFor(stagingId) || existsSync(getStagingPath(stagingId, '.trimming'))
       if (!isInUse) await rm(join(getOwnFolder('offline-staging'), name), { force: true })
     }
@@ -167,7 +170,7 @@ export class RecordingTrims {
 
 async function describeRecording(row: OfflineSyncRow, media: OwnPath): Promise<TrimOptions> {
   const file = await readStagingFile(row.staging_json_path, row.client_staging_id)
-  const probe = await probeMedia(media)
+  const probe = await probes.probe(media)
   return {
     durationSec: file.durationSeconds || row.duration_seconds || probe?.duration || 0,
     lastSpeechSec: lastSpeechSec(file),

@@ -1,0 +1,26 @@
+import { execFileSync } from 'node:child_process'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { installFakeShell } from '@test/fixtures/shell'
+import { temporaryFolder } from '@test/fixtures/temporary-folder'
+import { expect, test } from 'vitest'
+import { ProbeCache } from './probe'
+import { trimMedia } from './trim'
+
+test.each([
+  { mayBeginEarlier: true, beginsAt: 10 / 3 },
+  { mayBeginEarlier: false, beginsAt: 5 },
+])('a film that cannot be joined to new pictures begins at $beginsAt', async ({ mayBeginEarlier, beginsAt }) => {
+  installFakeShell()
+  const folder = temporaryFolder()
+  const [film, cut] = [join(folder, 'film.mp4'), join(folder, 'cut.mp4')]
+  const sources = ['-f', 'lavfi', '-i', 'testsrc=size=64x36:rate=30:d=12', '-f', 'lavfi', '-i', 'sine=d=12']
+  execFileSync('ffmpeg', ['-v', 'error', ...sources, '-c:v', 'libx264', '-g', '100', film])
+  const percents: number[] = []
+  const onProgress = (percent: number) => percents.push(percent)
+  const start = await trimMedia(film, cut, { start: 5, end: 9 }, { onProgress, mayBeginEarlier })
+  expect(start).toBeCloseTo(beginsAt, 3)
+  const length = (await new ProbeCache().probe(cut))?.duration ?? 0
+  expect(Math.abs(length - (9 - beginsAt))).toBeLessThan(0.2)
+  expect([percents.at(-1), readdirSync(folder).sort()]).toEqual([100, ['cut.mp4', 'film.mp4']])
+})
