@@ -40,11 +40,29 @@ test('only macOS is asked, and a question that fails or hangs ends all the same'
 })
 
 test.each([
-  ['win32', { reg: 'echo "    Value    REG_SZ    Allow"' }, {}, ['granted', 'granted', true]],
-  ['win32', { reg: 'echo "    Value    REG_SZ    Deny"' }, {}, ['denied', 'granted', true]],
-  ['darwin', { osascript: OSASCRIPT }, { MICROPHONE: '0', SCREEN: '' }, ['not-determined', 'denied', true]],
-  ['darwin', { osascript: OSASCRIPT }, { MICROPHONE: '2', SCREEN: 'yes' }, ['denied', 'granted', false]],
-] as const)("the system's own programs tell its permissions: %s %j %j", async (platform, programs, system, said) => {
+  [
+    'Windows with a microphone',
+    'win32',
+    { reg: 'echo "    Value    REG_SZ    Allow"' },
+    {},
+    ['granted', 'granted', true],
+  ],
+  ['Windows without one', 'win32', { reg: 'echo "    Value    REG_SZ    Deny"' }, {}, ['denied', 'granted', true]],
+  [
+    'a new macOS',
+    'darwin',
+    { osascript: OSASCRIPT },
+    { MICROPHONE: '0', SCREEN: '' },
+    ['not-determined', 'denied', true],
+  ],
+  [
+    'macOS without a microphone',
+    'darwin',
+    { osascript: OSASCRIPT },
+    { MICROPHONE: '2', SCREEN: 'yes' },
+    ['denied', 'granted', false],
+  ],
+] as const)("the system's own programs tell the permissions of %s", async (_, platform, programs, system, said) => {
   installPrograms(programs, system)
   const api = systemMediaAccess(platform)
   expect([
@@ -118,6 +136,8 @@ test('the sources to pick from come with pictures, or without where the system g
 
   takeThumbnails.mockImplementationOnce(fail)
   expect((await list()).map(({ thumbnail }) => thumbnail)).toEqual(['', ''])
+  vi.spyOn(shell.capture, 'listSources').mockImplementationOnce(fail)
+  expect((await list()).map(({ id }) => id)).toEqual(['screen:0:0'])
 })
 
 test('reports of failing sound are stored, within a size, and only known ones', () => {

@@ -2,6 +2,7 @@ import { getShell } from '@main/shell'
 import { getMainWindow } from '@main/window/main-window'
 import { createLogger } from '@node/log'
 import type { MeetingScreenAutoSource, ScreenSourceLite } from '@shared/recordings/meeting-screen-source'
+import { listSourcesOrScreens } from './sources'
 import { meetingPlatformOfTitle } from './window-titles'
 
 const log = createLogger('Main')
@@ -26,8 +27,8 @@ export async function resolveMeetingSource(): Promise<MeetingScreenAutoSource | 
 }
 
 async function readDesktop(): Promise<Desktop> {
-  const { capture, displays } = getShell()
-  const sources = await capture.listSources()
+  const { displays } = getShell()
+  const sources = await listSourcesOrScreens()
   const window = getMainWindow()
   return {
     sources: sources.map(({ id, name, displayId }) => ({ id, name, display_id: displayId ?? '' })),
