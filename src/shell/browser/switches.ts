@@ -32,6 +32,9 @@ const FULL_SPEED_SWITCHES = [
   '--autoplay-policy=no-user-gesture-required',
 ]
 
+/** So that the browser calls its screen by the name below. On Linux the environment says so. */
+const ENGLISH_SWITCHES = { win32: ['--lang=en'], darwin: ['-AppleLanguages', '(en)'] }
+
 /** What the browser calls the screen in its picker when there is only one, in English. */
 export const CAPTURED_SCREEN_NAME = 'Entire screen'
 
@@ -58,8 +61,7 @@ export function windowSwitches(options: WindowSwitchOptions): string[] {
   ]
   if (options.headless) switches.push('--headless=new', `--screen-info={${width}x${height}}`)
   else if (options.platform === 'linux') switches.push(`--ozone-platform=${options.usesX11 ? 'x11' : 'wayland'}`)
-  // So that the browser knows its screen by the name below. Sites get the languages of the profile.
-  else if (options.platform === 'win32') switches.push('--lang=en')
+  else switches.push(...ENGLISH_SWITCHES[options.platform])
   if (options.usesX11 || (options.platform !== 'linux' && !options.headless)) {
     switches.push(
       `--auto-select-desktop-capture-source=${CAPTURED_SCREEN_NAME}`,
