@@ -49,12 +49,13 @@ export const screenCapture = {
   stopRecording: request<(sessionId: string) => SessionMeta>('recorder:stop'),
   /** Ends the native capture and joins its picture with the sound. */
   stopVideoCapture: request<(sessionId: string) => { mp4Path: string }>('recorder:stop-video-capture'),
-  /** The picture may have begun after the sound. */
-  muxCanvasVideo: request<(sessionId: string, videoLag?: Seconds) => { mp4Path: string }>('recorder:mux-canvas-video'),
+  muxCanvasVideo: request<(sessionId: string) => { mp4Path: string }>('recorder:mux-canvas-video'),
   /** Makes the finished recording, which plays and seeks. */
   convertToMp4: request<(sessionId: string) => SessionData>('recorder:convert'),
   releaseOwner: request<() => void>('recorder:release-owner'),
   setAudioLatency: request<(sessionId: string, seconds: Seconds) => boolean>('recorder:set-audio-latency'),
+  /** The picture's file begins this much later than the sound's. */
+  setPictureLag: request<(sessionId: string, seconds: Seconds) => void>('recorder:set-picture-lag'),
   getDiskSpace: request<() => { freeBytes: number; freeGB: number; low: boolean }>('recorder:disk-space'),
 }
 

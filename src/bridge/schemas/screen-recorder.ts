@@ -17,9 +17,6 @@ export const seconds = z.number().nonnegative()
 /** What is no likely latency is answered, not refused. */
 export const latency = z.number().catch(0)
 
-/** In seconds. */
-export const lag = z.number().nonnegative().optional().catch(undefined)
-
 export const limit = z.int().positive().optional().catch(undefined)
 
 export const uploadKind = z.enum(['video', 'audio'], {

@@ -19,8 +19,10 @@ export interface RecordingSessionRow {
   mp4_path: string | null
   /** The picture is shown this much later, since an echo canceller has delayed the sound. */
   video_delay_sec: Seconds | null
-  /** The sound began this much before the picture. */
+  /** The sound began this much before the picture, and is left out until then. */
   audio_lead_sec: Seconds | null
+  /** The picture began this much after the sound, all of which is kept. */
+  video_lag_sec: Seconds | null
   duration_sec: number | null
   file_size_bytes: number | null
   screenshot_count: number

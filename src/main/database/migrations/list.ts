@@ -75,6 +75,7 @@ import v119 from './versions/119-recording-owners'
 import v120 from './versions/120-screen-recording-lags'
 import v121 from './versions/121-meeting-note-pictures'
 import v122 from './versions/122-chat-levels'
+import v123 from './versions/123-screen-picture-lag'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -100,4 +101,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v120,
   v121,
   v122,
+  v123,
 ]

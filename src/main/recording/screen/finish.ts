@@ -19,7 +19,7 @@ import { hasBytes, ownedTempDir, PICTURE_PARTS_FILE } from './session-files'
 const log = createLogger('ScreenRecordingManager')
 
 /** What the row does not say. */
-export interface RecordedSession extends Pick<Lag, 'videoLagSec'> {
+export interface RecordedSession {
   /** Counts for a film that does not tell its length. */
   elapsedSec?: Seconds
   video?: RecordedFile
@@ -49,8 +49,8 @@ export async function waitForFinish(sessionId: string): Promise<void> {
 
 async function finish(stored: RecordingSessionRow, recorded: RecordedSession): Promise<RecordingSessionRow> {
   const row = await joinParts(stored)
-  const { video_delay_sec: videoDelaySec, audio_lead_sec: audioSeekSec, temp_audio_path: audioPath } = row
-  const lag = { videoDelaySec, audioSeekSec, videoLagSec: recorded.videoLagSec }
+  const { audio_lead_sec: audioSeekSec, temp_audio_path: audioPath } = row
+  const lag = { videoDelaySec: row.video_delay_sec, videoLagSec: row.video_lag_sec, audioSeekSec }
   const ready = await takeSeekableFilm(row, recorded)
   const filmPath = ready?.path ?? (await makeFilm(row, lag))
   if (!filmPath) return row

@@ -49,7 +49,6 @@ export interface ActiveSession {
   readonly sound: RecordedFile
   stopWatchingPage?: Unsubscribe
   nativeCapture: NativeCapture | null
-  videoLagSec: Seconds
   /** Set as soon as the capture ends; resolves when its files are whole. */
   ended: Promise<RecordedSession> | null
 }
@@ -84,9 +83,8 @@ export class ScreenRecordingManager {
   }
 
   /** For a picture and a sound that were recorded as two files. */
-  async join(sessionId: string, operation: string, videoLagSec: Seconds = 0): Promise<{ mp4Path: string }> {
+  async join(sessionId: string, operation: string): Promise<{ mp4Path: string }> {
     const session = this.requireSession(sessionId, operation)
-    session.videoLagSec = videoLagSec
     return { mp4Path: (await this.#finishFilm(session)).mp4_path }
   }
 
@@ -108,6 +106,12 @@ export class ScreenRecordingManager {
     const delay = normaliseVideoDelaySec(seconds)
     if (delay !== null) updateSession(getDatabase(), userId, sessionId, { video_delay_sec: delay })
     return delay !== null
+  }
+
+  /** At once, so that the film is in step also after a crash. */
+  setPictureLag(sessionId: string, seconds: Seconds): void {
+    const { userId } = this.requireSession(sessionId, 'set-picture-lag')
+    updateSession(getDatabase(), userId, sessionId, { video_lag_sec: seconds })
   }
 
   /** At once, so that the picture is found also after a crash. */
@@ -186,8 +190,8 @@ export class ScreenRecordingManager {
     const recorded = await this.#end(session)
     const row = getSession(getDatabase(), session.userId, session.sessionId)
     if (!row || row.status === 'discarded') throw refuse('SESSION_NOT_FOUND', 'convert', session.sessionId)
-    const { videoLagSec, video, sound } = session
-    return finishSession(row, { ...recorded, videoLagSec, video, sound })
+    const { video, sound } = session
+    return finishSession(row, { ...recorded, video, sound })
   }
 
   async #finishFilm(session: ActiveSession): Promise<RecordingSessionRow & { mp4_path: string }> {
@@ -224,7 +228,7 @@ function openSession(page: ShellPage, { mimeType, nativeVideo, canvasVideo }: St
     temp_audio_path: sound.path,
   })
   const identity = { sessionId, userId, page, folder, mimeType, startedAt: Date.now() }
-  return { ...identity, video, sound, nativeCapture: null, videoLagSec: 0, ended: null }
+  return { ...identity, video, sound, nativeCapture: null, ended: null }
 }
 
 async function endCapture(session: ActiveSession): Promise<RecordedSession> {

@@ -223,20 +223,21 @@ test('a recording that a crash cut short is finished when it is first opened or 
 test('a film that is made only after a crash has its picture and sound in step', async () => {
   const { db, recorder, start, row, leaveBehind } = setUp()
   const { sessionId } = await start()
+  await recorder.setPictureLag(sessionId, 3)
   expect(await Promise.all([0.9, 0.06].map((delay) => recorder.setAudioLatency(sessionId, delay)))).toEqual([
     false,
     true,
   ])
-  expect((await row(sessionId)).video_delay_sec).toBe(0.06)
+  expect(await row(sessionId)).toMatchObject({ video_delay_sec: 0.06, video_lag_sec: 3 })
 
   const files = { 'recording.webm': silentFilm, 'recording-audio.webm': sound }
   for (const id of ['delayed', 'late']) leaveBehind(id, files)
-  updateSession(db, ADA, 'delayed', { video_delay_sec: 0.4 })
+  updateSession(db, ADA, 'delayed', { video_delay_sec: 0.4, video_lag_sec: 3 })
   const nativePath = join((await row('late')).temp_dir ?? '', 'recording-native.mp4')
   execFileSync('ffmpeg', ['-v', 'error', '-i', '-', '-t', '8', '-c:v', 'libx264', nativePath], { input: silentFilm })
   updateSession(db, ADA, 'late', { temp_video_path: nativePath, audio_lead_sec: 4 })
   await recorder.getSessions()
-  expect(pictureTimes((await row('delayed')).mp4_path ?? '').first).toBeCloseTo(0.4)
+  expect(pictureTimes((await row('delayed')).mp4_path ?? '').first).toBeCloseTo(3.4)
   const late = await row('late')
   expect(probe(late.mp4_path).duration).toBeCloseTo(8, 0)
   // The words are heard in this file, and shown beside the film.

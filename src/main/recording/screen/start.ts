@@ -61,15 +61,16 @@ function serveCapture(manager: ScreenRecordingManager) {
     sendAudioChunk: { args: [sessionId, schemas.chunk], run: (_, id, bytes) => manager.addChunk(id, bytes, 'sound') },
     stopRecording: { args: [sessionId], run: (_, id) => manager.stop(id) },
     stopVideoCapture: { args: [sessionId], run: (_, id) => manager.join(id, 'stop-video-capture') },
-    muxCanvasVideo: {
-      args: [sessionId, schemas.lag],
-      run: (_, id, videoLag) => manager.join(id, 'mux-canvas-video', videoLag),
-    },
+    muxCanvasVideo: { args: [sessionId], run: (_, id) => manager.join(id, 'mux-canvas-video') },
     convertToMp4: { args: [sessionId], run: (_, id) => manager.convert(id) },
     releaseOwner: (page) => manager.releaseOwner(page),
     setAudioLatency: {
       args: [sessionId, schemas.latency],
       run: (_, id, seconds) => manager.setAudioLatency(id, seconds),
+    },
+    setPictureLag: {
+      args: [sessionId, schemas.seconds],
+      run: (_, id, seconds) => manager.setPictureLag(id, seconds),
     },
     getDiskSpace,
   })

@@ -26,7 +26,7 @@ export async function finalizeScreenRecording(
   try {
     await desktop.recorder.stopRecording(sessionId)
     if (recorder.isNativeVideo()) await desktop.recorder.stopVideoCapture(sessionId)
-    else if (recorder.isCanvasVideoMux()) await desktop.recorder.muxCanvasVideo(sessionId, recorder.videoLag)
+    else if (recorder.isCanvasVideoMux()) await desktop.recorder.muxCanvasVideo(sessionId)
     return await desktop.recorder.convertToMp4(sessionId)
   } catch (error) {
     if (errorCode(error) === 'NOT_FOUND') throw new AppError('nothing-recorded', t('screenRecNothingRecorded'))

@@ -1,5 +1,5 @@
 import { stopTracks } from '@renderer/lib/audio/release'
-import { desktop } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import { AppError } from '@shared/errors'
 import type { StartedVideoCapture } from '@shared/recordings/screen-session'
@@ -32,8 +32,6 @@ type StartedNative = Extract<StartedVideoCapture, { ok: true }>
 /** The picture of one recording. When a capture gives none, it moves to another one. */
 export class ScreenPicture {
   delivery: VideoDelivery
-  /** How much later than the sound the page's file begins. */
-  lag: Seconds = 0
   readonly #checks = new AbortController()
   readonly #mimeType = findVideoType()
   #canvas: SoftwareCanvas | null = null
@@ -157,10 +155,15 @@ export class ScreenPicture {
     signal.addEventListener('abort', () => clearInterval(timer))
   }
 
-  #recordLate(file: SlicedFile, picture: MediaStream): void {
+  /** Returns how much later than the sound the page's file begins. */
+  #recordLate(file: SlicedFile, picture: MediaStream): Seconds {
     this.delivery = 'joined'
-    this.lag = this.events.elapsedSeconds()
+    const lag = this.events.elapsedSeconds()
+    desktop.recorder
+      .setPictureLag(this.events.sessionId(), lag)
+      .catch(logFailure('[ScreenRecorder] picture and sound will be out of step:'))
     this.#recordPage(file, picture.getVideoTracks())
+    return lag
   }
 
   async #warnIfBlack(track: MediaStreamTrack): Promise<void> {
@@ -213,11 +216,11 @@ export class ScreenPicture {
     })
     if (file.isBegun) throw new Error('It is too late to switch: the file has begun')
     file.dropHeld()
-    this.#recordLate(file, canvas.stream)
+    const videoStartLagSeconds = this.#recordLate(file, canvas.stream)
     const { reason, videoEncode } = this.plan.gpu ?? { reason: 'unknown', videoEncode: '' }
     this.events
       .callbacks()
-      .onMacEncoderBlackFallback?.({ videoStartLagSeconds: this.lag, gpuReason: reason, gpuVideoEncode: videoEncode })
+      .onMacEncoderBlackFallback?.({ videoStartLagSeconds, gpuReason: reason, gpuVideoEncode: videoEncode })
   }
 
   async #openCanvas(display: MediaStream): Promise<SoftwareCanvas> {

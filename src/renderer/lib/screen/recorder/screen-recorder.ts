@@ -122,10 +122,6 @@ class PageScreenRecorder implements ScreenRecorder {
     return this.#picture?.delivery === 'joined'
   }
 
-  get videoLag(): Seconds {
-    return this.#picture?.lag ?? 0
-  }
-
   get negotiatedMimeType(): string {
     return this.#picture?.mimeType ?? ''
   }

@@ -81,7 +81,5 @@ export interface ScreenRecorder extends ShotRecorder {
   /** Both are read after the stop, which may still change them. */
   isNativeVideo(): boolean
   isCanvasVideoMux(): boolean
-  /** How much later than the sound the picture's file begins; read it after the stop. */
-  readonly videoLag: Seconds
   readonly negotiatedMimeType: string
 }
