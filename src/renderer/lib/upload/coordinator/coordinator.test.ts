@@ -205,14 +205,15 @@ test('a recording that was trimmed after a failed upload is sent anew, and not w
   expect(await forgetSentFiles('rec-1')).toBe(false)
   await cancelUpload(row().id)
   expect(await forgetSentFiles('rec-1')).toBe(true)
+  fakeDesktop.handle(recorder.getSession, () => ({ duration_sec: 5 }) as RecordingSessionRow)
   cloud.answer('POST /transcribe', json({ status: 'queued' }))
   await sendRecording(recording())
   await settled('completed')
-  const keys = await Promise.all(cloud.requestsOf('POST /upload/start').map((request) => request.json()))
-  expect(keys.map(({ idempotencyKey }) => idempotencyKey.slice(-7))).toEqual([
-    'audio:0',
-    'video:0',
-    'audio:1',
-    'video:1',
+  const starts = await Promise.all(cloud.requestsOf('POST /upload/start').map((request) => request.json()))
+  expect(starts.map(({ idempotencyKey, durationSec }) => [idempotencyKey.slice(-7), durationSec])).toEqual([
+    ['audio:0', 12],
+    ['video:0', 12],
+    ['audio:1', 5],
+    ['video:1', 5],
   ])
 })

@@ -35,6 +35,7 @@ export class UploadPass {
 
   async run(): Promise<void> {
     await this.#persist({ status: 'uploading', error: null })
+    await this.#readDuration()
     const belongsToMeeting = this.#row.kind === 'meeting-video'
     if (belongsToMeeting) await this.#joinMeeting()
     else await this.#uploadAudio()
@@ -49,6 +50,12 @@ export class UploadPass {
     await this.#markSessionUploaded()
     await this.#persist({ status: 'completed', progress: 100 })
     if (belongsToMeeting) showVideoInMeeting(this.#row.audioMediaId ?? '')
+  }
+
+  /** It may have been trimmed since it was first sent. */
+  async #readDuration(): Promise<void> {
+    const duration = (await desktop.recorder.getSession(this.#row.sessionId))?.duration_sec
+    if (duration && duration !== this.#row.duration) await this.#persist({ duration })
   }
 
   async #joinMeeting(): Promise<void> {
