@@ -310,12 +310,15 @@ test('without any sound file the film stays silent', async () => {
 test('a trim cuts the film, and its sound and screenshots with it', async () => {
   const { db, page, recorder, record, row } = setUp()
   const { sessionId, mp4Path: original } = await record({ video: film, audio: sound })
-  for (const timestamp of [1_000, 7_000, 11_500]) {
-    await recorder.saveScreenshot(sessionId, { dataUrl: PNG, timestamp, width: 8, height: 6 })
+  const shots = []
+  for (const timestamp of [1_000, 7_000, 8_000, 11_500]) {
+    shots.push(await recorder.saveScreenshot(sessionId, { dataUrl: PNG, timestamp, width: 8, height: 6 }))
   }
   const brightness = brightnessAt(original, 5)
   // Between two key frames.
-  const { mp4Path, duration } = await recorder.trimVideo(sessionId, 5, 10)
+  const trimming = recorder.trimVideo(sessionId, 5, 10)
+  await recorder.deleteScreenshot(sessionId, shots[2]?.id ?? '')
+  const { mp4Path, duration } = await trimming
   expect(page.pushed('recorder:encoding-progress').at(-1)).toEqual([100])
   expect([duration, probe(mp4Path).duration]).toEqual([expect.closeTo(5, 1), expect.closeTo(5, 1)])
   expect(pictureTimes(mp4Path)).toEqual({ first: expect.closeTo(0, 1), last: expect.closeTo(4.9, 1) })

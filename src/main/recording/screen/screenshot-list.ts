@@ -11,8 +11,11 @@ export function parseScreenshots({ screenshots }: Pick<RecordingSessionRow, 'scr
 }
 
 export function persistScreenshots(row: RecordingSessionRow, list: ScreenshotMeta[]): void {
-  const columns = { screenshots: JSON.stringify(list), screenshot_count: list.length }
-  updateSession(getDatabase(), row.user_id, row.session_id, columns)
+  updateSession(getDatabase(), row.user_id, row.session_id, screenshotColumns(list))
+}
+
+export function screenshotColumns(list: ScreenshotMeta[]): Partial<RecordingSessionRow> {
+  return { screenshots: JSON.stringify(list), screenshot_count: list.length }
 }
 
 function isScreenshot(entry: unknown): entry is ScreenshotMeta {

@@ -2,7 +2,7 @@ import { statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, join, parse } from 'node:path'
 import { getDatabase } from '@main/database/connection'
-import { updateSession } from '@main/database/uploads/recording-sessions'
+import { getSession, updateSession } from '@main/database/uploads/recording-sessions'
 import { getNonTerminalUploadForSession } from '@main/database/uploads/upload-queue'
 import { measureDuration } from '@main/media/duration'
 import { trimMedia } from '@main/media/trim'
@@ -11,7 +11,7 @@ import { AppError } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { finishSession } from './finish'
-import { parseScreenshots, persistScreenshots } from './screenshot-list'
+import { parseScreenshots, screenshotColumns } from './screenshot-list'
 import { ownedTempDir, soundPathOf } from './session-files'
 import type { FindReader } from './uploaded-folders'
 
@@ -33,15 +33,17 @@ export async function trimSession(
   assertNotSending(session)
 
   const duration = await measureDuration(mp4Path)
+  // Screenshots can be deleted and cropped meanwhile.
+  const shots = parseScreenshots(getSession(getDatabase(), session.user_id, session.session_id) ?? session)
+  const moved = shots.map((shot) => ({ ...shot, timestamp: shot.timestamp - cutStart * SECOND }))
+  // All at once: after a crash in between, the screenshots that were cut off would be sent with the rest.
   updateSession(getDatabase(), session.user_id, session.session_id, {
     mp4_path: mp4Path,
     temp_audio_path: soundPathOf(mp4Path),
     duration_sec: duration,
     file_size_bytes: statSync(mp4Path).size,
+    ...screenshotColumns(moved.filter(({ timestamp }) => timestamp >= 0 && timestamp <= duration * SECOND)),
   })
-  const moved = parseScreenshots(session).map((shot) => ({ ...shot, timestamp: shot.timestamp - cutStart * SECOND }))
-  const kept = moved.filter(({ timestamp }) => timestamp >= 0 && timestamp <= duration * SECOND)
-  persistScreenshots(session, kept)
   await removeEarlierFiles(session, findReader)
   return { mp4Path, duration }
 }
