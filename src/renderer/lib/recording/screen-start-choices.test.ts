@@ -1,27 +1,37 @@
 import { expect, test } from 'vitest'
 import {
+  forgetScreenStartCollections,
   forgetScreenStartLanguage,
   MAX_SCREEN_SESSIONS,
+  rememberScreenStartCollections,
   rememberScreenStartEngine,
   rememberScreenStartLanguage,
+  screenStartCollectionsFor,
   screenStartEngineFor,
   screenStartLanguageFor,
 } from './screen-start-choices'
 
-const choicesOf = (id: string | null) => [screenStartEngineFor(id), screenStartLanguageFor(id)]
+const choicesOf = (id: string | null) => [
+  screenStartEngineFor(id),
+  screenStartLanguageFor(id),
+  screenStartCollectionsFor(id),
+]
 
 test('each choice is kept for its recording, until it is forgotten or many newer recordings have started', () => {
   rememberScreenStartEngine('a', 'local')
   rememberScreenStartLanguage('a', 'de')
+  rememberScreenStartCollections('a', ['c-1'])
+  rememberScreenStartCollections('a', [])
   rememberScreenStartLanguage(null, 'fr')
   expect([choicesOf('a'), choicesOf('b'), choicesOf(null)]).toEqual([
-    ['local', 'de'],
-    [null, null],
-    [null, null],
+    ['local', 'de', ['c-1']],
+    [null, null, []],
+    [null, null, []],
   ])
 
   forgetScreenStartLanguage('a')
-  expect(choicesOf('a')).toEqual(['local', null])
+  forgetScreenStartCollections('a')
+  expect(choicesOf('a')).toEqual(['local', null, []])
 
   rememberScreenStartEngine('b', 'cloud')
   rememberScreenStartEngine('a', 'local')

@@ -11,6 +11,7 @@ type ScreenEngine = 'cloud' | 'local'
 interface StartChoices {
   engine?: ScreenEngine
   language?: string
+  collections?: string[]
   /** Of a meeting's video: how much of the meeting was recorded before it. */
   startsAtSec?: Seconds
 }
@@ -38,11 +39,20 @@ export function screenStartLanguageFor(sessionId: MaybeId): string | null {
 }
 
 export function forgetScreenStartLanguage(sessionId: MaybeId): void {
-  const entries = readAll()
-  const choices = entries.find(([id]) => id === sessionId)?.[1]
-  if (!choices?.language) return
-  delete choices.language
-  localStore.writeJson(STORAGE_KEY, entries)
+  forget(sessionId, 'language')
+}
+
+export function rememberScreenStartCollections(sessionId: MaybeId, collectionIds: readonly string[]): void {
+  if (collectionIds.length > 0) remember(sessionId, { collections: [...collectionIds] })
+}
+
+export function screenStartCollectionsFor(sessionId: MaybeId): string[] {
+  const { collections } = choicesOf(sessionId)
+  return Array.isArray(collections) ? collections.filter(isNonEmptyText) : []
+}
+
+export function forgetScreenStartCollections(sessionId: MaybeId): void {
+  forget(sessionId, 'collections')
 }
 
 export function rememberMeetingVideoStart(sessionId: MaybeId, startsAtSec: Seconds): void {
@@ -64,6 +74,14 @@ function remember(sessionId: MaybeId, changes: StartChoices): void {
   const others = readAll().filter(([id]) => id !== sessionId)
   const entry: [string, StartChoices] = [sessionId, { ...choicesOf(sessionId), ...changes }]
   localStore.writeJson(STORAGE_KEY, [...others, entry].slice(-MAX_SCREEN_SESSIONS))
+}
+
+function forget(sessionId: MaybeId, choice: keyof StartChoices): void {
+  const entries = readAll()
+  const choices = entries.find(([id]) => id === sessionId)?.[1]
+  if (!choices || !(choice in choices)) return
+  delete choices[choice]
+  localStore.writeJson(STORAGE_KEY, entries)
 }
 
 /** Oldest first. */

@@ -8,7 +8,7 @@ import { uploadApiFor } from './requests'
 
 const MIB = 1024 * 1024
 const FILE = { size: 4, read: async (start: number, end: number) => 'abcd'.slice(start, end) }
-const START = { filename: 'a.webm', contentType: 'video/webm', sourceType: 'meeting' }
+const START = { filename: 'a.webm', contentType: 'video/webm', sourceType: 'meeting', projectIds: [] }
 const stored: CloudAnswer = () => new Response(null, { headers: { ETag: 'sent' } })
 const done = json({ success: true })
 const noBytes = json({ code: 'BYTES_MISSING' }, 409)
@@ -53,6 +53,7 @@ test('a new leg is on record before its bytes go, and confirmed only after the c
   expect(row).toMatchObject({ audioMediaId: 'new', audioPendingMediaId: null })
   expect(await bodyOf('start')).toEqual({
     ...START,
+    projectIds: undefined,
     sizeBytes: 4,
     idempotencyKey: 'desktop-screen:rec-1:audio:0',
   })

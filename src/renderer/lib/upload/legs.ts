@@ -26,14 +26,14 @@ export function legIdempotencyKey(captureSessionId: string, leg: Leg, attempt: n
 export async function ensureLegUploaded(
   leg: Leg,
   file: LegFile,
-  { contentType, ...request }: LegStartData,
+  { projectIds, contentType, ...request }: LegStartData,
   { current, persist, api, ...options }: LegDependencies,
 ) {
   const row = current()
   const mediaId = await ensureUploaded({
     ...createTransfer(file, contentType, `R2 ${leg} upload`, options),
     api,
-    request,
+    request: { ...request, ...(projectIds?.length ? { projectIds } : {}) },
     keyOf: (attempt) => legIdempotencyKey(row.sessionId, leg, attempt),
     state: {
       mediaId: row[`${leg}MediaId`],

@@ -9,7 +9,9 @@ import { cancelTranscription, useQueueStatusStore } from '@renderer/lib/local-mo
 import { recordingExtension } from '@renderer/lib/recording/container'
 import type { EditedSession } from '@renderer/lib/recording/screen-recording-store'
 import {
+  forgetScreenStartCollections,
   forgetScreenStartLanguage,
+  screenStartCollectionsFor,
   screenStartEngineFor,
   screenStartLanguageFor,
 } from '@renderer/lib/recording/screen-start-choices'
@@ -128,6 +130,7 @@ function useLocalTranscription(session: EditedSession) {
       audioPath: mp4Path,
       sttModelId,
       language: toLocalEngineLanguage(screenStartLanguageFor(sessionId) ?? 'auto'),
+      collectionIds: screenStartCollectionsFor(sessionId),
       cloudSyncOptedOut: normalizeSyncLevel(getDesktopSetting('offline_default_sync_level')) === 'local',
       sourcePanel: 'screen-recording' as const,
       sourceFilename,
@@ -142,6 +145,7 @@ function useLocalTranscription(session: EditedSession) {
     setOutcome(null)
     setOwnJobId(reply.jobId)
     forgetScreenStartLanguage(sessionId)
+    forgetScreenStartCollections(sessionId)
     return true
   }
 

@@ -1,6 +1,10 @@
 import { recorder } from '@bridge/namespaces/recorder'
 import { type UploadQueueRow, uploadQueue } from '@bridge/namespaces/upload-queue'
-import { rememberMeetingVideoStart, rememberScreenStartLanguage } from '@renderer/lib/recording/screen-start-choices'
+import {
+  rememberMeetingVideoStart,
+  rememberScreenStartCollections,
+  rememberScreenStartLanguage,
+} from '@renderer/lib/recording/screen-start-choices'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
@@ -74,6 +78,7 @@ beforeEach(async () => {
 
 test('a recording goes with its sound first, is marked here before its row is done, and is sent once', async () => {
   rememberScreenStartLanguage('rec-1', 'de')
+  rememberScreenStartCollections('rec-1', ['c-1'])
   const statusAtMark: string[] = []
   fakeDesktop.handle(recorder.markUploaded, () => {
     statusAtMark.push(row().status)
@@ -88,7 +93,7 @@ test('a recording goes with its sound first, is marked here before its row is do
     ...['POST media/video', 'POST media/video', 'POST protected/transcribe'],
   ])
   const [sound, video] = await Promise.all(cloud.requestsOf('POST /upload/start').map((request) => request.json()))
-  expect(sound).toMatchObject({ sourceType: 'meeting', recordingName: 'Demo', sizeBytes: 3 })
+  expect(sound).toMatchObject({ sourceType: 'meeting', recordingName: 'Demo', projectIds: ['c-1'], sizeBytes: 3 })
   expect(video).toMatchObject({ sourceType: 'desktop-screen-recording', sessionId: 'work', contentType: 'video/webm' })
   expect(await cloud.requestsOf('POST /screenshot')[0]?.json()).toMatchObject({ timestamp: 2.5, idempotencyKey: 's1' })
   const transcription = await cloud.requestsOf('POST /transcribe')[0]?.json()

@@ -3,7 +3,11 @@ import { APIError } from '@renderer/lib/cloud/api-error'
 import { desktop } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
-import { meetingVideoStartOf } from '@renderer/lib/recording/screen-start-choices'
+import {
+  forgetScreenStartCollections,
+  meetingVideoStartOf,
+  screenStartCollectionsFor,
+} from '@renderer/lib/recording/screen-start-choices'
 import { AppError, errorMessage } from '@shared/errors'
 import type { RecorderErrorCode } from '@shared/recordings/screen-session'
 import type { Seconds } from '@shared/time/durations'
@@ -100,12 +104,15 @@ export class UploadPass {
 
   async #sendLeg(leg: Leg, file: LegFile, startData: LegStartData): Promise<string> {
     await this.#enter(leg)
-    const { serverSessionId } = this.#row
+    const { sessionId, serverSessionId } = this.#row
+    // The first leg makes the recording in the cloud, which the other joins.
+    const place = serverSessionId
+      ? { sessionId: serverSessionId }
+      : { projectIds: screenStartCollectionsFor(sessionId) }
     const { mediaId } = await ensureLegUploaded(
       leg,
       file,
-      // The first leg makes the recording in the cloud, which the other joins.
-      { ...startData, sessionId: serverSessionId ?? undefined },
+      { ...startData, ...place },
       {
         current: () => this.#row,
         persist: (updates) => this.#persist(updates),
@@ -114,6 +121,7 @@ export class UploadPass {
         signal: this.#caller.signal,
       },
     )
+    forgetScreenStartCollections(sessionId)
     console.info(`[UploadCoordinator] ${leg} uploaded: mediaId=${mediaId}, sessionId=${this.#row.serverSessionId}`)
     return mediaId
   }
