@@ -1,5 +1,7 @@
+import { randomUUID } from 'node:crypto'
 import type { Store } from '@cloud/store/store'
 import type { ActionItem, CloudChapter, TopicTag } from '@shared/cloud/transcripts'
+import type { ParsedActionItem } from '@shared/summary/action-items'
 
 /** What a language model found in a whole transcript. */
 export interface Analysis {
@@ -30,6 +32,14 @@ export function setAnalysis(store: Store, transcriptId: string, analysis: Analys
       JSON.stringify(analysis.actionItems),
       transcriptId,
     )
+  })
+}
+
+/** What was done before stays done, and keeps its key. */
+export function toActionItems(parsed: ParsedActionItem[], earlierItems: readonly ActionItem[] = []): ActionItem[] {
+  return parsed.map(({ action, owner, due, priority }) => {
+    const { key = randomUUID(), done = false } = earlierItems.find((item) => item.action === action) ?? {}
+    return { key, action, owner: owner || null, due: due || null, done, priority }
   })
 }
 

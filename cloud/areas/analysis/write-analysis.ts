@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { getPreferences } from '@cloud/areas/preferences/preferences'
 import { Refusal } from '@cloud/http/refusal'
@@ -13,7 +12,7 @@ import { polishLocalSummaryOutput } from '@shared/summary/polish'
 import { fillSummaryPrompt } from '@shared/summary/prompt'
 import { type SummaryStyle, summaryStyleOf } from '@shared/summary/styles'
 import { namedTranscriptText } from '@shared/summary/transcript-text'
-import type { Analysis } from './analysis'
+import { type Analysis, toActionItems } from './analysis'
 
 interface RegenerateChoice {
   style?: SummaryStyle
@@ -56,11 +55,6 @@ function readAnalysis(answer: string, earlierItems: readonly ActionItem[]): Anal
     suggestedName: parsed.suggestedTranscriptName || null,
     sentimentMarkdown: parsed.sentimentMarkdown || null,
     topicTags: parsed.topicTags,
-    actionItems: polishActionItems(parsed.actionItems).map(({ action, owner, due, priority }) => {
-      // What was done stays done, and keeps its key.
-      const earlier = earlierItems.find((item) => item.action === action)
-      const { key = randomUUID(), done = false } = earlier ?? {}
-      return { key, action, owner: owner || null, due: due || null, done, priority }
-    }),
+    actionItems: toActionItems(polishActionItems(parsed.actionItems), earlierItems),
   }
 }

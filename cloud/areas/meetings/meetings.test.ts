@@ -72,6 +72,12 @@ test('enhanced notes never replace the own ones, and both are their owner’s al
     { event: 'chunk', data: expect.stringContaining('Key Takeaways') },
     { event: 'done' },
   ])
+  expect((await cloud.call(mara, 'GET', `/transcripts/${transcriptId}`)).body).toMatchObject({
+    transcript: {
+      summaryMarkdown: expect.stringContaining('- [ ] Send the budget (Anna)'),
+      actionItems: expect.arrayContaining([expect.objectContaining({ action: 'Send the budget', owner: 'Anna' })]),
+    },
+  })
   await cloud.call(mara, 'PUT', path, { enhancedContent: 'enhanced' })
   expect((await cloud.call(mara, 'GET', path)).body).toMatchObject({
     notes: { contentMarkdown: MEETING.notes, enhancedContent: 'enhanced' },

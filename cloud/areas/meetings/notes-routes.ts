@@ -1,5 +1,6 @@
 import { userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import { setActionItems, toActionItems } from '@cloud/areas/analysis/analysis'
 import { findTemplate } from '@cloud/areas/templates/templates'
 import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
 import { setSummaryIfMissing } from '@cloud/areas/transcripts/transcripts'
@@ -16,6 +17,7 @@ import { withLinesOfEnhancedNotes } from '@shared/notes/own-notes'
 import { blueprintOf } from '@shared/summary/blueprint'
 import { buildNotesPrompt, mergeWriteUp, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
 import { namedTranscriptText } from '@shared/summary/transcript-text'
+import { actionItemsFromWriteUp } from '@shared/summary/write-up'
 import * as z from 'zod'
 import { getNotes, saveClaimedNotes, saveNotes } from './notes'
 
@@ -75,9 +77,7 @@ export function meetingNotesRoutes(model: LanguageModel) {
       return streamText(c, async (sendChunk, signal) => {
         // In one piece, because only the whole answer shows whether it is of use.
         const writeUp = await writeUpOf(model, request, signal)
-        if (transcriptId) {
-          setSummaryIfMissing(c.var.store, transcriptId, stripAiMarkers(mergeWriteUp(request.notes, writeUp)))
-        }
+        if (transcriptId) storeAsSummary(c.var.store, transcriptId, mergeWriteUp(request.notes, writeUp))
         sendChunk(writeUp)
         return { model: name }
       })
@@ -100,6 +100,12 @@ export function meetingNotesRoutes(model: LanguageModel) {
       const { enhancedAt } = saveNotes(store, transcriptId, { enhancedContent, templateId: templateId ?? null })
       return c.json({ enhancedContent, enhancedAt })
     })
+}
+
+/** A meeting's first write-up is also its summary, whose tasks can be ticked. */
+function storeAsSummary(store: Store, transcriptId: string, writeUp: string): void {
+  const isFirst = setSummaryIfMissing(store, transcriptId, stripAiMarkers(writeUp))
+  if (isFirst) setActionItems(store, transcriptId, toActionItems(actionItemsFromWriteUp(writeUp)))
 }
 
 /** The person's lines in the present enhanced notes count as their notes, so that no rewrite loses them. */

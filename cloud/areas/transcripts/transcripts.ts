@@ -188,8 +188,10 @@ export function setSummary(
   store.run('UPDATE transcripts SET one_liner = ?, summary_markdown = ? WHERE id = ?', oneLiner, markdown, id)
 }
 
-export function setSummaryIfMissing(store: Store, id: string, markdown: string): void {
-  store.run('UPDATE transcripts SET summary_markdown = coalesce(summary_markdown, ?) WHERE id = ?', markdown, id)
+/** False when there was one already. */
+export function setSummaryIfMissing(store: Store, id: string, markdown: string): boolean {
+  const sql = 'UPDATE transcripts SET summary_markdown = ? WHERE id = ? AND summary_markdown IS NULL'
+  return store.run(sql, markdown, id) > 0
 }
 
 /** False when the media has no transcript, or one with its text. */
