@@ -77,6 +77,17 @@ describe('own notes', () => {
     expect(parseNoteLineTimes(times).map(({ t }) => t)).toEqual([60_000, 3_725_000, 1_300_000])
   })
 
+  test('Tab only passes through the notes, until the person writes: then it indents a list', async () => {
+    const { notes } = await openOwnNotes({ initialContent: '- Deck\n- Paint' })
+    await userEvent.keyboard('{ArrowUp}{End}')
+    textbox().element().dispatchEvent(new FocusEvent('focus'))
+    await userEvent.tab()
+    expect(notes.getMarkdown()).toBe('- Deck\n- Paint')
+    notes.focus()
+    await userEvent.keyboard('!{Tab}')
+    expect(notes.getMarkdown()).toBe('- Deck\n  - Paint!')
+  })
+
   test('stored times come back, also for a line that was deleted and restored', async () => {
     await openOwnNotes({ initialContent: 'one\n\ntwo' }, '{"v":1,"lines":[{"text":"two ","t":5000}]}')
     await expect.poll(() => lineTimes()).toEqual(['0:05'])

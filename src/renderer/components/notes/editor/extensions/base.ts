@@ -28,6 +28,35 @@ const OpenLinks = Extension.create({
   ],
 })
 
+/** Tab indents a list item. Somebody who only passes through the notes by keyboard must not change them. */
+const TabPassesThrough = Extension.create({
+  name: 'tabPassesThrough',
+  addProseMirrorPlugins() {
+    let isPassing = false
+    return [
+      new Plugin({
+        view: () => ({
+          update({ state }, before) {
+            if (state.doc !== before.doc || !state.selection.eq(before.selection)) isPassing = false
+          },
+        }),
+        props: {
+          handleDOMEvents: {
+            focus() {
+              isPassing = true
+            },
+            mouseup() {
+              isPassing = false
+            },
+            // A task's box is a stop of its own.
+            keydown: (view, { key, target }) => key === 'Tab' && (isPassing || target !== view.dom),
+          },
+        },
+      }),
+    ]
+  },
+})
+
 /** The nodes and marks of `shared/notes/document.ts`, and no others: what has no Markdown would be lost at a save. */
 export function baseExtensions(): Extensions {
   const { t } = getT(notesWords)
@@ -52,6 +81,7 @@ export function baseExtensions(): Extensions {
     }),
     OwnImage,
     OpenLinks,
+    TabPassesThrough,
     Placeholder.configure({ placeholder: t('notesPlaceholder') }),
   ]
 }
