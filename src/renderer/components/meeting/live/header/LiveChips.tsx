@@ -18,8 +18,9 @@ export function LiveChips({ children }: { children: ReactNode }) {
     <div className="flex flex-wrap items-center gap-2">
       <LiveCollectionChips collections={collections} />
       <MeetingEngineChip />
-      <MeetingMicChip />
       <MeetingScreen />
+      {/* Its name is known a moment after the start, and must not push a button away. */}
+      <MeetingMicChip />
       <LiveSpeakersLaterChip />
       {children}
     </div>
@@ -64,11 +65,13 @@ export function LiveCollectionChips({ collections, onAdd, addOpen = false }: Liv
   )
 }
 
-/** Shown once there are words, as long as none of them has a speaker. */
+/** Shown as long as no voice has a label, and somebody's words stand there without a name. */
 export function LiveSpeakersLaterChip() {
   const { t } = useT(liveWords)
   const isUnlabelled = useMeetingStore(
-    ({ transcriptTurns }) => transcriptTurns.length > 0 && !transcriptTurns.some(({ speaker }) => speaker),
+    ({ transcriptTurns }) =>
+      transcriptTurns.some(({ speakerOverride }) => !speakerOverride) &&
+      !transcriptTurns.some(({ speaker }) => speaker),
   )
   if (!isUnlabelled) return null
   return (
