@@ -9,7 +9,7 @@ import { saveBannerWords } from './save-words'
 
 export interface AfterStopSavingLine {
   key: string | number
-  /** Formatted, such as "00:12". */
+  /** Formatted, such as "0:12". */
   time: string
   speaker: string | null
   text: string

@@ -5,6 +5,7 @@ import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { useMediaState } from '@renderer/lib/reader/use-media-state'
+import { keptLength } from '@shared/export/content'
 import type { MomentPin } from '@shared/notes/moments'
 import { clockText } from '@shared/time/clock'
 import { Pause, Play } from 'lucide-react'
@@ -39,6 +40,7 @@ function Controls({ recording, state, pins }: ControlsProps) {
   const { play, seek, clock } = useReaderPage()
   const { time, isPlaying, ...media } = useMediaState(clock)
   const duration = media.duration ?? recording.duration
+  const length = keptLength(recording.detail)
   const isDisabled = state !== 'ready'
 
   return (
@@ -70,7 +72,9 @@ function Controls({ recording, state, pins }: ControlsProps) {
             pins={pins}
             onSeek={seek}
           />
-          <time className="min-w-9 text-tx2 tabular-nums">{clockText(Math.round(duration))}</time>
+          <time className="min-w-9 text-tx2 tabular-nums">
+            {clockText(Math.abs(length - duration) < 1 ? length : duration)}
+          </time>
           <SpeedButton speed={media.speed} disabled={isDisabled} />
         </>
       )}

@@ -2,7 +2,6 @@ import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
-import { formatDuration } from '@renderer/meeting/state/format'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { resolveTurnDisplayName } from '@renderer/meeting/state/turn-names'
 import { clockText } from '@shared/time/clock'
@@ -50,7 +49,7 @@ export function SavingView() {
       facts={[formatDate(stoppedAt, 'day', locale), clockText(duration)]}
       lines={turns.slice(0, MAX_LINES).map((turn, index) => ({
         key: String(index),
-        time: formatDuration(turn.startMs / SECOND),
+        time: clockText(turn.startMs / SECOND),
         speaker: resolveTurnDisplayName(turn, speakerNames) || null,
         text: turn.text,
       }))}
