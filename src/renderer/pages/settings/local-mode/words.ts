@@ -12,7 +12,7 @@ export const localTabWords = defineWords('desktop', {
   localHeroDownloadingPercent: 'Setting up Local Mode, {percent}%',
   localHeroReadyBody: 'This computer writes down your recordings by itself, also offline.',
   localHeroSetupBody:
-    'After one download, this computer writes down and summarises your recordings by itself, also offline.',
+    'After one download, this computer writes down and summarizes your recordings by itself, also offline.',
   localHeroDownloadingBody: 'You can go on working. The download continues in the background.',
   localHeroSetUp: 'Set up Local Mode',
   localAllModels: 'All models',

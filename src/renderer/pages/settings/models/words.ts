@@ -11,7 +11,7 @@ export const modelWords = defineWords('desktop', {
   localPicksHardware: '{card} · {memory, number} GB memory',
   localPicksNoCard: 'No graphics card',
   localPicksOffer:
-    '{withLlm, select, true {All that it takes to write down what is said, tell speakers apart and summarise.} other {All that it takes to write down what is said and tell speakers apart.}}',
+    '{withLlm, select, true {All that it takes to write down what is said, tell speakers apart and summarize.} other {All that it takes to write down what is said and tell speakers apart.}}',
   localPicksSize: '{size} to download, once.',
   localPicksFailed: 'Not all picks were downloaded.',
   localPicksUse: 'Use the picks',
