@@ -1,6 +1,7 @@
 /** How every AI helper gets its answer: on this computer when a model here is chosen, else from the cloud if it may. */
 import { cloudAiDecision } from '@renderer/lib/ai/cloud-ai-gate'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
+import { LOCAL_LLM_BLOCKED_BY_RECORDING_REASON } from '@renderer/lib/local-mode/language-models'
 import type { AiHelper } from '@shared/live-ai/helper'
 import {
   HELPERS_WOULD_USE_CLOUD,
@@ -37,7 +38,9 @@ async function findAnswer<Request, Answer>(
   if (signal?.aborted) return failure('aborted')
   if (local.answer && !helper.isEmpty?.(local.answer)) return { answer: local.answer, path: 'local' }
   if (!local.answer && isLocalAiModel(modelId)) {
-    console.warn(`[${helper.name}] no answer on this computer:`, local.error ?? 'the model wrote nothing usable')
+    // Every scan of a meeting on this computer ends like this.
+    const report = local.error === LOCAL_LLM_BLOCKED_BY_RECORDING_REASON ? console.info : console.warn
+    report(`[${helper.name}] no answer on this computer:`, local.error ?? 'the model wrote nothing usable')
   }
 
   const { allowed } = await cloudAiDecision(recording, helper.name)

@@ -1,7 +1,7 @@
 /** Loads a model before it is needed. */
 import type { LlmWarmupResult } from '@bridge/namespaces/offline/transcribe'
 import { createLogger } from '@node/log'
-import { errorMessage } from '@shared/errors'
+import { errorCode, errorMessage } from '@shared/errors'
 import type { LlmServiceSlot } from './service/slot'
 import type { PlacementReaders } from './sharing/readers'
 
@@ -32,7 +32,9 @@ export async function warmUp(
     return { ok: true, elapsedMs }
   } catch (error) {
     const elapsedMs = Date.now() - startedAt
-    log.warn(`FAILED after ${elapsedMs}ms:`, error)
+    // The transcription after a meeting needs the memory, for one.
+    if (errorCode(error) === 'LLM_DISPOSED') log.info(`gave way to other work after ${elapsedMs}ms`)
+    else log.warn(`FAILED after ${elapsedMs}ms:`, error)
     return { ok: false, error: errorMessage(error) || 'warmup error', elapsedMs }
   }
 }
