@@ -82,8 +82,10 @@ async function openOtherProgram(title: string): Promise<string> {
   void display.run('xmessage', '-title', title, 'Text').catch(() => {})
   let id = ''
   await waitUntil('the window', async () => {
+    // It fails as long as there is no window at all.
+    const windows = await display.run('wmctrl', '-l').catch(() => '')
     id =
-      (await display.run('wmctrl', '-l'))
+      windows
         .split('\n')
         .find((line) => line.endsWith(title))
         ?.split(' ')[0] ?? ''

@@ -5,9 +5,9 @@ import type { X11Window } from '../x11/window'
 
 const FOCUS_TIMEOUT_MS = SECOND
 const OPEN_TIMEOUT_MS = 5 * SECOND
-const CHOICE_TIMEOUT_MS = SECOND
+const CHOICE_TIMEOUT_MS = 3 * SECOND
 /** On a busy computer the picker opens before it has a list, and then takes the keys for something else. */
-const ATTEMPT_DELAYS_MS = [0, 500, 2 * SECOND]
+const ATTEMPT_DELAYS_MS = [100, SECOND, 5 * SECOND]
 const KEYSYM = { tab: 0xff09, return: 0xff0d, escape: 0xff1b, left: 0xff51 }
 const SHIFT = 1
 
