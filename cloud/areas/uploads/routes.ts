@@ -29,6 +29,7 @@ const startRequest = {
   sourceType: text(100, 1).optional(),
   recordingName: text(10_000).optional(),
   durationSec: z.number().min(0).optional(),
+  recordedAt: z.iso.datetime().optional(),
   sessionId: id.optional(),
   projectIds: z.array(id).max(100).optional(),
   idempotencyKey: text(500, 1).optional(),

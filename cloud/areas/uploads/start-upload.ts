@@ -62,6 +62,6 @@ function newSession(store: Store, userId: string, request: UploadStartRequest, m
     mediaKind,
     mediaStatus: 'uploading',
     streamingSessionId: null,
-    createdAt: store.timeIn(0),
+    createdAt: request.recordedAt ?? store.timeIn(0),
   })
 }

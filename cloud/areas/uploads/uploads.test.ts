@@ -98,13 +98,14 @@ test('a large file is resumed from its whole parts, also after a restart', async
 
 test('the video joins the session of its sound, in place of an abandoned attempt', async () => {
   const { cloud, mara, jonas, post, start, media } = await setUp()
-  const audio = await start(1, { sourceType: 'meeting', recordingName: 'Demo' })
+  const recordedAt = '2026-01-05T09:00:12.000Z'
+  const audio = await start(1, { sourceType: 'meeting', recordingName: 'Demo', recordedAt })
   const video = { sourceType: 'desktop-screen-recording', sessionId: audio.sessionId }
   await putBytes((await start(1, video)).uploadUrl, Buffer.from('x'), TYPE)
   const { mediaId } = await start(1, video)
   await cloud.call(jonas, 'POST', '/upload/start', { filename: 'a', contentType: TYPE, sizeBytes: 1, ...video })
   expect((await cloud.call<SessionsReply>(mara, 'GET', '/sessions')).body.sessions).toMatchObject([
-    { name: 'Demo', source_type: 'meeting', audio_media_id: audio.mediaId, video_media_id: mediaId },
+    { name: 'Demo', created_at: recordedAt, audio_media_id: audio.mediaId, video_media_id: mediaId },
   ])
   expect(storedFiles(cloud)).toEqual([])
 

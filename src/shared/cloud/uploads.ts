@@ -30,6 +30,8 @@ export interface UploadStartRequest {
   sourceType?: string
   recordingName?: string
   durationSec?: number
+  /** ISO text: when the recording ended. It may be sent days later. */
+  recordedAt?: string
   /** The work session that this media joins. */
   sessionId?: string
   projectIds?: string[]

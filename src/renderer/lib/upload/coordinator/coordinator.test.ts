@@ -50,7 +50,8 @@ beforeEach(async () => {
     const known = rows.get(id)
     if (known) rows.set(id, { ...known, ...changes })
   })
-  const session = { status: 'stopped', screenshots: JSON.stringify(SHOTS.map((id) => ({ id }))) } as RecordingSessionRow
+  const screenshots = JSON.stringify(SHOTS.map((id) => ({ id })))
+  const session = { status: 'stopped', screenshots, created_at: Date.UTC(2026, 0, 5, 9) } as RecordingSessionRow
   fakeDesktop.handle(recorder.getSession, () => session)
   fakeDesktop.handle(recorder.openUploadFile, (_, kind) => (files[kind] ? { size: files[kind].length } : null))
   fakeDesktop.handle(recorder.readUploadRange, (_, kind, start, end) =>
@@ -94,6 +95,7 @@ test('a recording goes with its sound first, is marked here before its row is do
   ])
   const [sound, video] = await Promise.all(cloud.requestsOf('POST /upload/start').map((request) => request.json()))
   expect(sound).toMatchObject({ sourceType: 'meeting', recordingName: 'Demo', projectIds: ['c-1'], sizeBytes: 3 })
+  expect(sound.recordedAt).toBe('2026-01-05T09:00:12.000Z')
   expect(video).toMatchObject({ sourceType: 'desktop-screen-recording', sessionId: 'work', contentType: 'video/webm' })
   expect(await cloud.requestsOf('POST /screenshot')[0]?.json()).toMatchObject({ timestamp: 2.5, idempotencyKey: 's1' })
   const transcription = await cloud.requestsOf('POST /transcribe')[0]?.json()

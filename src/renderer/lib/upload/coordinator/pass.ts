@@ -10,7 +10,7 @@ import {
 } from '@renderer/lib/recording/screen-start-choices'
 import { AppError, errorMessage } from '@shared/errors'
 import type { RecorderErrorCode } from '@shared/recordings/screen-session'
-import type { Seconds } from '@shared/time/durations'
+import { SECOND, type Seconds } from '@shared/time/durations'
 import type { UploadApi } from '@shared/upload/durable-upload'
 import { followTranscription } from '../follow-transcription'
 import { ensureLegUploaded, type Leg, type LegStartData } from '../legs'
@@ -31,6 +31,7 @@ const SESSION_NOT_FOUND: RecorderErrorCode = 'SESSION_NOT_FOUND'
 export class UploadPass {
   readonly #caller: Caller & { signal: AbortSignal }
   #row: UploadQueueItem
+  #recordedAt: string | undefined
 
   constructor(row: UploadQueueItem, caller: Caller & { signal: AbortSignal }) {
     this.#row = row
@@ -39,7 +40,7 @@ export class UploadPass {
 
   async run(): Promise<void> {
     await this.#persist({ status: 'uploading', error: null })
-    await this.#readDuration()
+    await this.#readSession()
     const belongsToMeeting = this.#row.kind === 'meeting-video'
     if (belongsToMeeting) await this.#joinMeeting()
     else await this.#uploadAudio()
@@ -57,9 +58,12 @@ export class UploadPass {
   }
 
   /** It may have been trimmed since it was first sent. */
-  async #readDuration(): Promise<void> {
-    const duration = (await desktop.recorder.getSession(this.#row.sessionId))?.duration_sec
+  async #readSession(): Promise<void> {
+    const session = await desktop.recorder.getSession(this.#row.sessionId)
+    const duration = session?.duration_sec
     if (duration && duration !== this.#row.duration) await this.#persist({ duration })
+    const startedAt = session?.created_at
+    this.#recordedAt = startedAt ? new Date(startedAt + this.#row.duration * SECOND).toISOString() : undefined
   }
 
   async #joinMeeting(): Promise<void> {
@@ -112,7 +116,7 @@ export class UploadPass {
     const { mediaId } = await ensureLegUploaded(
       leg,
       file,
-      { ...startData, ...place },
+      { ...startData, ...place, recordedAt: this.#recordedAt },
       {
         current: () => this.#row,
         persist: (updates) => this.#persist(updates),
