@@ -5,4 +5,8 @@ export const libraryWords = defineWords('desktop', {
   transcriptsHookLocalRecordingRecovering: 'Local recording, being recovered',
 
   libraryUntitled: 'Untitled recording',
+  libraryCount: '{count, plural, one {# recording} other {# recordings}}',
+  libraryCountWithLocal:
+    '{count, plural, one {# recording} other {# recordings}}, plus {local, plural, other {# only on this computer}}',
+  libraryCountLocal: '{count, plural, one {# recording} other {# recordings}}, only on this computer',
 })

@@ -3,6 +3,7 @@ import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { Card } from '@renderer/components/ui/Card'
 import { useMyName } from '@renderer/lib/account/use-my-name'
 import { useT } from '@renderer/lib/i18n'
+import { finishedCountLine } from '@renderer/lib/library/finished-count'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { Lead } from './Lead'
 import { LocalModeStep } from './LocalModeStep'
@@ -17,14 +18,16 @@ const NO_BREAK_SPACE = '\u00a0'
 export default function HomeBoard() {
   const { t } = useT(homeWords)
   const firstName = useMyName()?.split(/\s+/)[0]
-  const count = useTranscripts().data?.length
+  const recordings = useTranscripts().data
 
   return (
     <>
       <AuroraLights />
       <PageTemplate
         title={firstName ? t('homeWelcome', { name: firstName }) : t('homeWelcomeNameless')}
-        subtitle={count === undefined ? NO_BREAK_SPACE : t('homeRecordings', { count })}
+        subtitle={
+          recordings?.length === 0 ? t('homeNothingRecorded') : finishedCountLine(recordings ?? []) || NO_BREAK_SPACE
+        }
       >
         <div className="grid grid-cols-1 @2xl/page:grid-cols-[minmax(0,1.3fr)_minmax(0,1fr)] gap-4 @4xl/page:gap-5">
           <Card

@@ -8,8 +8,7 @@ export const homeWords = defineWords('desktop', {
 
   homeWelcome: 'Welcome, {name}',
   homeWelcomeNameless: 'Welcome',
-  homeRecordings:
-    '{count, plural, =0 {Nothing recorded yet.} one {One recording is in your library.} other {# recordings are in your library.}}',
+  homeNothingRecorded: 'Nothing recorded yet',
   homeSetupTitle: 'Transcribe on this computer',
   homeSetupBody: 'One download, and your recordings become text with speakers and a summary, without an upload.',
   homeSetupAction: 'Set up Local Mode',

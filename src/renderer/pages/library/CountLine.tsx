@@ -1,5 +1,6 @@
 import { useT } from '@renderer/lib/i18n'
 import type { Transcript } from '@renderer/lib/library/entries'
+import { finishedCountLine } from '@renderer/lib/library/finished-count'
 import { isAwaitingTranscript, useSessions } from '@renderer/lib/library/sessions'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { joinLine } from '@renderer/lib/progress/progress-line'
@@ -17,19 +18,13 @@ export function CountLine({ view, recordings, isProvisional }: CountLineProps) {
   const { t } = useT(libraryPageWords)
   const sessions = useSessions().data ?? []
   const inCloud = recordings.filter((recording) => !isLocal(recording))
-  const local = recordings.length - inCloud.length
   const count = inCloud.filter(({ status }) => status === 'completed').length
   const failed = inCloud.filter(({ status }) => status === 'failed').length
   const withoutRow = view.title === PLACES.all.label ? sessions.filter(isAwaitingTranscript).length : 0
   const coming = inCloud.length - count - failed + withoutRow
 
-  function finished() {
-    if (count === 0) return local > 0 && t('libraryCountLocal', { count: local })
-    return local > 0 ? t('libraryCountWithLocal', { count, local }) : t('libraryCount', { count })
-  }
-
   const line = joinLine(
-    finished(),
+    finishedCountLine(recordings),
     coming > 0 && t('libraryTranscribing', { count: coming }),
     failed > 0 && t('libraryFailedCount', { count: failed }),
   )

@@ -10,10 +10,6 @@ export const libraryPageWords = defineWords('desktop', {
   ...libraryWords.messages,
   ...syncWords.messages,
 
-  libraryCount: '{count, plural, one {# recording} other {# recordings}}',
-  libraryCountWithLocal:
-    '{count, plural, one {# recording} other {# recordings}}, plus {local, plural, other {# only on this computer}}',
-  libraryCountLocal: '{count, plural, one {# recording} other {# recordings}}, only on this computer',
   libraryFailedCount: '{count, plural, other {# could not be transcribed}}',
   libraryCounting: 'Looking for what is new',
   libraryTranscribing: '{count, plural, other {# being transcribed}}',
