@@ -1,6 +1,7 @@
 /** The list as it is drawn: the recordings from new to old, under a heading for today, yesterday and each month. */
-import { parseDate } from '@renderer/lib/dates'
-import type { Transcript } from '@renderer/lib/library/entries'
+import { localSourceTypeForSurface, type Transcript } from '@renderer/lib/library/entries'
+import { recordingStart, sourceGroupOf } from '@renderer/lib/reader/recording-start'
+import { isLocal } from './views'
 
 export type Period = 'today' | 'yesterday' | 'month' | 'undated'
 
@@ -25,7 +26,7 @@ export function linesOf(recordings: readonly Transcript[], today: Date): Line[] 
     return date >= startOfYesterday ? 'yesterday' : 'month'
   }
 
-  const dated = recordings.map((recording) => ({ recording, date: parseDate(recording.createdAt) }))
+  const dated = recordings.map((recording) => ({ recording, date: startOf(recording) }))
   dated.sort((a, b) => (b.date?.getTime() ?? 0) - (a.date?.getTime() ?? 0))
 
   const lines: Line[] = []
@@ -38,6 +39,12 @@ export function linesOf(recordings: readonly Transcript[], today: Date): Line[] 
     lines.push({ key: recording.id, period, date, recording })
   }
   return lines
+}
+
+/** The time that the recording's own page shows. */
+function startOf(recording: Transcript): Date | null {
+  const source = isLocal(recording) ? localSourceTypeForSurface(recording.surface) : recording.sourceType
+  return recordingStart(recording.createdAt, recording.duration, sourceGroupOf(source))
 }
 
 export function isRecordingLine(line: Line | undefined): line is RecordingLine {
