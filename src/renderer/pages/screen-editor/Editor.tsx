@@ -85,7 +85,10 @@ export function Editor({ session, recordedAt, meetingVideo, onSent }: EditorProp
           onStepClick={showStep}
         />
       </div>
-      <div ref={ref} className="@container/editor min-h-0 flex-1 overflow-y-auto overflow-x-hidden">
+      <div
+        ref={ref}
+        className="@container/editor -ms-1 -me-gutter -mt-1 min-h-0 flex-1 overflow-y-auto overflow-x-hidden ps-1 pe-[calc(var(--qv-gutter)-10px)] pt-1 [scrollbar-gutter:stable]"
+      >
         <div className="flex @min-[50rem]/editor:h-full @min-[50rem]/editor:min-h-90 flex-col @min-[50rem]/editor:flex-row gap-6 pb-1">
           {lines.length > 0 && (
             <div className="flex w-88 shrink-0 flex-col">
@@ -125,7 +128,7 @@ export function Editor({ session, recordedAt, meetingVideo, onSent }: EditorProp
           {screenshots.length > 0 && (
             <aside
               className={cn(
-                'shrink-0 @min-[50rem]/editor:overflow-y-auto p-1',
+                '-m-1 shrink-0 @min-[50rem]/editor:overflow-y-auto p-1',
                 { 1: '@min-[50rem]/editor:w-80', 2: 'w-132', 3: 'w-180' }[screenshotColumns(width)],
               )}
             >
