@@ -29,7 +29,9 @@ export function ScreenshotStrip({ sessionId }: { sessionId: string }) {
               <span className="block aspect-video overflow-hidden rounded-control bg-muted inset-ring inset-ring-line">
                 <ShotPicture isSmall screenshot={screenshot} className="size-full object-contain" />
               </span>
-              <span className="text-note text-tx2 tabular-nums">{clockText(screenshot.timestamp / SECOND)}</span>
+              <span aria-hidden className="text-note text-tx2 tabular-nums">
+                {clockText(screenshot.timestamp / SECOND)}
+              </span>
             </button>
           </li>
         ))}

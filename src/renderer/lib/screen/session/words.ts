@@ -24,9 +24,9 @@ export const screenSessionWords = defineWords('desktop', {
   screenRecSoftwareTitle: 'Recording in a slower way',
   screenRecSoftwareDescription:
     'The graphics card gave a black picture. The first {lag, plural, one {# second} other {# seconds}} have none.',
-  screenRecResolutionTitle: 'Recording {height} lines',
-  screenRecResolutionUnknownPreset: 'The chosen quality is not known here, so the picture has {height} lines.',
-  screenRecResolutionTooTall: 'The source has {height} lines, fewer than the {requested} you chose.',
+  screenRecResolutionTitle: 'Recording at {height}p',
+  screenRecResolutionUnknownPreset: 'The chosen quality is not known here.',
+  screenRecResolutionTooTall: 'That is its full size. {requested}p would not make it sharper.',
 
   screenRecNoAudioWarning:
     '{lost, select, both {Neither your microphone nor the computer’s sound} system {The computer’s sound} other {Your microphone}} could not be opened. This recording has no sound.',
