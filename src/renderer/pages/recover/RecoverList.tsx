@@ -85,7 +85,7 @@ export function RecoverList({ rows }: { rows: Recoverable[] }) {
         <Collapsible key={id} defaultOpen>
           <h2>
             <CollapsibleTrigger className="group/heading flex items-center gap-2 rounded-chip py-1 pe-2 font-strong">
-              <ChevronDown className="size-4 text-tx3 transition-transform group-data-[state=closed]/heading:-rotate-90 rtl:group-data-[state=closed]/heading:rotate-90" />
+              <ChevronDown className="me-1.5 size-4 text-tx3 transition-transform group-data-[state=closed]/heading:-rotate-90 rtl:group-data-[state=closed]/heading:rotate-90" />
               {t(label)}
               <span className="font-text text-small text-tx3 tabular-nums">{rows.length}</span>
             </CollapsibleTrigger>
