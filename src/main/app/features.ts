@@ -107,12 +107,12 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('recording/smart-pause', startSmartPause)
   const wavBackups = areas.start('recording/wav-backups', startWavBackups)
   areas.start('recording/capture', startCapture)
-  areas.start('recording/border', startRecordingBorder)
   const screenRecordings = areas.start('recording/screen', () =>
     startScreenRecordings({ findReader: findActiveJobUsingDir, findTranscript: findRecordingMadeInDir }),
   )
   areas.start('recording/screenshots', startScreenshots, { screenRecordings })
   areas.start('recording/native', startNativeVideo, { screenRecordings })
+  areas.start('recording/border', startRecordingBorder, { screenRecordings })
   areas.start('audio', startAudio)
   areas.start('audio/loopback', () => startLoopback())
   areas.start('audio/native', () => startNativeSystemAudio())

@@ -1,5 +1,6 @@
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, onTestFinished, test } from 'vitest'
+import type { ActiveSession } from '../screen/manager'
 import { startRecordingBorder } from './start'
 
 function displayAt(id: string, x: number) {
@@ -7,10 +8,13 @@ function displayAt(id: string, x: number) {
   return { id, bounds, workArea: bounds }
 }
 
-function setUp() {
+/** `recordedDisplayId` is the display that the main process records itself. */
+function setUp(recordedDisplayId?: string) {
   const shell = installFakeShell()
+  const session = recordedDisplayId && { nativeCapture: { displayId: recordedDisplayId } }
+  const screenRecordings = { manager: { sessionOf: () => (session || null) as ActiveSession | null } }
   shell.setDisplays(displayAt('a', 0), displayAt('b', 1920))
-  onTestFinished(startRecordingBorder())
+  onTestFinished(startRecordingBorder({ screenRecordings }))
   const { page } = shell.openWindow()
   const show = (...source: [id: string, displayId: string]) => page.call('recorder:show-border', ...source)
   return { borders: shell.capture.borders, page, show }
@@ -22,11 +26,16 @@ test.each([
   ['screen:5:0', '', 'a'],
   ['screen:1:0', 'unplugged', 'a'],
   ['window:7:0', '', null],
-])('the border of %s on display "%s" is round %s', async (sourceId, displayId, framedId) => {
-  const { borders, show } = setUp()
-  expect(await show(sourceId, displayId)).toEqual({ success: true })
-  expect(borders.map(({ source }) => source)).toEqual([expect.objectContaining({ id: sourceId, displayId: framedId })])
-})
+  ['window:7:0', '', 'b', 'b'],
+])(
+  'the border of %s on display "%s" is round %s',
+  async (sourceId, displayId, framedId, recordedDisplayId?: string) => {
+    const { borders, show } = setUp(recordedDisplayId)
+    expect(await show(sourceId, displayId)).toEqual({ success: true })
+    const id = framedId ? 'screen' : sourceId
+    expect(borders.map(({ source }) => source)).toEqual([expect.objectContaining({ id, displayId: framedId })])
+  },
+)
 
 test('there is one border, which tells how its window is and goes with the page that records', async () => {
   const { borders, page, show } = setUp()

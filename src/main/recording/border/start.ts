@@ -8,14 +8,19 @@ import { broadcast } from '@main/window/push'
 import { createLogger } from '@node/log'
 import type { Display } from '@shell/api'
 import * as z from 'zod'
+import type { ScreenRecordingManager } from '../screen/manager'
 
 const log = createLogger('RecordingBorder')
 
 /** Seen on light and dark windows alike. */
 const BORDER_RGB = 0xf4483f
 
+interface Needs {
+  screenRecordings: { manager: Pick<ScreenRecordingManager, 'sessionOf'> }
+}
+
 /** Frames the recorded screen or window while it is recorded. There is one border at a time. */
-export function startRecordingBorder(): Stop {
+export function startRecordingBorder({ screenRecordings }: Needs): Stop {
   let hideBorder: (() => void) | null = null
 
   function hide(): void {
@@ -29,11 +34,17 @@ export function startRecordingBorder(): Stop {
   const stopServing = serve(recordingBorder, {
     showBorder: {
       args: [z.string(), z.string()],
-      run: (page, sourceId, displayId) => {
+      run: (page, sourceId, askedDisplayId) => {
         hide()
-        const followsWindow = sourceId.startsWith('window:')
-        const display = resolveTargetDisplay(sourceId, displayId)
-        const source = { id: sourceId, name: '', displayId: followsWindow ? null : display.id }
+        // This process records a whole display, also in place of a window that gave no picture.
+        const recordedDisplayId = screenRecordings.manager.sessionOf(page)?.nativeCapture?.displayId
+        const followsWindow = !recordedDisplayId && sourceId.startsWith('window:')
+        const display = resolveTargetDisplay(sourceId, recordedDisplayId ?? askedDisplayId)
+        const source = {
+          id: followsWindow ? sourceId : 'screen',
+          name: '',
+          displayId: followsWindow ? null : display.id,
+        }
         const border = getShell().capture.showBorder(source, BORDER_RGB)
         if (!border) return { success: true }
 

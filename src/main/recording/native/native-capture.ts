@@ -89,6 +89,7 @@ export class NativeCaptures {
     await picture.record(audioStartEpochMs ?? Date.now())
     this.#recordings.set(session, { picture, region: target.region })
     session.nativeCapture = {
+      displayId: target.display.id,
       get videoPath() {
         return picture.videoPath
       },

@@ -30,6 +30,7 @@ const log = createLogger('ScreenRecordingManager')
 
 /** Records the picture in this process, while the page records the sound. */
 export interface NativeCapture {
+  readonly displayId: string
   readonly videoPath: string
   /** How much of the sound was recorded before there was a picture. */
   readonly audioLead: Seconds | null

@@ -204,6 +204,9 @@ export class ScreenPicture {
     stopTracks(this.display)
     this.display = null
     this.delivery = 'native'
+    const { sourceId, displayId } = this.options
+    // It is still round the window, and now the whole display is recorded.
+    desktop.recorder.showBorder(sourceId, displayId).catch(logFailure('[ScreenRecorder] no border:'))
     this.#tellWindowFallback('black-frames', started, discardedSeconds)
     if (this.#pausedAt !== null) await this.#pauseNative(true)
   }
