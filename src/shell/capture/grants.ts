@@ -65,8 +65,9 @@ export class CaptureGrants {
     const monitors = desktop instanceof X11Desktop ? await desktop.listMonitors() : []
     if (monitors.length < 2) return null
     const area = this.getScreenArea(source)
-    const overlaps = monitors.map((monitor) => overlapArea(monitor, area))
-    const position = overlaps.indexOf(Math.max(...overlaps))
+    // The person may have split a screen into monitors of which the browser's list of displays knows nothing.
+    const position = monitors.findIndex((monitor) => overlapArea(monitor, area) > 0.9 * area.width * area.height)
+    if (position < 0) return null
     return { position, count: monitors.length, label: `screen:${monitors[position]?.id}:0` }
   }
 }
