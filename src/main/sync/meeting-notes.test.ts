@@ -3,7 +3,7 @@ import { insertSaveQueueItem } from '@main/database/meetings/save-queue'
 import { asStagingId } from '@shared/ids'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
 import { expect, test } from 'vitest'
-import { markMeetingNotesPushed, readLocalMeetingNotes, settledState } from './meeting-notes'
+import { readLocalMeetingNotes } from './meeting-notes'
 
 const TALK = { clientStagingId: asStagingId('talk'), serverTranscriptId: 't1' }
 const KEY = 'local-staging:talk'
@@ -49,12 +49,4 @@ test("another user's notes are never read", () => {
   insertSaveQueueItem(db, BEN, { id: 'meeting', transcript_id: 't1', notes_markdown: 'His' })
   saveMeetingNotes(db, 'meeting', { rawContent: 'His' })
   expect(readLocalMeetingNotes(db, ADA, TALK)).toBeNull()
-})
-
-test('a push is remembered for its user, the write-up on its own', () => {
-  const db = memoryDatabase()
-  markMeetingNotesPushed(db, ADA, { serverTranscriptId: 't1', writeUpSettled: false })
-  markMeetingNotesPushed(db, ADA, { serverTranscriptId: 't2', writeUpSettled: true })
-  expect(settledState(db, ADA)).toEqual({ notes: new Set(['t1', 't2']), done: new Set(['t2']) })
-  expect(settledState(db, BEN).notes.size).toBe(0)
 })

@@ -5,12 +5,7 @@ import type { Db } from '@main/database/statements'
 import { createLogger } from '@node/log'
 import type { TranscriptNotes } from '@shared/cloud/meetings'
 import { errorMessage } from '@shared/errors'
-import {
-  MEETING_NOTES_PUSHED_EVENT,
-  markMeetingNotesPushed,
-  readLocalMeetingNotes,
-  type SyncedRecording,
-} from '../meeting-notes'
+import { MEETING_NOTES_PUSHED_EVENT, readLocalMeetingNotes, type SyncedRecording } from '../meeting-notes'
 import { pushSyncExtras, readSyncExtras, SYNC_EXTRAS_PUSHED_EVENT } from './extras'
 import { classifyFailure } from './failures'
 import { readWords } from './read-words'
@@ -86,8 +81,6 @@ async function pushMeetingNotes(
     const { contentMarkdown, enhancedContent } = notes
     await request('PUT', '/notes', { contentMarkdown, enhancedContent: enhancedContent ?? undefined })
   }
-  markMeetingNotesPushed(db, userId, {
-    serverTranscriptId: recording.serverTranscriptId,
-    writeUpSettled: notes.enhancedContent !== null,
-  })
+  const { serverTranscriptId } = recording
+  markPushed(db, userId, { eventType: MEETING_NOTES_PUSHED_EVENT, prefix: 'mnt', serverTranscriptId })
 }

@@ -1,5 +1,6 @@
 /** Where a saved meeting's notes are kept: on this computer, and for a cloud recording in the cloud too. */
 import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
+import { LocalItemInCloudRequestError } from '@renderer/lib/cloud/may-leave'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
 import { withPictures } from '@renderer/lib/note-pictures'
@@ -46,6 +47,17 @@ export async function saveOwnNotes(transcriptId: string, markdown: string): Prom
   if (isInCloud) localStore.write(unsentOwnKeyOf(transcriptId), transcriptId)
   await desktop.notes.save(transcriptId, markdown)
   if (isInCloud) await sendOwnNotes(transcriptId, markdown)
+  else await saveInCloudToo(transcriptId, (cloudId) => saveOwnNotes(cloudId, markdown))
+}
+
+/** The recording may have gone to the cloud since the caller learned its id, and took the notes along as they were. */
+async function saveInCloudToo(localId: string, save: (cloudId: string) => Promise<void>): Promise<void> {
+  const found = await desktop.transcript.resolveTranscriptId(localId).catch(logFailure('[Meeting] id in the cloud:'))
+  if (!found?.transcriptId) return
+  await save(found.transcriptId).catch((error: unknown) => {
+    // It was made private there. The notes are stored here.
+    if (!(error instanceof LocalItemInCloudRequestError)) throw error
+  })
 }
 
 interface EnhancedNotesInfo {
@@ -61,14 +73,16 @@ export async function saveEnhancedNotes(
   transcriptId: string,
   markdown: string,
   { claimedIds, templateId }: EnhancedNotesInfo = {},
-) {
+): Promise<void> {
   const isInCloud = !isLocalOnlyTranscriptId(transcriptId)
   if (isInCloud) localStore.write(unsentKeyOf(transcriptId), meetingSessionId)
   const sectionsJson = JSON.stringify(extractSections(markdown))
   for (const key of enhancedNotesSaveKeys(meetingSessionId, transcriptId)) {
     await desktop.notes.saveEnhanced(key, markdown, sectionsJson, templateId)
   }
-  if (isInCloud) await sendEnhancedNotes(transcriptId, markdown, { claimedIds, templateId })
+  const info = { claimedIds, templateId }
+  if (isInCloud) await sendEnhancedNotes(transcriptId, markdown, info)
+  else await saveInCloudToo(transcriptId, (cloudId) => saveEnhancedNotes(cloudId, cloudId, markdown, info))
 }
 
 /** Edits that a reload or a failed request kept from the cloud are sent now. Returns them, sent or not. */

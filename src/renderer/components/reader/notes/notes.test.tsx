@@ -170,6 +170,23 @@ test('edits that did not reach the cloud are shown and sent when the recording i
   expect(cloud.requestsOf(put)).toHaveLength(4)
 })
 
+test('notes that are saved under the id that a recording had before it went to the cloud get there too', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  const put = 'PUT /transcripts/t1/notes'
+  cloud.answer(put, json({ success: true }))
+  const resolved = { kind: 'staging' as const, stagingId: asStagingId('a') }
+  fakeDesktop.handle(transcript.resolveTranscriptId, () => ({ ...resolved, transcriptId: 't1' }))
+  await saveOwnNotes('local:a', 'Typed')
+  await saveEnhancedNotes('ms-1', 'local-staging:a', 'Written up')
+  const sent = await Promise.all(cloud.requestsOf(put).map((request) => request.clone().json()))
+  expect(sent).toMatchObject([{ contentMarkdown: 'Typed' }, { enhancedContent: 'Written up' }])
+
+  fakeDesktop.handle(transcript.resolveTranscriptId, () => ({ ...resolved, transcriptId: null }))
+  await saveEnhancedNotes('ms-1', 'local-staging:a', 'Kept here')
+  expect(cloud.requestsOf(put)).toHaveLength(2)
+})
+
 test('of a recording that went from here to the cloud the pictures stay here, and an edit made on its way follows', async () => {
   await storeSession()
   const cloud = fakeCloud()
