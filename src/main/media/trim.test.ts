@@ -24,3 +24,17 @@ test.each([
   expect(Math.abs(length - (9 - beginsAt))).toBeLessThan(0.2)
   expect([percents.at(-1), readdirSync(folder).sort()]).toEqual([100, ['cut.mp4', 'film.mp4']])
 })
+
+test.each(['webm', 'mp4'])('%s: a film whose picture begins late keeps the sound before it', async (format) => {
+  installFakeShell()
+  const folder = temporaryFolder()
+  const [film, cut] = [join(folder, `film.${format}`), join(folder, `cut.${format}`)]
+  const picture = ['-itsoffset', '3', '-f', 'lavfi', '-i', 'testsrc=size=64x36:rate=30:d=9']
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, '-f', 'lavfi', '-i', 'sine=d=12', '-fps_mode', 'vfr', film])
+  await trimMedia(film, cut, { start: 1, end: 10 }, { onProgress() {} })
+  const firstTime = (stream: string) => {
+    const query = ['-select_streams', stream, '-show_entries', 'packet=pts_time', '-of', 'csv=p=0']
+    return Number.parseFloat(execFileSync('ffprobe', ['-v', 'error', ...query, cut], { encoding: 'utf8' }))
+  }
+  expect([firstTime('a'), firstTime('v')]).toEqual([expect.closeTo(0, 1), expect.closeTo(2, 1)])
+})

@@ -108,13 +108,18 @@ async function copySound(trim: Trim): Promise<Seconds> {
 async function copyFilm(trim: Trim): Promise<Seconds | null> {
   const { kept, signal } = trim
   const { codec, before, after } = await findKeyFrames(trim.inputPath, kept, signal)
+  const streams = ['-map', '0:v:0', '-map', '0:a:0?', '-c', 'copy', '-copypriorss', '0']
+  if (before === undefined) {
+    await write(trim, streams, { readsFromBeginning: true })
+    return kept.start
+  }
   const encoder = HEAD_ENCODERS[codec]
   if (encoder) {
     await withTemporaryFolder((folder) => copyWithNewHead(trim, folder, before, after, encoder))
     return kept.start
   }
   if (!trim.mayBeginEarlier && kept.start - before > ONE_PICTURE) return null
-  await write({ ...trim, kept: { ...kept, start: before } }, ['-map', '0:v:0', '-map', '0:a:0?', '-c', 'copy'])
+  await write({ ...trim, kept: { ...kept, start: before } }, streams)
   return before
 }
 
@@ -132,13 +137,21 @@ async function copyWithNewHead(trim: Trim, folder: string, before: Seconds, afte
   await writeFile(listPath, ['ffconcat version 1.0', ...parts].join('\n'))
   const pictures = ['-f', 'concat', '-safe', '0', '-i', listPath]
   const streams = ['-map', '0:v:0', '-map', '1:a:0?', '-c', 'copy', '-copypriorss', '0']
-  await write(trim, ['-map_metadata', '1', ...streams], pictures)
+  await write(trim, ['-map_metadata', '1', ...streams], { firstInput: pictures })
 }
 
-/** `firstInput` comes before the recording itself. */
-function write(trim: Trim, outputArgs: string[], firstInput: string[] = []): Promise<void> {
+interface Inputs {
+  /** Comes before the recording itself. */
+  firstInput?: string[]
+  /** In a film whose picture begins late, a seek would also skip the sound until then. */
+  readsFromBeginning?: boolean
+}
+
+function write(trim: Trim, outputArgs: string[], { firstInput = [], readsFromBeginning }: Inputs = {}): Promise<void> {
   const { inputPath, outputPath, kept, hasVideo, signal, onProgress } = trim
-  const inputs = [...firstInput, '-ss', exactly(kept.start), '-i', inputPath]
+  const from = ['-ss', exactly(kept.start)]
+  const input = ['-i', inputPath]
+  const inputs = [...firstInput, ...(readsFromBeginning ? [...input, ...from] : [...from, ...input])]
   const output = ['-t', lengthOf(kept).toFixed(3), '-sn', '-dn', ...outputArgs, ...formatArgs(outputPath, hasVideo)]
   return runFfmpegToFile({
     buildArgs: (partPath) => ['-y', ...inputs, ...output, partPath],
@@ -179,11 +192,14 @@ async function encodeHead(
   })
 }
 
-/** The last key frame up to `start` and the first one from there on, which may be after the end. */
+/**
+ * The last key frame up to `start`, which is missing before the first picture, and the first one from there on, which
+ * may be after the end.
+ */
 async function findKeyFrames(path: string, { start, end }: TimeSpan, signal: AbortSignal | undefined) {
   for (const length of [FIRST_LOOK, end - start]) {
     const { codec, times } = await readKeyFrames(path, start, length, signal)
-    const before = times.findLast((time) => time <= start) ?? 0
+    const before = times.findLast((time) => time <= start)
     const after = times.find((time) => time >= start)
     if (after !== undefined) return { codec, before, after }
     if (length >= end - start) return { codec, before, after: end }
