@@ -7,11 +7,23 @@ import { FfmpegError } from './ffmpeg'
 /** For ffmpeg to encode such a sound anew. */
 export const ENCODE_EVENLY = ['-af', 'aresample=async=1000']
 
-/** Each packet follows the one before, slowly pulled towards its own time; after a real gap it keeps that. */
+const LATENESS = 'TS-PREV_OUTPTS-DURATION'
+
+/** For a packet that follows the one before. Variable 0 is the average lateness, 1 the correction. */
+const NEXT_TIME = [
+  `st(0,ld(0)+(${LATENESS}-ld(0))/32)`,
+  'st(1,gt(abs(ld(0))*TB,0.01)*clip(ld(0),-0.001/TB,0.001/TB))',
+  'st(0,ld(0)-ld(1))',
+  'PREV_OUTPTS+DURATION+ld(1)',
+].join(';')
+
+/**
+ * Each packet follows the one before. A pause leaves them some hundredths of a second early or late, which is made up
+ * for by a millisecond per packet, since times are stored in whole ones. After a real gap a packet keeps its own time.
+ */
 export const COPY_EVENLY = [
   '-bsf:a',
-  'setts=ts=if(eq(N\\,0)+gt((TS-PREV_OUTPTS-DURATION)*TB\\,0.5)\\,TS\\,' +
-    'PREV_OUTPTS+DURATION+(TS-PREV_OUTPTS-DURATION)/200)',
+  `setts=ts=if(eq(N,0)+gt((${LATENESS})*TB,0.5),st(0,0);TS,${NEXT_TIME})`.replaceAll(',', '\\,'),
 ]
 
 /** Gives `copy` the options that even the packets out. An ffmpeg before version 5 lacks the filter, and gets none. */
