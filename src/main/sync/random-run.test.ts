@@ -1,5 +1,5 @@
 /**
- * Everything at once, in an order that the seed decides: faults of the service, kills, changed levels, the Trash, another
+ * Everything at once, in an order that the seed decides: faults of the service, kills, changed levels, chats, the Trash, another
  * user, an outage and a wrong clock. `SYNC_SEEDS=1-200 npx vitest run src/main/sync/random-run.test.ts` runs many.
  */
 import { randomBytes } from 'node:crypto'
@@ -29,7 +29,16 @@ const EFFECTS: FaultEffect[] = [
   { kind: 'cut', afterWork: true },
   { kind: 'nonsense' },
 ]
-const REQUESTS = ['/upload/start', '/storage/', '/upload/complete', '/recover-offline', '/speakers', '/sync-scope', '/']
+const REQUESTS = [
+  '/upload/start',
+  '/storage/',
+  '/upload/complete',
+  '/recover-offline',
+  '/speakers',
+  '/sync-scope',
+  '/push',
+  '/',
+]
 
 interface Recording {
   id: string
@@ -41,6 +50,8 @@ interface Recording {
   isDeleted: boolean
   audioPath: string
   sound: Uint8Array
+  /** Asked in its chat, with the secret. */
+  questions: number
 }
 
 /** Numbers from 0 to 1 that are the same for the same seed. */
@@ -135,7 +146,7 @@ test.each(SEEDS)('seed %i', { timeout: 5 * MINUTE }, async (seed) => {
     const index = recordings.length
     const recording = {
       ...{ id: `rec-${index}`, secret: `secret${seed}x${index}x`, level: LEVELS[index % LEVELS.length] ?? 'text' },
-      ...{ isTrashed: false, isDeleted: false, audioPath: '' },
+      ...{ isTrashed: false, isDeleted: false, audioPath: '', questions: 0 },
       // Some go up in parts.
       sound: randomBytes(index % 6 === 2 ? 9_000_000 : 20_000),
     }
@@ -175,6 +186,14 @@ test.each(SEEDS)('seed %i', { timeout: 5 * MINUTE }, async (seed) => {
     if ((reply as { ok: boolean }).ok) recording.isTrashed = recording.isDeleted = true
     close(recording)
   }
+  async function ask() {
+    const recording = pick(recordings.filter(({ isTrashed }) => !isTrashed))
+    if (!recording) return
+    const question = `What of ${recording.secret}?`
+    const reply = await computer.do({ do: 'ask', recording: recording.id, userId: ada.id, question })
+    note(`${recording.id} ask: ${JSON.stringify(reply)}`)
+    if ((reply as { ok: boolean }).ok) recording.questions++
+  }
   const fail = () => {
     if (!cloud.isRunning) return
     const fault = { ...pick(EFFECTS), path: pick(REQUESTS), skip: Math.floor(random() * 3), times: 1 }
@@ -188,7 +207,7 @@ test.each(SEEDS)('seed %i', { timeout: 5 * MINUTE }, async (seed) => {
       await computer.kill()
       await computer.start()
     },
-    ...[record, record, record, setLevel, setLevel, trash, deleteForGood],
+    ...[record, record, record, setLevel, setLevel, trash, deleteForGood, ask, ask],
     async () => {
       const account = pick([ada, ada, ben, null])
       await computer.signIn(account)
@@ -231,6 +250,14 @@ test.each(SEEDS)('seed %i', { timeout: 5 * MINUTE }, async (seed) => {
     )
     for (const { id } of failed) await computer.do({ do: 'retry', recording: id })
   }
+  const questionsAbout = ({ secret }: Recording) =>
+    cloud.service.store.all('SELECT 1 FROM chat_messages WHERE instr(content, ?)', secret).length
+  const listUnanswered = () =>
+    recordings.filter(
+      (recording) =>
+        recording.level !== 'local' && !recording.isTrashed && questionsAbout(recording) !== recording.questions,
+    )
+  await expect.poll(listUnanswered, { timeout: 30_000 }).toEqual([])
   checkLeaks()
 
   const listOf = async (account: TestAccount) =>

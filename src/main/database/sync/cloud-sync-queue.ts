@@ -107,10 +107,7 @@ export function listUnsentScopeFlips(db: Db, userId: UserId): CloudSyncJob[] {
   return selectAll(db, sql, userId)
 }
 
-/**
- * The recordings that the person has made private: those of which the cloud does not know it yet, or those of which it has
- * known it for as long as this process runs.
- */
+/** The recordings that the person has made private. `isKnown`: those that the cloud knows as private by now. */
 export function listIdsToBePrivate(db: Db, userId: UserId, { isKnown = false } = {}): string[] {
   const sql = `
     SELECT payload_json ->> 'resourceId' FROM cloud_sync_queue
@@ -134,10 +131,11 @@ export function countTrayDotPermanentFailuresForUser(db: Db, userId: UserId): nu
 
 /**
  * To be called before the first pass of a process. What an outage had made the last one give up is tried again too, or
- * the tray would tell of it for ever. What was done is of no use any more.
+ * the tray would tell of it for ever. What was done is of no use any more, unless only it tells that something is private.
  */
 export function recoverOrphanedInFlight(db: Db): number {
-  execute(db, "DELETE FROM cloud_sync_queue WHERE state = 'complete'")
+  const isUnlisted = "payload_json ->> 'resourceId' NOT IN (SELECT id FROM cached_transcripts)"
+  execute(db, `DELETE FROM cloud_sync_queue WHERE state = 'complete' AND NOT (${KEEPS_PRIVATE} AND ${isUnlisted})`)
   const givenUp = `
     UPDATE cloud_sync_queue SET state = 'pending', attempt_count = 0, next_retry_at = NULL, updated_at = ?
     WHERE state = 'permanent_failure'`
