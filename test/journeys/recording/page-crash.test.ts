@@ -3,6 +3,8 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { MainStatePayload } from '@bridge/namespaces/recording'
 import { assessWavHeader } from '@shared/audio/wav'
+import { startInhibitServices } from '@test/fixtures/desktop/services'
+import { startDesktopSession } from '@test/fixtures/desktop/session'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { lengthOfPcm } from '@test/fixtures/sound-timing'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
@@ -13,12 +15,18 @@ import { loadPageModules } from '../support/load-page-modules'
 
 vi.setConfig({ testTimeout: 300_000 })
 
+const KEEPS_DISPLAY_ON = 'org.freedesktop.ScreenSaver'
+const KEEPS_AWAKE = 'org.freedesktop.PowerManagement'
+
 async function launchWithSound() {
   const display = await startVirtualDisplay()
   onTestFinished(display.stop)
   const sound = await startSoundServer()
   sound.microphone.addRoomNoise()
-  return launchSignedIn({ controlled: true, display, env: sound.env })
+  const session = await startDesktopSession(display)
+  const inhibitors = await startInhibitServices(session, [KEEPS_DISPLAY_ON, KEEPS_AWAKE])
+  const launched = await launchSignedIn({ controlled: true, display, env: { ...sound.env, ...session.env } })
+  return { ...launched, inhibitors }
 }
 
 async function startCloudRecording(page: Page): Promise<void> {
@@ -34,19 +42,22 @@ async function crash(page: Page): Promise<void> {
   await page.waitForEvent('crash')
 }
 
-test('when a page crashes, every window learns it, and its recordings are whole', async () => {
-  const { app, page } = await launchWithSound()
+test('when a page crashes, every window learns it, the computer may sleep, and its recordings are whole', async () => {
+  const { app, page, inhibitors } = await launchWithSound()
+  const other = await app.openWindow('/transcripts')
   await startCloudRecording(page)
   await expect.poll(() => recordedSec(page)).toBeGreaterThan(5)
   const { sessionId } = await readState(page)
   const recorded = await recordedSec(page)
+  expect(inhibitors.held()).toContain(KEEPS_AWAKE)
   await crash(page)
 
-  const next = await app.reconnect()
-  const other = await app.openWindow('/transcripts')
   const interrupted = { kind: 'live', sessionId, reason: 'renderer-process-gone' }
   const expected: Partial<MainStatePayload> = { kind: 'none', interrupted: expect.objectContaining(interrupted) }
-  for (const each of [next, other]) await expect.poll(() => readState(each)).toMatchObject(expected)
+  await expect.poll(() => readState(other)).toMatchObject(expected)
+  await expect.poll(inhibitors.held).toEqual([])
+  const next = await app.reconnect()
+  await expect.poll(() => readState(next)).toMatchObject(expected)
   const wav = readFileSync(join(app.userDataDir, 'recordings', `active-${sessionId}.wav`))
   expect(assessWavHeader(wav, wav.length)).toEqual({ trustworthy: true })
   expect(lengthOfPcm(wav)).toBeGreaterThan((recorded - 0.3) * 1000)
