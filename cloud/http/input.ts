@@ -36,7 +36,13 @@ export async function readForm<Name extends string>(c: Context, ...names: Name[]
 /** A form with files. Fields that `shape` does not name are dropped. */
 export async function readMultipartForm<Shape extends z.ZodRawShape>(c: Context, shape: Shape) {
   const form = await c.req.formData().catch(() => Promise.reject(invalid('The body must be a form')))
-  return parse(z.object(shape), Object.fromEntries(form), 'The form')
+  const fields = [...form].map(async ([name, value]) => [name, isJsonFile(value) ? await value.text() : value])
+  return parse(z.object(shape), Object.fromEntries(await Promise.all(fields)), 'The form')
+}
+
+/** So a page sends JSON with large pictures in it, which it has never had as one text. */
+function isJsonFile(value: File | string): value is File {
+  return value instanceof File && value.type.startsWith('application/json')
 }
 
 /** A form's field that holds JSON. */

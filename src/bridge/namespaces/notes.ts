@@ -17,11 +17,6 @@ export interface NotesRow {
 /** A key is a meeting's id, or that of a recording. What a save does not name stays as it is stored. */
 export const notes = {
   save: request<(key: string, markdown: string, lineTimesJson?: string) => { saved: true }>('notes:save'),
-  /**
-   * Stores a picture beside the notes of a meeting, and puts it at their end until the next `save` says where it stands.
-   * `data` is the file, or its Base64. Returns the source to write into the notes.
-   */
-  addPicture: request<(key: string, type: string, data: Uint8Array | string) => string>('notes:add-picture'),
   /** The text with its pictures inside it, which can leave this computer. */
   withPictures: request<(markdown: string) => string>('notes:with-pictures'),
   load: request<(key: string) => NotesRow | null>('notes:load'),

@@ -1,6 +1,7 @@
 import { getMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { selectValues } from '@main/database/statements'
 import { setCurrentUserId } from '@main/session'
+import { STORED_PICTURES } from '@shared/notes/pictures'
 import { ADA, BEN } from '@test/fixtures/database'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
@@ -32,10 +33,14 @@ test('a picture is in the notes as soon as it is stored, and in full only where 
   const { db, desktop, shell } = setUpStoredData()
   const { meeting, notes, saveQueue } = desktop
   const { id } = await meeting.start({ title: 'Hers' })
+  const store = async (type: string, body: string) => {
+    const request = { method: 'POST', headers: { 'Content-Type': type }, body }
+    return (await shell.pages.fetch(STORED_PICTURES + id, request)).text()
+  }
   await notes.save(id, 'typed')
-  const board = await notes.addPicture(id, 'image/png', Buffer.from('board'))
+  const board = await store('image/png', 'board')
   expect(await notes.load(id)).toMatchObject({ raw_content: `typed\n\n![](${board})` })
-  const removed = await notes.addPicture(id, 'image/png', btoa('removed'))
+  const removed = await store('image/png;base64', btoa('removed'))
   const written = `![](${board})\n\ntyped`
   await notes.save(id, written)
   await saveQueue.insert({ id, notes_markdown: written })
@@ -48,10 +53,11 @@ test('a picture is in the notes as soon as it is stored, and in full only where 
 
   const fetchPicture = async (address: string) => (await shell.pages.fetch(address)).text()
   expect([await fetchPicture(board), await fetchPicture(removed)]).toEqual(['board', 'removed'])
+  expect(await fetchPicture(`${board}?as=text`)).toBe(`data:image/png;base64,${btoa('board')}`)
   await saveQueue.update(id, { media_id: 'media' })
   expect([await fetchPicture(board), await fetchPicture(removed)]).toEqual(['board', ''])
   setCurrentUserId(BEN)
-  expect(await fetchPicture(board)).toBe('')
+  expect([await fetchPicture(board), await store('image/png', 'his')]).toEqual(['', ''])
   setCurrentUserId(ADA)
   await meeting.discard(id)
   expect(selectValues(db, 'SELECT id FROM meeting_note_pictures')).toEqual([])

@@ -6,18 +6,19 @@ import type { Seconds } from '../time/durations'
 import { isSameHeading, readHeadingLine } from './headings'
 
 export const PICTURE_DATA = /data:image\/[\w.+-]+;base64,[A-Za-z0-9+/=]+/g
-const STORED = '/media/note-picture/'
+/** Followed by the id of a picture. A page sends one there to be stored, followed by the id of its meeting. */
+export const STORED_PICTURES = '/media/note-picture/'
 const STORED_PICTURE = /\/media\/note-picture\/([\w-]+)/g
 const PICTURE = /!\[[^\]\n]*\]\(((?:data:image|\/media\/note-picture)\/[^)\s]+)(?: "[^"\n]*")?\)/g
 const PLACEHOLDER = '[screenshot]'
 
 /** Loading any other picture would send its address, and any words that a model put into it, to a stranger. */
 export function isOwnPicture(source: string): boolean {
-  return source.startsWith('data:image/') || source.startsWith(STORED)
+  return source.startsWith('data:image/') || source.startsWith(STORED_PICTURES)
 }
 
 export function hasStoredPictures(notes: string): boolean {
-  return notes.includes(STORED)
+  return notes.includes(STORED_PICTURES)
 }
 
 /** `replace` gets the source and the id of each. */

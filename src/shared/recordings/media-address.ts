@@ -9,7 +9,6 @@ export type LocalMedia =
   | { kind: 'recording'; sessionId: string }
   | { kind: 'screenshot'; screenshotId: string }
   | { kind: 'staging-shot'; stagingId: string; shotId: string }
-  | { kind: 'note-picture'; pictureId: string }
 
 /** In the order in which they stand in an address. */
 const ID_NAMES = {
@@ -18,7 +17,6 @@ const ID_NAMES = {
   recording: ['sessionId'],
   screenshot: ['screenshotId'],
   'staging-shot': ['stagingId', 'shotId'],
-  'note-picture': ['pictureId'],
 } as const
 
 /** `version` is anything that changes with the file, after a trim for example, so that a player loads it again. */

@@ -3,8 +3,7 @@
  * picture has many megabytes and notes are saved every few seconds.
  */
 import { randomUUID } from 'node:crypto'
-import { hasStoredPictures, replaceStoredPictures } from '@shared/notes/pictures'
-import { mediaAddress } from '@shared/recordings/media-address'
+import { hasStoredPictures, replaceStoredPictures, STORED_PICTURES } from '@shared/notes/pictures'
 import { insertRow } from '../rows'
 import { type Db, execute, selectRow } from '../statements'
 import { meetingKeyOf } from './meeting-sessions'
@@ -21,7 +20,7 @@ export function addNotePicture(db: Db, meetingId: string, picture: Pick<NotePict
   const id = randomUUID()
   const row = { ...picture, id, meeting_session_id: meetingKeyOf(meetingId), created_at: Date.now() }
   insertRow(db, 'meeting_note_pictures', row)
-  return mediaAddress({ kind: 'note-picture', pictureId: id })
+  return STORED_PICTURES + id
 }
 
 export function getNotePicture(db: Db, id: string): NotePicture | null {
@@ -35,8 +34,12 @@ export function withPictures(db: Db, markdown: string, ownerId?: string): string
   return replaceStoredPictures(markdown, (source, id) => {
     const picture = getNotePicture(db, id)
     if (!picture || picture.meeting_session_id === owner) return source
-    return `data:${picture.type};base64,${picture.data.toString('base64')}`
+    return dataUrlOf(picture)
   })
+}
+
+export function dataUrlOf({ type, data }: NotePicture): string {
+  return `data:${type};base64,${data.toString('base64')}`
 }
 
 /** Those that the person took out of the notes again. Until the meeting has ended, Undo can bring them back. */

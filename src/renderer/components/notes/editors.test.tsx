@@ -2,6 +2,7 @@ import { notes as notesBridge } from '@bridge/namespaces/notes'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { awaitPictures, getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { parseNoteLineTimes } from '@shared/notes/line-times'
+import { STORED_PICTURES } from '@shared/notes/pictures'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { describe, expect, type Mock, onTestFinished, test, vi } from 'vitest'
@@ -158,10 +159,14 @@ describe('own notes', () => {
 
   test('a picture is stored before it is in the text, which then only says where it is', async () => {
     const stored: string[] = []
-    fakeDesktop.handle(
-      notesBridge.addPicture,
-      (_key, type, data) => `/media/note-picture/${stored.push(`${type} ${data.length}`)}`,
-    )
+    const { fetch } = globalThis
+    const network = vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, options) => {
+      if (address !== `${STORED_PICTURES}m1`) return fetch(address, options)
+      const request = new Request(address, options)
+      const size = (await request.arrayBuffer()).byteLength
+      return new Response(STORED_PICTURES + stored.push(`${request.headers.get('Content-Type')} ${size}`))
+    })
+    onTestFinished(() => network.mockRestore())
     const { notes } = await openOwnNotes({ initialContent: 'a' })
     const shown = () => [...document.querySelectorAll<HTMLImageElement>('.tiptap img')].map(({ src }) => src)
     const picture = new File([new Uint8Array(2_000_000)], 'a.png', { type: 'image/png' })
@@ -178,7 +183,7 @@ describe('own notes', () => {
     expect(shown()).toEqual([expect.stringMatching(/^blob:/), PNG])
     await notes.flush()
     expect(fakeDesktop.callsOf(notesBridge.save).at(-1)?.[1]).toBe(both)
-    expect(stored).toEqual(['image/png 2000000', 'image/png 12'])
+    expect(stored).toEqual(['image/png 2000000', 'image/png;base64 12'])
     await userEvent.keyboard('{Control>}z{/Control}')
     expect(notes.getMarkdown()).toBe('a\n\n![](/media/note-picture/1)')
   })

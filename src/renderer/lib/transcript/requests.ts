@@ -1,7 +1,8 @@
-import { badReply, fetchWithAuth, readJson, readJsonWithLimit, sendJson } from '@renderer/lib/cloud/client'
+import { badReply, fetchWithAuth, readJson, readJsonWithLimit } from '@renderer/lib/cloud/client'
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
+import { jsonWithPictures } from '@renderer/lib/note-pictures'
 import type { ClaimedNotes, NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
 import type { SummaryDetail } from '@shared/cloud/preferences'
 import {
@@ -63,12 +64,16 @@ export async function getTranscriptNotes(id: string): Promise<{ notes: Transcrip
 
 export async function saveTranscriptNotes(id: string, change: NotesChange): Promise<{ notes: TranscriptNotes }> {
   const endpoint = apiPath`/transcripts/${id}/notes`
-  return confirmed(await sendJson<{ notes: TranscriptNotes }>('PUT', endpoint, change), { success: true })
+  return confirmed(await putNotes<{ notes: TranscriptNotes }>(endpoint, change), { success: true })
 }
 
 /** Enhanced notes in which the person has edited some of the AI text. */
 export async function saveNotesWithClaims(id: string, notes: ClaimedNotes): Promise<void> {
-  confirmed(await sendJson('PUT', apiPath`/transcripts/${id}/notes/save-with-claims`, notes), { success: true })
+  confirmed(await putNotes(apiPath`/transcripts/${id}/notes/save-with-claims`, notes), { success: true })
+}
+
+async function putNotes<Reply>(endpoint: string, notes: NotesChange): Promise<Reply> {
+  return readJson(await fetchWithAuth(endpoint, { method: 'PUT', body: await jsonWithPictures(notes) }))
 }
 
 export async function reEnhanceMeetingNotes(

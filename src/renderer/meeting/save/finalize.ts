@@ -2,6 +2,7 @@
 import { APIError, fetchWithAuth, readJson, withReadLimit } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { statusOf } from '@renderer/lib/errors/friendly'
+import { jsonWithPictures } from '@renderer/lib/note-pictures'
 import { validateFinalizeResponse } from '@renderer/lib/upload/finalize-reply'
 import { appendLiveUnsentRanges, forgetLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
 import {
@@ -26,9 +27,8 @@ export async function finalizeMeeting(
   input: SavePipelineInput,
   sound: FinalizeSound,
 ): Promise<SavedRecording | MeetingStoredReply> {
-  const notes = await fitNotesForCloud(input.notes)
   const post = async (signal: AbortSignal) => {
-    const request = { method: 'POST', body: formOf({ ...input, notes }, sound), signal }
+    const request = { method: 'POST', body: await formOf(input, sound), signal }
     return readJson<MeetingSavedReply | MeetingStoredReply>(
       await fetchWithAuth(apiPath`/meetings/finalizeMeetingNotes`, request),
     )
@@ -61,7 +61,7 @@ function isFinalizeRace(error: unknown): error is APIError {
   return error instanceof APIError && error.status === 409 && error.code === FINALIZE_RACE_IN_PROGRESS
 }
 
-function formOf(input: SavePipelineInput, sound: FinalizeSound): FormData {
+async function formOf(input: SavePipelineInput, sound: FinalizeSound): Promise<FormData> {
   const { meetingSessionId, streamingSessionId, title, attendees, templateId, projectId } = input
   const { turns, ...names } = liveSpeakerMapForSave(input)
   const meeting: FinalizedMeeting = {
@@ -70,12 +70,12 @@ function formOf(input: SavePipelineInput, sound: FinalizeSound): FormData {
     attendees,
     templateId,
     projectId,
-    notes: input.notes,
+    notes: fitNotesForCloud(input.notes),
     segments: turns.map(({ startMs, endMs, text, speaker }) => ({ start: startMs, end: endMs, text, speaker })),
     ...names,
   }
   const form = new FormData()
-  form.append('meeting', JSON.stringify(meeting))
+  form.append('meeting', await jsonWithPictures(meeting))
   if (streamingSessionId) {
     form.append('sessionId', streamingSessionId)
     appendLiveUnsentRanges(form, streamingSessionId)

@@ -3,30 +3,25 @@ import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
 import { LocalItemInCloudRequestError } from '@renderer/lib/cloud/may-leave'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
-import { withPictures } from '@renderer/lib/note-pictures'
+import { LARGEST_CLOUD_NOTES_BYTES, withPictures } from '@renderer/lib/note-pictures'
 import { getTranscriptNotes, saveNotesWithClaims, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
-import { LARGEST_MEETING_BODY_BYTES } from '@shared/cloud/meetings'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { leaveOutPictures, stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import { enhancedNotesSaveKeys } from '@shared/notes/save-keys'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
-
-/** Half of what the service takes in one request. */
-const LARGEST_CLOUD_NOTES_CHARS = LARGEST_MEETING_BODY_BYTES / 2
 
 /** Holds the key of the copy on this computer, for as long as that is newer than the cloud's. */
 const unsentKeyOf = (transcriptId: string) => `enhanced-notes-unsent:${transcriptId}`
 const unsentOwnKeyOf = (transcriptId: string) => `own-notes-unsent:${transcriptId}`
 
 /** Pictures that would make the service refuse the whole meeting stay in the copy on this computer. */
-export async function fitNotesForCloud(markdown: string): Promise<string> {
-  const whole = await withPictures(markdown)
-  return whole.length > LARGEST_CLOUD_NOTES_CHARS ? stripBase64ImagesForLLM(markdown) : whole
+export function fitNotesForCloud(markdown: string): string {
+  return markdown.length > LARGEST_CLOUD_NOTES_BYTES ? stripBase64ImagesForLLM(markdown) : markdown
 }
 
 /** For a recording that is in the cloud. The pictures that its notes had while it was only here stay here. */
 async function notesForCloud(transcriptId: string, markdown: string): Promise<string> {
-  if (!markdown.includes('data:image')) return fitNotesForCloud(markdown)
+  if (!markdown.includes('data:image')) return markdown
   const here = await desktop.transcript.getLocalFallbackSummary(transcriptId)
   return fitNotesForCloud(here ? leaveOutPictures(markdown, here.originalContent + here.enhancedContent) : markdown)
 }

@@ -80,10 +80,11 @@ describe('a cloud meeting', () => {
   })
 
   test('takes its pictures along, while its row only says where they are', async () => {
-    const { save, row, readFinalize } = await setUp()
-    fakeDesktop.handle(notes.withPictures, (markdown) => markdown.replaceAll('/media/note-picture/1', 'data:image/A'))
+    const { save, row, readFinalize, cloud } = await setUp()
+    cloud.answer('GET /media/note-picture/1?as=text', () => new Response('data:image/A'))
     await save({ notes: '![](/media/note-picture/1)' })
-    expect(JSON.parse(String((await readFinalize()).meeting)).notes).toBe('![](data:image/A)')
+    const sent = (await readFinalize()).meeting
+    expect(JSON.parse(await new Response(sent).text()).notes).toBe('![](data:image/A)')
     expect(row()?.notes_markdown).toBe('![](/media/note-picture/1)')
   })
 

@@ -15,7 +15,7 @@ const log = createLogger('local-media')
 /** A copy in the browser's cache would outlive the recording, and be played to the next person who signs in. */
 const NEVER_CACHED = { 'Cache-Control': 'no-store' }
 
-/** `find` returns a file that this user may have, or the answer itself. Every refusal is the same 404: it does not tell whether somebody else has it. */
+/** `find` returns a file that this user may have. Every refusal is the same 404: it does not tell whether somebody else has it. */
 export function serveMedia<Kind extends LocalMedia['kind']>(
   kind: Kind,
   find: (
@@ -23,7 +23,7 @@ export function serveMedia<Kind extends LocalMedia['kind']>(
     userId: UserId,
     media: Extract<LocalMedia, { kind: Kind }>,
     version: string | null,
-  ) => string | Response | null | Promise<string | Response | null>,
+  ) => string | null | Promise<string | null>,
 ): Unsubscribe {
   return getShell().pages.route(`${MEDIA_ROOT}${kind}/`, async (request) => {
     try {
@@ -31,7 +31,6 @@ export function serveMedia<Kind extends LocalMedia['kind']>(
       const media = parseMediaAddress(pathname, kind)
       const userId = getCurrentUserId()
       const path = media && userId && (await find(getDatabase(), userId, media, searchParams.get('v')))
-      if (path instanceof Response) return path
       if (path) {
         const headers = { ...NEVER_CACHED, 'Content-Type': await mediaTypeOf(path) }
         return await fileRangeResponse(request.headers.get('Range'), path, headers)

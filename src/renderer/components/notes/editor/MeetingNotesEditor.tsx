@@ -1,5 +1,6 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { storePicture } from '@renderer/lib/note-pictures'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { addComingPicture, getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
@@ -12,7 +13,7 @@ import { EditorFrame } from './EditorFrame'
 import { Autocorrect } from './extensions/autocorrect'
 import { NoteLineTimes, type NoteLineTimesMeta, noteLineTimesKey } from './extensions/line-times'
 import type { NotesEditor } from './notes-editor'
-import { storeEmbeddedPictures, storePicture } from './stored-pictures'
+import { storeEmbeddedPictures } from './stored-pictures'
 import { useNotesEditor } from './use-notes-editor'
 
 /** The person's own notes beside a running meeting. It saves them on this computer by itself. */
@@ -37,7 +38,7 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
     label: t('notesOwn'),
     extensions: [Autocorrect, ...(lineTimesOn ? [NoteLineTimes.configure({ getNowMs: meetingClock })] : [])],
     save,
-    storePicture: (file) => storePicture(meetingSessionId, file),
+    storePicture: (file) => storePicture(meetingSessionId, file.type, file),
     onPictureComing: addComingPicture,
     onLatePicture: (picture) => addToClosedNotes(meetingSessionId, picture),
   })

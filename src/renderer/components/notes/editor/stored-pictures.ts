@@ -1,19 +1,14 @@
 /** The pictures of a running meeting are stored beside its notes, so that the notes stay small. */
-import { desktop } from '@renderer/lib/desktop'
+import { storePicture } from '@renderer/lib/note-pictures'
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { showAsBefore } from './extensions/own-image'
-
-/** Returns the source for the notes. */
-export async function storePicture(meetingSessionId: string, file: Blob): Promise<string> {
-  return desktop.notes.addPicture(meetingSessionId, file.type, new Uint8Array(await file.arrayBuffer()))
-}
 
 /** Screenshots come inside the text, and so does what was copied from other notes. */
 export async function storeEmbeddedPictures(meetingSessionId: string, editor: Editor): Promise<void> {
   for (const embedded of new Set(embeddedPicturesOf(editor.state.doc).map(({ source }) => source))) {
     const [type = '', data = ''] = embedded.slice('data:'.length).split(';base64,')
-    const stored = await desktop.notes.addPicture(meetingSessionId, type, data)
+    const stored = await storePicture(meetingSessionId, type, data)
     if (editor.isDestroyed) return
     showAsBefore(editor, stored, embedded)
     const { tr } = editor.state
