@@ -24,6 +24,8 @@ export interface RecordedSession {
   elapsedSec?: Seconds
   video?: RecordedFile
   sound?: RecordedFile
+  /** Makes no film that is not ready: at quit there is no time. */
+  onlyReady?: boolean
 }
 
 const probes = new ProbeCache()
@@ -48,10 +50,11 @@ export async function waitForFinish(sessionId: string): Promise<void> {
 }
 
 async function finish(stored: RecordingSessionRow, recorded: RecordedSession): Promise<RecordingSessionRow> {
+  const ready = await takeSeekableFilm(stored, recorded)
+  if (!ready && recorded.onlyReady) return stored
   const row = await joinParts(stored)
   const { audio_lead_sec: audioSeekSec, temp_audio_path: audioPath } = row
   const lag = { videoDelaySec: row.video_delay_sec, videoLagSec: row.video_lag_sec, audioSeekSec }
-  const ready = await takeSeekableFilm(row, recorded)
   const filmPath = ready?.path ?? (await makeFilm(row, lag))
   if (!filmPath) return row
   const film = {
@@ -71,6 +74,10 @@ async function takeSeekableFilm(
   { video_delay_sec: delay, temp_audio_path: audioPath }: RecordingSessionRow,
   { video, sound }: RecordedSession,
 ): Promise<{ path: string; seconds: Seconds } | null> {
+  // A page whose recorder got no sound into the film has it only in the other file, to be joined.
+  if (hasBytes(audioPath) && hasBytes(video?.path) && !(await probes.probe(video.path))?.hasAudio) {
+    await video.dropCopy()
+  }
   const [seconds, soundSeconds] = await Promise.all([video?.becomeSeekable(delay ?? 0), sound?.becomeSeekable()])
   if (!video || !seconds || (hasBytes(audioPath) && !soundSeconds)) return null
   if (audioPath && soundSeconds && endsEarly(soundSeconds, seconds)) await rm(audioPath)

@@ -126,7 +126,7 @@ export class ScreenRecordingManager {
     const session = this.#session
     if (session?.sessionId !== sessionId) return false
     this.#session = null
-    await this.#end(session)
+    await Promise.all([session.video.dropCopy(), session.sound.dropCopy(), this.#end(session)])
     const row = getSession(getDatabase(), session.userId, sessionId)
     if (row) await discardSession(row)
     return true
@@ -177,9 +177,16 @@ export class ScreenRecordingManager {
     if (this.#session?.sessionId === sessionId) this.#session = null
   }
 
-  /** At quit there is no time to make the film: that happens when the recording is opened. */
+  /** The films that become seekable while they are recorded take as much room again. */
+  async giveUpCopies(): Promise<void> {
+    const files = [...this.#capturing.values()].flatMap(({ video, sound }) => [video, sound])
+    await Promise.all(files.map((file) => file.dropCopy()))
+  }
+
+  /** A film that is not ready then is made when the recording is opened. */
   async stopAll(): Promise<void> {
-    await Promise.all([...this.#capturing.values()].map((session) => this.#end(session)))
+    const sessions = [...this.#capturing.values()]
+    await Promise.allSettled(sessions.map((session) => this.#finish(session, { onlyReady: true })))
   }
 
   #finishInBackground(session: ActiveSession, reason: string): void {
@@ -187,12 +194,12 @@ export class ScreenRecordingManager {
     runInBackground('[ScreenRecordingManager] finishing a recording', () => this.#finish(session))
   }
 
-  async #finish(session: ActiveSession): Promise<RecordingSessionRow> {
+  async #finish(session: ActiveSession, how: { onlyReady?: boolean } = {}): Promise<RecordingSessionRow> {
     const recorded = await this.#end(session)
     const row = getSession(getDatabase(), session.userId, session.sessionId)
     if (!row || row.status === 'discarded') throw refuse('SESSION_NOT_FOUND', 'convert', session.sessionId)
     const { video, sound } = session
-    return finishSession(row, { ...recorded, video, sound })
+    return finishSession(row, { ...recorded, ...how, video, sound })
   }
 
   async #finishFilm(session: ActiveSession): Promise<RecordingSessionRow & { mp4_path: string }> {
@@ -215,8 +222,8 @@ function openSession(page: ShellPage, { mimeType, nativeVideo, canvasVideo }: St
   const readDelay = () => getSession(getDatabase(), userId, sessionId)?.video_delay_sec ?? 0
   // Files that the finish joins are copied there.
   const isOneFile = !nativeVideo && !canvasVideo
-  const copyFilm = isOneFile ? (path: string) => new SeekableCopy(path, ['v', 'a'], readDelay()) : undefined
-  const copySound = isOneFile ? (path: string) => new SeekableCopy(path, ['a']) : undefined
+  const copyFilm = isOneFile ? (path: string) => new SeekableCopy(path, ['v:0', 'a:0?'], readDelay()) : undefined
+  const copySound = isOneFile ? (path: string) => new SeekableCopy(path, ['a:0']) : undefined
   const video = new RecordedFile(join(folder, `recording.${deriveContainerExtension(mimeType)}`), onFailure, copyFilm)
   const sound = new RecordedFile(join(folder, 'recording-audio.webm'), onFailure, copySound)
   mkdirSync(folder, { recursive: true, mode: OWNER_ONLY_FOLDER })

@@ -42,9 +42,16 @@ export class RecordedFile {
 
   /** Puts the seekable copy in place of the closed file and returns its length. Null without one that fits. */
   async becomeSeekable(videoDelay: Seconds = 0): Promise<Seconds | null> {
-    const copy = this.#copy?.videoDelay === videoDelay ? this.#copy : null
+    const copy = this.#copy
     this.#copy = null
-    return copy?.replaceFile() ?? null
+    if (copy?.videoDelay === videoDelay) return copy.replaceFile()
+    await copy?.drop()
+    return null
+  }
+
+  /** The disk gets the room back that the seekable copy takes. */
+  async dropCopy(): Promise<void> {
+    await this.#copy?.drop()
   }
 
   async #write(bytes: Uint8Array): Promise<void> {

@@ -41,10 +41,9 @@ const PNG = `data:image/png;base64,${execFileSync('ffmpeg', [
 function setUp() {
   const { db, desktop, page, shell, userDataDir } = setUpStoredData()
   startNotifications()
-  const screenRecordings = startScreenRecordings({
-    findReader: findActiveJobUsingDir,
-    findTranscript: findRecordingMadeInDir,
-  })
+  const disk = { freeBytes: 10e9, freeGB: 10, low: false }
+  const jobs = { findReader: findActiveJobUsingDir, findTranscript: findRecordingMadeInDir }
+  const screenRecordings = startScreenRecordings(jobs, async () => disk)
   startScreenshots({ screenRecordings })
   onTestFinished(async () => screenRecordings.stop?.())
   const { recorder } = desktop
@@ -71,8 +70,9 @@ function setUp() {
     const [video, audio] = [join(folder, 'recording.webm'), join(folder, 'recording-audio.webm')]
     const paths = { temp_dir: folder, temp_video_path: video, temp_audio_path: audio }
     createSession(db, ADA, { session_id: sessionId, status: 'recording', recording_type: 'screen', ...paths })
+    return folder
   }
-  return { db, page, shell, recorder, screenRecordings, start, send, record, row, leaveBehind }
+  return { db, page, shell, disk, recorder, screenRecordings, start, send, record, row, leaveBehind }
 }
 
 const ids = (some: Partial<UploadedMediaIds> = {}) => ({
@@ -125,17 +125,38 @@ test('what a page records becomes a film with its length, which only its owner c
   expect((await shell.pages.fetch(address)).status).toBe(404)
 })
 
-test('at the end of a recording its seekable film is there already, in step with the sound', async () => {
+test.each([
+  { name: 'with sound', media: { video: film, audio: sound } },
+  { name: 'without any sound', media: { video: silentFilm } },
+])('at the end of a recording $name its seekable film is there already', async ({ media }) => {
   const { recorder, start, send } = setUp()
   const { sessionId, tempWebmPath } = await start()
+  // The picture waits for sound that an echo canceller delays.
   expect(await recorder.setAudioLatency(sessionId, 0.25)).toBe(true)
-  send(sessionId, { video: film, audio: sound })
+  send(sessionId, media)
   await recorder.stopRecording(sessionId)
   const copy = readFileSync(`${tempWebmPath}.part`)
   const { mp4Path, duration } = await recorder.convertToMp4(sessionId)
   expect(readFileSync(mp4Path ?? '').equals(copy)).toBe(true)
   expect([duration, probe(mp4Path).duration]).toEqual([expect.closeTo(12, 0), expect.closeTo(12, 0)])
   expect(pictureTimes(mp4Path ?? '').first).toBeCloseTo(0.25, 1)
+})
+
+test('the seekable film gives up its room before the recording would have to stop', async () => {
+  const { disk, recorder, start, send } = setUp()
+  const { sessionId, tempWebmPath } = await start()
+  const hasCopy = () => existsSync(`${tempWebmPath}.part`)
+  send(sessionId, { video: film.subarray(0, film.length / 2) })
+  await expect.poll(hasCopy).toBe(true)
+  await recorder.getDiskSpace()
+  expect(hasCopy()).toBe(true)
+  disk.low = true
+  await recorder.getDiskSpace()
+  expect(hasCopy()).toBe(false)
+  send(sessionId, { video: film.subarray(film.length / 2) })
+  await recorder.stopRecording(sessionId)
+  const { mp4Path } = await recorder.convertToMp4(sessionId)
+  expect(probe(mp4Path)).toEqual({ duration: expect.closeTo(12, 1), streams: ['audio', 'video'] })
 })
 
 test('sound that came in bursts plays evenly, and a real gap in it stays', async () => {
@@ -190,19 +211,29 @@ test('a recording whose page is lost, or that another one replaces, is finished'
   }
 })
 
-test('a quit leaves whole files, from which the next start makes the film', async () => {
-  const { db, recorder, screenRecordings, start, send } = setUp()
+test.each([
+  { left: 'the seekable film', hasRoom: true },
+  { left: 'what was recorded, from which the film is made when it is opened', hasRoom: false },
+])('a quit leaves $left', async ({ hasRoom }) => {
+  const { db, disk, recorder, screenRecordings, start, send } = setUp()
   const { sessionId, tempWebmPath } = await start()
   send(sessionId, { video: film })
+  await expect.poll(() => existsSync(`${tempWebmPath}.part`)).toBe(true)
+  disk.low = !hasRoom
   await recorder.getDiskSpace()
   await screenRecordings.stop?.()
-  expect(readFileSync(tempWebmPath).equals(film)).toBe(true)
-  expect(getSession(db, ADA, sessionId)).toMatchObject({ status: 'stopped', mp4_path: null })
+  const { status, mp4_path: filmPath } = getSession(db, ADA, sessionId) ?? expect.unreachable()
+  expect([status, filmPath]).toEqual(['stopped', hasRoom ? tempWebmPath : null])
+  expect(readFileSync(tempWebmPath).equals(film)).toBe(!hasRoom)
+  expect(readdirSync(dirname(tempWebmPath))).toEqual([basename(tempWebmPath)])
 })
 
 test('a recording that a crash cut short is finished when it is first opened or sent', async () => {
-  const { recorder, leaveBehind } = setUp()
-  leaveBehind('opened', { 'recording.webm': film.subarray(0, film.length / 2) })
+  const { recorder, screenRecordings, leaveBehind } = setUp()
+  const files = { 'recording.webm': film.subarray(0, film.length / 2), 'recording.webm.part': film }
+  const folder = leaveBehind('opened', files)
+  await screenRecordings.afterStartUp?.()
+  expect(readdirSync(folder)).toEqual(['recording.webm'])
   leaveBehind('sent', { 'recording.webm': film })
   leaveBehind('empty', { 'recording.webm': Buffer.alloc(0) })
   const listed = (await recorder.getSessions()).map(({ session_id, status }) => [session_id, status])

@@ -1,4 +1,5 @@
-import { rename, rm } from 'node:fs/promises'
+import { readdir, rename, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { PassThrough } from 'node:stream'
 import { flushFile } from '@main/files/whole-file'
 import { formatArgs } from '@main/media/film'
@@ -6,8 +7,13 @@ import { runFfmpeg } from '@main/programs/ffmpeg'
 import { createLogger } from '@node/log'
 import { COPY_EVENLY } from '@node/processes/even-sound'
 import { SECOND, type Seconds } from '@shared/time/durations'
+import { waitForFinish } from './finish'
+import { getSessionsFolder } from './session-files'
 
 const log = createLogger('ScreenRecordingManager')
+
+/** As `makeSeekable` has it, which after a crash begins the file anew. */
+const COPY_ENDING = '.part'
 
 /** An ffmpeg that is this far behind would fill the memory. */
 const MAX_WAITING_BYTES = 64 * 1024 * 1024
@@ -23,7 +29,7 @@ export class SeekableCopy {
   readonly #copying: Promise<boolean>
   #seconds: Seconds = 0
 
-  /** `streams` are the ones that the file must have, such as `v` and `a`. */
+  /** `streams` are those to copy, such as `v:0`, or `a:0?` for sound that may be missing. */
   constructor(
     private readonly path: string,
     streams: readonly string[],
@@ -34,7 +40,7 @@ export class SeekableCopy {
       () => true,
       async (error: unknown) => {
         this.#input.destroy()
-        await rm(this.#copyPath, { force: true }).catch(() => {})
+        await this.#remove()
         if (!this.#cancelling.signal.aborted) log.warn('a recording is made seekable only after its end:', error)
         return false
       },
@@ -57,25 +63,34 @@ export class SeekableCopy {
 
   /** Once it is closed: puts the copy in place of the file and returns its length. Null when there is none. */
   async replaceFile(): Promise<Seconds | null> {
-    if (!(await this.#copying) || this.#seconds === 0) return null
-    await flushFile(this.#copyPath)
-    await rename(this.#copyPath, this.path)
-    return this.#seconds
+    if (!(await this.#copying) || this.#cancelling.signal.aborted || this.#seconds === 0) return null
+    try {
+      await flushFile(this.#copyPath)
+      await rename(this.#copyPath, this.path)
+      return this.#seconds
+    } catch (error) {
+      log.warn('the seekable copy of a recording cannot be used:', error)
+      await this.#remove()
+      return null
+    }
   }
 
   /** Resolves when the disk has its room back. */
   async drop(): Promise<void> {
     this.#cancelling.abort()
-    await this.#copying
+    if (await this.#copying) await this.#remove()
   }
 
-  /** Where `makeSeekable` begins anew after a crash. */
+  #remove(): Promise<void> {
+    return rm(this.#copyPath, { force: true }).catch(() => {})
+  }
+
   get #copyPath(): string {
-    return `${this.path}.part`
+    return this.path + COPY_ENDING
   }
 
   #copy(streams: readonly string[]): Promise<void> {
-    const maps = streams.flatMap((stream) => ['-map', `0:${stream}:0`])
+    const maps = streams.flatMap((stream) => ['-map', `0:${stream}`])
     const times = [...COPY_EVENLY, ...(this.videoDelay ? ['-bsf:v', `setts=ts=TS+${this.videoDelay}/TB`] : [])]
     const output = ['-c', 'copy', ...times, ...formatArgs(this.path), this.#copyPath]
     return runFfmpeg(['-y', '-i', 'pipe:0', ...maps, ...output], {
@@ -87,5 +102,16 @@ export class SeekableCopy {
         this.#seconds = seconds
       },
     })
+  }
+}
+
+/** What a crash has left takes as much room as the recordings themselves, which may never be opened. */
+export async function removeLeftCopies(isCapturing: (sessionId: string) => boolean): Promise<void> {
+  const folder = getSessionsFolder()
+  for (const name of await readdir(folder, { recursive: true }).catch(() => [])) {
+    const sessionId = dirname(name)
+    if (!name.endsWith(COPY_ENDING) || isCapturing(sessionId)) continue
+    await waitForFinish(sessionId)
+    await rm(join(folder, name), { force: true })
   }
 }

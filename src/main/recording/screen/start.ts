@@ -15,6 +15,7 @@ import { finishSession } from './finish'
 import { ScreenRecordingManager } from './manager'
 import { serveScreenMedia } from './media'
 import { saveVideo } from './save-locally'
+import { removeLeftCopies } from './seekable-copy'
 import { type FindTranscript, listSessions } from './session-list'
 import { trimSession } from './trim'
 import { type FindReader, UploadedFolders } from './uploaded-folders'
@@ -32,11 +33,11 @@ interface LocalJobs {
   findTranscript: FindTranscript
 }
 
-export function startScreenRecordings(jobs: LocalJobs): ScreenRecordings {
+export function startScreenRecordings(jobs: LocalJobs, measureSpace = getDiskSpace): ScreenRecordings {
   const manager = new ScreenRecordingManager()
   const folders = new UploadedFolders(jobs.findReader)
   const stopListening = combineStops(
-    serveCapture(manager),
+    serveCapture(manager, measureSpace),
     serveSessions(manager, folders, jobs),
     serveScreenMedia(),
     onRecordingInterrupted(({ kind, reason }) => {
@@ -45,7 +46,10 @@ export function startScreenRecordings(jobs: LocalJobs): ScreenRecordings {
   )
   return {
     manager,
-    afterStartUp: () => folders.releaseHeldUploads(),
+    async afterStartUp() {
+      await removeLeftCopies((id) => manager.isCapturing(id))
+      await folders.releaseHeldUploads()
+    },
     async stop() {
       stopListening()
       folders.stop()
@@ -54,7 +58,7 @@ export function startScreenRecordings(jobs: LocalJobs): ScreenRecordings {
   }
 }
 
-function serveCapture(manager: ScreenRecordingManager) {
+function serveCapture(manager: ScreenRecordingManager, measureSpace: typeof getDiskSpace) {
   return serve(screenCapture, {
     startRecording: { args: [schemas.startOptions], run: (page, options) => manager.start(page, options) },
     sendChunk: { args: [sessionId, schemas.chunk], run: (_, id, bytes) => manager.addChunk(id, bytes, 'video') },
@@ -72,7 +76,13 @@ function serveCapture(manager: ScreenRecordingManager) {
       args: [sessionId, schemas.seconds],
       run: (_, id, seconds) => manager.setPictureLag(id, seconds),
     },
-    getDiskSpace,
+    async getDiskSpace() {
+      const space = await measureSpace()
+      if (!space.low) return space
+      // A page ends its recording when there is no room left, so all that can be spared goes first.
+      await manager.giveUpCopies()
+      return measureSpace()
+    },
   })
 }
 
