@@ -4,7 +4,7 @@ import { errorMessage } from '@shared/errors'
 import { overlapArea, type Rectangle } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
 import type { CaptureSource } from '../api'
-import type { CaptureSurface } from '../injected/protocol'
+import type { CaptureAnswer, CaptureSurface } from '../injected/protocol'
 import { X11Desktop } from '../x11/desktop'
 import { type CapturingWindow, pickScreen } from './picker'
 import type { SystemWindows } from './sources'
@@ -32,7 +32,7 @@ export class CaptureGrants {
   grant(
     source: CaptureSource,
     window: CapturingWindow,
-    capture: (surface: CaptureSurface | null, label?: string) => Promise<boolean>,
+    capture: (surface: CaptureSurface | null, answer?: CaptureAnswer) => Promise<boolean>,
   ): Promise<void> {
     const [kind, number] = source.id.split(':')
     const surface = kind === 'window' ? 'window' : 'monitor'
@@ -44,8 +44,12 @@ export class CaptureGrants {
         const screen = surface === 'monitor' ? await this.#findScreen(source) : null
         // The browser opens its picker also when it picks by itself.
         const unfreeze = await x11?.freezePicture()
-        const isPicked = screen && x11 && pickScreen({ ...window, x11 }, screen, () => capture(surface, screen.label))
-        const answered = Promise.resolve(isPicked).then((isDone) => isDone || capture(surface))
+        const isPicked =
+          screen && x11 && pickScreen({ ...window, x11 }, screen, () => capture(surface, { label: screen.label }))
+        // It lies inside the page's own window, and would be in a film of that one.
+        const isFilmed = surface === 'window' && Number(number) === x11?.id
+        const answer = isFilmed ? { delayMs: FADE_OUT_MS } : {}
+        const answered = Promise.resolve(isPicked).then((isDone) => isDone || capture(surface, answer))
         void desktop?.hideSharingBar?.(answered)
         const isInTime = await settlesWithin(PICKING_TIMEOUT_MS, answered)
         await unmark?.()

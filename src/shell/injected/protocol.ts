@@ -40,6 +40,13 @@ export interface FindAnswer {
 
 export type CaptureSurface = 'monitor' | 'window'
 
+export interface CaptureAnswer {
+  /** The page gets only the source that has it. */
+  label?: string
+  /** From the browser's answer until the page gets it. */
+  delayMs?: number
+}
+
 export type PageCommand =
   | ({ kind: 'behave' } & PageBehaviour)
   | ({ kind: 'find' } & FindRequest)
@@ -48,10 +55,10 @@ export type PageCommand =
   /** The result is the element that the browser puts the file into. */
   | { kind: 'await-file'; name: string }
   /**
-   * Null refuses. The result resolves once the browser has answered the page's request. With a label, the page gets
-   * only the source that has it; for anything else the result is false, and the request still waits for an answer.
+   * Null refuses. The result resolves once the browser has answered the page's request. It is false when that was not
+   * the source with the label, and the request still waits for an answer.
    */
-  | { kind: 'answer-screen-capture'; requestId: number; surface: CaptureSurface | null; label?: string }
+  | ({ kind: 'answer-screen-capture'; requestId: number; surface: CaptureSurface | null } & CaptureAnswer)
 
 export const EDGES = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw'] as const
 export type Edge = (typeof EDGES)[number]

@@ -38,6 +38,7 @@ export class ScreenCaptureRequests {
     requestId,
     surface,
     label,
+    delayMs = 0,
   }: Extract<PageCommand, { kind: 'answer-screen-capture' }>): Promise<boolean> {
     const request = this.#waiting.get(requestId)
     if (!request) return true
@@ -51,7 +52,7 @@ export class ScreenCaptureRequests {
       return false
     }
     this.#waiting.delete(requestId)
-    request.resolve(stream)
+    setTimeout(() => request.resolve(stream), delayMs)
     return true
   }
 }

@@ -10,6 +10,7 @@ import { isAllowed } from '../cancellable'
 import type { CaptureGrants } from '../capture/grants'
 import { ScreenCaptureHandlers } from '../capture/handlers'
 import {
+  type CaptureAnswer,
   type CaptureSurface,
   type FindAnswer,
   PAGE_ORIGIN,
@@ -276,8 +277,8 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
   ): Promise<void> {
     const source = await this.#captureHandlers.decide({ hasSound })
     const hasFocus = () => this.evaluate('document.hasFocus()').then(Boolean, () => false)
-    const answer = async (surface: CaptureSurface | null, label?: string) => {
-      const command = { kind: 'answer-screen-capture', requestId, surface, label } as const
+    const answer = async (surface: CaptureSurface | null, { label, delayMs }: CaptureAnswer = {}) => {
+      const command = { kind: 'answer-screen-capture', requestId, surface, label, delayMs } as const
       const expression = this.#services.script.expressionFor(command)
       // The click behind the request may be too long ago for the browser.
       const options = { awaitPromise: true, userGesture: true, returnByValue: true }

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import type { CaptureAnswer } from '../injected/protocol'
+import type { X11Window } from '../x11/window'
+import { CaptureGrants } from './grants'
+
+test("a film of the page's own window begins when the browser's picker, which lies in it, has faded out", async () => {
+  const grants = new CaptureGrants(
+    () => null,
+    () => expect.unreachable(),
+  )
+  const x11 = { id: 5, freezePicture: async () => () => {} } as unknown as X11Window
+  const delays: unknown[] = []
+  for (const id of [5, 6]) {
+    const source = { id: `window:${id}:0`, name: '', displayId: null }
+    await grants.grant(source, { x11, hasFocus: async () => true }, async (_, { delayMs = 0 }: CaptureAnswer = {}) => {
+      delays.push(delayMs)
+      return true
+    })
+  }
+  expect(delays).toEqual([expect.toSatisfy((delay) => delay > 200), 0])
+})
