@@ -89,6 +89,23 @@ test.each<[what: string, fault: Fault, atOnce: Partial<OfflineSyncRow> | null]>(
   expect(events.error.filter(({ terminal }) => terminal)).toEqual([])
 })
 
+test.each<[what: string, fault: Fault]>([
+  ['its page', { kind: 'nonsense', body: '<h1>Welcome</h1>' }],
+  ['the way to it', { kind: 'status', status: 302, headers: { Location: '/login' } }],
+])("however long a hotel's network answers with %s, a recording waits and then arrives", async (_, fault) => {
+  const { cloud, events, service, add, rowOf, listCloud } = await setUpSync()
+  add('first')
+  await service.flushOnce()
+  add('talk')
+  const signInToHotel = cloud.fail(fault)
+  for (let drains = 0; drains < 8; drains++) await service.flushOnce()
+  expect(rowOf('talk')).toMatchObject({ state: 'pending', retry_count: 0 })
+  signInToHotel()
+  await service.flushOnce()
+  expect([(await listCloud()).length, rowOf('talk')]).toEqual([2, null])
+  expect(events.error.filter(({ terminal }) => terminal)).toEqual([])
+})
+
 test.each([
   {
     status: 500,
