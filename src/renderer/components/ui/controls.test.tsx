@@ -8,6 +8,7 @@ import { PhotoAvatar } from './PhotoAvatar'
 import { ProgressBar } from './ProgressBar'
 import { Segment, SegmentedControl } from './SegmentedControl'
 import { SyncStatusBadge } from './SyncStatusBadge'
+import { Tabs, TabsList, TabsTrigger } from './Tabs'
 import { useBusyAction } from './use-busy-action'
 
 test("cn lets the later class win, and knows our names from Tailwind's", () => {
@@ -17,6 +18,27 @@ test("cn lets the later class win, and knows our names from Tailwind's", () => {
   expect(
     cn('text-ui rounded-card shadow-tier1 z-menu surface-1', 'text-note rounded-chip shadow-pop z-10 bg-pop'),
   ).toBe('text-note rounded-chip shadow-pop z-10 bg-pop')
+})
+
+test('a click on a tab opens it without the ring of the keyboard, which then starts from that tab', async () => {
+  render(
+    <Tabs defaultValue="notes">
+      <input />
+      <TabsList>
+        <TabsTrigger value="notes">Notes</TabsTrigger>
+        <TabsTrigger value="ask">Ask</TabsTrigger>
+      </TabsList>
+    </Tabs>,
+  )
+  const ask = page.getByRole('tab', { name: 'Ask' })
+  await userEvent.type(page.getByRole('textbox'), 'a')
+  await ask.click()
+  await expect.element(page.getByRole('tab', { name: 'Ask', selected: true })).toHaveFocus()
+  expect(ask.element().matches(':focus-visible')).toBe(false)
+
+  await page.getByRole('textbox').click()
+  await userEvent.tab()
+  await expect.element(ask).toHaveFocus()
 })
 
 describe('a busy button', () => {
