@@ -87,6 +87,11 @@ test('a meeting on this computer is noted, left, stopped and enhanced, and an ed
   await sound.microphone.play(sentence('leader'))
   await page.goBack()
   await ownNotes(page).getByText(NOTE).waitFor()
+  const widthOfPicture = () =>
+    ownNotes(page)
+      .locator('img')
+      .evaluate((img: HTMLImageElement) => img.naturalWidth)
+  await expect.poll(widthOfPicture).toBe(40)
   await heardWords(page).first().waitFor(SLOW)
   await page.getByLabel('Meeting title').fill('Zebra review')
 
