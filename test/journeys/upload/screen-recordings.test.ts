@@ -79,10 +79,11 @@ test('another window can cancel and retry, and goes on when the one that sends i
   await other.getByRole('button', { name: /running/ }).click()
   await other.getByRole('button', { name: 'Cancel' }).click()
   await other.getByText('You cancelled this upload.').waitFor()
-  const { length: sentBefore } = cloud.requestsTo('/storage/')
-  release()
   const mediaId = (await readRow(page))?.video_pending_media_id
   await expect.poll(() => cloud.requestsTo('/upload/failed')).toMatchObject([{ body: { mediaId } }])
+  // Not before, or a part could still arrive that is then not sent again.
+  release()
+  const { length: sentBefore } = cloud.requestsTo('/storage/')
 
   const hold = cloud.fail({ kind: 'hang', path: '/storage/uploads', skip: 1 })
   await other.getByRole('button', { name: 'Retry' }).click()
