@@ -18,6 +18,8 @@ export interface CloudRequest {
   timeoutMs?: number
   /** Ends the request, which then rejects with the signal's reason. */
   signal?: AbortSignal
+  /** An answer without content will do, as it does for every change and deletion. */
+  mayBeEmpty?: boolean
   /** Whose data the request is about. When somebody else is signed in, it is not sent and rejects with `USER_CHANGED`. */
   owner?: UserId
 }
@@ -79,6 +81,9 @@ async function send(path: string, request: CloudRequest, headers: Record<string,
     })
   const body = parseJson(text)
   if (status < 300 && isRecord(body)) return body
+  const { method = 'GET', mayBeEmpty = ['PUT', 'PATCH', 'DELETE'].includes(method) } = request
+  // A hotel's network always has something to show.
+  if (status < 300 && mayBeEmpty && text === '') return {}
   if (isFromLocalNetwork(status)) {
     throw new CloudError(0, 'BAD_REPLY', 'The answer did not come from the cloud service')
   }

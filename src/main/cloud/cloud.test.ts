@@ -80,13 +80,19 @@ test.each<{ name: string; answer: RequestListener; timeoutMs?: number; error: ob
   await expect(requestCloud('/api/v1/prompts', { timeoutMs })).rejects.toMatchObject(error)
 })
 
-test.each<[what: string, status: number, headers: Record<string, string>, error: object | null]>([
+const PAGE = '<h1>Welcome</h1>'
+
+test.each<[what: string, status: number, headers: Record<string, string>, error: object | null, body?: string]>([
   ['its ETag', 200, { ETag: 'a' }, null],
-  ["a page of a hotel's network", 200, { 'Content-Type': 'text/html; charset=utf-8' }, { status: 0 }],
+  ['its ETag and the type of a page', 200, { ETag: 'a', 'Content-Type': 'text/html; charset=utf-8' }, null],
+  ["a page of a hotel's network", 200, { 'Content-Type': 'text/html; charset=utf-8' }, { status: 0 }, PAGE],
+  ['a page whose type a proxy has removed', 200, {}, { status: 0 }, PAGE],
   ["the way to a hotel's page", 302, { Location: '/login' }, { status: 0 }],
   ['a refusal', 403, { 'Content-Type': 'text/html' }, { status: 403 }],
-])('storage that answers with %s', async (_, status, headers, error) => {
-  await setUpService((request, response) => request.resume().on('end', () => response.writeHead(status, headers).end()))
+])('storage that answers with %s', async (_, status, headers, error, body) => {
+  await setUpService((request, response) =>
+    request.resume().on('end', () => response.writeHead(status, headers).end(body)),
+  )
   const put = putToStorage(getCloudLocation().apiUrl, Buffer.from('sound'))
   if (error) await expect(put).rejects.toMatchObject(error)
   else expect(await put).toBe('a')
@@ -124,4 +130,13 @@ test('only a ping that the service answers counts as having been online', async 
   await expect.poll(isCloudReachable, { timeout: 10_000 }).toBe(true)
   expect(verdicts().at(-1)).toEqual({ isReachable: true })
   expect([getLastOnlineAt(), page.pushed('auth:online-confirmed')]).toEqual([expect.any(Number), [[]]])
+})
+
+test.each([200, 204])('a change that the service answers with nothing but %i is made', async (status) => {
+  await setUpService((_request, response) => response.writeHead(status).end())
+  expect(await pingHealth()).toBe(true)
+  const [path, code] = ['/api/v1/protected/prompts/p', 'BAD_REPLY'] as const
+  expect(await requestCloud(path, { method: 'PATCH', body: {} })).toEqual({})
+  for (const method of ['GET', 'POST'] as const)
+    await expect(requestCloud(path, { method })).rejects.toMatchObject({ code })
 })

@@ -47,7 +47,7 @@ export function watchReachability(): () => void {
 /** Asks now, and returns the answer. */
 export async function pingHealth(): Promise<boolean> {
   const ping = ++latestPing
-  const isReachable = await requestCloudAnonymously('/api/v1', { timeoutMs: PING_TIMEOUT_MS }).then(
+  const isReachable = await requestCloudAnonymously('/api/v1', { timeoutMs: PING_TIMEOUT_MS, mayBeEmpty: true }).then(
     () => true,
     () => false,
   )

@@ -39,10 +39,15 @@ export function putToStorage(
     outgoing.setTimeout(STALL_MS, () => outgoing.destroy(new Error('Storage stopped answering')))
     outgoing.on('error', fail)
     outgoing.on('response', (reply) => {
-      reply.on('error', fail).resume()
+      let replyBytes = 0
+      reply.on('error', fail).on('data', (piece: Buffer) => {
+        replyBytes += piece.length
+      })
       reply.on('end', () => {
         const { statusCode = 0, headers } = reply
-        const isStored = statusCode < 300 && !headers['content-type']?.startsWith('text/html')
+        // Some storage calls its empty answer a page.
+        const isPage = replyBytes > 0 && /^(text\/html|$)/.test(headers['content-type'] ?? '')
+        const isStored = statusCode < 300 && !isPage
         if (!isStored && isFromLocalNetwork(statusCode)) return fail(new Error('The answer did not come from storage'))
         if (!isStored) return reject(new StorageError(statusCode, `Storage answered with HTTP ${statusCode}`))
         onProgress?.(bytes.length)
