@@ -9,7 +9,7 @@ import type { CompletedUpload, Media, ResumedUpload, StartedUpload } from '@shar
 import { AppError } from '@shared/errors'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { type DurableUpload, ensureUploaded, type UploadApi } from '@shared/upload/durable-upload'
-import { withRetries } from '@shared/upload/retry'
+import { isFinalRefusal, withRetries } from '@shared/upload/retry'
 import type { CloudMedia } from './cloud-media'
 import type { OwnedRow, RecordingRequests } from './requests'
 
@@ -67,7 +67,8 @@ export function uploadFile(upload: FileUpload): Promise<string> {
       file: {
         size,
         async read(start, end) {
-          await beforePart?.()
+          const isFinal = (error: unknown) => !(error instanceof CloudError) || isFinalRefusal(error)
+          if (beforePart) await withRetries(beforePart, { delaysMs: retryDelaysMs, signal, isFinal })
           return readFileRange(filePath, start, end)
         },
       },

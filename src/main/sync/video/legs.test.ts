@@ -154,6 +154,31 @@ test('an upload ends, and is taken back, when the recording no longer sends its 
   expect(await listCloud()).toMatchObject([{ video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] }])
 })
 
+test('a level that another computer lowers while the video is on its way ends it, and a failed look at the level does not', async () => {
+  const { db, cloud, ada, add, sync, startLegs, results, copies, ...rest } = await setUp()
+  add()
+  add('slow')
+  await sync.flushOnce()
+  const { transcripts } = (await cloud.call<TranscriptsPage>(ada, 'GET', '/transcripts')).body
+  const lowered = transcripts.find(({ fileName }) => fileName === ID)
+  const legs = startLegs()
+  const answer = cloud.fail({ kind: 'hang', path: '/upload/start', times: 1 })
+  const run = legs.flushOnce()
+  await expect.poll(() => cloud.requestsTo('/upload/start').length, SLOWLY).toBe(3)
+  const sent = cloud.requestsTo('/storage/').length
+  const change = { resourceType: 'transcript', resourceId: lowered?.id, newScope: 'audio' }
+  await cloud.call(ada, 'PATCH', `/transcripts/${lowered?.id}/sync-scope`, change)
+  cloud.fail({ kind: 'status', status: 503, path: '/local-transcripts/slow', skip: 1, times: 1 })
+  answer()
+  await run
+  expect(results).toMatchObject([{ code: 'withheld' }, { clientStagingId: 'slow', outcome: 'done' }])
+  expect(cloud.requestsTo('/storage/').length).toBe(sent + 1)
+  await legs.flushOnce()
+  expect([getVideoLeg(db, ID)?.video_pending_media_id, copies()]).toEqual([null, []])
+  const meetings = await rest.listCloud()
+  expect(meetings.find(({ fileName }) => fileName === ID)).toMatchObject({ video: null, shotsAt: [] })
+})
+
 test('a recording that went up as text gets its sound and its video when its level is raised', async () => {
   const { db, ada, add, sync, startLegs, detailOf, listCloud, ...rest } = await setUp()
   add()

@@ -145,6 +145,7 @@ export class SyncVideoLegs {
       log.warn(`${leg.client_staging_id}: the screen video was not sent:`, errorMessage(error))
       if (error instanceof MayNotLeave) return this.#withhold(db, leg, error)
       this.#settle(db, leg, error)
+      if (error instanceof LegGone) await discardPrecompressed(db, leg.client_staging_id)
       return true
     }
   }
