@@ -178,6 +178,20 @@ test('of several screens a page gets the right one, wherever the focus is', asyn
   await display.run('wmctrl', '-a', 'In front')
   await expect.poll(() => shell.windows.focused()).toBeNull()
   expect([await captureWidth(1), await page.evaluate('document.hasFocus()')]).toEqual([500, false])
+
+  // The person presses a key, which the picker gets, or goes on to what is recorded.
+  const pressEscape = () => display.run('xdotool', 'key', 'Escape')
+  const goElsewhere = () => display.run('wmctrl', '-a', 'In front')
+  for (const [index, act] of [pressEscape, goElsewhere].entries()) {
+    page.window.focus()
+    await expect.poll(() => shell.windows.focused()).toBe(page.window)
+    const pickerOpens = page.evaluate(`new Promise((resolve) => { onblur = () => resolve() })`)
+    const capturing = captureWidth(index)
+    await pickerOpens
+    await act()
+    expect(await capturing).toBe(widths[index])
+  }
+  await expect.poll(() => page.evaluate('document.hasFocus()')).toBe(false)
   all.mockRestore()
   for (const index of widths.keys()) await display.run('xrandr', '--delmonitor', `part-${index}`)
 })

@@ -28,33 +28,47 @@ export async function pickScreen(
   screen: { position: number; count: number },
   open: () => Promise<boolean>,
 ): Promise<boolean> {
-  // The picker is there once it has taken the focus from the page. That may have none: the person works elsewhere.
-  const isFocused = await x11.hasInputFocus()
-  if (!isFocused) x11.pretendFocus(true)
+  // Without the focus a window takes no keys. The person may work elsewhere, or go there at any moment.
+  const keepFocus = async () => {
+    if (!(await x11.hasInputFocus())) x11.pretendFocus(true)
+  }
+  const press = async (keysym: number, modifiers?: number) => {
+    await keepFocus()
+    await x11.pressKey(keysym, modifiers)
+  }
+  // The picker is there once it has taken the focus from the page.
+  const isPageInFront = async () => {
+    await keepFocus()
+    return hasFocus()
+  }
   try {
     for (const delayMs of ATTEMPT_DELAYS_MS) {
-      if (!(await becomesTrueWithin(FOCUS_TIMEOUT_MS, hasFocus))) return false
+      if (!(await becomesTrueWithin(FOCUS_TIMEOUT_MS, isPageInFront))) return false
       let isClosed = false
       const choice = open().finally(() => {
         isClosed = true
       })
-      const isGone = async () => isClosed || (await hasFocus())
-      if (await becomesTrueWithin(OPEN_TIMEOUT_MS, async () => isClosed || !(await hasFocus()))) {
+      const isGone = async () => isClosed || (await isPageInFront())
+      if (await becomesTrueWithin(OPEN_TIMEOUT_MS, async () => isClosed || !(await isPageInFront()))) {
         await sleep(delayMs)
-        await pressKeys(x11, screen)
-        if (!(await becomesTrueWithin(CHOICE_TIMEOUT_MS, isGone))) await x11.pressKey(KEYSYM.escape)
+        // The person's own keys go to the picker, too, and may have closed it.
+        if (!(await isGone())) await chooseScreen(press, screen)
+        if (!(await becomesTrueWithin(CHOICE_TIMEOUT_MS, isGone))) await press(KEYSYM.escape)
       }
       if (await choice) return true
     }
     return false
   } finally {
-    if (!isFocused && !(await x11.hasInputFocus())) x11.pretendFocus(false)
+    if (!(await x11.hasInputFocus())) x11.pretendFocus(false)
   }
 }
 
 /** From the first button back to the last screen, and from there to the wanted one. */
-async function pressKeys(x11: X11Window, { position, count }: { position: number; count: number }): Promise<void> {
-  await x11.pressKey(KEYSYM.tab, SHIFT)
-  for (let at = count - 1; at > position; at--) await x11.pressKey(KEYSYM.left)
-  await x11.pressKey(KEYSYM.return)
+async function chooseScreen(
+  press: (keysym: number, modifiers?: number) => Promise<void>,
+  { position, count }: { position: number; count: number },
+): Promise<void> {
+  await press(KEYSYM.tab, SHIFT)
+  for (let at = count - 1; at > position; at--) await press(KEYSYM.left)
+  await press(KEYSYM.return)
 }
