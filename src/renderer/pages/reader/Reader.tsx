@@ -46,7 +46,7 @@ export function Reader({ recording }: { recording: OpenRecording }) {
           <ReaderHeader recording={recording} place={place} />
           <Notices recording={recording} />
           <div className="flex items-center justify-between gap-3">
-            <TabsList aria-label={t('readerTabs')}>
+            <TabsList aria-label={t('readerTabs')} className="@max-2xl/reader:gap-x-4">
               {tabs.map(({ tab, label, count, mark }) => (
                 <TabsTrigger key={tab} value={tab} data-reader-tab={tab}>
                   {tab === 'summary' && hasArrived && <ArrivalSparkle />}
