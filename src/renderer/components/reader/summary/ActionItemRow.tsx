@@ -52,7 +52,7 @@ export function ActionItemRow({ item, actions, voices, compact = false }: Action
         <span aria-hidden className="mx-1.5 mt-2 size-1.5 shrink-0 rounded-round bg-tx3" />
       )}
       <div className="wrap-anywhere min-w-0 flex-1">
-        <p dir="auto" className={cn(!compact && 'text-read', done && 'text-tx3 line-through')}>
+        <p dir="auto" className={cn('w-fit', !compact && 'text-read', done && 'text-tx3 line-through')}>
           {action}
         </p>
         {isEditing ? (
