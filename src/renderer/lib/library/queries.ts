@@ -43,6 +43,11 @@ export function useTranscripts() {
   })
 }
 
+/** Until the cloud has responded in this page, there may be more than what was kept from last time. */
+export function isProvisional(list: ReturnType<typeof useTranscripts>): boolean {
+  return !list.error && (!list.data || (list.isFetching && list.dataUpdatedAt < performance.timeOrigin))
+}
+
 /** A cloud that is slow or away hides nothing: meanwhile the list shows its last known rows and the local ones. */
 export async function fetchTranscriptList(): Promise<Transcript[]> {
   const userId = getCurrentUserId()

@@ -4,7 +4,7 @@ import { Card } from '@renderer/components/ui/Card'
 import { useMyName } from '@renderer/lib/account/use-my-name'
 import { useT } from '@renderer/lib/i18n'
 import { finishedCountLine } from '@renderer/lib/library/finished-count'
-import { useTranscripts } from '@renderer/lib/library/queries'
+import { isProvisional, useTranscripts } from '@renderer/lib/library/queries'
 import { Lead } from './Lead'
 import { LocalModeStep } from './LocalModeStep'
 import { OnItsWay } from './OnItsWay'
@@ -18,7 +18,8 @@ const NO_BREAK_SPACE = '\u00a0'
 export default function HomeBoard() {
   const { t } = useT(homeWords)
   const firstName = useMyName()?.split(/\s+/)[0]
-  const recordings = useTranscripts().data
+  const list = useTranscripts()
+  const recordings = isProvisional(list) ? undefined : list.data
 
   return (
     <>

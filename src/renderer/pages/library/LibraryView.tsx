@@ -4,7 +4,7 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
-import { useTranscripts } from '@renderer/lib/library/queries'
+import { isProvisional, useTranscripts } from '@renderer/lib/library/queries'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { CloudOff } from 'lucide-react'
 import { useMemo } from 'react'
@@ -20,15 +20,14 @@ const CENTRED = 'my-auto pb-[12%]'
 export function LibraryView({ view }: { view: ListView }) {
   const { t } = useT(libraryPageWords)
   const common = useT(commonWords)
-  const { data, error, isFetching, dataUpdatedAt, refetch } = useTranscripts()
+  const list = useTranscripts()
+  const { data, error, isFetching, refetch } = list
   const recordings = useMemo(() => data?.filter(view.includes) ?? [], [data, view])
-  // Until the cloud has responded in this page, there may be more than what was kept from last time.
-  const isProvisional = !error && (!data || (isFetching && dataUpdatedAt < performance.timeOrigin))
   const tryAgain = { label: common.t('tryAgain'), onClick: () => void refetch(), loading: isFetching }
 
   function content() {
     if (recordings.length > 0) return <RecordingList key={view.title} label={t(view.title)} recordings={recordings} />
-    if (isProvisional) return <RowPlaceholders />
+    if (isProvisional(list)) return <RowPlaceholders />
     if (!data) {
       const action = <Button onClick={tryAgain.onClick}>{tryAgain.label}</Button>
       const reason = friendlyErrorMessage(error)
@@ -50,7 +49,7 @@ export function LibraryView({ view }: { view: ListView }) {
     <PageTemplate
       fillsHeight
       title={t(view.title)}
-      subtitle={<CountLine view={view} recordings={recordings} isProvisional={isProvisional} />}
+      subtitle={<CountLine view={view} recordings={recordings} isProvisional={isProvisional(list)} />}
     >
       {error && data && (
         <NotificationBanner
