@@ -1,6 +1,8 @@
 import { once } from 'node:events'
 import { readdirSync } from 'node:fs'
-import { request } from 'node:http'
+import { createServer, request } from 'node:http'
+import { type AddressInfo, connect } from 'node:net'
+import { text } from 'node:stream/consumers'
 import { downloadLinkSound } from '@node/processes/yt-dlp'
 import { startMediaSite } from '@test/fixtures/media-site'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
@@ -12,17 +14,17 @@ import { startPublicProxy } from './public-proxy'
 const MIB = 1024 * 1024
 
 /** Here 127.0.0.1, where the sites of tests are, counts as public, and 127.0.0.2 as the local network. */
-async function startProxy(maxBytes = 100 * MIB) {
-  const proxy = await startPublicProxy(maxBytes, ({ address }) => address === '127.0.0.2')
+async function startProxy({ maxBytes = 100 * MIB, upstream = '' } = {}) {
+  const proxy = await startPublicProxy({ maxBytes, upstream, isPrivate: ({ address }) => address === '127.0.0.2' })
   onTestFinished(proxy.stop)
   return proxy
 }
 
-async function download(url: string, maxBytes?: number) {
-  const proxy = await startProxy(maxBytes)
+async function download(url: string, options?: Parameters<typeof startProxy>[0]) {
+  const proxy = await startProxy(options)
   const folder = temporaryFolder()
-  const options = { url, folder, id: 'link', ffmpegPath: 'ffmpeg', proxyUrl: proxy.url, onProgress() {} }
-  const failed = await downloadLinkSound('yt-dlp', { ...options, signal: proxy.broken }).then(
+  const link = { url, folder, id: 'link', ffmpegPath: 'ffmpeg', proxyUrl: proxy.url, onProgress() {} }
+  const failed = await downloadLinkSound('yt-dlp', { ...link, signal: proxy.broken }).then(
     () => null,
     () => proxy.broken.reason,
   )
@@ -39,7 +41,7 @@ test('yt-dlp gets a link through it, but neither a redirect into the local netwo
     files: [expect.stringMatching(/^link-Why bridges hum.*\.mp3$/)],
   })
   expect((await download(trap)).failed).toMatchObject({ code: 'PRIVATE_ADDRESS' })
-  expect((await download(talk, 1000)).failed).toMatchObject({ code: 'TOO_LARGE' })
+  expect((await download(talk, { maxBytes: 1000 })).failed).toMatchObject({ code: 'TOO_LARGE' })
 })
 
 test('an encrypted connection passes through it, and is refused into the local network', async () => {
@@ -55,6 +57,26 @@ test('an encrypted connection passes through it, and is refused into the local n
   expect((await socket.setEncoding('utf8').toArray()).join('')).toContain('hello')
   expect((await tunnelTo('127.0.0.2:443')).status).toBe(502)
   expect(proxy.broken.reason).toMatchObject({ code: 'PRIVATE_ADDRESS' })
+})
+
+test("it goes through the computer's own proxy, which resolves no name and is not asked for the local network", async () => {
+  const site = new URL(await startWebServer((_, reply) => reply.end('hello')))
+  const asked: (string | undefined)[] = []
+  const ownProxy = createServer().on('connect', ({ url }, client) => {
+    asked.push(url)
+    const socket = connect(Number(site.port), site.hostname, () => client.write('HTTP/1.1 200 OK\r\n\r\n'))
+    client.pipe(socket).pipe(client)
+  })
+  onTestFinished(() => void ownProxy.close())
+  await once(ownProxy.listen(0, '127.0.0.1'), 'listening')
+  const proxy = await startProxy({ upstream: `http://127.0.0.1:${(ownProxy.address() as AddressInfo).port}` })
+  const read = async (path: string) => {
+    const [reply] = await once(request(proxy.url, { path }).end(), 'response')
+    return { status: reply.statusCode, text: await text(reply) }
+  }
+  expect(await read(`http://localhost:${site.port}/`)).toEqual({ status: 200, text: 'hello' })
+  expect(await read('http://127.0.0.2/')).toEqual({ status: 502, text: '' })
+  expect(asked).toEqual([`127.0.0.1:${site.port}`])
 })
 
 test.each([

@@ -1,7 +1,9 @@
+import type { LookupAddress } from 'node:dns'
 import { lookup } from 'node:dns/promises'
 import { once } from 'node:events'
-import { createServer, request } from 'node:http'
+import { createServer, type IncomingMessage, request } from 'node:http'
 import { type AddressInfo, connect, type Socket } from 'node:net'
+import { addAbortSignal } from 'node:stream'
 import { AppError } from '@shared/errors'
 import { isInPrivateNetwork, PrivateAddressError } from './private-address'
 
@@ -12,11 +14,22 @@ export interface PublicProxy {
   stop(): void
 }
 
+export interface PublicProxyOptions {
+  maxBytes?: number
+  /** The address of an HTTP proxy that everything goes through, for a computer that reaches the web only by that. */
+  upstream?: string | null
+  isPrivate?: typeof isInPrivateNetwork
+}
+
 /**
  * An HTTP proxy for a program that follows a stranger's link. It checks the very address that it connects to, so neither
  * a redirect nor a name that resolves differently the second time leads into the local network.
  */
-export async function startPublicProxy(maxBytes: number, isPrivate = isInPrivateNetwork): Promise<PublicProxy> {
+export async function startPublicProxy({
+  maxBytes = Infinity,
+  upstream,
+  isPrivate = isInPrivateNetwork,
+}: PublicProxyOptions = {}): Promise<PublicProxy> {
   const controller = new AbortController()
   const { signal } = controller
   let receivedBytes = 0
@@ -27,9 +40,12 @@ export async function startPublicProxy(maxBytes: number, isPrivate = isInPrivate
     if (addresses.some(isPrivate)) controller.abort(new PrivateAddressError())
     signal.throwIfAborted()
     const options = { host: name, port: Number(port), signal, autoSelectFamily: true }
-    const socket = connect({ ...options, lookup: (_name, _options, done) => done(null, addresses) })
+    const socket = upstream
+      ? await connectThrough(upstream, addresses, port, signal)
+      : connect({ ...options, lookup: (_name, _options, done) => done(null, addresses) })
     // Whoever uses the socket hears of its errors too, but perhaps not of the first one.
     socket.on('error', () => {})
+    if (socket.connecting) await once(socket, 'connect')
     return socket.on('data', ({ length }) => {
       receivedBytes += length
       if (receivedBytes > maxBytes) controller.abort(new AppError('TOO_LARGE', 'What this link leads to is too large'))
@@ -59,8 +75,7 @@ export async function startPublicProxy(maxBytes: number, isPrivate = isInPrivate
     try {
       const { hostname, port } = new URL(`https://${url}`)
       const socket = await open(hostname, port || '443')
-      socket.on('connect', () => client.write('HTTP/1.1 200 Connection established\r\n\r\n'))
-      socket.on('error', () => client.end('HTTP/1.1 502 Bad Gateway\r\n\r\n'))
+      client.write('HTTP/1.1 200 Connection established\r\n\r\n')
       client.on('close', () => socket.destroy())
       socket.on('close', () => client.end())
       client.pipe(socket).pipe(client)
@@ -78,4 +93,26 @@ export async function startPublicProxy(maxBytes: number, isPrivate = isInPrivate
       controller.abort()
     },
   }
+}
+
+/** Names the address that was checked: the other proxy might resolve the name to another one. */
+async function connectThrough(proxyUrl: string, addresses: LookupAddress[], port: string, signal: AbortSignal) {
+  const { hostname, port: proxyPort, username, password } = new URL(proxyUrl)
+  // Few proxies reach IPv6.
+  const [target] = addresses.toSorted((a, b) => a.family - b.family)
+  const path = `${target?.family === 6 ? `[${target.address}]` : target?.address}:${port}`
+  const credentials = Buffer.from(`${decodeURIComponent(username)}:${decodeURIComponent(password)}`).toString('base64')
+  const headers = { Host: path, ...(username && { 'Proxy-Authorization': `Basic ${credentials}` }) }
+  const options = {
+    host: hostname.replace(/^\[|\]$/g, ''),
+    port: proxyPort || '80',
+    method: 'CONNECT',
+    path,
+    headers,
+    signal,
+  }
+  const [{ statusCode }, socket] = (await once(request(options).end(), 'connect')) as [IncomingMessage, Socket]
+  if (statusCode === 200) return addAbortSignal(signal, socket)
+  socket.destroy()
+  throw new AppError('PROXY_REFUSED', `The proxy refused the connection: ${statusCode}`)
 }

@@ -4,10 +4,12 @@ import type { DownloadError, DownloadProgress, DownloadResult, ListedDownload } 
 import { isSafeId } from '@main/files/own-folders'
 import { removeTemporaryFolder } from '@main/files/temporary'
 import { resolveFfmpegPath } from '@main/programs/ffmpeg-path'
+import { getShell } from '@main/shell'
 import { createLogger } from '@node/log'
 import { downloadLinkSound, downloadPublicLinkSound } from '@node/processes/yt-dlp'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
+import { findConfiguredProxy } from './configured-proxy'
 import { createDownloadFolder } from './download-files'
 import type { YtdlpManager } from './manager'
 
@@ -87,6 +89,8 @@ export class LinkDownloader {
     try {
       const { filePath, title } = await fetchSound(program, {
         ...{ id: downloadId, url, cookies, folder, signal, ffmpegPath: resolveFfmpegPath() },
+        // Without our proxy between them, yt-dlp finds this one by itself.
+        upstream: isForPage ? await findConfiguredProxy(getShell().app.platform) : null,
         onProgress: (progress) => this.report({ downloadId, ...progress }),
       })
       return { downloadId, filePath, title: title ?? 'Unknown' }

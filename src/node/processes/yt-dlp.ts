@@ -1,7 +1,7 @@
 import { readdir, rm, writeFile } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { isPrivateAddress, PrivateAddressError } from '@node/private-address'
-import { startPublicProxy } from '@node/public-proxy'
+import { type PublicProxyOptions, startPublicProxy } from '@node/public-proxy'
 import { AppError } from '@shared/errors'
 import { byLine, runProgram } from './run'
 import { describeFailure, type LinkProgress, parseProgressLine, parseTitleFromDestination } from './yt-dlp-output'
@@ -38,10 +38,14 @@ const HTTP_FORMATS = ['bestaudio', 'best'].map((format) => `${format}[protocol~=
  */
 export async function downloadPublicLinkSound(
   program: string,
-  { maxBytes = Infinity, ...download }: Omit<LinkDownload, 'proxyUrl'> & { maxBytes?: number },
+  {
+    maxBytes,
+    upstream,
+    ...download
+  }: Omit<LinkDownload, 'proxyUrl'> & Pick<PublicProxyOptions, 'maxBytes' | 'upstream'>,
 ): ReturnType<typeof downloadLinkSound> {
   if (await isPrivateAddress(download.url)) throw new PrivateAddressError()
-  const proxy = await startPublicProxy(maxBytes)
+  const proxy = await startPublicProxy({ maxBytes, upstream })
   const signal = AbortSignal.any([download.signal, proxy.broken])
   try {
     return await downloadLinkSound(program, { ...download, signal, proxyUrl: proxy.url })

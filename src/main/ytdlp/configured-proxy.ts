@@ -1,0 +1,42 @@
+import { runProgram } from '@node/processes/run'
+import { SECOND } from '@shared/time/durations'
+
+const WINDOWS_SETTINGS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings'
+
+/**
+ * The address of the HTTP proxy that is set on this computer: in the environment, as on Linux, or in the settings of
+ * Windows or macOS. Never rejects.
+ */
+export async function findConfiguredProxy(platform: string, environment = process.env): Promise<string | null> {
+  for (const name of ['https_proxy', 'http_proxy', 'all_proxy']) {
+    const proxy = environment[name] || environment[name.toUpperCase()]
+    if (proxy) return toHttpProxy(proxy)
+  }
+  if (platform === 'win32') return parseWindowsProxy(await read('reg', ['query', WINDOWS_SETTINGS]))
+  return platform === 'darwin' ? parseMacProxy(await read('scutil', ['--proxy'])) : null
+}
+
+export function parseWindowsProxy(settings: string): string | null {
+  const [, servers] = /ProxyServer\s+REG_SZ\s+(\S+)/.exec(settings) ?? []
+  if (!servers || !/ProxyEnable\s+REG_DWORD\s+0x1\b/.test(settings)) return null
+  // One for everything, or one for each protocol: "http=one:80;https=other:80".
+  const [, server] = /(?:^|;)https=([^;]+)/.exec(servers) ?? /(?:^|;)http=([^;]+)/.exec(servers) ?? []
+  return server || !servers.includes('=') ? toHttpProxy(server ?? servers) : null
+}
+
+export function parseMacProxy(settings: string): string | null {
+  const setting = (key: string) => new RegExp(`^\\s*${key} : (\\S+)`, 'm').exec(settings)?.[1]
+  const kind = ['HTTPS', 'HTTP'].find((each) => setting(`${each}Enable`) === '1')
+  return kind ? toHttpProxy(`${setting(`${kind}Proxy`)}:${setting(`${kind}Port`)}`) : null
+}
+
+/** Null for other kinds, such as SOCKS. */
+function toHttpProxy(address: string): string | null {
+  const url = address.includes('://') ? address : `http://${address}`
+  return /^http:/i.test(url) && URL.canParse(url) ? url : null
+}
+
+async function read(program: string, args: string[]): Promise<string> {
+  const result = await runProgram(program, args, { timeoutMs: 5 * SECOND }).catch(() => null)
+  return result?.stdout ?? ''
+}
