@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { dirname, join } from 'node:path'
 import { setCloudLocation } from '@main/cloud/addresses'
 import { getUserDataDir } from '@main/shell'
-import { parseProgressLine, parseTitleFromDestination } from '@node/processes/yt-dlp-output'
+import { describeFailure, parseProgressLine, parseTitleFromDestination } from '@node/processes/yt-dlp-output'
 import { YTDLP_VERSION } from '@shared/models/engine-files'
 import { DAY } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
@@ -156,7 +156,17 @@ test('output lines give progress and titles', () => {
   expect(progress).toEqual({ percentage: 45.3, speed: '1.20MiB/s', eta: '00:05' })
   expect(parseProgressLine('[download] 100%')).toEqual({ percentage: 100 })
   expect(parseTitleFromDestination('[download] Destination: dl-1-A｜B v1.2.webm', 'dl-1')).toBe('A|B v1.2')
+  expect(parseTitleFromDestination('[download] Destination: link-A link-budget.webm', 'link')).toBe('A link-budget')
   expect(parseTitleFromDestination('[download] Destination: dl-1-会議：前｜後.m4a', 'dl-1')).toBe('会議：前｜後')
+})
+
+test('a failure is told in the words of yt-dlp, without those for its developers', () => {
+  const output =
+    'WARNING: slow\nERROR: [x] None: HTTP Error 502; please report this issue on https://site.example , filling out'
+  expect([describeFailure(output, 1), describeFailure('', 2)]).toEqual([
+    '[x] None: HTTP Error 502',
+    'yt-dlp exited with code 2',
+  ])
 })
 
 test('a page reaches neither other files nor bad ranges', async () => {

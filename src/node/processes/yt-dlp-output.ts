@@ -33,8 +33,9 @@ export function parseProgressLine(line: string): LinkProgress | null {
 export function parseTitleFromDestination(line: string, downloadId: string): string | null {
   const name = DESTINATION.exec(line)?.[1]?.trim()
   if (!name) return null
-  const parts = name.split(`${downloadId}-`)
-  return titleFromFileName(parts.length > 1 ? (parts.at(-1) ?? '').replace(/(?<=.)\.[^.]*$/, '') : name)
+  const [, ...title] = name.split(`${downloadId}-`)
+  // The title may contain the id as well.
+  return titleFromFileName(title.length > 0 ? title.join(`${downloadId}-`).replace(/(?<=.)\.[^.]*$/, '') : name)
 }
 
 export function titleFromFileName(name: string): string {
@@ -43,6 +44,8 @@ export function titleFromFileName(name: string): string {
 
 export function describeFailure(errorOutput: string, exitCode: number | null): string {
   const errorLine = errorOutput.split('\n').find((line) => line.includes('ERROR:'))
-  if (errorLine) return errorLine.split('ERROR:').at(-1)?.trim() || 'Unknown yt-dlp error'
+  // Many errors end with how to report them to its developers.
+  const [reason = ''] = errorLine?.split('ERROR:').at(-1)?.split('; please report this issue') ?? []
+  if (errorLine) return reason.trim() || 'Unknown yt-dlp error'
   return errorOutput.trim() || `yt-dlp exited with code ${exitCode}`
 }
