@@ -31,6 +31,11 @@ export function startYtdlp(): YtdlpService {
     return downloadId
   }
 
+  function discard(path: string): Promise<void> {
+    finished = finished.filter(({ filePath }) => filePath !== path)
+    return removeDownload(path)
+  }
+
   const stop = combineStops(
     serve(ytdlp, {
       async ensureInstalled() {
@@ -41,7 +46,14 @@ export function startYtdlp(): YtdlpService {
         run: (_, ...link) => startDownload(...link),
       },
       listDownloads: () => [...downloader.listDownloads(), ...finished],
-      cancelDownload: { args: [z.string()], run: (_, downloadId) => downloader.cancelDownload(downloadId) },
+      cancelDownload: {
+        args: [z.string()],
+        async run(_, downloadId) {
+          downloader.cancelDownload(downloadId)
+          // The cancel may come too late to stop it.
+          for (const { filePath } of finished.filter((each) => each.downloadId === downloadId)) await discard(filePath)
+        },
+      },
       openFile: {
         args: [z.string()],
         async run(page, path) {
@@ -50,13 +62,7 @@ export function startYtdlp(): YtdlpService {
         },
       },
       readRange: { args: [z.string(), z.number(), z.number()], run: (_, ...range) => readDownloadRange(...range) },
-      cleanupFile: {
-        args: [z.string()],
-        run(_, path) {
-          finished = finished.filter(({ filePath }) => filePath !== path)
-          return removeDownload(path)
-        },
-      },
+      cleanupFile: { args: [z.string()], run: (_, path) => discard(path) },
     }),
     downloader.events.on('progress', (progress) => broadcast(ytdlp.onProgress, progress)),
     downloader.events.on('complete', (result) => broadcast(ytdlp.onComplete, result)),

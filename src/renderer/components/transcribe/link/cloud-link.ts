@@ -192,10 +192,7 @@ function waitForDownload(downloadId: string, signal: AbortSignal): Promise<Downl
   const stopFollowing = followDownload(downloadId)
   return new Promise<DownloadResult>((resolve, reject) => {
     desktop.ytdlp.onComplete((result) => {
-      if (result.downloadId !== downloadId) return
-      // The cancel came too late to stop it.
-      if (signal.aborted) removeDownload(result.filePath)
-      else resolve(result)
+      if (result.downloadId === downloadId) resolve(result)
     })
     desktop.ytdlp.onError((failure) => {
       if (failure.downloadId === downloadId) reject(new AppError('YTDLP_FAILED', failure.message))
