@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { copyFileSync, readdirSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { copyFileSync, readdirSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SessionsReply, WorkSession } from '@shared/cloud/sessions'
 import type { Media } from '@shared/cloud/uploads'
@@ -113,6 +113,32 @@ test('of a large video the words come first, another try sends only the picture,
   await page.getByRole('button', { name: 'Transcribe 1 file' }).click()
   await page.getByRole('button', { name: 'Open transcript' }).waitFor(TRANSCRIBED)
   expect(readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
+})
+
+test('a file that vanishes while it is sent has to be chosen again, and then takes the place of its row', {
+  timeout: 360_000,
+}, async () => {
+  const path = join(temporaryFolder(), 'Interview.wav')
+  copyFileSync(speech.people.path, path)
+  // Much more than the connection holds by itself.
+  truncateSync(path, 60 * MIB)
+  const { page, cloud, account } = await launchSignedIn()
+  const release = cloud.fail({ kind: 'hang', path: '/storage/', times: 1 })
+  await dropFiles(page, path)
+  await expectFocused(page).toBe('Transcribe 1 file')
+  await page.keyboard.press('Enter')
+  await row(page, 'Interview.wav').getByText('Uploading audio').waitFor()
+  await expect.poll(() => cloud.requestsTo('/storage/').length).toBeGreaterThan(0)
+  rmSync(path)
+  release()
+  await page.getByText('This file was changed, moved or deleted.').waitFor(TRANSCRIBED)
+
+  copyFileSync(speech.people.path, path)
+  await dropFiles(page, path)
+  await expectFocused(page).toBe('Transcribe 1 file')
+  await expect.poll(() => row(page, 'Interview.wav').count()).toBe(1)
+  await page.keyboard.press('Enter')
+  await waitForTranscript(cloud, account, 'Interview')
 })
 
 /** Stands in for yt-dlp, which would need the network. */

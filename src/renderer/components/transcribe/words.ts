@@ -62,6 +62,7 @@ export const importWords = defineWords('desktop', {
   uploadUnsupported: '{count, plural, one {{name} cannot be transcribed} other {# files cannot be transcribed}}',
   uploadUnsupportedBody: 'Choose audio or video, such as {formats}.',
   uploadPipeNoLongerAvailable: 'This file is no longer available. Save it on this computer and choose it again.',
+  uploadFileChanged: 'This file was changed, moved or deleted. Choose it again.',
   uploadEmpty: 'This file is empty. Choose another file, or copy this one again from where it came.',
   uploadCompletedSummary: '{count, plural, one {# file is transcribed} other {# files are transcribed}}',
   uploadCompletedHint: 'Transcripts are saved on this computer.',
@@ -105,6 +106,8 @@ export const importWords = defineWords('desktop', {
   socialNotFound: 'Nothing is at this link any more. Check that it opens in your browser.',
   socialLocalNetwork:
     'This link leads into your own network. Transcribe it on this computer, or save it and choose the file.',
+  socialNeedsSignIn:
+    'This site shows it only to people who are signed in. Save it with your browser and choose the file.',
   socialNotEnded: 'This is not over yet. Try again once it has ended.',
   socialDiskFull: 'The disk is full. Free some space and try again.',
   urlImportOffer: 'The cloud can try to fetch it, too.',

@@ -76,6 +76,10 @@ export class FileUpload {
           this.caller,
         ),
       )
+    } catch (error) {
+      // The browser takes a file that has changed or vanished meanwhile for a broken connection.
+      await assertReadable(file)
+      throw error
     } finally {
       if (sound) sound.release()
     }
@@ -136,7 +140,6 @@ export class FileUpload {
   }
 }
 
-/** An upload would take a file that is gone for a broken connection. */
 async function assertReadable(file: File): Promise<void> {
   if (file.size === 0) throw fileError('FILE_EMPTY', 'The file is empty')
   await file

@@ -6,6 +6,7 @@ const waiting: (() => void)[] = []
 
 /** Runs the uploads of files two at a time, in the order of the calls. An abort also ends the wait. */
 export async function takeTurn<Result>(signal: AbortSignal, upload: () => Promise<Result>): Promise<Result> {
+  signal.throwIfAborted()
   if (running < MOST_AT_ONCE) running++
   else await waitForTurn(signal)
   try {

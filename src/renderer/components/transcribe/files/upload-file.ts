@@ -18,8 +18,10 @@ import { fileKey, NOT_REFUSED, putFile, UNTRIED, type UploadFile, updateFile } f
 const FAILURES: Record<string, MessageKey<typeof importWords>> = {
   VIDEO_NOT_SENT: 'uploadVideoFailed',
   FILE_EMPTY: 'uploadEmpty',
-  FILE_GONE: 'uploadPipeNoLongerAvailable',
+  FILE_GONE: 'uploadFileChanged',
 }
+
+const UNREADABLE = ['FILE_EMPTY', 'FILE_GONE']
 
 /** Never rejects. Returns true when the person has to decide about an earlier upload first. */
 export async function uploadFile(row: UploadFile, request: CloudRequest): Promise<boolean> {
@@ -53,9 +55,12 @@ export async function uploadFile(row: UploadFile, request: CloudRequest): Promis
       const failed = { status: 'failed', error: errorMessage(error) } as const
       updateItem(id, failed)
       await useUploadStore.getState().syncUpdateToDb(id, failed).catch(logFailure('[Transcribe] not stored:'))
-      const key = FAILURES[errorCode(error) ?? '']
+      const code = errorCode(error) ?? ''
+      const key = FAILURES[code]
       const described = key ? { error: getT(importWords).t(key) } : describeCloudFailure(error, upload?.phase)
       updateFile(id, { status: 'error', upload, ...described })
+      // It has to be chosen again, and that row then takes the place of this one.
+      if (UNREADABLE.includes(code)) updateFile(id, { file: undefined })
     }
     return false
   } finally {

@@ -19,7 +19,7 @@ import { importWords } from '../words'
 
 export interface UploadFile extends Import {
   id: string
-  /** Missing for a job from before this page was loaded, which therefore can't be retried. */
+  /** Missing for a job from before this page was loaded, and once it can't be read: neither can be retried. */
   file?: File
   duration?: Seconds
   /** The earlier run, when the file was refused as already transcribed. */
@@ -84,12 +84,13 @@ export function addFiles(files: readonly File[]): void {
   const open = rows.filter((row) => withOutcome(row, useJobOutcomes.getState()).status !== 'completed')
   const { queue, removeItem } = useUploadStore.getState()
   const lost = lostUploads(queue, rows)
-  const added = files
-    .filter((file) => !open.some((row) => row.file && fileKey(row.file) === fileKey(file)))
-    .map((file) => newRow(file, lost))
-  useRows.setState({ rows: withoutReplacedRows([...rows, ...added]) })
-  for (const { id, friendlyName } of lost) {
-    if (added.some((row) => row.name === friendlyName && row.id !== id)) removeItem(id)
+  const unlisted = new Map(files.map((file) => [fileKey(file), file]))
+  for (const { file } of open) if (file) unlisted.delete(fileKey(file))
+  const added = [...unlisted.values()].map((file) => newRow(file, lost))
+  const all = withoutReplacedRows([...rows, ...added])
+  useRows.setState({ rows: all })
+  for (const { id, friendlyName } of lostUploads(queue, all)) {
+    if (added.some(({ name }) => name === friendlyName)) removeItem(id)
   }
   void measureDurations(added)
 }

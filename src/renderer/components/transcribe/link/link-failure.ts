@@ -8,6 +8,7 @@ import { importWords } from '../words'
 const SIGNS: [RegExp, MessageKey<typeof importWords>][] = [
   [/leads into the local network/, 'socialLocalNetwork'],
   [/live stream that has not ended|live event will begin|Premieres in/i, 'socialNotEnded'],
+  [/--(cookies|username|video-password)|sign in|private video|members-only/i, 'socialNeedsSignIn'],
   [/No space left|ENOSPC/i, 'socialDiskFull'],
   [/Unsupported URL|No video formats|output file not found|unable to obtain file audio codec/i, 'socialNoMedia'],
   [/HTTP Error (404|410)/, 'socialNotFound'],
