@@ -3,7 +3,9 @@ import { getMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { isMeetingOfAnotherUser } from '@main/database/meetings/meeting-sessions'
 import { findSaveQueueItemByTranscript } from '@main/database/meetings/save-queue'
 import type { Db } from '@main/database/statements'
+import { listSystemEventPayloads } from '@main/database/system-events'
 import type { StagingId, UserId } from '@shared/ids'
+import { isNonEmptyText, isRecord } from '@shared/json'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import { localStagingIdOf } from '@shared/recordings/ids'
@@ -20,6 +22,13 @@ export interface NotesForCloud {
   contentMarkdown: string
   /** What a model made of it. */
   enhancedContent: string | null
+}
+
+export interface SettledNotes {
+  /** The cloud transcripts that have the notes. */
+  notes: Set<string>
+  /** Those whose write-up is settled too. */
+  done: Set<string>
 }
 
 /** Null when the person typed none: a write-up alone is not sent. */
@@ -47,6 +56,17 @@ export function readLocalMeetingNotes(
     contentMarkdown: stripBase64ImagesForLLM(notes),
     enhancedContent: writeUp ? stripBase64ImagesForLLM(writeUp) : null,
   }
+}
+
+/** So that no push is repeated. */
+export function settledState(db: Db, userId: UserId): SettledNotes {
+  const settled: SettledNotes = { notes: new Set(), done: new Set() }
+  for (const payload of listSystemEventPayloads(db, userId, MEETING_NOTES_PUSHED_EVENT)) {
+    if (!isRecord(payload) || !isNonEmptyText(payload.serverTranscriptId)) continue
+    settled.notes.add(payload.serverTranscriptId)
+    if (payload.writeUpSettled === true) settled.done.add(payload.serverTranscriptId)
+  }
+  return settled
 }
 
 function isSameText(a: string, b: string | null | undefined): boolean {

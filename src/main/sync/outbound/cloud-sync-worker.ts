@@ -9,6 +9,7 @@ import { getSyncRowByStagingId, isCloudBound, isTrashedSyncRow } from '@main/dat
 import type { Service } from '@main/lifecycle'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { stagingIdForTranscript } from '@main/offline/transcripts/resolve-id'
 import { getCurrentAccessToken } from '@main/session'
 import { createLogger } from '@node/log'
 import { LOCAL_TRANSCRIPTS_PATH, type RecoveredRecording } from '@shared/cloud/local-recordings'
@@ -18,6 +19,7 @@ import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { parseJsonAs } from '@shared/schemas'
 import { MINUTE } from '@shared/time/durations'
 import * as z from 'zod'
+import { pushLateWriteUp } from '../recordings/companions'
 import { classifyFailure, failureText, statusOf } from '../recordings/failures'
 import { readWords } from '../recordings/read-words'
 import { MayNotLeave, RecordingRequests } from '../recordings/requests'
@@ -199,6 +201,14 @@ async function sendChange(
   // Made private since: the summary was written here, and stays here.
   if (namesPrivateRecording(db, userId, [id])) return null
   await requestCloud(`${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(id)}`, { ...request, body })
+  const clientStagingId = stagingIdForTranscript(db, userId, id)
+  if (clientStagingId) {
+    const copy = `/api/v1/protected/transcripts/${encodeURIComponent(id)}` as const
+    await pushLateWriteUp(db, userId, { clientStagingId, serverTranscriptId: id }, (method, path, body) => {
+      if (namesPrivateRecording(db, userId, [id])) throw new MayNotLeave('level')
+      return requestCloud(`${copy}${path}`, { ...request, method, body })
+    })
+  }
   return id
 }
 

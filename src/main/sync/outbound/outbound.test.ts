@@ -1,8 +1,10 @@
 import type { Fault } from '@cloud/http/faults'
+import { clearAllUserData } from '@main/cache/ownership'
 import { setCloudLocation } from '@main/cloud/addresses'
 import { pingHealth } from '@main/cloud/reachability'
 import { carryRecordingId } from '@main/database/local/carry-recording-id'
 import { saveLocalEnrichment } from '@main/database/local/enrichment'
+import { saveMeetingNotes, saveSummaryWriteUp } from '@main/database/meetings/meeting-notes'
 import { listMessages, listSessions } from '@main/database/offline-first/cached-chats'
 import { listFolders } from '@main/database/offline-first/cached-folders'
 import { listPrompts } from '@main/database/offline-first/cached-prompts'
@@ -19,16 +21,17 @@ import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { changeStagingFile } from '@main/offline/recordings/staging-file'
 import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
+import type { TranscriptNotes } from '@shared/cloud/meetings'
 import type { TranscriptDetail, TranscriptsPage } from '@shared/cloud/transcripts'
 import { Emitter } from '@shared/events'
 import { asStagingId, asUserId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
-import { DAY, MINUTE } from '@shared/time/durations'
+import { DAY, HOUR, MINUTE } from '@shared/time/durations'
 import { startTestCloud, type TestAccount } from '@test/fixtures/cloud'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { OfflineSyncService, type SyncEvents } from '../recordings/service'
 import { stopCloudSync } from '../recordings/stop'
 import { startOutbound } from './start'
@@ -420,6 +423,81 @@ test('what is written in a chat after it or its recording was made private stays
   await setLevel('here', 'text')
   await outbound.changes.drainOnce()
   expect(inCloud().slice(2)).toEqual([{ content: 'now' }, { content: 'after here' }])
+})
+
+test('what was written about a private recording stays here after a sign-out too', async () => {
+  const { db, desktop, cloud, ada, ben, userId, signIn, start, outbound, listCloud } = await setUp()
+  const [{ id: transcript_id } = { id: '' }] = seedTranscripts(cloud, ada, [{ syncScope: 'private' }])
+  await desktop.cache.setTranscripts(await listCloud())
+  const { chat } = desktop.offline
+  await chat.upsertSession({ id: 'c', user_id: userId, title: 'The diary', transcript_id })
+  await outbound.changes.drainOnce()
+
+  for (const leave of [() => clearAllUserData(db, userId, userId), () => signIn(ben)]) {
+    leave()
+    start()
+    signIn(ada)
+    await outbound.changes.drainOnce()
+    expect(cloud.requestsTo('/push')).toEqual([])
+    await desktop.cache.setTranscripts(await listCloud())
+  }
+
+  cloud.service.store.run("UPDATE transcripts SET sync_scope = 'text'")
+  await desktop.cache.setTranscripts(await listCloud())
+  await outbound.changes.drainOnce()
+  expect(cloud.requestsTo('/push')).toHaveLength(1)
+})
+
+test('what was written offline in a chat that another computer has made private meanwhile stays here', async () => {
+  const { desktop, cloud, ada, userId, signIn, outbound } = await setUp()
+  const { chat } = desktop.offline
+  for (const id of ['c', 'd']) await chat.upsertSession({ id, user_id: userId, title: 'Dates' })
+  await outbound.changes.drainOnce()
+  await cloud.call(ada, 'PATCH', '/chat-sessions/c/sync-scope', { newScope: 'private' })
+  vi.setSystemTime(Date.now() + HOUR)
+  onTestFinished(() => void vi.useRealTimers())
+  for (const [session_id, content] of [
+    ['c', 'When?'],
+    ['d', 'Where?'],
+  ] as const) {
+    await chat.upsertMessage({ id: content, user_id: userId, session_id, role: 'user', content })
+  }
+  const repair = cloud.fail({ path: '/since/', kind: 'status', status: 500 })
+  signIn(ada)
+  await outbound.changes.drainOnce()
+  expect(cloud.requestsTo('/push')).toHaveLength(1)
+  repair()
+  await outbound.changes.drainOnce()
+  expect(cloud.requestsTo('/push').map(({ body }) => JSON.stringify(body))).toEqual([
+    expect.stringContaining('Dates'),
+    expect.stringMatching(/^(?!.*When).*Where/),
+  ])
+})
+
+test('notes that this computer writes up after they have gone to the cloud are written up there too', async () => {
+  const { db, cloud, ada, recordings, userId, summaries, sync, outbound, add, listCloud } = await setUp()
+  const service = new OfflineSyncService({ recordings, backoffMs: [0] })
+  onTestFinished(() => service.stop())
+  onTestFinished(service.on('complete', (sent) => sync.emit('complete', sent)))
+  const { jsonPath } = add()
+  saveMeetingNotes(db, `local-staging:${TALK}`, { rawContent: '- Price' })
+  await service.flushOnce()
+  const [{ id } = { id: '' }] = await listCloud()
+  const read = async () =>
+    (await cloud.call<{ notes: TranscriptNotes | null }>(ada, 'GET', `/transcripts/${id}/notes`)).body.notes
+  expect(await read()).toMatchObject({ contentMarkdown: '- Price', enhancedContent: null })
+
+  const summarize = async (writeUp: string) => {
+    saveSummaryWriteUp(db, `local-staging:${TALK}`, writeUp, null)
+    saveLocalEnrichment(db, { stagingId: TALK, summaryMarkdown: writeUp, generatedAt: Date.now(), modelId: 'm' })
+    summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: jsonPath })
+    await outbound.jobs.drainOnce()
+  }
+  await summarize('- Price: high')
+  expect(await read()).toMatchObject({ contentMarkdown: '- Price', enhancedContent: '- Price: high' })
+  // By now the person may have edited it anywhere.
+  await summarize('- Price: low')
+  expect(await read()).toMatchObject({ enhancedContent: '- Price: high' })
 })
 
 test('a later change waits for the one before it, and one that was given up is tried again after a restart', async () => {

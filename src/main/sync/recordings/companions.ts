@@ -5,7 +5,8 @@ import type { Db } from '@main/database/statements'
 import { createLogger } from '@node/log'
 import type { TranscriptNotes } from '@shared/cloud/meetings'
 import { errorMessage } from '@shared/errors'
-import { MEETING_NOTES_PUSHED_EVENT, readLocalMeetingNotes, type SyncedRecording } from '../meeting-notes'
+import type { UserId } from '@shared/ids'
+import { MEETING_NOTES_PUSHED_EVENT, readLocalMeetingNotes, type SyncedRecording, settledState } from '../meeting-notes'
 import { pushSyncExtras, readSyncExtras, SYNC_EXTRAS_PUSHED_EVENT } from './extras'
 import { classifyFailure } from './failures'
 import { readWords } from './read-words'
@@ -81,6 +82,32 @@ async function pushMeetingNotes(
     const { contentMarkdown, enhancedContent } = notes
     await request('PUT', '/notes', { contentMarkdown, enhancedContent: enhancedContent ?? undefined })
   }
+  markNotesPushed(db, userId, recording, notes.enhancedContent !== null)
+}
+
+/** What the model on this computer made of the notes after they had gone to the cloud. One that is there is the later one. */
+export async function pushLateWriteUp(
+  db: Db,
+  userId: UserId,
+  recording: SyncedRecording,
+  request: CopyRequest,
+): Promise<void> {
+  const { notes, done } = settledState(db, userId)
   const { serverTranscriptId } = recording
-  markPushed(db, userId, { eventType: MEETING_NOTES_PUSHED_EVENT, prefix: 'mnt', serverTranscriptId })
+  if (!notes.has(serverTranscriptId) || done.has(serverTranscriptId)) return
+  const { enhancedContent } = readLocalMeetingNotes(db, userId, recording) ?? {}
+  if (!enhancedContent) return
+  const stored = (await request('GET', '/notes')) as { notes: TranscriptNotes | null }
+  if (!stored.notes?.enhancedContent?.trim()) await request('PUT', '/notes', { enhancedContent })
+  markNotesPushed(db, userId, recording, true)
+}
+
+function markNotesPushed(
+  db: Db,
+  userId: UserId,
+  { serverTranscriptId }: SyncedRecording,
+  writeUpSettled: boolean,
+): void {
+  const pushed = { serverTranscriptId, writeUpSettled }
+  markPushed(db, userId, { eventType: MEETING_NOTES_PUSHED_EVENT, prefix: 'mnt', ...pushed })
 }

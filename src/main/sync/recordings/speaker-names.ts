@@ -86,14 +86,14 @@ export function settledTranscriptIds(db: Db, userId: UserId, eventType: string):
 export function markPushed(
   db: Db,
   userId: UserId,
-  { eventType, prefix, serverTranscriptId }: { eventType: string; prefix: string; serverTranscriptId: string },
+  { eventType, prefix, ...payload }: { eventType: string; prefix: string; serverTranscriptId: string },
 ): void {
   recordSystemEvent(db, {
     id: `${prefix}-${Date.now().toString(36)}-${randomBytes(4).toString('hex')}`,
     eventType,
     source: 'offline-sync',
     severity: 'info',
-    payload: { serverTranscriptId },
+    payload,
     userId,
   })
 }
