@@ -23,6 +23,7 @@ import { isRecord, parseJson } from '@shared/json'
 import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
 import { atLeast, normalizeSyncLevel, type SyncLevel } from '@shared/recordings/levels'
 import { reopenArrivedRecording } from '../recordings/reopen-arrived'
+import { SPEAKER_NAMES_PUSHED_EVENT, settledTranscriptIds } from '../recordings/speaker-names'
 import { cancelVideoLegs, resumeVideoLegs } from '../video/queue-leg'
 import { notifyOutboundEnqueued } from './enqueued'
 
@@ -84,8 +85,8 @@ function changeHere(db: Db, userId: UserId, { localStagingId, ...flip }: ScopeFl
   if (!row && !transcriptId) return null
 
   if (transcriptId) patchCachedTranscriptSyncScope(db, userId, transcriptId, level)
-  if (!row && stagingId && transcriptId && atLeast(level, 'audio')) {
-    reopenForSound(db, userId, { stagingId, transcriptId, level })
+  if (!row && stagingId && transcriptId && level !== 'local') {
+    reopenForRest(db, userId, { stagingId, transcriptId, level })
   }
   return {
     localFlipped: row ? changeRow(db, row, level) : false,
@@ -95,14 +96,18 @@ function changeHere(db: Db, userId: UserId, { localStagingId, ...flip }: ScopeFl
   }
 }
 
-/** It may have gone up without its sound, or without all of it. What the cloud has already is not sent again. */
-function reopenForSound(
+/**
+ * It may have gone up without its sound, or without all of it, and one that was private as it arrived without its names
+ * and notes. What the cloud has already is not sent again.
+ */
+function reopenForRest(
   db: Db,
   userId: UserId,
   { stagingId, transcriptId, level }: { stagingId: StagingId; transcriptId: string; level: SyncLevel },
 ): void {
   const audioPath = findTranscriptMedia(db, userId, transcriptId)
-  if (!audioPath) return
+  const hasNames = settledTranscriptIds(db, userId, SPEAKER_NAMES_PUSHED_EVENT).has(transcriptId)
+  if (hasNames && !(audioPath && atLeast(level, 'audio'))) return
   const stagingJsonPath = getStagingPath(stagingId, '.json')
   const recording = { userId, clientStagingId: stagingId, stagingJsonPath, audioPath, cloudTranscriptId: transcriptId }
   reopenArrivedRecording(db, recording, level)

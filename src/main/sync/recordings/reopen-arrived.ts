@@ -3,7 +3,7 @@ import type { Db } from '@main/database/statements'
 import { enqueueSyncRow } from '@main/database/sync/pending-sync'
 import { markMediaUploadPending, markSynced } from '@main/database/sync/pending-sync-states'
 import type { StagingId, UserId } from '@shared/ids'
-import type { SyncLevel } from '@shared/recordings/levels'
+import { atLeast, type SyncLevel } from '@shared/recordings/levels'
 import type { Seconds } from '@shared/time/durations'
 import { tellLevel } from './level-in-cloud'
 
@@ -36,7 +36,7 @@ export function reopenArrivedRecording(db: Db, recording: ArrivedRecording, leve
     source_filename: recording.name ?? null,
   })
   markSynced(db, id, recording.cloudTranscriptId, null)
-  markMediaUploadPending(db, id)
+  if (atLeast(level, 'audio')) markMediaUploadPending(db, id)
   // What it was before plays no part.
   tellLevel(db, id, recording.cloudTranscriptId, 'local')
   return id

@@ -18,6 +18,7 @@ import type { TestAccount } from '@test/fixtures/cloud'
 import { storedFiles } from '@test/fixtures/cloud/stored-files'
 import { hashOf, setUpSync, signIn } from '@test/fixtures/sync'
 import { expect, test, vi } from 'vitest'
+import { changeLevels } from '../outbound/change-level'
 import { serveLocalCopies } from './serve'
 
 vi.setConfig({ testTimeout: 60_000 })
@@ -294,7 +295,7 @@ test('a recording whose copy is in the Trash of the cloud is listed all the same
 })
 
 test('a recording made private while its words are on their way is private in the cloud too', async () => {
-  const { db, cloud, ada, service, jobs, add, rowOf, listCloud } = await setUpSync()
+  const { db, cloud, ada, service, jobs, add, rowOf, listCloud, detailOf } = await setUpSync()
   add('talk', {}, { speakerNames: { A: 'Ada' } })
   const answer = cloud.fail({ kind: 'hang', afterWork: true, path: RECOVER })
   const drain = service.flushOnce()
@@ -307,8 +308,17 @@ test('a recording made private while its words are on their way is private in th
   await jobs.drainOnce()
   execute(db, 'UPDATE cloud_sync_queue SET next_retry_at = 0')
   await jobs.drainOnce()
-  expect(await listCloud()).toMatchObject([{ syncScope: 'local' }])
+  const [{ id = '', ...copy } = {}] = await listCloud()
+  expect(copy).toMatchObject({ syncScope: 'local' })
   expect(JSON.stringify(cloud.requests)).not.toContain('Ada')
+  expect(rowOf('talk')).toBeNull()
+
+  // Opened again, it gets the names that stayed here.
+  const change = { resourceType: 'transcript', resourceId: id, fromScope: 'local', toScope: 'text' } as const
+  changeLevels(db, asUserId(ada.id), [change])
+  await jobs.drainOnce()
+  await service.flushOnce()
+  expect(await detailOf(id)).toMatchObject({ syncScope: 'text', speakers: [{ displayName: 'Ada' }] })
   expect(rowOf('talk')).toBeNull()
 })
 
