@@ -5,14 +5,16 @@ import { basename, dirname, extname, join } from 'node:path'
 import { getDatabase } from '@main/database/connection'
 import { getSession, updateSession } from '@main/database/uploads/recording-sessions'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
+import { isQuitting } from '@main/lifecycle'
 import { measureDuration } from '@main/media/duration'
 import { joinFilms, makeSeekable } from '@main/media/film'
 import { endsEarly, joinVideoAndAudio, type Lag, MuxError } from '@main/media/join'
 import { ProbeCache } from '@main/media/probe'
 import { createLogger } from '@node/log'
+import { settlesWithin } from '@node/waiting'
 import { errorCode } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
-import type { Seconds } from '@shared/time/durations'
+import type { Milliseconds, Seconds } from '@shared/time/durations'
 import type { RecordedFile } from './recorded-file'
 import { hasBytes, ownedTempDir, PICTURE_PARTS_FILE } from './session-files'
 
@@ -24,8 +26,6 @@ export interface RecordedSession {
   elapsedSec?: Seconds
   video?: RecordedFile
   sound?: RecordedFile
-  /** Makes no film that is not ready: at quit there is no time. */
-  onlyReady?: boolean
 }
 
 const probes = new ProbeCache()
@@ -44,14 +44,36 @@ export function finishSession(row: RecordingSessionRow, recorded: RecordedSessio
   return finishing
 }
 
+/** Resolves when all films are made that take no longer than this. */
+export async function waitForFilms(timeoutMs: Milliseconds): Promise<void> {
+  await settlesWithin(timeoutMs, Promise.allSettled(underWay.values()))
+}
+
 /** Resolves when nothing writes to the session's folder any more. */
 export async function waitForFinish(sessionId: string): Promise<void> {
   await underWay.get(sessionId)?.catch(() => {})
 }
 
+/** Gives `change` the row as it is then. Whoever wants to see, send or delete the recording waits until it has ended. */
+export async function changeFilm<Result>(
+  session: RecordingSessionRow,
+  change: (row: RecordingSessionRow) => Promise<Result>,
+): Promise<Result> {
+  const { session_id: sessionId, user_id: userId } = session
+  await finishSession(session)
+  while (underWay.has(sessionId)) await waitForFinish(sessionId)
+  const readRow = () => getSession(getDatabase(), userId, sessionId) ?? session
+  const changing = change(readRow())
+  const settled = changing.then(readRow, readRow).catch(() => session)
+  const ended = settled.finally(() => underWay.delete(sessionId))
+  underWay.set(sessionId, ended)
+  return changing
+}
+
 async function finish(stored: RecordingSessionRow, recorded: RecordedSession): Promise<RecordingSessionRow> {
   const ready = await takeSeekableFilm(stored, recorded)
-  if (!ready && recorded.onlyReady) return stored
+  // Any other takes too long, and is made when the recording is opened.
+  if (!ready && isQuitting()) return stored
   const row = await joinParts(stored)
   const { audio_lead_sec: audioSeekSec, temp_audio_path: audioPath } = row
   const lag = { videoDelaySec: row.video_delay_sec, videoLagSec: row.video_lag_sec, audioSeekSec }

@@ -19,7 +19,7 @@ import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import type { ShellPage } from '@shell/api'
 import { discardSession } from './discard'
-import { finishSession, type RecordedSession } from './finish'
+import { finishSession, type RecordedSession, waitForFilms } from './finish'
 import { RecordedFile } from './recorded-file'
 import { refuse, reportDroppedChunk } from './refusals'
 import { parseScreenshots } from './screenshot-list'
@@ -183,10 +183,10 @@ export class ScreenRecordingManager {
     await Promise.all(files.map((file) => file.dropCopy()))
   }
 
-  /** A film that is not ready then is made when the recording is opened. */
   async stopAll(): Promise<void> {
-    const sessions = [...this.#capturing.values()]
-    await Promise.allSettled(sessions.map((session) => this.#finish(session, { onlyReady: true })))
+    await Promise.allSettled([...this.#capturing.values()].map((session) => this.#finish(session)))
+    // Also of a recording whose page has just closed.
+    await waitForFilms(SECOND)
   }
 
   #finishInBackground(session: ActiveSession, reason: string): void {
@@ -194,12 +194,12 @@ export class ScreenRecordingManager {
     runInBackground('[ScreenRecordingManager] finishing a recording', () => this.#finish(session))
   }
 
-  async #finish(session: ActiveSession, how: { onlyReady?: boolean } = {}): Promise<RecordingSessionRow> {
+  async #finish(session: ActiveSession): Promise<RecordingSessionRow> {
     const recorded = await this.#end(session)
     const row = getSession(getDatabase(), session.userId, session.sessionId)
     if (!row || row.status === 'discarded') throw refuse('SESSION_NOT_FOUND', 'convert', session.sessionId)
     const { video, sound } = session
-    return finishSession(row, { ...recorded, ...how, video, sound })
+    return finishSession(row, { ...recorded, video, sound })
   }
 
   async #finishFilm(session: ActiveSession): Promise<RecordingSessionRow & { mp4_path: string }> {

@@ -5,6 +5,7 @@ import { insertTranscribeJob, recordStagingIdOnJob, setJobStatus } from '@main/d
 import type { Db } from '@main/database/statements'
 import { createSession, getSession, updateSession } from '@main/database/uploads/recording-sessions'
 import { enqueueUpload } from '@main/database/uploads/upload-queue'
+import { setQuitting } from '@main/lifecycle'
 import { startNotifications } from '@main/notifications'
 import { findActiveJobUsingDir, findRecordingMadeInDir } from '@main/offline/jobs/queue/find-jobs'
 import { setCurrentUserId } from '@main/session'
@@ -221,6 +222,8 @@ test.each([
   await expect.poll(() => existsSync(`${tempWebmPath}.part`)).toBe(true)
   disk.low = !hasRoom
   await recorder.getDiskSpace()
+  setQuitting(true)
+  onTestFinished(() => setQuitting(false))
   await screenRecordings.stop?.()
   const { status, mp4_path: filmPath } = getSession(db, ADA, sessionId) ?? expect.unreachable()
   expect([status, filmPath]).toEqual(['stopped', hasRoom ? tempWebmPath : null])
@@ -349,7 +352,10 @@ test('a trim cuts the film, and its sound and screenshots with it', async () => 
   // Between two key frames.
   const trimming = recorder.trimVideo(sessionId, 5, 10)
   await recorder.deleteScreenshot(sessionId, shots[2]?.id ?? '')
+  // Whoever would send it now must not get what is being cut off.
+  const opened = recorder.getSession(sessionId)
   const { mp4Path, duration } = await trimming
+  expect(await opened).toMatchObject({ mp4_path: mp4Path, duration_sec: duration })
   expect(page.pushed('recorder:encoding-progress').at(-1)).toEqual([100])
   expect([duration, probe(mp4Path).duration]).toEqual([expect.closeTo(5, 1), expect.closeTo(5, 1)])
   expect(pictureTimes(mp4Path)).toEqual({ first: expect.closeTo(0, 1), last: expect.closeTo(4.9, 1) })
@@ -365,6 +371,23 @@ test('a trim cuts the film, and its sound and screenshots with it', async () => 
   await expect(recorder.trimVideo(sessionId, 3, 3)).rejects.toThrow('Invalid trim range')
   enqueueUpload(db, ADA, { id: 'u', session_id: sessionId, friendly_name: 'Demo' })
   await expect(recorder.trimVideo(sessionId, 0, 1)).rejects.toThrow('being sent')
+})
+
+test('what a crash has left of a trim is gone after the next start', async () => {
+  const { db, recorder, screenRecordings, record } = setUp()
+  const { sessionId } = await record({ video: film, audio: sound })
+  const { mp4Path } = await recorder.trimVideo(sessionId, 4, 8)
+  await recorder.openUploadFile(sessionId, 'audio')
+  const listFiles = () => readdirSync(dirname(mp4Path)).sort()
+  const files = listFiles()
+  for (const name of ['recording.webm', 'recording-trimmed-trimmed.webm'])
+    writeFileSync(join(dirname(mp4Path), name), film)
+  addJob(db, 'reader', join(dirname(mp4Path), 'recording.webm'))
+  await screenRecordings.afterStartUp?.()
+  expect(listFiles()).toHaveLength(files.length + 2)
+  setJobStatus(db, 'reader', 'completed')
+  await screenRecordings.afterStartUp?.()
+  expect(listFiles()).toEqual(files)
 })
 
 test('an upload reads exact ranges, or learns why it cannot', async () => {

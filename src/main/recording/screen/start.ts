@@ -17,7 +17,7 @@ import { serveScreenMedia } from './media'
 import { saveVideo } from './save-locally'
 import { removeLeftCopies } from './seekable-copy'
 import { type FindTranscript, listSessions } from './session-list'
-import { trimSession } from './trim'
+import { removeLeftFilms, trimSession } from './trim'
 import { type FindReader, UploadedFolders } from './uploaded-folders'
 import { markUploaded, openUploadFile, readUploadRange } from './uploads'
 
@@ -48,6 +48,7 @@ export function startScreenRecordings(jobs: LocalJobs, measureSpace = getDiskSpa
     manager,
     async afterStartUp() {
       await removeLeftCopies((id) => manager.isCapturing(id))
+      await removeLeftFilms(jobs.findReader)
       await folders.releaseHeldUploads()
     },
     async stop() {

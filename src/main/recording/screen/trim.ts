@@ -1,8 +1,8 @@
 import { statSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
-import { dirname, join, parse } from 'node:path'
+import { readdir, rm } from 'node:fs/promises'
+import { basename, join, parse } from 'node:path'
 import { getDatabase } from '@main/database/connection'
-import { getSession, updateSession } from '@main/database/uploads/recording-sessions'
+import { getFinishedScreenSessions, getSession, updateSession } from '@main/database/uploads/recording-sessions'
 import { getNonTerminalUploadForSession } from '@main/database/uploads/upload-queue'
 import { measureDuration } from '@main/media/duration'
 import { trimMedia } from '@main/media/trim'
@@ -10,51 +10,63 @@ import { createLogger } from '@node/log'
 import { AppError } from '@shared/errors'
 import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { SECOND, type Seconds } from '@shared/time/durations'
-import { finishSession } from './finish'
+import { changeFilm } from './finish'
 import { parseScreenshots, screenshotColumns } from './screenshot-list'
-import { ownedTempDir, soundPathOf } from './session-files'
+import { hasBytes, ownedTempDir, soundPathOf } from './session-files'
 import type { FindReader } from './uploaded-folders'
 
 const log = createLogger('ScreenRecordingManager')
 
 /** From now on the cut film is the recording: its sound is the film's, and its screenshots move along or fall away. */
-export async function trimSession(
+export function trimSession(
   stored: RecordingSessionRow,
   range: { start: Seconds; end: Seconds },
   { findReader, onProgress }: { findReader: FindReader; onProgress(percent: number): void },
 ): Promise<{ mp4Path: string; duration: Seconds }> {
-  const session = await finishSession(stored)
-  if (!session.mp4_path) throw new AppError('NOT_FOUND', 'No MP4 to trim')
-  assertNotSending(session)
-  const { dir, name, ext } = parse(session.mp4_path)
-  const mp4Path = join(dir, `${name}-trimmed${ext}`)
-  const cutStart = await trimMedia(session.mp4_path, mp4Path, range, { onProgress, mayBeginEarlier: true })
-  // A long film takes a while, in which it could be sent.
-  assertNotSending(session)
+  return changeFilm(stored, async (session) => {
+    if (!session.mp4_path) throw new AppError('NOT_FOUND', 'No MP4 to trim')
+    assertNotSending(session)
+    const { dir, name, ext } = parse(session.mp4_path)
+    const mp4Path = join(dir, `${name}-trimmed${ext}`)
+    const cutStart = await trimMedia(session.mp4_path, mp4Path, range, { onProgress, mayBeginEarlier: true })
 
-  const duration = await measureDuration(mp4Path)
-  // Screenshots can be deleted and cropped meanwhile.
-  const shots = parseScreenshots(getSession(getDatabase(), session.user_id, session.session_id) ?? session)
-  const moved = shots.map((shot) => ({ ...shot, timestamp: shot.timestamp - cutStart * SECOND }))
-  // All at once: after a crash in between, the screenshots that were cut off would be sent with the rest.
-  updateSession(getDatabase(), session.user_id, session.session_id, {
-    mp4_path: mp4Path,
-    temp_audio_path: soundPathOf(mp4Path),
-    duration_sec: duration,
-    file_size_bytes: statSync(mp4Path).size,
-    ...screenshotColumns(moved.filter(({ timestamp }) => timestamp >= 0 && timestamp <= duration * SECOND)),
+    const duration = await measureDuration(mp4Path)
+    // Screenshots can be deleted and cropped meanwhile.
+    const shots = parseScreenshots(getSession(getDatabase(), session.user_id, session.session_id) ?? session)
+    const moved = shots.map((shot) => ({ ...shot, timestamp: shot.timestamp - cutStart * SECOND }))
+    // All at once: after a crash in between, the screenshots that were cut off would be sent with the rest.
+    const trimmed = {
+      mp4_path: mp4Path,
+      temp_video_path: mp4Path,
+      temp_audio_path: soundPathOf(mp4Path),
+      duration_sec: duration,
+      file_size_bytes: statSync(mp4Path).size,
+      ...screenshotColumns(moved.filter(({ timestamp }) => timestamp >= 0 && timestamp <= duration * SECOND)),
+    }
+    updateSession(getDatabase(), session.user_id, session.session_id, trimmed)
+    await removeOtherFilms({ ...session, ...trimmed }, findReader)
+    return { mp4Path, duration }
   })
-  await removeEarlierFiles(session, findReader)
-  return { mp4Path, duration }
 }
 
-/** Nothing can show or send them any more. Those that a transcription still reads go with the recording's folder. */
-async function removeEarlierFiles(session: RecordingSessionRow, findReader: FindReader): Promise<void> {
+/** A crash during a trim leaves a cut film that nothing names. One just after it leaves what was to be cut off. */
+export async function removeLeftFilms(findReader: FindReader): Promise<void> {
+  for (const session of getFinishedScreenSessions(getDatabase())) {
+    await changeFilm(session, (row) => removeOtherFilms(row, findReader))
+  }
+}
+
+/** Nothing can show or send them. While a transcription still reads one of them, they stay until the next start. */
+async function removeOtherFilms(session: RecordingSessionRow, findReader: FindReader): Promise<void> {
+  const { mp4_path: filmPath, temp_video_path: videoPath, temp_audio_path: soundPath } = session
   const folder = ownedTempDir(session.temp_dir)
-  if (!folder || findReader(getDatabase(), folder)) return
-  for (const path of [session.mp4_path, session.temp_video_path, session.temp_audio_path]) {
-    if (!path || dirname(path) !== folder) continue
-    await rm(path, { force: true }).catch((error: unknown) => log.warn('a film from before a trim stays:', error))
+  if (!folder || !hasBytes(filmPath) || findReader(getDatabase(), folder)) return
+  const kept = [filmPath, videoPath, soundPath].map((path) => basename(path ?? ''))
+  for (const name of await readdir(folder)) {
+    if (!/\.(webm|mp4)$/.test(name) || kept.includes(name)) continue
+    await rm(join(folder, name), { force: true }).catch((error: unknown) =>
+      log.warn('a film that is not used stays:', error),
+    )
   }
 }
 
