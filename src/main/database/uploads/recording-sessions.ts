@@ -54,6 +54,15 @@ export function getUploadedSessionsAwaitingRelease(db: Db): RecordingSessionRow[
   return selectAll(db, "SELECT * FROM recording_sessions WHERE status = 'uploaded' AND files_released_at IS NULL")
 }
 
+/** Of all users. Those that are on this computer only, with a film. */
+export function getFinishedScreenSessions(db: Db): RecordingSessionRow[] {
+  return selectAll(
+    db,
+    `SELECT * FROM recording_sessions
+     WHERE recording_type = 'screen' AND status = 'stopped' AND mp4_path IS NOT NULL AND temp_audio_path IS NOT NULL`,
+  )
+}
+
 /** The sessions whose screenshots mention the text anywhere: the caller looks closer. */
 export function getSessionsMentioning(db: Db, userId: Owner, text: string): RecordingSessionRow[] {
   return listWhere(db, userId, "status <> 'discarded' AND instr(screenshots, ?) > 0", [text])
