@@ -54,6 +54,8 @@ export interface LivePreviewRequest {
 
 interface Run {
   started: Promise<void>
+  /** Without it, the manager still has the words of the recording before. */
+  hasListened?: boolean
   stopped?: Promise<LiveTranscriptFallback | null>
 }
 
@@ -100,6 +102,7 @@ export class ScreenPreview {
     }
     try {
       await this.manager.startPreview(stream, { sttModelId: decision.sttModelId, language })
+      run.hasListened = true
       if (useScreenRecordingStore.getState().phase === 'paused') this.manager.pause()
     } catch (error) {
       console.warn('[ScreenPreview] did not start:', error)
@@ -107,11 +110,11 @@ export class ScreenPreview {
     }
   }
 
-  async #stop({ started }: Run): Promise<LiveTranscriptFallback | null> {
-    await started
+  async #stop(run: Run): Promise<LiveTranscriptFallback | null> {
+    await run.started
     this.#unwatch()
     try {
-      const result = this.manager.getState().status === 'idle' ? null : await this.manager.stop()
+      const result = run.hasListened ? await this.manager.stop() : null
       if (!result) return null
       const { segments, durationSec, language } = result
       return sanitizeLiveTranscriptFallback({ segments, durationSeconds: durationSec, language })

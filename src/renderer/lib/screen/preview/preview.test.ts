@@ -42,7 +42,7 @@ describe('one preview', () => {
   const HEARD = { segments: [{ start: 1.5, end: 3, text: 'Hello' }], durationSeconds: 9, language: 'en' }
 
   /** Its engine is a stand-in. The recording begins at once. */
-  async function start() {
+  async function start(deps = READY) {
     const manager = {
       status: 'idle',
       getState: () => ({ status: manager.status }),
@@ -50,7 +50,10 @@ describe('one preview', () => {
       startPreview: vi.fn(async () => publish({ status: 'recording', segments })),
       pause: vi.fn(),
       resume: vi.fn(),
-      stop: vi.fn(async () => ({ segments, durationSec: 9, language: 'en' }) as LocalStopResult),
+      stop: vi.fn(async () => {
+        publish({ status: 'complete' })
+        return { segments, durationSec: 9, language: 'en' } as LocalStopResult
+      }),
     }
     function publish(changes: object) {
       const state = { ...createCaptureState<Seconds>(), ...changes }
@@ -59,7 +62,7 @@ describe('one preview', () => {
     }
     useScreenRecordingStore.setState({ globalRecordingMode: 'screen', phase: 'recording' })
     onTestFinished(() => useScreenRecordingStore.setState(useScreenRecordingStore.getInitialState()))
-    const preview = new ScreenPreview(manager as never, () => READY)
+    const preview = new ScreenPreview(manager as never, () => deps)
     await preview.start({ stream: sound(), language: 'en' })
     return { manager, preview, publish }
   }
@@ -75,6 +78,15 @@ describe('one preview', () => {
     expect(await preview.stop()).toEqual(HEARD)
     expect(manager.stop).toHaveBeenCalledTimes(1)
     expect(useScreenLivePreview.getState()).toMatchObject({ status: 'off', segments: [] })
+  })
+
+  test('a recording without a preview does not get the words of the one before', async () => {
+    const deps = { ...READY }
+    const { preview } = await start(deps)
+    await preview.stop()
+    deps.engineBusy = () => true
+    await preview.start({ stream: sound(), language: 'en' })
+    expect(await preview.stop()).toBeNull()
   })
 
   test('an engine that gives up takes neither the recording nor the words with it', async () => {
