@@ -64,7 +64,7 @@ export function Editor({ session, recordedAt, meetingVideo, onSent }: EditorProp
   }
 
   async function openSend() {
-    if (await settleTrim()) setSendOpen(true)
+    if (!isTrimming && (await settleTrim())) setSendOpen(true)
   }
 
   function showStep(next: ScreenEditorStep) {

@@ -30,12 +30,11 @@ async function applyTrim(): Promise<Problem | null> {
   const { session, trimRange, setEncodingProgress, setSession, setTrimRange } = useScreenRecordingStore.getState()
   if (!session || !trimRange) return null
   const { sessionId } = session
-  // Its parts are read from the file as they are sent.
-  if (!(await forgetSentFiles(sessionId))) return 'screenTrimSending'
-
   setEncodingProgress(0)
   const stopListening = desktop.recorder.onEncodingProgress(setEncodingProgress)
   try {
+    // Its parts are read from the file as they are sent.
+    if (!(await forgetSentFiles(sessionId))) return 'screenTrimSending'
     const { mp4Path, duration } = await desktop.recorder.trimVideo(sessionId, trimRange.start, trimRange.end)
     // What was said and shown has moved, or is gone.
     forgetScreenLiveTranscript(sessionId)
