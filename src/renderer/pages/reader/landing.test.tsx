@@ -15,9 +15,18 @@ beforeEach(() => {
   update('m1', { transcriptId: 'local-staging:a', audio: 'saved' })
 })
 
-function open(route?: string) {
+const LONG_TEXT = Array.from({ length: 80 }, (_, index) => ({
+  start: index * 10_000,
+  end: index * 10_000 + 900,
+  speaker: 'A',
+  text: `This is line ${index}.`,
+}))
+
+function open(route?: string, segments?: typeof LONG_TEXT) {
   const view = (changes: Partial<RecordingDetail> = {}) => (
-    <Reader recording={openRecording({ actionItems: [], ...changes })} />
+    <div className="flex flex-col" style={{ height: 700 }}>
+      <Reader recording={openRecording({ actionItems: [], ...(segments && { segments }), ...changes })} />
+    </div>
   )
   const { rerender } = render(view(), { route })
   return { summaryArrives: () => rerender(view({ summaryMarkdown: '- Done' })) }
@@ -38,18 +47,20 @@ test('somebody who chose a tab stays there', async () => {
   await expect.element(tab('Transcript')).toHaveAttribute('aria-selected', 'true')
 })
 
+test('somebody who has read on stays at that line', async () => {
+  const { summaryArrives } = open('/', LONG_TEXT)
+  await page.getByText('This is line 0.').element().closest('[data-reader-transcript-scroll]')?.scrollTo(0, 300)
+  summaryArrives()
+  await expect.element(page.getByRole('img', { name: 'New' })).toBeInTheDocument()
+  await expect.element(tab('Transcript')).toHaveAttribute('aria-selected', 'true')
+})
+
 test('in a narrow window a button leads from a long text to the speakers, and back to the line', async () => {
   await page.viewport(640, 700)
   onTestFinished(() => page.viewport(1280, 800))
-  const segments = Array.from({ length: 80 }, (_, index) => ({
-    start: index * 10_000,
-    end: index * 10_000 + 900,
-    speaker: 'A',
-    text: `This is line ${index}.`,
-  }))
   render(
     <div className="flex flex-col" style={{ height: 700 }}>
-      <Reader recording={openRecording({ segments })} />
+      <Reader recording={openRecording({ segments: LONG_TEXT })} />
     </div>,
   )
   const speakers = page.getByRole('heading', { name: 'Who spoke' })

@@ -80,7 +80,8 @@ export function useReader(recording: OpenRecording, leave: () => void): { page: 
 
   const hasSummary = Boolean(detail.summaryMarkdown?.trim())
   const landOnSummary = useEffectEvent(() => {
-    const personPicked = hasPicked.current || clock.playing()
+    const isReading = Boolean(document.querySelector('[data-reader-transcript-scroll]')?.scrollTop)
+    const personPicked = hasPicked.current || clock.playing() || isReading
     if (opensSummaryWhenReady({ waitingForSummary, hasSummary, personPicked, activeTab: tab })) showTab('summary')
   })
   useEffect(() => {

@@ -13,7 +13,7 @@ export function afterStopLandingTab(linked: ReaderTab, isSummaryPending: boolean
 interface SummaryWait {
   waitingForSummary: boolean
   hasSummary: boolean
-  /** Chose a tab, or is listening. */
+  /** Chose a tab, is listening, or has read on. */
   personPicked: boolean
   activeTab: ReaderTab
 }
