@@ -38,3 +38,24 @@ test.each(['webm', 'mp4'])('%s: a film whose picture begins late keeps the sound
   }
   expect([firstTime('a'), firstTime('v')]).toEqual([expect.closeTo(0, 1), expect.closeTo(2, 1)])
 })
+
+test.each([
+  { name: 'film.mkv', codec: ['libx264'], start: 0 },
+  { name: 'film.mp4', codec: ['libvpx-vp9', '-cpu-used', '8', '-deadline', 'realtime'], start: 1 },
+  { name: 'film.webm', codec: ['libvpx-vp9', '-cpu-used', '8', '-deadline', 'realtime'], start: 1 },
+])('$name: the cut has its picture from the start to the end, and the progress only rises', async (film) => {
+  installFakeShell()
+  const folder = temporaryFolder()
+  const [path, cut] = [join(folder, film.name), join(folder, `cut-${film.name}`)]
+  const sources = ['-f', 'lavfi', '-i', 'testsrc=size=64x36:rate=30:d=12', '-f', 'lavfi', '-i', 'sine=d=12']
+  execFileSync('ffmpeg', ['-v', 'error', ...sources, '-c:v', ...film.codec, '-g', '100', path])
+  const percents: number[] = []
+  await trimMedia(path, cut, { start: film.start, end: 9 }, { onProgress: (percent) => percents.push(percent) })
+  const query = ['-v', 'error', '-select_streams', 'v', '-show_entries', 'packet=pts_time', '-of', 'csv=p=0', cut]
+  const times = execFileSync('ffprobe', query, { encoding: 'utf8' }).trim().split('\n').map(Number.parseFloat)
+  expect([Math.min(...times), Math.max(...times)]).toEqual([
+    expect.closeTo(0, 0.5),
+    expect.closeTo(9 - film.start, 0.5),
+  ])
+  expect(percents).toEqual(percents.toSorted((a, b) => a - b))
+})

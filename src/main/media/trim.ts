@@ -40,14 +40,17 @@ const HEAD_ENCODERS: Record<string, string[]> = {
   vp9: ['libvpx-vp9', '-b:v', '0', '-crf', '30'],
 }
 
+/** Of a WebM. Films that count time in other units cannot be joined to one. */
+const HEAD_TIME_BASE = '1/1000'
+
 /** Where key frames are usual, the next one is found within this time. */
 const FIRST_LOOK: Seconds = 30
 /** Nobody sees that a film begins one picture early. */
 const ONE_PICTURE: Seconds = 0.04
 /** Copied sound begins at a packet, which in some files lies seconds before the wanted start. */
 const MAX_SOUND_ERROR: Seconds = 0.1
-/** The last pictures may be stored in another order than they are shown. */
-const MAX_FILM_EXCESS: Seconds = 0.5
+/** Pictures may be stored in another order than they are shown. */
+const MAX_REORDERING: Seconds = 0.5
 
 const SOUND_ENCODERS: Record<string, string[]> = {
   webm: ['libopus', '-b:a', '96k'],
@@ -96,24 +99,28 @@ async function copy(trim: Trim): Promise<Seconds | null> {
   const length = (await probes.probe(outputPath, signal))?.duration ?? 0
   const excess = length - (kept.end - start)
   // A film ends with its last picture, and nothing may have moved on the screen for a while.
-  const isRight = hasVideo ? excess <= MAX_FILM_EXCESS : Math.abs(excess) <= MAX_SOUND_ERROR
+  const isRight = hasVideo ? excess <= MAX_REORDERING : Math.abs(excess) <= MAX_SOUND_ERROR
   return isRight ? start : null
 }
 
 async function copySound(trim: Trim): Promise<Seconds> {
-  await write(trim, ['-map', '0:a:0', '-vn', '-c', 'copy', '-avoid_negative_ts', 'make_zero'])
+  // It takes a moment, and a bar that was full would begin again where the copy turns out to be inexact.
+  const silently: Trim = { ...trim, onProgress() {} }
+  await write(silently, ['-map', '0:a:0', '-vn', '-c', 'copy', '-avoid_negative_ts', 'make_zero'])
   return trim.kept.start
 }
 
 async function copyFilm(trim: Trim): Promise<Seconds | null> {
   const { kept, signal } = trim
-  const { codec, before, after } = await findKeyFrames(trim.inputPath, kept, signal)
+  const { codec, timeBase, before, after } = await findKeyFrames(trim.inputPath, kept, signal)
   const streams = ['-map', '0:v:0', '-map', '0:a:0?', '-c', 'copy', '-copypriorss', '0']
   if (before === undefined) {
+    // ffmpeg would take the first picture for an earlier one, and leave it out with all that build on it.
+    if (kept.start > 0 && after - kept.start < MAX_REORDERING) return null
     await write(trim, streams, { readsFromBeginning: true })
     return kept.start
   }
-  const encoder = HEAD_ENCODERS[codec]
+  const encoder = timeBase === HEAD_TIME_BASE ? HEAD_ENCODERS[codec] : undefined
   if (encoder) {
     await withTemporaryFolder((folder) => copyWithNewHead(trim, folder, before, after, encoder))
     return kept.start
@@ -124,11 +131,13 @@ async function copyFilm(trim: Trim): Promise<Seconds | null> {
 }
 
 async function copyWithNewHead(trim: Trim, folder: string, before: Seconds, after: Seconds, encoder: string[]) {
-  const { inputPath, kept } = trim
+  const { inputPath, kept, onProgress } = trim
   const parts: string[] = []
+  let headPercent = 0
   if (after > kept.start) {
     const headPath = join(folder, 'head.webm')
     const head = { start: kept.start, end: Math.min(after, kept.end) }
+    headPercent = percentOf(kept, lengthOf(head))
     await encodeHead(trim, headPath, head, before, encoder)
     parts.push(`file ${quote(headPath)}`, `duration ${lengthOf(head)}`)
   }
@@ -137,7 +146,8 @@ async function copyWithNewHead(trim: Trim, folder: string, before: Seconds, afte
   await writeFile(listPath, ['ffconcat version 1.0', ...parts].join('\n'))
   const pictures = ['-f', 'concat', '-safe', '0', '-i', listPath]
   const streams = ['-map', '0:v:0', '-map', '1:a:0?', '-c', 'copy', '-copypriorss', '0']
-  await write(trim, ['-map_metadata', '1', ...streams], { firstInput: pictures })
+  const goOn = (percent: number) => onProgress(Math.max(headPercent, percent))
+  await write({ ...trim, onProgress: goOn }, ['-map_metadata', '1', ...streams], { firstInput: pictures })
 }
 
 interface Inputs {
@@ -149,7 +159,7 @@ interface Inputs {
 
 function write(trim: Trim, outputArgs: string[], { firstInput = [], readsFromBeginning }: Inputs = {}): Promise<void> {
   const { inputPath, outputPath, kept, hasVideo, signal, onProgress } = trim
-  const from = ['-ss', exactly(kept.start)]
+  const from = kept.start > 0 ? ['-ss', exactly(kept.start)] : []
   const input = ['-i', inputPath]
   const inputs = [...firstInput, ...(readsFromBeginning ? [...input, ...from] : [...from, ...input])]
   const output = ['-t', lengthOf(kept).toFixed(3), '-sn', '-dn', ...outputArgs, ...formatArgs(outputPath, hasVideo)]
@@ -175,7 +185,7 @@ function encoderArgs({ outputPath, hasVideo }: Trim): string[] {
 
 /** It begins with the picture that was on the screen, also where none was recorded for a while. */
 async function encodeHead(
-  { inputPath, signal }: Trim,
+  { inputPath, kept, signal, onProgress }: Trim,
   path: string,
   head: TimeSpan,
   keyFrame: Seconds,
@@ -189,6 +199,7 @@ async function encodeHead(
     stallMs: MINUTE,
     graceMs: 0,
     signal,
+    onProgress: (seconds) => onProgress(percentOf(kept, seconds)),
   })
 }
 
@@ -198,24 +209,31 @@ async function encodeHead(
  */
 async function findKeyFrames(path: string, { start, end }: TimeSpan, signal: AbortSignal | undefined) {
   for (const length of [FIRST_LOOK, end - start]) {
-    const { codec, times } = await readKeyFrames(path, start, length, signal)
+    const { times, ...picture } = await readKeyFrames(path, start, length, signal)
     const before = times.findLast((time) => time <= start)
     const after = times.find((time) => time >= start)
-    if (after !== undefined) return { codec, before, after }
-    if (length >= end - start) return { codec, before, after: end }
+    if (after !== undefined) return { ...picture, before, after }
+    if (length >= end - start) return { ...picture, before, after: end }
   }
   throw new AppError('NOT_FOUND', 'The film has no key frame')
 }
 
 async function readKeyFrames(path: string, start: Seconds, length: Seconds, signal: AbortSignal | undefined) {
-  const query = ['-select_streams', 'v:0', '-show_entries', 'packet=pts_time,flags:stream=codec_name', '-of', 'csv']
+  const entries = 'packet=pts_time,flags:stream=codec_name,time_base'
+  const query = ['-select_streams', 'v:0', '-show_entries', entries, '-of', 'csv']
   const interval = ['-read_intervals', `${start.toFixed(3)}%${(start + length).toFixed(3)}`]
   const args = ['-v', 'error', ...query, ...interval, ...LOCAL_MEDIA_ONLY, path]
   const { stdout } = await runProgram(resolveFfprobePath(), args, { timeoutMs: 2 * MINUTE, signal })
+  const [, codec = '', timeBase] = /^stream,(\w+),([\d/]+)/m.exec(stdout) ?? []
   return {
-    codec: /^stream,(\w+)/m.exec(stdout)?.[1] ?? '',
+    codec,
+    timeBase,
     times: [...stdout.matchAll(/^packet,([\d.]+),K/gm)].map(([, time]) => Number(time)),
   }
+}
+
+function percentOf(kept: TimeSpan, written: Seconds): number {
+  return Math.min(100, Math.round((100 * written) / lengthOf(kept)))
 }
 
 /** With less, a film would begin with the key frame before the one that is meant. */
