@@ -56,6 +56,9 @@ export const screenCapture = {
   setAudioLatency: request<(sessionId: string, seconds: Seconds) => boolean>('recorder:set-audio-latency'),
   /** The picture's file begins this much later than the sound's. */
   setPictureLag: request<(sessionId: string, seconds: Seconds) => void>('recorder:set-picture-lag'),
+  /** What the person chose for it. It is in the session's row from then on. */
+  setStartChoices:
+    request<(sessionId: string, engine: 'cloud' | 'local', language: string) => void>('recorder:set-start-choices'),
   getDiskSpace: request<() => { freeBytes: number; freeGB: number; low: boolean }>('recorder:disk-space'),
 }
 

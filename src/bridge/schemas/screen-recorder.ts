@@ -14,6 +14,10 @@ export const startOptions = z.object({
 
 export const seconds = z.number().nonnegative()
 
+export const startEngine = z.enum(['cloud', 'local'])
+
+export const language = z.string()
+
 /** What is no likely latency is answered, not refused. */
 export const latency = z.number().catch(0)
 

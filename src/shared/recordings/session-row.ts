@@ -23,6 +23,10 @@ export interface RecordingSessionRow {
   audio_lead_sec: Seconds | null
   /** The picture began this much after the sound, all of which is kept. */
   video_lag_sec: Seconds | null
+  /** Who is to transcribe it, as was chosen when it started. */
+  start_engine: 'cloud' | 'local' | null
+  /** Empty: it is detected. */
+  start_language: string | null
   duration_sec: number | null
   file_size_bytes: number | null
   screenshot_count: number

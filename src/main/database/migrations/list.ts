@@ -76,6 +76,7 @@ import v120 from './versions/120-screen-recording-lags'
 import v121 from './versions/121-meeting-note-pictures'
 import v122 from './versions/122-chat-levels'
 import v123 from './versions/123-screen-picture-lag'
+import v124 from './versions/124-screen-start-choices'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -102,4 +103,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v121,
   v122,
   v123,
+  v124,
 ]

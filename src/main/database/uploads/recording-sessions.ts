@@ -14,7 +14,7 @@ type Owner = string | null
 const CHANGEABLE = [
   'status', 'phase', 'friendly_name', 'duration_sec', 'file_size_bytes', 'screenshot_count', 'screenshots',
   'temp_dir', 'temp_video_path', 'temp_audio_path', 'mp4_path', 'files_released_at',
-  'video_delay_sec', 'audio_lead_sec', 'video_lag_sec',
+  'video_delay_sec', 'audio_lead_sec', 'video_lag_sec', 'start_engine', 'start_language',
   'video_media_id', 'audio_media_id', 'transcript_id', 'upload_queue_id', 'uploaded_at',
 ] as const
 

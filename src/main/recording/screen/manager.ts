@@ -115,6 +115,11 @@ export class ScreenRecordingManager {
     updateSession(getDatabase(), userId, sessionId, { video_lag_sec: seconds })
   }
 
+  setStartChoices(sessionId: string, engine: 'cloud' | 'local', language: string): void {
+    const { userId } = this.requireSession(sessionId, 'set-start-choices')
+    updateSession(getDatabase(), userId, sessionId, { start_engine: engine, start_language: language })
+  }
+
   /** At once, so that the picture is found also after a crash. */
   storeNativePicture({ nativeCapture, userId, sessionId }: ActiveSession): void {
     const { videoPath, audioLead } = nativeCapture ?? {}

@@ -262,7 +262,9 @@ test('a film that is made only after a crash has its picture and sound in step',
     false,
     true,
   ])
-  expect(await row(sessionId)).toMatchObject({ video_delay_sec: 0.06, video_lag_sec: 3 })
+  await recorder.setStartChoices(sessionId, 'local', 'de')
+  const stored = { video_delay_sec: 0.06, video_lag_sec: 3, start_engine: 'local', start_language: 'de' }
+  expect(await row(sessionId)).toMatchObject(stored)
 
   const files = { 'recording.webm': silentFilm, 'recording-audio.webm': sound }
   for (const id of ['delayed', 'late']) leaveBehind(id, files)

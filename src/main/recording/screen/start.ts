@@ -77,6 +77,10 @@ function serveCapture(manager: ScreenRecordingManager, measureSpace: typeof getD
       args: [sessionId, schemas.seconds],
       run: (_, id, seconds) => manager.setPictureLag(id, seconds),
     },
+    setStartChoices: {
+      args: [sessionId, schemas.startEngine, schemas.language],
+      run: (_, id, engine, language) => manager.setStartChoices(id, engine, language),
+    },
     async getDiskSpace() {
       const space = await measureSpace()
       if (!space.low) return space

@@ -6,6 +6,7 @@ import {
   rememberScreenStartCollections,
   rememberScreenStartEngine,
   rememberScreenStartLanguage,
+  restoreScreenStartChoices,
   screenStartCollectionsFor,
   screenStartEngineFor,
   screenStartLanguageFor,
@@ -37,4 +38,14 @@ test('each choice is kept for its recording, until it is forgotten or many newer
   rememberScreenStartEngine('a', 'local')
   for (let index = 1; index < MAX_SCREEN_SESSIONS; index++) rememberScreenStartEngine(`later-${index}`, 'cloud')
   expect(['a', 'b'].map(screenStartEngineFor)).toEqual(['local', null])
+})
+
+test('what a crash has taken comes back from the row, but not what was forgotten on purpose', () => {
+  const restore = (id: string) => {
+    restoreScreenStartChoices({ session_id: id, start_engine: 'local', start_language: 'de' })
+    return choicesOf(id)
+  }
+  expect(restore('lost')).toEqual(['local', 'de', []])
+  forgetScreenStartLanguage('lost')
+  expect(restore('lost')).toEqual(['local', null, []])
 })

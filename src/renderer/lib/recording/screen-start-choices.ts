@@ -1,6 +1,7 @@
 /** What the person chose as a screen recording started. Kept until it is sent, which may be after a restart. */
 import { localStore } from '@renderer/lib/local-store'
 import { isNonEmptyText, isRecord } from '@shared/json'
+import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import type { Seconds } from '@shared/time/durations'
 
 export const MAX_SCREEN_SESSIONS = 50
@@ -17,6 +18,15 @@ interface StartChoices {
 }
 
 type MaybeId = string | null | undefined
+
+/** This page's storage reaches the disk late. After a crash, what it has lost is in the recording's row. */
+export function restoreScreenStartChoices(
+  row: Pick<RecordingSessionRow, 'session_id' | 'start_engine' | 'start_language'>,
+): void {
+  if (!row.start_engine || screenStartEngineFor(row.session_id)) return
+  rememberScreenStartEngine(row.session_id, row.start_engine)
+  rememberScreenStartLanguage(row.session_id, row.start_language)
+}
 
 export function rememberScreenStartEngine(sessionId: MaybeId, engine: ScreenEngine): void {
   remember(sessionId, { engine })

@@ -2,6 +2,8 @@ import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { type EditedSession, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { restoreScreenStartChoices } from '@renderer/lib/recording/screen-start-choices'
+import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { useNavigate } from 'react-router'
@@ -16,13 +18,19 @@ interface EditorSession {
   wasSent: boolean
 }
 
+async function readSession(sessionId: string): Promise<RecordingSessionRow | null> {
+  const row = await desktop.recorder.getSession(sessionId)
+  if (row) restoreScreenStartChoices(row)
+  return row
+}
+
 /** The recording of the address: the one just recorded, or one from the database. Without it the page is left. */
 export function useEditorSession(sessionId: string): EditorSession {
   const navigate = useNavigate()
   const opened = useScreenRecordingStore(({ session }) => (session?.sessionId === sessionId ? session : null))
   const { data: row, error } = useQuery({
     queryKey: ['screen-session', sessionId],
-    queryFn: () => desktop.recorder.getSession(sessionId),
+    queryFn: () => readSession(sessionId),
     retry: false,
     staleTime: Infinity,
     gcTime: 0,

@@ -6,6 +6,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import {
   forgetScreenStartCollections,
   meetingVideoStartOf,
+  restoreScreenStartChoices,
   screenStartCollectionsFor,
 } from '@renderer/lib/recording/screen-start-choices'
 import { AppError, errorMessage } from '@shared/errors'
@@ -60,6 +61,7 @@ export class UploadPass {
   /** It may have been trimmed since it was first sent. */
   async #readSession(): Promise<void> {
     const session = await desktop.recorder.getSession(this.#row.sessionId)
+    if (session) restoreScreenStartChoices(session)
     const duration = session?.duration_sec
     if (duration && duration !== this.#row.duration) await this.#persist({ duration })
     const startedAt = session?.created_at
@@ -101,6 +103,7 @@ export class UploadPass {
       filename: friendlyName,
       contentType: isNativeRecording ? 'video/mp4' : getMimeForFilename(friendlyName),
       sourceType: 'desktop-screen-recording',
+      recordingName: recordingNameOf(this.#row),
       // That of a meeting is the length of its sound.
       durationSec: kind === 'meeting-video' ? undefined : duration,
     })
