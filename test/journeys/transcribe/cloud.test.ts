@@ -141,6 +141,20 @@ test('a file that vanishes while it is sent has to be chosen again, and then tak
   await waitForTranscript(cloud, account, 'Interview')
 })
 
+test('a file that the cloud cannot transcribe is named, also after a reload', { timeout: 360_000 }, async () => {
+  const path = join(temporaryFolder(), 'Letter.mp3')
+  writeFileSync(path, 'Dear Mara')
+  const { page, cloud } = await launchSignedIn()
+  const release = cloud.fail({ kind: 'hang', path: '/status', times: 99 })
+  await dropFiles(page, path)
+  await expectFocused(page).toBe('Transcribe 1 file')
+  await page.keyboard.press('Enter')
+  await page.getByText('1 file is uploaded').waitFor()
+  await page.reload()
+  release()
+  await page.getByText('Letter.mp3 was not transcribed').waitFor(TRANSCRIBED)
+})
+
 /** Stands in for yt-dlp, which would need the network. */
 const DOWNLOADER = `
 for word; do case "$word" in dl-* | link-*) name=$(echo "$word" | sed 's/%.*/Why bridges hum/') ;; esac; done

@@ -3,6 +3,7 @@ import { followTranscriptions, loadTranscriptions } from '@renderer/lib/local-mo
 import { followPostProcessing, loadPostProcessing } from '@renderer/lib/post-processing/store'
 import { initSyncQueueListener } from '@renderer/lib/sync/queue-store'
 import { resumeUploads } from '@renderer/lib/upload/coordinator/start'
+import { resumeFollowing } from '@renderer/lib/upload/follow-transcription'
 import { followUploads } from '@renderer/lib/upload/store'
 import { useEffect } from 'react'
 import { followDismissals } from './dismissed-store'
@@ -20,5 +21,6 @@ export function useWorkMirrors(userId: string | null): void {
     void loadPostProcessing(userId)
     void loadTranscriptions()
     void resumeUploads()
+    resumeFollowing()
   }, [userId])
 }

@@ -1,9 +1,13 @@
 import { getT } from '@renderer/lib/i18n'
 import { isJobShown } from '@renderer/lib/local-mode/shown-jobs'
+import { localStore } from '@renderer/lib/local-store'
+import { withLock } from '@renderer/lib/locks'
 import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
+import { isRecord } from '@shared/json'
 import { delay } from '@shared/time/delay'
 import { SECOND } from '@shared/time/durations'
 import { isFinalRefusal } from '@shared/upload/retry'
@@ -12,26 +16,51 @@ import { uploadWords } from './words'
 
 const POLL_MS = 5 * SECOND
 
+const storageKey = () => namespacedCacheKey('transcriptions', 'followed')
+
 /**
  * Reads the library again now, and once the words are written: the cloud announces neither. When it could not write
  * them, resolves with a sentence that says so, which is also in a toast unless a page on screen follows this media.
  * Never rejects.
  */
 export async function followTranscription(mediaId: string, name: string): Promise<string | null> {
-  const userId = getCurrentUserId()
+  localStore.writeJson(storageKey(), { ...readFollowed(), [mediaId]: name })
   refreshLibrary()
+  return withLock(`transcription:${mediaId}`, () => followToItsEnd(mediaId, name))
+}
+
+/** Takes up those whose page was reloaded or closed, so that a failure is not missed. */
+export function resumeFollowing(): void {
+  for (const [mediaId, name] of Object.entries(readFollowed())) {
+    void withLock(`transcription:${mediaId}`, async () => {
+      // Another window may have told its end.
+      if (mediaId in readFollowed()) await followToItsEnd(mediaId, String(name))
+    })
+  }
+}
+
+async function followToItsEnd(mediaId: string, name: string): Promise<string | null> {
+  const userId = getCurrentUserId()
   let status = 'queued'
   while (status === 'queued' || status === 'processing') {
     await delay(POLL_MS)
     if (getCurrentUserId() !== userId) return null
     status = await readStatus(mediaId, userId)
   }
+  const { [mediaId]: _, ...others } = readFollowed()
+  localStore.writeJson(storageKey(), others)
   refreshLibrary()
   if (status !== 'failed') return null
   const { t } = getT(uploadWords)
   const failure = t('uploadErrorNoWords')
   if (!isJobShown(mediaId)) notify('error', t('uploadNotTranscribed', { name }), { body: failure })
   return failure
+}
+
+/** The names of what the cloud is transcribing for this person, by the id of its media. */
+function readFollowed(): Record<string, unknown> {
+  const stored = localStore.readJson(storageKey())
+  return isRecord(stored) ? stored : {}
 }
 
 async function readStatus(mediaId: string, userId: string | null): Promise<string> {
