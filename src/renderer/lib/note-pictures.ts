@@ -36,7 +36,17 @@ export async function jsonWithPictures(value: object): Promise<Blob | string> {
   return JSON.stringify(value, (_name, part) => (typeof part === 'string' ? stripBase64ImagesForLLM(part) : part))
 }
 
+/** The picture itself in place of its address, at once, since a clipboard is filled before the key press ends. */
+export function readPictureNow(source: string): string {
+  if (!source.startsWith(STORED_PICTURES)) return source
+  const request = new XMLHttpRequest()
+  request.open('GET', `${source}?as=text`, false)
+  request.send()
+  return request.status === 200 ? request.responseText : ''
+}
+
+/** Elsewhere the address of a picture that is gone would mean nothing. */
 async function readAsText(source: string): Promise<Blob | string> {
   const reply = await fetch(`${source}?as=text`)
-  return reply.ok ? reply.blob() : source
+  return reply.ok ? reply.blob() : ''
 }

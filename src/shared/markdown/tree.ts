@@ -1,4 +1,5 @@
 import { Lexer, type MarkedToken, type Token, type Tokens } from 'marked'
+import { isOwnPicture } from '../notes/pictures'
 
 /** What a text may become on screen or on the clipboard. There is no node for raw HTML or for a picture. */
 export type MarkdownNode = string | MarkdownElement
@@ -86,6 +87,7 @@ function convert(token: MarkedToken, rules: MarkdownRules, descend: Descend): Ma
     case 'image': {
       // Loading a picture would send its address, and any words that a model put into it, to a stranger.
       const target = decodeEntities(token.href)
+      if (isOwnPicture(target)) return decodeEntities(token.text)
       return link(target, [decodeEntities(token.text) || (linkTo(target) ? target : '')])
     }
     case 'list':

@@ -53,10 +53,10 @@ export function restorePictures(text: string, copyHere: string): string {
   return pieces.map((piece, index) => piece + (pictures[index]?.markdown ?? '')).join('')
 }
 
-/** The reverse of `restorePictures`, for each picture that `copyHere` has. */
+/** The reverse of `restorePictures`, for each picture that `copyHere` has, and for each that is stored beside a meeting. */
 export function leaveOutPictures(text: string, copyHere: string): string {
   return text.replace(PICTURE, (markdown, source: string) =>
-    isEmbedded(source) && copyHere.includes(source) ? PLACEHOLDER : markdown,
+    isEmbedded(source) && !copyHere.includes(source) ? markdown : PLACEHOLDER,
   )
 }
 

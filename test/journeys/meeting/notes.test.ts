@@ -40,6 +40,15 @@ test('a template of the service gives the notes their headings, and words, times
   await expect
     .poll(async () => (await storedNotes(page)).markdown, { timeout: 120_000 })
     .toBe('# Done\n\n予算は重要\n\nالميزانية\n\n![](20 MB)\n\n# Next\n\n# Blockers')
+  // Other programs cannot reach the picture's address.
+  const copied = await notes.evaluate((editor) => {
+    getSelection()?.selectAllChildren(editor)
+    document.dispatchEvent(new Event('selectionchange'))
+    const clipboardData = new DataTransfer()
+    editor.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
+    return clipboardData.getData('text/html').replace(/[A-Za-z0-9+/=]{1000,}/, ({ length }) => `${length} letters`)
+  })
+  expect(copied).toContain('<img src="data:image/png;base64,26666668 letters">')
   const times = parseNoteLineTimes((await storedNotes(page)).times)
   expect(times.map(({ text }) => text)).toEqual(['予算は重要', 'الميزانية'])
   // The window's own handling of dropped files would call the picture unusable.

@@ -13,7 +13,9 @@ test.each([
 })
 
 test('rich text brings its own styles, and neither pictures nor rules', () => {
-  const { html } = markdownToRichCopy('Ä\n\n---\n\n![x](https://example.com/p.png)\n\n```js\na\n```')
+  const { html } = markdownToRichCopy(
+    'Ä\n\n---\n\n![x](https://example.com/p.png)\n\n![](/media/note-picture/1)\n\n```js\na\n```',
+  )
   expect(html).toMatch(/^<meta charset="utf-8"><div style="[^"]+"><p style="[^"]+">Ä<\/p>/)
   expect(html).toMatch(/<pre style="[^"]+"><code>a<\/code><\/pre>/)
   expect(html).not.toMatch(/<hr|<img|class=/)

@@ -6,7 +6,7 @@ import { localStore } from '@renderer/lib/local-store'
 import { LARGEST_CLOUD_NOTES_BYTES, withPictures } from '@renderer/lib/note-pictures'
 import { getTranscriptNotes, saveNotesWithClaims, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
-import { leaveOutPictures, stripBase64ImagesForLLM } from '@shared/notes/pictures'
+import { hasStoredPictures, leaveOutPictures, stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import { enhancedNotesSaveKeys } from '@shared/notes/save-keys'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 
@@ -21,7 +21,7 @@ export function fitNotesForCloud(markdown: string): string {
 
 /** For a recording that is in the cloud. The pictures that its notes had while it was only here stay here. */
 async function notesForCloud(transcriptId: string, markdown: string): Promise<string> {
-  if (!markdown.includes('data:image')) return markdown
+  if (!markdown.includes('data:image') && !hasStoredPictures(markdown)) return markdown
   const here = await desktop.transcript.getLocalFallbackSummary(transcriptId)
   return fitNotesForCloud(here ? leaveOutPictures(markdown, here.originalContent + here.enhancedContent) : markdown)
 }

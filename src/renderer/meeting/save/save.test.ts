@@ -82,10 +82,12 @@ describe('a cloud meeting', () => {
   test('takes its pictures along, while its row only says where they are', async () => {
     const { save, row, readFinalize, cloud } = await setUp()
     cloud.answer('GET /media/note-picture/1?as=text', () => new Response('data:image/A'))
-    await save({ notes: '![](/media/note-picture/1)' })
+    cloud.answer('GET /media/note-picture/gone?as=text', () => new Response(null, { status: 404 }))
+    const notes = '![](/media/note-picture/1) ![](/media/note-picture/gone)'
+    await save({ notes })
     const sent = (await readFinalize()).meeting
-    expect(JSON.parse(await new Response(sent).text()).notes).toBe('![](data:image/A)')
-    expect(row()?.notes_markdown).toBe('![](/media/note-picture/1)')
+    expect(JSON.parse(await new Response(sent).text()).notes).toBe('![](data:image/A) ![]()')
+    expect(row()?.notes_markdown).toBe(notes)
   })
 
   const race = (winnerFailed: boolean) => json({ code: 'FINALIZE_RACE_IN_PROGRESS', winnerFailed }, 409)

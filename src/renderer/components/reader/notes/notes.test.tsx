@@ -208,11 +208,16 @@ test('of a recording that went from here to the cloud the pictures stay here, an
   await expect.poll(() => ownNotes.element().querySelector('img')?.src).toBe('data:image/png;base64,AAAA')
 
   await saveOwnNotes('t1', `${picture('AAAA')} ${picture('BBBB')}`)
+  // The window in which the meeting ran still has its notes as they were typed.
+  const resolved = { kind: 'staging' as const, stagingId: asStagingId('a'), transcriptId: 't1' }
+  fakeDesktop.handle(transcript.resolveTranscriptId, () => resolved)
+  await saveEnhancedNotes('ms-1', 'local-staging:a', 'Plan C\n\n![](/media/note-picture/1)')
   const sent = await Promise.all(cloud.requestsOf(put).map((request) => request.clone().json()))
   expect(sent).toMatchObject([
     { contentMarkdown: 'Plan\n\n[screenshot]' },
     { enhancedContent: 'Edited on the way' },
     { contentMarkdown: `[screenshot] ${picture('BBBB')}` },
+    { enhancedContent: 'Plan C\n\n[screenshot]' },
   ])
 })
 

@@ -1,6 +1,9 @@
+import { readPictureNow } from '@renderer/lib/note-pictures'
 import { isOwnPicture } from '@shared/notes/pictures'
 import type { Editor } from '@tiptap/core'
 import { Image } from '@tiptap/extension-image'
+import { DOMSerializer, type Node, type Schema } from '@tiptap/pm/model'
+import { Plugin } from '@tiptap/pm/state'
 
 /** Where the page has pictures already, by their sources. */
 const shownFrom = new WeakMap<Editor, Map<string, string>>()
@@ -9,6 +12,9 @@ const shownFrom = new WeakMap<Editor, Map<string, string>>()
 export const OwnImage = Image.extend({
   parseHTML: () => [{ tag: 'img[src]', getAttrs: (image) => isOwnPicture(image.getAttribute('src') ?? '') && null }],
   addInputRules: () => [],
+  addProseMirrorPlugins() {
+    return [new Plugin({ props: { clipboardSerializer: serializerForCopies(this.editor.schema) } })]
+  },
   addNodeView:
     () =>
     ({ editor, node, HTMLAttributes }) => {
@@ -41,6 +47,13 @@ export function showFromFile(editor: Editor, source: string, file: Blob): void {
 /** For a picture that gets another source. */
 export function showAsBefore(editor: Editor, source: string, earlierSource: string): void {
   addressesOf(editor).set(source, addressOf(editor, earlierSource))
+}
+
+/** No other program can reach a picture that is stored beside a meeting. */
+function serializerForCopies(schema: Schema): DOMSerializer {
+  const { nodes, marks } = DOMSerializer.fromSchema(schema)
+  const image = ({ attrs }: Node) => ['img', { ...attrs, src: readPictureNow(attrs.src) }] as const
+  return new DOMSerializer({ ...nodes, image }, marks)
 }
 
 function addressOf(editor: Editor, source: string): string {
