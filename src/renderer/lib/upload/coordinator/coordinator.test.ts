@@ -97,6 +97,7 @@ test('a recording goes with its sound first, is marked here before its row is do
   expect(sound).toMatchObject({ sourceType: 'meeting', recordingName: 'Demo', projectIds: ['c-1'], sizeBytes: 3 })
   expect(sound.recordedAt).toBe('2026-01-05T09:00:12.000Z')
   expect(video).toMatchObject({ sourceType: 'desktop-screen-recording', sessionId: 'work', contentType: 'video/webm' })
+  expect(video.recordingName, 'of a film without sound').toBe('Demo')
   expect(await cloud.requestsOf('POST /screenshot')[0]?.json()).toMatchObject({ timestamp: 2.5, idempotencyKey: 's1' })
   const transcription = await cloud.requestsOf('POST /transcribe')[0]?.json()
   expect(transcription).toEqual({ mediaId: 'sound', linkedMediaId: 'video', language: 'de' })
