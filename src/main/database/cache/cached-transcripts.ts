@@ -8,7 +8,7 @@ import type { SyncLevel } from '@shared/recordings/levels'
 import { limitOrAll } from '../rows'
 import { type Db, execute, selectRow, selectValue, selectValues, transaction } from '../statements'
 import { firstText, parseRecord } from '../stored-json'
-import { listIdsToBePrivate } from '../sync/cloud-sync-queue'
+import { listIdsToBePrivate, listUnlistedPrivateIds, rememberPrivateRecordings } from '../sync/cloud-sync-queue'
 import { type CloudObject, identifiedObjects, idsAsJson, mayPrune } from './cloud-list'
 import { indexTranscript, searchTitleOf } from './transcript-search'
 
@@ -62,10 +62,9 @@ export function namesPrivateRecording(db: Db, userId: UserId, ids: string[]): bo
       )
       AND EXISTS (SELECT 1 FROM json_each(@ids) WHERE value IN (cached_transcripts.id, media_id, data ->> 'sessionId'))`
   const toBePrivate = listIdsToBePrivate(db, userId)
-  // One that has just arrived is in no list yet.
-  const isListed = (id: string) => getCachedTranscript(db, userId, id) !== null
-  const madePrivate = listIdsToBePrivate(db, userId, { isKnown: true }).filter((id) => !isListed(id))
-  if (ids.some((id) => toBePrivate.includes(id) || madePrivate.includes(id))) return true
+  // One that has just arrived is in no list yet, and after a sign-in there is none.
+  const madePrivate = [...toBePrivate, ...listUnlistedPrivateIds(db, userId)]
+  if (ids.some((id) => madePrivate.includes(id))) return true
   return selectValue(db, sql, { userId, ids: JSON.stringify(ids), toBePrivate: JSON.stringify(toBePrivate) }) !== null
 }
 
@@ -127,13 +126,16 @@ export function patchCachedTranscriptSyncScope(db: Db, userId: UserId, id: strin
 }
 
 export function clearCachedTranscripts(db: Db, userId: UserId): void {
+  rememberPrivateRecordings(db)
   execute(db, 'DELETE FROM cached_transcripts WHERE user_id = ?', userId)
 }
 
 /** Also removes rows without an owner. */
 export function purgeCachedTranscriptsForOtherUsers(db: Db, userId: UserId): number {
+  if (!userId) return 0
+  rememberPrivateRecordings(db)
   const sql = 'DELETE FROM cached_transcripts WHERE user_id IS NULL OR user_id < @userId OR user_id > @userId'
-  return userId ? execute(db, sql, { userId }) : 0
+  return execute(db, sql, { userId })
 }
 
 export function deleteOrphanedDetails(db: Db): void {

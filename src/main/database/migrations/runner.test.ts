@@ -1,11 +1,17 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { memoryDatabase } from '@test/fixtures/database'
+import { asStagingId } from '@shared/ids'
+import type { SyncLevel } from '@shared/recordings/levels'
+import { ADA, memoryDatabase } from '@test/fixtures/database'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import Sqlite from 'better-sqlite3'
 import { expect, onTestFinished, test } from 'vitest'
 import { readSetting, writeSetting } from '../settings'
 import { columnsOf, type Db, selectAll, selectValue, selectValues } from '../statements'
+import { listIdsToBePrivate } from '../sync/cloud-sync-queue'
+import { enqueueSyncRow } from '../sync/pending-sync'
+import { markSynced } from '../sync/pending-sync-states'
+import { readSyncState } from '../sync/sync-state'
 import { MIGRATIONS } from './list'
 import { runMigrations } from './runner'
 import { repairSkippedVersions } from './versions/099-repair-skipped-versions'
@@ -143,4 +149,33 @@ test('the repair gives a database the versions it skipped, and refuses one that 
   expect(columnsOf(db, 'meeting_notes')).toContain('line_times_json')
   expect(columnsOf(db, 'local_collection_members')).toContain('project_id')
   expect(() => repairSkippedVersions([12], MIGRATIONS)).toThrow('v99 repair: no migration v12')
+})
+
+test('what was made private before chats had a level is private after the update', () => {
+  const db = databaseAt(121)
+  const flip = '{"resourceType": "chat_session", "resourceId": "diary", "toScope": "private"}'
+  db.exec(`
+    INSERT INTO cached_ai_chat_sessions (id, user_id, created_at, updated_at) VALUES ('diary', 'a', 1, 1), ('work', 'a', 1, 1);
+    INSERT INTO cloud_sync_queue (id, user_id, type, state, payload_json, created_at, updated_at) VALUES
+      ('flip', 'a', 'scope_flip', 'pending', '${flip}', 1, 1), ('sent', 'a', 'scope_flip', 'complete', '{}', 1, 1);
+    INSERT INTO sync_state (key, value, updated_at) VALUES ('ai_chat_last_sync_at', '5', 1);
+  `)
+  const add = (id: string, level: SyncLevel, cloudId: string | null) => {
+    const made = {
+      duration_seconds: 1,
+      language: 'en',
+      stt_model_id: 'm',
+      staging_json_path: '',
+      staging_audio_path: null,
+    }
+    enqueueSyncRow(db, { ...made, id, user_id: ADA, client_staging_id: asStagingId(id), sync_scope: level })
+    if (cloudId) markSynced(db, id, cloudId, null)
+  }
+  add('arrived', 'local', 't1')
+  add('text', 'text', 't2')
+  add('here', 'local', null)
+  runMigrations(db)
+  expect(selectValues(db, 'SELECT sync_scope FROM cached_ai_chat_sessions ORDER BY id')).toEqual(['local', null])
+  expect(readSyncState(db, 'ai_chat_last_sync_at')).toBeNull()
+  expect(listIdsToBePrivate(db, ADA)).toEqual(['t1'])
 })

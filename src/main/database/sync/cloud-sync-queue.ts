@@ -32,6 +32,12 @@ const TARGET = "coalesce(payload_json ->> 'newScope', payload_json ->> 'toScope'
 const RESOURCE =
   "iif(json_valid(payload_json), payload_json ->> 'resourceType' || ':' || (payload_json ->> 'resourceId'), NULL)"
 const KEEPS_PRIVATE = `type = 'scope_flip' AND json_valid(payload_json) AND coalesce(${TARGET}, '') IN ('private', 'local')`
+/** The copies here of what the cloud has tell the level of the others. */
+const IS_IN_NO_LIST = `
+  NOT EXISTS (
+    SELECT 1 FROM cached_transcripts AS listed
+    WHERE listed.user_id = cloud_sync_queue.user_id AND listed.id = payload_json ->> 'resourceId'
+  ) AND payload_json ->> 'resourceId' NOT IN (SELECT id FROM cached_ai_chat_sessions)`
 /** What was deleted meanwhile has no level any more. */
 const IS_GONE = "coalesce(error_text, '') LIKE '404 %'"
 
@@ -107,12 +113,38 @@ export function listUnsentScopeFlips(db: Db, userId: UserId): CloudSyncJob[] {
   return selectAll(db, sql, userId)
 }
 
-/** The recordings that the person has made private. `isKnown`: those that the cloud knows as private by now. */
-export function listIdsToBePrivate(db: Db, userId: UserId, { isKnown = false } = {}): string[] {
+/** The recordings that the person has made private, though the cloud does not know it yet. */
+export function listIdsToBePrivate(db: Db, userId: UserId): string[] {
   const sql = `
     SELECT payload_json ->> 'resourceId' FROM cloud_sync_queue
-    WHERE user_id = ? AND (state = 'complete') = ? AND ${KEEPS_PRIVATE}`
-  return selectValues(db, sql, userId, Number(isKnown))
+    WHERE user_id = ? AND state <> 'complete' AND ${KEEPS_PRIVATE}`
+  return selectValues(db, sql, userId)
+}
+
+/** Those that the cloud knows as private by now, though no list here tells it. */
+export function listUnlistedPrivateIds(db: Db, userId: UserId): string[] {
+  const sql = `
+    SELECT payload_json ->> 'resourceId' FROM cloud_sync_queue
+    WHERE user_id = ? AND state = 'complete' AND ${KEEPS_PRIVATE} AND ${IS_IN_NO_LIST}`
+  return selectValues(db, sql, userId)
+}
+
+/**
+ * To be called before a list of recordings is emptied. What was written about the private ones still waits here, and
+ * would leave at the next sign-in, before there is a list again.
+ */
+export function rememberPrivateRecordings(db: Db): void {
+  const sql = `
+    INSERT INTO cloud_sync_queue (id, user_id, type, state, payload_json, created_at, updated_at)
+    SELECT 'cloud-sync-private-' || id, user_id, 'scope_flip', 'complete',
+           json_object('resourceType', 'transcript', 'resourceId', id, 'fromScope', 'local', 'toScope', 'local'), 0, 0
+    FROM cached_transcripts
+    WHERE user_id IS NOT NULL AND json_valid(data) AND data ->> 'syncScope' IN ('private', 'local')
+      AND 'transcript:' || id NOT IN (
+        SELECT ${RESOURCE} FROM cloud_sync_queue WHERE type = 'scope_flip' AND state <> 'complete' AND ${RESOURCE} IS NOT NULL
+      )
+    ON CONFLICT (id) DO NOTHING`
+  execute(db, sql)
 }
 
 export function hasSentScopeFlipSince(db: Db, userId: UserId, time: number): boolean {
@@ -134,8 +166,7 @@ export function countTrayDotPermanentFailuresForUser(db: Db, userId: UserId): nu
  * the tray would tell of it for ever. What was done is of no use any more, unless only it tells that something is private.
  */
 export function recoverOrphanedInFlight(db: Db): number {
-  const isUnlisted = "payload_json ->> 'resourceId' NOT IN (SELECT id FROM cached_transcripts)"
-  execute(db, `DELETE FROM cloud_sync_queue WHERE state = 'complete' AND NOT (${KEEPS_PRIVATE} AND ${isUnlisted})`)
+  execute(db, `DELETE FROM cloud_sync_queue WHERE state = 'complete' AND NOT (${KEEPS_PRIVATE} AND ${IS_IN_NO_LIST})`)
   const givenUp = `
     UPDATE cloud_sync_queue SET state = 'pending', attempt_count = 0, next_retry_at = NULL, updated_at = ?
     WHERE state = 'permanent_failure'`

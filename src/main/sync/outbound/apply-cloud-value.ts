@@ -36,9 +36,9 @@ const APPLY: Record<OutboundEntityType, Apply> = {
   },
 }
 
-/** Of one operation's answer, which need not carry a value. */
+/** Of one operation's answer, which need not carry a value. Its level may be older than what the person chose meanwhile. */
 export function applyServerValueLocally(db: Db, userId: UserId, type: OutboundEntityType, value: unknown): void {
-  if (isRecord(value)) APPLY[type](db, userId, [value])
+  if (isRecord(value)) APPLY[type](db, userId, [{ ...value, sync_scope: undefined }])
 }
 
 /** Returns how many items there were. */

@@ -46,8 +46,12 @@ interface Outcome {
 export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Service {
   readonly #pass = new CloudPass('[OutboundQueueWorker] a pass', (sender) => this.#drain(sender))
 
-  constructor(db: Db) {
+  readonly #knowsChats: () => Promise<boolean>
+
+  /** `knowsChats` finds out which chats another computer has made private. Until it can, what is said in any waits. */
+  constructor(db: Db, knowsChats: () => Promise<boolean>) {
     super()
+    this.#knowsChats = knowsChats
     const recovered = operations.recoverOrphanedSending(db)
     if (recovered > 0) log.info(`Boot recovery: flipped ${recovered} orphaned sending row(s) back to pending`)
   }
@@ -66,7 +70,9 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
 
   async #drain(sender: Sender): Promise<void> {
     const { db, userId } = sender
-    const due = operations.listPendingForUser(db, userId).filter((operation) => !staysHere(db, operation))
+    const listDue = () => operations.listPendingForUser(db, userId).filter((operation) => !staysHere(db, operation))
+    const maySendChats = !listDue().some(isOfChat) || (await this.#knowsChats())
+    const due = listDue().filter((operation) => maySendChats || !isOfChat(operation))
     if (due.length === 0) return
     this.emit('drain-started', { userId, count: due.length })
     const totals = { pushed: 0, failed: 0 }
@@ -169,8 +175,13 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
   }
 }
 
-function staysHere(db: Db, { user_id: userId, entity_type, entity_id, op_type, payload }: OutboundOperation): boolean {
-  if (op_type === 'delete' || !entity_type.startsWith('ai_chat')) return false
+function isOfChat({ entity_type }: OutboundOperation): boolean {
+  return entity_type === 'ai_chat_session' || entity_type === 'ai_chat_message'
+}
+
+function staysHere(db: Db, operation: OutboundOperation): boolean {
+  const { user_id: userId, entity_type, entity_id, op_type, payload } = operation
+  if (op_type === 'delete' || !isOfChat(operation)) return false
   const message = parseJson(payload)
   const chatId = entity_type === 'ai_chat_session' ? entity_id : isRecord(message) && String(message.session_id)
   return chatId !== false && isPrivateChat(db, userId, chatId)

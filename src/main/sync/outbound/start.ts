@@ -2,6 +2,7 @@ import { outboundQueue } from '@bridge/namespaces/offline/outbound'
 import { getDatabase } from '@main/database/connection'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { getLocalEnrichment } from '@main/database/local/enrichment'
+import { transaction } from '@main/database/statements'
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { markWordsArrived } from '@main/database/sync/pending-sync-states'
 import { combineStops, type Service } from '@main/lifecycle'
@@ -35,13 +36,15 @@ export function startOutbound({ recordings, enrichment, sync }: Needs): Outbound
     db,
     recordings,
     onTranscriptCreated(row, sent) {
-      markWordsArrived(db, row.id, sent)
-      tellLevel(db, row.id, sent.transcriptId, 'text')
+      transaction(db, () => {
+        markWordsArrived(db, row.id, sent)
+        tellLevel(db, row.id, sent.transcriptId, 'text')
+      })
       emitLocalRecordingsChanged()
     },
   })
-  const changes = new OutboundQueueWorker(db)
   const scheduler = new SyncScheduler()
+  const changes = new OutboundQueueWorker(db, () => scheduler.knowsChats())
   const coordinator = new AutoEnrichResyncCoordinator(db)
 
   const unsubscribe = combineStops(

@@ -4,9 +4,11 @@ import type { Db } from '@main/database/statements'
 import { hasSentScopeFlipSince } from '@main/database/sync/cloud-sync-queue'
 import { type PullCursorKey, readSyncState, writeSyncState } from '@main/database/sync/sync-state'
 import type { Service } from '@main/lifecycle'
+import { getCurrentUserId } from '@main/session'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
+import type { UserId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { HOUR, MINUTE, SECOND } from '@shared/time/durations'
 import { applyPull, type PulledEntity } from './apply-cloud-value'
@@ -30,6 +32,7 @@ export interface PullEvents {
 
 export class SyncScheduler extends Emitter<PullEvents> implements Service {
   readonly #pass = new CloudPass('[SyncScheduler] a pull', (sender) => this.#pullAll(sender))
+  #lastPull: { userId: UserId; at: number } | null = null
 
   afterStartUp(): void {
     this.#pass.start(PULL_INTERVAL_MS)
@@ -45,6 +48,20 @@ export class SyncScheduler extends Emitter<PullEvents> implements Service {
 
   pullOnce(): Promise<void> {
     return this.#pass.runOnce()
+  }
+
+  /**
+   * After a sign-in, a sleep or an outage, it is not known yet which chats other computers have made private. Returns
+   * whether it is known now.
+   */
+  async knowsChats(): Promise<boolean> {
+    const isRecent = () => {
+      const { userId, at = 0 } = this.#lastPull ?? {}
+      return userId === getCurrentUserId() && Math.abs(Date.now() - at) < 2 * PULL_INTERVAL_MS
+    }
+    // A pull that runs already may have asked before the sleep.
+    for (let pulls = 0; pulls < 2 && !isRecent(); pulls++) await this.pullOnce()
+    return isRecent()
   }
 
   async #pullAll(sender: Sender): Promise<void> {
@@ -70,6 +87,7 @@ export class SyncScheduler extends Emitter<PullEvents> implements Service {
     // A chat that was made private meanwhile would seem not to be. The next pull tells its present level.
     if (entity === 'aiChat' && hasSentScopeFlipSince(db, userId, askedAt)) return
     const count = applyPull(db, userId, entity, reply)
+    if (entity === 'aiChat') this.#lastPull = { userId, at: askedAt }
     const next = Math.max(prior, (parseServerNow(reply) ?? Date.now()) - SERVER_NOW_OVERLAP_MS)
     // Without news the old cursor is as good, and the disk may sleep.
     if (count > 0 || next - prior > HOUR) writeSyncState(db, cursorKey, `${next}`)
