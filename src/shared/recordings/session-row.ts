@@ -23,6 +23,9 @@ export interface RecordingSessionRow {
   audio_lead_sec: Seconds | null
   /** The picture began this much after the sound, all of which is kept. */
   video_lag_sec: Seconds | null
+  /** What the person has cut off, all trims together. */
+  cut_start_sec: Seconds | null
+  cut_end_sec: Seconds | null
   /** Who is to transcribe it, as was chosen when it started. */
   start_engine: 'cloud' | 'local' | null
   /** Empty: it is detected. */

@@ -77,6 +77,7 @@ import v121 from './versions/121-meeting-note-pictures'
 import v122 from './versions/122-chat-levels'
 import v123 from './versions/123-screen-picture-lag'
 import v124 from './versions/124-screen-start-choices'
+import v125 from './versions/125-screen-trims'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -104,4 +105,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v122,
   v123,
   v124,
+  v125,
 ]

@@ -15,6 +15,7 @@ const CHANGEABLE = [
   'status', 'phase', 'friendly_name', 'duration_sec', 'file_size_bytes', 'screenshot_count', 'screenshots',
   'temp_dir', 'temp_video_path', 'temp_audio_path', 'mp4_path', 'files_released_at',
   'video_delay_sec', 'audio_lead_sec', 'video_lag_sec', 'start_engine', 'start_language',
+  'cut_start_sec', 'cut_end_sec',
   'video_media_id', 'audio_media_id', 'transcript_id', 'upload_queue_id', 'uploaded_at',
 ] as const
 

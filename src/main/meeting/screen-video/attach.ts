@@ -86,27 +86,30 @@ export async function attachMeetingVideo(
   }
 
   const audio = (isAttached && existingFile(besideTranscript(attached.audioFile, stagingId))) || media
-  const offset = resolveVideoStartOffset({
+  const cutStart = screen.cut_start_sec ?? 0
+  const { offsetSec: wholeOffsetSec, source: offsetSource } = resolveVideoStartOffset({
     audioSec: await measureDuration(audio),
-    videoSec: screen.duration_sec,
+    // As it was recorded: a trimmed one neither began nor ended with the meeting.
+    videoSec: screen.duration_sec && screen.duration_sec + cutStart + (screen.cut_end_sec ?? 0),
     videoStartedAt: screen.created_at,
     startsAtSec,
     ...readTiming(db, row),
   })
+  const offsetSec = wholeOffsetSec + cutStart
   const film = pickFilmPath(stagingId, isMp4(video) ? '.mp4' : '.webm', media)
   try {
-    await joinMeeting({ audio, video, film }, offset.offsetSec)
+    await joinMeeting({ audio, video, film }, offsetSec)
   } catch (error) {
     return refusal('MUX_FAILED', errorMessage(error))
   }
-  const { kept, written } = await copyScreenshots(stagingId, parseScreenshots(screen), offset.offsetSec)
+  const { kept, written } = await copyScreenshots(stagingId, parseScreenshots(screen), offsetSec)
   const screenVideo: StagingScreenVideo = {
     screenSessionId,
     file: basename(film),
-    offsetSec: offset.offsetSec,
+    offsetSec,
     audioFile: audio === media && isAttached ? '' : basename(audio),
     attachedAt: Date.now(),
-    offsetSource: offset.source,
+    offsetSource,
   }
   if (!(await giveToRecording(db, row, { media, film, fields: { screenVideo, screenshots: kept } }))) {
     for (const path of [film, ...written]) await rm(path, { force: true })
@@ -117,7 +120,7 @@ export async function attachMeetingVideo(
     clientStagingId: stagingId,
     alreadyAttached: false,
     screenshotCount: kept.length,
-    offsetSec: offset.offsetSec,
+    offsetSec,
   }
 }
 

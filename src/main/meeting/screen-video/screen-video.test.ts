@@ -82,6 +82,12 @@ test('a meeting gets its picture and screenshots at the right moment, once, and 
   expect((await fetchShot()).status).toBe(404)
 })
 
+test('a video that was trimmed first keeps its place in the meeting', async () => {
+  const { db, attachMeetingVideo } = addMeeting()
+  updateSession(db, ADA, 'screen-1', { duration_sec: 3, cut_start_sec: 2, cut_end_sec: 1 })
+  expect(await attachMeetingVideo(VIDEO)).toMatchObject({ ok: true, offsetSec: expect.closeTo(4, 1) })
+})
+
 test('the sound that a page has recorded plays evenly in the film', async () => {
   const { db, userDataDir, attachMeetingVideo } = addMeeting()
   const path = join(userDataDir, 'offline-staging', 'talk.webm')

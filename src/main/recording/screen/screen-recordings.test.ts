@@ -362,7 +362,9 @@ test('a trim cuts the film, and its sound and screenshots with it', async () => 
   expect([duration, probe(mp4Path).duration]).toEqual([expect.closeTo(5, 1), expect.closeTo(5, 1)])
   expect(pictureTimes(mp4Path)).toEqual({ first: expect.closeTo(0, 1), last: expect.closeTo(4.9, 1) })
   expect(brightnessAt(mp4Path, 0)).toBeCloseTo(brightness, -1)
-  expect(JSON.parse((await row(sessionId)).screenshots ?? '')).toMatchObject([{ timestamp: 2000 }])
+  const { screenshots, cut_start_sec: cutStart, cut_end_sec: cutEnd } = await row(sessionId)
+  expect(JSON.parse(screenshots ?? '')).toMatchObject([{ timestamp: 2000 }])
+  expect([cutStart, cutEnd]).toEqual([5, expect.closeTo(2, 0)])
 
   expect(readdirSync(dirname(mp4Path)).sort()).toEqual([basename(mp4Path), 'screenshots'])
   await recorder.openUploadFile(sessionId, 'audio')

@@ -40,6 +40,8 @@ export function trimSession(
       temp_video_path: mp4Path,
       temp_audio_path: soundPathOf(mp4Path),
       duration_sec: duration,
+      cut_start_sec: (session.cut_start_sec ?? 0) + cutStart,
+      cut_end_sec: (session.cut_end_sec ?? 0) + Math.max(0, (session.duration_sec ?? 0) - cutStart - duration),
       file_size_bytes: statSync(mp4Path).size,
       ...screenshotColumns(moved.filter(({ timestamp }) => timestamp >= 0 && timestamp <= duration * SECOND)),
     }

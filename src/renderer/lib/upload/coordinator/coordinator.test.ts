@@ -109,6 +109,7 @@ test('a recording goes with its sound first, is marked here before its row is do
 test("a meeting's video joins the recording of that meeting, which is not transcribed again", async () => {
   cloud.answer('GET /media/meeting', json({ session_id: 'work-of-meeting', status: 'completed', deleted_at: null }))
   rememberMeetingVideoStart('rec-1', 2.5)
+  fakeDesktop.handle(recorder.getSession, () => ({ cut_start_sec: 4 }) as RecordingSessionRow)
   await sendRecording(recording({ kind: 'meeting-video', meetingMediaId: 'meeting' }))
   await settled('completed')
   expect(steps().filter((step) => !step.includes('media/'))).toEqual([
@@ -116,7 +117,7 @@ test("a meeting's video joins the recording of that meeting, which is not transc
   ])
   const start = await cloud.requestsOf('POST /upload/start')[0]?.json()
   expect([start.sessionId, start.durationSec]).toEqual(['work-of-meeting', undefined])
-  expect(await cloud.requestsOf('POST /upload/complete')[0]?.json()).toMatchObject({ pictureStartsAtSec: 2.5 })
+  expect(await cloud.requestsOf('POST /upload/complete')[0]?.json()).toMatchObject({ pictureStartsAtSec: 6.5 })
 })
 
 const limited: CloudAnswer = () => Response.json({}, { status: 429, headers: { 'Retry-After': '90' } })

@@ -33,6 +33,7 @@ export class UploadPass {
   readonly #caller: Caller & { signal: AbortSignal }
   #row: UploadQueueItem
   #recordedAt: string | undefined
+  #cutStart: Seconds = 0
 
   constructor(row: UploadQueueItem, caller: Caller & { signal: AbortSignal }) {
     this.#row = row
@@ -64,6 +65,7 @@ export class UploadPass {
     if (session) restoreScreenStartChoices(session)
     const duration = session?.duration_sec
     if (duration && duration !== this.#row.duration) await this.#persist({ duration })
+    this.#cutStart = session?.cut_start_sec ?? 0
     const startedAt = session?.created_at
     this.#recordedAt = startedAt ? new Date(startedAt + this.#row.duration * SECOND).toISOString() : undefined
   }
@@ -141,7 +143,8 @@ export class UploadPass {
   }
 
   #startInMeeting(): Seconds | undefined {
-    return this.#row.kind === 'meeting-video' ? meetingVideoStartOf(this.#row.sessionId) : undefined
+    const startsAt = this.#row.kind === 'meeting-video' ? meetingVideoStartOf(this.#row.sessionId) : undefined
+    return startsAt === undefined ? undefined : startsAt + this.#cutStart
   }
 
   async #uploadScreenshots(mediaId: string): Promise<void> {
