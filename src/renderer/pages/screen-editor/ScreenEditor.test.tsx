@@ -128,6 +128,24 @@ test('nothing is sent with ends that were to be cut off, and nothing is cut whil
   await expect.element(page.getByText('Sent to the cloud')).toBeVisible()
 })
 
+test('nothing is sent while its ends are being cut off, nor when that fails', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const trimming = Promise.withResolvers<never>()
+  fakeDesktop.handle(recorder.trimVideo, () => trimming.promise)
+  open(rowOf())
+  await step(/^Trim/).click()
+  page.getByRole('slider', { name: 'End' }).element().focus()
+  await userEvent.keyboard('{ArrowLeft}')
+  await step(/^Save or send/).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Trim' }).click()
+  await expect.element(page.getByText('Trimming the recording')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await step(/^Save or send/).click()
+  trimming.reject(new Error('no space'))
+  await expect.element(page.getByText('was not trimmed, and is as it was')).toBeVisible()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
+
 test('a recording that this computer transcribes goes to the cloud only after a question', async () => {
   rememberScreenStartEngine('s1', 'cloud')
   fakeDesktop.settings.show_local_mode = 'true'

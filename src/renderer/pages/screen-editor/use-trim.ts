@@ -14,16 +14,11 @@ type Problem = MessageKey<typeof screenEditorWords>
 export function useTrim() {
   const [problem, setProblem] = useState<Problem | null>(null)
   const [trim, isTrimming] = useBusyAction(async () => {
-    setProblem(await applyTrim())
+    const found = await applyTrim()
+    setProblem(found)
+    return found === null
   })
-  return {
-    trim: async () => {
-      await trim()
-      return useScreenRecordingStore.getState().trimRange === null
-    },
-    isTrimming,
-    problem,
-  }
+  return { trim: async () => (await trim()) === true, isTrimming, problem }
 }
 
 async function applyTrim(): Promise<Problem | null> {
