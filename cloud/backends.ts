@@ -14,6 +14,7 @@ import { TranscriptionPace } from '@cloud/areas/transcription/pace'
 import { TranscriptionQueue } from '@cloud/areas/transcription/queue'
 import { createJobRunner } from '@cloud/areas/transcription/transcribe-media'
 import { TranslationQueue } from '@cloud/areas/translations/translation-queue'
+import { removeAbandonedParts } from '@cloud/areas/uploads/abandoned'
 import { createLinkImporter } from '@cloud/areas/uploads/link-import'
 import { createSoundJoiner } from '@cloud/areas/uploads/meeting-picture'
 import type { Store } from '@cloud/store/store'
@@ -36,6 +37,7 @@ export function startBackends(store: Store, { dataDir, downloads = {}, ...option
   const findModels = () => findInstalledModels(dataDir, downloads.modelsSource, sourceEngine.findProgram())
 
   const storage = new ObjectStorage(dataDir, workDir)
+  void removeAbandonedParts(store, storage)
   const languageModel = new LanguageModel(() => findModels().languageModel, options.languageModel)
   const speech = new InstalledSpeech({ ...options.speech, workDir, sourceEngine, findModels })
   const relay = new LiveRelay(store, speech, languageModel)

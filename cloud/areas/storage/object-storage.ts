@@ -108,6 +108,11 @@ export class ObjectStorage {
     return rm(this.#partsDir(uploadId), { recursive: true, force: true })
   }
 
+  /** When its last part came. Null without parts. */
+  async lastChangeOf(uploadId: string): Promise<number | null> {
+    return (await stat(this.#partsDir(uploadId)).catch(() => null))?.mtimeMs ?? null
+  }
+
   #partsDir(uploadId: string): string {
     return join(this.dataDir, 'parts', safeName(uploadId))
   }

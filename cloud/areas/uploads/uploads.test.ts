@@ -96,6 +96,21 @@ test('a large file is resumed from its whole parts, also after a restart', async
   expect(storedFiles(cloud)).toHaveLength(1)
 })
 
+test('the parts of an upload that nobody went on with are removed after a week', async () => {
+  const { cloud, start } = await setUp()
+  const { multipartUpload } = await start(PART_SIZE_BYTES + 1)
+  await putBytes(multipartUpload?.parts[1]?.url, Buffer.from('x'))
+  const restartAfter = async (days: number) => {
+    await cloud.stop()
+    cloud.advanceClock(days * DAY)
+    await cloud.start()
+  }
+  await restartAfter(6)
+  expect(storedFiles(cloud)).not.toEqual([])
+  await restartAfter(2)
+  await expect.poll(() => storedFiles(cloud)).toEqual([])
+})
+
 test('the video joins the session of its sound, in place of an abandoned attempt', async () => {
   const { cloud, mara, jonas, post, start, media } = await setUp()
   const recordedAt = '2026-01-05T09:00:12.000Z'
