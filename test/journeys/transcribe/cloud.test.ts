@@ -186,6 +186,24 @@ test('a link is downloaded here, and its upload goes on after a reload of anothe
   await expect.poll(() => readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
 })
 
+test('a link that is cancelled late leaves nothing here or in the library', { timeout: 360_000 }, async () => {
+  const { app, page, cloud, account } = await launchSignedIn({
+    prepare: ({ userDataDir }) => installYtdlp(userDataDir, DOWNLOADER),
+  })
+  const main = page.getByRole('main')
+  await page.locator('[data-new-menu-trigger]').click()
+  await page.getByRole('menuitem', { name: 'Paste a link' }).click()
+  const release = cloud.fail({ kind: 'hang', path: '/transcribe', times: 1 })
+  await main.getByRole('textbox').fill('https://talks.example/bridges')
+  await page.keyboard.press('Enter')
+  await main.getByText('Starting transcription').waitFor(TRANSCRIBED)
+  await main.getByRole('button', { name: 'Cancel' }).click()
+  const listSessions = async () => (await cloud.call<SessionsReply>(account, 'GET', '/sessions')).body.sessions
+  await expect.poll(listSessions).toEqual([])
+  release()
+  await expect.poll(() => readdirSync(join(app.userDataDir, 'temporary'))).toEqual([])
+})
+
 test('a link that this computer cannot download is imported and transcribed by the cloud', {
   timeout: 360_000,
 }, async () => {

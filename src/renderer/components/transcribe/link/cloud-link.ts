@@ -1,11 +1,12 @@
 /** A link on its way to the cloud: this computer downloads its sound, and uploads that. */
 import type { DownloadResult } from '@bridge/namespaces/ytdlp'
 import { desktop, logFailure } from '@renderer/lib/desktop'
+import { trashSession } from '@renderer/lib/library/session-requests'
 import { windowStore } from '@renderer/lib/local-store'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
-import { type Caller, markUploadFailed } from '@renderer/lib/upload/requests'
+import { type Caller, getMedia, markUploadFailed } from '@renderer/lib/upload/requests'
 import { fileReaderOf, type LegFile } from '@renderer/lib/upload/transfer'
 import type { ImportedLink } from '@shared/cloud/link-import'
 import { AppError, errorMessage } from '@shared/errors'
@@ -77,8 +78,14 @@ export function resumeCloudLink(): void {
 export function cancelCloudLink({ downloadId, cloud }: LinkImport): void {
   useLink.setState({ link: null })
   if (downloadId) cancelDownload(downloadId)
-  const { pendingMediaId } = cloud?.upload ?? {}
+  const { pendingMediaId, mediaId } = cloud?.upload ?? {}
   if (pendingMediaId) void markUploadFailed(pendingMediaId, 'cancelled_by_user').catch(logFailure('[Link]'))
+  if (mediaId) void trashRecordingOf(mediaId).catch(logFailure('[Link] the recording stays in the cloud:'))
+}
+
+/** Otherwise the library would wait for its transcript for ever. */
+async function trashRecordingOf(mediaId: string): Promise<void> {
+  await trashSession((await getMedia(mediaId)).session_id)
 }
 
 async function run(downloadId: string, fetchFile: FetchFile): Promise<void> {
