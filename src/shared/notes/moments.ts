@@ -4,6 +4,7 @@ import type { Seconds } from '../time/durations'
 import { leafBlocksOf, type NotesNode, paragraph } from './document'
 import { notesMarkdownOf } from './from-html'
 import { readNotesMarkdown, writeNotesMarkdown } from './markdown'
+import { isOwnPicture } from './pictures'
 import { parseTimestamp } from './timestamps'
 
 export interface MomentPin {
@@ -96,14 +97,13 @@ export interface InlineImageMoment {
   atSec: Seconds | null
 }
 
-/** The pictures that are embedded in the notes, in their order. */
+/** The pictures in the notes, in their order. */
 export function inlineImageMoments(notes: string): InlineImageMoment[] {
-  const embedded = (src: string | undefined, atSec: Seconds | null) =>
-    src?.startsWith('data:image/') ? { src, atSec } : []
+  const own = (src: string | undefined, atSec: Seconds | null) => (src && isOwnPicture(src) ? { src, atSec } : [])
   return piecesAtAnyDepth(notes).flatMap((piece) =>
     piece.kind === 'moment'
-      ? embedded(piece.moment.picture?.src, piece.moment.atSec)
-      : piece.blocks.flatMap(({ attrs }) => embedded(attrs?.src, null)),
+      ? own(piece.moment.picture?.src, piece.moment.atSec)
+      : piece.blocks.flatMap(({ attrs }) => own(attrs?.src, null)),
   )
 }
 

@@ -1,6 +1,6 @@
 /**
- * A picture of a running meeting is stored beside its notes, and their Markdown has its address on this computer. In all
- * other notes it travels inside the Markdown, as a data URL that may be many megabytes long.
+ * A picture of a running meeting is stored beside its notes. Their Markdown, and that of the recording, has its address on
+ * this computer. In all other notes it travels inside the Markdown, as a data URL that may be many megabytes long.
  */
 import type { Seconds } from '../time/durations'
 import { isSameHeading, readHeadingLine } from './headings'
@@ -31,6 +31,10 @@ export function screenshotTitle(time: Seconds): string {
   return `screenshot-${Math.max(0, Math.floor(time))}s`
 }
 
+export function withoutOwnPictures(text: string): string {
+  return text.replace(PICTURE, '')
+}
+
 /** Notes as a language model gets them: "[screenshot]" in place of each picture. */
 export function stripBase64ImagesForLLM(text: string): string {
   if (!text.includes('data:image') && !hasStoredPictures(text)) return text
@@ -48,7 +52,7 @@ export function stripBase64ImagesForLLM(text: string): string {
 export function restorePictures(text: string, copyHere: string): string {
   const pieces = text.split(PLACEHOLDER)
   if (pieces.length === 1) return text
-  const pictures = picturesOf(copyHere).filter(({ source }) => isEmbedded(source) && !text.includes(source))
+  const pictures = picturesOf(copyHere).filter(({ source }) => !text.includes(source))
   if (pictures.length !== pieces.length - 1) return text
   return pieces.map((piece, index) => piece + (pictures[index]?.markdown ?? '')).join('')
 }

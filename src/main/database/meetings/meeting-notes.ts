@@ -24,7 +24,7 @@ export interface NotesToSave {
   templateId?: string | null
 }
 
-/** Only the meeting's own notes may say where a picture is stored: it is deleted with the meeting. */
+/** Only the notes of the meeting and of its recording may say where a picture is stored: it is deleted with them. */
 export function saveMeetingNotes(db: Db, meetingId: string, notes: NotesToSave): void {
   const now = Date.now()
   const given = Object.entries({

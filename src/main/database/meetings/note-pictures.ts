@@ -4,9 +4,10 @@
  */
 import { randomUUID } from 'node:crypto'
 import { hasStoredPictures, replaceStoredPictures, STORED_PICTURES } from '@shared/notes/pictures'
+import { stagingIdOf } from '@shared/recordings/ids'
 import { insertRow } from '../rows'
-import { type Db, execute, selectRow } from '../statements'
-import { meetingKeyOf } from './meeting-sessions'
+import { type Db, execute, selectRow, selectValue } from '../statements'
+import { getMeetingSession, meetingKeyOf } from './meeting-sessions'
 
 export interface NotePicture {
   meeting_session_id: string
@@ -27,15 +28,25 @@ export function getNotePicture(db: Db, id: string): NotePicture | null {
   return selectRow(db, 'SELECT meeting_session_id, type, data FROM meeting_note_pictures WHERE id = ?', id)
 }
 
-/** Puts the pictures themselves into a text, except for those of the meeting `ownerId`. */
+/** Puts the pictures themselves into a text, except for those that are deleted no sooner than what belongs to `ownerId`. */
 export function withPictures(db: Db, markdown: string, ownerId?: string): string {
   if (!hasStoredPictures(markdown)) return markdown
   const owner = ownerId && meetingKeyOf(ownerId)
   return replaceStoredPictures(markdown, (source, id) => {
     const picture = getNotePicture(db, id)
-    if (!picture || picture.meeting_session_id === owner) return source
+    if (!picture || (owner && isSameMeeting(db, picture.meeting_session_id, owner))) return source
     return dataUrlOf(picture)
   })
+}
+
+/** Whether `id` is the meeting, the recording that it became, or the cloud's copy of that. */
+function isSameMeeting(db: Db, meetingId: string, id: string): boolean {
+  if (meetingId === id) return true
+  const transcriptId = getMeetingSession(db, meetingId)?.transcript_id ?? null
+  if (transcriptId === id) return true
+  const stagingId = stagingIdOf(transcriptId)
+  const sql = 'SELECT 1 FROM local_audio_paths WHERE server_transcript_id = ? AND instr(local_audio_path, ?)'
+  return stagingId !== null && selectValue(db, sql, id, stagingId) === 1
 }
 
 export function dataUrlOf({ type, data }: NotePicture): string {

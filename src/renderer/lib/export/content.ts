@@ -9,6 +9,7 @@ import { getTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { exportContentOf, type TranscriptContentForExport } from '@shared/export/content'
 import { DOCUMENT_WORDS, type Wording } from '@shared/export/wording'
 import { ownNotesText } from '@shared/notes/own-notes'
+import { withoutOwnPictures } from '@shared/notes/pictures'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { readShareLink } from './recipients'
 import { documentWords } from './words'
@@ -42,7 +43,7 @@ export async function readMoreForExport(id: string): Promise<MoreForExport> {
   return {
     // What lies here of a recording that went to the cloud is older.
     notes: ownNotesText(cloudNotes.trim() ? cloudNotes : local?.originalContent),
-    summary: local?.enrichmentEnhancedContent || local?.enhancedContent || '',
+    summary: withoutOwnPictures(local?.enrichmentEnhancedContent || local?.enhancedContent || ''),
     link,
   }
 }

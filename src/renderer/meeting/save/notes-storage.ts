@@ -23,7 +23,11 @@ export function fitNotesForCloud(markdown: string): string {
 async function notesForCloud(transcriptId: string, markdown: string): Promise<string> {
   if (!markdown.includes('data:image') && !hasStoredPictures(markdown)) return markdown
   const here = await desktop.transcript.getLocalFallbackSummary(transcriptId)
-  return fitNotesForCloud(here ? leaveOutPictures(markdown, here.originalContent + here.enhancedContent) : markdown)
+  if (!here) return fitNotesForCloud(markdown)
+  const copies = here.originalContent + here.enhancedContent
+  // One that was cut and pasted is in the text itself.
+  const whole = markdown.includes('data:image') ? await withPictures(copies) : copies
+  return fitNotesForCloud(leaveOutPictures(markdown, whole))
 }
 
 /** Leaves notes that are there already: they may have been edited since. */

@@ -3,6 +3,7 @@ import { Button } from '@renderer/components/ui/Button'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { saveLocalExportNative } from '@renderer/lib/export/export-to-file'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { withPictures } from '@renderer/lib/note-pictures'
 import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
@@ -117,7 +118,7 @@ export function OwnNotesActions({ notes, isEditing, onEdit }: OwnNotesActionsPro
 
 async function exportOwnNotes(notes: string): Promise<void> {
   try {
-    const saved = await saveLocalExportNative('meeting-notes', 'md', fixHeadingShorthand(notes))
+    const saved = await saveLocalExportNative('meeting-notes', 'md', await withPictures(fixHeadingShorthand(notes)))
     if (!saved.success) throw new Error(saved.error)
   } catch (error) {
     notify('error', errorMessage(error))

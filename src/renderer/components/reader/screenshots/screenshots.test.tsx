@@ -9,7 +9,7 @@ import { getScreenshotSrc, imageBlobAsPng, localReaderScreenshots, withNoteImage
 const GIF = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACwAAAAAAQABAAACAkQBADs='
 
 test('pictures of the notes stand among the screenshots, each at its moment', () => {
-  const notes = `![a](${GIF} "screenshot-12s")\n\ntext\n\n![b](${GIF})\n\n![c](https://example.com/c.png)`
+  const notes = `![a](${GIF} "screenshot-12s")\n\ntext\n\n![b](/media/note-picture/1)\n\n![c](https://example.com/c.png)`
   const own = [12, 5].map((timestamp) => ({ id: `s${timestamp}`, timestamp, width: 1, height: 1, url: '/x' }))
   const found = withNoteImages(localReaderScreenshots(own), notes).map(({ id, timestamp }) => [id, timestamp])
   expect(found).toEqual([

@@ -3,6 +3,7 @@ import { launchValues } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
 import type { CloudScreenshot } from '@shared/cloud/transcripts'
 import { inlineImageMoments } from '@shared/notes/moments'
+import { hasStoredPictures } from '@shared/notes/pictures'
 import type { Seconds } from '@shared/time/durations'
 
 /** A picture of the recording, wherever it comes from. */
@@ -19,7 +20,7 @@ export interface ReaderScreenshot {
 }
 
 const API_URL_KEY = 'quorvel_api_url'
-const NOTE_PICTURE = /^data:image\/(png|jpeg|gif|webp)[;,]/i
+const NOTE_PICTURE = /^(?:data:image\/(?:png|jpeg|gif|webp)[;,]|\/media\/)/i
 
 export function cloudReaderScreenshots(screenshots: readonly CloudScreenshot[]): ReaderScreenshot[] {
   return inOrder(
@@ -37,8 +38,8 @@ export function withNoteImages(screenshots: readonly ReaderScreenshot[], notes: 
 
 /** The pictures that stand in the notes themselves. */
 export function noteImageShots(notes: string | null): ReaderScreenshot[] {
-  if (!notes?.includes('data:image')) return []
-  return inlineImageMoments(notes)
+  if (!notes?.includes('data:image') && !hasStoredPictures(notes ?? '')) return []
+  return inlineImageMoments(notes ?? '')
     .filter(({ src }) => NOTE_PICTURE.test(src))
     .map(({ src, atSec }, index) => ({
       id: `note-image-${index}`,
