@@ -259,6 +259,20 @@ test('a recording that was deleted for good is not in the cloud either, though i
   expect(await listCloud()).toHaveLength(1)
 })
 
+test('what was asked about a recording goes with it, also when it is deleted just after it has arrived', async () => {
+  const { db, desktop, cloud, recordings, userId, outbound, add } = await setUp()
+  const service = new OfflineSyncService({ recordings, backoffMs: [0] })
+  onTestFinished(() => service.stop())
+  add({ speakerNames: { A: 'Ada' } })
+  await desktop.offline.chat.upsertSession({ id: 'c', user_id: userId, transcript_id: `local:${TALK}` })
+  cloud.fail({ path: '/speakers', kind: 'status', status: 503 })
+  await service.flushOnce()
+  expect(listSessions(db, userId)).toMatchObject([{ transcript_id: getSyncRow(db, 'row-talk')?.server_transcript_id }])
+  expect(await desktop.offline.queue.deleteLocalRow(TALK)).toMatchObject({ ok: true })
+  await outbound.changes.drainOnce()
+  expect([listSessions(db, userId), cloud.requestsTo('/push')]).toEqual([[], []])
+})
+
 test('words that were given up alarm nobody once their recording has arrived', async () => {
   const { db, recordings, userId, summaries, add } = await setUp()
   const { jsonPath } = add()

@@ -9,7 +9,7 @@ import {
   getLocalAudioPath,
   stagingIdFromLocalAudioPath,
 } from '@main/database/local/audio-paths'
-import { forgetLocalRecording } from '@main/database/local/forget-recording'
+import { forgetCloudRecording, forgetLocalRecording } from '@main/database/local/forget-recording'
 import { type Db, transaction } from '@main/database/statements'
 import { enqueueTrashOfCopy } from '@main/database/sync/cloud-sync-queue'
 import { getRecordingOwnerId, getSyncRowByStagingId, hasTrace } from '@main/database/sync/pending-sync'
@@ -81,7 +81,11 @@ function deleteFilesAndRows(
     const mayHaveCopy = transcriptId !== null || (row !== null && hasTrace(row))
     transaction(db, () => {
       forgetLocalRecording(db, userId, stagingId)
-      if (transcriptId) deleteLocalAudioPath(db, userId, transcriptId)
+      if (transcriptId) {
+        // What was said and read about it has had this id since it arrived.
+        forgetCloudRecording(db, userId, transcriptId)
+        deleteLocalAudioPath(db, userId, transcriptId)
+      }
       if (mayHaveCopy && !isGoneFromCloud) enqueueTrashOfCopy(db, userId, stagingId)
     })
     eraseDeletedRows(db)
