@@ -16,6 +16,7 @@ export function draw({ kind, title, name }) {
   picksFolder = kind === 'folder'
   Object.assign(document.querySelector('.main'), { textContent: BUTTON_LABELS[kind], disabled: false })
   document.title = document.getElementById('title').textContent = title
+  nameField.disabled = false
   nameField.value = suggestedName = name
   nameField.focus()
   nameField.setSelectionRange(0, name.includes('.') ? name.lastIndexOf('.') : name.length)
