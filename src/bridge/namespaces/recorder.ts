@@ -28,7 +28,7 @@ export type AudioHealthEvent = z.infer<typeof schemas.audioHealthEvent>
 export const captureSupport = {
   getSources: request<() => ScreenCaptureSource[]>('recorder:get-sources'),
   /** Names the source for this page's next display capture requests. Returns false for a window that was closed. */
-  prepareCapture: request<(sourceId: string) => boolean>('recorder:prepare-capture'),
+  prepareCapture: request<(sourceId: string, displayId: string) => boolean>('recorder:prepare-capture'),
   /** Returns whether it was stored. */
   reportAudioHealthEvent: request<(event: AudioHealthEvent) => boolean>('recorder:audio-health-event'),
   resolveMeetingSource: request<() => MeetingScreenAutoSource | null>('recorder:resolve-meeting-source'),

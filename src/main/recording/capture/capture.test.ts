@@ -106,17 +106,25 @@ test('a display capture request is refused when the sources cannot be listed', a
   expect(await page.requestScreenCapture()).toBeNull()
 })
 
-test('a page cannot prepare a window that was closed, and is told so', async () => {
+test('a page cannot prepare a window or screen that has gone, and is told so', async () => {
   const shell = installFakeShell()
   startCapture()
   shell.capture.windows = [{ id: 7, title: 'Minutes' }]
   const { page } = shell.openWindow()
-  const prepare = (sourceId: string) => page.call('recorder:prepare-capture', sourceId)
+  const prepare = (sourceId: string, displayId = '') => page.call('recorder:prepare-capture', sourceId, displayId)
   expect(await prepare('window:7:0')).toBe(true)
   expect(await page.requestScreenCapture()).toMatchObject({ id: 'window:7:0' })
   // A window would come without the computer's sound.
   expect(await page.requestScreenCapture({ hasSound: true })).toMatchObject({ id: 'screen:0:0' })
   expect(await prepare('window:8:0')).toBe(false)
+
+  const bounds = { x: 0, y: 0, width: 1920, height: 1080 }
+  const display = (id: string) => ({ id, bounds, workArea: bounds })
+  // The left one was unplugged.
+  shell.setDisplays(display('middle'), display('right'))
+  expect(await prepare('screen:0:0', 'left')).toBe(false)
+  expect(await prepare('screen:1:0', 'middle')).toBe(true)
+  expect(await page.requestScreenCapture()).toMatchObject({ displayId: 'middle' })
 })
 
 test('the sources to pick from come with pictures, or without where the system gives none', async () => {

@@ -32,12 +32,14 @@ export function startCapture(): Stop {
     handlers.set(page, stop)
   }
 
-  /** In place of a closed window a request would be given a whole screen, which nobody has chosen to record. */
-  async function prepareCapture(page: ShellPage, sourceId: string): Promise<boolean> {
+  /** In place of a window or screen that has gone, a request would be given a screen that nobody has chosen to record. */
+  async function prepareCapture(page: ShellPage, sourceId: string, displayId: string): Promise<boolean> {
     // Without a list the request itself is refused, which tells the page why.
-    const sources = sourceId.startsWith('window:') ? await capture.listSources().catch(() => null) : null
-    if (sources && !sources.some(({ id }) => id === sourceId)) return false
-    preparedIds.set(page, sourceId)
+    const sources = await capture.listSources({ withWindows: sourceId.startsWith('window:') }).catch(() => null)
+    // The ids of screens count them, so they change when one is unplugged.
+    const source = sources?.find((each) => (displayId ? each.displayId === displayId : each.id === sourceId))
+    if (sources && !source) return false
+    preparedIds.set(page, source?.id ?? sourceId)
     return true
   }
 
@@ -52,7 +54,7 @@ export function startCapture(): Stop {
     serve(captureSupport, {
       getSources: listSourcesWithThumbnails,
       resolveMeetingSource,
-      prepareCapture: { args: [z.string()], run: prepareCapture },
+      prepareCapture: { args: [z.string(), z.string()], run: prepareCapture },
       reportAudioHealthEvent: {
         args: [schemas.audioHealthEvent],
         run: (_, event) => recordAudioHealthEvent(event),

@@ -72,7 +72,7 @@ export class NativeCaptures {
     const target = windowFallback
       ? await this.#findWindowDisplay(windowFallback.sourceId)
       : findDisplay(options.displayId)
-    if (!target) return { ok: false, error: 'There is no display to record' }
+    if (!target) return { ok: false, error: 'This screen is no longer there.' }
     const line = { size: target.region, frameRate, resolution: resolutionPreset, cursor }
     const encoder = await this.#resolveEncoder()
     let captureBackend = ''
@@ -216,10 +216,9 @@ export function isDdagrabOptedIn({ QUORVEL_ENABLE_DDAGRAB: value = '' }: NodeJS.
 }
 
 function findDisplay(displayId: string): Target | null {
-  const displays = listDisplayRegions()
-  const primaryId = getShell().displays.primary().id
-  const withId = (id: string) => displays.find(({ display }) => display.id === id)
-  return withId(displayId) ?? withId(primaryId) ?? null
+  // In place of a screen that was unplugged, nobody has chosen to record another one.
+  const wantedId = displayId || getShell().displays.primary().id
+  return listDisplayRegions().find(({ display }) => display.id === wantedId) ?? null
 }
 
 /** Rejects, with nothing left running, when ffmpeg ends or says nothing. */

@@ -1,4 +1,5 @@
 import { desktop } from '@renderer/lib/desktop'
+import type { RecordingOptions } from './recorder/types'
 
 /** The browser sends no pictures of a screen on which nothing moves, and a recorder writes no sound without any. */
 const LEAST_FRAME_RATE = 5
@@ -6,11 +7,14 @@ const LEAST_FRAME_RATE = 5
 /**
  * The picture of a screen or window that the person picked before. It has no sound: that comes from
  * `acquireSystemAudio`. Rejects with `NotAllowedError` when the request is refused, and with `NotFoundError` when the
- * window was closed.
+ * window or screen has gone.
  */
-export async function requestDisplay(sourceId: string, constraints: MediaTrackConstraints = {}): Promise<MediaStream> {
-  const isThere = await desktop.recorder.prepareCapture(sourceId)
-  if (!isThere) throw new DOMException(`${sourceId} was closed`, 'NotFoundError')
+export async function requestDisplay(
+  { sourceId, displayId }: Pick<RecordingOptions, 'sourceId' | 'displayId'>,
+  constraints: MediaTrackConstraints = {},
+): Promise<MediaStream> {
+  const isThere = await desktop.recorder.prepareCapture(sourceId, displayId)
+  if (!isThere) throw new DOMException(`${sourceId} has gone`, 'NotFoundError')
   const stream = await navigator.mediaDevices.getDisplayMedia({ video: constraints, audio: false })
   const [track] = stream.getVideoTracks()
   if (!track) throw new Error(`The capture of ${sourceId} has no picture`)

@@ -62,7 +62,7 @@ test('a window is picked by keyboard, recorded with screenshots, and opens in th
   await userEvent.keyboard('{Enter}')
 
   await expect.element(page.getByText('Recording started')).toBeInTheDocument()
-  expect(fakeDesktop.callsOf(recorder.prepareCapture)).toEqual([[WINDOW.id]])
+  expect(fakeDesktop.callsOf(recorder.prepareCapture)).toEqual([[WINDOW.id, '']])
   expect(fakeDesktop.callsOf(tray.updateRecordingState)).toEqual([[true]])
   await button('Screenshot').click()
   await expect.element(page.getByRole('button', { name: /^Screenshot at/ })).toBeVisible()

@@ -46,7 +46,7 @@ export async function planPicture(sourceId: string, platform: Platform): Promise
 export async function openDisplay({ route }: PicturePlan, options: RecordingOptions): Promise<MediaStream | null> {
   if (route === 'native') return null
   try {
-    return await requestDisplay(options.sourceId, captureConstraints(options))
+    return await requestDisplay(options, captureConstraints(options))
   } catch (error) {
     if (route === 'chromium') throw error
     console.warn('[ScreenRecorder] the window could not be captured; recording its display:', error)
