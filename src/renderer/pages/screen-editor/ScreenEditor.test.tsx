@@ -130,8 +130,8 @@ test('nothing is sent with ends that were to be cut off, and nothing is cut whil
 
 test('nothing is sent while its ends are being cut off, nor when that fails', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const trimming = Promise.withResolvers<never>()
-  fakeDesktop.handle(recorder.trimVideo, () => trimming.promise)
+  let failTrim = (_error: Error) => {}
+  fakeDesktop.handle(recorder.trimVideo, () => new Promise<never>((_, reject) => (failTrim = reject)))
   open(rowOf())
   await step(/^Trim/).click()
   page.getByRole('slider', { name: 'End' }).element().focus()
@@ -141,7 +141,7 @@ test('nothing is sent while its ends are being cut off, nor when that fails', as
   await expect.element(page.getByText('Trimming the recording')).toBeVisible()
   await userEvent.keyboard('{Escape}')
   await step(/^Save or send/).click()
-  trimming.reject(new Error('no space'))
+  failTrim(new Error('no space'))
   await expect.element(page.getByText('was not trimmed, and is as it was')).toBeVisible()
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })
