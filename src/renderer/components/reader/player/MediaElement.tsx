@@ -76,13 +76,14 @@ export function MediaElement({ recordingId, playback }: { recordingId: string; p
   return isVideo ? <Picture {...props} /> : <audio {...props} />
 }
 
-/** Floats above the dock. Hidden, it goes on playing. */
+/** Floats above the dock once something has been played: before, it would only cover the page. Hidden, it plays on. */
 function Picture(props: React.ComponentProps<'video'>) {
   const { t } = useT(playerWords)
   const { clock } = useReaderPage()
-  const { hasPicture } = useMediaState(clock)
+  const { hasPicture, isPlaying } = useMediaState(clock)
   const { isHidden, show, hide } = usePicture()
-  const isShown = hasPicture && !isHidden
+  const hasPlayed = isPlaying || Boolean(clock.media()?.played.length)
+  const isShown = hasPicture && hasPlayed && !isHidden
   return (
     <>
       <figure
