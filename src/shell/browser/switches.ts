@@ -56,6 +56,8 @@ export function windowSwitches(options: WindowSwitchOptions): string[] {
     ...FULL_SPEED_SWITCHES,
     `--disable-features=${UNWANTED_FEATURES}`,
     '--disable-pinch',
+    // Its picker of screens would still fade away in the first pictures of what it captures.
+    '--wm-window-animations-disabled',
     `--class=${options.name}`,
     `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${options.serverPort}`,
   ]

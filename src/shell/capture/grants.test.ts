@@ -3,7 +3,7 @@ import type { CaptureAnswer } from '../injected/protocol'
 import type { X11Window } from '../x11/window'
 import { CaptureGrants } from './grants'
 
-test("a film of the page's own window begins when the browser's picker, which lies in it, has faded out", async () => {
+test("a film of the page's own window begins when the browser's picker, which lies in it, is gone", async () => {
   const grants = new CaptureGrants(
     () => null,
     () => expect.unreachable(),
@@ -17,5 +17,5 @@ test("a film of the page's own window begins when the browser's picker, which li
       return true
     })
   }
-  expect(delays).toEqual([expect.toSatisfy((delay) => delay > 200), 0])
+  expect(delays).toEqual([expect.toSatisfy((delay) => delay > 0), 0])
 })

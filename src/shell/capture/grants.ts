@@ -11,8 +11,8 @@ import type { SystemWindows } from './sources'
 
 /** A request that takes longer waits for the person, in the browser's picker. */
 const PICKING_TIMEOUT_MS = 2 * SECOND
-/** Of the picker that has closed by itself. */
-const FADE_OUT_MS = 300
+/** After that the picker, which has closed by itself, is off the screen on a busy computer too. */
+const DISAPPEARS_AFTER_MS = 100
 
 /** Makes the browser give pages the sources that their handlers returned. */
 export class CaptureGrants {
@@ -48,12 +48,12 @@ export class CaptureGrants {
           screen && x11 && pickScreen({ ...window, x11 }, screen, () => capture(surface, { label: screen.label }))
         // It lies inside the page's own window, and would be in a film of that one.
         const isFilmed = surface === 'window' && Number(number) === x11?.id
-        const answer = isFilmed ? { delayMs: FADE_OUT_MS } : {}
+        const answer = isFilmed ? { delayMs: DISAPPEARS_AFTER_MS } : {}
         const answered = Promise.resolve(isPicked).then((isDone) => isDone || capture(surface, answer))
         void desktop?.hideSharingBar?.(answered)
         const isInTime = await settlesWithin(PICKING_TIMEOUT_MS, answered)
         await unmark?.()
-        if (isInTime) await sleep(FADE_OUT_MS)
+        if (isInTime) await sleep(DISAPPEARS_AFTER_MS)
         unfreeze?.()
       } catch (error) {
         console.warn(`[Shell] ${source.id} cannot be captured any more:`, errorMessage(error))

@@ -84,7 +84,7 @@ test('Windows: a window is marked while the browser looks for it, and a closed o
   const grant = (id: string) =>
     grants.grant({ id, name: '', displayId: null }, { x11: null, hasFocus: async () => true }, capture)
   await grant('window:7:0')
-  expect(capture).toHaveBeenLastCalledWith('window')
+  expect(capture).toHaveBeenLastCalledWith('window', {})
   const [marked = '', ...others] = questions
   expect(Buffer.from(marked.split(' ')[2] ?? '', 'base64').toString()).toMatch(/^ {200}\[mark\]$/)
   expect(others.filter((each) => !each.startsWith('hide'))).toEqual(['captured', 'unmark'])
