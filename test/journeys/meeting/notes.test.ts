@@ -46,9 +46,10 @@ test('a template of the service gives the notes their headings, and words, times
     document.dispatchEvent(new Event('selectionchange'))
     const clipboardData = new DataTransfer()
     editor.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
-    return clipboardData.getData('text/html').replace(/[A-Za-z0-9+/=]{1000,}/, ({ length }) => `${length} letters`)
+    const [, picture = ''] = clipboardData.getData('text/html').split('<img src="')
+    return { begin: picture.slice(0, 22), length: picture.indexOf('"') }
   })
-  expect(copied).toContain('<img src="data:image/png;base64,26666668 letters">')
+  expect(copied).toEqual({ begin: 'data:image/png;base64,', length: 22 + 26_666_668 })
   const times = parseNoteLineTimes((await storedNotes(page)).times)
   expect(times.map(({ text }) => text)).toEqual(['予算は重要', 'الميزانية'])
   // The window's own handling of dropped files would call the picture unusable.
