@@ -129,7 +129,9 @@ test('a recording that goes to the cloud is opened there once the person has sto
   await expect.element(editor).toHaveTextContent('Ask Robin')
   element.blur()
   await expect.element(title('Recording t1')).toBeInTheDocument()
-  expect(fakeDesktop.callsOf(notes.save).at(-1)?.slice(0, 2)).toEqual(['local:oc1-s', 'Ask Robin'])
+  // Under both ids: the recording may have taken its notes along before the last letters.
+  const saves = fakeDesktop.callsOf(notes.save).map((args) => args.slice(0, 2))
+  expect(saves).toEqual(expect.arrayContaining(['local:oc1-s', 't1'].map((id) => [id, 'Ask Robin'])))
 })
 
 test('once the person has sent a recording to the cloud, the reader shows it there', async () => {

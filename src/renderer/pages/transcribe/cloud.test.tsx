@@ -97,7 +97,7 @@ class LostFile extends File {
 
 test.each([
   [new File([], 'talk.mp3'), 'This file is empty.'],
-  [new LostFile(['talk'], 'talk.mp3'), 'This file is no longer available.'],
+  [new LostFile(['talk'], 'talk.mp3'), 'This file was changed, moved or deleted.'],
 ])('a file that cannot be read is not uploaded: %#', async (file, reason) => {
   open(file)
   await button('Transcribe 1 file').click()
