@@ -50,10 +50,9 @@ async function crashDuringMeeting(engine: 'local' | 'cloud') {
   await page.locator('.tiptap').click()
   await page.keyboard.type(LINES.join('\n'))
   await sound.microphone.play(sentence('leader'))
-  await page
-    .locator('[data-turn-index]')
-    .first()
-    .click({ button: 'right', ...SLOW })
+  // Before the sentence, the noise may already have been taken for a word.
+  const turn = page.locator('[data-turn-index]').filter({ hasText: /leader/i })
+  await turn.first().click({ button: 'right', ...SLOW })
   await page.getByRole('menuitem', { name: "Edit this one turn's speaker" }).click()
   await page.getByLabel('This turn only').fill('Robin')
   await page.keyboard.press('Enter')
