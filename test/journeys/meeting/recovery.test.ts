@@ -51,7 +51,7 @@ async function crashDuringMeeting(engine: 'local' | 'cloud') {
   await page.keyboard.type(LINES.join('\n'))
   await sound.microphone.play(sentence('leader'))
   // Before the sentence, the noise may already have been taken for a word.
-  const turn = page.locator('[data-turn-index]').filter({ hasText: /leader/i })
+  const turn = page.locator('[data-turn-index]').filter({ hasText: /conference|begin|leader|arrives/i })
   await turn.first().click({ button: 'right', ...SLOW })
   await page.getByRole('menuitem', { name: "Edit this one turn's speaker" }).click()
   await page.getByLabel('This turn only').fill('Robin')
