@@ -103,27 +103,32 @@ test.each(['/transcripts/oc1-s', '/transcripts/local-staging:oc1-s', '/transcrip
   },
 )
 
-test('a recording that goes to the cloud is opened there once the person has stopped writing', async () => {
+/** A recording on this computer, which the cloud has as `t1` once it has arrived there. */
+function keepHere() {
   inCloud('t1')
+  const recording = { hasArrived: false }
   const file = { segments: [], chapters: [], actionItems: [], topicLabels: [], title: 'Kept here', createdAt: 1 }
-  let transcriptId: string | null = null
   fakeDesktop.handle(transcript.resolveTranscriptId, (id) => ({
     kind: 'staging' as const,
-    transcriptId: id === 't1' ? id : transcriptId,
+    transcriptId: id === 't1' || recording.hasArrived ? 't1' : null,
     stagingId: LOCAL,
   }))
+  fakeDesktop.handle(offlineQueue.readStagingJson, () => ({ ok: true, ...file }) as never)
+  return recording
+}
+
+test('a recording that goes to the cloud is opened there once the person has stopped writing', async () => {
+  const recording = keepHere()
   fakeDesktop.handle(notes.load, () => null)
   fakeDesktop.handle(notes.save, () => ({ saved: true as const }))
-  fakeDesktop.handle(offlineQueue.readStagingJson, () =>
-    transcriptId ? ({ ok: false, code: 'NOT_FOUND', error: 'Gone' } as never) : ({ ok: true, ...file } as never),
-  )
   open('/transcript/local/oc1-s?tab=notes')
   const editor = page.getByRole('textbox', { name: 'My notes' })
   await expect.element(editor).toBeInTheDocument()
   const element = editor.element() as HTMLElement
   element.focus()
   await userEvent.keyboard('Ask ')
-  transcriptId = 't1'
+  recording.hasArrived = true
+  fakeDesktop.handle(offlineQueue.readStagingJson, () => ({ ok: false, code: 'NOT_FOUND', error: 'Gone' }) as never)
   await queryClient.invalidateQueries({ queryKey: queryKeys.transcriptResolutions })
   await userEvent.keyboard('Robin')
   await expect.element(editor).toHaveTextContent('Ask Robin')
@@ -136,17 +141,9 @@ test('a recording that goes to the cloud is opened there once the person has sto
 
 test('once the person has sent a recording to the cloud, the reader shows it there', async () => {
   const toasts = watchToasts()
-  inCloud('t1')
-  const file = { segments: [], chapters: [], actionItems: [], topicLabels: [], title: 'Kept here', createdAt: 1 }
-  let transcriptId: string | null = null
-  fakeDesktop.handle(transcript.resolveTranscriptId, (id) => ({
-    kind: 'staging' as const,
-    transcriptId: id === 't1' ? id : transcriptId,
-    stagingId: LOCAL,
-  }))
-  fakeDesktop.handle(offlineQueue.readStagingJson, () => ({ ok: true, ...file }) as never)
+  const recording = keepHere()
   fakeDesktop.handle(cloudRequests.syncToCloudNow, () => {
-    transcriptId = 't1'
+    recording.hasArrived = true
     return {
       ok: true,
       clientStagingId: LOCAL,
