@@ -116,7 +116,8 @@ async function measureStarts(page: Page, { microphoneMs, bothMs }: BareOpening):
   const againstBare = (name: string, times: typeof local, checkMs: number): Figure => {
     const ours = median(times.map(({ recordingMs }) => recordingMs))
     const devices = median(times.map(({ devicesMs }) => devicesMs)).toFixed(0)
-    const detail = `${ours.toFixed(0)} ms, of them ${checkMs} for the check; devices open at ${devices}; a bare page ${bothMs.toFixed(0)} ms, and ${microphoneMs.toFixed(0)} with the microphone alone`
+    const shown = median(times.map(({ shownMs }) => shownMs)).toFixed(0)
+    const detail = `${ours.toFixed(0)} ms, of them ${checkMs} for the check; devices open at ${devices}, page drawn at ${shown}; a bare page ${bothMs.toFixed(0)} ms, and ${microphoneMs.toFixed(0)} with the microphone alone`
     return {
       name: `from Start to recording, ${name}`,
       value: (ours - checkMs) / bothMs,
@@ -153,21 +154,28 @@ async function timeStarts(page: Page, engine: 'Cloud' | 'This computer') {
 async function clickAndTime(button: HTMLElement) {
   const { close } = AudioContext.prototype
   const managers = [pageModules.recordingManager, pageModules.offlineRecordingManager]
+  const { useMeetingStore } = pageModules
   const startedAt = performance.now()
   let checkedMs = Number.NaN
   let devicesMs = 0
+  let recordingMs = 0
+  // At once, where the loop below comes after the page has been drawn.
+  const stopListening = useMeetingStore.subscribe(({ awaitingCapture, status }) => {
+    if (status === 'recording' && !awaitingCapture) recordingMs ||= performance.now() - startedAt
+  })
   AudioContext.prototype.close = function () {
     checkedMs = performance.now() - startedAt
     return close.call(this)
   }
   button.click()
-  while (!managers.some((manager) => manager.getState().status === 'recording')) {
+  while (!recordingMs) {
     if (!managers.some((manager) => manager.getCaptureGraph())) devicesMs = performance.now() - startedAt
     if (performance.now() - startedAt > 30_000) throw new Error('The meeting did not start')
     await new Promise((resolve) => setTimeout(resolve, 2))
   }
+  stopListening()
   AudioContext.prototype.close = close
-  return { recordingMs: performance.now() - startedAt, checkedMs, devicesMs }
+  return { recordingMs, shownMs: performance.now() - startedAt, checkedMs, devicesMs }
 }
 
 async function stopMeeting(page: Page): Promise<void> {

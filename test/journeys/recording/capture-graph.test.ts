@@ -12,7 +12,7 @@ const VOICE_HZ = 300
 const CALL_HZ = 1100
 const OTHER_HZ = 2300
 
-async function openGraph(page: Page, options: CaptureOptions) {
+async function openGraph(page: Page, options: Omit<CaptureOptions, 'context'>) {
   await loadPageModules(page)
   return page.evaluate(async (options) => {
     const graph = await pageModules.openCaptureGraph(options)

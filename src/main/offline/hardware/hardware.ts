@@ -8,6 +8,7 @@ import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { HardwareProfile, PlatformLabel } from '@shared/models/hardware'
 import type { Machine } from '@shared/models/tuning'
+import { MINUTE } from '@shared/time/durations'
 import { hasAcceleratorOf } from './adapters'
 import { gpuProbesFor } from './gpu-probes'
 import { probePhysicalCores } from './physical-cores'
@@ -24,17 +25,22 @@ const log = createLogger('hardware-detection')
 /** What this computer has. Nothing is probed before it is asked for, and no method rejects. */
 export class Hardware {
   #gpu?: Promise<DetectedGpu>
+  #probingAgain?: NodeJS.Timeout
   #physicalCores?: Promise<number | null>
   readonly #vram = new Map<string, Promise<VramReading>>()
   readonly #reportedFailures = new Set<string>()
 
   constructor(private readonly system: ProbedSystem = THIS_SYSTEM) {}
 
-  /** The adapter is probed once, and again only as long as no probe could run. */
+  /** The adapter is probed once. Where no probe could run, it is probed again when somebody asks a minute later. */
   async detectHardware(): Promise<HardwareProfile> {
     this.#gpu ??= this.#detectGpu()
     const { gpu, gpuDetection } = await this.#gpu
-    if (gpuDetection === 'undetermined') this.#gpu = undefined
+    if (gpuDetection === 'undetermined') {
+      this.#probingAgain ??= setTimeout(() => {
+        this.#gpu = this.#probingAgain = undefined
+      }, MINUTE).unref()
+    }
     const processors = cpus()
     return {
       ramTotalGB: totalmem() / GIB,

@@ -34,7 +34,9 @@ export class LiveEngines {
   }
 
   async prewarm(sttModelId: string): Promise<PrewarmReply> {
-    const { db, whisper, kroko, handover } = this.needs
+    const { db, whisper, kroko, handover, hardware } = this.needs
+    // The start asks for it again.
+    void hardware.detectHardware()
     if (isStreamingAsrModelId(sttModelId)) {
       const files = resolveStreamingModelPaths(db, sttModelId)
       if (!files.ok) return { ok: false, reason: 'not-ready' }

@@ -20,6 +20,8 @@ export interface CaptureOptions {
   checkMicrophone?: boolean
   /** The recording begins as soon as the microphone is open. Its name and the computer's sound may follow. */
   startsWithMicrophone?: boolean
+  /** The one to build on, which then belongs to the graph, also when that fails. */
+  context?: AudioContext
   /** Releases whatever is open so far, and rejects. */
   signal?: AbortSignal
   /** The loudness and balance of `savedStream`, where they are not a meeting's. */

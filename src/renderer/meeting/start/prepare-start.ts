@@ -1,7 +1,9 @@
 /** Everything that can refuse a start before a device is opened. A refusal is left on the start screen. */
 
 import type { CaptureOptions } from '@renderer/lib/audio/capture-graph'
+import { makeCaptureContext } from '@renderer/lib/audio/graph/open'
 import { openCaptureAhead } from '@renderer/lib/audio/graph/open-ahead'
+import { closeContext } from '@renderer/lib/audio/release'
 import { getT } from '@renderer/lib/i18n'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
@@ -52,9 +54,13 @@ export async function runGuardedStart(
     const finding = findStartEngine(request)
     // When nothing may start, nobody asks for it.
     finding.catch(() => {})
-    const plan = (await mayCapture(request)) && acceptStart(await finding)
+    const allowing = mayCapture(request)
+    // While the main process answers.
+    const context = makeCaptureContext()
+    releaseDevices = () => void closeContext(context)
+    const plan = (await allowing) && acceptStart(await finding)
     if (!plan || !(await ask())) return
-    releaseDevices = openCaptureAhead({ source, checkMicrophone: plan.engine === 'cloud' })
+    releaseDevices = openCaptureAhead({ source, checkMicrophone: plan.engine === 'cloud', context })
     await start(plan)
   } finally {
     releaseDevices()

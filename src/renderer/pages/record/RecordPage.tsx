@@ -10,7 +10,7 @@ import { registerMeetingPage } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { openMeetingStart, useMeetingStartStore } from '@renderer/meeting/state/start-store'
-import { memo, useDeferredValue, useEffect } from 'react'
+import { memo, useDeferredValue, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { ActiveView } from './ActiveView'
 import { RecordCards } from './RecordCards'
@@ -19,15 +19,35 @@ import { RecordNotices } from './RecordNotices'
 import { useRecordEntry } from './use-record-entry'
 import { recordWords } from './words'
 
+const DEVICES_FIRST_MS = 150
+
 export default function RecordPage() {
   useRecordEntry()
   const shownId = useShownMeetingId()
-  // The page of a meeting takes long to draw. In one go it would keep the devices from opening meanwhile.
-  const drawnId = useDeferredValue(shownId)
+  const isDrawn = useAreDevicesThrough()
+  const drawnId = useDeferredValue(isDrawn ? shownId : null)
   const meetingSessionId = drawnId === shownId ? shownId : null
   // A start that fails before that explains itself here all the same.
   useEffect(() => (shownId ? registerMeetingPage() : undefined), [shownId])
   return meetingSessionId ? <MeetingNotesApp key={meetingSessionId} /> : <RecordingModes />
+}
+
+/**
+ * The page of a meeting takes as long to draw as the devices take to open, and would hold them up. So they come first,
+ * unless one of them is slow.
+ */
+function useAreDevicesThrough(): boolean {
+  const isOpening = useMeetingStore((meeting) => meeting.awaitingCapture)
+  const [isSlow, setSlow] = useState(false)
+  useEffect(() => {
+    if (!isOpening) return
+    const timer = setTimeout(setSlow, DEVICES_FIRST_MS, true)
+    return () => {
+      clearTimeout(timer)
+      setSlow(false)
+    }
+  }, [isOpening])
+  return !isOpening || isSlow
 }
 
 /** A running meeting has the page to itself. One that has stopped keeps it until the next is asked for. */

@@ -4,7 +4,7 @@ import type { CaptureGraph, CaptureOptions } from '../capture-graph'
 import { findChosenMicrophone } from '../devices/choice'
 import { openCaptureGraph } from './open'
 
-type Sources = Pick<CaptureOptions, 'source' | 'checkMicrophone'>
+type Sources = Pick<CaptureOptions, 'source' | 'checkMicrophone' | 'context'>
 
 interface Opening extends Sources {
   micDeviceId: Promise<string | undefined>

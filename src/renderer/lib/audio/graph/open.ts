@@ -1,10 +1,12 @@
+import { launchValues } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import { AppError } from '@shared/errors'
+import { delay } from '@shared/time/delay'
 import type { CaptureGraph, CaptureOptions } from '../capture-graph'
 import { captureDevicesFor, selectCaptureGraph } from '../echo/capture-plan'
 import { loadAecWorklet } from '../echo/load'
-import { type MeetingMicrophone, openMeetingMicrophone } from '../microphone/open'
+import { type MeetingMicrophone, openMeetingMicrophone, RECORDING_FIRST_MS } from '../microphone/open'
 import { MicPreflightError, runMicPreflightCheck } from '../microphone/preflight'
 import { closeContext, stopTracks } from '../release'
 import { acquireSystemAudio } from '../system/acquire'
@@ -29,7 +31,7 @@ const PLAN_ERROR_WORDS = {
  * `no-audio-source` and a text for the person, or with the signal's reason; nothing is left open then.
  */
 export function openCaptureGraph(options: CaptureOptions): Promise<CaptureGraph> {
-  return buildGraph((context, failed) => openInputs(context, options, failed), options.signal)
+  return buildGraph((context, failed) => openInputs(context, options, failed), options)
 }
 
 /** A graph on sound that the caller has opened, which counts as its microphone. The caller's tracks are never stopped. */
@@ -42,15 +44,19 @@ export function openPreviewGraph(stream: MediaStream): Promise<CaptureGraph> {
   })
 }
 
+/** Takes as long as opening a device. Whoever makes one ahead and then does without a graph closes it. */
+export function makeCaptureContext(): AudioContext {
+  return new AudioContext({ sampleRate: GRAPH_SAMPLE_RATE, latencyHint: BUFFER_SECONDS })
+}
+
 /** `failed` aborts when no graph comes of it, and only then. A device may take for ever, so nothing waits for one. */
 async function buildGraph(
   open: (context: AudioContext, failed: AbortSignal) => Promise<GraphInputs>,
-  signal?: AbortSignal,
+  { signal, context = makeCaptureContext() }: Pick<CaptureOptions, 'signal' | 'context'> = {},
 ): Promise<CaptureGraph> {
-  signal?.throwIfAborted()
   const failure = new AbortController()
-  const context = new AudioContext({ sampleRate: GRAPH_SAMPLE_RATE, latencyHint: BUFFER_SECONDS })
   try {
+    signal?.throwIfAborted()
     const opening = Promise.all([open(context, failure.signal), context.audioWorklet.addModule(pcmWorkletUrl)])
     const aborted = new Promise<never>((_, reject) => onAbort(signal, () => reject(signal?.reason)))
     const [inputs] = await Promise.race([opening, aborted])
@@ -77,7 +83,11 @@ async function openInputs(context: AudioContext, options: CaptureOptions, failed
     : null
 
   const openingMicrophone = asked.microphone ? tryMicrophone(options).then(releasedOnFailure) : null
-  const openingSystem = asked.system ? acquireSystemAudio().then(releasedOnFailure) : null
+  const openingSystem = asked.system
+    ? afterMicrophone(openingMicrophone, options)
+        .then(() => acquireSystemAudio())
+        .then(releasedOnFailure)
+    : null
   const microphone = await openingMicrophone
   if (asked.microphone && options.checkMicrophone) await checkMicrophone(microphone, options, failed)
   // Its device takes longer than the microphone's, and nothing that is said meanwhile may be lost.
@@ -93,6 +103,12 @@ async function openInputs(context: AudioContext, options: CaptureOptions, failed
   const { systemFellBack } = plan
   const opened = system === 'joining' ? null : system
   return { microphone, system: opened, joiningSystem, systemFellBack, aecAlgorithm, connectRecording }
+}
+
+/** Elsewhere than on Linux the browser opens the computer's sound only for a page that was clicked a moment ago. */
+async function afterMicrophone(opening: Promise<unknown> | null, options: CaptureOptions): Promise<void> {
+  if (!options.startsWithMicrophone || launchValues.platform !== 'linux' || !(await opening)) return
+  if (!options.checkMicrophone) await delay(RECORDING_FIRST_MS)
 }
 
 function tryMicrophone({ micDeviceId, source, startsWithMicrophone }: CaptureOptions) {

@@ -1,5 +1,6 @@
 import { desktop, launchValues } from '@renderer/lib/desktop'
 import { LOOPBACK_LABEL } from '@shared/audio/loopback'
+import { delay } from '@shared/time/delay'
 import { isLoopbackTheOnlyInput, isRealDeviceId, listAudioInputs } from '../devices/inputs'
 import { getUserMediaWithDeviceFallback, type OpenedMicrophone } from '../devices/open-microphone'
 import { stopTracks } from '../release'
@@ -10,6 +11,12 @@ export interface MeetingMicrophone extends OpenedMicrophone {
   /** The name of a default input that was opened without waiting for it. */
   naming?: Promise<string | null>
 }
+
+/**
+ * How long the rest waits when a recording begins with its microphone. To ask the sound server for more at the same time
+ * would hold up the first word.
+ */
+export const RECORDING_FIRST_MS = 200
 
 interface MeetingMicrophoneOptions {
   besideSystemAudio: boolean
@@ -32,24 +39,25 @@ export async function openMeetingMicrophone(
 ): Promise<MeetingMicrophone> {
   // Our echo canceller models a room. It can't follow a gain or a filter that changes in front of it.
   const processing = besideSystemAudio ? UNPROCESSED : { ...UNPROCESSED, noiseSuppression: true, autoGainControl: true }
-  const naming = desktop.audio.getDefaultDeviceNames().then(
-    ({ input }) => input,
-    () => null,
-  )
-  const mayBeLoopback = besideSystemAudio && launchValues.platform === 'linux'
-  const opening = openMicrophone(deviceId, processing)
-  // Beside the opening, which it would else prolong.
-  const listing = mayBeLoopback ? listAudioInputs() : null
-  const opened = await opening
+  const opened = await openMicrophone(deviceId, processing)
   const isDefault = opened.fellBack || !isRealDeviceId(deviceId)
-  const label = (isDefault && waitsForName && (await naming)) || (opened.stream.getAudioTracks()[0]?.label ?? '')
-  const isWithoutMicrophone = async () => (await listing)?.length === 0 && (await isLoopbackTheOnlyInput())
-  const isLoopback = label.startsWith(LOOPBACK_LABEL) || (isDefault && (await isWithoutMicrophone()))
-  if (!isLoopback) return { ...opened, label, naming: isDefault && !waitsForName ? naming : undefined }
+  const mayBeLoopback = besideSystemAudio && launchValues.platform === 'linux'
+  const naming = isDefault ? settled(waitsForName).then(() => nameDefaultInput(mayBeLoopback)) : undefined
+  const label = (waitsForName && (await naming)) || (opened.stream.getAudioTracks()[0]?.label ?? '')
+  if (!label.startsWith(LOOPBACK_LABEL)) return { ...opened, label, naming: waitsForName ? undefined : naming }
 
   // Linux makes our loopback device the default input when the last microphone goes, and may leave it at that.
   stopTracks(opened.stream)
   const [other] = await listAudioInputs()
   if (!other) throw new DOMException('No microphone is connected', 'NotFoundError')
   return { ...(await openMicrophone(other.deviceId, processing)), label: other.label }
+}
+
+function settled(isAwaited: boolean): Promise<void> {
+  return isAwaited ? Promise.resolve() : delay(RECORDING_FIRST_MS)
+}
+
+async function nameDefaultInput(mayBeLoopback: boolean): Promise<string | null> {
+  const { input } = await desktop.audio.getDefaultDeviceNames().catch(() => ({ input: null }))
+  return input || (mayBeLoopback && (await isLoopbackTheOnlyInput()) ? LOOPBACK_LABEL : null)
 }

@@ -115,8 +115,11 @@ export async function takeReadings(
   const atMost = inWindow + Math.floor(extendMs / READING_INTERVAL_MS)
   let count = 0
   let sum = 0
+  // A timer comes late. Counted from the start, that does not add up.
+  const startedAt = performance.now()
+  const untilNext = () => startedAt + (count + 1) * READING_INTERVAL_MS - performance.now()
   while (count < (sum > 0 ? inWindow : atMost)) {
-    await delay(READING_INTERVAL_MS, signal)
+    await delay(Math.max(0, untilNext()), signal)
     if (signal?.aborted) break
     sum += readRms()
     count++
