@@ -1,7 +1,9 @@
+import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
 import { renderHook } from '@test/pages/render'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { useMacSystemAudioStore, watchMacSystemAudio } from './mac-system-audio-watch'
 import {
   meetingSoundWarningText,
   stopWatchingMeetingSound,
@@ -49,7 +51,7 @@ test('says when the recording lost its sound, that it stayed away, and that it c
 })
 
 test('missing computer sound is noticed without a new level, and a pause does not count', async () => {
-  const { result } = renderHook(() => useSystemAudioMissing(true))
+  const { result } = renderHook(useSystemAudioMissing)
   useMeetingStore.setState({ micLevel: 0.1 })
   vi.advanceTimersByTime(30_000)
   await expect.poll(() => result.current).toBe(true)
@@ -57,4 +59,23 @@ test('missing computer sound is noticed without a new level, and a pause does no
   useMeetingStore.setState({ status: 'paused', micLevel: 0 })
   vi.advanceTimersByTime(60_000)
   await expect.poll(() => result.current).toBe(false)
+})
+
+test('on macOS the computer’s sound is not called missing while it is still joining the microphone', () => {
+  const graph = new FakeCaptureGraph(['microphone', 'system'])
+  graph.tracks.system = null
+  vi.spyOn(recordingManager, 'getCaptureGraph').mockReturnValue(graph)
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    return graph.close()
+  })
+  graph.setPaused(false)
+  onTestFinished(watchMacSystemAudio())
+  const verdictAfter = (ms: number) => {
+    vi.advanceTimersByTime(ms)
+    return useMacSystemAudioStore.getState().verdict
+  }
+  expect(verdictAfter(10_000)).toBeNull()
+  graph.buses.system = null
+  expect(verdictAfter(2000)).toBe('missing')
 })

@@ -1,9 +1,11 @@
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useEffect, useState } from 'react'
 import { sampleMeeting } from './sample-meeting'
 import { createInitialState, tick } from './system-audio-missing'
 
-/** Draws its component again only when the answer changes. `expectSystem`: the meeting records the computer's sound. */
-export function useSystemAudioMissing(expectSystem: boolean): boolean {
+/** Of a meeting that records the computer's sound. Draws its component again only when the answer changes. */
+export function useSystemAudioMissing(): boolean {
+  const expectSystem = useMeetingStore((meeting) => meeting.source === 'both')
   const [isMissing, setIsMissing] = useState(false)
 
   useEffect(() => {

@@ -68,6 +68,7 @@ async function openMeeting({ engine }: StartPlan): Promise<string> {
     title: row.title,
     detectionMethod: 'manual',
     isOfflineMode: engine === 'local',
+    source: useMeetingStartStore.getState().source,
     awaitingCapture: true,
   })
   meeting.setOwnerSpeechName(ownerDisplayName(userProfile, user))
@@ -90,7 +91,7 @@ async function recordScreen(meetingSessionId: string, source: ScreenCaptureSourc
 }
 
 function startCapture(plan: StartPlan): Promise<void> {
-  const { source } = useMeetingStartStore.getState()
+  const { source } = useMeetingStore.getState()
   if (plan.engine === 'local') {
     const language = toLocalEngineLanguage(plan.language)
     return offlineRecordingManager.start({ audioSource: source, sttModelId: plan.sttModelId, language })

@@ -10,6 +10,7 @@ export function createMeetingState(): MeetingState {
     attendees: [],
     calendarDescription: '',
     isOfflineMode: false,
+    source: 'both',
     startCollections: [],
     awaitingCapture: false,
 

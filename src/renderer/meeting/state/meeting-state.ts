@@ -43,6 +43,9 @@ export interface Bookmark {
   inNotes: boolean
 }
 
+/** `both` is the microphone and the computer's sound. */
+export type MeetingSource = 'both' | 'microphone'
+
 /** What is known of a meeting when it starts. */
 export interface MeetingDetails {
   meetingSessionId: string | null
@@ -53,6 +56,7 @@ export interface MeetingDetails {
   calendarDescription: string
   /** It is recorded and transcribed on this computer. */
   isOfflineMode: boolean
+  source: MeetingSource
   startCollections: StartCollectionChip[]
   /** The capture had not begun when the meeting was started. */
   awaitingCapture: boolean

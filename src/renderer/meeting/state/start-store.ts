@@ -2,9 +2,7 @@ import { localStore } from '@renderer/lib/local-store'
 import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { namespacedCacheKey, onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { create } from 'zustand'
-
-/** `both` is the microphone and the computer's sound. */
-export type MeetingSource = 'both' | 'microphone'
+import type { MeetingSource } from './meeting-state'
 
 interface MeetingStartState {
   source: MeetingSource
@@ -27,7 +25,7 @@ export function saveStartSource(source: MeetingSource): void {
   localStore.write(storageKey(), source)
 }
 
-/** The sources that this window's start screen opens with. */
+/** The sources that this window's start screen opens with. Those of a running meeting are in its own store. */
 export const useMeetingStartStore = create<MeetingStartState>((set) => ({
   source: 'both',
   isNextMeetingWanted: false,

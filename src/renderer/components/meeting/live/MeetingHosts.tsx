@@ -9,9 +9,10 @@ const CaptureStrips = lazy(() => import('./banners/CaptureStrips'))
 /** What the person must learn of a meeting on whatever page they are. Mounted above the routed page. */
 export default function MeetingHosts() {
   const isLive = useMeetingStore(({ status }) => isLiveMeetingStatus(status))
+  const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
   return (
     <>
-      <Suspense>{isLive && <CaptureStrips />}</Suspense>
+      <Suspense>{isLive && <CaptureStrips key={meetingSessionId} />}</Suspense>
       <MeetingAnnouncer />
     </>
   )

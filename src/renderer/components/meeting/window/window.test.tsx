@@ -1,5 +1,6 @@
 import { getT } from '@renderer/lib/i18n'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
+import { watchSilence } from '@renderer/meeting/capture/silence-watch'
 import { meetingExitChoice } from '@renderer/meeting/state/exit'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
@@ -129,17 +130,23 @@ test('after failed AI notes Enter tries again, and Escape or no answer keep the 
   expect(onChoice.mock.calls.flat()).toEqual(['retry', 'keep_raw', 'keep_raw'])
 })
 
-test('a silent source is warned of until it sounds or the warning is closed', async () => {
+test('a silent source is warned of until it sounds or the warning is closed, also when that was seen from another page', async () => {
   runMeeting()
   fakeTime()
-  render(<AudioSilenceBanner />)
+  onTestFinished(watchSilence())
+  const { unmount } = render(<AudioSilenceBanner />)
   vi.advanceTimersByTime(70_000)
   await expect.element(page.getByText('The other side cannot be heard')).toBeVisible()
-  useMeetingStore.getState().updateCapture({ systemLevel: 0.1 })
-  await expect.element(page.getByText('The other side cannot be heard')).not.toBeInTheDocument()
-  await page.getByRole('button', { name: 'Dismiss' }).click()
-  vi.advanceTimersByTime(70_000)
+  await page.getByRole('button', { name: 'Dismiss' }).first().click()
   await expect.element(page.getByText('Your microphone hears nothing')).not.toBeInTheDocument()
+
+  unmount()
+  useMeetingStore.getState().updateCapture({ systemLevel: 0.1 })
+  vi.advanceTimersByTime(4000)
+  useMeetingStore.getState().updateCapture({ systemLevel: 0 })
+  const { container } = render(<AudioSilenceBanner />)
+  vi.advanceTimersByTime(70_000)
+  await expect.poll(() => container.textContent).toBe('')
 })
 
 test('an idle meeting says how long it has been quiet, and when the capture hears nothing at all', async () => {

@@ -11,6 +11,7 @@ import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/sett
 import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
+import { openMeetingStart, useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { AppError } from '@shared/errors'
 import { LIVE_LANGUAGES } from '@shared/text/live-languages'
 import { fakeCloud } from '@test/pages/fake-cloud'
@@ -63,6 +64,15 @@ test('Start pressed twice starts one meeting, with what the screen says', async 
   await expect.poll(() => inCloud.mock.calls).toMatchObject([['microphone', { language: 'de', speakerLabels: true }]])
   expect(rows()).toEqual([{ title: 'Harbour bridge', detectionMethod: 'manual', processingScope: 'cloud' }])
   expect(here).not.toHaveBeenCalled()
+})
+
+test('a meeting knows what it records when the start screen is back to the person’s own pick', async () => {
+  const { inCloud } = await open()
+  openMeetingStart('microphone')
+  await startButton.click()
+  await expect.poll(() => inCloud.mock.calls.map(([source]) => source)).toEqual(['microphone'])
+  await expect.poll(() => useMeetingStartStore.getState().source).toBe('both')
+  expect(useMeetingStore.getState().source).toBe('microphone')
 })
 
 test('Start has the focus on arrival, but never takes it from where the person has gone meanwhile', async () => {

@@ -1,9 +1,7 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
-import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import type { CaptureState } from '@renderer/lib/live/capture-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { RefreshCw } from 'lucide-react'
 import { LiveWarningGroup } from '../warnings/LiveWarningGroup'
 import { MacSystemAudioBanner } from './MacSystemAudioBanner'
@@ -18,12 +16,12 @@ export function CaptureBanners() {
   const isStalled = useMeetingStore((meeting) => meeting.localBackupStalled)
   const isReconnecting = useMeetingStore((meeting) => meeting.isReconnecting)
   const attempt = useMeetingStore((meeting) => meeting.reconnectAttempt)
-  const hasSystem = useMeetingStartStore(({ source }) => source === 'both')
+  const hasSystem = useMeetingStore((meeting) => meeting.source === 'both')
   return (
     <>
       <LiveWarningGroup kind="sound" urgent>
         <DegradedSourceBanner visible={isDegraded} reason={degradedReason} isOnlySource={!hasSystem} />
-        {desktop.platform === 'darwin' && hasSystem && <MacSystemAudioBanner />}
+        <MacSystemAudioBanner />
       </LiveWarningGroup>
       <LiveWarningGroup kind="alert">
         <LocalBackupStalledBanner visible={isStalled} />

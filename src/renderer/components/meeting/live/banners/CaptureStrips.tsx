@@ -1,12 +1,19 @@
+import { desktop } from '@renderer/lib/desktop'
+import { watchMacSystemAudio } from '@renderer/meeting/capture/mac-system-audio-watch'
+import { watchSilence } from '@renderer/meeting/capture/silence-watch'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { useEffect } from 'react'
 import { AudioCaptureStoppedBanner } from './AudioCaptureStoppedBanner'
 import { MeetingCaptureBar } from './MeetingCaptureBar'
 
-/** For the top of the window: sound is being lost. */
+/** For the top of the window: sound is being lost. The guards of the meeting's own page run here too, on every page. */
 export default function CaptureStrips() {
   const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
   const visible = useMeetingStore((meeting) => meeting.audioCaptureStopped)
   const reason = useMeetingStore((meeting) => meeting.audioCaptureStoppedReason)
+  const hasSystem = useMeetingStore((meeting) => meeting.source === 'both')
+  useEffect(watchSilence, [])
+  useEffect(() => (desktop.platform === 'darwin' && hasSystem ? watchMacSystemAudio() : undefined), [hasSystem])
   return (
     <>
       <AudioCaptureStoppedBanner visible={visible} reason={reason} />

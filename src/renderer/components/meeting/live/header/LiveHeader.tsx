@@ -2,7 +2,6 @@ import { cn } from '@renderer/components/ui/cn'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { useT } from '@renderer/lib/i18n'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { Mic, Volume2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { liveWords } from '../words'
@@ -46,7 +45,7 @@ function Meters() {
   const { t } = useT(liveWords)
   const micLevel = useMeetingStore((meeting) => meeting.micLevel)
   const systemLevel = useMeetingStore((meeting) => meeting.systemLevel)
-  const hasSystem = useMeetingStartStore(({ source }) => source === 'both')
+  const hasSystem = useMeetingStore((meeting) => meeting.source === 'both')
   return (
     <div className="flex @4xl:flex-row flex-col gap-x-4 gap-y-0.5">
       <LiveLevelMeter level={micLevel} label={t('liveMicLevel')} icon={Mic} />

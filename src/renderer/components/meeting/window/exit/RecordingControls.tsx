@@ -7,7 +7,6 @@ import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import type { ExitChoice } from '@renderer/meeting/state/exit'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { Pause, Play, VolumeX } from 'lucide-react'
-import { useExpectsSystemAudio } from '../notices/use-expects-system-audio'
 import { windowWords } from '../words'
 import { ExitMenu } from './ExitMenu'
 
@@ -54,7 +53,7 @@ export function RecordingControls({ hasStopMenu, onStopMenuSelect, openMenuReque
 /** Only a sign, because the other side is also silent whenever this person talks for a while. */
 function SystemAudioIndicator() {
   const { t } = useT(windowWords)
-  if (!useSystemAudioMissing(useExpectsSystemAudio())) return null
+  if (!useSystemAudioMissing()) return null
   return (
     <Tooltip>
       <TooltipTrigger
