@@ -60,9 +60,11 @@ async function crashDuringMeeting(engine: 'local' | 'cloud') {
   const { meetingSessionId = '', sessionId = '' } = await page.evaluate(() => desktopAPI.recording.getState())
   const readBackups = async (id: string) => {
     const { meeting, notes, transcript } = desktopAPI
-    return JSON.stringify([await meeting.getRecoverContext(id), await notes.load(id), await transcript.loadTurns(id)])
+    const title = (await meeting.getRecoverContext(id))?.title
+    return [title, (await notes.load(id))?.raw_content, await transcript.loadTurns(id)].join('\n')
   }
-  await expect.poll(() => page.evaluate(readBackups, meetingSessionId), SLOW).toMatch(/Zebra.*carpenter.*Robin/)
+  const stored = new RegExp(`^${TITLE}\\n${LINES.join('[^]*')}[^]*Robin`)
+  await expect.poll(() => page.evaluate(readBackups, meetingSessionId), SLOW).toMatch(stored)
   const folder = join(app.userDataDir, 'recordings')
   const wav = join(folder, `active-${sessionId}.wav`)
   const recordedSec = (statSync(wav).size - WAV_HEADER_BYTES) / BYTES_PER_SECOND

@@ -63,6 +63,7 @@ export interface MeetingNotesEditorProps extends NotesEditorProps {
   meetingSessionId: string
   /** The times come from the meeting store's clock. */
   lineTimesOn?: boolean
+  /** Unless the person has put the focus elsewhere meanwhile. */
   autoFocus?: boolean
 }
 

@@ -61,6 +61,19 @@ function transferOf(...files: File[]) {
 }
 
 describe('own notes', () => {
+  test('an editor that arrives late leaves the focus to whoever types elsewhere', async () => {
+    const onReady = vi.fn()
+    const title = <input aria-label="Title" ref={(input) => input?.focus()} />
+    fakeDesktop.handle(notesBridge.load, () => null)
+    render([
+      title,
+      <MeetingNotesEditor key="notes" initialContent="" meetingSessionId="m1" autoFocus onReady={onReady} />,
+    ])
+    await handleOf(onReady)
+    await userEvent.keyboard('Budget')
+    await expect.element(page.getByLabelText('Title')).toHaveValue('Budget')
+  })
+
   test('each line keeps the time at which it was started, and closing saves it all', async () => {
     const { unmount } = await openOwnNotes()
     setClock(60)

@@ -1,5 +1,6 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
 import { storePicture } from '@renderer/lib/note-pictures'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -56,7 +57,8 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
   }, [notes, lineTimesOn, meetingSessionId])
 
   useEffect(() => {
-    if (autoFocus) notes?.focus()
+    // The editor may arrive late, when the person is already typing the title.
+    if (autoFocus && isFocusUnplaced()) notes?.focus()
   }, [notes, autoFocus])
 
   return <EditorFrame {...props} {...editor} kind="own" hasTimeMargin={lineTimesOn} />
