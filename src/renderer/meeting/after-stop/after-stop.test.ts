@@ -73,6 +73,26 @@ describe('the tracker', () => {
     expect(entry()?.summary).toBe(summary)
   })
 
+  test('announces the summary of a meeting that was saved long after Stop, though none was expected at first', async () => {
+    const transcript = { fileName: 'Budget', segments: [], speakers: [] }
+    const cloud = fakeCloud()
+    cloud.answer('GET /transcripts/t1', json({ transcript: { ...transcript, summarySkipped: true } }))
+    await storeSession()
+    const stoppedAt = Date.now() - 2 * CLOUD_SUMMARY_GIVE_UP_MS
+    useAfterStopStore
+      .getState()
+      .begin({ meetingSessionId: 'm1', engine: 'cloud', title: 'Budget', durationSec: 600, stoppedAt })
+    emit({ type: 'upload-complete', transcriptId: 't1', mediaId: 'x' })
+    await pollCloudSummaries()
+    expect(entry()?.summary).toBe('skipped')
+
+    emit({ type: 'enhance-start' })
+    cloud.answer('GET /transcripts/t1', json({ transcript: { ...transcript, summaryMarkdown: 'Done.' } }))
+    emit({ type: 'enhance-complete', transcriptId: 't1', enhancedMarkdown: 'Done.', templateId: null })
+    await pollCloudSummaries()
+    await expect.poll(() => fakeDesktop.callsOf(notifications.show)).toHaveLength(1)
+  })
+
   test.each([
     { status: 'enhancing', isOnPage: false, after: 'idle' },
     { status: 'enhancing', isOnPage: true, after: 'enhancing' },

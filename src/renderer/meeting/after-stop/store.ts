@@ -16,6 +16,8 @@ export interface AfterStopEntry {
   durationSec: Seconds
   /** Absent for a recording that was stopped elsewhere or earlier. */
   stoppedAt?: number
+  /** When its save last told something, which may be long after Stop. */
+  savingAt?: number
   transcriptId?: string
   /** Absent while it is being saved. */
   audio?: 'saved' | 'failed'

@@ -55,14 +55,14 @@ function isBeingFinished(data: AfterStopReaderData): boolean {
 }
 
 export function afterStopSummaryState(data: AfterStopReaderData, now: number): ReaderSummaryState {
-  const { summary: tracked, stoppedAt = Number.NEGATIVE_INFINITY } = data.entry ?? {}
+  const { summary: tracked, stoppedAt = Number.NEGATIVE_INFINITY, savingAt = stoppedAt } = data.entry ?? {}
   if (data.hasSummary) return 'ready'
   if (tracked === 'skipped') return 'skipped'
   if (data.engine === 'cloud') {
     // The notes bring a summary with them.
     if (data.entry?.notes === 'writing') return 'writing'
     if (data.summarySkipped && tracked !== 'ready') return 'skipped'
-    return tracked !== 'failed' && now - stoppedAt < CLOUD_SUMMARY_GIVE_UP_MS ? 'writing' : 'failed'
+    return tracked !== 'failed' && now - savingAt < CLOUD_SUMMARY_GIVE_UP_MS ? 'writing' : 'failed'
   }
   if (tracked === 'writing' || data.enriching) return 'writing'
   // To have no language model is a choice, not a fault of every meeting.

@@ -56,8 +56,9 @@ export function useAfterStopTracker(): void {
 
 export function handleAfterStopSaveEvent(event: SaveEvent): void {
   const id = event.sessionId
-  if (!tracked().entries[id]) return
-  tracked().update(id, changesOf(event))
+  const entry = tracked().entries[id]
+  if (!entry) return
+  tracked().update(id, { savingAt: Date.now(), ...changesOf(event, entry) })
   // The meeting's page shows these notices itself.
   if (isMeetingPageMounted()) return
   if (event.type === 'upload-stored') showStoredNotTranscribedToast()
@@ -66,17 +67,20 @@ export function handleAfterStopSaveEvent(event: SaveEvent): void {
   if (tracked().entries[id]?.audio === 'saved') releaseFinishedMeetingIfAway(id)
 }
 
-function changesOf(event: SaveEvent): Partial<AfterStopEntry> {
+function changesOf(event: SaveEvent, entry: AfterStopEntry): Partial<AfterStopEntry> {
   switch (event.type) {
     case 'upload-complete':
       return event.nothingSaved ? { audio: 'failed' } : { audio: 'saved', transcriptId: event.transcriptId }
     case 'upload-failed':
       // A save can also fail over its notes, long after the recording was saved.
-      return tracked().entries[event.sessionId]?.transcriptId ? { notes: 'failed' } : { audio: 'failed' }
+      return entry.transcriptId ? { notes: 'failed' } : { audio: 'failed' }
     case 'upload-stored':
       return { audio: 'saved', summary: 'skipped' }
-    case 'enhance-start':
-      return { notes: 'writing' }
+    case 'enhance-start': {
+      // They bring the summary of a cloud recording, also when none was expected any more.
+      const isExpected = entry.engine === 'cloud' && entry.summary !== 'ready'
+      return { notes: 'writing', ...(isExpected && { summary: undefined }) }
+    }
     case 'enhance-complete':
       return { notes: undefined }
     case 'enhance-failed':
@@ -103,10 +107,10 @@ export function handleAfterStopSummaryComplete(run: { clientStagingId: StagingId
 /** Never rejects. */
 export async function pollCloudSummaries(now = Date.now()): Promise<void> {
   for (const entry of Object.values(tracked().entries)) {
-    const { meetingSessionId, engine, transcriptId, summary, stoppedAt = 0 } = entry
+    const { meetingSessionId, engine, transcriptId, summary, stoppedAt = 0, savingAt = stoppedAt } = entry
     const isOver = summary === 'ready' || summary === 'failed' || summary === 'skipped'
     if (engine !== 'cloud' || !transcriptId || isLocalOnlyTranscriptId(transcriptId) || isOver) continue
-    if (now - stoppedAt > CLOUD_SUMMARY_GIVE_UP_MS) {
+    if (now - savingAt > CLOUD_SUMMARY_GIVE_UP_MS) {
       tracked().update(meetingSessionId, { summary: 'failed' })
       continue
     }
@@ -114,7 +118,8 @@ export async function pollCloudSummaries(now = Date.now()): Promise<void> {
       logFailure('[AfterStop] cloud summary check failed:'),
     )
     if (detail?.summaryMarkdown?.trim()) markSummaryReady(entry)
-    else if (detail?.summarySkipped && !entry.notes) tracked().update(meetingSessionId, { summary: 'skipped' })
+    else if (detail?.summarySkipped && !tracked().entries[meetingSessionId]?.notes)
+      tracked().update(meetingSessionId, { summary: 'skipped' })
   }
 }
 
