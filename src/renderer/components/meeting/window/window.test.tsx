@@ -161,7 +161,7 @@ test('an idle meeting says how long it has been quiet, and when the capture hear
   await expect.element(page.getByText('No sound arrives')).toBeVisible()
 })
 
-test('a meeting on the default microphone offers the one that calls use', async () => {
+test('a meeting on the default microphone offers once the one that calls use', async () => {
   const devices = [
     { deviceId: 'default', groupId: 'a', label: 'Default - Webcam' },
     { deviceId: 'communications', groupId: 'b', label: 'Communications - Microphone (Jabra)' },
@@ -180,10 +180,20 @@ test('a meeting on the default microphone offers the one that calls use', async 
   useMeetingStore.getState().updateCapture({ micDeviceLabel: 'Default - Webcam' })
   render(<MeetingWarnings />)
 
-  await expect.element(page.getByText('Your calls use Jabra')).toBeVisible()
+  const offer = page.getByText('Your calls use Jabra')
+  await expect.element(offer).toBeVisible()
   await page.getByRole('button', { name: 'Switch microphone' }).click()
-  await expect.element(page.getByText('Your calls use Jabra')).not.toBeInTheDocument()
+  await expect.element(offer).not.toBeInTheDocument()
   expect(graph.micSwitches).toEqual(['jabra'])
+
+  // As after a visit to another page.
+  const countListings = () => spies[0]?.mock.settledResults.length ?? 0
+  const before = countListings()
+  render(<MeetingWarnings />)
+  await expect.poll(countListings).toBeGreaterThan(before)
+  expect(offer.query()).toBeNull()
+  useMeetingStore.setState({ meetingSessionId: 'next' })
+  await expect.element(offer.first()).toBeVisible()
 })
 
 test('a dragged region of a screenshot is cut out at the size of the picture itself', async () => {

@@ -10,18 +10,24 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingRecorder } from '@renderer/meeting/state/state-handler'
 import { Mic } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { create } from 'zustand'
 import { windowWords } from '../words'
+
+/** The device that was taken or turned down. That holds for the whole meeting, whatever page is opened meanwhile. */
+const useAnsweredOffer = create<{ meetingSessionId: string | null; deviceId: string } | null>(() => null)
 
 /** Offers the microphone that Windows uses for calls. Accepting it changes this meeting only. */
 export function CallMicOffer() {
   const { t } = useT(windowWords)
   const offer = useCallMicOffer()
-  const [answeredId, setAnsweredId] = useState<string>()
-  if (!offer || offer.deviceId === answeredId) return null
+  const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
+  const answered = useAnsweredOffer()
+  if (!offer || (offer.deviceId === answered?.deviceId && meetingSessionId === answered.meetingSessionId)) return null
 
   const name = cleanDeviceLabel(offer.label)
+  const setAnswered = () => useAnsweredOffer.setState({ meetingSessionId, deviceId: offer.deviceId })
   const accept = async () => {
-    setAnsweredId(offer.deviceId)
+    setAnswered()
     const graph = getMeetingRecorder().getCaptureGraph()
     const result = await graph?.switchMicDevice(offer.deviceId)
     if (!result?.ok || graph?.micFellBack) notify('error', t('meetingCallMicFailed', { name }))
@@ -32,7 +38,7 @@ export function CallMicOffer() {
       icon={Mic}
       title={t('meetingCallMicOffer', { name })}
       action={{ label: t('meetingCallMicUse'), onClick: accept }}
-      onDismiss={() => setAnsweredId(offer.deviceId)}
+      onDismiss={setAnswered}
     />
   )
 }
