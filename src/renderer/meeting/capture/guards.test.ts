@@ -5,14 +5,14 @@ import { createStopReminder, STOP_REMINDER_QUIET_MS, tickStopReminder } from './
 import * as missing from './system-audio-missing'
 import { MAX_TICK_CREDIT_MS } from './tick-credit'
 
-/** Ticks once a second, through stretches of so many seconds with the same input. */
+/** Ticks four times a second, through stretches of so many seconds with the same input. */
 function play<State, Input>(
   state: State,
   step: (state: State, input: Input, now: number) => State,
   stretches: [seconds: number, input: Input][],
 ): State {
-  const inputs = stretches.flatMap(([seconds, input]) => Array.from({ length: seconds }, () => input))
-  return inputs.reduce((current, input, second) => step(current, input, second * 1000), state)
+  const inputs = stretches.flatMap(([seconds, input]) => Array.from({ length: seconds * 4 }, () => input))
+  return inputs.reduce((current, input, index) => step(current, input, index * 250), state)
 }
 
 describe('the silence detector', () => {
@@ -26,8 +26,8 @@ describe('the silence detector', () => {
     ['a second short of the window', stateAfter([WINDOW, QUIET]), false, 0],
     ['the whole window', stateAfter([WINDOW + 1, QUIET]), true, 1],
     ['sound returns', stateAfter([WINDOW + 9, QUIET], [1, SOUND]), false, 1],
-    ['a blip, then silence again', stateAfter([WINDOW + 1, QUIET], [1, SOUND], [WINDOW + 1, QUIET]), true, 2],
-    ['it worked, then an hour of silence', stateAfter([5, SOUND], [3600, QUIET]), false, 0],
+    ['a blip, then silence again', stateAfter([WINDOW + 1, QUIET], [0.5, SOUND], [WINDOW + 1, QUIET]), true, 2],
+    ['a hello, then an hour of silence', stateAfter([1.5, SOUND], [3600, QUIET]), false, 0],
     ['it is not recorded', stateAfter([200, { ...QUIET, expectSystem: false }]), false, 0],
     ['a pause', stateAfter([WINDOW, QUIET], [1, { ...QUIET, paused: true }], [WINDOW, QUIET]), false, 0],
   ])('the computer’s sound: %s', (_, state, warning, episodes) => {
@@ -40,7 +40,7 @@ describe('the silence detector', () => {
   })
 
   test('a long sleep counts little, and a clock that jumps back nothing', () => {
-    const woken = silence.tick(stateAfter([1, SOUND]), SOUND, 3_600_000)
+    const woken = silence.tick(stateAfter([0.25, SOUND]), SOUND, 3_600_000)
     expect(silence.tick(woken, SOUND, 0).system.heardMs).toBe(MAX_TICK_CREDIT_MS)
   })
 })

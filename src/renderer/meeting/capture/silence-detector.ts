@@ -7,7 +7,8 @@ export const MIC_SILENCE_FLOOR = 0.005
 export const SYSTEM_SILENCE_FLOOR = 0.001
 export const MIC_SILENCE_MS = 45 * SECOND
 export const SYSTEM_SILENCE_MS = 60 * SECOND
-export const CONFIRM_HEARD_MS = 2 * SECOND
+/** Somebody who only listens says no more than hello. */
+export const CONFIRM_HEARD_MS = SECOND
 
 export type SoundSource = 'mic' | 'system'
 

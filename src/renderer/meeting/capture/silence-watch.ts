@@ -14,7 +14,9 @@ export function watchSilence(): Unsubscribe {
   useSilenceStore.setState(createInitialState())
   return sampleMeeting(({ micLevel, systemLevel, source, status, awaitingCapture }, now) => {
     const before = useSilenceStore.getState()
-    const paused = status !== 'recording' || awaitingCapture
+    // On this computer the sound is recorded from the first moment, while the speech model is still loading.
+    const isOpening = awaitingCapture && micLevel === 0 && systemLevel === 0
+    const paused = status !== 'recording' || isOpening
     const after = tick(before, { micLevel, systemLevel, expectMic: true, expectSystem: source === 'both', paused }, now)
     useSilenceStore.setState(after)
     for (const name of SOUND_SOURCES) {
