@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { readdirSync } from 'node:fs'
-import { createServer, request } from 'node:http'
-import { type AddressInfo, connect } from 'node:net'
+import { request } from 'node:http'
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { downloadLinkSound } from '@node/processes/yt-dlp'
 import { startMediaSite } from '@test/fixtures/media-site'
@@ -59,25 +59,65 @@ test('an encrypted connection passes through it, and is refused into the local n
   expect(proxy.broken.reason).toMatchObject({ code: 'PRIVATE_ADDRESS' })
 })
 
-test("it goes through the computer's own proxy, which resolves no name and is not asked for the local network", async () => {
-  const site = new URL(await startWebServer((_, reply) => reply.end('hello')))
-  const asked: (string | undefined)[] = []
-  const ownProxy = createServer().on('connect', ({ url }, client) => {
-    asked.push(url)
-    const socket = connect(Number(site.port), site.hostname, () => client.write('HTTP/1.1 200 OK\r\n\r\n'))
-    client.pipe(socket).pipe(client)
-  })
-  onTestFinished(() => void ownProxy.close())
-  await once(ownProxy.listen(0, '127.0.0.1'), 'listening')
-  const proxy = await startProxy({ upstream: `http://127.0.0.1:${(ownProxy.address() as AddressInfo).port}` })
-  const read = async (path: string) => {
-    const [reply] = await once(request(proxy.url, { path }).end(), 'response')
-    return { status: reply.statusCode, text: await text(reply) }
-  }
-  expect(await read(`http://localhost:${site.port}/`)).toEqual({ status: 200, text: 'hello' })
-  expect(await read('http://127.0.0.2/')).toEqual({ status: 502, text: '' })
-  expect(asked).toEqual([`127.0.0.1:${site.port}`])
-})
+/** Accepts every connection to `site`, and tells `asked` of the address that it was given. */
+type OwnProxy = (client: Socket, site: URL, asked: (target: string) => void) => Promise<void>
+
+const HTTP_PROXY: OwnProxy = async (client, site, asked) => {
+  const [head] = await once(client, 'data')
+  asked(/^CONNECT (\S+)/.exec(String(head))?.[1] ?? '')
+  client.write('HTTP/1.1 200 OK\r\n\r\n')
+  tunnel(client, site)
+}
+
+const SOCKS4_PROXY: OwnProxy = async (client, site, asked) => {
+  const [head] = await once(client, 'data')
+  expect([...head.subarray(0, 2), head.at(-1)]).toEqual([4, 1, 0])
+  asked(`${head.subarray(4, 8).join('.')}:${head.readUInt16BE(2)}`)
+  client.write(Buffer.from([0, 90, 0, 0, 0, 0, 0, 0]))
+  tunnel(client, site)
+}
+
+const SOCKS5_PROXY: OwnProxy = async (client, site, asked) => {
+  expect([...(await once(client, 'data'))[0]]).toEqual([5, 2, 0, 2])
+  client.write(Buffer.from([5, 2]))
+  expect(String((await once(client, 'data'))[0])).toBe('\u0001\u0003ada\u0002p@')
+  client.write(Buffer.from([1, 0]))
+  const [head] = await once(client, 'data')
+  expect([...head.subarray(0, 4)]).toEqual([5, 1, 0, 1])
+  asked(`${head.subarray(4, 8).join('.')}:${head.readUInt16BE(8)}`)
+  // An answer may come in pieces.
+  client.write(Buffer.from([5, 0, 0]))
+  await new Promise(setImmediate)
+  client.write(Buffer.from([1, 0, 0, 0, 0, 0, 0]))
+  tunnel(client, site)
+}
+
+function tunnel(client: Socket, site: URL) {
+  client.pipe(connect(Number(site.port), site.hostname)).pipe(client)
+}
+
+test.each([
+  ['http://', HTTP_PROXY],
+  ['socks4://', SOCKS4_PROXY],
+  ['socks5://ada:p%40@', SOCKS5_PROXY],
+])(
+  "it goes through the computer's own proxy at %s, which resolves no name and is not asked for the local network",
+  async (start, ownProxy) => {
+    const site = new URL(await startWebServer((_, reply) => reply.end('hello')))
+    const asked: string[] = []
+    const server = createServer((client) => void ownProxy(client, site, (target) => asked.push(target)))
+    onTestFinished(() => void server.close())
+    await once(server.listen(0, '127.0.0.1'), 'listening')
+    const proxy = await startProxy({ upstream: `${start}127.0.0.1:${(server.address() as AddressInfo).port}` })
+    const read = async (path: string) => {
+      const [reply] = await once(request(proxy.url, { path }).end(), 'response')
+      return { status: reply.statusCode, text: await text(reply) }
+    }
+    expect(await read(`http://localhost:${site.port}/`)).toEqual({ status: 200, text: 'hello' })
+    expect(await read('http://127.0.0.2/')).toEqual({ status: 502, text: '' })
+    expect(asked).toEqual([`127.0.0.1:${site.port}`])
+  },
+)
 
 test.each([
   ['http://127.1/', true],

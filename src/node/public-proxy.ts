@@ -6,6 +6,7 @@ import { type AddressInfo, connect, type Socket } from 'node:net'
 import { addAbortSignal } from 'node:stream'
 import { AppError } from '@shared/errors'
 import { isInPrivateNetwork, PrivateAddressError } from './private-address'
+import { connectThroughSocks } from './socks'
 
 export interface PublicProxy {
   url: string
@@ -16,7 +17,7 @@ export interface PublicProxy {
 
 export interface PublicProxyOptions {
   maxBytes?: number
-  /** The address of an HTTP proxy that everything goes through, for a computer that reaches the web only by that. */
+  /** The HTTP or SOCKS proxy that everything goes through, for a computer that reaches the web only by that. */
   upstream?: string | null
   isPrivate?: typeof isInPrivateNetwork
 }
@@ -96,21 +97,22 @@ export async function startPublicProxy({
 }
 
 /** Names the address that was checked: the other proxy might resolve the name to another one. */
-async function connectThrough(proxyUrl: string, addresses: LookupAddress[], port: string, signal: AbortSignal) {
-  const { hostname, port: proxyPort, username, password } = new URL(proxyUrl)
+async function connectThrough(upstream: string, addresses: LookupAddress[], port: string, signal: AbortSignal) {
+  const proxy = new URL(upstream)
   // Few proxies reach IPv6.
   const [target] = addresses.toSorted((a, b) => a.family - b.family)
-  const path = `${target?.family === 6 ? `[${target.address}]` : target?.address}:${port}`
+  if (!target) throw new AppError('NO_ADDRESS', 'The name has no address')
+  return proxy.protocol.startsWith('socks')
+    ? connectThroughSocks(proxy, { ...target, port: Number(port) }, signal)
+    : connectThroughHttp(proxy, `${target.family === 6 ? `[${target.address}]` : target.address}:${port}`, signal)
+}
+
+async function connectThroughHttp(proxy: URL, path: string, signal: AbortSignal): Promise<Socket> {
+  const { hostname, port, username, password } = proxy
   const credentials = Buffer.from(`${decodeURIComponent(username)}:${decodeURIComponent(password)}`).toString('base64')
   const headers = { Host: path, ...(username && { 'Proxy-Authorization': `Basic ${credentials}` }) }
-  const options = {
-    host: hostname.replace(/^\[|\]$/g, ''),
-    port: proxyPort || '80',
-    method: 'CONNECT',
-    path,
-    headers,
-    signal,
-  }
+  const host = hostname.replace(/^\[|\]$/g, '')
+  const options = { host, port: port || '80', method: 'CONNECT', path, headers, signal }
   const [{ statusCode }, socket] = (await once(request(options).end(), 'connect')) as [IncomingMessage, Socket]
   if (statusCode === 200) return addAbortSignal(signal, socket)
   socket.destroy()
