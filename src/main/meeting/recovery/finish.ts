@@ -51,7 +51,7 @@ async function carryMeetingToRecording(
   return names
 }
 
-/** Also gives up the backups beside the WAV, and tells what the page needs to give up the WAV. */
+/** Also gives up the backups beside the WAV, and tells what the page needs to give up the WAV. A WAV that stays needs them. */
 export async function finishRecoveredMeeting(
   db: Db,
   userId: UserId | null,
@@ -72,7 +72,7 @@ export async function finishRecoveredMeeting(
   const { meetingSessionId } = meeting
   const screenSessionId = readMeetingLiveState(folder, meetingSessionId, userId)?.screenSessionId ?? null
   const names = await carryMeetingToRecording(db, userId, folder, jobId)
-  if (!names.namesError) discardTurnsBackup(folder, meetingSessionId)
+  if (recording.hasAudio && !names.namesError) discardTurnsBackup(folder, meetingSessionId)
   return { ...recovered, meetingSessionId, screenSessionId, ...names }
 }
 

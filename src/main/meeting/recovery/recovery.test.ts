@@ -193,6 +193,15 @@ describe('finishing a recovered meeting', () => {
     ])
   })
 
+  test('keeps the title and names for another try while the recording lacks its sound', async () => {
+    const { db, desktop, complete } = setUpJob()
+    await desktop.meeting.saveLiveState('m1', { title: 'Budget' })
+    complete()
+    execute(db, 'UPDATE offline_pending_sync SET staging_audio_path = NULL')
+    expect(await desktop.meeting.finishRecover('j1')).toMatchObject({ ok: true, hasAudio: false })
+    expect(await desktop.meeting.getRecoverContext('wav1')).toMatchObject({ title: 'Budget' })
+  })
+
   test('knows the recording once it is in the cloud, and whether its sound is still here', async () => {
     const { db, desktop, userDataDir, complete } = setUpJob()
     complete()

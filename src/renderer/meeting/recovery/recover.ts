@@ -14,6 +14,7 @@ import {
   recoveredTitle,
   recoverOrphanOnDevice,
   resumeOrphanRecovery,
+  savedJobForThisFile,
 } from '@renderer/lib/recovery/orphans/on-device'
 import { decideOrphanRoute, OrphanRecoverChoiceNeeded, type OrphanRoute } from '@renderer/lib/recovery/orphans/route'
 import { isInLibrary } from '@renderer/lib/recovery/scan'
@@ -177,7 +178,9 @@ async function discardUnsavedMeeting(row: Recoverable): Promise<void> {
   const save = row.kind === 'sqlite-queue' ? row.save : await desktop.saveQueue.get(meetingId)
   if (save?.media_id) return
   await desktop.transcript.discardTurns(meetingId)
-  await desktop.meeting.discard(meetingId)
+  // On a full disk, a recovery may have made a recording without its sound. The pictures in its notes are the meeting's.
+  const job = 'wav' in row ? await savedJobForThisFile(row.wav.filePath) : null
+  if (job?.status !== 'completed') await desktop.meeting.discard(meetingId)
 }
 
 function fallbackTitleOf({ createdAtMs }: Recoverable): string {

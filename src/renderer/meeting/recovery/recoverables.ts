@@ -33,7 +33,12 @@ export async function listRecoverables(now = Date.now()): Promise<ListedRecovera
 }
 
 async function readMeeting(row: RecoverableRow): Promise<Pick<Recoverable, 'title' | 'meetingSessionId'>> {
-  if (row.kind === 'sqlite-queue') return { title: row.save.title, meetingSessionId: row.save.id }
-  const meeting = await desktop.meeting.getRecoverContext(row.sessionId).catch(() => null)
-  return { title: meeting?.title ?? null, meetingSessionId: meeting?.meetingSessionId ?? row.sessionId }
+  const save = row.kind === 'sqlite-queue' ? row.save : null
+  // The save of a long meeting begins before its Stop, and until then has only the title that the meeting began with.
+  const hasContent = save?.transcript_json || save?.media_id
+  const meeting = hasContent ? null : await desktop.meeting.getRecoverContext(row.sessionId).catch(() => null)
+  return {
+    title: meeting?.title ?? save?.title ?? null,
+    meetingSessionId: meeting?.meetingSessionId ?? row.sessionId,
+  }
 }

@@ -3,6 +3,7 @@ import { meeting, meetingRecovery } from '@bridge/namespaces/meeting'
 import { offlineHub, type SavedJobMatch } from '@bridge/namespaces/offline/hub'
 import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
 import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
+import { turnsBackup } from '@bridge/namespaces/transcript'
 import { registerCurrentSession, unregisterCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import { listRecoverables } from '@renderer/meeting/recovery/recoverables'
 import { contentOfInput } from '@renderer/meeting/save/row-input'
@@ -117,6 +118,23 @@ test('a file that another program keeps from being deleted stays on offer, with 
   render(<RecoveryBanner />)
   await confirmDiscard()
   await expect.element(banner).toHaveTextContent('It could not be discarded.')
+  expect(fakeDesktop.callsOf(meeting.discard)).toEqual([])
+})
+
+test('a recording without its sound, which a full disk has left in the library, keeps its notes when the WAV is discarded', async () => {
+  const names = { speakerNames: {}, autoNamedSpeakerLabels: {} }
+  fakeDesktop.handle(meetingRecovery.getRecoverContext, () => ({ meetingSessionId: 'm1', title: 'Budget', ...names }))
+  fakeDesktop.handle(saveQueue.get, () => null)
+  fakeDesktop.handle(turnsBackup.discardTurns, () => ({ deleted: true }))
+  fakeDesktop.handle(
+    offlineHub.savedJobForRecording,
+    () => ({ jobId: 'j0', status: 'completed', path: LOST_WAV_PATH }) as const,
+  )
+  finishWith(false)
+  render(<RecoveryBanner />)
+  await confirmDiscard()
+  await expect.element(banner).not.toBeInTheDocument()
+  expect([deletions(), fakeDesktop.callsOf(turnsBackup.discardTurns)]).toEqual([['w1'], [['m1']]])
   expect(fakeDesktop.callsOf(meeting.discard)).toEqual([])
 })
 
