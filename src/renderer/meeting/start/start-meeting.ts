@@ -65,7 +65,8 @@ async function openMeeting({ engine }: StartPlan): Promise<string> {
   const meeting = useMeetingStore.getState()
   meeting.startMeeting({
     meetingSessionId: row.id,
-    title: row.title,
+    // Without one, the field shows its placeholder: nobody has to delete "Untitled Meeting" first.
+    title: title.trim() || null,
     detectionMethod: 'manual',
     isOfflineMode: engine === 'local',
     source: useMeetingStartStore.getState().source,
