@@ -8,6 +8,8 @@ import type {
 } from '@bridge/namespaces/local-chat'
 import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
+import { meetingOfLocalChat } from '@shared/recordings/meeting-chat-id'
+import { getMeetingSession } from '../meetings/meeting-sessions'
 import { insertRow, updateRows } from '../rows'
 import { type Db, execute, selectAll, selectRow, transaction } from '../statements'
 
@@ -26,12 +28,18 @@ export function ensureSession(db: Db, userId: UserId, id: string, session: Sessi
     id,
     user_id: userId,
     title: session.title ?? null,
-    source_transcript_id: session.sourceTranscriptId ?? null,
+    source_transcript_id: session.sourceTranscriptId ?? recordingOfMeetingChat(db, id),
     model_used: session.modelUsed,
     created_at: now,
     updated_at: now,
   }
   insertRow(db, 'local_chat_sessions', row, '(id) DO NOTHING')
+}
+
+/** An answer may end after its meeting was saved. One that ends before is linked by the save. */
+function recordingOfMeetingChat(db: Db, chatId: string): string | null {
+  const meetingId = meetingOfLocalChat(chatId)
+  return (meetingId && getMeetingSession(db, meetingId)?.transcript_id) || null
 }
 
 /** Throws `NOT_FOUND` when the user has no such session. */

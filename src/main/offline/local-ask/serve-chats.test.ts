@@ -1,5 +1,7 @@
+import { createMeetingSession, updateMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { selectValue } from '@main/database/statements'
 import { setCurrentUserId } from '@main/session'
+import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
 import { ADA, BEN } from '@test/fixtures/database'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, onTestFinished, test } from 'vitest'
@@ -48,4 +50,13 @@ test('a session under an id of the page is made once, and no other account can r
   setCurrentUserId(ADA)
   expect(await chats.getSession('c')).toMatchObject({ title: 'First' })
   expect(await chats.listMessages('c')).toHaveLength(2)
+})
+
+test('a chat that begins after its meeting was saved belongs to the recording', async () => {
+  const { db, chats } = setUp()
+  createMeetingSession(db, { id: 'm', title: 'Bridge', detectionMethod: 'manual' })
+  updateMeetingSession(db, 'm', { transcript_id: 'local-staging:s' })
+  const sessionId = localChatIdOfMeeting('m')
+  await chats.appendMessage({ sessionId, role: 'user', content: 'When?', ensureSession: SESSION })
+  expect(await chats.getSession(sessionId)).toMatchObject({ source_transcript_id: 'local-staging:s' })
 })

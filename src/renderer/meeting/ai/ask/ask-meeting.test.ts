@@ -105,11 +105,15 @@ test('a meeting kept here waits for its end, is then answered here, and never re
   expect(cloud.requestsOf('POST /meetings')).toEqual([])
 })
 
-test('with cloud AI allowed, a live meeting kept here is answered there, but leaves no chat behind', async () => {
-  const { cloud, jobs } = await setUp({ isKeptHere: true, modelId: LOCAL_AI_MODEL_AUTO })
+test('with cloud AI allowed, a live meeting kept here is answered there, and its chat stays here', async () => {
+  const { cloud, jobs, meetingSessionId } = await setUp({ isKeptHere: true, modelId: LOCAL_AI_MODEL_AUTO })
   const decision = { allowed: true, scope: 'kept-on-this-computer', keptOnThisComputer: true, settingOn: true } as const
   fakeDesktop.handle(meeting.cloudAiDecision, () => decision)
-  expect(await askAboutMeeting('When?', [], {})).toMatchObject({ source: 'cloud' })
+  fakeDesktop.handle(localChat.appendMessage, () => ({ messageId: 'm' }))
+  expect(await askAboutMeeting('A prompt', [], { shownQuestion: 'When?' })).toMatchObject({ source: 'cloud' })
+  await expect
+    .poll(() => fakeDesktop.callsOf(localChat.appendMessage).map(([{ sessionId, content }]) => [sessionId, content]))
+    .toEqual(['When?', 'On Friday.'].map((content) => [localChatIdOfMeeting(meetingSessionId), content]))
   expect([cloud.requestsOf('POST /meetings').length, jobs().length]).toEqual([1, 0])
 })
 

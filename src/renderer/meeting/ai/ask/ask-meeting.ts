@@ -7,7 +7,7 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { CATCH_UP_PURPOSE, type ChatTurn, type MeetingQuestion } from '@shared/cloud/meeting-chat'
 import { askInCloud } from './ask-in-cloud'
 import { askOnDevice } from './ask-on-device'
-import { persistLocalChatRoundTrip, resolveCloudChatSessionId, saveMeetingChatMessage } from './save-chat'
+import { persistLocalChatRoundTrip, saveCloudRoundTrip } from './save-chat'
 import { askTierForStatus, cloudModelOrNone } from './stream-answer'
 import { recentTurnsForCatchUp, timedTranscript, turnsSoFar } from './transcript'
 import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
@@ -27,7 +27,10 @@ export const askAboutMeeting: AskQuestionHandler = async (question, history, opt
 
   const model = isLocalAiModel(meeting.selectedModelId) ? meeting.selectedModelId : LOCAL_AI_MODEL_AUTO
   const answer = await askOnDevice(model, request, options)
-  if (isChat && answer.outcome === 'answered') void persistLocalChatRoundTrip(meeting, model, question, answer.text)
+  if (isChat && answer.outcome === 'answered') {
+    const { shownQuestion = question } = options
+    void persistLocalChatRoundTrip(useMeetingStore.getState(), model, shownQuestion, answer.text)
+  }
   return answer
 }
 
@@ -69,19 +72,9 @@ async function answerInCloud(meeting: MeetingState, request: MeetingQuestion, op
     options.onChunk,
   )
   if (options.mode !== 'edit' && answer.outcome === 'answered') {
-    void saveRoundTrip(resolveCloudChatSessionId(meeting), request, answer.text, model)
+    const { shownQuestion = request.question } = options
+    const inputChars = request.question.length + request.transcriptText.length
+    void saveCloudRoundTrip(useMeetingStore.getState(), shownQuestion, answer.text, { model, inputChars })
   }
   return answer
-}
-
-async function saveRoundTrip(sessionId: string | null, request: MeetingQuestion, answer: string, model?: string) {
-  const inputChars = request.question.length + request.transcriptText.length
-  await saveMeetingChatMessage(sessionId, { role: 'user', content: request.question })
-  await saveMeetingChatMessage(sessionId, {
-    role: 'assistant',
-    content: answer,
-    model,
-    inputChars,
-    outputChars: answer.length,
-  })
 }

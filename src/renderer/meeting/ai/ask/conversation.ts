@@ -2,11 +2,25 @@
 import type { MeetingChatMessageRow } from '@bridge/namespaces/meeting-chat'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { getMeetingNotes } from '@renderer/meeting/state/notes'
 import type { ChatTurn } from '@shared/cloud/meeting-chat'
 import { createStore } from 'zustand'
+import { askAboutMeeting } from './ask-meeting'
 import { type EditableNotes, editNotes } from './edit-notes'
 import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
 import { askWords } from './words'
+
+/** What the Ask bar on screen gives its conversation. */
+export interface ConversationOptions {
+  /** Default: `askAboutMeeting`. */
+  onAskQuestion?: AskQuestionHandler
+  /** Default: what the person typed. */
+  getCurrentNotes?(): string
+  /** With it, the notes can be rewritten after the meeting. Replace them as one step of Undo. */
+  onNotesEdited?(markdown: string): void
+}
 
 export interface Question {
   /** As the conversation shows it. */
@@ -14,8 +28,8 @@ export interface Question {
   /** What is asked in place of `text`. */
   prompt?: string
   catchUp?: boolean
-  /** The question is an instruction to change these. */
-  notesToEdit?: EditableNotes
+  /** The question is an instruction to change the notes. */
+  isEdit?: boolean
 }
 
 export interface QuestionMessage {
@@ -36,14 +50,35 @@ export interface AnswerMessage extends Omit<AskAnswer, 'outcome'> {
 
 export type ChatMessage = QuestionMessage | AnswerMessage
 
+let current: Conversation | null = null
+
+/** The same one until the meeting leaves the store, so that an answer goes on while the person looks at another page. */
+export function conversationOf(meetingSessionId: string | null): Conversation {
+  current ??= new Conversation(meetingSessionId)
+  return current
+}
+
+function forgetConversation(): void {
+  current?.stop()
+  current = null
+}
+
+useMeetingStore.subscribe((meeting, previous) => {
+  if (meeting.meetingSessionId !== previous.meetingSessionId) forgetConversation()
+})
+onSignOutCleanup(forgetConversation)
+
 export class Conversation {
   readonly store = createStore<{ messages: ChatMessage[] }>(() => ({ messages: [] }))
-  #running: { answerId: string; controller: AbortController } | null = null
+  /** Set by the bar at every draw. */
+  options: ConversationOptions = {}
+  readonly notes: EditableNotes = {
+    read: () => (this.options.getCurrentNotes ?? getMeetingNotes)(),
+    replace: (markdown) => this.options.onNotesEdited?.(markdown),
+  }
+  #running: { answerId: string; controller: AbortController; isEdit?: boolean } | null = null
 
-  constructor(
-    private readonly meetingSessionId: string | null,
-    private readonly handler: AskQuestionHandler,
-  ) {}
+  constructor(private readonly meetingSessionId: string | null) {}
 
   get isAnswering(): boolean {
     return this.#running !== null
@@ -70,7 +105,7 @@ export class Conversation {
     const asked: QuestionMessage = { id: crypto.randomUUID(), role: 'user', text: question.text }
     const answerId = crypto.randomUUID()
     const controller = new AbortController()
-    this.#running = { answerId, controller }
+    this.#running = { answerId, controller, isEdit: question.isEdit }
     this.#messages = [
       ...this.#messages,
       asked,
@@ -87,7 +122,7 @@ export class Conversation {
     if (controller.signal.aborted) return
     this.#running = null
     this.#change(answerId, answer)
-    if (answer.outcome !== 'answered' || question.notesToEdit) return
+    if (answer.outcome !== 'answered' || question.isEdit) return
     this.#save(asked.id)
     this.#save(answerId)
   }
@@ -110,6 +145,12 @@ export class Conversation {
     this.#change(answerId, { outcome: 'stopped' })
   }
 
+  /** Call it when the bar goes away. A rewrite ends with the editor that it was for. */
+  leave(): void {
+    if (this.#running?.isEdit) this.stop()
+    this.options = {}
+  }
+
   remove(id: string): void {
     this.#messages = this.#messages.filter((message) => message.id !== id)
     if (!this.meetingSessionId) return
@@ -117,13 +158,14 @@ export class Conversation {
   }
 
   async #request(
-    { text, prompt = text, catchUp, notesToEdit }: Question,
+    { text, prompt = text, catchUp, isEdit }: Question,
     history: ChatTurn[],
     options: AskOptions,
   ): Promise<AskAnswer> {
+    const { onAskQuestion: ask = askAboutMeeting } = this.options
     try {
-      if (notesToEdit) return await editNotes(this.handler, text, notesToEdit, options)
-      return await this.handler(prompt, history, { ...options, mode: 'chat', catchUp })
+      if (isEdit) return await editNotes(ask, text, this.notes, options)
+      return await ask(prompt, history, { ...options, mode: 'chat', catchUp, shownQuestion: text })
     } catch (error) {
       console.error('[MeetingAsk] the question failed:', error)
       return { outcome: 'failed', text: '', error: getT(askWords).t('meetingAskFailed') }
@@ -155,7 +197,7 @@ export class Conversation {
 
 /** False for a question, a failure, and what the application says itself. */
 export function isModelText(message: ChatMessage): boolean {
-  if (message.role === 'user' || message.question?.notesToEdit) return false
+  if (message.role === 'user' || message.question?.isEdit) return false
   return (message.outcome === 'answered' || message.outcome === 'stopped') && message.text !== ''
 }
 

@@ -6,6 +6,9 @@ import { buildEditPrompt } from './edit-prompt'
 import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
 import { askWords } from './words'
 
+/** A shorter answer is a remark, or nonsense, and no version of the notes. */
+const MIN_LENGTH_SHARE = 0.3
+
 export interface EditableNotes {
   read(): string
   replace(markdown: string): void
@@ -22,7 +25,8 @@ export async function editNotes(
   const before = notes.read()
   if (!before.trim()) return { outcome: 'notice', text: t('meetingAskNoNotes') }
 
-  const prompt = buildEditPrompt(instruction, stripBase64ImagesForLLM(before))
+  const sent = stripBase64ImagesForLLM(before)
+  const prompt = buildEditPrompt(instruction, sent)
   const answer = await ask(prompt, [], { mode: 'edit', signal, onCpuRoute })
   if (signal?.aborted) return { outcome: 'stopped', text: '' }
   if (answer.outcome === 'notice') return answer
@@ -30,7 +34,21 @@ export async function editNotes(
 
   const rewritten = withoutCodeFence(answer.text)
   if (!rewritten.trim()) return { outcome: 'failed', text: '', error: t('meetingAskEmpty') }
+  if (!isVersionOf(sent, rewritten)) return { outcome: 'notice', text: t('meetingAskNoRewrite') }
   if (notes.read() !== before) return { outcome: 'notice', text: t('meetingAskNotesChangedMeanwhile') }
   notes.replace(reinjectImages(before, rewritten))
   return { outcome: 'answered', text: t('meetingAskNotesUpdated'), source: answer.source }
+}
+
+/** "Keep only the action items" leaves little, but all of it is the notes' own. */
+function isVersionOf(notes: string, rewritten: string): boolean {
+  const lines = new Set(linesOf(notes))
+  return rewritten.length >= notes.length * MIN_LENGTH_SHARE || linesOf(rewritten).every((line) => lines.has(line))
+}
+
+function linesOf(markdown: string): string[] {
+  return markdown
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)
 }

@@ -2,17 +2,34 @@
 import { sendJson } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { desktop } from '@renderer/lib/desktop'
+import { CLOUD_AI_MODEL } from '@renderer/lib/local-mode/default-ai-model'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
 import type { MeetingChatSaveInput, SavedChatMessage } from '@shared/cloud/meeting-chat'
 import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
 
-type LocalChatMeeting = Pick<MeetingState, 'meetingSessionId' | 'title' | 'transcriptId'>
+type ChatMeeting = Pick<
+  MeetingState,
+  'meetingSessionId' | 'title' | 'transcriptId' | 'isOfflineMode' | 'status' | 'streamingSessionId'
+>
+
+/** With the recording in the cloud while that is being made, and else on this computer. */
+export async function saveCloudRoundTrip(
+  meeting: ChatMeeting,
+  question: string,
+  answer: string,
+  { model, inputChars }: Pick<MeetingChatSaveInput, 'model' | 'inputChars'>,
+): Promise<void> {
+  const sessionId = resolveCloudChatSessionId(meeting)
+  if (!(await saveMeetingChatMessage(sessionId, { role: 'user', content: question }))) {
+    return persistLocalChatRoundTrip(meeting, model || CLOUD_AI_MODEL, question, answer)
+  }
+  const usage = { model, inputChars, outputChars: answer.length }
+  await saveMeetingChatMessage(sessionId, { role: 'assistant', content: answer, ...usage })
+}
 
 /** Null unless a cloud meeting is live. */
-export function resolveCloudChatSessionId(
-  meeting: Pick<MeetingState, 'isOfflineMode' | 'status' | 'streamingSessionId'>,
-): string | null {
+export function resolveCloudChatSessionId(meeting: ChatMeeting): string | null {
   return !meeting.isOfflineMode && isLiveMeetingStatus(meeting.status) ? meeting.streamingSessionId : null
 }
 
@@ -30,7 +47,7 @@ export async function saveMeetingChatMessage(
 }
 
 export async function persistLocalChatRoundTrip(
-  { meetingSessionId, title, transcriptId }: LocalChatMeeting,
+  { meetingSessionId, title, transcriptId }: ChatMeeting,
   modelUsed: string,
   question: string,
   answer: string,

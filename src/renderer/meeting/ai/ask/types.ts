@@ -4,6 +4,8 @@ import type { StagingId } from '@shared/ids'
 export interface AskOptions {
   /** `edit`: the question holds the notes, and the answer is their new text. */
   mode?: 'chat' | 'edit'
+  /** The question as the conversation shows it, where that is not what the model is asked. */
+  shownQuestion?: string
   signal?: AbortSignal
   /** Gets the whole answer so far. */
   onChunk?(text: string): void

@@ -43,5 +43,6 @@ export const askWords = defineWords('desktop', {
   meetingAskEmpty: 'The language model gave no answer.',
   meetingAskFailed: 'The question could not be answered.',
   meetingAskNotesUpdated: 'The notes are changed. Undo in the notes brings them back.',
+  meetingAskNoRewrite: 'The model gave too little back, so your notes stay as they are.',
   meetingAskNotesChangedMeanwhile: 'You changed the notes meanwhile, so they stay as they are.',
 })
