@@ -27,7 +27,7 @@ export class LiveAiClock {
   }
 }
 
-/** Returns the function that stops the polling, and a scan that still runs. */
+/** Returns the function that stops the polling. A scan that still runs goes on. */
 export function startCoveragePolling(
   service: CoverageMapService,
   clock: LiveAiClock,
@@ -49,6 +49,5 @@ export function startCoveragePolling(
   return () => {
     console.info('[CoverageMap] Polling teardown')
     clearInterval(timer)
-    service.cancel()
   }
 }

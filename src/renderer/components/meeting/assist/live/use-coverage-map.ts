@@ -39,8 +39,8 @@ export function useCoverageMap(editor: NotesEditorHandle): CoverageMap {
     const cadenceMs = getCadenceMs(mode)
     if (cadenceMs) return startCoveragePolling(service, clock, cadenceMs)
     console.info('[CoverageMap] Polling skipped: mode is off')
-    return () => service.cancel()
   }, [service, clock, mode])
+  useEffect(() => () => service.cancel(), [service])
 
   function onTopicClick(clicked: CoverageTopic): void {
     // The headings on screen may be a few keys behind the editor.
