@@ -32,7 +32,7 @@ export function Answer({ message, onRetry, onDelete, onTimestampClick, onInsertT
     () => onTimestampClick && ((piece: string) => linkTimestamps(piece, onTimestampClick)),
     [onTimestampClick],
   )
-  const isOwnText = outcome === 'notice' || message.question?.notesToEdit !== undefined
+  const isOwnText = outcome === 'notice' || message.question?.isEdit
 
   const working = outcome === 'running' && (
     <p className="flex min-h-7 items-center gap-2 text-pretty text-tx2 text-ui">

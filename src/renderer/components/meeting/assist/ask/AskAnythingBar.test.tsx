@@ -22,20 +22,26 @@ async function setUp(props: AskAnythingBarProps = {}) {
   await fakeMeetingAi()
   if (props.onNotesEdited) useMeetingStore.setState({ status: 'completed' })
   const asked: (AskOptions & { question: string; history: ChatTurn[]; answer(answer: AskAnswer): void })[] = []
-  render(
-    <AskAnythingBar
-      {...props}
-      onAskQuestion={(question, history, options) =>
-        new Promise((answer) => asked.push({ question, history, answer, ...options }))
-      }
-    />,
-  )
+  const open = () =>
+    render(
+      <AskAnythingBar
+        {...props}
+        onAskQuestion={(question, history, options) =>
+          new Promise((answer) => asked.push({ question, history, answer, ...options }))
+        }
+      />,
+    )
+  let bar = open()
   async function answer(reply: Partial<AskAnswer>) {
     await expect.element(button('Stop answering')).toBeVisible()
     asked.at(-1)?.answer({ outcome: 'answered', text: '', ...reply })
     await expect.element(button('Send')).toBeVisible()
   }
-  return { asked, answer, type: (keys: string) => userEvent.type(box, keys) }
+  function comeBack() {
+    bar.unmount()
+    bar = open()
+  }
+  return { asked, answer, comeBack, type: (keys: string) => userEvent.type(box, keys) }
 }
 
 test('a stopped answer keeps its beginning, and nothing that comes later is shown or stored', async () => {
@@ -52,6 +58,24 @@ test('a stopped answer keeps its beginning, and nothing that comes later is show
   await type('Next{Enter}')
   await expect.element(conversation).toHaveTextContent(/First point\s*Stopped\s*Next\s*Thinking/)
   expect(fakeDesktop.callsOf(meetingChat.saveMessage)).toEqual([])
+})
+
+test('an answer goes on while its page is left, and a rewrite of the notes ends with it', async () => {
+  const onNotesEdited = vi.fn()
+  const { asked, answer, comeBack, type } = await setUp({ getCurrentNotes: () => NOTES, onNotesEdited })
+  await type('Points?{Enter}')
+  comeBack()
+  await expect.element(conversation).toHaveTextContent('Thinking...')
+  await answer({ text: 'Two points' })
+  await expect.element(conversation).toHaveTextContent(/^Points\?\s*Two points/)
+
+  await type('Shorten my notes{Enter}')
+  comeBack()
+  await expect.element(conversation).toHaveTextContent('Stopped')
+  asked.at(-1)?.answer({ outcome: 'answered', text: NOTES })
+  await button('Make this more concise').click()
+  await answer({ text: '## Budget' })
+  expect(onNotesEdited.mock.calls).toEqual([[expect.stringMatching(/^## Budget/)]])
 })
 
 test('the history holds stored messages and no failed answer, and a catch-up has none', async () => {
@@ -95,6 +119,7 @@ test('only a whole rewrite replaces the notes, with their pictures, and never wh
   for (const reply of [
     { outcome: 'failed', text: '## Bud' },
     { text: ' ' },
+    { text: 'I cannot.' },
     { outcome: 'notice', text: 'No' },
   ] as const) {
     await button('Make this more concise').click()
