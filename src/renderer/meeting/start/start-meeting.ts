@@ -4,6 +4,7 @@ import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { START_STOPPED } from '@renderer/lib/live/device/recording'
 import { saveLastLiveLanguage } from '@renderer/lib/live/languages/suggestion'
+import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
 import { ownerDisplayName } from '@renderer/lib/live/owner-name'
 import { refreshModelStates } from '@renderer/lib/local-mode/model-states'
 import { withPictures } from '@renderer/lib/note-pictures'
@@ -125,14 +126,17 @@ function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: stri
     notify('error', problem.title, { id: FAILURE_TOAST, body: problem.body, duration: Number.POSITIVE_INFINITY })
   const keptNotes = getMeetingNotes()
   useStartScreenStore.setState({ keptNotes })
+  // Before the start screen is back, which would take a meeting that the main process still knows of for an interrupted one.
+  pushRecordingStateToMain({ kind: 'none', endedSessionId: meetingSessionId })
   meeting.reset()
   useScreenRecordingStore.getState().setGlobalRecordingMode('none')
   discardRow(meetingSessionId, keptNotes).catch(logFailure('[Meeting] The row of a failed start stays:'))
 }
 
-/** The pictures in the notes go with the row. */
+/** The pictures in the notes go with the row, and the title in the live state too. */
 async function discardRow(meetingSessionId: string, keptNotes: string): Promise<void> {
   const whole = await withPictures(keptNotes)
   useStartScreenStore.setState((screen) => (screen.keptNotes === keptNotes ? { keptNotes: whole } : screen))
   await desktop.meeting.discard(meetingSessionId)
+  await desktop.transcript.discardTurns(meetingSessionId)
 }

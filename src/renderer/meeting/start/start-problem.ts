@@ -1,4 +1,5 @@
 import { MicPreflightError } from '@renderer/lib/audio/microphone/preflight'
+import { friendlyErrorMessage, isSentence } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { localRecorderBusyReason, localStartErrorReason } from '@renderer/lib/live/device/local-start-error'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
@@ -8,7 +9,7 @@ import { startWords } from './words'
 
 const DEVICE_CODES: unknown[] = ['no-audio-source', 'system-audio-unavailable']
 
-/** The engine on this computer fails with codes and paths, which are for the log. The cloud's messages can be shown. */
+/** The engine on this computer fails with codes and paths, which are for the log. Of the cloud's messages, sentences are shown. */
 export function describeStartFailure(error: unknown, engine: StartEngine): StartProblem {
   const { t } = getT(startWords)
   const busyReason = localRecorderBusyReason(error)
@@ -18,7 +19,9 @@ export function describeStartFailure(error: unknown, engine: StartEngine): Start
     return { title: t('startFailed'), body: errorMessage(error) }
   }
   if (engine === 'local') return { title: t('startFailedLocal'), offer: 'cloud' }
-  return { title: t('startFailed'), body: errorMessage(error), offer: 'local' }
+  const message = errorMessage(error)
+  const body = isSentence(message) ? message : friendlyErrorMessage(error, 'streaming')
+  return { title: t('startFailed'), body, offer: 'local' }
 }
 
 /** Unlike a meeting's start screen, the live view also gives the reason of a failure on this computer. */

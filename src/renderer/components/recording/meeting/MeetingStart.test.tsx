@@ -3,6 +3,7 @@ import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
 import { recorder } from '@bridge/namespaces/recorder'
 import { type RecordingKind, recording } from '@bridge/namespaces/recording'
 import { tray } from '@bridge/namespaces/tray'
+import { APIError } from '@renderer/lib/cloud/client'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
@@ -163,6 +164,7 @@ test('a failed start leaves no meeting, keeps title and notes, and offers a down
   await expect.element(alert).not.toHaveTextContent(/MODEL|mara/)
   await expect.element(startButton).toBeDisabled()
   expect(fakeDesktop.callsOf(meeting.discard)).toEqual([['m1']])
+  expect(fakeDesktop.callsOf(recording.setState).at(-1)).toEqual([{ kind: 'none', endedSessionId: 'm1' }])
   expect(fakeDesktop.callsOf(tray.updateRecordingState).at(-1)).toEqual([false])
   expect(useMeetingStore.getState().status).toBe('idle')
 
@@ -171,4 +173,21 @@ test('a failed start leaves no meeting, keeps title and notes, and offers a down
   await alert.getByRole('button', { name: 'Record on Cloud this time' }).click()
   await expect.poll(() => inCloud.mock.calls).toHaveLength(1)
   expect([useMeetingStore.getState().title, getMeetingNotes()]).toEqual(['Budget', 'Ask about the budget'])
+})
+
+test.each([
+  {
+    message: 'Network error: Could not reach http://localhost:1. (Failed to fetch)',
+    status: 0,
+    says: 'Check your connection',
+  },
+  { message: 'Too Many Requests', status: 429, says: 'wait a moment' },
+  { message: 'Too many live recordings are running. End one and try again.', status: 429, says: 'End one' },
+])('a cloud that answers "$message" is described in plain words', async ({ message, status, says }) => {
+  const { inCloud } = await open()
+  inCloud.mockRejectedValue(new APIError(message, status))
+  await startButton.click()
+  const alert = page.getByRole('alert')
+  await expect.element(alert).toHaveTextContent(says)
+  await expect.element(alert).not.toHaveTextContent(/http|fetch|Requests/)
 })
