@@ -21,6 +21,7 @@ import { MINUTE } from '@shared/time/durations'
 import * as z from 'zod'
 import { pushLateWriteUp } from '../recordings/companions'
 import { classifyFailure, failureText, statusOf } from '../recordings/failures'
+import { isPrivateByNow } from '../recordings/level-in-cloud'
 import { readWords } from '../recordings/read-words'
 import { MayNotLeave, RecordingRequests } from '../recordings/requests'
 import { readArrival } from '../recordings/send-recording'
@@ -199,7 +200,7 @@ async function sendChange(
   const body = readPayload(summaryUpdate, payload_json)
   const { serverTranscriptId: id } = body
   // Made private since: the summary was written here, and stays here.
-  if (namesPrivateRecording(db, userId, [id])) return null
+  if (await isPrivateByNow(db, userId, id, signal)) return null
   await requestCloud(`${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(id)}`, { ...request, body })
   const clientStagingId = stagingIdForTranscript(db, userId, id)
   if (clientStagingId) {

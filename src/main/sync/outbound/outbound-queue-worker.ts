@@ -17,6 +17,7 @@ import type { UserId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
 import { isFinalRefusal } from '@shared/upload/retry'
 import { failureText } from '../recordings/failures'
+import { isPrivateByNow } from '../recordings/level-in-cloud'
 import { applyServerValueLocally } from './apply-cloud-value'
 import { assertReachableAfter, BATCH_TIMEOUT_MS, CloudPass, endsPass, type Sender } from './cloud-pass'
 import { planRetry } from './retry'
@@ -70,9 +71,7 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
 
   async #drain(sender: Sender): Promise<void> {
     const { db, userId } = sender
-    const listDue = () => operations.listPendingForUser(db, userId).filter((operation) => !staysHere(db, operation))
-    const maySendChats = !listDue().some(isOfChat) || (await this.#knowsChats())
-    const due = listDue().filter((operation) => maySendChats || !isOfChat(operation))
+    const due = await this.#findDue(sender)
     if (due.length === 0) return
     this.emit('drain-started', { userId, count: due.length })
     const totals = { pushed: 0, failed: 0 }
@@ -87,6 +86,23 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
       this.emit('drain-complete', { userId, ...totals })
       this.emit('state-counts-changed', { userId, ...operations.countByStatusForUser(db, userId) })
     }
+  }
+
+  /** What was said in a chat waits until it is known that neither the chat nor its recording has become private. */
+  async #findDue(sender: Sender): Promise<OutboundOperation[]> {
+    const { db, userId } = sender
+    const listDue = () => operations.listPendingForUser(db, userId).filter((operation) => !staysHere(db, operation))
+    if (!listDue().some(isOfChat)) return listDue()
+    if (!(await this.#knowsChats())) return listDue().filter((operation) => !isOfChat(operation))
+    const recordingOf = (operation: OutboundOperation) => {
+      const chatId = chatOf(operation)
+      return chatId && getTranscriptIdOfChat(db, userId, chatId)
+    }
+    const maySpeakOf = new Set<string | null>([null])
+    for (const id of new Set(listDue().map(recordingOf))) {
+      if (id && !(await mayBePrivate(sender, id))) maySpeakOf.add(id)
+    }
+    return listDue().filter((operation) => maySpeakOf.has(recordingOf(operation)))
   }
 
   async #push(sender: Sender, group: OutboundOperation[]): Promise<Outcome> {
@@ -175,16 +191,31 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
   }
 }
 
+async function mayBePrivate({ db, userId, signal }: Sender, transcriptId: string): Promise<boolean> {
+  try {
+    return await isPrivateByNow(db, userId, transcriptId, signal)
+  } catch (error) {
+    if (endsPass(error, signal)) throw error
+    await assertReachableAfter(error)
+    return true
+  }
+}
+
 function isOfChat({ entity_type }: OutboundOperation): boolean {
   return entity_type === 'ai_chat_session' || entity_type === 'ai_chat_message'
 }
 
+/** The chat that it says something of. A deletion says nothing. */
+function chatOf({ entity_type, entity_id, op_type, payload }: OutboundOperation): string | null {
+  if (op_type === 'delete') return null
+  if (entity_type === 'ai_chat_session') return entity_id
+  const message = entity_type === 'ai_chat_message' && parseJson(payload)
+  return isRecord(message) ? String(message.session_id) : null
+}
+
 function staysHere(db: Db, operation: OutboundOperation): boolean {
-  const { user_id: userId, entity_type, entity_id, op_type, payload } = operation
-  if (op_type === 'delete' || !isOfChat(operation)) return false
-  const message = parseJson(payload)
-  const chatId = entity_type === 'ai_chat_session' ? entity_id : isRecord(message) && String(message.session_id)
-  return chatId !== false && isPrivateChat(db, userId, chatId)
+  const chatId = chatOf(operation)
+  return chatId !== null && isPrivateChat(db, operation.user_id, chatId)
 }
 
 function toSyncOperation(db: Db, operation: OutboundOperation): SyncOperation {

@@ -488,6 +488,30 @@ test('what was written offline in a chat that another computer has made private 
   ])
 })
 
+test('what was written offline about a recording that another computer has made private meanwhile stays here', async () => {
+  const { db, desktop, cloud, ada, userId, summaries, sync, outbound, listCloud, detailOf } = await setUp()
+  const [diary, talk] = seedTranscripts(cloud, ada, [{}, {}]).map(({ id }) => id) as [string, string]
+  await desktop.cache.setTranscripts(await listCloud())
+  for (const [id, transcript_id] of Object.entries({ diary, talk })) {
+    await desktop.offline.chat.upsertSession({ id, user_id: userId, title: `About the ${id}`, transcript_id })
+  }
+  saveLocalEnrichment(db, { stagingId: TALK, summaryMarkdown: 'Dear diary.', generatedAt: 5, modelId: 'qwen3' })
+  summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: '' })
+  await cloud.call(ada, 'PATCH', `/transcripts/${diary}/sync-scope`, { newScope: 'private' })
+
+  const repair = cloud.fail({ path: '/transcripts/', kind: 'status', status: 500 })
+  await outbound.changes.drainOnce()
+  expect(cloud.requestsTo('/push')).toEqual([])
+  repair()
+  const about = { id: 'row', clientStagingId: TALK, serverMediaId: null, mediaPending: false }
+  sync.emit('complete', { ...about, serverTranscriptId: diary } as SyncEvents['complete'][0])
+  await outbound.jobs.drainOnce()
+  await outbound.changes.drainOnce()
+  expect(cloud.requestsTo('/push').map(({ body }) => body)).toMatchObject([{ ops: [{ entityId: 'talk' }] }])
+  expect((await detailOf(diary)).summaryMarkdown).not.toBe('Dear diary.')
+  expect(await desktop.cache.namesPrivateRecording([diary])).toBe(true)
+})
+
 test('notes that this computer writes up after they have gone to the cloud are written up there too', async () => {
   const { db, cloud, ada, recordings, userId, summaries, sync, outbound, add, listCloud } = await setUp()
   const service = new OfflineSyncService({ recordings, backoffMs: [0] })

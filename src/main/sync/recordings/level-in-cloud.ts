@@ -1,11 +1,17 @@
 /** The level of a recording that the cloud has. Each of the person's computers may change it. */
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { CloudError, requestCloud } from '@main/cloud/client'
+import { namesPrivateRecording, patchCachedTranscriptSyncScope } from '@main/database/cache/cached-transcripts'
 import type { Db } from '@main/database/statements'
-import { enqueueScopeFlipBatch, listUnsentScopeFlips } from '@main/database/sync/cloud-sync-queue'
+import {
+  enqueueScopeFlipBatch,
+  hasSentScopeFlipSince,
+  listUnsentScopeFlips,
+} from '@main/database/sync/cloud-sync-queue'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { adoptSyncScope } from '@main/database/sync/pending-sync-levels'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import type { SyncScope } from '@shared/cloud/transcripts'
+import type { SyncScope, TranscriptReply } from '@shared/cloud/transcripts'
 import type { UserId } from '@shared/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { findCloudCopy } from './leftovers'
@@ -36,4 +42,29 @@ export async function followLevel(db: Db, { id }: OfflineSyncRow, requests: Reco
   if (adoptSyncScope(db, row.user_id, row.client_staging_id, normalizeSyncLevel(copy.syncScope))) {
     emitLocalRecordingsChanged()
   }
+}
+
+/**
+ * Whether the recording is private by now. The list of recordings here may be days old, and another computer may have
+ * changed the level since, so the cloud is asked. Rejects when it does not answer.
+ */
+export async function isPrivateByNow(
+  db: Db,
+  userId: UserId,
+  transcriptId: string,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const isPrivateHere = () => namesPrivateRecording(db, userId, [transcriptId])
+  if (isPrivateHere() || isLevelUnsent(db, userId, transcriptId)) return isPrivateHere()
+  const askedAt = Date.now()
+  const path = `/api/v1/protected/transcripts/${encodeURIComponent(transcriptId)}` as const
+  const reply = await requestCloud(path, { owner: userId, signal }).catch((error: unknown) => {
+    if (error instanceof CloudError && error.status === 404) return null
+    throw error
+  })
+  const isPrivate = reply !== null && normalizeSyncLevel((reply as TranscriptReply).transcript.syncScope) === 'local'
+  // The person may have changed it here meanwhile.
+  const isCurrent = !isLevelUnsent(db, userId, transcriptId) && !hasSentScopeFlipSince(db, userId, askedAt)
+  if (isPrivate && isCurrent) patchCachedTranscriptSyncScope(db, userId, transcriptId, 'local')
+  return isPrivate || isPrivateHere()
 }
