@@ -2,22 +2,32 @@ import { logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { readNotesMarkdown } from '@shared/notes/markdown'
-import { Slice } from '@tiptap/pm/model'
+import { isSafeLink } from '@shared/notes/markdown/read-inline'
+import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import type { NotesEditorHandle } from '../contract'
 import { notesWords } from '../words'
 import type { NotesEditor } from './notes-editor'
+import { hasWords, tidyPastedHtml } from './pasted-html'
 import PictureReader from './picture-reader?worker&inline'
 
-const BULLET = /^[•◦▪‣·∙][^\S\n]*/gm
+const BULLET = /^([^\S\n]*)[•◦▪‣·∙][^\S\n]*/gm
 const MARKDOWN_BLOCK = /^(?:#{1,6}|[-*>]|\d+\.) \S/m
+/** Markdown would take the second line into the list. */
+const LINE_AFTER_LIST = /^([^\S\n]*(?:[-*+]|\d+\.) .*)\n(?![\s>#]|[-*+] |\d+\. )/gm
 
-/** Pictures and Markdown text. Everything else is left to the editor. */
+/** Pictures, Markdown text and links. Everything else is left to the editor. */
 export function pasteAndDropProps(notes: NotesEditor): EditorProps {
   return {
-    handlePaste(view, { clipboardData }) {
+    handlePaste(view, { clipboardData }, slice) {
+      const html = clipboardData?.getData('text/html') ?? ''
       const picture = [...(clipboardData?.items ?? [])].find(isPicture)
-      if (!picture) return pasteMarkdownText(view, clipboardData)
+      // Word and Excel add a picture of the copied words.
+      if (!picture || hasWords(html)) {
+        const words = slice.content.textBetween(0, slice.content.size, '\n')
+        return pasteLink(notes, words) || (!html && pasteMarkdownText(view, clipboardData?.getData('text/plain') ?? ''))
+      }
       const file = picture.getAsFile()
       if (file) insertPictureFile(notes, file)
       return true
@@ -27,6 +37,8 @@ export function pasteAndDropProps(notes: NotesEditor): EditorProps {
       if (file) insertPictureFile(notes, file)
       return Boolean(file)
     },
+    transformPastedHTML: tidyPastedHtml,
+    transformPasted: (slice, { state }) => asListItems(slice, state.selection.$from),
   }
 }
 
@@ -34,13 +46,42 @@ function isPicture({ type }: { type: string }): boolean {
   return type.startsWith('image/')
 }
 
-function pasteMarkdownText(view: EditorView, clipboard: DataTransfer | null): boolean {
-  const { state } = view
-  const text = clipboard?.types.includes('text/html') ? '' : (clipboard?.getData('text/plain') ?? '')
-  if (!MARKDOWN_BLOCK.test(text) || state.selection.$from.parent.type.spec.code) return false
-  const { content } = state.schema.nodeFromJSON(readNotesMarkdown(text))
-  view.dispatch(state.tr.replaceSelection(new Slice(content, 0, 0)).scrollIntoView())
+/** An address makes a link of the selected words, and the writing goes on behind them. */
+function pasteLink({ tiptap }: NotesEditor, address: string): boolean {
+  const { selection } = tiptap.state
+  if (!(selection instanceof TextSelection) || selection.empty || !isSafeLink(address) || /\s/.test(address))
+    return false
+  return tiptap.chain().setLink({ href: address }).setTextSelection(selection.to).unsetMark('link').run()
+}
+
+function pasteMarkdownText(view: EditorView, text: string): boolean {
+  const { schema, selection, tr } = view.state
+  const { parent, parentOffset } = selection.$to
+  const markdown = unindent(text.replace(/\r\n?/g, '\n')).replace(BULLET, '$1- ').replace(LINE_AFTER_LIST, '$1\n\n')
+  if (!MARKDOWN_BLOCK.test(markdown) || parent.type.spec.code) return false
+  const { content, openStart, openEnd } = Slice.maxOpen(schema.nodeFromJSON(readNotesMarkdown(markdown)).content)
+  // Beside words, a list or a heading keeps a line of its own.
+  const isEmptyLine = parent.isTextblock && parent.content.size === 0
+  const isAtEnd = parentOffset === parent.content.size
+  const slice = new Slice(content, isEmptyLine ? openStart : 0, isAtEnd ? openEnd : 0)
+  view.dispatch(tr.replaceSelection(slice).scrollIntoView())
   return true
+}
+
+/** For a part of a deeper list, which Markdown would take for code. */
+function unindent(text: string): string {
+  const [indent = ''] = /^[^\S\n]*/.exec(text) ?? []
+  return text.slice(indent.length).replaceAll(`\n${indent}`, '\n')
+}
+
+/** Lines that are pasted into a list item become items, each with its own bullet. */
+function asListItems(slice: Slice, $cursor: ResolvedPos): Slice {
+  const lines = slice.content.content
+  const [item, list] = $cursor.depth > 2 ? [$cursor.node(-1), $cursor.node(-2)] : []
+  if (!item?.type.name.endsWith('Item') || !list || lines.length < 2) return slice
+  if (lines.some(({ type }) => type.name !== 'paragraph')) return slice
+  const items = lines.map((line) => item.type.create(null, line))
+  return new Slice(Fragment.from(list.type.create(null, items)), slice.openStart + 2, slice.openEnd + 2)
 }
 
 /** It lands where the cursor is once the file is stored or read. */
@@ -84,7 +125,7 @@ export function choosePicture(notes: NotesEditor): void {
 export async function pasteText(view: EditorView): Promise<void> {
   try {
     const text = await navigator.clipboard.readText()
-    if (text) view.pasteText(text)
+    if (text && !pasteMarkdownText(view, text)) view.pasteText(text)
   } catch (error) {
     console.error('[Editor] Paste failed:', error)
   }
@@ -93,7 +134,7 @@ export async function pasteText(view: EditorView): Promise<void> {
 /** Appends, and leaves the rest of the document with its times and AI ranges as it is. */
 export async function pasteAsMarkdown(notes: NotesEditorHandle): Promise<void> {
   try {
-    notes.insertAtEnd((await navigator.clipboard.readText()).replace(BULLET, '- '))
+    notes.insertAtEnd((await navigator.clipboard.readText()).replace(BULLET, '$1- '))
   } catch (error) {
     console.error('[Editor] Paste as Markdown failed:', error)
   }
