@@ -98,8 +98,37 @@ describe('own notes', () => {
     await userEvent.tab()
     expect(notes.getMarkdown()).toBe('- Deck\n- Paint')
     notes.focus()
-    await userEvent.keyboard('!{Tab}')
-    expect(notes.getMarkdown()).toBe('- Deck\n  - Paint!')
+    await userEvent.keyboard('!{Tab}{Tab}?')
+    expect(notes.getMarkdown()).toBe('- Deck\n  - Paint!?')
+    await userEvent.keyboard('{Escape}{Tab}')
+    await expect.element(textbox()).not.toHaveFocus()
+    expect(notes.getMarkdown()).toBe('- Deck\n  - Paint!?')
+  })
+
+  test.each([
+    ['a sum is no emphasis', '2 * 3 * 4 is *24*', '2 * 3 * 4 is *24*'],
+    ['a heading goes on after its first word', '##action items{Enter}#42 is fixed', '## Action items\n\n#42 is fixed'],
+    ['bullets and numbers typed in full', '- a{Enter}- b{Enter}{Enter}1. c{Enter}2. d', '- a\n- b\n\n1. c\n2. d'],
+    ['tasks typed in full', '- [[ ] a{Enter}- [[x] b{Enter}{Tab}- c', '- [ ] a\n- [x] b\n  - [ ] c'],
+    ['one task among bullets', '- a{Enter}b{Enter}[[ ] c', '- a\n- b\n\n- [ ] c'],
+    ['Tab between words', 'Aiko{Tab}2 days', 'Aiko\t2 days'],
+    ['Undo takes back one line, however fast it was typed', 'a{Enter}b{Enter}c{Control>}z{/Control}', 'a\n\nb'],
+    ['empty lines', 'a{Enter}{Enter}b{Enter}- c{Enter}{Enter}{Enter}d{Enter}', 'a\n\n\n\nb\n\n- c\n\n\n\nd'],
+  ])('typing: %s', async (_name, keys, expected) => {
+    const { notes } = await openOwnNotes()
+    await userEvent.keyboard(keys)
+    expect(notes.getMarkdown()).toBe(expected)
+    // They are the same when the person comes back to the page.
+    notes.setMarkdown(expected)
+    expect(notes.getMarkdown()).toBe(expected)
+  })
+
+  test('a letter typed on a selected picture goes below it', async () => {
+    const { notes } = await openOwnNotes({ initialContent: `![](${PNG})` })
+    await userEvent.keyboard('{Backspace}')
+    await expect.poll(() => document.querySelector('.ProseMirror-selectednode')).not.toBeNull()
+    await userEvent.keyboard('ab')
+    expect(notes.getMarkdown()).toBe(`![](${PNG})\n\nab`)
   })
 
   test('stored times come back, also for a line that was deleted and restored', async () => {
@@ -215,12 +244,72 @@ describe('own notes', () => {
     expect(fakeDesktop.callsOf(notesBridge.save).at(-1)?.slice(0, 2)).toEqual(['m1', getMeetingNotes()])
   })
 
-  test('pasted HTML brings no picture from outside', async () => {
+  test.each([
+    {
+      what: 'a web page, without its pictures',
+      html: '<p><b>a</b></p><img src="https://example.com/a.png">',
+      expected: '**a!**',
+    },
+    {
+      what: 'a table of Excel, which comes with a picture of itself',
+      html: '<table><tr><th>Who</th><th>Days</th></tr><tr><td><p>Aiko</p></td><td>2</td></tr></table>',
+      files: [new File(['x'], 'image.png', { type: 'image/png' })],
+      expected: 'Who | Days\n\nAiko | 2!',
+    },
+    {
+      what: 'a mail that is laid out by tables',
+      html: '<table><tr><td><table><tr><td><p>Hi</p><ul><li>a</li></ul></td></tr></table></td><td></td></tr></table>',
+      expected: 'Hi\n\n- a!',
+    },
+    {
+      what: 'the lists of Word',
+      html: ['level1 ·', 'level2 o', 'level1 ·', 'level1 2.']
+        .map((item) => item.split(' '))
+        .map(([level, bullet]) => {
+          const marker = `<![if !supportLists]><span style='mso-list:Ignore'>${bullet}<span>&nbsp; </span></span><![endif]>`
+          return `<p class=MsoListParagraph style='mso-list:l0 ${level} lfo1'>${marker}${level}<o:p></o:p></p>`
+        })
+        .join(''),
+      expected: '- level1\n  - level2\n- level1\n\n1. level1!',
+    },
+    {
+      what: 'tasks of a web page',
+      html: '<ul><li><input type="checkbox"> a</li><li><input type="checkbox" checked> b</li></ul>',
+      expected: '- [ ] a\n- [x] b!',
+    },
+    {
+      what: 'lines into a list',
+      typed: '- x{Enter}',
+      html: '<p>a</p><p>b</p>',
+      expected: '- x\n- a\n- b!',
+    },
+    { what: 'Markdown into a list', typed: '- x{Enter}', text: '  - a\r\n    - b', expected: '- x\n- a\n  - b!' },
+    {
+      what: 'Markdown after words',
+      typed: 'x',
+      text: '- a\n- b\nNext\n- c',
+      expected: 'x\n\n- a\n- b\n\nNext\n\n- c!',
+    },
+    { what: 'bullets of a PDF', text: '•\ta\n•\tb', expected: '- a\n- b!' },
+    { what: 'a sum', text: '2 * 3 * 4', expected: '2 * 3 * 4!' },
+    {
+      what: 'an address over a word',
+      typed: 'see a{Shift>}{ArrowLeft}{/Shift}',
+      text: 'https://b.c',
+      expected: 'see [a](https://b.c)!',
+    },
+  ])('pasting $what', async ({ typed = '', html = '', text = '', files = [], expected }) => {
     const { notes } = await openOwnNotes()
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/html', '<p><b>a</b></p><img src="https://example.com/a.png">')
-    textbox().element().dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
-    expect(notes.getMarkdown()).toBe('**a**')
+    if (typed) await userEvent.keyboard(typed)
+    await expect.poll(() => getSelection()?.isCollapsed).toBe(!typed.includes('{Shift>}'))
+    const clipboardData = transferOf(...files)
+    clipboardData.setData('text/html', html)
+    clipboardData.setData('text/plain', text)
+    textbox()
+      .element()
+      .dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+    await userEvent.keyboard('!')
+    expect(notes.getMarkdown()).toBe(expected)
   })
 
   test("the host's changes: a scaffold reads back as it was set, and a moment leaves the cursor alone", async () => {

@@ -4,6 +4,7 @@ export const notesWords = defineWords('desktop', {
   notesResize: 'Height of the notes',
   notesOwn: 'My notes',
   notesEnhanced: 'Enhanced notes',
+  notesLeaveByKey: 'Press Escape, then Tab, to leave the notes',
   notesPlaceholder: 'Write what matters to you',
   notesTaskDone: 'Done: {task}',
   meetingEditorTimestampJump: 'Go to {time} in the transcript',

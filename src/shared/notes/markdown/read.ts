@@ -8,13 +8,18 @@ import { readInline, trimInline } from './read-inline'
 /** Far deeper than any real notes. */
 const MAX_DEPTH = 32
 
+interface ReadOptions {
+  /** For showing the notes as they were typed: more than one empty line between two blocks are lines of their own. */
+  keepEmptyLines?: boolean
+}
+
 /** Never throws. What the notes have no node for, such as HTML or a table, stays the text that it was. */
-export function readNotesMarkdown(markdown: string): NotesNode {
+export function readNotesMarkdown(markdown: string, { keepEmptyLines = false }: ReadOptions = {}): NotesNode {
   const { text, restore } = takePicturesOut(markdown)
   let content: NotesNode[]
   try {
     const tokens = createLexer().lex(isolateMarkers(text.replace(/\r\n?/g, '\n')))
-    content = new BlockReader(restore).readAll(tokens, 0)
+    content = new BlockReader(restore, keepEmptyLines).readAll(tokens, 0)
   } catch {
     // Thousands of nested quotes or lists overflow the lexer's stack.
     content = stripAiMarkers(markdown).split('\n').map(paragraph)
@@ -26,7 +31,10 @@ class BlockReader {
   private aiBlocks = 0
   private aiBlock: string | undefined
 
-  constructor(private readonly restore: RestorePictures) {}
+  constructor(
+    private readonly restore: RestorePictures,
+    private readonly keepEmptyLines: boolean,
+  ) {}
 
   readAll(tokens: Token[], depth: number): NotesNode[] {
     if (depth > MAX_DEPTH) return tokens.map(({ raw }) => this.leaf(paragraph(this.restore(raw))))
@@ -46,6 +54,10 @@ class BlockReader {
       case 'code': {
         const { content } = paragraph(this.restore(stripAiMarkers(token.text)))
         return [this.leaf({ type: 'codeBlock', attrs: { language: token.lang || null }, content })]
+      }
+      case 'space': {
+        const count = this.keepEmptyLines && depth === 1 ? Math.floor(token.raw.split('\n').length / 2 - 1.5) : 0
+        return Array.from({ length: Math.max(0, count) }, () => this.leaf(paragraph()))
       }
       case 'hr':
         return [this.leaf({ type: 'horizontalRule' })]

@@ -21,9 +21,13 @@ export function getEditorMarkdown(doc: Node): string {
   return writeNotesMarkdown(toNotesNode(doc))
 }
 
+export function readForReading(markdown: string): NotesNode {
+  return readNotesMarkdown(markdown, { keepEmptyLines: true })
+}
+
 /** Adds an empty line to write on in each empty section and at the end. Such lines are not part of the Markdown. */
 export function readForEditing(markdown: string): NotesNode {
-  const blocks = readNotesMarkdown(markdown).content ?? []
+  const blocks = readForReading(markdown).content ?? []
   const content = blocks.flatMap((block, index) => {
     const next = blocks[index + 1]
     const needsLine = next ? isEmptySection(block, next) : block.type !== 'paragraph'

@@ -12,7 +12,7 @@ import type { NotesContent, NotesEditorHandle } from '../contract'
 import { notesWords } from '../words'
 import { Autosave, type SaveStatus } from './autosave'
 import { pasteAndDropProps } from './clipboard'
-import { getEditorMarkdown, readForEditing } from './editor-markdown'
+import { getEditorMarkdown, readForEditing, readForReading } from './editor-markdown'
 import {
   aiDecorationKey,
   createAiDecoration,
@@ -52,7 +52,7 @@ export class NotesEditor implements NotesEditorHandle {
 
   constructor(element: HTMLElement, options: NotesEditorOptions) {
     const { markdown, label, readOnly = false, extensions = [], save, onChange, onSaveStatus } = options
-    this.read = readOnly ? readNotesMarkdown : readForEditing
+    this.read = readOnly ? readForReading : readForEditing
     this.storePicture = options.storePicture
     this.onPictureComing = options.onPictureComing
     this.onLatePicture = options.onLatePicture
@@ -66,7 +66,14 @@ export class NotesEditor implements NotesEditorHandle {
       extensions: [...baseExtensions(), createAiDecoration(content), Find, ...extensions],
       editorProps: {
         ...pasteAndDropProps(this),
-        attributes: { role: readOnly ? 'document' : 'textbox', 'aria-label': label, 'aria-multiline': 'true' },
+        attributes: readOnly
+          ? { role: 'document', 'aria-label': label }
+          : {
+              role: 'textbox',
+              'aria-label': label,
+              'aria-multiline': 'true',
+              'aria-description': getT(notesWords).t('notesLeaveByKey'),
+            },
         scrollMargin: 32,
         scrollThreshold: 32,
       },

@@ -22,16 +22,16 @@ export function titleCaseHeading(word: string): string {
   return parts.map((part) => part.charAt(0).toUpperCase() + part.slice(1)).join(' ') || word
 }
 
-/** "##agenda" and a space make the heading "Agenda". */
+/** "##agenda" and a space make the heading "Agenda", and the writing goes on behind the space. "#42" is a number. */
 export function createHeadingShortcutRule(): InputRule {
   return new InputRule({
-    find: /^(#{1,6})(\w[\w-]*) $/,
+    find: /^(#{1,6})(?!\d+ )(\w[\w-]*) $/,
     handler({ state, range, match: [, hashes = '', word = ''] }) {
       const heading = state.schema.nodes.heading
       const start = state.doc.resolve(range.from)
       if (!heading || !start.node(-1).canReplaceWith(start.index(-1), start.indexAfter(-1), heading)) return null
       state.tr
-        .insertText(titleCaseHeading(word), range.from, range.to)
+        .insertText(`${titleCaseHeading(word)} `, range.from, range.to)
         .setBlockType(range.from, range.from, heading, { level: hashes.length })
     },
   })

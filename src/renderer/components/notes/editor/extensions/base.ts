@@ -4,9 +4,12 @@ import { Extension, type Extensions } from '@tiptap/core'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { Placeholder } from '@tiptap/extensions'
 import { Plugin } from '@tiptap/pm/state'
-import { StarterKit } from '@tiptap/starter-kit'
 import { notesWords } from '../../words'
+import { NotesKit } from './emphasis'
+import { ListTyping } from './list-typing'
 import { OwnImage } from './own-image'
+import { TabIndents, TabPassesThrough } from './tab'
+import { TypingBesideBlocks, UndoByLine } from './typing'
 
 /** Bullets and bars stand on the side where the words begin. */
 const followingItsWords = { HTMLAttributes: { dir: 'auto' } }
@@ -28,40 +31,11 @@ const OpenLinks = Extension.create({
   ],
 })
 
-/** Tab indents a list item. Somebody who only passes through the notes by keyboard must not change them. */
-const TabPassesThrough = Extension.create({
-  name: 'tabPassesThrough',
-  addProseMirrorPlugins() {
-    let isPassing = false
-    return [
-      new Plugin({
-        view: () => ({
-          update({ state }, before) {
-            if (state.doc !== before.doc || !state.selection.eq(before.selection)) isPassing = false
-          },
-        }),
-        props: {
-          handleDOMEvents: {
-            focus() {
-              isPassing = true
-            },
-            mouseup() {
-              isPassing = false
-            },
-            // A task's box is a stop of its own.
-            keydown: (view, { key, target }) => key === 'Tab' && (isPassing || target !== view.dom),
-          },
-        },
-      }),
-    ]
-  },
-})
-
 /** The nodes and marks of `shared/notes/document.ts`, and no others: what has no Markdown would be lost at a save. */
 export function baseExtensions(): Extensions {
   const { t } = getT(notesWords)
   return [
-    StarterKit.configure({
+    NotesKit.configure({
       underline: false,
       blockquote: followingItsWords,
       listItem: followingItsWords,
@@ -81,7 +55,11 @@ export function baseExtensions(): Extensions {
     }),
     OwnImage,
     OpenLinks,
+    ListTyping,
+    TabIndents,
     TabPassesThrough,
+    TypingBesideBlocks,
+    UndoByLine,
     Placeholder.configure({ placeholder: t('notesPlaceholder') }),
   ]
 }

@@ -1,0 +1,35 @@
+import { Extension } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
+import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state'
+
+/** Somebody who types without a pause would else lose all of it at one Undo. */
+export const UndoByLine = Extension.create({
+  name: 'undoByLine',
+  priority: 1000,
+  addKeyboardShortcuts: () => ({
+    Enter({ editor }) {
+      editor.view.dispatch(closeHistory(editor.state.tr))
+      return false
+    },
+  }),
+})
+
+/** The arrow keys select a picture on their way past it. A letter typed then goes below, in place of replacing it. */
+export const TypingBesideBlocks = Extension.create({
+  name: 'typingBesideBlocks',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleTextInput({ state, dispatch }, _from, _to, text) {
+          const { selection, schema, tr } = state
+          const emptyLine = schema.nodes.paragraph?.create()
+          if (!(selection instanceof NodeSelection) || !emptyLine) return false
+          if (!selection.$to.nodeAfter?.eq(emptyLine)) tr.insert(selection.to, emptyLine)
+          tr.insertText(text, selection.to + 1)
+          dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + 1 + text.length)).scrollIntoView())
+          return true
+        },
+      },
+    }),
+  ],
+})
