@@ -53,12 +53,19 @@ export function LocalBackupStalledBanner({ visible }: { visible: boolean }) {
 export function ReconnectingBanner({ visible, attempt = 0 }: { visible: boolean; attempt?: number }) {
   const { t } = useT(captureWords)
   if (!visible) return null
+  // A screen reader would read out every attempt, and there may be hundreds.
+  const count = attempt > 0 && (
+    <>
+      <span className="sr-only">{t('reconnectingTitle')}</span>
+      <span aria-hidden>{t('reconnectingTitleAttempt', { attempt })}</span>
+    </>
+  )
   return (
     <NotificationBanner
       intent="info"
       icon={RefreshCw}
       className="motion-safe:[&>svg]:animate-spin"
-      title={attempt > 0 ? t('reconnectingTitleAttempt', { attempt }) : t('reconnectingTitle')}
+      title={count || t('reconnectingTitle')}
       body={t('reconnectingBody')}
     />
   )
