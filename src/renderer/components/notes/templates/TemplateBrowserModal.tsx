@@ -39,7 +39,8 @@ export function TemplateBrowserModal({ isShownFirst, onSelect, onClose }: Templa
       const copy = await cloneTemplate(id)
       await refresh()
       setShownId(copy.id)
-      setEditDraft(copy)
+      // The person may have opened another form meanwhile.
+      setEditDraft((open) => open ?? copy)
     },
     onError: (error) => console.error('[TemplateBrowser] Clone failed:', error),
   })
@@ -48,7 +49,7 @@ export function TemplateBrowserModal({ isShownFirst, onSelect, onClose }: Templa
     if (editDraft?.id) await updateTemplate(editDraft.id, fields)
     else setShownId((await createTemplate(fields)).id)
     await refresh()
-    setEditDraft(null)
+    setEditDraft((open) => (open === editDraft ? null : open))
   }
 
   return (
@@ -68,7 +69,7 @@ export function TemplateBrowserModal({ isShownFirst, onSelect, onClose }: Templa
             <div className="grid min-h-0 flex-1 grid-cols-[minmax(0,2fr)_minmax(0,3fr)] gap-4">
               <div className="-ms-1.5 overflow-y-auto">
                 <TemplateList isSelected={({ id }) => id === shown?.id} onSelect={({ id }) => setShownId(id)} />
-                <TemplateRow onClick={() => setEditDraft(EMPTY_DRAFT)}>
+                <TemplateRow onClick={() => setEditDraft({ ...EMPTY_DRAFT })}>
                   <Plus className="mx-1.25 size-3.75 text-tx2" />
                   {t('mtgTemplateNew')}
                 </TemplateRow>

@@ -1,5 +1,6 @@
 import { blueprints } from '@bridge/namespaces/blueprints'
 import type { MeetingTemplate } from '@shared/cloud/templates'
+import { deferred } from '@shared/deferred'
 import { fakeCloud, json, storeSession, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
@@ -31,14 +32,11 @@ async function openPicker(cached: MeetingTemplate[] = []) {
 test("the cached list shows first, then the service's, and a favourite leads the next time", async () => {
   const cloud = fakeCloud()
   const templates = [template('Review'), template('Retro')]
-  let answer = () => {}
-  const answered = new Promise<void>((resolve) => {
-    answer = resolve
-  })
-  cloud.answer(LIST, () => answered.then(() => Response.json({ templates })))
+  const list = deferred<Response>()
+  cloud.answer(LIST, () => list.promise)
   const onSelect = await openPicker([template('Old')])
   await expect.element(button('Old')).toBeVisible()
-  answer()
+  list.resolve(Response.json({ templates }))
   await button('Favourite: Retro').click()
   expect(fakeDesktop.callsOf(blueprints.updateCache)).toEqual([[templates]])
 
@@ -93,6 +91,31 @@ test('a copy opens for editing, and is saved under its own id', async () => {
   await button('Save').click()
   await expect.element(button('Use this template')).toBeVisible()
   expect(await cloud.requestsOf('PUT')[0]?.json()).toMatchObject({ name: 'Mine' })
+})
+
+test('a slow copy or save leaves the form alone that was opened meanwhile', async () => {
+  const cloud = fakeCloud()
+  const [copying, saving] = [deferred<Response>(), deferred<Response>()]
+  cloud.answer(LIST, json({ templates: [template('Review')] }))
+  cloud.answer('POST /meeting-templates/Review/clone', () => copying.promise)
+  cloud.answer('POST /meeting-templates', () => saving.promise)
+  await openPicker()
+  await button('Browse and edit').click()
+  await button('Make a copy').click()
+  await button('New template').click()
+  copying.resolve(Response.json({ template: template('Copy', false) }))
+  await expect.poll(() => cloud.requestsOf(LIST)).toHaveLength(2)
+  await button('Save').click()
+  await expect.poll(() => cloud.requestsOf('POST')).toHaveLength(2)
+
+  await button('Cancel').click()
+  await button('New template').click()
+  await page.getByLabelText('Name').fill('Mine')
+  saving.resolve(Response.json({ template: template('Saved', false) }))
+  await expect.poll(() => cloud.requestsOf(LIST)).toHaveLength(3)
+  await button('Save').click()
+  await expect.poll(() => cloud.requestsOf('POST')).toHaveLength(3)
+  expect(await cloud.requestsOf('POST').at(-1)?.json()).toMatchObject({ name: 'Mine' })
 })
 
 test.each([
