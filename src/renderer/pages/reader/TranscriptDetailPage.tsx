@@ -8,7 +8,7 @@ import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { hasText } from '@renderer/lib/library/detail'
 import { useTranscripts } from '@renderer/lib/library/queries'
-import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { type ReaderParams, recordingHref } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { isMissing, type RecordingToOpen, useOpenRecording } from '@renderer/lib/reader/use-open-recording'
@@ -28,7 +28,11 @@ export default function TranscriptDetailPage() {
   const { recording, redirect, failure } = opened
   const listed = useTranscripts().data?.find((each) => each.id === id)
 
-  if (redirect) return <Navigate replace to={recordingHref(redirect) + search} state={state} />
+  if (redirect) {
+    return (
+      <Navigate replace to={recordingHref(redirect) + search} state={{ ...state, movedFrom: id } as ReaderParams} />
+    )
+  }
   if (recording && !isBeingTranscribed(recording)) return <Reader key={id} recording={recording} />
 
   const isWaiting = recording !== null

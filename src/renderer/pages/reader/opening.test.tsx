@@ -58,7 +58,7 @@ function Address() {
 
 function open(route: string, state?: ReaderParams) {
   render(
-    <>
+    <div className="flex flex-col" style={{ height: 700 }}>
       <Address />
       <Routes>
         <Route path="/transcripts/:id" element={<TranscriptDetailPage />} />
@@ -73,7 +73,7 @@ function open(route: string, state?: ReaderParams) {
           }
         />
       </Routes>
-    </>,
+    </div>,
     { route: state ? '/' : route },
   )
 }
@@ -137,6 +137,31 @@ test('a recording that goes to the cloud is opened there once the person has sto
   // Under both ids: the recording may have taken its notes along before the last letters.
   const saves = fakeDesktop.callsOf(notes.save).map((args) => args.slice(0, 2))
   expect(saves).toEqual(expect.arrayContaining(['local:oc1-s', 't1'].map((id) => [id, 'Ask Robin'])))
+})
+
+test('a recording that arrives in the cloud while it is read stays open at that line', async () => {
+  const recording = keepHere()
+  const lines = Array.from({ length: 80 }, (_, index) => ({
+    start: index * 10,
+    end: index * 10 + 1,
+    text: `Line ${index}.`,
+  }))
+  const inMilliseconds = lines.map((line) => ({ ...line, start: line.start * 1000, end: line.end * 1000 }))
+  inCloud('t1', { segments: inMilliseconds, summaryMarkdown: null, hasNotes: true } as Partial<TranscriptDetail>)
+  const file = { segments: lines, chapters: [], actionItems: [], topicLabels: [], title: 'Kept here', createdAt: 1 }
+  fakeDesktop.handle(offlineQueue.readStagingJson, () => ({ ok: true, ...file }) as never)
+  open('/transcript/local/oc1-s?tab=transcript')
+  const line = page.getByText('Line 60.')
+  await expect.element(line).toBeInTheDocument()
+  line.element().scrollIntoView()
+  await expect.element(line).toBeInViewport()
+
+  recording.hasArrived = true
+  await queryClient.invalidateQueries({ queryKey: queryKeys.transcriptResolutions })
+  await expect.element(title('Recording t1')).toBeInTheDocument()
+  await expect.element(page.getByRole('tab', { selected: true })).toHaveTextContent('Transcript')
+  await expect.element(line).toBeInViewport()
+  await expect.element(page.getByText('Line 50.')).not.toBeInViewport()
 })
 
 test('once the person has sent a recording to the cloud, the reader shows it there', async () => {
