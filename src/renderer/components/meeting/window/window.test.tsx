@@ -7,6 +7,7 @@ import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
 import { render, renderHook } from '@test/pages/render'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import MeetingHosts from '../live/MeetingHosts'
 import { ExitMenu } from './exit/ExitMenu'
 import { nearestTurnIndex } from './jump-to-moment'
 import { ScreenCaptureModal } from './notes/ScreenCaptureModal'
@@ -149,13 +150,15 @@ test('a silent source is warned of until it sounds or the warning is closed, als
   await expect.poll(() => container.textContent).toBe('')
 })
 
-test('an idle meeting says how long it has been quiet, and when the capture hears nothing at all', async () => {
+test('an idle meeting says how long it has been quiet, and on every page that it has paused itself', async () => {
   runMeeting()
   useMeetingStore.getState().updateCapture({ idleWarning: true, idleCause: 'quiet' })
-  render(<MeetingWarnings />)
+  const { unmount } = render(<MeetingWarnings />)
   await expect.element(page.getByText('for 10 minutes. The recording pauses after 5 more.')).toBeVisible()
   expect(page.getByText('No sound arrives').query()).toBeNull()
 
+  unmount()
+  render(<MeetingHosts />)
   useMeetingStore.getState().updateCapture({ idleWarning: false, idleAutoPaused: true, idleCause: 'no-sound' })
   await expect.element(page.getByText('nobody spoke for 15 minutes')).toBeVisible()
   await expect.element(page.getByText('No sound arrives')).toBeVisible()

@@ -43,10 +43,10 @@ export const windowWords = defineWords('desktop', {
   exitCloseConfirm: 'Stop and close',
   exitCloseWaits: 'This window closes once the meeting is saved',
 
-  meetingSilenceMicTitle: 'Your microphone hears nothing',
-  meetingSilenceMicBody: 'Check that it is not muted, and that it is the one you speak into.',
-  meetingSilenceSystemTitle: 'The other side cannot be heard',
-  meetingSilenceSystemBody: 'Check that the call plays on this computer’s default output.',
+  meetingSilenceMicTitle: 'Your microphone hears nothing yet',
+  meetingSilenceMicBody: 'If you have spoken, check that it is not muted, and that it is the one you speak into.',
+  meetingSilenceSystemTitle: 'The other side cannot be heard yet',
+  meetingSilenceSystemBody: 'If somebody has spoken, check that the call plays on this computer’s default output.',
   meetingIdleWarning:
     'Nobody has spoken for {warningMin, plural, one {a minute} other {# minutes}}. The recording pauses after {pauseInMin, plural, one {one more} other {# more}}.',
   meetingIdlePaused:

@@ -3,10 +3,11 @@ import { watchMacSystemAudio } from '@renderer/meeting/capture/mac-system-audio-
 import { watchSilence } from '@renderer/meeting/capture/silence-watch'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useEffect } from 'react'
+import { IdlePausedStrip } from '../../window/notices/IdlePausedStrip'
 import { AudioCaptureStoppedBanner } from './AudioCaptureStoppedBanner'
 import { MeetingCaptureBar } from './MeetingCaptureBar'
 
-/** For the top of the window: sound is being lost. The guards of the meeting's own page run here too, on every page. */
+/** For the top of the window: nothing is recorded, or sound is being lost. The guards of the meeting's own page run here too, on every page. */
 export default function CaptureStrips() {
   const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
   const visible = useMeetingStore((meeting) => meeting.audioCaptureStopped)
@@ -17,6 +18,7 @@ export default function CaptureStrips() {
   return (
     <>
       <AudioCaptureStoppedBanner visible={visible} reason={reason} />
+      <IdlePausedStrip />
       {meetingSessionId && <MeetingCaptureBar meetingSessionId={meetingSessionId} />}
     </>
   )

@@ -24,10 +24,12 @@ export function WarningRow({ children }: { children: ReactNode }) {
     return () => observer.disconnect()
   }, [])
 
+  // A single one has a way out of its own, and the words need the room.
+  const canFold = total > urgent && (total > 1 || isFolded)
   return (
     <>
       <LiveChips>
-        {total > urgent && (
+        {canFold && (
           <Button
             variant="ghost"
             size="sm"

@@ -1,4 +1,5 @@
 import { Button } from '@renderer/components/ui/Button'
+import { cn } from '@renderer/components/ui/cn'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { useT } from '@renderer/lib/i18n'
 import { useSystemAudioMissing } from '@renderer/meeting/capture/use-system-audio-missing'
@@ -33,7 +34,11 @@ export function RecordingControls({ hasStopMenu, onStopMenuSelect, openMenuReque
         onClick={() => setMeetingPaused(!isPaused)}
       >
         {isPaused ? <Play /> : <Pause />}
-        <span className="@max-xl:sr-only">{t(isPaused ? 'meetingControlsResume' : 'meetingControlsPause')}</span>
+        {/* Both have a place, so that no level or button beside them moves. */}
+        <span className="grid justify-items-start @max-xl:sr-only *:[grid-area:1/1]">
+          <span className={cn(isPaused && 'invisible')}>{t('meetingControlsPause')}</span>
+          <span className={cn(!isPaused && 'invisible')}>{t('meetingControlsResume')}</span>
+        </span>
       </Button>
       {hasStopMenu ? (
         <ExitMenu onSelect={onStopMenuSelect} openRequest={openMenuRequest} disabled={isStopping}>
