@@ -1,10 +1,10 @@
 import { type ToastT, toast } from 'sonner'
 
-/** Returns the toasts shown from now on. */
+/** Returns the toasts shown from now on, also those that take the place of an earlier one. */
 export function watchToasts() {
-  const earlier = toast.getHistory().length
+  const earlier = new Set(toast.getHistory())
   return () =>
-    (toast.getHistory().slice(earlier) as ToastT[]).map(({ type, title, description }) =>
+    (toast.getHistory().filter((shown) => !earlier.has(shown)) as ToastT[]).map(({ type, title, description }) =>
       `${type}: ${title}. ${description ?? ''}`.trim(),
     )
 }

@@ -2,7 +2,6 @@ import { badReply, fetchWithAuth, readJson, readJsonWithLimit } from '@renderer/
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
-import { jsonWithPictures } from '@renderer/lib/note-pictures'
 import type { ClaimedNotes, NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
 import type { SummaryDetail } from '@shared/cloud/preferences'
 import {
@@ -14,6 +13,7 @@ import {
 } from '@shared/cloud/transcripts'
 import { isRecord } from '@shared/json'
 import { SUMMARY_STYLES, type SummaryStyle } from '@shared/summary/styles'
+import { jsonWithPictures } from './notes-body'
 
 /** All of the user's recordings in the cloud, newest first. Each page has its own time limit. */
 export async function listTranscripts(): Promise<{ transcripts: TranscriptListItem[] }> {

@@ -2,7 +2,7 @@
 import { APIError, fetchWithAuth, readJson, withReadLimit } from '@renderer/lib/cloud/client'
 import { apiPath } from '@renderer/lib/cloud/path'
 import { statusOf } from '@renderer/lib/errors/friendly'
-import { jsonWithPictures } from '@renderer/lib/note-pictures'
+import { jsonWithPictures } from '@renderer/lib/transcript/notes-body'
 import { validateFinalizeResponse } from '@renderer/lib/upload/finalize-reply'
 import { appendLiveUnsentRanges, forgetLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
 import {
@@ -13,7 +13,6 @@ import {
 } from '@shared/cloud/meetings'
 import { MINUTE } from '@shared/time/durations'
 import type { SavePipelineInput } from './input'
-import { fitNotesForCloud } from './notes-storage'
 import type { SavedRecording } from './saved-recording'
 import { liveSpeakerMapForSave } from './speakers'
 
@@ -70,7 +69,7 @@ async function formOf(input: SavePipelineInput, sound: FinalizeSound): Promise<F
     attendees,
     templateId,
     projectId,
-    notes: fitNotesForCloud(input.notes),
+    notes: input.notes,
     segments: turns.map(({ startMs, endMs, text, speaker }) => ({ start: startMs, end: endMs, text, speaker })),
     ...names,
   }

@@ -3,7 +3,7 @@ import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
 import { LocalItemInCloudRequestError } from '@renderer/lib/cloud/may-leave'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
-import { LARGEST_CLOUD_NOTES_BYTES, withPictures } from '@renderer/lib/note-pictures'
+import { withPictures } from '@renderer/lib/note-pictures'
 import { getTranscriptNotes, saveNotesWithClaims, saveTranscriptNotes } from '@renderer/lib/transcript/requests'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { hasStoredPictures, leaveOutPictures, stripBase64ImagesForLLM } from '@shared/notes/pictures'
@@ -14,20 +14,15 @@ import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 const unsentKeyOf = (transcriptId: string) => `enhanced-notes-unsent:${transcriptId}`
 const unsentOwnKeyOf = (transcriptId: string) => `own-notes-unsent:${transcriptId}`
 
-/** Pictures that would make the service refuse the whole meeting stay in the copy on this computer. */
-export function fitNotesForCloud(markdown: string): string {
-  return markdown.length > LARGEST_CLOUD_NOTES_BYTES ? stripBase64ImagesForLLM(markdown) : markdown
-}
-
 /** For a recording that is in the cloud. The pictures that its notes had while it was only here stay here. */
 async function notesForCloud(transcriptId: string, markdown: string): Promise<string> {
   if (!markdown.includes('data:image') && !hasStoredPictures(markdown)) return markdown
   const here = await desktop.transcript.getLocalFallbackSummary(transcriptId)
-  if (!here) return fitNotesForCloud(markdown)
+  if (!here) return markdown
   const copies = here.originalContent + here.enhancedContent
   // One that was cut and pasted is in the text itself.
   const whole = markdown.includes('data:image') ? await withPictures(copies) : copies
-  return fitNotesForCloud(leaveOutPictures(markdown, whole))
+  return leaveOutPictures(markdown, whole)
 }
 
 /** Leaves notes that are there already: they may have been edited since. */

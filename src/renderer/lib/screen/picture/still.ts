@@ -1,3 +1,4 @@
+import { readAsDataUrl } from '@renderer/lib/data-url'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { grabTrackFrame } from './frame-grab'
 import { isSentinelFrame } from './luma'
@@ -41,13 +42,4 @@ export function readPixels(picture: CanvasImageSource, { width, height }: Size):
   if (!context) throw new Error('This browser cannot read pixels')
   context.drawImage(picture, 0, 0, width, height)
   return context.getImageData(0, 0, width, height).data
-}
-
-function readAsDataUrl(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(blob)
-  })
 }
