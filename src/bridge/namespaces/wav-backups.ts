@@ -8,6 +8,8 @@ export interface OrphanWav {
   fileSizeBytes: number
   estimatedDurationSec: number
   createdAt: string
+  /** Of a completed one, when its recording was stopped. */
+  modifiedAt: string
   state: 'active' | 'completed'
   /** Its window closed while the discard could still be undone: offer it, but only to be kept on this computer. */
   isDiscardPending: boolean

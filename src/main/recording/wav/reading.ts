@@ -47,6 +47,7 @@ async function describe({ path, sessionId, state }: WavFile): Promise<OrphanWav>
     estimatedDurationSec: Math.max(0, size - WAV_HEADER_BYTES) / (sampleRate * BYTES_PER_SAMPLE),
     // Not every file system knows when a file was made.
     createdAt: (birthtimeMs > 0 ? birthtime : mtime).toISOString(),
+    modifiedAt: mtime.toISOString(),
     state,
     isDiscardPending: isDiscardPending(path),
   }

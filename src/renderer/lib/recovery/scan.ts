@@ -21,8 +21,8 @@ import { isSessionStoredOnServer } from './stored-on-server'
 const STALE_SAVE_QUEUE_POINTER_MAX_AGE_MS = 60 * DAY
 
 /**
- * A recording that was just stopped, and whose save has not begun yet, is not lost. One that is older than this page was
- * cut off with the page before it.
+ * A recording that was just stopped, maybe in another window, and whose save has not begun yet, is not lost. One that was
+ * stopped before this page was loaded was cut off with the page before it.
  */
 export const COMPLETED_WAV_GRACE_MS = 90 * SECOND
 
@@ -129,12 +129,12 @@ async function findDiscarded(sounds: RecoverableRow[]): Promise<string[]> {
   return ids.filter((_, index) => areDiscarded[index])
 }
 
-function graceEndOf({ sessionId, state, isDiscardPending, createdAt }: OrphanWav): number {
-  const createdAtMs = Date.parse(createdAt)
+function graceEndOf({ sessionId, state, isDiscardPending, modifiedAt }: OrphanWav): number {
+  const stoppedAtMs = Date.parse(modifiedAt)
   // After the clock was set back, an old file can seem to be from the future.
-  const isOfThisPage = createdAtMs >= performance.timeOrigin && createdAtMs <= Date.now()
+  const isOfThisPage = stoppedAtMs >= performance.timeOrigin && stoppedAtMs <= Date.now()
   const isFresh = isOfThisPage && !isDiscardPending && !wasGivenUpHere(sessionId)
-  return state === 'completed' && isFresh ? createdAtMs + COMPLETED_WAV_GRACE_MS : 0
+  return state === 'completed' && isFresh ? stoppedAtMs + COMPLETED_WAV_GRACE_MS : 0
 }
 
 function rowOfWav(wav: OrphanWav): RecoverableRow {

@@ -40,6 +40,7 @@ beforeEach(() => {
 test.each([
   { file: { state: 'completed' }, offered: 0 },
   { file: { state: 'completed', age: 5 * MINUTE }, offered: 1 },
+  { file: { state: 'completed', age: 5 * MINUTE, modifiedAt: new Date().toISOString() }, offered: 0 },
   { file: { state: 'completed', age: -5 * MINUTE }, offered: 1 },
   { file: { state: 'completed', sessionId: 'given-up' }, offered: 1 },
   { file: { state: 'active' }, offered: 1 },
