@@ -1,9 +1,11 @@
-import { SECOND } from '@shared/time/durations'
+import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { settlesWithin } from '@shared/time/time-limit'
 
 const TYPES = ['audio/webm;codecs=opus', 'audio/webm']
 const SLICE_MS = 5 * SECOND
 const STOP_LIMIT_MS = 5 * SECOND
+/** More than a busy computer is late. */
+const LONGEST_GAP_MS = 3 * SECOND
 
 export interface CompressedRecorderOptions {
   logTag: string
@@ -35,6 +37,8 @@ export class CompressedRecorder {
   readonly #stopped: Promise<unknown>
   #compressedChunks: Blob[] = []
   #isIncomplete = false
+  #ranMs: Milliseconds = 0
+  #runsSinceMs = performance.now()
 
   constructor(
     private readonly recorder: MediaRecorder,
@@ -60,21 +64,34 @@ export class CompressedRecorder {
     return this.recorder.state === 'recording'
   }
 
-  /** The file lacks its end, so the PCM is the only whole copy. */
+  /** The file lacks its end or has gaps that the recording has not, so the PCM is the only whole copy. */
   get isIncomplete(): boolean {
     return this.#isIncomplete
   }
 
   pause(): void {
-    if (this.recorder.state === 'recording') this.recorder.pause()
+    if (this.recorder.state !== 'recording') return
+    this.recorder.pause()
+    this.#ranMs += performance.now() - this.#runsSinceMs
   }
 
   resume(): void {
-    if (this.recorder.state === 'paused') this.recorder.resume()
+    if (this.recorder.state !== 'paused') return
+    this.recorder.resume()
+    this.#runsSinceMs = performance.now()
   }
 
-  /** The file, or null when it is empty. Never rejects; read `isIncomplete` afterwards. */
-  async finalizeRecorder(): Promise<Blob | null> {
+  /**
+   * The file, or null when it is empty. Never rejects; read `isIncomplete` afterwards. `recordedMs` is the length of the
+   * PCM: the browser stamps the file's packets with the time, which goes on while the computer sleeps.
+   */
+  async finalizeRecorder(recordedMs: Milliseconds): Promise<Blob | null> {
+    this.pause()
+    const gapMs = this.#ranMs - recordedMs
+    if (gapMs > LONGEST_GAP_MS) {
+      this.#isIncomplete = true
+      console.warn(`${this.options.logTag} the compressed file has gaps of ${Math.round(gapMs)} ms`)
+    }
     const hasStopped = this.#stop('MediaRecorder.stop threw:') && (await settlesWithin(this.#stopped, STOP_LIMIT_MS))
     if (!hasStopped) this.#isIncomplete = true
     const [first] = this.#compressedChunks

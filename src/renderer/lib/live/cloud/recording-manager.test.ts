@@ -4,6 +4,7 @@ import { smartPause } from '@bridge/namespaces/smart-pause'
 import { loadPendingUploads } from '@renderer/lib/recovery/backups/changes'
 import { isCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import { isSessionStoredOnServer } from '@renderer/lib/recovery/stored-on-server'
+import { HOUR } from '@shared/time/durations'
 import { cloudRecorder } from '@test/pages/cloud-recorder'
 import { json, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -93,6 +94,26 @@ test('after a recorder error the recording is handed over whole, as a WAV', asyn
   expect(await rig.manager.stopAndGetBlob()).toMatchObject({ type: 'audio/wav', size: 44 + 71 * BYTES_PER_SECOND })
   expect(rig.manager.getIncrementalUploader(rig.sessionId)?.getState()).toBe('failed')
   expect([rig.manager.getState().status, isCurrentSession(rig.sessionId)]).toEqual(['complete', true])
+})
+
+test('after a sleep of the computer the recording goes on, and a WAV is saved, whose times are those of the words', async () => {
+  const started = vi.spyOn(MediaRecorder.prototype, 'start')
+  onTestFinished(() => started.mockRestore())
+  const rig = await cloudRecorder()
+  await rig.start()
+  const recorder = started.mock.contexts[0] as MediaRecorder
+  recorder.dispatchEvent(new BlobEvent('dataavailable', { data: new Blob(['the first second']) }))
+  await rig.pass(5)
+  rig.manager.pause()
+  await rig.pass(20)
+  rig.manager.resume()
+  await rig.pass(5)
+  const awake = performance.now.bind(performance)
+  const now = vi.spyOn(performance, 'now').mockImplementation(() => awake() + HOUR)
+  onTestFinished(() => now.mockRestore())
+  await rig.pass(2)
+  expect(rig.manager.getState()).toMatchObject({ status: 'recording', duration: 12 })
+  expect(await rig.manager.stopAndGetBlob()).toMatchObject({ type: 'audio/wav', size: 44 + 12 * BYTES_PER_SECOND })
 })
 
 test('a Stop before any sound says so and leaves no session behind', async () => {

@@ -68,9 +68,12 @@ export class DeviceCapture {
     this.#audioLevel = 0
   }
 
-  /** Releases the devices, and returns the saved file. One that `isIncomplete` lacks its end. */
+  /** Releases the devices, and returns the saved file. One that `isIncomplete` is not the whole recording. */
   async close(): Promise<{ blob: Blob | null; isIncomplete: boolean }> {
-    const [blob = null] = await Promise.all([this.#recorder?.finalizeRecorder(), this.#teardownCapture()])
+    const [blob = null] = await Promise.all([
+      this.#recorder?.finalizeRecorder(this.#clock.recordedMs),
+      this.#teardownCapture(),
+    ])
     return { blob, isIncomplete: this.#recorder?.isIncomplete ?? false }
   }
 

@@ -15,6 +15,8 @@ import { IdleWatch } from './idle-watch'
 import { RecordedAudio } from './recorded-audio'
 import type { WatchedCapture } from './watched-capture'
 
+const LONGEST_TICK_MS = 30 * SECOND
+
 export const NO_LEVELS = { audioLevel: 0, micLevel: 0, systemLevel: 0 }
 
 interface CloudCaptureOptions extends WatchedCapture {
@@ -36,6 +38,7 @@ export class CloudCapture {
   readonly #health: HealthWatch
   readonly #freeze: FreezeWatch
   readonly #backupStall: BackupStallWatch
+  #lastTickMs = performance.now()
   readonly #durationTick = setInterval(() => this.#tick(), SECOND)
   readonly #stops: Unsubscribe[]
 
@@ -102,7 +105,11 @@ export class CloudCapture {
 
   #tick(): void {
     const { graph, clock, publisher, onIdle } = this.options
+    const isAwakeAgain = performance.now() - this.#lastTickMs > LONGEST_TICK_MS
+    this.#lastTickMs = performance.now()
     if (graph.isPaused) return
+    // While the computer slept, nobody could speak.
+    if (isAwakeAgain) this.idle.restart()
     this.#backupStall.check()
     this.#freeze.tick(this.idle.lastAudiblePcmAtMs)
     const { idleSec, warning, autoPause, cause } = this.idle.decide()

@@ -1,5 +1,7 @@
+import { PCM_FRAME_MS } from '@renderer/lib/audio/capture-graph'
 import { IncrementalUploader } from '@renderer/lib/upload/incremental-uploader'
 import { createWavBlob } from '@renderer/lib/upload/wav-blob'
+import type { Milliseconds } from '@shared/time/durations'
 import {
   type CompressedRecorder,
   type CompressedRecorderOptions,
@@ -27,6 +29,7 @@ export class RecordedAudio {
   readonly #recorder: CompressedRecorder | null
   readonly #pcmChunks: Blob[] = []
   readonly #recentFrames: Int16Array<ArrayBuffer>[] = []
+  #recordedMs: Milliseconds = 0
 
   constructor({ sessionId, name, savedStream, isAlone, onRecorderError }: RecordedAudioOptions) {
     this.wav = new WavBackup(sessionId, LOG_TAG)
@@ -48,6 +51,7 @@ export class RecordedAudio {
   write(frame: Int16Array<ArrayBuffer>): void {
     this.wav.write(frame)
     this.#recentFrames.push(frame)
+    this.#recordedMs += PCM_FRAME_MS
     if (this.#recentFrames.length >= FRAMES_PER_BLOB) this.#pcmChunks.push(new Blob(this.#recentFrames.splice(0)))
   }
 
@@ -58,7 +62,7 @@ export class RecordedAudio {
 
   /** The whole recording: the compressed file, or a WAV where that is missing or cut short. Null without sound. */
   async finalize(): Promise<Blob | null> {
-    const [compressed] = await Promise.all([this.#recorder?.finalizeRecorder(), this.wav.finalize()])
+    const [compressed] = await Promise.all([this.#recorder?.finalizeRecorder(this.#recordedMs), this.wav.finalize()])
     const pcm = [...this.#pcmChunks.splice(0), ...this.#recentFrames.splice(0)]
     if (pcm.length > 0 && compressed && !this.#recorder?.isIncomplete) return compressed
     this.uploader.abort('the compressed file is not whole')
