@@ -4,8 +4,8 @@ import { Button } from '@renderer/components/ui/Button'
 import { ContextMenu } from '@renderer/components/ui/ContextMenu'
 import { cn } from '@renderer/components/ui/cn'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
-import { logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import { ArrowDown, BookPlus, Copy, NotebookPen, Pencil, UserRound } from 'lucide-react'
 import { memo, useState } from 'react'
@@ -46,7 +46,10 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
 
   function menuItems(turn: TranscriptTurn, index: number) {
     const copy = () =>
-      navigator.clipboard.writeText(turnClipboardText(turn, speakerNames)).catch(logFailure('[Meeting] copy failed:'))
+      navigator.clipboard.writeText(turnClipboardText(turn, speakerNames)).catch((error: unknown) => {
+        console.warn('[Meeting] copy failed:', error)
+        notify('error', t('liveFeedCopyFailed'))
+      })
     return [
       { label: t('liveFeedAddToNotes'), icon: NotebookPen, shortcut: 'Enter', onClick: () => onTurnClick(turn) },
       { label: t('liveFeedEditText'), icon: Pencil, shortcut: 'F2', onClick: () => editor.begin('text', index) },

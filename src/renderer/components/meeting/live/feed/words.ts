@@ -12,6 +12,7 @@ export const feedWords = defineWords('desktop', {
   liveFeedEditText: 'Correct the text',
   liveFeedEditSpeaker: "Edit this one turn's speaker",
   liveFeedCopy: 'Copy',
+  liveFeedCopyFailed: 'It could not be copied.',
   liveFeedTurnOnly: 'This turn only',
   liveFeedName: 'Name',
   liveFeedRename: 'Rename {name}',
