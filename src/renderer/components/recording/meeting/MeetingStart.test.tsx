@@ -65,6 +65,9 @@ test('Start pressed twice starts one meeting, with what the screen says', async 
   await expect.poll(() => inCloud.mock.calls).toMatchObject([['microphone', { language: 'de', speakerLabels: true }]])
   expect(rows()).toEqual([{ title: 'Harbour bridge', detectionMethod: 'manual', processingScope: 'cloud' }])
   expect(here).not.toHaveBeenCalled()
+  // Until the meeting's page is there, nothing that is typed ends up in the next meeting's title.
+  await expect.element(page.getByLabelText('Title')).toHaveAttribute('readonly')
+  await expect.element(startButton).toBeDisabled()
 })
 
 test('a meeting knows what it records when the start screen is back to the person’s own pick', async () => {
