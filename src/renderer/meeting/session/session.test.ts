@@ -73,6 +73,15 @@ test('a stop that fails ends in an error, not in an endless wait', async () => {
   expect(fakeDesktop.callsOf(tray.updateRecordingState)).toEqual([[false]])
 })
 
+test('a Stop that comes before any sound saves nothing, unless there are notes', async () => {
+  for (const notes of ['', 'Order the larch']) {
+    const { stopRecorder, startPipeline } = runMeeting({ duration: 0, notes })
+    stopRecorder.mockResolvedValue(null)
+    await handleStopAndEnhance()
+    expect([store().status, startPipeline.mock.calls.length]).toEqual(notes ? ['enhancing', 1] : ['error', 0])
+  }
+})
+
 test.each([
   { choice: 'enhance', duration: 12, isSingleStop: false, outcome: 'short-recording' },
   { choice: 'enhance', duration: 0, isSingleStop: false, outcome: 'with AI' },

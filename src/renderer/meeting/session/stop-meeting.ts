@@ -11,7 +11,7 @@ import { describeFailedSave } from '@renderer/meeting/save/outcome'
 import { meetingSaveService } from '@renderer/meeting/save/service'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { awaitPictures } from '@renderer/meeting/state/notes'
+import { awaitPictures, getMeetingNotes } from '@renderer/meeting/state/notes'
 import { errorMessage } from '@shared/errors'
 import { markCaptureEnded } from './capture-control'
 import { endWithNothingRecorded, followSave } from './follow-save'
@@ -64,9 +64,13 @@ async function stopAndSave(meetingSessionId: string, skipEnhance: boolean): Prom
   await meetingSaveService.startPipeline(input)
 }
 
-/** Null when the meeting was stopped before any sound was recorded. */
+/** Null when the meeting was stopped before any sound was recorded: the save would ask what has become of it. */
 async function stopRecorder(): Promise<Partial<SavePipelineInput> | null> {
-  if (!useMeetingStore.getState().isOfflineMode) return { audioBlob: await recordingManager.stopAndGetBlob() }
+  if (!useMeetingStore.getState().isOfflineMode) {
+    const audioBlob = await recordingManager.stopAndGetBlob()
+    const isEmpty = !audioBlob && useMeetingStore.getState().duration === 0 && !getMeetingNotes().trim()
+    return isEmpty ? null : { audioBlob }
+  }
   const result = await offlineRecordingManager.stop()
   return (
     result && {
