@@ -5,6 +5,7 @@ import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { useT } from '@renderer/lib/i18n'
 import { type RecordTab, useRecordHubStore } from '@renderer/lib/navigation/hubs'
+import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { openScreenStart } from '@renderer/meeting/screen/open-screen-start'
 import { registerMeetingPage } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
@@ -29,6 +30,10 @@ export default function RecordPage() {
   const meetingSessionId = drawnId === shownId ? shownId : null
   // A start that fails before that explains itself here all the same.
   useEffect(() => (shownId ? registerMeetingPage() : undefined), [shownId])
+  // It also takes away the notes in which the person is typing. On a button the next blank would press it.
+  useEffect(() => {
+    if (!meetingSessionId && document.activeElement === document.body) focusPage()
+  }, [meetingSessionId])
   return meetingSessionId ? <MeetingNotesApp key={meetingSessionId} /> : <RecordingModes />
 }
 
@@ -37,7 +42,7 @@ export default function RecordPage() {
  * unless one of them is slow.
  */
 function useAreDevicesThrough(): boolean {
-  const isOpening = useMeetingStore((meeting) => meeting.awaitingCapture)
+  const isOpening = useMeetingStore(({ awaitingCapture, status }) => awaitingCapture && isLiveMeetingStatus(status))
   const [isSlow, setSlow] = useState(false)
   useEffect(() => {
     if (!isOpening) return

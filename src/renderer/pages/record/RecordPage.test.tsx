@@ -1,0 +1,61 @@
+import { type MeetingRow, meeting } from '@bridge/namespaces/meeting'
+import { recording } from '@bridge/namespaces/recording'
+import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
+import { PAGE_ID } from '@renderer/lib/navigation/page-focus'
+import { resetUserStores } from '@renderer/lib/session/user-keys'
+import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/settings'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { openMeetingStart } from '@renderer/meeting/state/start-store'
+import { fakeCloud } from '@test/pages/fake-cloud'
+import { fakeDesktop } from '@test/pages/fake-desktop'
+import { fakeLocalMode, LITE } from '@test/pages/fake-local-mode'
+import { render } from '@test/pages/render'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import RecordPage from './RecordPage'
+
+/** Shows the start screen for meetings on this computer. Their devices never open, until the returned function fails them. */
+async function openStartScreen() {
+  fakeCloud()
+  resetUserStores()
+  await loadDesktopSettings()
+  fakeLocalMode({ hasEngine: true, ready: [LITE] })
+  fakeDesktop.settings = { show_local_mode: 'true', live_local_mode_default: 'true', offline_meeting_stt_model: LITE }
+  useDesktopSettingsStore.setState({ values: { ...fakeDesktop.settings } })
+  fakeDesktop.handle(recording.getState, () => ({ kind: 'none' as const, isOwner: false, interrupted: null }))
+  fakeDesktop.handle(meeting.start, (options) => ({ id: 'm1', title: options?.title }) as MeetingRow)
+  let failDevices = (_error: Error) => {}
+  vi.spyOn(offlineRecordingManager, 'start').mockReturnValue(
+    new Promise((_, reject) => {
+      failDevices = reject
+    }),
+  )
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    useMeetingStore.getState().reset()
+  })
+  openMeetingStart()
+  render(
+    <main id={PAGE_ID} tabIndex={-1}>
+      <RecordPage />
+    </main>,
+  )
+  return (error: Error) => failDevices(error)
+}
+
+test('the notes are there while a device is slow, and its failure restarts nothing while the person types on', async () => {
+  const failDevices = await openStartScreen()
+  const title = page.getByLabelText('Title')
+  await title.fill('Budget')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('textbox', { name: 'My notes' })).toHaveFocus()
+  await userEvent.keyboard('Ask about')
+
+  failDevices(new Error('The microphone is gone'))
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await expect.element(page.getByRole('heading', { level: 1 })).toHaveFocus()
+  await userEvent.keyboard(' the larch{Enter}')
+  await expect.element(page.getByText('The notes you typed are kept for the next start.')).toBeVisible()
+  await expect.element(title).toHaveValue('Budget')
+  expect(fakeDesktop.callsOf(meeting.start)).toHaveLength(1)
+})
