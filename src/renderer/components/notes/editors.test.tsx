@@ -123,6 +123,21 @@ describe('own notes', () => {
     expect(notes.getMarkdown()).toBe(expected)
   })
 
+  test('notes that are copied as plain text keep their bullets, and a part of a line is only its words', async () => {
+    await openOwnNotes({ initialContent: `Deck\n\n- a *b*\n  - c\n\n![](${PNG})\n\n1\\. d` })
+    const copy = () => {
+      const clipboardData = new DataTransfer()
+      textbox()
+        .element()
+        .dispatchEvent(new ClipboardEvent('copy', { clipboardData, cancelable: true }))
+      return clipboardData.getData('text/plain')
+    }
+    await userEvent.keyboard('{Control>}a{/Control}')
+    expect(copy()).toBe('Deck\n\n- a b\n  - c\n\n1. d')
+    select('c')
+    await expect.poll(copy).toBe('c')
+  })
+
   test('a letter typed on a selected picture goes below it', async () => {
     const { notes } = await openOwnNotes({ initialContent: `![](${PNG})` })
     await userEvent.keyboard('{Backspace}')

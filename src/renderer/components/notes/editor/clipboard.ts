@@ -1,13 +1,17 @@
 import { logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import { markdownToRichCopy } from '@renderer/lib/markdown/copy'
 import { notify } from '@renderer/lib/notify'
-import { readNotesMarkdown } from '@shared/notes/markdown'
+import { leafBlocksOf } from '@shared/notes/document'
+import { readNotesMarkdown, writeNotesMarkdown } from '@shared/notes/markdown'
 import { isSafeLink } from '@shared/notes/markdown/read-inline'
+import { withoutOwnPictures } from '@shared/notes/pictures'
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import type { NotesEditorHandle } from '../contract'
 import { notesWords } from '../words'
+import { toNotesNode } from './editor-markdown'
 import type { NotesEditor } from './notes-editor'
 import { hasWords, tidyPastedHtml } from './pasted-html'
 import PictureReader from './picture-reader?worker&inline'
@@ -37,9 +41,17 @@ export function pasteAndDropProps(notes: NotesEditor): EditorProps {
       if (file) insertPictureFile(notes, file)
       return Boolean(file)
     },
+    clipboardTextSerializer: copiedText,
     transformPastedHTML: tidyPastedHtml,
     transformPasted: (slice, { state }) => asListItems(slice, state.selection.$from),
   }
+}
+
+/** Bullets and numbers go along, unless it is only a part of one line. */
+function copiedText({ content }: Slice): string {
+  const blocks = content.content.map(toNotesNode)
+  if (blocks.flatMap(leafBlocksOf).length < 2) return content.textBetween(0, content.size, '', '\n')
+  return markdownToRichCopy(withoutOwnPictures(writeNotesMarkdown({ type: 'doc', content: blocks }))).text
 }
 
 function isPicture({ type }: { type: string }): boolean {
