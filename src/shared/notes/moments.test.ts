@@ -68,6 +68,7 @@ test('notes are cut at their moments, and nothing that was typed is lost', () =>
   expect(addMomentComment(notes, 1, 'the *good* one')).toMatch(
     /^# Deck\n\n\[~00:05\] Ben: “Larch”\n\nask him\n\n\[~00:09\]\n\n!.*\n\nthe \\\*good\\\* one\n\n- one$/,
   )
+  expect(addMomentComment('a\n\n\n\n[~00:05]', 0, 'b')).toBe('a\n\n\n\n[~00:05]\n\nb')
 })
 
 test("the person's own notes are what is left without a model's text and pictures", () => {

@@ -108,7 +108,7 @@ export function inlineImageMoments(notes: string): InlineImageMoment[] {
 }
 
 function readNotes(notes: string): NotesNode {
-  return readNotesMarkdown(notesMarkdownOf(notes))
+  return readNotesMarkdown(notesMarkdownOf(notes), { keepEmptyLines: true })
 }
 
 /** Somebody may set a mark while writing a list. */

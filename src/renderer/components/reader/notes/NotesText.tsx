@@ -64,7 +64,7 @@ function Block({ node, times, onPlay, draw }: BlockProps) {
       )
     case 'taskItem':
       return (
-        <li>
+        <li dir="auto">
           <label>
             <input type="checkbox" checked={attrs?.checked} disabled />
           </label>
@@ -88,7 +88,11 @@ function Block({ node, times, onPlay, draw }: BlockProps) {
     default:
       return createElement(
         TAGS[type],
-        { start: attrs?.start, 'data-type': type === 'taskList' ? type : undefined },
+        {
+          start: attrs?.start,
+          'data-type': type === 'taskList' ? type : undefined,
+          dir: type === 'listItem' || type === 'blockquote' ? 'auto' : undefined,
+        },
         ...content.map(draw),
       )
   }
@@ -102,7 +106,7 @@ export function PlayTime({ time, isGuess = false, onPlay }: Partial<LineTime> & 
     <button
       type="button"
       aria-label={t(isGuess ? 'readerMomentPlayAbout' : 'readerMomentPlay', { time: label })}
-      className="absolute start-0 flex h-(--qv-lead-read) items-center rounded-mark pt-0.5 text-small text-tx3 tabular-nums hover:text-acctx hover:underline"
+      className="absolute start-0 flex h-(--qv-lead-read) items-center rounded-mark pt-0.5 text-small text-tx3 tabular-nums [direction:var(--notes-direction,ltr)] hover:text-acctx hover:underline"
       onClick={() => onPlay(time)}
     >
       <bdi dir="ltr">{isGuess ? `~${label}` : label}</bdi>
