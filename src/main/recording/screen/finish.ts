@@ -5,9 +5,10 @@ import { basename, dirname, extname, join } from 'node:path'
 import { getDatabase } from '@main/database/connection'
 import { getSession, updateSession } from '@main/database/uploads/recording-sessions'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
+import { readFileRange } from '@main/files/ranges'
 import { isQuitting } from '@main/lifecycle'
 import { measureDuration } from '@main/media/duration'
-import { joinFilms, makeSeekable } from '@main/media/film'
+import { isMp4, joinFilms, makeSeekable } from '@main/media/film'
 import { endsEarly, joinVideoAndAudio, type Lag, MuxError } from '@main/media/join'
 import { ProbeCache } from '@main/media/probe'
 import { createLogger } from '@node/log'
@@ -27,6 +28,9 @@ export interface RecordedSession {
   video?: RecordedFile
   sound?: RecordedFile
 }
+
+/** In a file as a recorder writes it, in bytes. */
+const TRACKS_END = 4096
 
 const probes = new ProbeCache()
 const underWay = new Map<string, Promise<RecordingSessionRow>>()
@@ -97,13 +101,19 @@ async function takeSeekableFilm(
   { video, sound }: RecordedSession,
 ): Promise<{ path: string; seconds: Seconds } | null> {
   // A page whose recorder got no sound into the film has it only in the other file, to be joined.
-  if (hasBytes(audioPath) && hasBytes(video?.path) && !(await probes.probe(video.path))?.hasAudio) {
+  if (hasBytes(audioPath) && hasBytes(video?.path) && !(await namesSound(video.path))) {
     await video.dropCopy()
   }
   const [seconds, soundSeconds] = await Promise.all([video?.becomeSeekable(delay ?? 0), sound?.becomeSeekable()])
   if (!video || !seconds || (hasBytes(audioPath) && !soundSeconds)) return null
   if (audioPath && soundSeconds && endsEarly(soundSeconds, seconds)) await rm(audioPath)
   return { path: video.path, seconds }
+}
+
+/** A recorder names its tracks before their content. Asking ffprobe would take longer than all the rest of the finish. */
+async function namesSound(path: string): Promise<boolean> {
+  const beginning = await readFileRange(path, 0, Math.min(TRACKS_END, statSync(path).size))
+  return beginning.includes(isMp4(path) ? 'soun' : 'A_OPUS')
 }
 
 /** A picture that was paused lies in several files. */
