@@ -5,6 +5,7 @@ import { type CloudAnswer, json, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { LLM } from '@test/pages/fake-local-mode'
 import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
+import { toast } from 'sonner'
 import { describe, expect, test, vi } from 'vitest'
 import { fetchCritique, fetchWhyExtraction, polishNotes } from './helpers'
 import { hintSignature, likelySpeakerFor } from './likely-speaker'
@@ -27,6 +28,7 @@ describe('where a helper runs', () => {
     { modelId: '', hasConsent: false, path: 'none', requests: 0, problem: 'no-consent' },
   ])('%j', async ({ local, path, requests, problem, ...setting }) => {
     const ai = await fakeMeetingAi(setting)
+    toast.dismiss()
     ai.modelAnswers(local)
     ai.cloud.answer('POST /meetings/critique', json(CARD))
     const onFailure = vi.fn()
@@ -35,6 +37,7 @@ describe('where a helper runs', () => {
     expect(ai.cloud.requestsOf()).toHaveLength(requests)
     expect(ai.jobs().map(({ llmModelId }) => llmModelId)).toEqual(setting.modelId ? [LLM.large] : [])
     expect(onFailure.mock.lastCall?.[0].problem).toBe(problem)
+    expect(toast.getToasts()).toHaveLength(problem === 'no-model' ? 2 : 0)
   })
 
   test.each<[string, CloudAnswer]>([

@@ -51,6 +51,8 @@ async function findAnswer<Request, Answer>(
   // Who chose this computer and gave no consent wants to know what went wrong here.
   if (cloud && !(cloud.path === 'none' && cloud.problem === 'no-consent' && isLocalAiModel(modelId))) return cloud
 
+  // It did run, so a warning that it cannot would be wrong.
+  if (local.error === null) return failure('failed')
   const reason = await resolveLocalAiFailureReason(local.error)
   if (!allowed) surfaceLocalAiUnavailable(reason)
   return failureFor(reason)
