@@ -87,6 +87,12 @@ describe('the tracker', () => {
     expect(entry()?.summary).toBe('skipped')
 
     emit({ type: 'enhance-start' })
+    emit({ type: 'pipeline-complete' })
+    expect(entry()?.notes).toBe('failed')
+
+    emit({ type: 'enhance-start' })
+    await pollCloudSummaries()
+    expect(cloud.requestsOf('GET /transcripts/t1')).toHaveLength(1)
     cloud.answer('GET /transcripts/t1', json({ transcript: { ...transcript, summaryMarkdown: 'Done.' } }))
     emit({ type: 'enhance-complete', transcriptId: 't1', enhancedMarkdown: 'Done.', templateId: null })
     await pollCloudSummaries()

@@ -85,6 +85,9 @@ function changesOf(event: SaveEvent, entry: AfterStopEntry): Partial<AfterStopEn
       return { notes: undefined }
     case 'enhance-failed':
       return { notes: event.isFinal || event.skippedByChoice ? undefined : 'failed' }
+    case 'pipeline-complete':
+      // It broke off without a word about the notes, as on a full disk.
+      return entry.notes === 'writing' ? { notes: 'failed' } : {}
     default:
       return {}
   }
@@ -107,9 +110,11 @@ export function handleAfterStopSummaryComplete(run: { clientStagingId: StagingId
 /** Never rejects. */
 export async function pollCloudSummaries(now = Date.now()): Promise<void> {
   for (const entry of Object.values(tracked().entries)) {
-    const { meetingSessionId, engine, transcriptId, summary, stoppedAt = 0, savingAt = stoppedAt } = entry
+    const { meetingSessionId, engine, transcriptId, summary, notes, stoppedAt = 0, savingAt = stoppedAt } = entry
     const isOver = summary === 'ready' || summary === 'failed' || summary === 'skipped'
     if (engine !== 'cloud' || !transcriptId || isLocalOnlyTranscriptId(transcriptId) || isOver) continue
+    // They bring the summary with them, and a long transcript is megabytes to ask for.
+    if (notes === 'writing') continue
     if (now - savingAt > CLOUD_SUMMARY_GIVE_UP_MS) {
       tracked().update(meetingSessionId, { summary: 'failed' })
       continue
