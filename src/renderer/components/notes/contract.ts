@@ -1,6 +1,6 @@
 /** What a host of the notes editors needs. Nothing here loads the editor's code. */
 import type { NotesNode } from '@shared/notes/document'
-import type { Seconds } from '@shared/time/durations'
+import type { Milliseconds, Seconds } from '@shared/time/durations'
 import type { ReactNode } from 'react'
 
 /** Fired on `window` once the person's notes are in the database. */
@@ -15,12 +15,15 @@ export interface NotesEditorHandle {
   /** With the markers of the AI text that the person has not edited. */
   getMarkdown(): string
   setMarkdown(markdown: string): void
-  /** Takes the focus. */
-  insertAtCursor(content: NotesContent): void
+  /**
+   * Takes the focus. Whoever has typed on since `askedAt`, by `performance.now()`, keeps the cursor: the content then
+   * goes below the line, and not into the middle of a word.
+   */
+  insertAtCursor(content: NotesContent, askedAt?: Milliseconds): void
   /** Leaves the focus and the cursor where they are. */
   insertAtEnd(content: NotesContent): void
   /** At the cursor, with an empty paragraph after it. With its file, a picture of many megabytes shows much sooner. */
-  insertImage(image: { src: string; title?: string }, file?: Blob): void
+  insertImage(image: { src: string; title?: string }, options?: { file?: Blob; askedAt?: Milliseconds }): void
   getHeadings(): string[]
   /** Puts the cursor into that heading and scrolls to it. Returns false when there is none. */
   goToHeading(heading: string): boolean

@@ -110,6 +110,7 @@ describe('own notes', () => {
     ['a heading goes on after its first word', '##action items{Enter}#42 is fixed', '## Action items\n\n#42 is fixed'],
     ['bullets and numbers typed in full', '- a{Enter}- b{Enter}{Enter}1. c{Enter}2. d', '- a\n- b\n\n1. c\n2. d'],
     ['tasks typed in full', '- [[ ] a{Enter}- [[x] b{Enter}{Tab}- c', '- [ ] a\n- [x] b\n  - [ ] c'],
+    ['a heading that ends a list', '- a{Enter}## b{Enter}c', '- a\n\n## b\n\nc'],
     ['one task among bullets', '- a{Enter}b{Enter}[[ ] c', '- a\n- b\n\n- [ ] c'],
     ['Tab between words', 'Aiko{Tab}2 days', 'Aiko\t2 days'],
     ['Undo takes back one line, however fast it was typed', 'a{Enter}b{Enter}c{Control>}z{/Control}', 'a\n\nb'],
@@ -212,6 +213,16 @@ describe('own notes', () => {
     const dataTransfer = transferOf(new File(['%PDF'], 'a.pdf', { type: 'application/pdf' }), picture)
     editor.dispatchEvent(new DragEvent('drop', { dataTransfer, clientX: x + 90, clientY: y + 9, cancelable: true }))
     await expect.poll(() => notes.getMarkdown()).toBe(`a\n\n![](${PNG})\n\nb\n\n![](${PNG})`)
+  })
+
+  test('a picture that comes while the person types on goes below the line, and the cursor stays', async () => {
+    const { notes } = await openOwnNotes()
+    await userEvent.keyboard('the bud')
+    const askedAt = performance.now()
+    await userEvent.keyboard('g')
+    notes.insertImage({ src: PNG }, { askedAt })
+    await userEvent.keyboard('et')
+    expect(notes.getMarkdown()).toBe(`the budget\n\n![](${PNG})`)
   })
 
   test('a picture is stored before it is in the text, which then only says where it is', async () => {

@@ -8,14 +8,19 @@ import { resolveTurnDisplayName } from '@renderer/meeting/state/turn-names'
 import { screenshotTitle } from '@shared/notes/pictures'
 import { type Milliseconds, type Seconds, toMilliseconds } from '@shared/time/durations'
 
-/** After Stop it is a plain picture. */
-export function insertScreenshot(editor: NotesEditorHandle | null, src: string, time: Seconds): void {
+/** After Stop it is a plain picture. `askedAt`: see `insertAtCursor`. */
+export function insertScreenshot(
+  editor: NotesEditorHandle | null,
+  src: string,
+  time: Seconds,
+  askedAt?: Milliseconds,
+): void {
   if (!editor) return
   const image = { src, title: screenshotTitle(time) }
   const atMs = toMilliseconds(time)
   if (isLiveMeetingStatus(useMeetingStore.getState().status))
-    editor.insertAtCursor(momentNodes(atMs, quoteAt(atMs), image))
-  else editor.insertImage(image)
+    editor.insertAtCursor(momentNodes(atMs, quoteAt(atMs), image), askedAt)
+  else editor.insertImage(image, { askedAt })
 }
 
 /** All of its words, where the quote of a moment is cut short. */

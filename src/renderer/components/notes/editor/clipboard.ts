@@ -96,11 +96,12 @@ function asListItems(slice: Slice, $cursor: ResolvedPos): Slice {
   return new Slice(Fragment.from(list.type.create(null, items)), slice.openStart + 2, slice.openEnd + 2)
 }
 
-/** It lands where the cursor is once the file is stored or read. */
+/** It lands at the cursor, once the file is stored or read. */
 function insertPictureFile(notes: NotesEditor, file: File): void {
+  const askedAt = performance.now()
   const insert = async () => {
     try {
-      notes.insertImage({ src: await sourceOf(notes, file) }, file)
+      notes.insertImage({ src: await sourceOf(notes, file) }, { file, askedAt })
     } catch {
       notify('error', getT(notesWords).t('notesPictureFailed'))
     }

@@ -3,6 +3,7 @@ import { notify } from '@renderer/lib/notify'
 import { type NotesNode, paragraph } from '@shared/notes/document'
 import { isSameHeading } from '@shared/notes/headings'
 import { readNotesMarkdown, writeNotesMarkdown } from '@shared/notes/markdown'
+import type { Milliseconds } from '@shared/time/durations'
 import { Editor, type Extensions } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { Fragment } from '@tiptap/pm/model'
@@ -49,6 +50,7 @@ export class NotesEditor implements NotesEditorHandle {
   private readonly autosave: Autosave
   private readonly read: (markdown: string) => NotesNode
   private readonly onLatePicture: ((markdown: string) => void) | undefined
+  private changedAt: Milliseconds = 0
 
   constructor(element: HTMLElement, options: NotesEditorOptions) {
     const { markdown, label, readOnly = false, extensions = [], save, onChange, onSaveStatus } = options
@@ -79,6 +81,7 @@ export class NotesEditor implements NotesEditorHandle {
       },
       onUpdate: ({ editor }) => {
         if (readOnly) return
+        this.changedAt = performance.now()
         this.autosave.changed()
         const { doc } = editor.state
         onChange(() => getEditorMarkdown(doc))
@@ -116,37 +119,42 @@ export class NotesEditor implements NotesEditorHandle {
     })
   }
 
-  insertAtCursor(content: NotesContent): void {
+  insertAtCursor(content: NotesContent, askedAt: Milliseconds = Number.POSITIVE_INFINITY): void {
     const blocks = blocksOf(content)
     const hasPicture = blocks.some(({ type }) => type === 'image')
     if (this.isDestroyed && hasPicture) this.onLatePicture?.(writeNotesMarkdown({ type: 'doc', content: blocks }))
     if (this.isDestroyed || blocks.length === 0) return
-    const last = blocks.at(-1)?.type === 'heading' ? [paragraph()] : []
-    this.tiptap
-      .chain()
-      .command(({ tr }) => Boolean(closeHistory(tr)))
-      .insertContent([...blocks, ...last])
-      .scrollIntoView()
-      .run()
-    this.focus()
+    if (this.changedAt > askedAt) {
+      this.change((tr) => tr.insert(tr.selection.$to.after(1), this.toFragment(blocks.filter(hasContent))))
+    } else {
+      const last = blocks.at(-1)?.type === 'heading' ? [paragraph()] : []
+      this.tiptap
+        .chain()
+        .command(({ tr }) => Boolean(closeHistory(tr)))
+        .insertContent([...blocks, ...last])
+        .scrollIntoView()
+        .run()
+      this.focus()
+    }
     // Unlike the last words, a picture may be nowhere else any more.
     if (hasPicture) void this.flush()
   }
 
   insertAtEnd(content: NotesContent): void {
-    const blocks = blocksOf(content)
+    const blocks = blocksOf(content).filter(hasContent)
     if (blocks.length === 0) return
     this.change((tr) => {
       const end = tr.doc.content.size
       const last = tr.doc.lastChild
       const endsInEmptyLine = last?.type.name === 'paragraph' && last.content.size === 0
-      tr.insert(endsInEmptyLine ? end - last.nodeSize : end, Fragment.fromJSON(this.tiptap.schema, blocks))
+      if (endsInEmptyLine) tr.insert(end - last.nodeSize, this.toFragment(blocks))
+      else tr.insert(end, this.toFragment([...blocks, paragraph()]))
     })
   }
 
-  insertImage(image: { src: string; title?: string }, file?: Blob): void {
-    if (file && !this.isDestroyed) showFromFile(this.tiptap, image.src, file)
-    this.insertAtCursor([{ type: 'image', attrs: image }, paragraph()])
+  insertImage(image: { src: string; title?: string }, options: { file?: Blob; askedAt?: Milliseconds } = {}): void {
+    if (options.file && !this.isDestroyed) showFromFile(this.tiptap, image.src, options.file)
+    this.insertAtCursor([{ type: 'image', attrs: image }, paragraph()], options.askedAt)
   }
 
   getHeadings(): string[] {
@@ -183,6 +191,10 @@ export class NotesEditor implements NotesEditorHandle {
     if (!(await closing)) notify('error', getT(notesWords).t('notesLastSaveFailed'))
   }
 
+  private toFragment(blocks: NotesNode[]): Fragment {
+    return Fragment.fromJSON(this.tiptap.schema, blocks)
+  }
+
   /** One step of Undo, apart from the typing before and after it. */
   private change(edit: (tr: Transaction) => void): void {
     if (this.isDestroyed) return
@@ -202,6 +214,11 @@ function resetCaret(view: EditorView): void {
   const hadFocus = view.hasFocus()
   selection.removeAllRanges()
   if (hadFocus) view.focus()
+}
+
+/** False for the empty line that follows some contents, to write on at the cursor. */
+function hasContent({ type, content = [] }: NotesNode): boolean {
+  return type !== 'paragraph' || content.length > 0
 }
 
 function blocksOf(content: NotesContent): NotesNode[] {

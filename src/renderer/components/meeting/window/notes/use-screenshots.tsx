@@ -3,6 +3,7 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import type { Milliseconds } from '@shared/time/durations'
 import { type ReactNode, useState } from 'react'
 import { create } from 'zustand'
 import { insertScreenshot } from '../../live/notes-insertions'
@@ -12,12 +13,15 @@ import { ScreenCaptureModal } from './ScreenCaptureModal'
 /** An editor's two screenshot buttons: the whole screen at once, or a part of it. */
 export function useScreenshots(editor: NotesEditorHandle | null): { actions: ScreenshotActions; modal: ReactNode } {
   const [toCrop, setToCrop] = useState<string | null>(null)
-  const insert = (dataUrl: string) => insertScreenshot(editor, dataUrl, useMeetingStore.getState().duration)
+  const insert = (dataUrl: string, askedAt?: Milliseconds) =>
+    insertScreenshot(editor, dataUrl, useMeetingStore.getState().duration, askedAt)
   const displayToggle = useDisplayToggle()
   return {
     actions: { onScreenshot: () => captureScreen(insert), onCrop: () => captureScreen(setToCrop), ...displayToggle },
     // It opens after the capture, or it would be in the picture itself.
-    modal: toCrop && <ScreenCaptureModal dataUrl={toCrop} onCapture={insert} onClose={() => setToCrop(null)} />,
+    modal: toCrop && (
+      <ScreenCaptureModal dataUrl={toCrop} onCapture={(dataUrl) => insert(dataUrl)} onClose={() => setToCrop(null)} />
+    ),
   }
 }
 
@@ -42,8 +46,9 @@ async function chooseDisplay(index: number): Promise<void> {
   else await chooseDisplay(0)
 }
 
-async function captureScreen(onPicture: (dataUrl: string) => void): Promise<void> {
+async function captureScreen(onPicture: (dataUrl: string, askedAt: Milliseconds) => void): Promise<void> {
+  const askedAt = performance.now()
   const picture = await desktop.meeting.captureScreen().catch(logFailure('[Meeting] capture-screen failed:'))
-  if (picture) onPicture(picture.dataUrl)
+  if (picture) onPicture(picture.dataUrl, askedAt)
   else notify('error', getT(windowWords).t('screenshotFailed'))
 }

@@ -39,6 +39,16 @@ const taskBox = new InputRule({
   },
 })
 
+/** "# " ends the list with a heading, as it does in Markdown. */
+const headingAfterList = new InputRule({
+  find: /^(#{1,6}) $/,
+  handler({ state, range, match: [, hashes = ''], chain }) {
+    const $start = state.doc.resolve(range.from)
+    if (!itemAt($start) || $start.parent.content.size > hashes.length + 1) return null
+    chain().deleteRange(range).setNode('heading', { level: hashes.length }).run()
+  },
+})
+
 /** The list item whose first line this position is in. */
 function itemAt($position: ResolvedPos) {
   const depth = $position.depth - 1
@@ -53,5 +63,5 @@ function itemAt($position: ResolvedPos) {
 
 export const ListTyping = Extension.create({
   name: 'listTyping',
-  addInputRules: () => [repeatedMarker, taskBox],
+  addInputRules: () => [repeatedMarker, taskBox, headingAfterList],
 })
