@@ -51,7 +51,7 @@ async function carryMeetingToRecording(
   return names
 }
 
-/** Also gives up the backups beside the WAV, and tells what the page needs to give up the WAV. A WAV that stays needs them. */
+/** Also deletes the backups beside the WAV, unless that is to be recovered again, and tells the page whether it is. */
 export async function finishRecoveredMeeting(
   db: Db,
   userId: UserId | null,
