@@ -2,6 +2,7 @@ import { Announcer } from '@renderer/components/ui/Announcer'
 import { useT } from '@renderer/lib/i18n'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
+import { followedSaveSessionIds } from '@renderer/meeting/state/meeting-page'
 import type { MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { Unsubscribe } from '@shared/events'
@@ -29,6 +30,8 @@ function onRecordingChange(tell: (change: Change) => void): Unsubscribe {
       if (stoppedAt !== null && before.stoppedAt === null) tell('Stopped')
     }),
     saveEvents.on('save-event', (event) => {
+      // A start takes up old saves again, most of them only for their notes.
+      if (!followedSaveSessionIds.has(event.sessionId)) return
       if (event.type === 'upload-stored' || (event.type === 'upload-complete' && !event.nothingSaved)) tell('Saved')
     }),
   ]

@@ -3,6 +3,7 @@ import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { reportLivePreviewPace, resetLivePreviewPace } from '@renderer/lib/live/device/preview-pace'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
+import { followedSaveSessionIds } from '@renderer/meeting/state/meeting-page'
 import type { MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { isLiveLocalMeetingQuiet } from '@renderer/meeting/state/quiet-meeting'
@@ -10,7 +11,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { Profiler } from 'react'
 import { flushSync } from 'react-dom'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { LiveTranscript } from './feed/LiveTranscript'
 import { START_PHASE_SLOW_MS } from './header/start-phase-line'
@@ -87,7 +88,10 @@ test('a screen reader hears each change of state once, also when the meeting’s
     [() => saveEvents.emit('save-event', { ...saved, nothingSaved: 'EMPTY_AUDIO' }), null],
     [() => saveEvents.emit('save-event', saved), 'Recording saved'],
     [() => saveEvents.emit('save-event', { ...saved, sessionId: 'earlier' }), 'Recording saved'],
+    [() => saveEvents.emit('save-event', { ...saved, sessionId: 'of another day' }), null],
   ]
+  for (const id of ['m', 'earlier']) followedSaveSessionIds.add(id)
+  onTestFinished(() => followedSaveSessionIds.clear())
   for (const [change, heard] of steps) {
     const before = region?.firstChild
     flushSync(change)
