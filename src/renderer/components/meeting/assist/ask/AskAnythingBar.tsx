@@ -11,7 +11,7 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ModelSelector } from '../ModelSelector'
 import type { AnswerActions } from './Answer'
-import { CloudAiChoice } from './CloudAiChoice'
+import { CloudAiChoice, WaitsForTheEnd } from './CloudAiChoice'
 import { Messages } from './Messages'
 import { QuestionBox } from './QuestionBox'
 import { useConversation } from './use-conversation'
@@ -65,6 +65,12 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
     focusBox()
   }
 
+  const suggestions = (
+    <div className="flex items-end gap-1">
+      <Chips phase={phase} canEdit={canEdit} onAsk={askChip} />
+      {!isLiveHere && <ModelSelector />}
+    </div>
+  )
   return (
     <div className={cn('relative flex min-w-0 flex-col', variant === 'live' && 'min-h-0 flex-1 [container-type:size]')}>
       <Messages
@@ -73,12 +79,12 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
         onTimestampClick={onTimestampClick}
         onInsertToNotes={onInsertToNotes}
         onFocusLost={focusBox}
-      />
+      >
+        {/* After the answers, which need the room in a low panel. */}
+        {isEmpty ? isLiveHere && <WaitsForTheEnd /> : !isAnswering && suggestions}
+      </Messages>
       <div className={cn('flex flex-col gap-2', variant === 'live' && 'px-3 pt-1 pb-3')}>
-        <div className="flex items-end gap-1">
-          <Chips phase={phase} canEdit={canEdit} hasAnswers={!isEmpty} disabled={isAnswering} onAsk={askChip} />
-          {!isLiveHere && <ModelSelector />}
-        </div>
+        {isEmpty && suggestions}
         <QuestionBox
           ref={box}
           value={draft}
@@ -103,24 +109,14 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
 interface ChipsProps {
   phase: AskPhase
   canEdit: boolean
-  /** Then a low panel shows only one row of chips, so that the answers have the room. */
-  hasAnswers: boolean
-  disabled: boolean
   onAsk(chip: Chip): void
 }
 
-function Chips({ phase, canEdit, hasAnswers, disabled, onAsk }: ChipsProps) {
+function Chips({ phase, canEdit, onAsk }: ChipsProps) {
   const { t } = useT(askBarWords)
   const chips = useMeetingStore(({ transcriptTurns }) => getSuggestions(phase, transcriptLengthOf(transcriptTurns)))
   return (
-    <fieldset
-      aria-label={t('meetingAskChips')}
-      disabled={disabled}
-      className={cn(
-        '-m-1 flex min-w-0 flex-1 flex-wrap gap-1.5 overflow-hidden p-1',
-        hasAnswers ? '[@container(max-height:44rem)]:max-h-9' : '[@container(max-height:18rem)]:max-h-17.5',
-      )}
-    >
+    <fieldset aria-label={t('meetingAskChips')} className="-m-1 flex min-w-0 flex-1 flex-wrap gap-1.5 p-1">
       {chips
         .filter(({ edit }) => canEdit || !edit)
         .map((chip) => (

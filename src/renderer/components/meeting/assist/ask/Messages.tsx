@@ -3,7 +3,7 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { useT } from '@renderer/lib/i18n'
 import type { ChatMessage, Conversation } from '@renderer/meeting/ai/ask/conversation'
 import { Trash2 } from 'lucide-react'
-import { useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { Answer, type AnswerActions } from './Answer'
 import { askBarWords } from './words'
@@ -13,9 +13,11 @@ interface MessagesProps extends AnswerActions {
   /** Called when the button that had the focus goes away. */
   onFocusLost(): void
   className?: string
+  /** Stands after the last answer, and scrolls with it. */
+  children?: ReactNode
 }
 
-export function Messages({ conversation, onFocusLost, className, ...actions }: MessagesProps) {
+export function Messages({ conversation, onFocusLost, className, children, ...actions }: MessagesProps) {
   const { t } = useT(askBarWords)
   const messages = useStore(conversation.store, (state) => state.messages)
   const last = messages.at(-1)
@@ -27,7 +29,7 @@ export function Messages({ conversation, onFocusLost, className, ...actions }: M
 
   return (
     <>
-      <div ref={scroller} className={cn('relative min-h-0 overflow-y-auto', className, !last && 'py-0')}>
+      <div ref={scroller} className={cn('relative min-h-0 overflow-y-auto', className, !last && !children && 'py-0')}>
         <ol aria-label={t('meetingAskConversation')} className="flex flex-col gap-1">
           {messages.map((message) => (
             <li
@@ -55,6 +57,7 @@ export function Messages({ conversation, onFocusLost, className, ...actions }: M
             </li>
           ))}
         </ol>
+        {children && <div className={cn(last && 'pt-3')}>{children}</div>}
       </div>
       <Announcement message={last} />
     </>
