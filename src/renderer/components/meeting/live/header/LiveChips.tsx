@@ -19,9 +19,11 @@ export function LiveChips({ children }: { children: ReactNode }) {
       <LiveCollectionChips collections={collections} />
       <MeetingEngineChip />
       <MeetingScreen />
-      {/* Its name is known a moment after the start, and must not push a button away. */}
-      <MeetingMicChip />
-      <LiveSpeakersLaterChip />
+      {/* The microphone's name is known a moment after the start, and must not push a button away. */}
+      <div className="flex min-w-0 flex-1 basis-40 items-center gap-2">
+        <MeetingMicChip />
+        <LiveSpeakersLaterChip />
+      </div>
       {children}
     </div>
   )

@@ -1,6 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
+import { ariaShortcut, shortcutLabel } from '@renderer/lib/appearance/shortcut-labels'
 import { useT } from '@renderer/lib/i18n'
 import { useSystemAudioMissing } from '@renderer/meeting/capture/use-system-audio-missing'
 import { setMeetingPaused } from '@renderer/meeting/session/capture-control'
@@ -35,7 +36,7 @@ export function RecordingControls({ hasStopMenu, onStopMenuSelect, openMenuReque
       >
         {isPaused ? <Play /> : <Pause />}
         {/* Both have a place, so that no level or button beside them moves. */}
-        <span className="grid justify-items-start @max-xl:sr-only *:[grid-area:1/1]">
+        <span className="grid justify-items-center @max-xl:sr-only *:[grid-area:1/1]">
           <span className={cn(isPaused && 'invisible')}>{t('meetingControlsPause')}</span>
           <span className={cn(!isPaused && 'invisible')}>{t('meetingControlsResume')}</span>
         </span>
@@ -47,9 +48,19 @@ export function RecordingControls({ hasStopMenu, onStopMenuSelect, openMenuReque
           </Button>
         </ExitMenu>
       ) : (
-        <Button variant="stop" className="@max-xl:px-3" onClick={() => onStopMenuSelect('enhance')}>
-          {t('meetingControlsStop')}
-        </Button>
+        <Tooltip>
+          <TooltipTrigger asChild>
+            <Button
+              variant="stop"
+              className="@max-xl:px-3"
+              aria-keyshortcuts={ariaShortcut('Shift+Enter')}
+              onClick={() => onStopMenuSelect('enhance')}
+            >
+              {t('meetingControlsStop')}
+            </Button>
+          </TooltipTrigger>
+          <TooltipContent shortcut={shortcutLabel('Shift Enter')}>{t('meetingControlsStop')}</TooltipContent>
+        </Tooltip>
       )}
     </div>
   )
