@@ -17,7 +17,7 @@ export const localModeViewWords = defineWords('desktop', {
   v2StartUploadLocalPace: 'No upload. About {count, plural, one {# minute} other {# minutes}} for an hour of audio.',
 
   localSetupTitle: 'Set up Local Mode',
-  localSetupBody: 'Two downloads, once. After that this computer writes down recordings by itself, also offline.',
+  localSetupBody: 'After one download this computer writes down recordings by itself, also offline.',
   localSetupEngine: 'Speech engine',
   localSetupEngineNote: 'The program that listens',
   localSetupModel: 'Speech model',
