@@ -48,6 +48,9 @@ export function useOpenRecording(id: string): RecordingToOpen {
   const isMoving = (isResolving || presentId !== null) && isLocalTranscriptNotFound(error)
   // The page of the new id would take the caret away, and the words that are being typed.
   const isWriting = useIsWriting() && data !== undefined
+  // Read ahead, so that no empty page stands between the two.
+  const ahead = useTranscript((data && presentId) || '')
+  const isReady = !data || ahead.data !== undefined || ahead.isError
   // The cache keeps the last good reply, also of a recording that was deleted since, or is no longer shared.
   const detail = isMissing(error) && !isMoving ? undefined : data
 
@@ -85,7 +88,7 @@ export function useOpenRecording(id: string): RecordingToOpen {
   return {
     recording,
     redirect:
-      (isWriting ? null : presentId) ??
+      (isWriting || !isReady ? null : presentId) ??
       (restored?.outcome === 'restored' && restored.stagingId ? localIdOf(restored.stagingId) : null),
     failure,
     isKnown: resolution?.kind === 'transcript',
