@@ -16,6 +16,7 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { generateChapters } from '@renderer/lib/transcript/requests'
 import type { StagingId } from '@shared/ids'
+import { isTooShortToSummarize } from '@shared/recordings/too-short'
 import { minuteClock } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
 import { Ellipsis } from 'lucide-react'
@@ -34,7 +35,7 @@ export function ChaptersCard({ recording }: { recording: OpenRecording }) {
   const list = chapters.length > 0 && <ChapterList chapters={chapters} />
   const hasWords = detail.fullText.trim() !== ''
   if (!list && !hasWords) return null
-  if (stagingId) return <LocalChapters stagingId={stagingId} chapters={chapters} list={list} />
+  if (stagingId) return <LocalChapters recording={recording} stagingId={stagingId} chapters={chapters} list={list} />
   if (!list && savesTo === null) return null
   return (
     <Card chapters={chapters} menu={list && savesTo && <CloudMenu recording={recording} />}>
@@ -143,17 +144,20 @@ function CloudMenu({ recording }: { recording: OpenRecording }) {
 }
 
 interface LocalChaptersProps {
+  recording: OpenRecording
   stagingId: StagingId
   chapters: readonly ShownChapter[]
   list: ReactNode
 }
 
-function LocalChapters({ stagingId, chapters, list }: LocalChaptersProps) {
+function LocalChapters({ recording, stagingId, chapters, list }: LocalChaptersProps) {
   const { t } = useT(summaryWords)
   const common = useT(commonWords)
   const view = useLocalChaptersView(stagingId)
   const write = () => void writeChaptersHere(stagingId)
   const isRunning = view?.run?.state === 'running'
+  const { fullText } = recording.detail
+  const isTooShort = useMemo(() => isTooShortToSummarize(fullText, recording.duration), [fullText, recording.duration])
   if (!view) return list && <Card chapters={chapters}>{list}</Card>
   if (list) {
     const menu = <ChaptersMenu running={isRunning || view.finishing} onRewrite={write} />
@@ -164,6 +168,8 @@ function LocalChapters({ stagingId, chapters, list }: LocalChaptersProps) {
     )
   }
 
+  // Then no chapters come by themselves.
+  if (isTooShort && view.finishing && !isRunning) return null
   const children = () => {
     if (view.finishing || isRunning) return <Coming view={view} />
     if (!view.modelReady) {
