@@ -59,11 +59,7 @@ function Strip({ data }: { data: AfterStopReaderData }) {
 
 function Tick({ data }: { data: AfterStopReaderData }) {
   const { steps } = useAfterStopSteps(data)
-  return (
-    <span role="status" className="ms-3">
-      {afterStopAllDone(steps) && <AfterStopSavedTick engine={data.engine} />}
-    </span>
-  )
+  return <span role="status">{afterStopAllDone(steps) && <AfterStopSavedTick engine={data.engine} />}</span>
 }
 
 function ComingDot({ data }: { data: AfterStopReaderData }) {
