@@ -1,5 +1,7 @@
 import { type SaveEventBody, saveEvents } from '@renderer/meeting/save/events'
+import { RECOVERY_ENHANCE_ERROR } from '@renderer/meeting/save/outcome'
 import { meetingSaveService } from '@renderer/meeting/save/service'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { json } from '@test/pages/fake-cloud'
 import { FINALIZE, fakeMeetingSave, MEETING, SAVED } from '@test/pages/fake-meeting-save'
 import { render } from '@test/pages/render'
@@ -40,6 +42,16 @@ test('a retry counts down, a silent save is called slow, and a finished one goes
   expect(textAfter(UPLOAD_STUCK_THRESHOLD_MS)).toContain('Writing its notes')
   emit({ type: 'pipeline-complete' })
   expect(textAfter(10_000)).toBe('')
+})
+
+test('missing notes of an earlier recording are not told of above a running meeting, but after it', () => {
+  onTestFinished(useMeetingStore.getState().reset)
+  useMeetingStore.setState({ meetingSessionId: 'ms-2', status: 'recording' })
+  const { container } = render(<SaveHosts />)
+  emit({ type: 'upload-failed', error: `${RECOVERY_ENHANCE_ERROR} (enhancing): no answer`, retryCount: 3 })
+  expect(container.textContent).toBe('')
+  flushSync(() => useMeetingStore.getState().reset())
+  expect(container.textContent).toContain('The AI notes could not be written')
 })
 
 test('the question about missing sound needs an answer, and a discard is no failure', async () => {
