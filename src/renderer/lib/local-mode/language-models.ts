@@ -2,6 +2,7 @@
 
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { addBreadcrumb } from '@renderer/lib/errors/reporting'
+import { getDesktopSetting } from '@renderer/lib/settings'
 import { errorMessage } from '@shared/errors'
 import type { QueuePausedAnswer } from '@shared/models/language-model'
 import { isLocalAiModel, resolveLocalLlmId } from './default-ai-model'
@@ -35,6 +36,11 @@ export async function probeLocalLlmQueue(llmModelId: string): Promise<Pick<Queue
     reportOnce(llmModelId, errorMessage(error))
     return { paused: false, cpuRouted: false }
   }
+}
+
+/** Many computers have no graphics card that a model fits, so it is slow there also without a recording. */
+export function ranLocalLlmOnProcessor(): boolean {
+  return getDesktopSetting('qwen3_backend_picked') === 'cpu'
 }
 
 /** Work that polls asks again and again. */

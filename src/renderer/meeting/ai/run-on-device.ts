@@ -3,6 +3,7 @@ import {
   findLocalLlmId,
   LOCAL_LLM_BLOCKED_BY_RECORDING_REASON,
   probeLocalLlmQueue,
+  ranLocalLlmOnProcessor,
 } from '@renderer/lib/local-mode/language-models'
 import {
   computeLocalLlmTimeoutMs,
@@ -42,7 +43,9 @@ export async function runOnDevice<Request, Answer>(
 
   if (cpuRouted) onCpuRoute?.()
   const prompt = helper.prompt(request)
-  const budgetMs = computeLocalLlmTimeoutMs(prompt.transcript.length + prompt.question.length, { cpuRouted })
+  // A scan would come round again before its answer.
+  const isSlow = cpuRouted || (!breaker && ranLocalLlmOnProcessor())
+  const budgetMs = computeLocalLlmTimeoutMs(prompt.transcript.length + prompt.question.length, { cpuRouted: isSlow })
   try {
     const job = { ...prompt, op: 'ask', llmModelId } as const
     const reply = await runLocalLlmWithBudget(desktop.offline.transcribe, job, budgetMs, { signal })

@@ -2,6 +2,7 @@ import { localChat } from '@bridge/namespaces/local-chat'
 import { meeting } from '@bridge/namespaces/meeting'
 import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
 import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
+import { useDesktopSettingsStore } from '@renderer/lib/settings'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
 import { MINUTE } from '@shared/time/durations'
@@ -122,4 +123,15 @@ test('a failure of the on-device model is told, and the cloud is not asked in it
   modelFails('The local AI took too long to answer.', true)
   expect(await askAboutMeeting('When?', [], {})).toMatchObject({ error: 'No answer came: on-device AI timed out.' })
   expect(cloud.requestsOf('POST /meetings')).toEqual([])
+})
+
+test('a model that runs on the processor gets more time for a long meeting', async () => {
+  const { jobs, say, modelAnswers } = await setUp({ modelId: LOCAL_AI_MODEL_AUTO })
+  modelAnswers('Friday.')
+  say('A', 'word '.repeat(10_000))
+  for (const qwen3_backend_picked of ['cuda', 'cpu']) {
+    useDesktopSettingsStore.setState({ values: { qwen3_backend_picked } })
+    await askAboutMeeting('When?', [], {})
+  }
+  expect(jobs().map(({ runBudgetMs }) => runBudgetMs)).toEqual([1.5 * MINUTE, 5 * MINUTE])
 })

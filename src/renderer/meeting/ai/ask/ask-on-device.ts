@@ -1,6 +1,6 @@
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
-import { findLocalLlmId, probeLocalLlmQueue } from '@renderer/lib/local-mode/language-models'
+import { findLocalLlmId, probeLocalLlmQueue, ranLocalLlmOnProcessor } from '@renderer/lib/local-mode/language-models'
 import {
   computeLocalLlmTimeoutMs,
   newLocalLlmJobId,
@@ -28,7 +28,8 @@ export async function askOnDevice(
   if (queue.cpuRouted) onCpuRoute?.()
 
   const prompt = meetingQuestionPrompt(request)
-  const budgetMs = computeLocalLlmTimeoutMs(prompt.transcript.length + prompt.question.length, queue)
+  const promptLength = prompt.transcript.length + prompt.question.length
+  const budgetMs = computeLocalLlmTimeoutMs(promptLength, { cpuRouted: queue.cpuRouted || ranLocalLlmOnProcessor() })
   const jobId = newLocalLlmJobId()
   let written = ''
   const stopListening = desktop.offline.transcribe.onLlmChunk((piece) => {
