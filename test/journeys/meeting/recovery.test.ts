@@ -87,7 +87,7 @@ async function expectWholeMeeting(
   await banner(page).waitFor({ state: 'detached', ...SLOW })
   expect(readdirSync(folder)).toEqual([])
   await page.getByRole('button', { name: /to recover/ }).waitFor({ state: 'detached' })
-  await page.locator('[data-nav=all]').click()
+  await page.locator('[data-nav=meetings]').click()
   await page.getByRole('main').getByText(TITLE).click()
   for (const line of LINES) await readNotes(page, TITLE, line)
   const widths = () =>

@@ -173,6 +173,11 @@ export function setRecordingEnd(db: Db, userId: UserId, stagingId: StagingId, en
   return changeRecording(db, userId, stagingId, { created_at: endedAt }, guard, endedAt)
 }
 
+/** A recording that was recovered came as a file, and is listed as what it was recorded as. */
+export function setSurface(db: Db, userId: UserId, stagingId: StagingId, surface: string): boolean {
+  return changeRecording(db, userId, stagingId, { surface }, 'server_transcript_id IS NULL')
+}
+
 export function setTranslatedTo(db: Db, userId: UserId, stagingId: StagingId, language: string | null): boolean {
   return changeRecording(db, userId, stagingId, { translated_to: language }, 'true')
 }

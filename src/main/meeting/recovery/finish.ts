@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import type { FinishRecoverResult } from '@bridge/namespaces/meeting'
+import type { FinishRecoverResult, RecoverMeetingContext } from '@bridge/namespaces/meeting'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { getDatabase } from '@main/database/connection'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
@@ -7,8 +7,8 @@ import { getTranscribeJob, type TranscribeJobRow } from '@main/database/local/tr
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { getMeetingSession, updateMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { type Db, transaction } from '@main/database/statements'
-import { getSyncRowByStagingId, setRecordingEnd } from '@main/database/sync/pending-sync'
-import { getOwnFolder } from '@main/files/own-folders'
+import { getSyncRowByStagingId, setRecordingEnd, setSurface } from '@main/database/sync/pending-sync'
+import { getOwnFolder, parseOwnPath } from '@main/files/own-folders'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { changeStagingFile, getStagingPath } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'
@@ -21,7 +21,7 @@ import { toMilliseconds } from '@shared/time/durations'
 import { readRecoverMeetingContext, recordingSessionIdFromWavPath } from './find-meeting'
 import { withLiveNames } from './live-names'
 import { readMeetingLiveState } from './live-state'
-import { type BackedUpTurn, discardTurnsBackup, readLiveTurnsBackup } from './turns-backup'
+import { discardTurnsBackup, readLiveTurnsBackup } from './turns-backup'
 
 const log = createLogger('recover-meeting')
 
@@ -34,7 +34,7 @@ export async function completeRecoveredRecording(userId: UserId, jobId: string):
   }
 }
 
-/** Gives the recording that a job made of an orphaned WAV its meeting's title, names and notes. Safe to repeat. */
+/** Gives the recording that a job made of an orphaned WAV its kind, and its meeting's title, names and notes. Safe to repeat. */
 async function carryMeetingToRecording(
   db: Db,
   userId: UserId,
@@ -43,12 +43,20 @@ async function carryMeetingToRecording(
 ): Promise<{ namesApplied: number; namesError?: string }> {
   const job = getTranscribeJob(db, userId, jobId)
   const row = job?.client_staging_id && getSyncRowByStagingId(db, userId, job.client_staging_id)
-  const meeting = row && readMeetingOfJob(db, folder, userId, job)
-  if (!meeting) return { namesApplied: 0 }
-  const names = await carryTitleAndNames(row, meeting, readLiveTurnsBackup(folder, meeting.meetingSessionId))
-  linkMeetingAndCopyNotes(db, meeting.meetingSessionId, row)
+  if (!row) return { namesApplied: 0 }
+  const meeting = readMeetingOfJob(db, folder, userId, job)
+  const surface = meeting ? 'meeting-live' : 'live-record'
+  if (!meeting && !isWavBackup(job)) return { namesApplied: 0 }
+  setSurface(db, userId, row.client_staging_id, surface)
+  const names = await carryTitleAndNames(row, surface, meeting, folder)
+  if (meeting) linkMeetingAndCopyNotes(db, meeting.meetingSessionId, row)
   emitLocalRecordingsChanged()
   return names
+}
+
+/** A file of the person's may have such a name too. */
+function isWavBackup({ audio_path: path }: TranscribeJobRow): boolean {
+  return recordingSessionIdFromWavPath(path) !== null && parseOwnPath(path, ['recordings']) !== null
 }
 
 /** Also deletes the backups beside the WAV, unless that is to be recovered again, and tells the page whether it is. */
@@ -91,15 +99,17 @@ function readMeetingOfJob(db: Db, folder: string, userId: UserId, { audio_path: 
 
 async function carryTitleAndNames(
   row: OfflineSyncRow,
-  meeting: { title: string | null; speakerNames: Record<string, string> },
-  turns: BackedUpTurn[],
+  surface: string,
+  meeting: RecoverMeetingContext | null,
+  folder: string,
 ): Promise<{ namesApplied: number; namesError?: string }> {
+  const turns = meeting ? readLiveTurnsBackup(folder, meeting.meetingSessionId) : []
   let namesApplied = 0
   try {
     await changeStagingFile(row.staging_json_path, row.client_staging_id, (stored) => {
-      const named = withLiveNames(stored, turns, meeting.speakerNames)
+      const named = withLiveNames(stored, turns, meeting?.speakerNames ?? {})
       namesApplied = named.namesApplied
-      return { ...named.file, title: stored.title ?? meeting.title ?? undefined }
+      return { ...named.file, surface, title: stored.title ?? meeting?.title ?? undefined }
     })
     return { namesApplied }
   } catch (error) {

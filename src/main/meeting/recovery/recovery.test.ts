@@ -5,6 +5,7 @@ import { insertTranscribeJob, recordStagingIdOnJob, setJobStatus } from '@main/d
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { createMeetingSession, getMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { execute } from '@main/database/statements'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { startNotifications } from '@main/notifications'
 import { setRecordingState } from '@main/recording/state'
 import { setCurrentUserId } from '@main/session'
@@ -16,6 +17,7 @@ import { addLocalRecording } from '@test/fixtures/local-recording'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { readRecordingAudioTiming, recordingSessionIdFromWavPath } from './find-meeting'
+import { completeRecoveredRecording } from './finish'
 import { closeMeetingsOfEarlierRuns } from './interrupted'
 import { readMeetingLiveState } from './live-state'
 import { startMeetingRecovery } from './start'
@@ -182,7 +184,11 @@ describe('finishing a recovered meeting', () => {
     await desktop.meeting.finishRecover('j1')
 
     const file = JSON.parse(readFileSync(jsonPath, 'utf8'))
-    expect(file.title).toBe('Budget')
+    expect([file.title, file.surface, getSyncRowByStagingId(db, ADA, RECORDING)?.surface]).toEqual([
+      'Budget',
+      'meeting-live',
+      'meeting-live',
+    ])
     expect(file.segments.map((each: TranscriptSegment) => speakerDisplayName(each, file.speakerNames))).toEqual(shown)
     expect(getMeetingNotes(db, 'local:made')?.raw_content).toBe('Typed later')
     expect(getMeetingSession(db, 'm1')).toMatchObject({ status: 'completed', transcript_id: 'local-staging:made' })
@@ -191,6 +197,17 @@ describe('finishing a recovered meeting', () => {
       { audioStartedAtMs: meeting.started_at, audioCutByCrash: true },
       { audioStartedAtMs: null, audioCutByCrash: false },
     ])
+  })
+
+  test.each([
+    ['a WAV backup', 'active-alone.wav', 'live-record'],
+    ["a file of the person's", '../Music/active-alone.wav', 'pick-file'],
+  ])('lists the recording of %s without a meeting as what it is', async (_, path, surface) => {
+    const { db, folder } = setUpJob()
+    execute(db, 'UPDATE offline_transcribe_queue SET audio_path = ?', join(folder, path))
+    execute(db, "UPDATE offline_pending_sync SET surface = 'pick-file'")
+    await completeRecoveredRecording(ADA, 'j1')
+    expect(getSyncRowByStagingId(db, ADA, RECORDING)?.surface).toBe(surface)
   })
 
   test('keeps the title and names for another try while the recording lacks its sound', async () => {
