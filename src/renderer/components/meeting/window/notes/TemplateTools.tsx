@@ -24,6 +24,8 @@ export function TemplateTools({ editor }: { editor: NotesEditorHandle | null }) 
   function select(template: SelectedTemplate | null): void {
     useMeetingStore.getState().setSelectedTemplate(template)
     setNotApplied(editor && !applyScaffold(editor, template) ? template : null)
+    // The writing begins under the first heading.
+    editor?.focus()
   }
 
   return (
