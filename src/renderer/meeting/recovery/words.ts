@@ -5,6 +5,9 @@ export const recoveryWords = defineWords('desktop', {
   meetingRecoveryHeader:
     '{count, plural, one {A previous recording was interrupted} other {# previous recordings were interrupted}}',
   meetingRecoverySafe: 'What was recorded is safe on this computer.',
+  meetingRecoveryNotesHeader:
+    '{count, plural, one {A recording has no AI notes} other {# recordings have no AI notes}}',
+  meetingRecoveryNotesSafe: 'Everything else is in your library.',
   meetingRecoveryHide: 'Hide for now. The recordings stay safe.',
   meetingRecoveryShowAll: 'Show all {count}',
   meetingRecoveryShowLess: 'Show less',

@@ -164,6 +164,7 @@ test('a saved recording that is kept without its AI notes loses neither its row 
     return { success: true as const, status: 'completed' as const }
   })
   render(<RecoveryBanner />)
+  await expect.element(banner).toHaveTextContent(/^A recording has no AI notes/)
   await button('Keep as it is').click()
   await expect.element(banner).not.toBeInTheDocument()
   expect([row.status, deletions(), fakeDesktop.callsOf(saveQueue.delete)]).toEqual(['complete', [], []])

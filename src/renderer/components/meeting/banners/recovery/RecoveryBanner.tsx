@@ -3,6 +3,7 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { useT } from '@renderer/lib/i18n'
 import { isTyping } from '@renderer/lib/keys'
 import { focusPage, isFocusInOverlay } from '@renderer/lib/navigation/page-focus'
+import { isInLibrary } from '@renderer/lib/recovery/scan'
 import type { Recoverable } from '@renderer/meeting/recovery/recoverables'
 import { useRecoverables } from '@renderer/meeting/recovery/use-recoverables'
 import { recoveryWords } from '@renderer/meeting/recovery/words'
@@ -26,6 +27,7 @@ function Panel({ rows, onHide }: { rows: Recoverable[]; onHide(): void }) {
   const [isExpanded, setExpanded] = useState(false)
   const panel = useRef<HTMLElement>(null)
   const count = rows.length
+  const interrupted = rows.filter((row) => !isInLibrary(row)).length
 
   function hide() {
     if (panel.current?.contains(document.activeElement)) focusPage()
@@ -43,8 +45,14 @@ function Panel({ rows, onHide }: { rows: Recoverable[]; onHide(): void }) {
       <header className="flex items-start gap-3 ps-3.5 pe-3 pt-3.5 pb-1">
         <CircleAlert aria-hidden className="mt-0.5 shrink-0 text-warn" />
         <div className="min-w-0 flex-1">
-          <h2 className="font-strong">{t('meetingRecoveryHeader', { count })}</h2>
-          <p className="text-small text-tx2">{t('meetingRecoverySafe')}</p>
+          <h2 className="font-strong">
+            {interrupted > 0
+              ? t('meetingRecoveryHeader', { count: interrupted })
+              : t('meetingRecoveryNotesHeader', { count })}
+          </h2>
+          <p className="text-small text-tx2">
+            {t(interrupted > 0 ? 'meetingRecoverySafe' : 'meetingRecoveryNotesSafe')}
+          </p>
         </div>
         <IconButton size="sm" label={t('meetingRecoveryHide')} className="-mt-1" onClick={hide}>
           <X />
