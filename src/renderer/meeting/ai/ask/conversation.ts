@@ -69,7 +69,7 @@ useMeetingStore.subscribe((meeting, previous) => {
 onSignOutCleanup(forgetConversation)
 
 export class Conversation {
-  readonly store = createStore<{ messages: ChatMessage[] }>(() => ({ messages: [] }))
+  readonly store = createStore<{ messages: ChatMessage[]; draft: string }>(() => ({ messages: [], draft: '' }))
   /** Set by the bar at every draw. */
   options: ConversationOptions = {}
   readonly notes: EditableNotes = {
@@ -87,6 +87,10 @@ export class Conversation {
   get endsWithModelText(): boolean {
     const last = this.#messages.at(-1)
     return last !== undefined && isModelText(last)
+  }
+
+  setDraft(draft: string): void {
+    this.store.setState({ draft })
   }
 
   async load(): Promise<void> {

@@ -63,9 +63,11 @@ test('a stopped answer keeps its beginning, and nothing that comes later is show
 test('an answer goes on while its page is left, and a rewrite of the notes ends with it', async () => {
   const onNotesEdited = vi.fn()
   const { asked, answer, comeBack, type } = await setUp({ getCurrentNotes: () => NOTES, onNotesEdited })
-  await type('Points?{Enter}')
+  await type('Points?{Enter}And')
   comeBack()
   await expect.element(conversation).toHaveTextContent('Thinking...')
+  await expect.element(box).toHaveValue('And')
+  await userEvent.clear(box)
   await answer({ text: 'Two points' })
   await expect.element(conversation).toHaveTextContent(/^Points\?\s*Two points/)
 

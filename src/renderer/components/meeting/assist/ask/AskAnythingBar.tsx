@@ -8,7 +8,7 @@ import { transcriptLengthOf } from '@renderer/meeting/ai/ask/transcript'
 import type { AskPhase } from '@renderer/meeting/ai/ask/types'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { ModelSelector } from '../ModelSelector'
 import type { AnswerActions } from './Answer'
 import { CloudAiChoice, WaitsForTheEnd } from './CloudAiChoice'
@@ -33,14 +33,13 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
   const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
   const isOfflineMode = useMeetingStore((meeting) => meeting.isOfflineMode)
   const phase: AskPhase = useMeetingStore(({ status }) => (isLiveMeetingStatus(status) ? 'during' : 'after'))
-  const { conversation, isAnswering, isEmpty, canEdit, ask, runCommand } = useConversation(
+  const { conversation, isAnswering, draft, isEmpty, canEdit, ask, runCommand } = useConversation(
     meetingSessionId,
     phase,
     props,
   )
   // There the on-device model does not run, so there is no model to choose.
   const isLiveHere = isOfflineMode && phase === 'during'
-  const [draft, setDraft] = useState('')
   const box = useRef<HTMLTextAreaElement>(null)
   const focusBox = () => box.current?.focus()
 
@@ -50,14 +49,16 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
     seenTrigger.current = focusTrigger
   }, [focusTrigger])
 
-  const takePaletteQuestion = useEffectEvent((text: string) => (conversation.isAnswering ? setDraft(text) : ask(text)))
+  const takePaletteQuestion = useEffectEvent((text: string) =>
+    conversation.isAnswering ? conversation.setDraft(text) : ask(text),
+  )
   useEffect(() => onPaletteAsk(takePaletteQuestion), [])
 
   function sendDraft() {
     focusBox()
     if (isAnswering || !draft.trim()) return
     ask(draft.trim())
-    setDraft('')
+    conversation.setDraft('')
   }
 
   function askChip(chip: Chip) {
@@ -92,12 +93,12 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
           phase={phase}
           isAnswering={isAnswering}
           shortcutHint={shortcutHint}
-          onChange={setDraft}
+          onChange={(text) => conversation.setDraft(text)}
           onSend={sendDraft}
           onStop={() => conversation.stop()}
           onCommand={(command) => {
             runCommand(command)
-            setDraft('')
+            conversation.setDraft('')
           }}
         />
         {isLiveHere && meetingSessionId && <CloudAiChoice key={meetingSessionId} meetingSessionId={meetingSessionId} />}

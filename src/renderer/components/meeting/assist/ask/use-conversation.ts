@@ -20,6 +20,7 @@ export function useConversation(meetingSessionId: string | null, phase: AskPhase
   }, [conversation])
 
   const isAnswering = useStore(conversation.store, () => conversation.isAnswering)
+  const draft = useStore(conversation.store, (state) => state.draft)
   const isEmpty = useStore(conversation.store, ({ messages }) => messages.length === 0)
   const canEdit = phase === 'after' && options.onNotesEdited !== undefined
 
@@ -41,5 +42,5 @@ export function useConversation(meetingSessionId: string | null, phase: AskPhase
     void conversation.ask({ text: commandLabel(command), prompt })
   }
 
-  return { conversation, isAnswering, isEmpty, canEdit, ask, runCommand }
+  return { conversation, isAnswering, draft, isEmpty, canEdit, ask, runCommand }
 }
