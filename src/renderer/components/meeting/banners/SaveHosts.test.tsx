@@ -44,7 +44,7 @@ test('a retry counts down, a silent save is called slow, and a finished one goes
   expect(textAfter(10_000)).toBe('')
 })
 
-test('missing notes of an earlier recording are not told of above a running meeting, but after it', () => {
+test('missing notes of an earlier recording are not told of beside another meeting, but after it', () => {
   onTestFinished(useMeetingStore.getState().reset)
   useMeetingStore.setState({ meetingSessionId: 'ms-2', status: 'recording' })
   const { container } = render(<SaveHosts />)

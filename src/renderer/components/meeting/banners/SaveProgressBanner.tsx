@@ -6,7 +6,6 @@ import { useNow } from '@renderer/lib/use-now'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { AUDIO_DEMOTED_TIMEOUT, describeFailedSave, RECOVERY_ENHANCE_ERROR } from '@renderer/meeting/save/outcome'
 import { MAX_FINALIZE_ATTEMPTS } from '@renderer/meeting/save/rows'
-import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import { Check, PenLine, Save } from 'lucide-react'
@@ -49,7 +48,9 @@ function useContent(state: SaveBannerState, onRetry: () => void): ComponentProps
   const { t } = useT(saveBannerWords)
   const { pathname } = useLocation()
   const hasFailedInWindow = useMeetingStore((it) => it.meetingSessionId === state.sessionId && it.status === 'error')
-  const isRecording = useMeetingStore(({ status }) => isLiveMeetingStatus(status))
+  const hasOtherMeeting = useMeetingStore(
+    (it) => it.meetingSessionId !== null && it.meetingSessionId !== state.sessionId,
+  )
   if (hasFailedInWindow && isUnder(pathname, ...MEETING_PATHS)) return null
 
   const isProgressShown = pathname !== '/transcripts' && isUnder(pathname, ...PROGRESS_PATHS)
@@ -75,8 +76,8 @@ function useContent(state: SaveBannerState, onRetry: () => void): ComponentProps
     case 'upload-failed': {
       const action = { label: t('saveBannerRetryNow'), onClick: onRetry }
       if (state.error.startsWith(RECOVERY_ENHANCE_ERROR)) {
-        // Of an earlier recording, and nothing is lost. Above a running meeting it would seem to be about that one.
-        if (isRecording) return null
+        // Nothing is lost, and beside another meeting it would seem to be about that one.
+        if (hasOtherMeeting) return null
         const [title, body] = [t('meetingDialogEnhanceFailedTitle'), t('meetingDialogEnhanceFailedSaved')]
         return { intent: 'warning', title, body, action }
       }
