@@ -140,6 +140,18 @@ test.each([
   expect(summaryMinutesLeft(input)).toBe(summary)
 })
 
+test.each([
+  { summary: 'writing', transcript: 'working', speakers: 'next' },
+  { summary: 'skipped', transcript: 'skipped', speakers: 'skipped' },
+] as const)('without words, the transcript is $transcript and the speakers are $speakers', ({ summary, ...states }) => {
+  const facts = { engine: 'cloud', audio: 'saved', chapters: null, cloudCheck: null, tooShort: false } as const
+  const input = { durationSec: 60, now: 0, speakersPending: false, transcriptCheck: null, speakersRun: null }
+  expect(afterStopSteps({ ...facts, ...input, hasTranscript: false, summary }).slice(1, 3)).toMatchObject([
+    { id: 'transcript', state: states.transcript },
+    { id: 'speakers', state: states.speakers },
+  ])
+})
+
 test.each<[string, Partial<AfterStopReaderData>, object, number]>([
   ['waiting', {}, {}, 1],
   ['failed', {}, {}, 30],

@@ -51,10 +51,11 @@ export function afterStopSteps(input: StepsInput): AfterStopStep[] {
     state,
     estimate: input.engine === 'cloud' && state === 'working' ? FEW_SECONDS : null,
   }
+  const transcript = transcriptStep(input)
   return [
     { id: 'audio', state: input.audio === 'failed' ? 'failed' : 'done' },
-    transcriptStep(input),
-    speakersStep(input),
+    transcript,
+    speakersStep(input, transcript),
     summary,
     ...(input.chapters ? [chaptersStep(input, summary)] : []),
     ...(input.cloudCheck ? [cloudCheckStep(input.cloudCheck)] : []),
@@ -75,8 +76,12 @@ function transcriptStep({ transcriptCheck, hasTranscript, summary, now }: StepsI
   return { id: 'transcript', state: summary === 'writing' || summary === 'waiting' ? 'working' : 'skipped' }
 }
 
-function speakersStep(input: StepsInput): AfterStopStep {
-  if (!input.speakersPending) return { id: 'speakers', state: 'done' }
+function speakersStep(input: StepsInput, transcript: AfterStopStep): AfterStopStep {
+  if (!input.speakersPending) {
+    // The cloud finds them with the words.
+    const state = transcript.state === 'working' ? 'next' : transcript.state
+    return { id: 'speakers', state: input.hasTranscript ? 'done' : state }
+  }
   // Their time only begins when the check of the transcript has ended.
   const minutes = input.transcriptCheck ? null : speakersMinutesLeft(input)
   return { id: 'speakers', state: 'working', estimate: inMinutes(minutes) }
