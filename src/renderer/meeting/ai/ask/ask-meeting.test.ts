@@ -95,7 +95,9 @@ test('a meeting kept here waits for its end, is then answered here, and never re
   useMeetingStore.setState({ status: 'completed', transcriptId: 'local-staging:s' })
   expect(await ask()).toEqual({ outcome: 'answered', text: 'Friday.', source: 'device' })
   expect(shown).toEqual(['Fri'])
-  expect(jobs()).toMatchObject([{ llmModelId: LLM.large, question: expect.stringMatching(/Who\?.*When\?$/s) }])
+  expect(jobs()).toMatchObject([
+    { llmModelId: LLM.large, clientStagingId: 's', question: expect.stringMatching(/Who\?.*When\?$/s) },
+  ])
   await expect.poll(() => fakeDesktop.callsOf(localChat.appendMessage)).toHaveLength(2)
   expect(fakeDesktop.callsOf(localChat.appendMessage)[0]).toMatchObject([
     { sessionId: localChatIdOfMeeting(meetingSessionId), ensureSession: { sourceTranscriptId: 'local-staging:s' } },

@@ -5,6 +5,7 @@ import { isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/de
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { CATCH_UP_PURPOSE, type ChatTurn, type MeetingQuestion } from '@shared/cloud/meeting-chat'
+import { stagingIdOf } from '@shared/recordings/ids'
 import { askInCloud } from './ask-in-cloud'
 import { askOnDevice } from './ask-on-device'
 import { persistLocalChatRoundTrip, saveCloudRoundTrip } from './save-chat'
@@ -26,7 +27,8 @@ export const askAboutMeeting: AskQuestionHandler = async (question, history, opt
   if (route === 'cloud') return answerInCloud(meeting, request, options)
 
   const model = isLocalAiModel(meeting.selectedModelId) ? meeting.selectedModelId : LOCAL_AI_MODEL_AUTO
-  const answer = await askOnDevice(model, request, options)
+  const clientStagingId = stagingIdOf(meeting.transcriptId) ?? undefined
+  const answer = await askOnDevice(model, request, { ...options, clientStagingId })
   if (isChat && answer.outcome === 'answered') {
     const { shownQuestion = question } = options
     void persistLocalChatRoundTrip(useMeetingStore.getState(), model, shownQuestion, answer.text)
