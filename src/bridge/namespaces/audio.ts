@@ -59,6 +59,8 @@ export const systemLoopback = {
   /** On Linux, adds an input with the computer's sound until it is released or the page is gone. Rejects where it can't. */
   acquireLoopbackDevice: request<() => { leaseId: string; label: string }>('audio:acquire-loopback-device'),
   releaseLoopbackDevice: request<(leaseId: string) => void>('audio:release-loopback-device'),
+  /** For a browser that lists no device. On Linux it never finds a sound server again that was restarted. */
+  reconnectSoundServer: request<() => boolean>('audio:reconnect-sound-server'),
 }
 
 export const displayMedia = {

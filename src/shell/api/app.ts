@@ -78,4 +78,6 @@ export interface ShellApp extends Listenable<AppEvents> {
   relaunchAfterQuit(command?: string[]): void
   getGpuInfo(): Promise<GpuInfo>
   getProcessMetrics(): Promise<ProcessMetrics[]>
+  /** On Linux, has the browser connect to the sound server anew. It ends every page's sound. Returns whether it could. */
+  reconnectSound(): Promise<boolean>
 }

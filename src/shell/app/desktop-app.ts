@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { Emitter } from '@shared/events'
 import type { Platform } from '@shared/launch-values'
 import type { AppEvents, FolderName, GpuInfo, ProcessMetrics, ShellApp, StartOptions } from '../api'
-import { readGpuInfo, readProcessMetrics } from '../browser/diagnostics'
+import { killAudioService, readGpuInfo, readProcessMetrics } from '../browser/diagnostics'
 import type { BrowserSupervisor } from '../browser-supervisor'
 import { isAllowed } from '../cancellable'
 import { appDataFolder, downloadsFolder } from './folders'
@@ -138,6 +138,10 @@ export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
 
   async getProcessMetrics(): Promise<ProcessMetrics[]> {
     return readProcessMetrics(await this.supervisor.devtools())
+  }
+
+  async reconnectSound(): Promise<boolean> {
+    return killAudioService(await this.supervisor.devtools())
   }
 
   async #end(): Promise<void> {

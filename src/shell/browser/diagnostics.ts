@@ -32,6 +32,16 @@ export async function readProcessMetrics(browser: DevToolsSession): Promise<Proc
   return [{ ...own, ...(await readMemory(process.pid)) }, ...(await Promise.all(others))]
 }
 
+/** Linux names the process only on its command line. Returns false when it does not run. */
+export async function killAudioService(browser: DevToolsSession): Promise<boolean> {
+  const { processInfo } = await browser.send<{ processInfo: { id: number }[] }>('SystemInfo.getProcessInfo')
+  for (const { id } of processInfo) {
+    const command = await readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')
+    if (command.includes('audio.mojom.AudioService')) return process.kill(id, 'SIGKILL')
+  }
+  return false
+}
+
 async function readMemory(pid: number): Promise<Omit<ProcessMetrics, 'type' | 'pid'>> {
   const status = await readFile(`/proc/${pid}/status`, 'utf8').catch(() => null)
   if (!status) return {}

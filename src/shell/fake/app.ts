@@ -89,4 +89,8 @@ export class FakeApp extends Emitter<AppEvents> implements ShellApp {
   async getProcessMetrics(): Promise<ProcessMetrics[]> {
     return this.processMetrics
   }
+
+  async reconnectSound(): Promise<boolean> {
+    return false
+  }
 }

@@ -102,6 +102,22 @@ test('the computer’s sound never takes the place of an unplugged microphone, n
   await expectToHear(page, [VOICE_HZ, CALL_HZ])
 })
 
+test('after a restart of the sound server both sources are recorded again, and the clock has not stopped', async () => {
+  const sound = await startSoundServer()
+  const { page } = await launchSignedIn({ controlled: true, env: sound.env })
+  await openGraph(page, { source: 'both' })
+  await sound.pactl('exit')
+  const position = () => page.evaluate(() => captured.graph.positionMs)
+  const before = await position()
+  await expect.poll(position).toBeGreaterThan(before + 1000)
+
+  const { microphone, speakers } = await sound.restart()
+  void microphone.play(writeTone(VOICE_HZ))
+  void speakers.play(writeTone(CALL_HZ))
+  await expect.poll(() => page.evaluate(() => captured.graph.switchMicDevice())).toMatchObject({ ok: true })
+  await expectToHear(page, [VOICE_HZ, CALL_HZ])
+})
+
 test('no device stays behind after a reload, a quit or a kill', async () => {
   const sound = await startSoundServer()
   let { app, page, computer } = await launchSignedIn({ controlled: true, env: sound.env })

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { type SystemAudioLoopbackState, systemLoopback } from '@bridge/namespaces/audio'
 import { runInBackground } from '@main/background'
 import type { Service } from '@main/lifecycle'
+import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
 import { watchDocument } from '@main/window/document-loss'
@@ -68,6 +69,11 @@ export function startLoopback(server = new SoundServer()): Service {
       args: [z.string()],
       run: (page, leaseId) => (leases.get(leaseId)?.page === page ? release(leaseId) : undefined),
     },
+    reconnectSoundServer: valueOr(false, async () => {
+      if (platform !== 'linux' || !(await server.readDefaults()).sink) return false
+      log.warn('The browser has lost the sound server, and is connected to it anew')
+      return getShell().app.reconnectSound()
+    }),
   })
   return {
     afterStartUp: async () => void (await getSystemAudioLoopbackState()),

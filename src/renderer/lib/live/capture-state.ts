@@ -62,7 +62,7 @@ export interface CaptureState<Time extends number = number> extends LiveTranscri
   audioCaptureStopped: boolean
   audioCaptureStoppedReason?: CaptureStoppedReason
   audioSourceDegraded: boolean
-  audioSourceDegradedReason?: 'mic-ended' | 'system-ended'
+  audioSourceDegradedReason?: 'mic-ended' | 'system-ended' | 'all-ended'
   localBackupStalled: boolean
   isReconnecting: boolean
   reconnectAttempt: number

@@ -21,8 +21,13 @@ export function watchSources(
   let isStopped = false
   const hasEnded = (leg: CaptureLeg) => graph.tracks[leg]?.readyState === 'ended'
 
+  function readReason(): SourceState['audioSourceDegradedReason'] {
+    if (!hasEnded('microphone')) return hasEnded('system') ? 'system-ended' : undefined
+    return hasEnded('system') ? 'all-ended' : 'mic-ended'
+  }
+
   function publishSources(): void {
-    const reason = hasEnded('microphone') ? 'mic-ended' : hasEnded('system') ? 'system-ended' : undefined
+    const reason = readReason()
     publish({
       micDeviceLabel: graph.micLabel,
       audioSourceDegraded: reason !== undefined,

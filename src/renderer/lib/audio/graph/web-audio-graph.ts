@@ -24,6 +24,12 @@ import { SourceBus } from './source-bus'
 /** A context that has stopped running never answers. */
 const FINISH_TIMEOUT_MS = 1000
 
+declare global {
+  interface AudioContext {
+    setSinkId(sinkId: string | { type: 'none' }): Promise<void>
+  }
+}
+
 export interface GraphInputs {
   microphone: MeetingMicrophone | null
   system: SystemAudio | null
@@ -88,6 +94,7 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     this.#mixer = new MeetingMixer({ ctx: context, mic, sys, ...destinations, onEchoFault }, aecAlgorithm)
     if (microphone?.naming) void this.#nameMicrophone(microphone, microphone.naming)
     if (joiningSystem) void this.#joinSystem(joiningSystem)
+    context.addEventListener('statechange', () => this.#keepRunning().catch(() => {}))
     if (launchValues.platform === 'linux') void watchLinuxInputs(this, this.#closing.signal)
   }
 
@@ -178,6 +185,13 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
     return this.#closed
   }
 
+  /** A context stops together with its output. Nobody listens to this one, so it can do without, and the clock goes on. */
+  async #keepRunning(): Promise<void> {
+    if (this.#closed || this.context.state === 'running') return
+    await this.context.setSinkId({ type: 'none' })
+    await this.context.resume()
+  }
+
   async #nameMicrophone(microphone: MeetingMicrophone, naming: Promise<string | null>): Promise<void> {
     const label = await naming
     if (!label || this.#closed || this.#microphone !== microphone) return
@@ -217,8 +231,6 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
       stopTracks(source?.stream)
       return { ok: false, reason: errorMessage(error) }
     }
-    // A context stops together with the sound server, and stays so when that is back.
-    this.context.resume().catch(() => {})
     const label = adopt(source)
     this.#showTracks()
     this.emit('source-replaced', leg)

@@ -3,6 +3,7 @@ import { LOOPBACK_LABEL } from '@shared/audio/loopback'
 import { delay } from '@shared/time/delay'
 import { isLoopbackTheOnlyInput, isRealDeviceId, listAudioInputs } from '../devices/inputs'
 import { getUserMediaWithDeviceFallback, type OpenedMicrophone } from '../devices/open-microphone'
+import { reconnectSoundServer } from '../devices/reconnect'
 import { stopTracks } from '../release'
 
 export interface MeetingMicrophone extends OpenedMicrophone {
@@ -39,7 +40,10 @@ export async function openMeetingMicrophone(
 ): Promise<MeetingMicrophone> {
   // Our echo canceller models a room. It can't follow a gain or a filter that changes in front of it.
   const processing = besideSystemAudio ? UNPROCESSED : { ...UNPROCESSED, noiseSuppression: true, autoGainControl: true }
-  const opened = await openMicrophone(deviceId, processing)
+  const opened = await openMicrophone(deviceId, processing).catch(async (error: unknown) => {
+    if (await reconnectSoundServer()) return openMicrophone(deviceId, processing)
+    throw error
+  })
   const isDefault = opened.fellBack || !isRealDeviceId(deviceId)
   const mayBeLoopback = besideSystemAudio && launchValues.platform === 'linux'
   const naming = isDefault ? settled(waitsForName).then(() => nameDefaultInput(mayBeLoopback)) : undefined

@@ -7,7 +7,11 @@ import { LiveWarningGroup } from '../warnings/LiveWarningGroup'
 import { MacSystemAudioBanner } from './MacSystemAudioBanner'
 import { captureWords } from './words'
 
-const DEGRADED_KEYS = { 'mic-ended': 'degradedSourceMic', 'system-ended': 'degradedSourceSystem' } as const
+const DEGRADED_KEYS = {
+  'mic-ended': 'degradedSourceMic',
+  'system-ended': 'degradedSourceSystem',
+  'all-ended': 'degradedSourceOnlyMic',
+} as const
 
 /** What is wrong with the running meeting's capture, the most serious first. */
 export function CaptureBanners() {

@@ -16,6 +16,8 @@ import type { WatchedCapture } from './watched-capture'
 
 const FIRST_SOUND_WINDOW_MS = 30 * SECOND
 const AUDIBLE_LEVEL = 0.002
+/** The graph mostly gets its context to run again by itself. */
+const RESTART_GRACE_MS = SECOND
 
 /** Keeps a capture running and notices when it does not. Nothing here ends a recording. */
 export class HealthWatch {
@@ -87,10 +89,15 @@ function probeFirstSound({ sessionId, graph }: WatchedCapture): Unsubscribe {
 }
 
 function watchContext({ graph: { context } }: WatchedCapture, banner: CaptureBanner): Unsubscribe {
+  let raising: ReturnType<typeof setTimeout> | undefined
   const onChange = () => {
+    clearTimeout(raising)
     if (context.state === 'running') banner.clear('context')
-    else banner.handleAudioCaptureStopped('context', 'context-suspended')
+    else raising = setTimeout(() => banner.handleAudioCaptureStopped('context', 'context-suspended'), RESTART_GRACE_MS)
   }
   context.addEventListener('statechange', onChange)
-  return () => context.removeEventListener('statechange', onChange)
+  return () => {
+    clearTimeout(raising)
+    context.removeEventListener('statechange', onChange)
+  }
 }

@@ -47,6 +47,7 @@ test('Recover takes the banner away only when the context runs again', async () 
   const rig = await recordingRig()
   const resume = vi.spyOn(rig.graph.context, 'resume').mockResolvedValue()
   rig.setContextState('suspended')
+  await rig.pass(1, null)
   expect(await rig.manager.tryResumeAudioCapture()).toBe(false)
   expect(rig.manager.getState().audioCaptureStopped).toBe(true)
 
