@@ -53,11 +53,13 @@ test.each([
   await shown(reason)
 })
 
-test('a full disk and a lost microphone are shown while it records', async () => {
+test('a full disk, a lost microphone and a pause by itself are shown while it records', async () => {
   const publish = await start()
   publish({ localBackupStalled: true, audioSourceDegraded: true, audioSourceDegradedReason: 'mic-ended' })
   await shown(/^The safety copy on this computer has stopped/)
   await shown(/^The microphone is gone. Nothing is heard/)
+  publish({ status: 'paused', idleAutoPaused: true, idleCause: 'quiet' })
+  await shown(/^The recording paused because nobody spoke/)
 })
 
 test('when the engine dies, the recording is saved and the person is told that it has ended', async () => {

@@ -4,7 +4,8 @@ import {
   LocalBackupStalledBanner,
   ReconnectingBanner,
 } from '@renderer/components/meeting/live/banners/CaptureBanners'
-import { useLiveRecordingStore } from '@renderer/meeting/start/live-recording'
+import { IdlePausedStrip } from '@renderer/components/meeting/window/notices/IdlePausedStrip'
+import { getLiveRecorder, useLiveRecordingStore } from '@renderer/meeting/start/live-recording'
 
 /** What is wrong with the running live recording, the most serious first. */
 export function LiveWarnings() {
@@ -12,6 +13,11 @@ export function LiveWarnings() {
   return (
     <>
       <AudioCaptureStoppedBanner visible={capture.audioCaptureStopped} reason={capture.audioCaptureStoppedReason} />
+      <IdlePausedStrip
+        visible={capture.idleAutoPaused}
+        cause={capture.idleCause}
+        onResume={() => getLiveRecorder().resume()}
+      />
       <DegradedSourceBanner visible={capture.audioSourceDegraded} isOnlySource />
       <LocalBackupStalledBanner visible={capture.localBackupStalled} />
       <ReconnectingBanner visible={capture.isReconnecting} attempt={capture.reconnectAttempt} />

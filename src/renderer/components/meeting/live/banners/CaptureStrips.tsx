@@ -1,6 +1,7 @@
 import { desktop } from '@renderer/lib/desktop'
 import { watchMacSystemAudio } from '@renderer/meeting/capture/mac-system-audio-watch'
 import { watchSilence } from '@renderer/meeting/capture/silence-watch'
+import { setMeetingPaused } from '@renderer/meeting/session/capture-control'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useEffect } from 'react'
 import { IdlePausedStrip } from '../../window/notices/IdlePausedStrip'
@@ -12,13 +13,15 @@ export default function CaptureStrips() {
   const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
   const visible = useMeetingStore((meeting) => meeting.audioCaptureStopped)
   const reason = useMeetingStore((meeting) => meeting.audioCaptureStoppedReason)
+  const hasPausedItself = useMeetingStore((meeting) => meeting.idleAutoPaused)
+  const idleCause = useMeetingStore((meeting) => meeting.idleCause)
   const hasSystem = useMeetingStore((meeting) => meeting.source === 'both')
   useEffect(watchSilence, [])
   useEffect(() => (desktop.platform === 'darwin' && hasSystem ? watchMacSystemAudio() : undefined), [hasSystem])
   return (
     <>
       <AudioCaptureStoppedBanner visible={visible} reason={reason} />
-      <IdlePausedStrip />
+      <IdlePausedStrip visible={hasPausedItself} cause={idleCause} onResume={() => setMeetingPaused(false)} />
       {meetingSessionId && <MeetingCaptureBar meetingSessionId={meetingSessionId} />}
     </>
   )

@@ -1,30 +1,30 @@
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { playUrgentTone } from '@renderer/lib/audio/tones'
 import { useT } from '@renderer/lib/i18n'
+import type { CaptureState } from '@renderer/lib/live/capture-state'
 import { readIdleThresholds } from '@renderer/lib/live/cloud/capture/idle-watch'
 import { idleDialogMinutes } from '@renderer/lib/live/idle-decision'
-import { setMeetingPaused } from '@renderer/meeting/session/capture-control'
-import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useEffect } from 'react'
 import { windowWords } from '../words'
 
-/**
- * A cloud meeting pauses itself when nobody speaks. From then on nothing is recorded, hence the tone, and the strip on
- * whatever page the person is.
- */
-export function IdlePausedStrip() {
+interface IdlePausedStripProps {
+  visible: boolean
+  cause: CaptureState['idleCause']
+  onResume(): void
+}
+
+/** A cloud recording pauses itself when nobody speaks. From then on nothing is recorded, hence the tone. */
+export function IdlePausedStrip({ visible, cause, onResume }: IdlePausedStripProps) {
   const { t } = useT(windowWords)
-  const hasPaused = useMeetingStore((meeting) => meeting.idleAutoPaused)
-  const hearsNothing = useMeetingStore((meeting) => meeting.idleCause === 'no-sound')
-  useEffect(() => void (hasPaused && playUrgentTone()), [hasPaused])
-  if (!hasPaused) return null
+  useEffect(() => void (visible && playUrgentTone()), [visible])
+  if (!visible) return null
   return (
     <NotificationBanner
       intent="warning"
       variant="strip"
       title={t('meetingIdlePaused', idleDialogMinutes(readIdleThresholds()))}
-      body={hearsNothing && t('meetingIdleNoSound')}
-      action={{ label: t('meetingControlsResume'), onClick: () => setMeetingPaused(false) }}
+      body={cause === 'no-sound' && t('meetingIdleNoSound')}
+      action={{ label: t('meetingControlsResume'), onClick: onResume }}
     />
   )
 }
