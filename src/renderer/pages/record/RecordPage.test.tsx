@@ -4,12 +4,14 @@ import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { PAGE_ID } from '@renderer/lib/navigation/page-focus'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/settings'
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { openMeetingStart } from '@renderer/meeting/state/start-store'
 import { fakeCloud } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeLocalMode, LITE } from '@test/pages/fake-local-mode'
 import { render } from '@test/pages/render'
+import { flushSync } from 'react-dom'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import RecordPage from './RecordPage'
@@ -58,4 +60,15 @@ test('the notes are there while a device is slow, and its failure restarts nothi
   await expect.element(page.getByText('The notes you typed are kept for the next start.')).toBeVisible()
   await expect.element(title).toHaveValue('Budget')
   expect(fakeDesktop.callsOf(meeting.start)).toHaveLength(1)
+})
+
+test('a meeting that is asked for while the last one still ends gets its start screen', async () => {
+  await openStartScreen()
+  const last = useMeetingStore.getState()
+  last.startMeeting({ meetingSessionId: 'last', title: 'Harbour bridge', detectionMethod: 'manual' })
+  useMeetingSession.setState({ stoppedAt: Date.now() })
+  await expect.element(page.getByRole('heading', { name: 'Harbour bridge' })).toBeVisible()
+  flushSync(() => openMeetingStart())
+  last.stopMeeting()
+  await expect.element(page.getByRole('button', { name: 'Start recording' })).toBeEnabled()
 })

@@ -4,6 +4,7 @@ import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useMeetingScreenStore } from '@renderer/meeting/screen/start-store'
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { suggestInitialLiveLanguage } from '@renderer/meeting/start/live-language'
 import { applyLiveHandlerInstall } from '@renderer/meeting/start/live-recording'
 import { handleStartMeeting } from '@renderer/meeting/start/start-meeting'
@@ -54,14 +55,18 @@ function forgetRefusal(): void {
   useStartScreenStore.setState({ problem: null, notReady: null })
 }
 
-/** Asking for the next meeting while one runs shows that one, also after its Stop. */
+/**
+ * Asking for the next meeting while one runs shows that one, also after its Stop. What is asked for after Stop is shown as
+ * soon as the recorder has ended.
+ */
 function useRunningMeetingWins(): void {
   const isLive = useMeetingStore(({ status }) => isLiveMeetingStatus(status))
+  const isStopped = useMeetingSession(({ stoppedAt }) => stoppedAt !== null)
   const isNextMeetingWanted = useMeetingStartStore((start) => start.isNextMeetingWanted)
   const isOnMeetingTab = useRecordHubStore((hub) => hub.activeTab === 'meeting')
   useEffect(() => {
     if (!isLive) return
-    if (isNextMeetingWanted) useMeetingStartStore.setState({ isNextMeetingWanted: false })
+    if (isNextMeetingWanted && !isStopped) useMeetingStartStore.setState({ isNextMeetingWanted: false })
     if (!isOnMeetingTab) useRecordHubStore.getState().setActiveTab('meeting')
-  }, [isLive, isNextMeetingWanted, isOnMeetingTab])
+  }, [isLive, isStopped, isNextMeetingWanted, isOnMeetingTab])
 }
