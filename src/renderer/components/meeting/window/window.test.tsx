@@ -1,6 +1,7 @@
 import { getT } from '@renderer/lib/i18n'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { watchSilence } from '@renderer/meeting/capture/silence-watch'
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { meetingExitChoice } from '@renderer/meeting/state/exit'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
@@ -162,6 +163,8 @@ test('an idle meeting says how long it has been quiet, and on every page that it
   useMeetingStore.getState().updateCapture({ idleWarning: false, idleAutoPaused: true, idleCause: 'no-sound' })
   await expect.element(page.getByText('nobody spoke for 15 minutes')).toBeVisible()
   await expect.element(page.getByText('No sound arrives')).toBeVisible()
+  useMeetingSession.setState({ stoppedAt: Date.now() })
+  await expect.element(page.getByRole('button', { name: 'Resume' })).not.toBeInTheDocument()
 })
 
 test('a meeting on the default microphone offers once the one that calls use', async () => {

@@ -2,13 +2,17 @@ import { desktop } from '@renderer/lib/desktop'
 import { watchMacSystemAudio } from '@renderer/meeting/capture/mac-system-audio-watch'
 import { watchSilence } from '@renderer/meeting/capture/silence-watch'
 import { setMeetingPaused } from '@renderer/meeting/session/capture-control'
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useEffect } from 'react'
 import { IdlePausedStrip } from '../../window/notices/IdlePausedStrip'
 import { AudioCaptureStoppedBanner } from './AudioCaptureStoppedBanner'
 import { MeetingCaptureBar } from './MeetingCaptureBar'
 
-/** For the top of the window: nothing is recorded, or sound is being lost. The guards of the meeting's own page run here too, on every page. */
+/**
+ * For the top of the window: nothing is recorded, or sound is being lost. What the meeting's own page warns of is watched
+ * here too, because it counts on every page.
+ */
 export default function CaptureStrips() {
   const meetingSessionId = useMeetingStore((meeting) => meeting.meetingSessionId)
   const visible = useMeetingStore((meeting) => meeting.audioCaptureStopped)
@@ -18,6 +22,9 @@ export default function CaptureStrips() {
   const hasSystem = useMeetingStore((meeting) => meeting.source === 'both')
   useEffect(watchSilence, [])
   useEffect(() => (desktop.platform === 'darwin' && hasSystem ? watchMacSystemAudio() : undefined), [hasSystem])
+  // A capture that is being stopped or discarded must not be taken up again.
+  const isEnding = useMeetingSession(({ stoppedAt, isDiscarding }) => stoppedAt !== null || isDiscarding)
+  if (isEnding) return null
   return (
     <>
       <AudioCaptureStoppedBanner visible={visible} reason={reason} />
