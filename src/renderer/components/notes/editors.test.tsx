@@ -309,6 +309,8 @@ describe('own notes', () => {
       html: '<p>a</p><p>b</p>',
       expected: '- x\n- a\n- b!',
     },
+    { what: 'plain text with an empty line', typed: 'x', text: 'a\r\n\r\nb', expected: 'xa\n\n\n\nb!' },
+    { what: 'plain text into a list', typed: '- x{Enter}', text: 'a\n\nb', expected: '- x\n- a\n- b!' },
     { what: 'Markdown into a list', typed: '- x{Enter}', text: '  - a\r\n    - b', expected: '- x\n- a\n  - b!' },
     {
       what: 'Markdown after words',

@@ -41,10 +41,18 @@ export function pasteAndDropProps(notes: NotesEditor): EditorProps {
       if (file) insertPictureFile(notes, file)
       return Boolean(file)
     },
+    clipboardTextParser: readPlainText,
     clipboardTextSerializer: copiedText,
     transformPastedHTML: tidyPastedHtml,
     transformPasted: (slice, { state }) => asListItems(slice, state.selection.$from),
   }
+}
+
+/** With its empty lines, which ProseMirror leaves out. */
+function readPlainText(text: string, $context: ResolvedPos): Slice {
+  const { schema } = $context.doc.type
+  const lines = text.split(/\r\n?|\n/).map((line) => (line ? [schema.text(line, $context.marks())] : []))
+  return new Slice(Fragment.from(lines.map((line) => schema.node('paragraph', null, line))), 1, 1)
 }
 
 /** Bullets and numbers go along, unless it is only a part of one line. */
@@ -88,7 +96,7 @@ function unindent(text: string): string {
 
 /** Lines that are pasted into a list item become items, each with its own bullet. */
 function asListItems(slice: Slice, $cursor: ResolvedPos): Slice {
-  const lines = slice.content.content
+  const lines = slice.content.content.filter(({ content }) => content.size > 0)
   const [item, list] = $cursor.depth > 2 ? [$cursor.node(-1), $cursor.node(-2)] : []
   if (!item?.type.name.endsWith('Item') || !list || lines.length < 2) return slice
   if (lines.some(({ type }) => type.name !== 'paragraph')) return slice

@@ -9,7 +9,7 @@ import { NotesKit } from './emphasis'
 import { ListTyping } from './list-typing'
 import { OwnImage } from './own-image'
 import { TabIndents, TabPassesThrough } from './tab'
-import { TypingBesideBlocks, UndoByLine } from './typing'
+import { TypingBesideBlocks, UndoSteps } from './typing'
 
 /** Bullets and bars stand on the side where the words begin. */
 const followingItsWords = { HTMLAttributes: { dir: 'auto' } }
@@ -59,7 +59,7 @@ export function baseExtensions(): Extensions {
     TabIndents,
     TabPassesThrough,
     TypingBesideBlocks,
-    UndoByLine,
+    UndoSteps,
     Placeholder.configure({ placeholder: t('notesPlaceholder') }),
   ]
 }

@@ -1,18 +1,32 @@
 import { Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 
-/** Somebody who types without a pause would else lose all of it at one Undo. */
-export const UndoByLine = Extension.create({
-  name: 'undoByLine',
+/** Somebody who types without a pause would else lose all of it at one Undo, and what was typed before a paste with it. */
+export const UndoSteps = Extension.create({
+  name: 'undoSteps',
   priority: 1000,
   addKeyboardShortcuts: () => ({
-    Enter({ editor }) {
-      editor.view.dispatch(closeHistory(editor.state.tr))
+    Enter({ editor: { view } }) {
+      beginUndoStep(view)
       return false
     },
   }),
+  addProseMirrorPlugins: () => [
+    new Plugin({ props: { handleDOMEvents: { paste: isOwnStep, cut: isOwnStep, drop: isOwnStep } } }),
+  ],
 })
+
+/** The event changes the text before it returns to the browser. */
+function isOwnStep(view: EditorView): void {
+  beginUndoStep(view)
+  queueMicrotask(() => beginUndoStep(view))
+}
+
+function beginUndoStep(view: EditorView): void {
+  if (!view.isDestroyed) view.dispatch(closeHistory(view.state.tr))
+}
 
 /** The arrow keys select a picture on their way past it. A letter typed then goes below, in place of replacing it. */
 export const TypingBesideBlocks = Extension.create({
