@@ -72,7 +72,9 @@ export async function runVideoLeg(db: Db, leg: VideoLegRow, needs: PassNeeds): P
   await discardPrecompressed(db, leg.client_staging_id)
   const known = await serverShotKeys(requests, leg.server_media_id)
   for (const shot of attached.screenshots) {
-    if (!known.has(shotKey({ ...shot, timestamp: shot.atSec }))) await sendScreenshot(leg, attached, shot, requests)
+    if (known.has(shotKey({ ...shot, timestamp: shot.atSec }))) continue
+    await assertLevelInCloud(db, leg, requests)
+    await sendScreenshot(leg, attached, shot, requests)
   }
 }
 

@@ -179,6 +179,20 @@ test('a level that another computer lowers while the video is on its way ends it
   expect(meetings.find(({ fileName }) => fileName === ID)).toMatchObject({ video: null, shotsAt: [] })
 })
 
+test('a level that another computer lowers keeps the screenshots here that have not gone yet', async () => {
+  const { cloud, ada, add, sync, startLegs, listCloud } = await setUp()
+  add()
+  await sync.flushOnce()
+  const [meeting] = (await cloud.call<TranscriptsPage>(ada, 'GET', '/transcripts')).body.transcripts
+  const answer = cloud.fail({ kind: 'hang', path: '/screenshot/media/', times: 1 })
+  const run = startLegs().flushOnce()
+  await expect.poll(() => cloud.requestsTo('/screenshot/media/').length, SLOWLY).toBe(1)
+  await cloud.call(ada, 'PATCH', `/transcripts/${meeting?.id}/sync-scope`, { newScope: 'audio' })
+  answer()
+  await run
+  expect(await listCloud()).toMatchObject([{ shotsAt: [0.5] }])
+})
+
 test('a recording that went up as text gets its sound and its video when its level is raised', async () => {
   const { db, ada, add, sync, startLegs, detailOf, listCloud, ...rest } = await setUp()
   add()
