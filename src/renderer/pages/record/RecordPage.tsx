@@ -25,9 +25,7 @@ const DEVICES_FIRST_MS = 150
 export default function RecordPage() {
   useRecordEntry()
   const shownId = useShownMeetingId()
-  const isDrawn = useAreDevicesThrough()
-  const drawnId = useDeferredValue(isDrawn ? shownId : null)
-  const meetingSessionId = drawnId === shownId ? shownId : null
+  const meetingSessionId = useAreDevicesFirst(shownId) ? null : shownId
   // A start that fails before that explains itself here all the same.
   useEffect(() => (shownId ? registerMeetingPage() : undefined), [shownId])
   // It also takes away the notes in which the person is typing. On a button the next blank would press it.
@@ -38,10 +36,10 @@ export default function RecordPage() {
 }
 
 /**
- * The page of a meeting takes as long to draw as the devices take to open, and would hold them up. So they come first,
- * unless one of them is slow.
+ * The page of a meeting takes as long to draw as the devices take to open, and would hold them up. So it waits for them.
+ * Beside a slow one it is drawn in small steps. Afterwards it comes in one go, because typing holds up the steps.
  */
-function useAreDevicesThrough(): boolean {
+function useAreDevicesFirst(meetingId: string | null): boolean {
   const isOpening = useMeetingStore(({ awaitingCapture, status }) => awaitingCapture && isLiveMeetingStatus(status))
   const [isSlow, setSlow] = useState(false)
   useEffect(() => {
@@ -52,7 +50,8 @@ function useAreDevicesThrough(): boolean {
       setSlow(false)
     }
   }, [isOpening])
-  return !isOpening || isSlow
+  const drawnBesideId = useDeferredValue(isSlow ? meetingId : null)
+  return isOpening && drawnBesideId !== meetingId
 }
 
 /** A running meeting has the page to itself. One that has stopped keeps it until the next is asked for. */
