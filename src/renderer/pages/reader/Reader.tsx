@@ -22,7 +22,7 @@ import { useReaderList } from './use-reader-list'
 export function Reader({ recording }: { recording: OpenRecording }) {
   const { t } = useT(readerFrameWords)
   const place = useReaderList(recording.id)
-  const { page, tab: wanted } = useReader(recording, place.leave)
+  const { page, tab: wanted, chooseTab } = useReader(recording, place.leave)
   const tabs = useTabs(recording)
   // A link may name a tab that this recording does not have.
   const tab = tabs.some((part) => part.tab === wanted) ? wanted : 'transcript'
@@ -38,7 +38,7 @@ export function Reader({ recording }: { recording: OpenRecording }) {
     <ReaderPageContext value={page}>
       <Tabs
         value={tab}
-        onValueChange={(value) => page.openTab(value as ReaderTab)}
+        onValueChange={(value) => chooseTab(value as ReaderTab)}
         className="@container/reader flex min-h-0 flex-1 flex-col"
         data-reader-kept={recording.kept}
       >

@@ -55,6 +55,31 @@ test('somebody who has read on stays at that line', async () => {
   await expect.element(tab('Transcript')).toHaveAttribute('aria-selected', 'true')
 })
 
+test('the line that is read stays when the speakers are found, and is there again after a look at another tab', async () => {
+  const view = (segments: typeof LONG_TEXT) => (
+    <div className="flex flex-col" style={{ height: 700 }}>
+      <Reader recording={openRecording({ segments })} />
+    </div>
+  )
+  const { rerender } = render(view(LONG_TEXT))
+  const line = page.getByText('This is line 40.')
+  const placeOfLine = () => Math.round(line.element().getBoundingClientRect().top / 20)
+  await expect.element(line).toBeInTheDocument()
+  const scroller = line.element().closest('[data-reader-transcript-scroll]')
+  const hasScrolled = new Promise((resolve) => scroller?.addEventListener('scrollend', resolve, { once: true }))
+  line.element().scrollIntoView()
+  await hasScrolled
+  const place = placeOfLine()
+
+  // Each line becomes a paragraph of its own, under a name.
+  rerender(view(LONG_TEXT.map((segment, index) => ({ ...segment, speaker: index % 2 ? 'B' : 'A' }))))
+  await expect.poll(placeOfLine).toBe(place)
+  await tab('Notes').click()
+  expect(scroller?.scrollTop).toBe(0)
+  await tab('Transcript').click()
+  await expect.poll(placeOfLine).toBe(place)
+})
+
 test('in a narrow window a button leads from a long text to the speakers, and back to the line', async () => {
   await page.viewport(640, 700)
   onTestFinished(() => page.viewport(1280, 800))

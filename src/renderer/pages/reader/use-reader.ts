@@ -9,6 +9,12 @@ import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { flashTranscriptLine } from '@renderer/lib/reader/follow-along'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { ReaderPage, ReaderTab } from '@renderer/lib/reader/page'
+import {
+  findTextScroller,
+  type PlaceInText,
+  readPlaceInText,
+  showPlaceInText,
+} from '@renderer/lib/reader/place-in-text'
 import { createPlaybackClock } from '@renderer/lib/reader/playback-clock'
 import { pickSmartDefaultTab, tabFromParam } from '@renderer/lib/reader/tabs'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
@@ -16,7 +22,7 @@ import { isNonEmptyText } from '@shared/json'
 import type { Seconds } from '@shared/time/durations'
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useLocation, useNavigationType } from 'react-router'
-import { findTextScroller, goOnPlaying, keptPlaces, readPlaceInText, showPlaceInText } from './kept-place'
+import { goOnPlaying, keptPlaces } from './kept-place'
 
 /** Back leads to the tab that was open. */
 const lastTabs = new Map<string, ReaderTab>()
@@ -24,7 +30,7 @@ const lastTabs = new Map<string, ReaderTab>()
 onSignOutCleanup(() => lastTabs.clear())
 
 /** What the parts of the page share, and what each can ask of the others. */
-export function useReader(recording: OpenRecording, leave: () => void): { page: ReaderPage; tab: ReaderTab } {
+export function useReader(recording: OpenRecording, leave: () => void) {
   const { id, detail } = recording
   const isReturn = useNavigationType() === 'POP'
   const { movedFrom } = (useLocation().state ?? {}) as ReaderParams
@@ -101,6 +107,15 @@ export function useReader(recording: OpenRecording, leave: () => void): { page: 
   useLayoutEffect(() => () => keepPlace(), [])
   useEffect(() => returnToPlace(), [])
 
+  const lineRead = useRef<PlaceInText>(null)
+  /** A tab opens at its beginning, and the transcript at the line that was read last. */
+  function chooseTab(next: ReaderTab) {
+    if (tab === 'transcript') lineRead.current = readPlaceInText()
+    findTextScroller()?.scrollTo({ top: 0 })
+    page.openTab(next)
+    if (next === 'transcript' && lineRead.current) showPlaceInText(lineRead.current)
+  }
+
   const hasSummary = Boolean(detail.summaryMarkdown?.trim())
   const landOnSummary = useEffectEvent(() => {
     const personPicked = isPersonBusy()
@@ -121,7 +136,7 @@ export function useReader(recording: OpenRecording, leave: () => void): { page: 
     if (isNonEmptyText(askQuestion)) page.ask(askQuestion)
   })
 
-  return { page, tab }
+  return { page, tab, chooseTab }
 }
 
 /** A source that fails may still be replaced by one that plays, which then starts by itself. */

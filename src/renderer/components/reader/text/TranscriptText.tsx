@@ -9,6 +9,7 @@ import { SpokenParagraph } from './SpokenParagraph'
 import { usePlayFromClick } from './SpokenRow'
 import { useFollowAlong } from './use-follow-along'
 import { useGradually } from './use-gradually'
+import { useKeptPlace } from './use-kept-place'
 
 /** What the browser draws or skips as one. It watches every part on each frame, so hours of speech make some hundred. */
 const PARAGRAPHS_A_PART = 8
@@ -44,6 +45,7 @@ export const TranscriptText = memo(function TranscriptText({ layout, speakers, p
   )
   const playFromClick = usePlayFromClick()
   useFollowAlong(layout)
+  useKeptPlace(layout)
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the times are the buttons, a word is the quicker way
