@@ -2,7 +2,7 @@ import { getT, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { isUnderWay, type RetranscribeRun } from '@shared/cloud/transcripts'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Working } from '../../Working'
 import { useCloudImprove } from '../cloud-improve/use-cloud-improve'
 import { useAfterStopData } from '../use-after-stop'
@@ -14,6 +14,7 @@ export function RedoNotice({ recording }: { recording: OpenRecording }) {
   const { t } = useT(readerProcessingWords)
   const status = useRedoStatus(recording.stagingId)
   const { enriching, hasSummary } = useAfterStopData(recording.detail)
+  const isAgain = useHadAtStart(enriching, hasSummary)
   const inCloud = recording.detail.qualityCheck?.retranscribe
   // The search for speakers has a notice of its own.
   const cloudRun = inCloud?.purpose === 'speakers' ? null : inCloud
@@ -23,10 +24,17 @@ export function RedoNotice({ recording }: { recording: OpenRecording }) {
   // On a recording that is still here, the strip shows it.
   const isImproved = !recording.stagingId && Boolean(improving?.phase)
   if (isUnderWay(cloudRun) || isImproved) return <Working>{t('redoTranscriptRunning')}</Working>
-  if (enriching && hasSummary) return <Working>{t('redoSummaryRunning')}</Working>
+  if (isAgain) return <Working>{t('redoSummaryRunning')}</Working>
   if (!status?.running) return null
   const running = status.running === 'speakers' ? 'redoSpeakersRunning' : 'redoTranscriptRunning'
   return <Working>{t(status.state === 'queued' ? 'redoQueued' : running)}</Working>
+}
+
+/** Whether a run goes on that began with a summary. The first one is there a moment before its run has ended. */
+function useHadAtStart(isRunning: boolean, hasSummary: boolean): boolean {
+  const [run, setRun] = useState({ isRunning, isAgain: isRunning && hasSummary })
+  if (run.isRunning !== isRunning) setRun({ isRunning, isAgain: isRunning && hasSummary })
+  return run.isAgain
 }
 
 /** Says how a run ended that the person has seen running. */
