@@ -92,6 +92,7 @@ test('a meeting on this computer sends a question only after cloud AI is turned 
   const pathsThatHeard = () =>
     cloud.requests.filter((request) => JSON.stringify(request).includes(SECRET)).map(({ path }) => path)
   writeModelsSource(cloud.modelsSource)
+  await page.getByText('On-device AI answers when the recording ends').waitFor()
   await askWhatWasMissed(page)
   await lastAnswer(page).getByText('On-device AI answers when the recording ends').waitFor()
   expect([cloud.requestsTo('/meetings/'), pathsThatHeard()]).toEqual([[], []])

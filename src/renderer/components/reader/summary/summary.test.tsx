@@ -192,8 +192,8 @@ const CHAPTERS_JOB: LocalWorkJob = {
 test('chapters lead to their moment, come by themselves while a recording is being finished, and are offered after that', async () => {
   const reader = fakeReaderPage()
   const chapters = [{ start: 65, end: 90, headline: 'The lamps', summary: 'Turned.' }]
-  const card = (kept: RecordingDetail['local']) =>
-    inReader(<ChaptersCard recording={openRecording({ ...WORDS, local: kept })} />, reader)
+  const card = (kept: RecordingDetail['local'], changes: Partial<RecordingDetail> = WORDS) =>
+    inReader(<ChaptersCard recording={openRecording({ ...changes, local: kept })} />, reader)
   const { unmount } = render(card({ ...local(), chapters }))
   await button(/The lamps/).click()
   expect(reader.showMoment).toHaveBeenCalledWith(65)
@@ -202,8 +202,9 @@ test('chapters lead to their moment, come by themselves while a recording is bei
   fakeDesktop.handle(offlineChapters.status, () => ({ finishing: true, modelReady: true }))
   const job = { ...CHAPTERS_JOB, recordingId: localIdOf(STAGING_ID), startedAt: Date.now() }
   fakeDesktop.handle(offlineLocalWork.snapshot, () => ({ jobs: [job], waitingForMeeting: false }))
-  const coming = render(card(local(true)))
-  await expect.element(coming.container).toHaveTextContent(/on the way, in about 5 min/)
+  // A short recording gets none.
+  const coming = render([card(local(true)), card(local(true), { fullText: 'Thank you.' })])
+  await expect.element(coming.container).toHaveTextContent(/^Chapters.*on the way, in about 5 min\.$/)
   expect(coming.container.querySelector('button')).toBeNull()
   coming.unmount()
   fakeDesktop.handle(offlineLocalWork.snapshot, () => ({ jobs: [], waitingForMeeting: false }))
