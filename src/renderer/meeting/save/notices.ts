@@ -18,12 +18,13 @@ export function showStoredNotTranscribedToast(): void {
   })
 }
 
-/** A rate limit and the person's own choice are no failures. */
-export function showEnhanceFailedToast({ rateLimit, skippedByChoice }: EnhanceFailure): void {
+/** A rate limit and the person's own choice are no failures. Where another try would fail too, it gives the reason. */
+export function showEnhanceFailedToast({ error, rateLimit, skippedByChoice, isFinal }: EnhanceFailure): void {
   if (rateLimit || skippedByChoice) return
   const { t } = getT(saveWords)
-  notify('warning', t('meetingDialogEnhanceFailedTitle'), {
-    body: t('meetingDialogEnhanceFailedSaved'),
+  const saved = t('meetingDialogEnhanceFailedSaved')
+  notify(isFinal ? 'info' : 'warning', t('meetingDialogEnhanceFailedTitle'), {
+    body: isFinal ? `${error} ${saved}` : saved,
     duration: 6 * SECOND,
   })
 }
