@@ -26,7 +26,7 @@ interface TranscriptModelSelectorProps {
 export function TranscriptModelSelector({ selectedModel, onSelect, disabled }: TranscriptModelSelectorProps) {
   const { t } = useT(modelWords)
   const role = useAuthStore(({ userProfile }) => userProfile?.role)
-  const models = visibleModelsFor(useAvailableModels(), role)
+  const models = visibleModelsFor(useAvailableModels(selectedModel ?? undefined), role)
   const selected = models.find(({ value }) => value === (selectedModel ?? '')) ?? models[0]
   if (!selected || models.length < 2) return null
 

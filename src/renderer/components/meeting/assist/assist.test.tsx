@@ -138,7 +138,7 @@ test('Polish changes the notes only when a usable rewrite is accepted', async ()
   await expect.element(button('Polish')).toHaveFocus()
 })
 
-test('the model selectors share one request, and show only when there is a choice', async () => {
+test('the model selectors share one request, show only when there is a choice, and lead away from a removed model', async () => {
   const ai = await fakeMeetingAi()
   const selectors = [1, 2].map((key) => <ModelSelector key={key} />)
   const first = render(selectors)
@@ -150,6 +150,8 @@ test('the model selectors share one request, and show only when there is a choic
   first.rerender(null)
   fakeDesktop.handle(offlineModels.listStates, () => [])
   first.rerender(selectors)
+  await button('AI model: This computer').first().click()
+  await page.getByRole('menuitemradio', { name: 'Default' }).click()
   await expect.poll(() => first.container.textContent).toBe('')
 })
 
