@@ -199,6 +199,18 @@ describe('finishing a recovered meeting', () => {
     ])
   })
 
+  test('a name that was typed while its line was still being spoken goes to that line', async () => {
+    const said = ['Good morning.', 'The conference will begin.', 'The end.']
+    const { desktop, jsonPath, complete } = setUpJob(said.map((text, at) => ({ ...line(at * 5, 'A'), text })))
+    // As it is heard live, a line begins in the pause before it.
+    const heard = { text: 'The confer', startMs: 4100, endMs: 4400, speakerOverride: 'Robin' }
+    await desktop.transcript.saveTurns('m1', JSON.stringify([turn(0, { text: 'Good morning.' }), heard]))
+    complete()
+    await desktop.meeting.finishRecover('j1')
+    const { segments } = JSON.parse(readFileSync(jsonPath, 'utf8'))
+    expect(segments.map(({ speakerOverride = null }) => speakerOverride)).toEqual([null, 'Robin', null])
+  })
+
   test.each([
     ['a WAV backup', 'active-alone.wav', 'live-record'],
     ["a file of the person's", '../Music/active-alone.wav', 'pick-file'],
