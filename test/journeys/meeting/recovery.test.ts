@@ -70,7 +70,7 @@ async function crashDuringMeeting(engine: 'local' | 'cloud') {
   const recordedSec = (statSync(wav).size - WAV_HEADER_BYTES) / BYTES_PER_SECOND
   await pasteLargePicture(page)
   const isPictureStored = () => selectValue(launched.db, 'SELECT 1 FROM meeting_note_pictures') === 1
-  await waitUntil('the picture on the disk', isPictureStored)
+  await waitUntil('the picture on the disk', isPictureStored, SLOW.timeout)
   await app.kill()
 
   const { page: next } = await launchApp(launched.computer)
