@@ -22,19 +22,19 @@ const writtenLeaves = new WeakMap<NotesNode, string[]>()
 /**
  * Runs at every key. So each block is written once and remembered, and the text is put together with `+`, which does
  * not copy a picture's megabytes as `join` would. Empty list items are left out, and so are empty lines under a heading
- * and at the end, which the editor adds for writing on.
+ * or a picture and at the end, which the editor adds for writing on.
  */
 export function writeNotesMarkdown(doc: NotesNode): string {
   const containers: Container[] = []
   let markdown = ''
   let aiBlock: string | undefined
   let emptyLines = 0
-  let isUnderHeading = true
+  let isLineToWriteOn = true
 
   function writeLeaf(leaf: NotesNode) {
     const lines = linesOf(leaf)
     if (lines.length === 0) {
-      if (containers.length === 0 && !isUnderHeading) emptyLines++
+      if (containers.length === 0 && !isLineToWriteOn) emptyLines++
       return
     }
     if (aiBlock && aiBlock !== leaf.aiBlock) markdown += `\n${AI_END}`
@@ -42,7 +42,7 @@ export function writeNotesMarkdown(doc: NotesNode): string {
     if (leaf.aiBlock && leaf.aiBlock !== aiBlock) markdown += `${AI_START}\n`
     aiBlock = leaf.aiBlock
     emptyLines = 0
-    isUnderHeading = leaf.type === 'heading'
+    isLineToWriteOn = leaf.type === 'heading' || leaf.type === 'image'
     lines.forEach((line, index) => {
       markdown += (index > 0 ? '\n' : '') + takePrefix(containers) + line
     })
