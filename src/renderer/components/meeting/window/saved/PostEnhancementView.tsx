@@ -94,7 +94,7 @@ function EnhancedNotes({ meetingSessionId, transcriptId, onTimestampClick }: Enh
   return (
     <>
       <div className="flex flex-wrap items-center gap-2">
-        <ReEnhanceBar meetingSessionId={meetingSessionId} onEnhanced={replaceNotes} />
+        <ReEnhanceBar meetingSessionId={meetingSessionId} getEnhancedNotes={currentNotes} onEnhanced={replaceNotes} />
         <span className="flex-1" />
         <PolishNotes editor={editor} voiceSample={getMeetingNotes()} />
         <ExportBar getNotes={currentNotes} />

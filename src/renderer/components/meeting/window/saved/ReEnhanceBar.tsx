@@ -7,25 +7,34 @@ import { notify } from '@renderer/lib/notify'
 import { meetingSaveService } from '@renderer/meeting/save/service'
 import { notesModels } from '@renderer/meeting/session/save-input'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { getMeetingNotes } from '@renderer/meeting/state/notes'
+import { withLinesOfEnhancedNotes } from '@shared/notes/own-notes'
+import { mergeWriteUp } from '@shared/summary/enhanced-notes'
 import { Sparkles } from 'lucide-react'
 import { windowWords } from '../words'
 
 interface ReEnhanceBarProps {
   meetingSessionId: string
+  /** The enhanced notes as they are now. */
+  getEnhancedNotes(): string
   onEnhanced(markdown: string): void
 }
 
-/** Writes the notes anew from the person's own, by the chosen template. A failure leaves the present ones. */
-export function ReEnhanceBar({ meetingSessionId, onEnhanced }: ReEnhanceBarProps) {
+/** Writes the notes anew by the chosen template, round all that the person wrote. A failure leaves the present ones. */
+export function ReEnhanceBar({ meetingSessionId, getEnhancedNotes, onEnhanced }: ReEnhanceBarProps) {
   const { t } = useT(windowWords)
   const template = useMeetingStore((meeting) => meeting.selectedTemplate)
+  const readOwnNotes = () => withLinesOfEnhancedNotes(getMeetingNotes(), getEnhancedNotes())
 
   const [enhance, isBusy] = useBusyAction(async () => {
+    const notes = readOwnNotes()
     const result = await meetingSaveService
-      .enhanceAgain(meetingSessionId, { templateId: template?.id ?? null, ...notesModels() })
+      .enhanceAgain(meetingSessionId, { notes, templateId: template?.id ?? null, ...notesModels() })
       .catch((error: unknown) => ({ failure: { error: friendlyErrorMessage(error) } }))
-    if ('markdown' in result) onEnhanced(result.markdown)
-    else notify('error', t('meetingAppReEnhanceFailed'), { body: result.failure.error })
+    if ('failure' in result) return notify('error', t('meetingAppReEnhanceFailed'), { body: result.failure.error })
+    // The person may have typed on meanwhile.
+    const latest = readOwnNotes()
+    onEnhanced(latest === notes ? result.markdown : mergeWriteUp(latest, result.markdown))
   })
 
   return (
