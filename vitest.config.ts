@@ -59,6 +59,8 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            // On a busy machine the browser alone may take longer than the usual minute.
+            connectTimeout: 240_000,
             screenshotFailures: false,
             viewport: { width: 1280, height: 800 },
             instances: [{ browser: 'chromium' }],
