@@ -44,7 +44,7 @@ export const windowWords = defineWords('desktop', {
   exitCloseWaits: 'This window closes once the meeting is saved',
 
   meetingSilenceMicTitle: 'Your microphone hears nothing yet',
-  meetingSilenceMicBody: 'If you have spoken, check that it is not muted, and that it is the one you speak into.',
+  meetingSilenceMicBody: 'If you have spoken, check that it is the right one and not muted.',
   meetingSilenceSystemTitle: 'The other side cannot be heard yet',
   meetingSilenceSystemBody: 'If somebody has spoken, check that the call plays on this computer’s default output.',
   meetingIdleWarning:

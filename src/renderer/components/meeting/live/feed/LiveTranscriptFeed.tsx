@@ -73,7 +73,7 @@ export const LiveTranscriptFeed = memo(function LiveTranscriptFeed(props: LiveTr
   return (
     <div className="relative flex min-h-0 flex-1 flex-col [--time-width:3.25rem]">
       <div className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-1 @2xl:ps-[calc(var(--time-width)+--spacing(4.5))]">
-        <span className="me-auto text-note text-tx3 tabular-nums">
+        <span className="me-auto text-note text-tx3 tabular-nums @max-2xl:sr-only">
           {turns.length > 0 && t('liveFeedCount', { count: turns.length })}
         </span>
         {translation && <TranslationBar control={translation} />}
