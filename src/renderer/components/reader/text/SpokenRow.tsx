@@ -19,13 +19,13 @@ export function SpokenRow({ start, isFirst, speaker, children }: SpokenRowProps)
   const { t } = useT(textWords)
   const time = clockText(start)
   return (
-    <section data-reader-paragraph className="grid grid-cols-[46px_minmax(0,1fr)] gap-x-4.5 py-2.25">
+    <section data-reader-paragraph className="grid grid-cols-[46px_minmax(0,1fr)] items-baseline gap-x-4.5 py-2.25">
       <button
         type="button"
         data-play-from={start}
         aria-label={t('readerPlayFrom', { time })}
         tabIndex={isFirst ? 0 : -1}
-        className="self-start justify-self-end rounded-mark text-small text-tx3 leading-5 tabular-nums hover:text-acctx"
+        className="justify-self-end rounded-mark text-small text-tx3 leading-5 tabular-nums hover:text-acctx"
       >
         {time}
       </button>
