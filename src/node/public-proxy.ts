@@ -1,12 +1,11 @@
 import type { LookupAddress } from 'node:dns'
 import { lookup } from 'node:dns/promises'
 import { once } from 'node:events'
-import { createServer, type IncomingMessage, request } from 'node:http'
+import { createServer, request } from 'node:http'
 import { type AddressInfo, connect, type Socket } from 'node:net'
-import { addAbortSignal } from 'node:stream'
 import { AppError } from '@shared/errors'
 import { isInPrivateNetwork, PrivateAddressError } from './private-address'
-import { connectThroughSocks } from './socks'
+import { connectThroughProxy } from './through-proxy'
 
 export interface PublicProxy {
   url: string
@@ -42,7 +41,7 @@ export async function startPublicProxy({
     signal.throwIfAborted()
     const options = { host: name, port: Number(port), signal, autoSelectFamily: true }
     const socket = upstream
-      ? await connectThrough(upstream, addresses, port, signal)
+      ? await connectThroughProxy(upstream, { host: addressForProxy(addresses), port: Number(port) }, signal)
       : connect({ ...options, lookup: (_name, _options, done) => done(null, addresses) })
     // Whoever uses the socket hears of its errors too, but perhaps not of the first one.
     socket.on('error', () => {})
@@ -96,25 +95,10 @@ export async function startPublicProxy({
   }
 }
 
-/** Names the address that was checked: the other proxy might resolve the name to another one. */
-async function connectThrough(upstream: string, addresses: LookupAddress[], port: string, signal: AbortSignal) {
-  const proxy = new URL(upstream)
+/** Not the name: the proxy might resolve it to another address than the one that was checked. */
+function addressForProxy(addresses: LookupAddress[]): string {
   // Few proxies reach IPv6.
-  const [target] = addresses.toSorted((a, b) => a.family - b.family)
-  if (!target) throw new AppError('NO_ADDRESS', 'The name has no address')
-  return proxy.protocol.startsWith('socks')
-    ? connectThroughSocks(proxy, { ...target, port: Number(port) }, signal)
-    : connectThroughHttp(proxy, `${target.family === 6 ? `[${target.address}]` : target.address}:${port}`, signal)
-}
-
-async function connectThroughHttp(proxy: URL, path: string, signal: AbortSignal): Promise<Socket> {
-  const { hostname, port, username, password } = proxy
-  const credentials = Buffer.from(`${decodeURIComponent(username)}:${decodeURIComponent(password)}`).toString('base64')
-  const headers = { Host: path, ...(username && { 'Proxy-Authorization': `Basic ${credentials}` }) }
-  const host = hostname.replace(/^\[|\]$/g, '')
-  const options = { host, port: port || '80', method: 'CONNECT', path, headers, signal }
-  const [{ statusCode }, socket] = (await once(request(options).end(), 'connect')) as [IncomingMessage, Socket]
-  if (statusCode === 200) return addAbortSignal(signal, socket)
-  socket.destroy()
-  throw new AppError('PROXY_REFUSED', `The proxy refused the connection: ${statusCode}`)
+  const [first] = addresses.toSorted((a, b) => a.family - b.family)
+  if (!first) throw new AppError('NO_ADDRESS', 'The name has no address')
+  return first.address
 }

@@ -1,22 +1,21 @@
 import { once } from 'node:events'
-import { connect, type Socket } from 'node:net'
+import { connect, isIPv4, type Socket } from 'node:net'
 import { AppError } from '@shared/errors'
 
 const CONNECT = 1
 const [IPV4, NAME] = [1, 3]
 const [NO_LOGIN, PASSWORD] = [0, 2]
 
-/** An IP address and a port that the proxy is to connect to. */
-export interface SocksTarget {
-  address: string
-  family: number
+/** Where the proxy is to connect to. It resolves a name itself. */
+export interface ProxyTarget {
+  host: string
   port: number
 }
 
 /** Connects through the SOCKS proxy that the address names, as in "socks5://name:password@host:1080". */
-export async function connectThroughSocks(proxy: URL, target: SocksTarget, signal: AbortSignal): Promise<Socket> {
-  const host = proxy.hostname.replace(/^\[|\]$/g, '')
-  const socket = connect({ host, port: Number(proxy.port || 1080), signal }).on('error', () => {})
+export async function connectThroughSocks(proxy: URL, target: ProxyTarget, signal: AbortSignal): Promise<Socket> {
+  const proxyHost = proxy.hostname.replace(/^\[|\]$/g, '')
+  const socket = connect({ host: proxyHost, port: Number(proxy.port || 1080), signal }).on('error', () => {})
   try {
     await once(socket, 'connect')
     if (/^socks4a?:$/.test(proxy.protocol)) await connectByVersion4(socket, target)
@@ -28,14 +27,15 @@ export async function connectThroughSocks(proxy: URL, target: SocksTarget, signa
   }
 }
 
-async function connectByVersion4(socket: Socket, { address, family, port }: SocksTarget) {
-  if (family !== 4) throw refused('it reaches no IPv6 address')
-  socket.write(Buffer.from([4, CONNECT, ...portBytes(port), ...ipv4Bytes(address), 0]))
+async function connectByVersion4(socket: Socket, { host, port }: ProxyTarget) {
+  // A name follows an address that cannot be one.
+  const target = isIPv4(host) ? [...ipv4Bytes(host), 0] : [0, 0, 0, 1, 0, ...Buffer.from(host), 0]
+  socket.write(Buffer.from([4, CONNECT, ...portBytes(port), ...target]))
   const [, status] = await receive(socket, 8)
   if (status !== 90) throw refused(status)
 }
 
-async function connectByVersion5(socket: Socket, { address, family, port }: SocksTarget, proxy: URL) {
+async function connectByVersion5(socket: Socket, { host, port }: ProxyTarget, proxy: URL) {
   const [name, password] = [proxy.username, proxy.password].map((text) => Buffer.from(decodeURIComponent(text)))
   const logins = name?.length ? [NO_LOGIN, PASSWORD] : [NO_LOGIN]
   socket.write(Buffer.from([5, logins.length, ...logins]))
@@ -48,8 +48,8 @@ async function connectByVersion5(socket: Socket, { address, family, port }: Sock
     throw refused('it asks for a login')
   }
   // An IPv6 address goes as a name, which saves writing it out in bytes: the proxy resolves it to itself.
-  const host = family === 4 ? [IPV4, ...ipv4Bytes(address)] : [NAME, address.length, ...Buffer.from(address)]
-  socket.write(Buffer.from([5, CONNECT, 0, ...host, ...portBytes(port)]))
+  const target = isIPv4(host) ? [IPV4, ...ipv4Bytes(host)] : [NAME, host.length, ...Buffer.from(host)]
+  socket.write(Buffer.from([5, CONNECT, 0, ...target, ...portBytes(port)]))
   const [, status, , kind] = await receive(socket, 4)
   if (status !== 0) throw refused(status)
   // The address that the proxy connects from, which is of no use here.

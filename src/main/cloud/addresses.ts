@@ -10,6 +10,8 @@ export interface CloudLocation extends CloudAddresses {
   dataDir?: string
 }
 
+const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]']
+
 const events = new Emitter<{ located: [hasMoved: boolean] }>()
 let location: CloudLocation | null = null
 
@@ -36,4 +38,8 @@ export function getCloudLocation(): CloudLocation {
 export function getCloudAddresses(): CloudAddresses {
   const { apiUrl, webUrl } = getCloudLocation()
   return { apiUrl, webUrl }
+}
+
+export function isLoopback(url: URL): boolean {
+  return LOOPBACK_HOSTS.includes(url.hostname)
 }

@@ -9,6 +9,7 @@ import type { UserId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
 import { getCloudLocation } from './addresses'
+import { findProxyAgent } from './proxy-agent'
 
 export interface CloudRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
@@ -112,16 +113,17 @@ function unanswered(error: unknown, timeLimit: AbortSignal): CloudError {
 }
 
 /** Not `fetch`, which cannot be told to trust one certificate. */
-function openReply(
+async function openReply(
   path: string,
   { method = 'GET', body }: CloudRequest,
   headers: Record<string, string>,
   signal: AbortSignal,
 ): Promise<IncomingMessage> {
+  const { apiUrl, certificate } = getCloudLocation()
+  const agent = await findProxyAgent(apiUrl)
   return new Promise((resolve, reject) => {
-    const { apiUrl, certificate } = getCloudLocation()
     const open = apiUrl.startsWith('https:') ? requestHttps : requestHttp
-    const outgoing = open(apiUrl + path, { method, headers, signal, ca: certificate }, resolve)
+    const outgoing = open(apiUrl + path, { method, headers, signal, ca: certificate, agent }, resolve)
     if (body !== undefined) outgoing.setHeader('Content-Type', 'application/json')
     outgoing.on('error', reject).end(JSON.stringify(body))
   })

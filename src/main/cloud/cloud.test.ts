@@ -1,20 +1,23 @@
+import { generateKeyPairSync } from 'node:crypto'
 import { once } from 'node:events'
 import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import type { RequestListener } from 'node:http'
 import { createServer } from 'node:https'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, connect, createServer as createTcpServer } from 'node:net'
 import { getCurrentAccessToken, setCurrentAccessToken, setCurrentUserId } from '@main/session'
 import type { UserId } from '@shared/ids'
 import type { FakeShell } from '@shell/fake'
 import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
 import { installFakeShell } from '@test/fixtures/shell'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getCloudLocation, setCloudLocation } from './addresses'
 import { ensureLocalCertificate } from './certificate'
 import { requestCloud } from './client'
+import { downloadText } from './download'
 import { getLastOnlineAt } from './last-online'
 import { isCloudReachable, pingHealth, watchReachability } from './reachability'
+import { createSelfSignedCertificate } from './self-signed'
 import { putToStorage } from './storage'
 
 const tokenOf = (userId: UserId) => `head.${Buffer.from(JSON.stringify({ sub: userId })).toString('base64url')}.mark`
@@ -79,6 +82,42 @@ test.each<{ name: string; answer: RequestListener; timeoutMs?: number; error: ob
   await setUpService(answer)
   await expect(requestCloud('/api/v1/prompts', { timeoutMs })).rejects.toMatchObject(error)
 })
+
+test.each(['http', 'socks5'])(
+  "all requests go through the computer's %s proxy, which finds the service",
+  async (kind) => {
+    const keys = generateKeyPairSync('ec', { namedCurve: 'P-256' })
+    const certificate = createSelfSignedCertificate('cloud.example', keys)
+    const key = keys.privateKey.export({ type: 'pkcs8', format: 'pem' })
+    const service = createServer({ cert: certificate, key }, (request, reply) => {
+      request
+        .resume()
+        .on('end', () => reply.writeHead(200, { ETag: 'a' }).end(request.method === 'GET' ? '{"ok":true}' : ''))
+    })
+    const asked: string[] = []
+    const proxy = createTcpServer(async (client) => {
+      const greeting = await once(client, 'data')
+      if (kind === 'socks5') client.write(Buffer.from([5, 0]))
+      asked.push(String(kind === 'socks5' ? await once(client, 'data') : greeting))
+      client.write(kind === 'socks5' ? Buffer.from([5, 0, 0, 1, 0, 0, 0, 0, 0, 0]) : 'HTTP/1.1 200 OK\r\n\r\n')
+      client.pipe(connect((service.address() as AddressInfo).port)).pipe(client)
+    })
+    for (const server of [service, proxy]) {
+      await once(server.listen(0), 'listening')
+      onTestFinished(() => void server.close())
+    }
+    vi.stubEnv('https_proxy', `${kind}://127.0.0.1:${(proxy.address() as AddressInfo).port}`)
+    vi.stubEnv('no_proxy', 'localhost, .internal.example')
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const apiUrl = 'https://cloud.example'
+    setCloudLocation({ apiUrl, webUrl: apiUrl, certificate })
+
+    expect(await requestCloud('/api/v1/me')).toEqual({ ok: true })
+    expect(await putToStorage(`${apiUrl}/sound`, Buffer.from('sound'))).toBe('a')
+    expect(await downloadText('/api/v1/downloads/list')).toBe('{"ok":true}')
+    expect(asked).toEqual(Array(3).fill(expect.stringContaining('cloud.example')))
+  },
+)
 
 const PAGE = '<h1>Welcome</h1>'
 

@@ -5,6 +5,7 @@ import { MINUTE } from '@shared/time/durations'
 import type { PutOptions } from '@shared/upload/parts'
 import { getCloudLocation } from './addresses'
 import { isFromLocalNetwork } from './client'
+import { findProxyAgent } from './proxy-agent'
 
 /** However slow the line is, some bytes go out within this time. */
 const STALL_MS = MINUTE
@@ -21,16 +22,18 @@ export class StorageError extends AppError {
 }
 
 /** One attempt to send bytes to a signed address, which needs no token. Returns the ETag, if there is one. */
-export function putToStorage(
+export async function putToStorage(
   url: string,
   bytes: Uint8Array,
   { contentType, signal, onProgress }: PutOptions & { contentType?: string } = {},
 ): Promise<string> {
   const timeLimit = AbortSignal.timeout(TIMEOUT_MS)
+  const agent = await findProxyAgent(url)
   return new Promise((resolve, reject) => {
     const open = url.startsWith('https:') ? requestHttps : requestHttp
     const outgoing = open(url, {
       method: 'PUT',
+      agent,
       ca: getCloudLocation().certificate,
       headers: { 'Content-Length': bytes.length, ...(contentType && { 'Content-Type': contentType }) },
       signal: signal ? AbortSignal.any([timeLimit, signal]) : timeLimit,

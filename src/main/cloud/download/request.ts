@@ -4,7 +4,8 @@ import { request as requestHttps } from 'node:https'
 import { getCurrentAccessToken } from '@main/session'
 import { AppError } from '@shared/errors'
 import { isRecord, parseJson } from '@shared/json'
-import { findCloudLocation, getCloudLocation } from '../addresses'
+import { findCloudLocation, getCloudLocation, isLoopback } from '../addresses'
+import { findProxyAgent } from '../proxy-agent'
 import { DownloadError } from './error'
 
 /** An absolute address, or a path of our own service such as `/api/v1/downloads/…`. */
@@ -17,7 +18,6 @@ interface RequestOptions {
 
 export const MAX_REDIRECTS = 5
 const MAX_REFUSAL_BYTES = 16 * 1024
-const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]']
 
 /** Resolves with a reply of status 200 or 206 that is no web page. Errors of the network pass as they are. */
 export async function openDownload(
@@ -74,7 +74,7 @@ export function stalled(): DownloadError {
 }
 
 /** Not `fetch`, which cannot be told to trust the one certificate of our own service. */
-function get(url: URL, signal: AbortSignal, options: RequestOptions): Promise<IncomingMessage> {
+async function get(url: URL, signal: AbortSignal, options: RequestOptions): Promise<IncomingMessage> {
   const isOwn = isOwnService(url)
   const accessToken = options.asUser && isOwn ? getCurrentAccessToken() : null
   const headers = {
@@ -85,8 +85,9 @@ function get(url: URL, signal: AbortSignal, options: RequestOptions): Promise<In
   }
   const ca = isOwn ? getCloudLocation().certificate : undefined
   const request = url.protocol === 'https:' ? requestHttps : requestHttp
+  const agent = (await findProxyAgent(url)) ?? false
   return new Promise((resolve, reject) => {
-    request(url, { headers, signal, ca, agent: false }, resolve).on('error', reject).end()
+    request(url, { headers, signal, ca, agent }, resolve).on('error', reject).end()
   })
 }
 
@@ -118,10 +119,6 @@ function parseSafeUrl(address: string, base?: string | URL): URL {
 
 function unsafeAddress(origin: string): DownloadError {
   return new DownloadError('unsafe_address', `Refusing to download from ${origin}: it is not a public https address.`)
-}
-
-function isLoopback(url: URL): boolean {
-  return LOOPBACK_HOSTS.includes(url.hostname)
 }
 
 function isOwnService(url: URL): boolean {

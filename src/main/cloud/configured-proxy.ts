@@ -1,7 +1,11 @@
 import { runProgram } from '@node/processes/run'
-import { SECOND } from '@shared/time/durations'
+import { MINUTE, SECOND } from '@shared/time/durations'
 
 const WINDOWS_SETTINGS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings'
+/** Each look runs a program. A laptop that comes home from the office has another proxy, or none. */
+const KNOWN_FOR_MS = MINUTE
+
+let known: { proxy: Promise<string | null>; at: number } | null = null
 
 /**
  * The address of the HTTP or SOCKS proxy that is set on this computer: in the environment, as on Linux, or in the
@@ -12,8 +16,16 @@ export async function findConfiguredProxy(platform: string, environment = proces
     const proxy = environment[name] || environment[name.toUpperCase()]
     if (proxy) return toProxyUrl(proxy)
   }
+  if (platform === 'linux') return null
+  if (!known || Math.abs(Date.now() - known.at) > KNOWN_FOR_MS) {
+    known = { proxy: readSystemProxy(platform), at: Date.now() }
+  }
+  return known.proxy
+}
+
+async function readSystemProxy(platform: string): Promise<string | null> {
   if (platform === 'win32') return parseWindowsProxy(await read('reg', ['query', WINDOWS_SETTINGS]))
-  return platform === 'darwin' ? parseMacProxy(await read('scutil', ['--proxy'])) : null
+  return parseMacProxy(await read('scutil', ['--proxy']))
 }
 
 export function parseWindowsProxy(settings: string): string | null {
