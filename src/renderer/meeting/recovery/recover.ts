@@ -21,6 +21,7 @@ import { isInLibrary } from '@renderer/lib/recovery/scan'
 import { recoveryBreadcrumb } from '@renderer/lib/reports/recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { saveEvents } from '@renderer/meeting/save/events'
 import { meetingScreenWords } from '@renderer/meeting/screen/words'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
@@ -122,7 +123,10 @@ async function run(row: Recoverable, type: 'recovering' | 'discarding', work: ()
   if (state?.type === 'choosing') report('mode unknown, asking')
   if (state?.type === 'gone' && type === 'recovering') report('success')
   useRecoveryStates.setState({ [row.rowKey]: state })
-  if (state?.type === 'gone') closeFailedMeeting(row)
+  if (state?.type === 'gone') {
+    closeFailedMeeting(row)
+    saveEvents.emit('save-event', { type: 'recovery-complete', sessionId: row.meetingSessionId })
+  }
   await renewRecoverableCount()
 }
 

@@ -34,6 +34,8 @@ export type SaveEventBody =
   | { type: 'enhance-complete'; transcriptId: string; enhancedMarkdown: string; templateId?: string | null }
   | ({ type: 'enhance-failed' } & EnhanceFailure)
   | { type: 'enhance-save-failed' }
+  /** What an earlier save could not store has been recovered, or discarded. */
+  | { type: 'recovery-complete' }
   /** The last event of every save, whatever its outcome. */
   | { type: 'pipeline-complete' }
 

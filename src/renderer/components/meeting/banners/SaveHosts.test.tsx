@@ -54,6 +54,15 @@ test('missing notes of an earlier recording are not told of beside another meeti
   expect(container.textContent).toContain('The AI notes could not be written')
 })
 
+test('a meeting without words is asked about until it is recovered', () => {
+  const { container } = render(<SaveHosts />)
+  emit({ type: 'upload-complete', transcriptId: 't', mediaId: 'm', nothingSaved: 'NO_SEGMENTS' })
+  emit({ type: 'recovery-complete' }, 'ms-2')
+  expect(container.textContent).toContain('No words were recognised')
+  emit({ type: 'recovery-complete' })
+  expect(container.textContent).toBe('')
+})
+
 test('the question about missing sound needs an answer, and a discard is no failure', async () => {
   const { rows } = await fakeMeetingSave()
   const { container } = render(<SaveHosts />)

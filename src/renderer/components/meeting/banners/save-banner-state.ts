@@ -41,6 +41,8 @@ function phaseAfter(event: SaveEvent, state: SaveBannerState): Phase | null {
       return { phase: 'hidden' }
     case 'enhance-start':
       return { phase: 'notes' }
+    case 'recovery-complete':
+      return event.sessionId === state.sessionId && waitsForPerson(state) ? { phase: 'hidden' } : null
     case 'pipeline-complete':
       if (event.sessionId !== state.sessionId) return null
       if (state.phase === 'notes') return { phase: 'saved' }

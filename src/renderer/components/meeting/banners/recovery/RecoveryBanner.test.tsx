@@ -6,6 +6,7 @@ import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
 import { turnsBackup } from '@bridge/namespaces/transcript'
 import { registerCurrentSession, unregisterCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import { listRecoverables } from '@renderer/meeting/recovery/recoverables'
+import { type SaveEvent, saveEvents } from '@renderer/meeting/save/events'
 import { contentOfInput } from '@renderer/meeting/save/row-input'
 import { meetingSaveService } from '@renderer/meeting/save/service'
 import { refusal } from '@shared/results'
@@ -14,7 +15,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeMeetingSave, MEETING } from '@test/pages/fake-meeting-save'
 import { endJob, fakeRecovery, finishWith, LOST_WAV_PATH, lostWav } from '@test/pages/fake-recovery'
 import { render } from '@test/pages/render'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { RecoveryBanner } from './RecoveryBanner'
 
@@ -286,6 +287,8 @@ test('a stuck save stands for its WAV, stays when it cannot be deleted, and take
   let rows = [row as SaveQueueRow]
   fakeDesktop.handle(saveQueue.getAllNonComplete, () => rows)
   fakeDesktop.handle(saveQueue.delete, () => ({ success: false, error: 'Locked' }))
+  const events: SaveEvent[] = []
+  onTestFinished(saveEvents.on('save-event', (event) => events.push(event)))
   render(<RecoveryBanner />)
   await expect.element(banner).toHaveTextContent(/A previous recording was interrupted.*Budget/)
   await confirmDiscard()
@@ -298,5 +301,6 @@ test('a stuck save stands for its WAV, stays when it cannot be deleted, and take
   })
   await confirmDiscard()
   await expect.element(banner).not.toBeInTheDocument()
+  expect(events).toEqual([{ type: 'recovery-complete', sessionId: 'm1' }])
   expect(deletions()).toEqual(['m1', 'w1'])
 })
