@@ -85,7 +85,7 @@ test('enhanced notes never replace the own ones, and both are their owner’s al
 
   const again = await cloud.call(mara, 'POST', '/meetings/re-enhance', { transcriptId, templateId: null })
   expect(again.body).toMatchObject({
-    enhancedContent: expect.stringMatching(/^- my own line\nenhanced\n+<!--ai-start-->/),
+    enhancedContent: expect.stringMatching(/^- my own line\n\nenhanced\n+<!--ai-start-->/),
   })
 
   const claimed = { enhancedContent: '- my own line\n- Larch it is', claimedRangeIds: ['ai-1'] }

@@ -12,6 +12,9 @@ import { TIMESTAMP } from './timestamps'
 const SAME_LINE_SHARE = 0.8
 const SHORTEST_SIMILAR_LINE = 8
 
+/** A paragraph that was added under a line. Without an empty line between them, the two would become one. */
+const ADDED_PARAGRAPH = /^<!--ai-start-->\n(?!\s*(?:[-*+]|\d+[.)]|#+)\s)/gm
+
 /** Without what a model wrote, and without pictures. */
 export function ownNotesText(notes: string | null | undefined): string {
   return ownNotesForSummary(notesMarkdownOf(notes ?? '').replaceAll('\r\n', '\n'))
@@ -20,7 +23,7 @@ export function ownNotesText(notes: string | null | undefined): string {
 /** The notes with the lines that the person has since written, or made their own, in the enhanced notes. */
 export function withLinesOfEnhancedNotes(notes: string, enhanced: string | null | undefined): string {
   const written = stripAllAiBlocks(enhanced ?? '')
-  return written.trim() ? stripAiMarkers(mergeWriteUp(notes, written)) : notes
+  return written.trim() ? stripAiMarkers(mergeWriteUp(notes, written).replace(ADDED_PARAGRAPH, '\n$&')) : notes
 }
 
 export function hasOwnNotes(notes: string | null | undefined): boolean {

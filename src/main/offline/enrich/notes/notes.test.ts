@@ -133,7 +133,7 @@ test("a first summary leaves the meeting's enhanced notes, and a second one keep
   saveLocalEnrichment(db, { stagingId, summaryMarkdown: 'First', generatedAt: 1, modelId: 'm' })
   storeSummaryChoice(db, stagingId, { fromNotes: true, writeUp: 'Second', templateId: null })
   expect(getMeetingNotes(db, KEY)?.enhanced_content).toBe(
-    `${rawContent}\nEdited by hand\n<!--ai-start-->\nSecond\n<!--ai-end-->`,
+    `${rawContent}\n\nEdited by hand\n<!--ai-start-->\nSecond\n<!--ai-end-->`,
   )
 })
 
