@@ -6,7 +6,7 @@ import { readNotesMarkdown, writeNotesMarkdown } from './markdown'
 const PNG = 'data:image/png;base64,iVBORw0KGgo+/AAA=='
 const [START, END] = ['<!--ai-start-->', '<!--ai-end-->']
 
-const rewrite = (markdown: string) => writeNotesMarkdown(readNotesMarkdown(markdown))
+const rewrite = (markdown: string) => writeNotesMarkdown(readNotesMarkdown(markdown, { keepEmptyLines: true }))
 const docOf = (...content: NotesNode[]): NotesNode => ({ type: 'doc', content })
 const textOf = (node: NotesNode): string => node.text ?? (node.content ?? []).map(textOf).join('')
 const marked = (text: string, ...types: NotesMark['type'][]): NotesNode => ({
@@ -24,6 +24,8 @@ test.each([
   ['tasks', '- [ ] call Aiko\n- [x] order larch\n  - [ ] screws'],
   ['quote, rule and code', '> said\n>\n> - this\n\n***\n\n````js\na ``` b\n\n# c\n````'],
   ['a line break', 'one  \ntwo'],
+  ['empty lines', `one\n\n\n\n${START}\ntwo\n${END}\n\n\n\n\n\n***\n\n\n\n\`\`\`\ncode\n\n\`\`\``],
+  ['AI text in a quoted list', `> - mine\n${START}\n> - model\n${END}\n>\n>   model's, and then mine`],
   ['pictures', `before\n\n![](${PNG} "screenshot-65s")\n\n- item\n\n  ![plan](${PNG})`],
   ['a table and HTML', '| a | b |  \n|---|---|  \n| 1 | 2 |\n\n<script>alert(1)</script> a < b'],
   ['Japanese and Arabic', '# 議題\n\n- 予算は**重要**です。\n\n# جدول الأعمال\n\n- **الميزانية**، ثم [~03:10]'],

@@ -12,7 +12,8 @@ export function isolateMarkers(markdown: string): string {
   const lines: string[] = []
   let waiting: string[] = []
   const push = (line: string) => {
-    if (line.trim()) {
+    // A quote's empty line has its marks.
+    if (/[^\s>]/.test(line)) {
       const indent = /^[ \t>]*/.exec(line)?.[0]
       lines.push(...waiting.map((marker) => indent + marker))
       waiting = []
@@ -39,8 +40,8 @@ export function isolateMarkers(markdown: string): string {
 }
 
 function withPairedMarkers(markdown: string): string {
-  // A marker takes the line break after it along. Where it ends a line of text, that would join two lines.
-  const { stripped, blocks } = parseAiMarkers(markdown.replace(/^(.*\S[ \t]*<!--ai-end-->)\n/gm, '$1\n\n'))
+  // A marker takes the line break after it along. That would join two lines, or leave one empty line less.
+  const { stripped, blocks } = parseAiMarkers(markdown.replaceAll(`${AI_END}\n`, `${AI_END}\n\n`))
   let text = ''
   let done = 0
   for (const { strippedStart, strippedEnd } of blocks) {

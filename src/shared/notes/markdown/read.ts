@@ -52,7 +52,8 @@ class BlockReader {
       case 'heading':
         return this.textBlocks({ type: 'heading', attrs: { level: token.depth } }, token.tokens)
       case 'code': {
-        const { content } = paragraph(this.restore(stripAiMarkers(token.text)))
+        // The lexer ends an empty last line with one more line break.
+        const { content } = paragraph(this.restore(stripAiMarkers(token.text.replace(/\n$/, ''))))
         return [this.leaf({ type: 'codeBlock', attrs: { language: token.lang || null }, content })]
       }
       case 'space': {
