@@ -225,6 +225,16 @@ describe('own notes', () => {
     expect(notes.getMarkdown()).toBe(`the budget\n\n![](${PNG})`)
   })
 
+  test('a copied picture goes in, although other programs send HTML along that holds only its address', async () => {
+    const { notes } = await openOwnNotes({ initialContent: 'a' })
+    const clipboardData = transferOf(new File([await (await fetch(PNG)).blob()], 'a.png', { type: 'image/png' }))
+    clipboardData.setData('text/html', '<style>p {}</style><img src="https://example.com/a.png" alt="plan">')
+    textbox()
+      .element()
+      .dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+    await expect.poll(() => notes.getMarkdown()).toBe(`a\n\n![](${PNG})`)
+  })
+
   test('a picture is stored before it is in the text, which then only says where it is', async () => {
     const stored: string[] = []
     const { fetch } = globalThis

@@ -17,7 +17,9 @@ export function tidyPastedHtml(html: string): string {
 }
 
 export function hasWords(html: string): boolean {
-  return new DOMParser().parseFromString(html, 'text/html').body.textContent.trim() !== ''
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const hidden of body.querySelectorAll('style, script')) hidden.remove()
+  return body.textContent.trim() !== ''
 }
 
 /** A row of data becomes one line. Mails and old pages also lay out their text by tables: that keeps its own lines. */
