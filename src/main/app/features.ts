@@ -141,7 +141,7 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('overlays', startOverlays)
   areas.start('overlays/notes-panel', startNotesPanel)
   areas.start('meeting', startMeeting)
-  areas.start('meeting/recovery', startMeetingRecovery)
+  areas.start('meeting/recovery', startMeetingRecovery, { recordings })
   areas.start('meeting/screen-video', serveMeetingVideo, { recordings })
   areas.start('sync', startSync)
   const sync = areas.start('sync/recordings', startOfflineSync, { recordings })

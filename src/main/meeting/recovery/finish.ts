@@ -7,13 +7,23 @@ import { getTranscribeJob, type TranscribeJobRow } from '@main/database/local/tr
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { getMeetingSession, updateMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { type Db, transaction } from '@main/database/statements'
-import { getSyncRowByStagingId, setRecordingEnd, setSurface } from '@main/database/sync/pending-sync'
-import { getOwnFolder, parseOwnPath } from '@main/files/own-folders'
+import {
+  backfillStagingAudioPath,
+  getSyncRowByStagingId,
+  setRecordingEnd,
+  setSurface,
+} from '@main/database/sync/pending-sync'
+import { getOwnFolder } from '@main/files/own-folders'
+import { withTemporaryFolder } from '@main/files/temporary'
+import { keepMedia } from '@main/offline/jobs/hub/store-media'
+import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
+import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { changeStagingFile, getStagingPath } from '@main/offline/recordings/staging-file'
+import { isWavBackup } from '@main/recording/wav/files'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
-import type { UserId } from '@shared/ids'
+import type { StagingId, UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import { NO_USER, refusal } from '@shared/results'
@@ -46,7 +56,7 @@ async function carryMeetingToRecording(
   if (!row) return { namesApplied: 0 }
   const meeting = readMeetingOfJob(db, folder, userId, job)
   const surface = meeting ? 'meeting-live' : 'live-record'
-  if (!meeting && !isWavBackup(job)) return { namesApplied: 0 }
+  if (!meeting && !isWavBackup(job.audio_path)) return { namesApplied: 0 }
   setSurface(db, userId, row.client_staging_id, surface)
   const names = await carryTitleAndNames(row, surface, meeting, folder)
   if (meeting) linkMeetingAndCopyNotes(db, meeting.meetingSessionId, row)
@@ -54,14 +64,13 @@ async function carryMeetingToRecording(
   return names
 }
 
-/** A file of the person's may have such a name too. */
-function isWavBackup({ audio_path: path }: TranscribeJobRow): boolean {
-  return recordingSessionIdFromWavPath(path) !== null && parseOwnPath(path, ['recordings']) !== null
-}
-
-/** Also deletes the backups beside the WAV, unless that is to be recovered again, and tells the page whether it is. */
+/**
+ * A recording that a full disk has left without its sound gets it now, if there is room. Also deletes the backups beside
+ * the WAV, unless that is still needed, and tells the page whether it is.
+ */
 export async function finishRecoveredMeeting(
   db: Db,
+  busy: BusyRecordings,
   userId: UserId | null,
   folder: string,
   jobId: unknown,
@@ -73,24 +82,45 @@ export async function finishRecoveredMeeting(
   const recording = findRecordingOfJob(db, job)
   if (!recording) return refusal('NOT_READY', `Job ${jobId} has not made a recording`)
 
-  const recovered = { ok: true, ...recording } as const
+  const { clientStagingId } = recording
+  const hasAudio = recording.hasAudio || (await addMissingSound(db, busy, job, clientStagingId))
+  const recovered = { ok: true, clientStagingId, hasAudio } as const
   const meeting = readMeetingOfJob(db, folder, userId, job)
   if (!meeting) return { ...recovered, meetingSessionId: null, screenSessionId: null, namesApplied: 0 }
 
   const { meetingSessionId } = meeting
   const screenSessionId = readMeetingLiveState(folder, meetingSessionId, userId)?.screenSessionId ?? null
   const names = await carryMeetingToRecording(db, userId, folder, jobId)
-  if (recording.hasAudio && !names.namesError) discardTurnsBackup(folder, meetingSessionId)
+  if (hasAudio && !names.namesError) discardTurnsBackup(folder, meetingSessionId)
   return { ...recovered, meetingSessionId, screenSessionId, ...names }
 }
 
 function findRecordingOfJob(db: Db, { user_id: userId, status, client_staging_id: stagingId }: TranscribeJobRow) {
   if (status !== 'completed' || !stagingId) return null
   const row = getSyncRowByStagingId(db, userId, stagingId)
-  if (row) return { clientStagingId: stagingId, hasAudio: row.staging_audio_path !== null }
+  if (row) {
+    const hasAudio = findStagingMedia(db, row) !== null
+    // Whoever has thrown away the words alone may want to recover all of it once more.
+    return row.trashed_at !== null && !hasAudio ? null : { clientStagingId: stagingId, hasAudio }
+  }
   // Once it is in the cloud it has no row here, but its sound stays.
   const isInCloud = findSyncedTranscriptIdForStagingId(db, userId, stagingId) !== null
   return isInCloud ? { clientStagingId: stagingId, hasAudio: existsSync(getStagingPath(stagingId, '.wav')) } : null
+}
+
+/** Never a second recording: the person may have changed the first one. In the cloud, it plays from this computer then. */
+async function addMissingSound(db: Db, busy: BusyRecordings, job: TranscribeJobRow, id: StagingId): Promise<boolean> {
+  try {
+    const reply = await busy.whileClaimed(id, 'attach', async () => {
+      const path = await withTemporaryFolder((folder) => keepMedia(id, job.audio_path, folder))
+      backfillStagingAudioPath(db, job.user_id, id, path)
+      emitLocalRecordingsChanged()
+    })
+    return !reply
+  } catch (error) {
+    log.warn(`${id} still has no sound:`, errorMessage(error))
+    return false
+  }
 }
 
 function readMeetingOfJob(db: Db, folder: string, userId: UserId, { audio_path: path }: TranscribeJobRow) {

@@ -28,7 +28,7 @@ const RECORDING = asStagingId('made')
 /** Ada's meeting `m1`, whose WAV backup is `active-wav1.wav`. */
 function setUp(title = 'Untitled Meeting') {
   const data = setUpStoredData()
-  const recovery = startMeetingRecovery()
+  const recovery = startMeetingRecovery(data)
   onTestFinished(recovery.stop)
   const folder = join(data.userDataDir, 'recordings')
   const meeting = { id: 'm1', title, detectionMethod: 'manual', recordingSessionId: 'wav1', userId: ADA } as const
@@ -222,13 +222,36 @@ describe('finishing a recovered meeting', () => {
     expect(getSyncRowByStagingId(db, ADA, RECORDING)?.surface).toBe(surface)
   })
 
-  test('keeps the title and names for another try while the recording lacks its sound', async () => {
-    const { db, desktop, complete } = setUpJob()
-    await desktop.meeting.saveLiveState('m1', { title: 'Budget' })
+  test.each(['here', 'in the cloud'])(
+    'gives its sound to a recording %s that a full disk left without',
+    async (place) => {
+      const { db, desktop, folder, userDataDir, complete } = setUpJob()
+      const { finishRecover, getRecoverContext, saveLiveState } = desktop.meeting
+      const sound = join(userDataDir, 'offline-staging', `${RECORDING}.wav`)
+      await saveLiveState('m1', { title: 'Budget' })
+      complete()
+      rmSync(sound)
+      execute(db, 'UPDATE offline_pending_sync SET staging_audio_path = NULL')
+      if (place === 'in the cloud') {
+        upsertLocalAudioPath(db, ADA, 't1', sound)
+        execute(db, 'DELETE FROM offline_pending_sync')
+      }
+      // A backup that cannot be read stands for a disk without room.
+      expect(await finishRecover('j1')).toMatchObject({ ok: true, hasAudio: false })
+      expect(await getRecoverContext('wav1')).toMatchObject({ title: 'Budget' })
+
+      writeFileSync(join(folder, 'active-wav1.wav'), 'All of it')
+      expect(await finishRecover('j1')).toMatchObject({ ok: true, clientStagingId: RECORDING, hasAudio: true })
+      expect([readFileSync(sound, 'utf8'), readdirSync(folder)]).toEqual(['All of it', ['active-wav1.wav']])
+    },
+  )
+
+  test('leaves a recording without its sound in the Trash', async () => {
+    const { db, desktop, userDataDir, complete } = setUpJob()
     complete()
-    execute(db, 'UPDATE offline_pending_sync SET staging_audio_path = NULL')
-    expect(await desktop.meeting.finishRecover('j1')).toMatchObject({ ok: true, hasAudio: false })
-    expect(await desktop.meeting.getRecoverContext('wav1')).toMatchObject({ title: 'Budget' })
+    rmSync(join(userDataDir, 'offline-staging', `${RECORDING}.wav`))
+    execute(db, 'UPDATE offline_pending_sync SET trashed_at = 1')
+    expect(await desktop.meeting.finishRecover('j1')).toMatchObject({ code: 'NOT_READY' })
   })
 
   test('knows the recording once it is in the cloud, and whether its sound is still here', async () => {

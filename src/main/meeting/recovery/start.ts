@@ -5,6 +5,7 @@ import { getDatabase } from '@main/database/connection'
 import { isMeetingOfAnotherUser } from '@main/database/meetings/meeting-sessions'
 import { getOwnFolder } from '@main/files/own-folders'
 import { combineStops, isQuitting, type Service } from '@main/lifecycle'
+import type { LocalRecordings } from '@main/offline/recordings/start'
 import { onRecordingInterrupted } from '@main/recording/state'
 import { valueOr } from '@main/replies'
 import { serve } from '@main/serve'
@@ -20,10 +21,10 @@ import { discardTurnsBackup, loadTurnsBackup, saveTurnsBackup } from './turns-ba
 /** Anything else is refused like an invalid id. */
 const text = z.string().catch('')
 
-export function startMeetingRecovery(): Required<Service> {
+export function startMeetingRecovery({ recordings }: { recordings: LocalRecordings }): Required<Service> {
   const folder = getOwnFolder('recordings')
   const startedAt = Date.now()
-  serveRecovery(folder)
+  serveRecovery(folder, recordings)
   return {
     afterStartUp: () => sweepFinishedMeetings(getDatabase(), folder),
     stop: combineStops(
@@ -43,7 +44,7 @@ export function startMeetingRecovery(): Required<Service> {
   }
 }
 
-function serveRecovery(folder: string): void {
+function serveRecovery(folder: string, { busy }: LocalRecordings): void {
   serve(meetingRecovery, {
     saveLiveState: {
       args: [text, z.looseObject({}).catch({})],
@@ -55,7 +56,7 @@ function serveRecovery(folder: string): void {
     },
     finishRecover: {
       args: [text],
-      run: (_, jobId) => finishRecoveredMeeting(getDatabase(), getCurrentUserId(), folder, jobId),
+      run: (_, jobId) => finishRecoveredMeeting(getDatabase(), busy, getCurrentUserId(), folder, jobId),
     },
   })
   serve(turnsBackup, {

@@ -3,7 +3,7 @@ import { existsSync, lstatSync } from 'node:fs'
 import { rm, unlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { OrphanWav } from '@bridge/namespaces/wav-backups'
-import { isSafeId } from '@main/files/own-folders'
+import { isSafeId, parseOwnPath } from '@main/files/own-folders'
 import { OWNER_ONLY_FILE } from '@main/files/whole-file'
 import { createLogger } from '@node/log'
 import { WAV_HEADER_BYTES } from '@shared/audio/wav'
@@ -29,6 +29,11 @@ export function wavPathOf(folder: string, sessionId: string, state: WavState): s
 export function parseWavPath(path: string): WavFile | null {
   const [, state, sessionId] = /^(active|completed)-(.+)\.wav$/.exec(basename(path)) ?? []
   return isSafeId(sessionId) ? { path, sessionId, state: state as WavState } : null
+}
+
+/** Whether it is one of ours. A file of the person's may have such a name too. */
+export function isWavBackup(path: string): boolean {
+  return parseWavPath(parseOwnPath(path, ['recordings']) ?? '') !== null
 }
 
 /** A header alone counts as nothing. `preferred` decides when the session has both files. */

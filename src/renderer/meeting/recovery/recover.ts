@@ -82,7 +82,9 @@ export async function discardRows(rows: readonly Recoverable[]): Promise<void> {
 /** Follows a job that was queued before this page was loaded, so that its WAV is not offered as lost. */
 export async function resumeRow(row: Recoverable): Promise<void> {
   const isBusyNow = () => isBusy(useRecoveryStates.getState()[row.rowKey])
-  const recovery = 'wav' in row && !isBusyNow() && (await resumeOrphanRecovery(row.wav.filePath))
+  const recovery = 'wav' in row && !isBusyNow() ? await resumeOrphanRecovery(row.wav.filePath) : null
+  // One that still lacks its sound stays on offer.
+  if (recovery?.status === 'ended' && (await recovery.ending).type === 'failed') return
   if (recovery) void run(row, 'recovering', () => endOf(recovery))
 }
 
@@ -148,11 +150,10 @@ async function recoverHere({ filePath, isDiscardPending }: OrphanWav, title: str
 }
 
 async function endOf(recovery: OrphanRecovery): Promise<RowState | undefined> {
-  const ending = recovery.status === 'already-saved' ? null : await recovery.ending
-  if (ending?.type === 'failed') return ending
-  if (ending?.type === 'cancelled') return undefined
-  const { finished } = ending ?? (recovery as Extract<OrphanRecovery, { status: 'already-saved' }>)
-  void joinScreenVideo(finished)
+  const ending = await recovery.ending
+  if (ending.type === 'failed') return ending
+  if (ending.type === 'cancelled') return undefined
+  void joinScreenVideo(ending.finished)
   return { type: 'gone' }
 }
 

@@ -3,14 +3,13 @@ import { chmod, copyFile, link, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Db } from '@main/database/statements'
 import { backfillStagingAudioPath, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
-import { parseOwnPath } from '@main/files/own-folders'
 import { renameWithRetry } from '@main/files/rename-with-retry'
 import { flushFile, OWNER_ONLY_FILE } from '@main/files/whole-file'
 import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { getStagingPath } from '@main/offline/recordings/staging-file'
-import { parseWavPath } from '@main/recording/wav/files'
+import { isWavBackup } from '@main/recording/wav/files'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
@@ -38,16 +37,22 @@ export async function storeMedia(db: Db, recording: EnrichedRecording, media: Me
   if (!row || findStagingMedia(db, row)) return
   for (const source of [media.sourcePath, media.workingAudioPath].filter((path) => path !== null)) {
     try {
-      const target = getMediaPath(clientStagingId, source)
-      const copy = () => copyWhole(source, join(media.folder, 'media'), target)
-      if (isJobFile(source)) await renameWithRetry(source, target)
-      else await (isWavBackup(source) ? link(source, target).catch(copy) : copy())
-      backfillStagingAudioPath(db, userId, clientStagingId, target)
+      backfillStagingAudioPath(db, userId, clientStagingId, await keepMedia(clientStagingId, source, media.folder))
       return emitLocalRecordingsChanged()
     } catch (error) {
       log.warn(`could not keep the media of ${clientStagingId}: ${errorMessage(error)}`)
     }
   }
+}
+
+/** Puts a file beside the recording's transcript, and returns its new path. */
+export async function keepMedia(stagingId: StagingId, source: string, temporaryFolder: string): Promise<string> {
+  const target = getMediaPath(stagingId, source)
+  const copy = () => copyWhole(source, join(temporaryFolder, 'media'), target)
+  if (isJobFile(source)) await renameWithRetry(source, target)
+  // Nobody edits a backup, so that a second name will do, for which a full disk still has room.
+  else await (isWavBackup(source) ? link(source, target).catch(copy) : copy())
+  return target
 }
 
 export function getMediaPath(stagingId: StagingId, sourcePath: string): string {
@@ -66,11 +71,6 @@ export async function statSource(path: string): Promise<SourceFacts> {
   const stats = await stat(path).catch(() => null)
   if (!stats?.isFile()) return { bytes: null, version: '' }
   return { bytes: stats.size || null, version: `${stats.size}:${stats.mtimeMs}` }
-}
-
-/** Nobody edits one, so that a second name will do, for which a full disk still has room. */
-function isWavBackup(path: string): boolean {
-  return parseWavPath(parseOwnPath(path, ['recordings']) ?? '') !== null
 }
 
 /** A copy, never a link: the person may edit their file in place. */

@@ -28,9 +28,10 @@ export type FinishedRecovery = Extract<FinishRecoverResult, { ok: true }>
 export type JobEnding =
   { type: 'recovered'; finished: FinishedRecovery } | { type: 'cancelled' } | { type: 'failed'; problem: string }
 
-export type OrphanRecovery =
-  | { status: 'queued' | 'in-progress'; jobId: string; ending: Promise<JobEnding> }
-  | { status: 'already-saved'; finished: FinishedRecovery }
+export interface OrphanRecovery {
+  status: 'queued' | 'in-progress' | 'ended'
+  ending: Promise<JobEnding>
+}
 
 export function recoveredTitle(meetingTitle: string | null | undefined, fallback: string): string {
   return meetingTitle?.trim() ? meetingTitle : fallback
@@ -59,11 +60,11 @@ export async function recoverOrphanOnDevice(orphan: OrphanToRecover): Promise<Or
     cloudSyncOptedOut: mustStayHere,
     sourcePanel: 'screen-recording',
     sourceFilename: title,
-    // An earlier job on this file has ended without the sound.
+    // The person may have deleted the recording that an earlier job has made of this file.
     force: true,
   })
   if (!reply.ok) throw new AppError(ORPHAN_NOT_RECOVERED, t('orphanRefused', { reason: reply.error }))
-  return { status: 'queued', jobId: reply.jobId, ending: discardWhenJobCompletes(reply.jobId, filePath) }
+  return { status: 'queued', ending: discardWhenJobCompletes(reply.jobId, filePath) }
 }
 
 /** Takes up a recovery that began before this page was loaded. Null when there is none to take up. */
@@ -71,10 +72,10 @@ export async function resumeOrphanRecovery(filePath: string): Promise<OrphanReco
   const job = await savedJobForThisFile(filePath)
   if (!job) return null
   if (job.status !== 'completed') {
-    return { status: 'in-progress', jobId: job.jobId, ending: discardWhenJobCompletes(job.jobId, filePath) }
+    return { status: 'in-progress', ending: discardWhenJobCompletes(job.jobId, filePath) }
   }
-  const ending = await finishAndDiscard(job.jobId, filePath)
-  return ending.type === 'recovered' ? { status: 'already-saved', finished: ending.finished } : null
+  const finished = await finishRecoveredMeeting(job.jobId)
+  return finished && { status: 'ended', ending: discardIfWhole(finished, filePath) }
 }
 
 /** A job that cannot be tied to this very file is never trusted with deleting it. */
@@ -101,16 +102,15 @@ export async function discardWhenJobCompletes(jobId: string, filePath: string): 
   })
   // Who cancels the summary already has the recording.
   const isSaved = end.type === 'completed' || (await savedJobForThisFile(filePath))?.status === 'completed'
-  if (isSaved) return finishAndDiscard(jobId, filePath)
+  if (isSaved) return discardIfWhole(await finishRecoveredMeeting(jobId), filePath)
   console.warn(`[${AREA}] local job ${jobId} ended (${end.type}); the orphan WAV is kept for another try`)
   return end.type === 'failed'
     ? { type: 'failed', problem: describeJobFailure(end.errorMessage) }
     : { type: 'cancelled' }
 }
 
-async function finishAndDiscard(jobId: string, filePath: string): Promise<JobEnding> {
+async function discardIfWhole(finished: FinishedRecovery | null, filePath: string): Promise<JobEnding> {
   const { t } = getT(orphanWords)
-  const finished = await finishRecoveredMeeting(jobId)
   if (!finished) return { type: 'failed', problem: t('orphanNotChecked') }
   if (!finished.hasAudio) return { type: 'failed', problem: t('orphanSoundNotCopied') }
   await desktop.audio.discardOrphan(filePath).catch(logFailure(`[${AREA}] the recovered WAV was not deleted:`))

@@ -198,7 +198,7 @@ test('a meeting in which no words were heard is recovered from its WAV, not save
   expect(meetingSaveService.findUnsavedMeeting('w1')).toBeUndefined()
 })
 
-test('the WAV outlives a refusal, a failed job and a recording without sound, and goes with a whole one', async () => {
+test('the WAV outlives a refusal, a failed job and a recording without sound, and goes once that has it', async () => {
   render(<RecoveryBanner />)
   const recover = async () => {
     const before = queued().length
@@ -210,22 +210,26 @@ test('the WAV outlives a refusal, a failed job and a recording without sound, an
   endJob('j1', { type: 'failed', errorMessage: 'The engine stopped.' })
   await expect.element(banner).toHaveTextContent('The engine stopped.')
 
-  finishWith(false)
-  await recover()
-  endJob('j1', { type: 'completed' })
-  await expect.element(banner).toHaveTextContent('the sound did not fit')
-
   fakeDesktop.handle(offlineHub.transcribeFile, () => refusal('LOCAL_ENGINE_UNAVAILABLE', 'No engine.'))
   await recover()
   await expect.element(banner).toHaveTextContent('could not be transcribed on this computer. No engine.')
-  expect(deletions()).toEqual([])
 
   fakeDesktop.handle(offlineHub.transcribeFile, () => ({ ok: true, queued: true, jobId: 'j2', position: 0 }) as const)
-  finishWith(true)
+  finishWith(false)
   await recover()
+  const saved = { jobId: 'j2', status: 'completed', path: LOST_WAV_PATH } as const
+  fakeDesktop.handle(offlineHub.savedJobForRecording, () => saved)
   endJob('j2', { type: 'completed' })
+  await expect.element(banner).toHaveTextContent('the sound did not fit')
+  await button('Recover').click()
+  await expect.element(banner).toHaveTextContent('the sound did not fit')
+  expect(deletions()).toEqual([])
+
+  finishWith(true)
+  window.dispatchEvent(new Event('focus'))
   await expect.element(banner).not.toBeInTheDocument()
-  expect(deletions()).toEqual([LOST_WAV_PATH])
+  // Two scans at once may both delete it.
+  expect([new Set(deletions()), queued().length]).toEqual([new Set([LOST_WAV_PATH]), 3])
   expect(queued()[0]).toMatchObject({ audioPath: LOST_WAV_PATH, sttModelId: 'whisper-small', cloudSyncOptedOut: false })
 })
 
