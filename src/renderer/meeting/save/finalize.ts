@@ -26,8 +26,10 @@ export async function finalizeMeeting(
   input: SavePipelineInput,
   sound: FinalizeSound,
 ): Promise<SavedRecording | MeetingStoredReply> {
+  // Large pictures in the notes take a while, which is no fault of the service.
+  const body = await formOf(input, sound)
   const post = async (signal: AbortSignal) => {
-    const request = { method: 'POST', body: await formOf(input, sound), signal }
+    const request = { method: 'POST', body, signal }
     return readJson<MeetingSavedReply | MeetingStoredReply>(
       await fetchWithAuth(apiPath`/meetings/finalizeMeetingNotes`, request),
     )
