@@ -96,7 +96,7 @@ function unindent(text: string): string {
 
 /** Lines that are pasted into a list item become items, each with its own bullet. */
 function asListItems(slice: Slice, $cursor: ResolvedPos): Slice {
-  const lines = slice.content.content.filter(({ content }) => content.size > 0)
+  const lines = slice.content.content.filter(({ type, content }) => type.name !== 'paragraph' || content.size > 0)
   const [item, list] = $cursor.depth > 2 ? [$cursor.node(-1), $cursor.node(-2)] : []
   if (!item?.type.name.endsWith('Item') || !list || lines.length < 2) return slice
   if (lines.some(({ type }) => type.name !== 'paragraph')) return slice
