@@ -225,6 +225,14 @@ describe('own notes', () => {
     expect(notes.getMarkdown()).toBe(`the budget\n\n![](${PNG})`)
   })
 
+  test('of two pictures that were asked for at once, the writing goes on below the second', async () => {
+    const { notes } = await openOwnNotes()
+    const askedAt = performance.now()
+    for (const title of ['screenshot-1s', 'screenshot-2s']) notes.insertImage({ src: PNG, title }, { askedAt })
+    await userEvent.keyboard('a')
+    expect(notes.getMarkdown()).toBe(`![](${PNG} "screenshot-1s")\n\n![](${PNG} "screenshot-2s")\n\na`)
+  })
+
   test('a copied picture goes in, although other programs send HTML along that holds only its address', async () => {
     const { notes } = await openOwnNotes({ initialContent: 'a' })
     const clipboardData = transferOf(new File([await (await fetch(PNG)).blob()], 'a.png', { type: 'image/png' }))
@@ -318,6 +326,12 @@ describe('own notes', () => {
       typed: '- x{Enter}',
       html: '<p>a</p><p>b</p>',
       expected: '- x\n- a\n- b!',
+    },
+    {
+      what: 'lines with a rule between them into a list',
+      typed: '- x{Enter}',
+      html: '<p>a</p><hr><p>b</p>',
+      expected: '- x\n- a\n\n  ***\n\n  b!',
     },
     { what: 'plain text with an empty line', typed: 'x', text: 'a\r\n\r\nb', expected: 'xa\n\n\n\nb!' },
     { what: 'plain text into a list', typed: '- x{Enter}', text: 'a\n\nb', expected: '- x\n- a\n- b!' },

@@ -50,7 +50,7 @@ export class NotesEditor implements NotesEditorHandle {
   private readonly autosave: Autosave
   private readonly read: (markdown: string) => NotesNode
   private readonly onLatePicture: ((markdown: string) => void) | undefined
-  private changedAt: Milliseconds = 0
+  private typedAt: Milliseconds = 0
 
   constructor(element: HTMLElement, options: NotesEditorOptions) {
     const { markdown, label, readOnly = false, extensions = [], save, onChange, onSaveStatus } = options
@@ -68,6 +68,10 @@ export class NotesEditor implements NotesEditorHandle {
       extensions: [...baseExtensions(), createAiDecoration(content), Find, ...extensions],
       editorProps: {
         ...pasteAndDropProps(this),
+        // Not with every change: a picture that was stored meanwhile is one too.
+        handleKeyDown: () => {
+          this.typedAt = performance.now()
+        },
         attributes: readOnly
           ? { role: 'document', 'aria-label': label }
           : {
@@ -81,7 +85,6 @@ export class NotesEditor implements NotesEditorHandle {
       },
       onUpdate: ({ editor }) => {
         if (readOnly) return
-        this.changedAt = performance.now()
         this.autosave.changed()
         const { doc } = editor.state
         onChange(() => getEditorMarkdown(doc))
@@ -124,7 +127,7 @@ export class NotesEditor implements NotesEditorHandle {
     const hasPicture = blocks.some(({ type }) => type === 'image')
     if (this.isDestroyed && hasPicture) this.onLatePicture?.(writeNotesMarkdown({ type: 'doc', content: blocks }))
     if (this.isDestroyed || blocks.length === 0) return
-    if (this.changedAt > askedAt) {
+    if (this.typedAt > askedAt) {
       this.change((tr) => tr.insert(tr.selection.$to.after(1), this.toFragment(blocks.filter(hasContent))))
     } else {
       const last = blocks.at(-1)?.type === 'heading' ? [paragraph()] : []
@@ -134,6 +137,7 @@ export class NotesEditor implements NotesEditorHandle {
         .insertContent([...blocks, ...last])
         .scrollIntoView()
         .run()
+      resetCaret(this.tiptap.view)
       this.focus()
     }
     // Unlike the last words, a picture may be nowhere else any more.
@@ -203,14 +207,14 @@ export class NotesEditor implements NotesEditorHandle {
     edit(tr)
     view.dispatch(tr)
     view.dispatch(closeHistory(view.state.tr))
-    if (!view.composing) resetCaret(view)
+    resetCaret(view)
   }
 }
 
 /** When blocks appear above the empty line that last held the caret, Chromium goes on typing into the first of them. */
 function resetCaret(view: EditorView): void {
   const selection = getSelection()
-  if (!selection || !view.dom.contains(selection.anchorNode)) return
+  if (view.composing || !selection || !view.dom.contains(selection.anchorNode)) return
   const hadFocus = view.hasFocus()
   selection.removeAllRanges()
   if (hadFocus) view.focus()
