@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import type { FinishRecoverResult, RecoverMeetingContext } from '@bridge/namespaces/meeting'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { getDatabase } from '@main/database/connection'
@@ -20,6 +21,7 @@ import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { changeStagingFile, getStagingPath } from '@main/offline/recordings/staging-file'
+import { getDiskSpace } from '@main/recording/screen/disk-space'
 import { isWavBackup } from '@main/recording/wav/files'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
@@ -111,6 +113,9 @@ function findRecordingOfJob(db: Db, { user_id: userId, status, client_staging_id
 /** Never a second recording: the person may have changed the first one. In the cloud, it plays from this computer then. */
 async function addMissingSound(db: Db, busy: BusyRecordings, job: TranscribeJobRow, id: StagingId): Promise<boolean> {
   try {
+    const [{ freeBytes }, { size }] = await Promise.all([getDiskSpace(), stat(job.audio_path)])
+    // The page asks again and again. Each time, a copy that cannot fit would take the last room from everything else.
+    if (freeBytes >= 0 && freeBytes < size) return false
     const reply = await busy.whileClaimed(id, 'attach', async () => {
       const path = await withTemporaryFolder((folder) => keepMedia(id, job.audio_path, folder))
       backfillStagingAudioPath(db, job.user_id, id, path)
