@@ -14,8 +14,7 @@ export const useMacSystemAudioStore = create<MacSystemAudioGuard>(createMacSyste
 
 /** For one meeting on macOS that is to record the computer's sound. It goes on while the person is on another page. */
 export function watchMacSystemAudio(): Unsubscribe {
-  useMacSystemAudioStore.setState(createMacSystemAudioGuard())
-  return sampleMeeting((_, now) => {
+  const stop = sampleMeeting((_, now) => {
     const graph = getMeetingRecorder().getCaptureGraph()
     // The computer's sound may join a moment after the microphone.
     if (!graph || (graph.buses.system && !graph.tracks.system)) return
@@ -29,6 +28,11 @@ export function watchMacSystemAudio(): Unsubscribe {
     useMacSystemAudioStore.setState(state)
     if (event) recordingBreadcrumb('mac_system_audio', event, 'warning')
   })
+  return () => {
+    stop()
+    // The next meeting may record the microphone alone, and then nothing watches.
+    useMacSystemAudioStore.setState(createMacSystemAudioGuard())
+  }
 }
 
 export function dismissMacSystemAudio(): void {

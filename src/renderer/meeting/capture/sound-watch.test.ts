@@ -70,7 +70,8 @@ test('on macOS the computer’s sound is not called missing while it is still jo
     return graph.close()
   })
   graph.setPaused(false)
-  onTestFinished(watchMacSystemAudio())
+  const stop = watchMacSystemAudio()
+  onTestFinished(stop)
   const verdictAfter = (ms: number) => {
     vi.advanceTimersByTime(ms)
     return useMacSystemAudioStore.getState().verdict
@@ -78,4 +79,6 @@ test('on macOS the computer’s sound is not called missing while it is still jo
   expect(verdictAfter(10_000)).toBeNull()
   graph.buses.system = null
   expect(verdictAfter(2000)).toBe('missing')
+  stop()
+  expect(useMacSystemAudioStore.getState().showing).toBe(false)
 })
