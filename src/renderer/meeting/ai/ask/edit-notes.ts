@@ -6,8 +6,9 @@ import { buildEditPrompt } from './edit-prompt'
 import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
 import { askWords } from './words'
 
-/** A shorter answer is a remark, or nonsense, and no version of the notes. */
-const MIN_LENGTH_SHARE = 0.3
+/** A shorter answer may be a remark, or nonsense, and no version of the notes. */
+const MIN_SIZE_SHARE = 0.3
+const LIST_ITEM_OR_HEADING = /^(?:[-*+]|\d+[.)]|#{1,6})\s/
 
 export interface EditableNotes {
   read(): string
@@ -40,10 +41,18 @@ export async function editNotes(
   return { outcome: 'answered', text: t('meetingAskNotesUpdated'), source: answer.source }
 }
 
-/** "Keep only the action items" leaves little, but all of it is the notes' own. */
+/** "Shorten my notes to three points" leaves little too, as a list, and "Keep only the decision" a line of the notes. */
 function isVersionOf(notes: string, rewritten: string): boolean {
   const lines = new Set(linesOf(notes))
-  return rewritten.length >= notes.length * MIN_LENGTH_SHARE || linesOf(rewritten).every((line) => lines.has(line))
+  return (
+    sizeOf(rewritten) >= sizeOf(notes) * MIN_SIZE_SHARE ||
+    linesOf(rewritten).every((line) => lines.has(line) || LIST_ITEM_OR_HEADING.test(line))
+  )
+}
+
+/** In bytes, since a Chinese translation has a quarter of the characters. */
+function sizeOf(text: string): number {
+  return new Blob([text]).size
 }
 
 function linesOf(markdown: string): string[] {

@@ -138,6 +138,18 @@ test('only a whole rewrite replaces the notes, with their pictures, and never wh
   expect(onNotesEdited.mock.calls).toEqual([[`## Budget\n\nShort\n\n${PICTURE}`]])
 })
 
+test.each([
+  ['a list', 'Shorten my notes to two points', '- Oak\n- Friday'],
+  ['a translation', 'Translate my notes to Chinese', '木匠下周五带着橡木过来，然后安装楼梯，价格大约两千欧元。'],
+])('a rewrite may be much shorter than the notes: %s', async (_name, instruction, rewritten) => {
+  const notes = `The carpenter comes next Friday with the oak, and then he installs the stairs, which cost about 2,000 euros.`
+  const onNotesEdited = vi.fn()
+  const { answer, type } = await setUp({ getCurrentNotes: () => notes, onNotesEdited })
+  await type(`${instruction}{Enter}`)
+  await answer({ text: rewritten })
+  expect(onNotesEdited.mock.calls).toEqual([[rewritten]])
+})
+
 test('"Make it shorter" after an answer means that answer, not the notes', async () => {
   const { asked, answer, type } = await setUp({ getCurrentNotes: () => NOTES, onNotesEdited: vi.fn() })
   await button('Write a follow-up e-mail').click()
