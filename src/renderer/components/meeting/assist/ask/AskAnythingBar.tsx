@@ -73,7 +73,7 @@ export function AskAnythingBar(props: AskAnythingBarProps) {
     </div>
   )
   return (
-    <div className={cn('relative flex min-w-0 flex-col', variant === 'live' && 'min-h-0 flex-1 [container-type:size]')}>
+    <div className={cn('relative flex min-w-0 flex-col', variant === 'live' && 'min-h-0 flex-1')}>
       <Messages
         conversation={conversation}
         className={variant === 'live' ? 'flex-1 px-5 py-2' : 'max-h-96 px-1 pb-3'}
