@@ -32,7 +32,7 @@ export class IdleWatch {
     this.#lastTranscriptAtMs = performance.now()
   }
 
-  /** For Resume: the pause was no idle time. */
+  /** What lies before was no idle time: a pause, or a sleep of the computer. */
   restart(): void {
     this.#lastTranscriptAtMs = performance.now()
     this.lastAudiblePcmAtMs = performance.now()
