@@ -27,10 +27,10 @@ test('a burst is saved once, two seconds after its last key', async () => {
   expect(statuses).toEqual(['saving', 'saved', 'idle'])
 })
 
-test('typing without a pause is saved every ten seconds', async () => {
+test('typing without a pause is saved every four seconds', async () => {
   const { save, type } = start()
   await type(25, 1000)
-  expect(save).toHaveBeenCalledTimes(2)
+  expect(save).toHaveBeenCalledTimes(6)
 })
 
 test('a failed save is tried again, but not after the last try at closing', async () => {

@@ -4,7 +4,7 @@ export type SaveStatus = 'idle' | 'saving' | 'saved' | 'failed'
 
 const PAUSE = 2 * SECOND
 /** Somebody who types without a pause would else have nothing saved. */
-const LONGEST_WAIT = 10 * SECOND
+const LONGEST_WAIT = 4 * SECOND
 const RETRY_AFTER = 5 * SECOND
 const SAVED_SHOWN_FOR = 2 * SECOND
 
