@@ -3,7 +3,7 @@ import type { Store } from '@cloud/store/store'
 import type { MeetingChatSaveInput, SavedChatMessage, TranscriptChatMessage } from '@shared/cloud/meeting-chat'
 
 export function insertChatMessage(store: Store, streamingSessionId: string, message: MeetingChatSaveInput) {
-  const saved: SavedChatMessage = { id: randomUUID(), createdAt: store.timeIn(0) }
+  const saved: SavedChatMessage = { id: message.id ?? randomUUID(), createdAt: store.timeIn(0) }
   const { role, content, model = null, inputChars = null, outputChars = null } = message
   store.run(
     `INSERT INTO meeting_chat_messages (id, streaming_session_id, role, content, model, input_chars, output_chars, created_at)
@@ -11,6 +11,12 @@ export function insertChatMessage(store: Store, streamingSessionId: string, mess
     { ...saved, streamingSessionId, role, content, model, inputChars, outputChars },
   )
   return saved
+}
+
+/** Does nothing when the user has no such message. */
+export function deleteChatMessage(store: Store, userId: string, id: string): void {
+  const ofUser = 'SELECT id FROM streaming_sessions WHERE user_id = ?'
+  store.run(`DELETE FROM meeting_chat_messages WHERE id = ? AND streaming_session_id IN (${ofUser})`, id, userId)
 }
 
 /** Oldest first. */

@@ -7,7 +7,7 @@ import { Refusal } from '@cloud/http/refusal'
 import { meetingQuestionPrompt } from '@shared/live-ai/ask'
 import { askPrompt } from '@shared/summary/ask-prompt'
 import * as z from 'zod'
-import { insertChatMessage } from './meeting-chat'
+import { deleteChatMessage, insertChatMessage } from './meeting-chat'
 
 const role = z.enum(['user', 'assistant'])
 const words = text(1_000_000, 1).regex(/\S/)
@@ -22,7 +22,14 @@ const meetingQuestion = {
   purpose: z.string().optional(),
 }
 
-const chatMessage = { role, content: words, model: text(200).optional(), inputChars: charCount, outputChars: charCount }
+const chatMessage = {
+  id: z.uuid().optional(),
+  role,
+  content: words,
+  model: text(200).optional(),
+  inputChars: charCount,
+  outputChars: charCount,
+}
 
 export function chatRoutes(model: LanguageModel) {
   return userRouter()
@@ -42,5 +49,9 @@ export function chatRoutes(model: LanguageModel) {
       const message = await readBody(c, chatMessage)
       const { id } = requireStreamingSession(c.var.store, c.var.user.id, c.req.param('id'))
       return c.json(insertChatMessage(c.var.store, id, message))
+    })
+    .delete('/meetings/chat/:messageId', (c) => {
+      deleteChatMessage(c.var.store, c.var.user.id, c.req.param('messageId'))
+      return c.json({ success: true })
     })
 }

@@ -13,6 +13,8 @@ export const newSession = z.object({
 export const newMessage = z.object({
   sessionId: id,
   role: z.enum(['user', 'assistant']),
+  /** For a copy, so that it is deleted with what it was made of. */
+  id: id.optional(),
   content: z.string().min(1, 'appendMessage: content is required'),
   tokensIn: count.nullish(),
   tokensOut: count.nullish(),

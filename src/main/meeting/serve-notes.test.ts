@@ -1,8 +1,10 @@
 import { upsertLocalAudioPath } from '@main/database/local/audio-paths'
+import { appendMessage } from '@main/database/local/chats'
 import { getMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { selectValues } from '@main/database/statements'
 import { setCurrentUserId } from '@main/session'
 import { STORED_PICTURES } from '@shared/notes/pictures'
+import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
 import { ADA, BEN } from '@test/fixtures/database'
 import { setUpStoredData } from '@test/fixtures/stored-data'
 import { expect, test } from 'vitest'
@@ -80,7 +82,8 @@ test('lists the meetings with typed notes among the first 500 plain keys', async
 })
 
 test('the chat keeps its order, replaces a message by its id, and deletes only in its own meeting', async () => {
-  const { meetingChat } = setUpStoredData().desktop
+  const { db, desktop } = setUpStoredData()
+  const { meetingChat } = desktop
   const contents = async (key: string) => (await meetingChat.loadMessages(key)).map(({ content }) => content)
   await meetingChat.saveMessage('one', 'z', 'user', 'Why?')
   await meetingChat.saveMessage('one', 'a', 'assistant', 'Bec')
@@ -88,9 +91,16 @@ test('the chat keeps its order, replaces a message by its id, and deletes only i
   await meetingChat.saveMessage('two', 'b', 'user', 'When?')
   await meetingChat.deleteMessage('two', 'z')
   expect(await contents('one')).toEqual(['Why?', 'Because'])
+
+  const ensureSession = { userId: ADA, modelUsed: 'model' }
+  const copy = (key: string, id: string) =>
+    appendMessage(db, ADA, { id, sessionId: localChatIdOfMeeting(key), role: 'user', content: id, ensureSession })
+  for (const id of ['z', 'a']) copy('one', id)
+  copy('two', 'b')
   await meetingChat.deleteMessage('one', 'z')
   await meetingChat.clearMessages('two')
   expect([await contents('one'), await contents('two')]).toEqual([['Because'], []])
+  expect(selectValues(db, 'SELECT id FROM local_chat_messages')).toEqual(['a'])
 })
 
 test("notes are still saved when the session has run out, and are out of another account's reach", async () => {

@@ -60,18 +60,24 @@ export function serveNotes(): void {
       run: saving((db, key, id, role, content) => saveChatMessage(db, key, { id, role, content })),
     },
     loadMessages: { args: [id], run: forOwner(listChatMessages) },
-    deleteMessage: { args: [id, id], run: forOwner(deleteChatMessage) },
-    clearMessages: { args: [id], run: forOwner(clearChatMessages) },
+    deleteMessage: { args: [id, id], run: forUser(ofOwnMeeting(deleteChatMessage)) },
+    clearMessages: { args: [id], run: forUser(ofOwnMeeting(clearChatMessages)) },
   })
 }
 
 function forOwner<Args extends unknown[], Reply>(
   work: (db: Db, key: string, ...args: Args) => NoInfer<Reply>,
 ): Run<[string, ...Args], Reply> {
-  return forUser((db, userId, key, ...args) => {
+  return forUser(ofOwnMeeting((db, _userId, key, ...args: Args) => work(db, key, ...args)))
+}
+
+function ofOwnMeeting<Args extends unknown[], Reply>(
+  work: (db: Db, userId: UserId, key: string, ...args: Args) => Reply,
+): typeof work {
+  return (db, userId, key, ...args) => {
     refuseForeignMeeting(db, userId, key)
-    return work(db, key, ...args)
-  })
+    return work(db, userId, key, ...args)
+  }
 }
 
 /** Needs no user: a session that ran out in mid-meeting must not cost the person what they typed. */

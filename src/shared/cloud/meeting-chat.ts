@@ -22,6 +22,8 @@ export interface MeetingQuestion {
 
 /** `POST /meetings/:streamingSessionId/chat` */
 export interface MeetingChatSaveInput {
+  /** By it the message is deleted: `DELETE /meetings/chat/:id`. */
+  id?: string
   role: ChatTurn['role']
   content: string
   model?: string

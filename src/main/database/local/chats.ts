@@ -46,7 +46,7 @@ function recordingOfMeetingChat(db: Db, chatId: string): string | null {
 export function appendMessage(db: Db, userId: UserId, message: NewLocalChatMessage): { messageId: string } {
   const { sessionId } = message
   const row: LocalChatMessageRow = {
-    id: randomUUID(),
+    id: message.id ?? randomUUID(),
     session_id: sessionId,
     role: message.role,
     content: message.content,

@@ -1,7 +1,10 @@
 import type { MeetingChatMessageRow } from '@bridge/namespaces/meeting-chat'
+import type { UserId } from '@shared/ids'
+import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
 import { insertRow, replacing } from '../rows'
 import { type Db, execute, selectAll, transaction } from '../statements'
-import { ensureMeetingSessionExists, meetingKeyOf } from './meeting-sessions'
+import { enqueueChatMessageDeletion } from '../sync/cloud-sync-queue'
+import { ensureMeetingSessionExists, getMeetingSession, meetingKeyOf } from './meeting-sessions'
 
 export function saveChatMessage(db: Db, meetingId: string, message: Omit<MeetingChatMessageRow, 'created_at'>): void {
   const row = { ...message, session_id: meetingKeyOf(meetingId), created_at: Date.now() }
@@ -17,10 +20,19 @@ export function listChatMessages(db: Db, meetingId: string): MeetingChatMessageR
   return selectAll(db, sql, meetingKeyOf(meetingId))
 }
 
-export function deleteChatMessage(db: Db, meetingId: string, messageId: string): void {
-  execute(db, 'DELETE FROM meeting_chat_messages WHERE session_id = ? AND id = ?', meetingKeyOf(meetingId), messageId)
+/** With its copy in the chat of the recording, here and in the cloud. */
+export function deleteChatMessage(db: Db, userId: UserId, meetingId: string, messageId: string): void {
+  const copy = [localChatIdOfMeeting(meetingId), messageId]
+  transaction(db, () => {
+    execute(db, 'DELETE FROM meeting_chat_messages WHERE session_id = ? AND id = ?', meetingKeyOf(meetingId), messageId)
+    execute(db, 'DELETE FROM local_chat_messages WHERE session_id = ? AND id = ?', copy)
+    if (getMeetingSession(db, meetingId)?.processing_scope === 'cloud')
+      enqueueChatMessageDeletion(db, userId, messageId)
+  })
 }
 
-export function clearChatMessages(db: Db, meetingId: string): void {
-  execute(db, 'DELETE FROM meeting_chat_messages WHERE session_id = ?', meetingKeyOf(meetingId))
+export function clearChatMessages(db: Db, userId: UserId, meetingId: string): void {
+  transaction(db, () => {
+    for (const { id } of listChatMessages(db, meetingId)) deleteChatMessage(db, userId, meetingId, id)
+  })
 }

@@ -1,6 +1,6 @@
 /**
  * Single writes that this computer owes the cloud: a recording's words when its sync has failed, a later summary, a changed
- * sync level. Only these functions change a job's `state`.
+ * sync level, a deletion. Only these functions change a job's `state`.
  */
 import { randomUUID } from 'node:crypto'
 import type { ScopeFlip } from '@bridge/namespaces/sync-scope'
@@ -10,7 +10,11 @@ import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectRow, selectValue, selectValues, transaction } from '../statements'
 
 export type CloudSyncJobType =
-  'local_transcript_create' | 'local_transcript_summary_update' | 'scope_flip' | 'local_transcript_trash'
+  | 'local_transcript_create'
+  | 'local_transcript_summary_update'
+  | 'scope_flip'
+  | 'local_transcript_trash'
+  | 'meeting_chat_delete'
 
 export interface CloudSyncJob {
   id: string
@@ -71,6 +75,11 @@ export function enqueueScopeFlipBatch(db: Db, userId: UserId, flips: ScopeFlipPa
 export function enqueueTrashOfCopy(db: Db, userId: UserId, clientStagingId: StagingId): void {
   const payload = JSON.stringify({ clientStagingId })
   enqueueRow(db, `cloud-sync-${randomUUID()}`, userId, 'local_transcript_trash', payload)
+}
+
+/** For a question or an answer of a meeting. It may never have been sent. */
+export function enqueueChatMessageDeletion(db: Db, userId: UserId, messageId: string): void {
+  enqueueRow(db, `cloud-sync-chat-${messageId}`, userId, 'meeting_chat_delete', JSON.stringify({ messageId }))
 }
 
 /** Only flips that no request has tried to send. Opens no transaction of its own. Returns how many there were. */

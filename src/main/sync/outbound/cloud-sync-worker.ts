@@ -39,6 +39,7 @@ const resource = { resourceType: z.enum(['transcript', 'chat_session']), resourc
 const scope = z.string().optional()
 
 const transcriptJob = z.object({ clientStagingId: z.string().min(1).transform(asStagingId) })
+const chatMessage = z.object({ messageId: z.string().min(1) })
 const summaryUpdate = z.looseObject({ serverTranscriptId: z.string().min(1) })
 const scopeFlip = z
   .object({ ...resource, newScope: scope, oldScope: scope, toScope: scope, fromScope: scope })
@@ -194,6 +195,12 @@ async function sendChange(
     // The same file may have been transcribed here once more, and is wanted now.
     if (findSyncStage(db, userId, clientStagingId) !== 'withdrawn') return null
     const path = `${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(clientStagingId)}` as const
+    await requestCloud(path, { ...request, method: 'DELETE' })
+    return null
+  }
+  if (type === 'meeting_chat_delete') {
+    const { messageId } = readPayload(chatMessage, payload_json)
+    const path = `/api/v1/protected/meetings/chat/${encodeURIComponent(messageId)}` as const
     await requestCloud(path, { ...request, method: 'DELETE' })
     return null
   }

@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto'
+import { ensureSessionOfMeeting } from '@cloud/areas/live/streaming-sessions'
 import type { Fault } from '@cloud/http/faults'
 import { clearAllUserData } from '@main/cache/ownership'
 import { setCloudLocation } from '@main/cloud/addresses'
@@ -297,6 +299,25 @@ test.each([
   emitLocalRecordingsChanged()
   await outbound.jobs.drainOnce()
   expect(cloud.requestsTo('/local-transcripts')).toEqual([])
+})
+
+test('what was deleted beside a meeting while the cloud did not answer is deleted there later', async () => {
+  const { desktop, cloud, ada, ben, outbound, endWaits } = await setUp()
+  const { store } = cloud.service
+  const { id: meetingId } = await desktop.meeting.start({ processingScope: 'cloud' })
+  async function send(who: TestAccount, id: string) {
+    const path = `/meetings/${ensureSessionOfMeeting(store, who.id, meetingId)}/chat`
+    await cloud.call(who, 'POST', path, { id, role: 'user', content: 'When?' })
+    return id
+  }
+  const deleted = await send(ada, randomUUID())
+  const others = [await send(ada, randomUUID()), await send(ben, randomUUID())]
+  cloud.fail({ path: '/meetings/chat', kind: 'status', status: 503, times: 1 })
+  for (const id of [deleted, others[1] ?? '']) await desktop.meetingChat.deleteMessage(meetingId, id)
+  await outbound.jobs.drainOnce()
+  endWaits()
+  await outbound.jobs.drainOnce()
+  expect(store.all('SELECT id FROM meeting_chat_messages ORDER BY rowid')).toEqual(others.map((id) => ({ id })))
 })
 
 test('what was changed offline arrives once, and what another computer changed comes back', async () => {
