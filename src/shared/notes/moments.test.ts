@@ -128,6 +128,8 @@ test('a later write-up starts from all that the person wrote, also into the AI n
   expect(withLinesOfEnhancedNotes('# Deck\n- Larch\n# Lamps', enhanced)).toBe(
     '# Deck\n- Larch\n- Covered screws: 2,000\n# Lamps\n- Lower ones',
   )
-  expect(withLinesOfEnhancedNotes('Larch\n\nLamps', 'Larch\n\nScrews\n\nLamps')).toBe('Larch\n\nScrews\n\nLamps')
+  expect(withLinesOfEnhancedNotes('Larch\n\nLamps', 'Oak\n\nLarch\n\nScrews\n\nLamps')).toBe(
+    'Oak\n\nLarch\n\nScrews\n\nLamps',
+  )
   for (const none of ['', null, ai]) expect(withLinesOfEnhancedNotes('- Larch', none)).toBe('- Larch')
 })

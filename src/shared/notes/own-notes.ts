@@ -2,7 +2,7 @@
 import { mergeWriteUp } from '../summary/enhanced-notes'
 import { ownNotesForSummary } from '../summary/write-up'
 import { fold } from '../text/fold'
-import { stripAiMarkers, stripAllAiBlocks } from './ai-markers'
+import { AI_END, AI_START, stripAiMarkers, stripAllAiBlocks } from './ai-markers'
 import { leafBlocksOf, type NotesNode } from './document'
 import { notesMarkdownOf } from './from-html'
 import { readNotesMarkdown } from './markdown'
@@ -12,8 +12,10 @@ import { TIMESTAMP } from './timestamps'
 const SAME_LINE_SHARE = 0.8
 const SHORTEST_SIMILAR_LINE = 8
 
-/** A paragraph that was added under a line. Without an empty line between them, the two would become one. */
-const ADDED_PARAGRAPH = /^<!--ai-start-->\n(?!\s*(?:[-*+]|\d+[.)]|#+)\s)/gm
+/** Neither a list item nor a heading. */
+const PARAGRAPH = String.raw`(?![ \t]*(?:[-*+]|\d+[.)]|#+)\s)[ \t]*\S`
+/** Where an addition meets a paragraph of the notes. Without an empty line between them, the two would become one. */
+const JOINTS = new RegExp(`(?<=\n)(?=${AI_START}\n${PARAGRAPH})|(?<=${AI_END}\n)(?=${PARAGRAPH})`, 'g')
 
 /** Without what a model wrote, and without pictures. */
 export function ownNotesText(notes: string | null | undefined): string {
@@ -23,7 +25,7 @@ export function ownNotesText(notes: string | null | undefined): string {
 /** The notes with the lines that the person has since written, or made their own, in the enhanced notes. */
 export function withLinesOfEnhancedNotes(notes: string, enhanced: string | null | undefined): string {
   const written = stripAllAiBlocks(enhanced ?? '')
-  return written.trim() ? stripAiMarkers(mergeWriteUp(notes, written).replace(ADDED_PARAGRAPH, '\n$&')) : notes
+  return written.trim() ? stripAiMarkers(mergeWriteUp(notes, written).replace(JOINTS, '\n')) : notes
 }
 
 export function hasOwnNotes(notes: string | null | undefined): boolean {
