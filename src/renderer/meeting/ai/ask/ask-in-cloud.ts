@@ -5,11 +5,7 @@ import { type MeetingAskStreamError, type MeetingAskStreamRequest, streamMeeting
 import type { AskAnswer, AskOptions } from './types'
 import { askWords } from './words'
 
-/** `model` is the one that answered. */
-export async function askInCloud(
-  request: MeetingAskStreamRequest,
-  onChunk: AskOptions['onChunk'],
-): Promise<AskAnswer & { model?: string }> {
+export async function askInCloud(request: MeetingAskStreamRequest, onChunk: AskOptions['onChunk']): Promise<AskAnswer> {
   const { t } = getT(askWords)
   if (!(await ensureAIConsent(t('meetingAskConsentReason'))))
     return { outcome: 'notice', text: t('meetingAskNoConsent') }

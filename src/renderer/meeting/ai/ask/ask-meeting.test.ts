@@ -1,5 +1,6 @@
 import { localChat } from '@bridge/namespaces/local-chat'
 import { meeting } from '@bridge/namespaces/meeting'
+import { meetingChat } from '@bridge/namespaces/meeting-chat'
 import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
 import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { useDesktopSettingsStore } from '@renderer/lib/settings'
@@ -13,6 +14,7 @@ import { fakeLocalMode, LLM } from '@test/pages/fake-local-mode'
 import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
 import { expect, test } from 'vitest'
 import { askAboutMeeting } from './ask-meeting'
+import { Conversation } from './conversation'
 
 const ASK = 'POST /meetings/ask-stream'
 const SAVE = 'POST /meetings/ss-1/chat'
@@ -31,12 +33,12 @@ async function setUp(options?: Parameters<typeof fakeMeetingAi>[0]) {
   return { ...ai, bodies }
 }
 
-test('a catch-up sends the last minutes and the open turn, streams its answer, and is saved with the live cloud meeting', async () => {
+test('a catch-up sends the last minutes and the open turn, and streams its answer', async () => {
   const { bodies } = await setUp()
   useMeetingStore.setState({ partialTranscript: 'unless it', partialStartMs: 13 * MINUTE })
   const shown: string[] = []
   const answer = await askAboutMeeting('What did I miss?', [], { catchUp: true, onChunk: (text) => shown.push(text) })
-  expect(answer).toEqual({ outcome: 'answered', text: 'On Friday.', source: 'cloud' })
+  expect(answer).toMatchObject({ outcome: 'answered', text: 'On Friday.', source: 'cloud' })
   expect(shown).toEqual(['On ', 'On Friday.'])
   expect(await bodies(ASK)).toEqual([
     {
@@ -47,9 +49,33 @@ test('a catch-up sends the last minutes and the open turn, streams its answer, a
       purpose: 'captions_catch_up',
     },
   ])
+})
+
+test('what is asked in a live cloud meeting is saved with it, and deleted only once it has arrived', async () => {
+  const { cloud, bodies, meetingSessionId } = await setUp()
+  let arrive = () => {}
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  cloud.answer(SAVE, json({ id: 'q' }), () => arrival.then(() => Response.json({ id: 'a' })))
+  fakeDesktop.handle(meetingChat.saveMessage, () => ({ saved: true as const }))
+  fakeDesktop.handle(meetingChat.deleteMessage, () => {})
+  const conversation = new Conversation(meetingSessionId)
+  await conversation.ask({ text: 'When?', prompt: 'A prompt' })
+  const [asked, answer] = conversation.store.getState().messages.map(({ id }) => id)
   await expect
     .poll(() => bodies(SAVE))
-    .toMatchObject([{ role: 'user' }, { role: 'assistant', content: 'On Friday.', model: 'small', outputChars: 10 }])
+    .toMatchObject([
+      { id: asked, role: 'user', content: 'When?' },
+      { id: answer, role: 'assistant', content: 'On Friday.', model: 'small', outputChars: 10 },
+    ])
+
+  const removing = conversation.remove(answer ?? '')
+  expect(conversation.store.getState().messages).toHaveLength(1)
+  expect(fakeDesktop.callsOf(meetingChat.deleteMessage)).toEqual([])
+  arrive()
+  await removing
+  expect(fakeDesktop.callsOf(meetingChat.deleteMessage)).toEqual([[meetingSessionId, answer]])
 })
 
 test.each([
@@ -80,8 +106,7 @@ test('without consent nothing is sent', async () => {
 })
 
 test('a meeting kept here waits for its end, is then answered here, and never reaches the service', async () => {
-  const { cloud, jobs, meetingSessionId } = await setUp({ isKeptHere: true })
-  fakeDesktop.handle(localChat.appendMessage, () => ({ messageId: 'm' }))
+  const { cloud, jobs } = await setUp({ isKeptHere: true })
   fakeDesktop.handle(offlineTranscribe.llmRun, ({ jobId = '' }) => {
     fakeDesktop.push(offlineTranscribe.onLlmChunk, { jobId: 'a summary', chunk: 'Other' })
     fakeDesktop.push(offlineTranscribe.onLlmChunk, { jobId, chunk: 'Fri' })
@@ -93,14 +118,10 @@ test('a meeting kept here waits for its end, is then answered here, and never re
   expect(jobs()).toEqual([])
 
   useMeetingStore.setState({ status: 'completed', transcriptId: 'local-staging:s' })
-  expect(await ask()).toEqual({ outcome: 'answered', text: 'Friday.', source: 'device' })
+  expect(await ask()).toMatchObject({ outcome: 'answered', text: 'Friday.', source: 'device' })
   expect(shown).toEqual(['Fri'])
   expect(jobs()).toMatchObject([
     { llmModelId: LLM.large, clientStagingId: 's', question: expect.stringMatching(/Who\?.*When\?$/s) },
-  ])
-  await expect.poll(() => fakeDesktop.callsOf(localChat.appendMessage)).toHaveLength(2)
-  expect(fakeDesktop.callsOf(localChat.appendMessage)[0]).toMatchObject([
-    { sessionId: localChatIdOfMeeting(meetingSessionId), ensureSession: { sourceTranscriptId: 'local-staging:s' } },
   ])
 
   fakeLocalMode({ ready: [] })
@@ -113,10 +134,12 @@ test('with cloud AI allowed, a live meeting kept here is answered there, and its
   const decision = { allowed: true, scope: 'kept-on-this-computer', keptOnThisComputer: true, settingOn: true } as const
   fakeDesktop.handle(meeting.cloudAiDecision, () => decision)
   fakeDesktop.handle(localChat.appendMessage, () => ({ messageId: 'm' }))
-  expect(await askAboutMeeting('A prompt', [], { shownQuestion: 'When?' })).toMatchObject({ source: 'cloud' })
+  const conversation = new Conversation(meetingSessionId)
+  await conversation.ask({ text: 'When?', prompt: 'A prompt' })
+  const sessionId = localChatIdOfMeeting(meetingSessionId)
   await expect
-    .poll(() => fakeDesktop.callsOf(localChat.appendMessage).map(([{ sessionId, content }]) => [sessionId, content]))
-    .toEqual(['When?', 'On Friday.'].map((content) => [localChatIdOfMeeting(meetingSessionId), content]))
+    .poll(() => fakeDesktop.callsOf(localChat.appendMessage).map(([message]) => message))
+    .toMatchObject(conversation.store.getState().messages.map(({ id, text }) => ({ id, sessionId, content: text })))
   expect([cloud.requestsOf('POST /meetings').length, jobs().length]).toEqual([1, 0])
 })
 

@@ -8,7 +8,6 @@ import { CATCH_UP_PURPOSE, type ChatTurn, type MeetingQuestion } from '@shared/c
 import { stagingIdOf } from '@shared/recordings/ids'
 import { askInCloud } from './ask-in-cloud'
 import { askOnDevice } from './ask-on-device'
-import { persistLocalChatRoundTrip, saveCloudRoundTrip } from './save-chat'
 import { askTierForStatus, cloudModelOrNone } from './stream-answer'
 import { recentTurnsForCatchUp, timedTranscript, turnsSoFar } from './transcript'
 import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
@@ -28,12 +27,7 @@ export const askAboutMeeting: AskQuestionHandler = async (question, history, opt
 
   const model = isLocalAiModel(meeting.selectedModelId) ? meeting.selectedModelId : LOCAL_AI_MODEL_AUTO
   const clientStagingId = stagingIdOf(meeting.transcriptId) ?? undefined
-  const answer = await askOnDevice(model, request, { ...options, clientStagingId })
-  if (isChat && answer.outcome === 'answered') {
-    const { shownQuestion = question } = options
-    void persistLocalChatRoundTrip(useMeetingStore.getState(), model, shownQuestion, answer.text)
-  }
-  return answer
+  return { ...(await askOnDevice(model, request, { ...options, clientStagingId })), model }
 }
 
 /** `wait`: the on-device model does not run while this computer transcribes the meeting, and the cloud may not read it. */
@@ -63,7 +57,7 @@ function chatRequest(
 
 async function answerInCloud(meeting: MeetingState, request: MeetingQuestion, options: AskOptions): Promise<AskAnswer> {
   const { meetingSessionId, transcriptId } = meeting
-  const { model, ...answer } = await askInCloud(
+  const answer = await askInCloud(
     {
       ...request,
       model: cloudModelOrNone(meeting.selectedModelId),
@@ -73,10 +67,5 @@ async function answerInCloud(meeting: MeetingState, request: MeetingQuestion, op
     },
     options.onChunk,
   )
-  if (options.mode !== 'edit' && answer.outcome === 'answered') {
-    const { shownQuestion = request.question } = options
-    const inputChars = request.question.length + request.transcriptText.length
-    void saveCloudRoundTrip(useMeetingStore.getState(), shownQuestion, answer.text, { model, inputChars })
-  }
-  return answer
+  return { ...answer, inputChars: request.question.length + request.transcriptText.length }
 }

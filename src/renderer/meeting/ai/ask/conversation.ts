@@ -9,6 +9,7 @@ import type { ChatTurn } from '@shared/cloud/meeting-chat'
 import { createStore } from 'zustand'
 import { askAboutMeeting } from './ask-meeting'
 import { type EditableNotes, editNotes } from './edit-notes'
+import { copyToRecording } from './save-chat'
 import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
 import { askWords } from './words'
 
@@ -76,6 +77,7 @@ export class Conversation {
     read: () => (this.options.getCurrentNotes ?? getMeetingNotes)(),
     replace: (markdown) => this.options.onNotesEdited?.(markdown),
   }
+  #copying: Promise<unknown> = Promise.resolve()
   #running: { answerId: string; controller: AbortController; isEdit?: boolean } | null = null
 
   constructor(private readonly meetingSessionId: string | null) {}
@@ -126,9 +128,7 @@ export class Conversation {
     if (controller.signal.aborted) return
     this.#running = null
     this.#change(answerId, answer)
-    if (answer.outcome !== 'answered' || question.isEdit) return
-    this.#save(asked.id)
-    this.#save(answerId)
+    if (answer.outcome === 'answered' && !question.isEdit) this.#save([asked.id, answerId], answer)
   }
 
   /** Asks again in place of an answer that did not come. */
@@ -155,9 +155,11 @@ export class Conversation {
     this.options = {}
   }
 
-  remove(id: string): void {
+  async remove(id: string): Promise<void> {
     this.#messages = this.#messages.filter((message) => message.id !== id)
     if (!this.meetingSessionId) return
+    // Its copy may still be on the way, and would arrive after it was deleted.
+    await this.#copying
     desktop.meetingChat.deleteMessage(this.meetingSessionId, id).catch(logFailure('[MeetingChat] not deleted:'))
   }
 
@@ -169,19 +171,24 @@ export class Conversation {
     const { onAskQuestion: ask = askAboutMeeting } = this.options
     try {
       if (isEdit) return await editNotes(ask, text, this.notes, options)
-      return await ask(prompt, history, { ...options, mode: 'chat', catchUp, shownQuestion: text })
+      return await ask(prompt, history, { ...options, mode: 'chat', catchUp })
     } catch (error) {
       console.error('[MeetingAsk] the question failed:', error)
       return { outcome: 'failed', text: '', error: getT(askWords).t('meetingAskFailed') }
     }
   }
 
-  #save(id: string): void {
-    const message = this.#messages.find((each) => each.id === id)
-    if (!message || !this.meetingSessionId) return
-    desktop.meetingChat
-      .saveMessage(this.meetingSessionId, id, message.role, message.text)
-      .catch(logFailure('[MeetingChat] not saved:'))
+  /** With a copy for the chat of the recording. What was deleted meanwhile is not stored. */
+  #save(ids: string[], answer: AskAnswer): void {
+    if (!this.meetingSessionId) return
+    const messages = this.#messages.filter(({ id }) => ids.includes(id))
+    for (const { id, role, text } of messages) {
+      desktop.meetingChat
+        .saveMessage(this.meetingSessionId, id, role, text)
+        .catch(logFailure('[MeetingChat] not saved:'))
+    }
+    const copying = copyToRecording(useMeetingStore.getState(), messages, answer)
+    this.#copying = Promise.all([this.#copying, copying])
   }
 
   #change(id: string, changes: Partial<AnswerMessage>): void {

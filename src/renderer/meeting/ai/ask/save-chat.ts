@@ -5,27 +5,35 @@ import { desktop } from '@renderer/lib/desktop'
 import { CLOUD_AI_MODEL } from '@renderer/lib/local-mode/default-ai-model'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { isLiveMeetingStatus, type MeetingState } from '@renderer/meeting/state/meeting-state'
-import type { MeetingChatSaveInput, SavedChatMessage } from '@shared/cloud/meeting-chat'
+import type { ChatTurn, MeetingChatSaveInput, SavedChatMessage } from '@shared/cloud/meeting-chat'
 import { localChatIdOfMeeting } from '@shared/recordings/meeting-chat-id'
+import type { AskAnswer } from './types'
 
 type ChatMeeting = Pick<
   MeetingState,
   'meetingSessionId' | 'title' | 'transcriptId' | 'isOfflineMode' | 'status' | 'streamingSessionId'
 >
 
+/** A question or an answer, under the id by which it is deleted. */
+export interface ChatCopy {
+  id: string
+  role: ChatTurn['role']
+  text: string
+}
+
 /** With the recording in the cloud while that is being made, and else on this computer. */
-export async function saveCloudRoundTrip(
+export async function copyToRecording(
   meeting: ChatMeeting,
-  question: string,
-  answer: string,
-  { model, inputChars }: Pick<MeetingChatSaveInput, 'model' | 'inputChars'>,
+  messages: ChatCopy[],
+  { source, model, inputChars }: Pick<AskAnswer, 'source' | 'model' | 'inputChars'>,
 ): Promise<void> {
-  const sessionId = resolveCloudChatSessionId(meeting)
-  if (!(await saveMeetingChatMessage(sessionId, { role: 'user', content: question }))) {
-    return persistLocalChatRoundTrip(meeting, model || CLOUD_AI_MODEL, question, answer)
+  const sessionId = source === 'cloud' ? resolveCloudChatSessionId(meeting) : null
+  for (const message of messages) {
+    const { id, role, text: content } = message
+    const usage = role === 'assistant' ? { model, inputChars, outputChars: content.length } : {}
+    const isInCloud = await saveMeetingChatMessage(sessionId, { id, role, content, ...usage })
+    if (!isInCloud) await persistLocalChatMessage(meeting, message, model || CLOUD_AI_MODEL)
   }
-  const usage = { model, inputChars, outputChars: answer.length }
-  await saveMeetingChatMessage(sessionId, { role: 'assistant', content: answer, ...usage })
 }
 
 /** Null unless a cloud meeting is live. */
@@ -46,24 +54,19 @@ export async function saveMeetingChatMessage(
   }
 }
 
-export async function persistLocalChatRoundTrip(
+/** Only a question begins a chat: an answer may come after the recording was deleted. */
+async function persistLocalChatMessage(
   { meetingSessionId, title, transcriptId }: ChatMeeting,
+  { id, role, text: content }: ChatCopy,
   modelUsed: string,
-  question: string,
-  answer: string,
 ): Promise<void> {
   const userId = getCurrentUserId()
   if (!userId || !meetingSessionId) return
   const sessionId = localChatIdOfMeeting(meetingSessionId)
-  const ensureSession = { userId, title, sourceTranscriptId: transcriptId, modelUsed }
+  const ensureSession = role === 'user' ? { userId, title, sourceTranscriptId: transcriptId, modelUsed } : undefined
   try {
-    for (const [role, content] of [
-      ['user', question],
-      ['assistant', answer],
-    ] as const) {
-      const reply = await desktop.localChat.appendMessage({ sessionId, role, content, ensureSession })
-      if ('error' in reply) throw new Error(reply.error)
-    }
+    const reply = await desktop.localChat.appendMessage({ id, sessionId, role, content, ensureSession })
+    if ('error' in reply) throw new Error(reply.error)
   } catch (error) {
     console.warn('[Meeting] persistLocalChatRoundTrip failed:', error)
   }

@@ -4,8 +4,6 @@ import type { StagingId } from '@shared/ids'
 export interface AskOptions {
   /** `edit`: the question holds the notes, and the answer is their new text. */
   mode?: 'chat' | 'edit'
-  /** The question as the conversation shows it, where that is not what the model is asked. */
-  shownQuestion?: string
   signal?: AbortSignal
   /** Gets the whole answer so far. */
   onChunk?(text: string): void
@@ -25,6 +23,10 @@ export interface AskAnswer {
   /** A sentence for the person. */
   error?: string
   source?: 'cloud' | 'device'
+  /** The one that answered. */
+  model?: string
+  /** How much it was given to read. */
+  inputChars?: number
   /** No language model is installed: the way out lies in the settings. */
   needsModel?: boolean
 }

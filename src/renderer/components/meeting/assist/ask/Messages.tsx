@@ -23,7 +23,7 @@ export function Messages({ conversation, onFocusLost, className, children, ...ac
   const last = messages.at(-1)
   const scroller = useFollowAnswer(last)
   const remove = (id: string) => {
-    conversation.remove(id)
+    void conversation.remove(id)
     onFocusLost()
   }
 
