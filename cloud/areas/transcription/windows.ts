@@ -9,7 +9,11 @@ const SHORTEST_WINDOW: Seconds = 12
 const FRAME: Seconds = 0.1
 /** A pause between sentences is at least this many frames long; one between syllables is not. */
 const PAUSE_FRAMES = 4
-/** A voice stands out this much from the quiet frames of its window. Steady noise does not. */
+/** Over so long a silence, recognizers invent words or lose those after it. */
+const SILENCE_FRAMES = 20
+/** What a window keeps of the silence around its speech. */
+const MARGIN_FRAMES = 5
+/** A voice stands out this much from the quiet frames around it. Steady noise does not. */
 const VOICE_OVER_QUIET = 3
 
 export async function transcribeSpan(
@@ -19,18 +23,37 @@ export async function transcribeSpan(
 ): Promise<RecognizedSpeech> {
   const heard: RecognizedSpeech = { words: [], language: null }
   for (let start = span.start; span.end - start >= FRAME; ) {
-    const isLast = span.end - start <= LONGEST_WINDOW
-    const samples = await readWavSamples(wavPath, start, isLast ? span.end : start + LONGEST_WINDOW)
-    const levels = frameLevels(samples)
-    const length = isLast ? span.end - start : quietestMoment(levels)
-    if (hasVoice(levels)) {
-      const { words, language } = await recognizer.decode(toPcm(samples.subarray(0, Math.round(length * SAMPLE_RATE))))
-      for (const word of words) heard.words.push({ ...word, start: start + word.start, end: start + word.end })
+    const end = Math.min(span.end, start + LONGEST_WINDOW)
+    const samples = await readWavSamples(wavPath, start, end)
+    // A short stretch may hold nothing but speech, so the sound before it tells how quiet the room is.
+    const around = await readWavSamples(wavPath, Math.max(0, end - LONGEST_WINDOW), end)
+    const window = findWindow(frameLevels(samples), quietLevelOf(frameLevels(around)), end === span.end)
+    if (window.hasVoice) {
+      const [first, last] = [window.start, window.end].map((time) => Math.round(time * SAMPLE_RATE))
+      const { words, language } = await recognizer.decode(toPcm(samples.subarray(first, last)))
+      const offset = start + window.start
+      for (const word of words) heard.words.push({ ...word, start: offset + word.start, end: offset + word.end })
       if (words.length > 0) heard.language ??= language
     }
-    start += length
+    start = window.end === Number.POSITIVE_INFINITY ? end : start + window.end
   }
   return heard
+}
+
+/** The first speech in these frames, up to a long silence. An infinite end is that of the frames. */
+function findWindow(levels: number[], quiet: number, isLast: boolean): TimeSpan & { hasVoice: boolean } {
+  const isVoice = levels.map((level) => level > VOICE_OVER_QUIET * quiet)
+  const first = isVoice.indexOf(true)
+  if (first < 0) return { start: 0, end: Number.POSITIVE_INFINITY, hasVoice: false }
+  let last = first
+  for (let frame = first; frame < levels.length && frame - last <= SILENCE_FRAMES; frame++) {
+    if (isVoice[frame]) last = frame
+  }
+  const start = Math.max(0, first - MARGIN_FRAMES) * FRAME
+  if (levels.length - last > SILENCE_FRAMES) return { start, end: (last + 1 + MARGIN_FRAMES) * FRAME, hasVoice: true }
+  if (isLast) return { start, end: Number.POSITIVE_INFINITY, hasVoice: true }
+  // The speech goes on after these frames, so it gets a whole window of its own.
+  return start > 0 ? { start: 0, end: start, hasVoice: false } : { start, end: quietestMoment(levels), hasVoice: true }
 }
 
 function frameLevels(samples: Float32Array): number[] {
@@ -41,9 +64,8 @@ function frameLevels(samples: Float32Array): number[] {
   })
 }
 
-function hasVoice(levels: number[]): boolean {
-  const sorted = levels.toSorted((a, b) => a - b)
-  return (sorted.at(-1) ?? 0) > VOICE_OVER_QUIET * (sorted[Math.floor(sorted.length / 10)] ?? 0)
+function quietLevelOf(levels: number[]): number {
+  return levels.toSorted((a, b) => a - b)[Math.floor(levels.length / 10)] ?? 0
 }
 
 function quietestMoment(levels: number[]): Seconds {
