@@ -52,7 +52,7 @@ async function setUp(partSize?: number) {
 describe('a finished recording', () => {
   test('is completed again until the service names it, with the parts that it missed', async () => {
     const { cloud, completions, puts } = await setUp(2)
-    storeLiveUnsentRanges('s1', UNSENT)
+    await storeLiveUnsentRanges('s1', UNSENT)
     const missed = json({ results: [1, 2].map((partNumber) => ({ success: false, partNumber })) }, 409)
     const answers = [unreachable, json({ success: true, transcriptId: ' ' }), missed, json({ ...IDS, mediaId: ' m ' })]
     cloud.answer(`${SESSION}/multipart/complete`, ...answers)
@@ -65,7 +65,7 @@ describe('a finished recording', () => {
       uploads: [{ parts, expectedParts: 3 }],
       liveUnsentRanges: UNSENT,
     })
-    expect(getLiveUnsentRanges('s1')).toBeUndefined()
+    expect(await getLiveUnsentRanges('s1')).toBeUndefined()
   })
 
   test.each([
@@ -82,12 +82,12 @@ describe('a finished recording', () => {
 
   test('in one form keeps its unsent ranges until it is saved', async () => {
     const { cloud } = await setUp()
-    storeLiveUnsentRanges('s1', UNSENT)
+    await storeLiveUnsentRanges('s1', UNSENT)
     cloud.answer(`${SESSION}/finalize`, json({ error: 'The disk is full' }, 500), json(IDS))
     await expect(finalizeStreamingSession('s1', AUDIO, [], 3, 'a.webm')).rejects.toThrow('The disk is full')
     expect(await finalizeStreamingSession('s1', AUDIO, [], 3, 'a.webm')).toEqual(IDS)
     expect((await cloud.requestsOf()[1]?.formData())?.get('liveUnsentRanges')).toBe(JSON.stringify(UNSENT))
-    expect(getLiveUnsentRanges('s1')).toBeUndefined()
+    expect(await getLiveUnsentRanges('s1')).toBeUndefined()
   })
 
   test('is stored under the path of the start when the completion names none', async () => {

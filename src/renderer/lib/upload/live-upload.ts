@@ -54,13 +54,13 @@ export const finalizeStreamingSession: Save = async (sessionId, audio, segments,
   form.append('segments', JSON.stringify(segments))
   form.append('duration', String(duration))
   form.append('recordingName', filename)
-  appendLiveUnsentRanges(form, sessionId)
+  await appendLiveUnsentRanges(form, sessionId)
 
   const { ok, status, text, body } = await postLive(apiPath`/streaming/session/${sessionId}/finalize`, form)
   if (isSessionDiscardedResponse(status, text)) throw await serverRefusedDiscardedSession(sessionId, 'finalize')
   if (!ok) throw new APIError(isNonEmptyText(body?.error) ? body.error : `Finalize failed (${status})`, status)
   const ids = validateFinalizeResponse(body, status)
-  forgetLiveUnsentRanges(sessionId)
+  await forgetLiveUnsentRanges(sessionId)
   return ids
 }
 
@@ -69,7 +69,8 @@ export const multipartUploadAudio: Save = async (sessionId, audio, segments, dur
   const upload = { sessionId, audio, ...(await startR2Multipart(sessionId, filename)) }
   let parts = await sendAllParts(upload)
   const completion = { uploadId: upload.uploadId, expectedParts: parts.length }
-  const facts = { segments, duration, recordingName: filename, liveUnsentRanges: getLiveUnsentRanges(sessionId) }
+  const liveUnsentRanges = await getLiveUnsentRanges(sessionId)
+  const facts = { segments, duration, recordingName: filename, liveUnsentRanges }
 
   const complete = async (previousError: unknown) => {
     if (previousError) parts = await refreshParts(upload, parts, failedPartNumbers(previousError))
@@ -84,7 +85,7 @@ export const multipartUploadAudio: Save = async (sessionId, audio, segments, dur
       console.warn('[Streaming] /multipart/complete retry', which, errorMessage(error))
     },
   })
-  forgetLiveUnsentRanges(sessionId)
+  await forgetLiveUnsentRanges(sessionId)
   return ids
 }
 

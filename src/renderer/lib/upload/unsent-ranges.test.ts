@@ -8,9 +8,9 @@ function joined(pairs: Pair[]): Pair[] {
   return ranges.map(({ startMs, endMs }) => [startMs, endMs])
 }
 
-function sentWith(sessionId: string) {
+async function sentWith(sessionId: string) {
   const form = new FormData()
-  appendLiveUnsentRanges(form, sessionId)
+  await appendLiveUnsentRanges(form, sessionId)
   return form.get('liveUnsentRanges')
 }
 
@@ -29,10 +29,14 @@ test('too many stretches are joined where they are closest, so that none is left
   expect(joined([...far, [31_000, 31_100]])).toEqual(far.with(3, [30_000, 31_100]))
 })
 
-test('a report waits for its save until it is replaced or twenty newer ones have come', () => {
+test('a report waits for its save until it is replaced or twenty newer ones have come', async () => {
   const ranges = [{ startMs: 0, endMs: 100 }]
-  for (let index = 0; index <= 20; index++) storeLiveUnsentRanges(`session-${index}`, ranges)
-  storeLiveUnsentRanges('session-2', [])
+  for (let index = 0; index <= 20; index++) await storeLiveUnsentRanges(`session-${index}`, ranges)
+  await storeLiveUnsentRanges('session-2', [])
 
-  expect(['session-0', 'session-1', 'session-2'].map(sentWith)).toEqual([null, JSON.stringify(ranges), null])
+  expect(await Promise.all(['session-0', 'session-1', 'session-2'].map(sentWith))).toEqual([
+    null,
+    JSON.stringify(ranges),
+    null,
+  ])
 })

@@ -1,5 +1,7 @@
-/** The stretches of a live recording that never reached the relay. The cloud transcribes them after the save. */
+/** The stretches of a live recording whose words never arrived. The cloud transcribes them after the save. */
 
+import { logFailure } from '@renderer/lib/desktop'
+import { ObjectStore } from '@renderer/lib/object-store'
 import type { Milliseconds } from '@shared/time/durations'
 
 export const MAX_UNSENT_RANGES = 50
@@ -46,26 +48,56 @@ function joinRanges(
   return joined
 }
 
-/** Oldest first. */
-const reports = new Map<string, UnsentRangeMs[]>()
+interface Report {
+  sessionId: string
+  ranges: UnsentRangeMs[]
+  storedAt: number
+}
 
-/** Keeps a stopped recording's ranges until its save has confirmed the ids. */
-export function storeLiveUnsentRanges(sessionId: string, ranges: UnsentRangeMs[]): void {
-  reports.delete(sessionId)
-  if (ranges.length > 0) reports.set(sessionId, ranges)
-  for (const oldest of [...reports.keys()].slice(0, -MAX_SESSIONS)) reports.delete(oldest)
+/** A save can go on after a crash, or in another window. */
+const reports = new ObjectStore('quorvel-unsent-ranges', 'reports', 1, (database) => {
+  database.createObjectStore('reports', { keyPath: 'sessionId' })
+})
+
+/** What a full disk refused. */
+const unstored = new Map<string, UnsentRangeMs[]>()
+
+/** Keeps a recording's ranges until its save has confirmed the ids. Like the others here, it never rejects. */
+export async function storeLiveUnsentRanges(sessionId: string, ranges: UnsentRangeMs[]): Promise<void> {
+  if (ranges.length === 0) return forgetLiveUnsentRanges(sessionId)
+  unstored.set(sessionId, ranges)
+  try {
+    await reports.write((store) => {
+      const reading: IDBRequest<Report[]> = store.getAll()
+      reading.onsuccess = () => {
+        const others = reading.result.filter((report) => report.sessionId !== sessionId)
+        const newestFirst = others.sort((a, b) => b.storedAt - a.storedAt)
+        for (const oldest of newestFirst.slice(MAX_SESSIONS - 1)) store.delete(oldest.sessionId)
+        store.put({ sessionId, ranges, storedAt: Date.now() } satisfies Report)
+      }
+      return reading
+    })
+    if (unstored.get(sessionId) === ranges) unstored.delete(sessionId)
+  } catch (error) {
+    console.warn('[Recording] the stretches without words are known to this page only:', error)
+  }
 }
 
 /** For a finalize request whose body is JSON. */
-export function getLiveUnsentRanges(sessionId: string): UnsentRangeMs[] | undefined {
-  return reports.get(sessionId)
+export async function getLiveUnsentRanges(sessionId: string): Promise<UnsentRangeMs[] | undefined> {
+  const read = () => reports.read((store): IDBRequest<Report | undefined> => store.get(sessionId))
+  const logged = logFailure('[Recording] the stretches without words could not be read:')
+  return unstored.get(sessionId) ?? (await read().catch(logged))?.ranges
 }
 
-export function appendLiveUnsentRanges(form: FormData, sessionId: string): void {
-  const ranges = reports.get(sessionId)
+export async function appendLiveUnsentRanges(form: FormData, sessionId: string): Promise<void> {
+  const ranges = await getLiveUnsentRanges(sessionId)
   if (ranges) form.append('liveUnsentRanges', JSON.stringify(ranges))
 }
 
-export function forgetLiveUnsentRanges(sessionId: string): void {
-  reports.delete(sessionId)
+export async function forgetLiveUnsentRanges(sessionId: string): Promise<void> {
+  unstored.delete(sessionId)
+  await reports
+    .write((store) => store.delete(sessionId))
+    .catch(logFailure('[Recording] the stretches without words were not forgotten:'))
 }

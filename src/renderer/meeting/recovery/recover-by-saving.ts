@@ -5,7 +5,7 @@ import { discardRecoverableSiblings } from '@renderer/lib/recovery/discard-sibli
 import { readOrphanModeHint } from '@renderer/lib/recovery/orphans/route'
 import { sessionIdsOfSave } from '@renderer/lib/recovery/recoverable-shapes'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
-import { storeLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
+import { getLiveUnsentRanges, storeLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
 import { readBackedUpMeeting } from '@renderer/meeting/save/backed-up-meeting'
 import { readWav } from '@renderer/meeting/save/find-audio'
 import type { SavePipelineInput } from '@renderer/meeting/save/input'
@@ -49,7 +49,7 @@ export async function saveSoundToCloud(row: Recoverable, title: string): Promise
   // Only the cloud's own recordings have a browser backup. Of any other session it knows nothing.
   const isStreamed = row.kind === 'indexeddb' || (await readOrphanModeHint(row.sessionId)) === 'cloud'
   const input = await readInput(row.sessionId, title, isStreamed)
-  if (isStreamed) markEndAsUnheard(row, input)
+  if (isStreamed) await markEndAsUnheard(row, input)
   else input.audioBlob = await readWav(row.sessionId)
 
   await meetingSaveService.startPipeline(input)
@@ -77,12 +77,13 @@ async function readInput(sessionId: string, title: string, isStreamed: boolean):
 }
 
 /** The backup of the turns is some seconds behind the sound, so the cloud transcribes the rest. */
-function markEndAsUnheard(
+async function markEndAsUnheard(
   { sessionId, estimatedDurationSec }: Recoverable,
   { transcriptTurns }: SavePipelineInput,
-): void {
+): Promise<void> {
   const startMs = transcriptTurns.at(-1)?.endMs
   const endMs = toMilliseconds((estimatedDurationSec ?? 0) + 1)
-  if (startMs !== undefined && startMs < endMs)
-    storeLiveUnsentRanges(sessionId, [{ startMs: Math.round(startMs), endMs }])
+  if (startMs === undefined || startMs >= endMs) return
+  const earlier = (await getLiveUnsentRanges(sessionId))?.filter((range) => range.startMs < startMs) ?? []
+  await storeLiveUnsentRanges(sessionId, [{ startMs: Math.round(startMs), endMs }, ...earlier])
 }

@@ -37,7 +37,7 @@ export async function finalizeMeeting(
   const reply = await withReadLimit(post, FINALIZE_LIMIT_MS, 'The request timed out.')
   if ('storedOnly' in reply) return reply
   const ids = validateFinalizeResponse({ ...reply }, 200)
-  if (input.streamingSessionId) forgetLiveUnsentRanges(input.streamingSessionId)
+  if (input.streamingSessionId) await forgetLiveUnsentRanges(input.streamingSessionId)
   return { ...ids, hasAudio: sound !== null && reply.hasAudio !== false }
 }
 
@@ -79,7 +79,7 @@ async function formOf(input: SavePipelineInput, sound: FinalizeSound): Promise<F
   form.append('meeting', await jsonWithPictures(meeting))
   if (streamingSessionId) {
     form.append('sessionId', streamingSessionId)
-    appendLiveUnsentRanges(form, streamingSessionId)
+    await appendLiveUnsentRanges(form, streamingSessionId)
   }
   if (sound && 'blob' in sound) form.append('audio', sound.blob, audioFileNameOf(sound.blob))
   else if (sound) form.append('storagePath', sound.storagePath)

@@ -38,11 +38,12 @@ function createStream(session = SESSION) {
   const sockets: FakeRelaySocket[] = []
   const state = createCaptureState()
   const onFatalClose = vi.fn()
+  const onUnsentRanges = vi.fn()
   const openSocket = (url: string) => sockets[sockets.push(new FakeRelaySocket(url)) - 1] as FakeRelaySocket
   const stream = new LiveStream(
     session,
     { openSocket, attendeeCount: 3 },
-    { onChange: (changes) => Object.assign(state, changes), onFatalClose },
+    { onChange: (changes) => Object.assign(state, changes), onFatalClose, onUnsentRanges },
   )
   onTestFinished(() => stream.close())
   let captured = 0
@@ -53,7 +54,15 @@ function createStream(session = SESSION) {
       stream.sendPcm(new Int16Array(1600).fill(captured++))
     }
   }
-  return { stream, state, sockets, onFatalClose, speak, latest: () => sockets.at(-1) as FakeRelaySocket }
+  return {
+    stream,
+    state,
+    sockets,
+    onFatalClose,
+    onUnsentRanges,
+    speak,
+    latest: () => sockets.at(-1) as FakeRelaySocket,
+  }
 }
 
 async function connected(frames: object[] = [], session = SESSION) {
@@ -148,12 +157,14 @@ describe('a lost socket', () => {
   })
 
   test('for 90 s leaves the 30 s that could not be held to the save', async () => {
-    const { stream, first, speak, latest, state } = await connected([RESUMABLE])
+    const { stream, first, speak, latest, state, onUnsentRanges } = await connected([RESUMABLE])
     speak(10)
     first.receive(progress(10)).drop()
     speak(90)
     expect(latest().query).toMatchObject({ relay_resume: '1', retire_resume_token: TOKEN })
     latest().open()
+    // A crash from here on must not lose them.
+    expect(onUnsentRanges).toHaveBeenCalledExactlyOnceWith([{ startMs: 10_000, endMs: 40_000 }])
     stream.sendPcm(new Int16Array(1600).fill(1000))
     latest().receive(BEGIN, turnFrame(0, 'later on', { at: 500 }))
     const stop = stream.finish()

@@ -32,6 +32,8 @@ export interface LiveStreamListener extends TurnListener {
   /** The transcript and the reconnect state. */
   onChange(changes: Partial<CaptureState<Milliseconds>>): void
   onTranslationChange?(state: CloudTranslationState): void
+  /** All stretches so far whose words will not come, whenever there are more. `finish` gives the last ones. */
+  onUnsentRanges?(ranges: UnsentRangeMs[]): void
   /** The relay ended the stream for good; the message can be shown. `finish` still gives the unsent ranges. */
   onFatalClose(message: string): void
 }
@@ -64,6 +66,7 @@ export class LiveStream {
         onFrame: (frame, stream) => this.#handleMessage(frame, stream),
         onStreamEnded: (stream) => this.#isClosed || this.#turns.commitOpenTurn(stream),
         onReconnectAttempt: (attempt) => listener.onChange({ isReconnecting: attempt > 0, reconnectAttempt: attempt }),
+        onUnsentRanges: (ranges) => listener.onUnsentRanges?.(ranges),
         onFatalClose: (message) => listener.onFatalClose(message),
       },
       options.openSocket,

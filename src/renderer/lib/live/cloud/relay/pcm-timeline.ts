@@ -94,6 +94,11 @@ export class LivePcmTimeline {
     this.noteUnforwarded(stream.end - stream.start - bytes, stream)
   }
 
+  /** Without what is still held. */
+  unsentSoFar(): UnsentRangeMs[] {
+    return toUnsentRanges(this.#unsent)
+  }
+
   unsentAtStop(): UnsentRangeMs[] {
     return toUnsentRanges([...this.#unsent, { start: this.#nextByte, end: this.#capturedBytes }])
   }

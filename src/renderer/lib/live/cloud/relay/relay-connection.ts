@@ -26,6 +26,8 @@ export interface RelayListener {
   onStreamEnded(stream: StreamPosition): void
   /** 0 when no reconnect is running. */
   onReconnectAttempt(attempt: number): void
+  /** All stretches so far that have no words and are in no stream. The recording goes on. */
+  onUnsentRanges(ranges: UnsentRangeMs[]): void
   /** The connection has ended for good. */
   onFatalClose(message: string): void
 }
@@ -147,6 +149,7 @@ export class RelayConnection {
     this.#retireTokenForNextOpen = null
     this.#stream = new Upstream(this.#nextEpoch++, this.#timeline)
     this.#goLive(socket, this.#stream)
+    this.#reportUnsent()
     this.#firstConnect?.resolve()
     this.#firstConnect = null
   }
@@ -243,9 +246,15 @@ export class RelayConnection {
       (isComplete) => {
         if (!isComplete) stream.noteLostTail()
         this.listener.onStreamEnded(stream)
+        if (!this.#hasEnded) this.#reportUnsent()
       },
     )
     this.#terminations = Promise.all([this.#terminations, ended])
+  }
+
+  #reportUnsent(): void {
+    const ranges = this.#timeline.unsentSoFar()
+    if (ranges.length > 0) this.listener.onUnsentRanges(ranges)
   }
 
   #releaseSocket(code?: number): void {
