@@ -84,5 +84,5 @@ export type ControlFrame =
   | { event: 'resumable'; resumeToken: string; parkMs: Milliseconds }
   | ResumedFrame
   | { event: 'resume_rejected'; reason: string; code: string }
-  /** The words of the stream's sound up to this byte have all been sent. */
+  /** The words of the stream's sound up to this byte have all been sent. Later ones may still change. */
   | { event: 'progress'; transcribedBytes: number }

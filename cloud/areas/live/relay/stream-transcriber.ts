@@ -114,7 +114,8 @@ export class StreamTranscriber {
     const settledCount = countEqualWords(words, this.#previewWords)
     this.#previewWords = words
     this.listener.onTurn(toTurn(this.#turnOrder, utterance, words, settledCount), language)
-    this.listener.onProgress(utterance.startByte + toMilliseconds(last.end) * PCM_BYTES_PER_MS)
+    // The sound so far may end in the middle of the last word.
+    this.listener.onProgress(utterance.startByte + toMilliseconds(last.start) * PCM_BYTES_PER_MS)
   }
 
   /** An engine that crashed is started again, once for each decode. */

@@ -245,13 +245,13 @@ describe('a lost socket', () => {
   })
 })
 
-test('a Stop that gets no Termination keeps the open turn and reports the sound after it', async () => {
+test('a Stop that gets no Termination keeps the settled words and reports the sound after them', async () => {
   const { stream, first, speak, state } = await connected()
   speak(8)
-  first.receive(turnFrame(0, 'half a', { at: 5400, isOpen: true }), progress(6))
+  first.receive(turnFrame(0, 'half a wo', { at: 5100, isOpen: true }), progress(5.7))
   const stop = stream.finish()
   await vi.advanceTimersByTimeAsync(3000)
-  expect(await stop).toEqual([{ startMs: 6000, endMs: 8000 }])
+  expect(await stop).toEqual([{ startMs: 5700, endMs: 8000 }])
   expect([state.transcript, first.readyState]).toEqual(['half a', WebSocket.CLOSED])
 })
 

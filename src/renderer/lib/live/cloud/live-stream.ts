@@ -64,7 +64,7 @@ export class LiveStream {
       streamAddress(session.relayUrl, options),
       {
         onFrame: (frame, stream) => this.#handleMessage(frame, stream),
-        onStreamEnded: (stream) => this.#isClosed || this.#turns.commitOpenTurn(stream),
+        onStreamEnded: (stream, endMs) => this.#isClosed || this.#turns.commitOpenTurn(stream, endMs),
         onReconnectAttempt: (attempt) => listener.onChange({ isReconnecting: attempt > 0, reconnectAttempt: attempt }),
         onUnsentRanges: (ranges) => listener.onUnsentRanges?.(ranges),
         onFatalClose: (message) => listener.onFatalClose(message),

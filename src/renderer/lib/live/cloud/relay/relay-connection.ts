@@ -22,8 +22,11 @@ export const RETIRE_REVISION_WAIT_MS = 2 * SECOND
 export interface RelayListener {
   /** Also from a stream that was terminated, while a newer one is live. */
   onFrame(frame: StreamFrame, stream: StreamPosition): void
-  /** Nothing more comes from this stream, so its open turn will never be finalised. */
-  onStreamEnded(stream: StreamPosition): void
+  /**
+   * Nothing more comes from this stream, so its open turn will never be finalised. What was said from `endMs` of the
+   * stream on is left to the save.
+   */
+  onStreamEnded(stream: StreamPosition, endMs: Milliseconds | null): void
   /** 0 when no reconnect is running. */
   onReconnectAttempt(attempt: number): void
   /** All stretches so far that have no words and are in no stream. The recording goes on. */
@@ -226,8 +229,7 @@ export class RelayConnection {
     this.#stream = null
     this.#retireTokenForNextOpen = stream.relayResumeToken
     this.#failedStreams = performance.now() - stream.beganAtMs < HEALTHY_STREAM_MS ? this.#failedStreams + 1 : 0
-    stream.noteLostTail()
-    this.listener.onStreamEnded(stream)
+    this.listener.onStreamEnded(stream, stream.noteLostTail())
   }
 
   #sendTerminateOnce(graceMs: Milliseconds): void {
@@ -244,8 +246,7 @@ export class RelayConnection {
     const limitMs = graceMs + stream.undeliveredBytes / PCM_BYTES_PER_MS / 2
     const ended = retireSocketAfterTerminate(socket, limitMs, (frame) => this.#handleFrame(frame, stream)).then(
       (isComplete) => {
-        if (!isComplete) stream.noteLostTail()
-        this.listener.onStreamEnded(stream)
+        this.listener.onStreamEnded(stream, isComplete ? null : stream.noteLostTail())
         if (!this.#hasEnded) this.#reportUnsent()
       },
     )

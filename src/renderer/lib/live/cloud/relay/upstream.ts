@@ -83,10 +83,17 @@ export class Upstream implements StreamPosition {
     return null
   }
 
-  /** The stream ends without `Termination`: the sound at its end has no words, and is left to the save. */
-  noteLostTail(): void {
-    if (this.#transcribedBytes === null) this.timeline.noteTailLost(this.undeliveredBytes, this.#carried)
-    else this.timeline.noteUnforwarded(this.#transcribedBytes, this.#carried)
+  /**
+   * The stream ends without `Termination`: the sound at its end has no words, and is left to the save. Returns where
+   * that begins, if the relay tells.
+   */
+  noteLostTail(): Milliseconds | null {
+    if (this.#transcribedBytes === null) {
+      this.timeline.noteTailLost(this.undeliveredBytes, this.#carried)
+      return null
+    }
+    this.timeline.noteUnforwarded(this.#transcribedBytes, this.#carried)
+    return this.#transcribedBytes / PCM_BYTES_PER_MS
   }
 
   #setParkMs(parkMs: unknown): void {

@@ -1,10 +1,25 @@
 import type { TurnWord } from '@shared/cloud/relay'
+import type { Milliseconds } from '@shared/time/durations'
 
-/** Each message rewrites the turn from its own first word on. The map's keys are the words' starts. */
-export function mergeTurnWords(known: Map<number, TurnWord>, words: readonly TurnWord[]): void {
+/** Each message rewrites the turn from its own first word on. Several words can share a start. */
+export function mergeTurnWords(known: Set<TurnWord>, words: readonly TurnWord[]): void {
   const first = Math.min(...words.map(({ start }) => start).filter(Number.isFinite))
-  for (const [key, { start, end }] of known) if (end > first || start >= first) known.delete(key)
-  for (const word of words) known.set(word.start, word)
+  for (const word of known) if (word.end > first || word.start >= first) known.delete(word)
+  for (const word of words) known.add(word)
+}
+
+/** Cuts off the words from that time on. */
+export function cutOpenTurn(
+  transcript: string,
+  words: readonly TurnWord[],
+  endMs: Milliseconds,
+): { transcript: string; words: TurnWord[] } {
+  const kept = words.filter(({ start }) => start < endMs)
+  const rest = words.slice(kept.length).reduceRight((text, word) => {
+    const place = text.lastIndexOf(word.text)
+    return place < 0 ? text : text.slice(0, place).trimEnd()
+  }, transcript)
+  return { transcript: words.length > 0 && kept.length === 0 ? '' : rest, words: kept }
 }
 
 /** `words` are sorted by start. A word that is both in the transcript and still moving is shown once, as moving. */

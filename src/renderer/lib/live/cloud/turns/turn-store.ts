@@ -4,7 +4,7 @@ import type { CloudLiveSegment } from '@shared/recordings/live-segment'
 import type { Milliseconds } from '@shared/time/durations'
 import type { LiveTranscriptState, SpeakerRelabel } from '../../capture-state'
 import type { StreamPosition } from '../relay/upstream'
-import { mergeTurnWords, splitOpenTurn } from './open-turn'
+import { cutOpenTurn, mergeTurnWords, splitOpenTurn } from './open-turn'
 import { isSpeakerSentinel, turnKey } from './speaker-keys'
 
 /** A shorter interjection is nearly always given to the wrong person. */
@@ -24,7 +24,7 @@ interface OpenTurn {
   key: number
   stream: StreamPosition
   frame: TurnFrame
-  words: Map<number, TurnWord>
+  words: Set<TurnWord>
 }
 
 const NO_OPEN_TEXT: TranscriptChanges = {
@@ -58,16 +58,19 @@ export class TurnStore {
   handleTurnMessage(frame: TurnFrame, stream: StreamPosition): void {
     const key = turnKey(stream.epoch, frame.turn_order)
     // The formatted re-send of a turn can come when the next one has begun, and must leave that one alone.
-    const words = this.#open?.key === key ? this.#open.words : new Map<number, TurnWord>()
+    const words = this.#open?.key === key ? this.#open.words : new Set<TurnWord>()
     mergeTurnWords(words, frame.words ?? [])
     const turn = { key, stream, frame, words }
     if (frame.end_of_turn) this.#commit(turn)
     else if (this.#indexOf(key) < 0 && key >= (this.#open?.key ?? key)) this.#showOpenTurn(turn)
   }
 
-  /** Keeps the words of a turn that its stream can no longer finalise. */
-  commitOpenTurn({ epoch }: StreamPosition): void {
-    if (this.#open?.stream.epoch === epoch) this.#commitUnfinished(this.#open)
+  /** Keeps the words of a turn that its stream can no longer finalise, up to where the save has the sound transcribed. */
+  commitOpenTurn({ epoch }: StreamPosition, endMs: Milliseconds | null): void {
+    const turn = this.#open
+    if (turn?.stream.epoch !== epoch) return
+    const { transcript, words } = cutOpenTurn(turn.frame.transcript, sortedWords(turn), endMs ?? Infinity)
+    this.#commitUnfinished({ ...turn, frame: { ...turn.frame, transcript }, words: new Set(words) })
   }
 
   applySpeakerRevision({ revisions }: SpeakerRevisionFrame, epoch: number): void {

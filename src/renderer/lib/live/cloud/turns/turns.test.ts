@@ -44,10 +44,10 @@ test('an empty final turn takes back its open text and adds no line', () => {
 })
 
 test('a message rewrites the open turn from its first word on', () => {
-  const known = new Map<number, TurnWord>()
-  for (const { words } of [turnFrame(0, 'a b c'), turnFrame(0, ''), turnFrame(0, 'x', { at: 300 })])
-    mergeTurnWords(known, words)
-  expect([...known.values()].map(({ text }) => text)).toEqual(['a', 'x'])
+  const known = new Set<TurnWord>()
+  const atOnce = turnFrame(0, 'x y').words.map((word) => ({ ...word, start: 300 }))
+  for (const words of [turnFrame(0, 'a b c').words, [], atOnce]) mergeTurnWords(known, words)
+  expect([...known].map(({ text }) => text)).toEqual(['a', 'x', 'y'])
 })
 
 test.each([
