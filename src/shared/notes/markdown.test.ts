@@ -25,6 +25,7 @@ test.each([
   ['quote, rule and code', '> said\n>\n> - this\n\n***\n\n````js\na ``` b\n\n# c\n````'],
   ['a line break', 'one  \ntwo'],
   ['empty lines', `one\n\n\n\n${START}\ntwo\n${END}\n\n\n\n\n\n***\n\n\n\n\`\`\`\ncode\n\n\`\`\``],
+  ['lists with empty lines between them', '1. a\n2. b\n\n\n\n1. c\n\n\n\n- d\n\n\n\n\n\n- e\n\n\n\n- [ ] f'],
   ['AI text in a quoted list', `> - mine\n${START}\n> - model\n${END}\n>\n>   model's, and then mine`],
   ['pictures', `before\n\n![](${PNG} "screenshot-65s")\n\n- item\n\n  ![plan](${PNG})`],
   ['a table and HTML', '| a | b |  \n|---|---|  \n| 1 | 2 |\n\n<script>alert(1)</script> a < b'],

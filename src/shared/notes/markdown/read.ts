@@ -56,10 +56,8 @@ class BlockReader {
         const { content } = paragraph(this.restore(stripAiMarkers(token.text.replace(/\n$/, ''))))
         return [this.leaf({ type: 'codeBlock', attrs: { language: token.lang || null }, content })]
       }
-      case 'space': {
-        const count = this.keepEmptyLines && depth === 1 ? Math.floor(token.raw.split('\n').length / 2 - 1.5) : 0
-        return Array.from({ length: Math.max(0, count) }, () => this.leaf(paragraph()))
-      }
+      case 'space':
+        return this.emptyLines(token.raw, depth)
       case 'hr':
         return [this.leaf({ type: 'horizontalRule' })]
       case 'blockquote': {
@@ -67,13 +65,22 @@ class BlockReader {
         return content.length > 0 ? [{ type: 'blockquote', content }] : []
       }
       case 'list':
-        return token.items.map((item, index) => this.listOfOne(token, item, index, depth))
+        // To the lexer, two lists of one kind with empty lines between them are one list.
+        return token.items.flatMap((item) => [
+          this.listOfOne(token, item, depth),
+          ...this.emptyLines(item.raw.slice(item.raw.trimEnd().length), depth),
+        ])
       default:
         return []
     }
   }
 
-  private listOfOne(list: Tokens.List, item: Tokens.ListItem, index: number, depth: number): NotesNode {
+  private emptyLines(space: string, depth: number): NotesNode[] {
+    const count = this.keepEmptyLines && depth === 1 ? Math.floor(space.split('\n').length / 2 - 1.5) : 0
+    return Array.from({ length: Math.max(0, count) }, () => this.leaf(paragraph()))
+  }
+
+  private listOfOne(list: Tokens.List, item: Tokens.ListItem, depth: number): NotesNode {
     const blocks = this.readAll(item.tokens, depth)
     const content = blocks[0]?.type === 'paragraph' ? blocks : [paragraph(), ...blocks]
     if (item.task) {
@@ -81,7 +88,7 @@ class BlockReader {
     }
     const items: NotesNode[] = [{ type: 'listItem', content }]
     return list.ordered
-      ? { type: 'orderedList', attrs: { start: Number(list.start) + index }, content: items }
+      ? { type: 'orderedList', attrs: { start: Number.parseInt(item.raw, 10) }, content: items }
       : { type: 'bulletList', content: items }
   }
 

@@ -42,7 +42,7 @@ export function writeNotesMarkdown(doc: NotesNode): string {
     if (leaf.aiBlock && leaf.aiBlock !== aiBlock) markdown += `${AI_START}\n`
     aiBlock = leaf.aiBlock
     emptyLines = 0
-    isLineToWriteOn = leaf.type === 'heading' || leaf.type === 'image'
+    isLineToWriteOn = containers.length === 0 && (leaf.type === 'heading' || leaf.type === 'image')
     lines.forEach((line, index) => {
       markdown += (index > 0 ? '\n' : '') + takePrefix(containers) + line
     })
