@@ -100,9 +100,10 @@ describe('own notes', () => {
     notes.focus()
     await userEvent.keyboard('!{Tab}{Tab}?')
     expect(notes.getMarkdown()).toBe('- Deck\n  - Paint!?')
+    await userEvent.keyboard('{Shift>}{Tab}{Tab}{Tab}{/Shift}.')
     await userEvent.keyboard('{Escape}{Tab}')
     await expect.element(textbox()).not.toHaveFocus()
-    expect(notes.getMarkdown()).toBe('- Deck\n  - Paint!?')
+    expect(notes.getMarkdown()).toBe('- Deck\n\nPaint!?.')
   })
 
   test.each([

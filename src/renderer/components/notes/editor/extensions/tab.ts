@@ -13,6 +13,7 @@ export const TabIndents = Extension.create({
       if (empty && $from.parentOffset > 0 && !isInList) editor.view.dispatch(editor.state.tr.insertText('\t'))
       return true
     },
+    'Shift-Tab': () => true,
   }),
 })
 
