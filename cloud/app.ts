@@ -142,7 +142,7 @@ function protectedRoutes({
     .route('/', localRecordingRoutes)
     .route('/', mediaRoutes(storage, audioPreparer.findCutSound))
     .route('/', finalizeMeetingRoutes(storage, finalizer))
-    .route('/', meetingNotesRoutes(languageModel))
+    .route('/', meetingNotesRoutes(languageModel, transcriptions))
     .route('/', playbackRoutes(audioPreparer))
     .route('/', preferenceRoutes)
     .route('/', promptRoutes)

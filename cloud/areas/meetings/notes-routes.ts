@@ -2,6 +2,7 @@ import { userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { setActionItems, toActionItems } from '@cloud/areas/analysis/analysis'
 import { findTemplate } from '@cloud/areas/templates/templates'
+import type { TranscriptionQueue } from '@cloud/areas/transcription/queue'
 import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
 import { setSummaryIfMissing } from '@cloud/areas/transcripts/transcripts'
 import { streamText } from '@cloud/http/event-stream'
@@ -36,7 +37,10 @@ const notesChange = { contentMarkdown: z.string().optional(), enhancedContent: z
 
 const claimedNotes = { ...notesChange, enhancedContent: z.string(), claimedRangeIds: z.array(text(200)) }
 
-export function meetingNotesRoutes(model: LanguageModel) {
+export function meetingNotesRoutes(
+  model: LanguageModel,
+  transcriptions: Pick<TranscriptionQueue, 'waitForUnheardWords'>,
+) {
   return userRouter()
     .get('/transcripts/:id/notes', (c) =>
       c.json({
@@ -72,12 +76,18 @@ export function meetingNotesRoutes(model: LanguageModel) {
 
     .post('/meetings/enhance-stream', async (c) => {
       const request: EnhanceRequest = await readBody(c, enhanceRequest)
-      const transcriptId = request.transcriptId && requireOwnTranscript(c, request.transcriptId).id
+      const transcript = request.transcriptId ? requireOwnTranscript(c, request.transcriptId) : null
       const name = model.requireName()
       return streamText(c, async (sendChunk, signal) => {
+        if (transcript) {
+          // The page knows only the words that came live.
+          await transcriptions.waitForUnheardWords(transcript.mediaId, signal)
+          signal.throwIfAborted()
+          request.transcriptText = namedTranscriptText(requireOwnTranscript(c, transcript.id)) || request.transcriptText
+        }
         // In one piece, because only the whole answer shows whether it is of use.
         const writeUp = await writeUpOf(model, request, signal)
-        if (transcriptId) storeAsSummary(c.var.store, transcriptId, mergeWriteUp(request.notes, writeUp))
+        if (transcript) storeAsSummary(c.var.store, transcript.id, mergeWriteUp(request.notes, writeUp))
         sendChunk(writeUp)
         return { model: name }
       })

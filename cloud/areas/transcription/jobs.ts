@@ -80,6 +80,11 @@ export function hasJob(store: Store, mediaId: string): boolean {
   return !!store.get('SELECT 1 FROM transcription_jobs WHERE media_id = ?', mediaId)
 }
 
+/** Whether words that did not come live are still to be heard. */
+export function hasUnheardWords(store: Store, mediaId: string): boolean {
+  return !!store.get("SELECT 1 FROM transcription_jobs WHERE media_id = ? AND unheard_json <> '[]'", mediaId)
+}
+
 export function deleteJob(store: Store, mediaId: string): void {
   store.run('DELETE FROM transcription_jobs WHERE media_id = ?', mediaId)
 }

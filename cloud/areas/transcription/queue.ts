@@ -4,13 +4,19 @@ import { beginRetranscription, endRetranscription } from '@cloud/areas/transcrip
 import { SerialWork } from '@cloud/store/serial-work'
 import type { Store } from '@cloud/store/store'
 import { errorMessage } from '@shared/errors'
-import { deleteJob, getOldestJob, hasJob, insertJob, type NewJob, type TranscriptionJob } from './jobs'
+import { Emitter } from '@shared/events'
+import { MINUTE } from '@shared/time/durations'
+import { deleteJob, getOldestJob, hasJob, hasUnheardWords, insertJob, type NewJob, type TranscriptionJob } from './jobs'
+
+/** Other recordings may come first. */
+const LONGEST_WAIT_MS = 10 * MINUTE
 
 /** Resolves with the function that stores its result, which runs in one transaction with the end of the job. */
 export type RunJob = (job: TranscriptionJob, signal: AbortSignal) => Promise<() => void>
 
 /** Runs one job at a time, oldest first. */
 export class TranscriptionQueue {
+  readonly #events = new Emitter<{ ended: [mediaId: string] }>()
   #current: { mediaId: string; cancelled: AbortController } | null = null
   readonly #work = new SerialWork('transcriptions', async (stopped) => {
     const job = getOldestJob(this.store)
@@ -36,6 +42,20 @@ export class TranscriptionQueue {
 
   resume(): void {
     this.#work.resume()
+  }
+
+  /** Resolves when a live transcript has the words that did not come live, or when nobody should wait any longer. */
+  async waitForUnheardWords(mediaId: string, signal: AbortSignal): Promise<void> {
+    if (!hasUnheardWords(this.store, mediaId)) return
+    const givenUp = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_WAIT_MS)])
+    await new Promise<void>((resolve) => {
+      const unsubscribe = this.#events.on('ended', (endedId) => endedId === mediaId && end())
+      const end = () => {
+        unsubscribe()
+        resolve()
+      }
+      givenUp.addEventListener('abort', end, { once: true })
+    })
   }
 
   /** Ends the running job if its recording was deleted. */
@@ -67,6 +87,7 @@ export class TranscriptionQueue {
       if (!signal.aborted) this.#fail(job, errorMessage(error))
     } finally {
       this.#current = null
+      this.#events.emit('ended', mediaId)
     }
   }
 

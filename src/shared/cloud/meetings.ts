@@ -46,7 +46,7 @@ export interface EnhanceRequest {
   transcriptText: string
   blueprint: SummaryBlueprint | null
   model?: string
-  /** Of a recording in the cloud. While that has no summary, the write-up becomes it. */
+  /** Of a recording in the cloud, whose own text then counts. While that has no summary, the write-up becomes it. */
   transcriptId?: string
 }
 
