@@ -54,7 +54,7 @@ class BlockReader {
       case 'code': {
         // The lexer ends an empty last line with one more line break.
         const { content } = paragraph(this.restore(stripAiMarkers(token.text.replace(/\n$/, ''))))
-        return [this.leaf({ type: 'codeBlock', attrs: { language: token.lang || null }, content })]
+        return [this.leaf({ type: 'codeBlock', attrs: { language: this.restore(token.lang ?? '') || null }, content })]
       }
       case 'space':
         return this.emptyLines(token.raw, depth)
