@@ -2,6 +2,7 @@
 import { meetingChat } from '@bridge/namespaces/meeting-chat'
 import { notes } from '@bridge/namespaces/notes'
 import { id } from '@bridge/schemas/common'
+import { notifyOutboundEnqueued } from '@main/cloud/enqueued'
 import { getDatabase } from '@main/database/connection'
 import { forUser } from '@main/database/for-user'
 import {
@@ -60,24 +61,29 @@ export function serveNotes(): void {
       run: saving((db, key, id, role, content) => saveChatMessage(db, key, { id, role, content })),
     },
     loadMessages: { args: [id], run: forOwner(listChatMessages) },
-    deleteMessage: { args: [id, id], run: forUser(ofOwnMeeting(deleteChatMessage)) },
-    clearMessages: { args: [id], run: forUser(ofOwnMeeting(clearChatMessages)) },
+    deleteMessage: { args: [id, id], run: deleting(deleteChatMessage) },
+    clearMessages: { args: [id], run: deleting(clearChatMessages) },
   })
 }
 
 function forOwner<Args extends unknown[], Reply>(
   work: (db: Db, key: string, ...args: Args) => NoInfer<Reply>,
 ): Run<[string, ...Args], Reply> {
-  return forUser(ofOwnMeeting((db, _userId, key, ...args: Args) => work(db, key, ...args)))
+  return forUser((db, userId, key, ...args) => {
+    refuseForeignMeeting(db, userId, key)
+    return work(db, key, ...args)
+  })
 }
 
-function ofOwnMeeting<Args extends unknown[], Reply>(
-  work: (db: Db, userId: UserId, key: string, ...args: Args) => Reply,
-): typeof work {
-  return (db, userId, key, ...args) => {
+/** The cloud hears of it at once: its recording may open next. */
+function deleting<Args extends unknown[]>(
+  work: (db: Db, userId: UserId, key: string, ...args: Args) => void,
+): Run<[string, ...Args], void> {
+  return forUser((db, userId, key, ...args) => {
     refuseForeignMeeting(db, userId, key)
-    return work(db, userId, key, ...args)
-  }
+    work(db, userId, key, ...args)
+    notifyOutboundEnqueued()
+  })
 }
 
 /** Needs no user: a session that ran out in mid-meeting must not cost the person what they typed. */

@@ -1,6 +1,7 @@
 /** How much of a recording is in the cloud, as the person decides it. Every change from a page comes through here. */
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { ScopeFlip } from '@bridge/namespaces/sync-scope'
+import { notifyOutboundEnqueued } from '@main/cloud/enqueued'
 import { patchCachedTranscriptSyncScope } from '@main/database/cache/cached-transcripts'
 import { findSyncedTranscriptIdForStagingId } from '@main/database/local/audio-paths'
 import { setChatLevel } from '@main/database/offline-first/cached-chats'
@@ -25,7 +26,6 @@ import { atLeast, normalizeSyncLevel, type SyncLevel } from '@shared/recordings/
 import { reopenArrivedRecording } from '../recordings/reopen-arrived'
 import { SPEAKER_NAMES_PUSHED_EVENT, settledTranscriptIds } from '../recordings/speaker-names'
 import { cancelVideoLegs, resumeVideoLegs } from '../video/queue-leg'
-import { notifyOutboundEnqueued } from './enqueued'
 
 interface LevelChanges {
   /** Of those that go on to the cloud. */

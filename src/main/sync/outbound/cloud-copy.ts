@@ -1,10 +1,11 @@
 /** What a new summary of a recording made here owes the cloud. */
+
+import { notifyOutboundEnqueued } from '@main/cloud/enqueued'
 import type { Db } from '@main/database/statements'
 import * as queue from '@main/database/sync/cloud-sync-queue'
 import { getSyncRowByStagingId, isCloudBound } from '@main/database/sync/pending-sync'
 import type { LocalSummaryUpload } from '@shared/cloud/local-recordings'
 import type { StagingId, UserId } from '@shared/ids'
-import { notifyOutboundEnqueued } from './enqueued'
 
 interface Recording {
   userId: UserId

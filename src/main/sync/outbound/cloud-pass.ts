@@ -1,6 +1,7 @@
 /** What the queues share: one pass at a time, and none while nothing can be sent. */
 import { runInBackground } from '@main/background'
 import { CloudError } from '@main/cloud/client'
+import { onOutboundEnqueued } from '@main/cloud/enqueued'
 import { isCloudReachable, pingHealth } from '@main/cloud/reachability'
 import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/database/connection'
 import type { Db } from '@main/database/statements'
@@ -9,7 +10,6 @@ import { AppError, errorCode } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { MINUTE, type Milliseconds } from '@shared/time/durations'
 import { onSyncDue } from '../schedule'
-import { onOutboundEnqueued } from './enqueued'
 
 /** For all chats of an account at once, over a slow line. */
 export const BATCH_TIMEOUT_MS = 2 * MINUTE

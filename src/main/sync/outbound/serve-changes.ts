@@ -7,6 +7,7 @@ import {
   type Queued,
 } from '@bridge/namespaces/offline/outbound'
 import * as schemas from '@bridge/schemas/outbound'
+import { notifyOutboundEnqueued } from '@main/cloud/enqueued'
 import { forUser } from '@main/database/for-user'
 import * as chats from '@main/database/offline-first/cached-chats'
 import * as folders from '@main/database/offline-first/cached-folders'
@@ -18,7 +19,6 @@ import { type Run, serve } from '@main/serve'
 import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { type IpcResult, NO_USER } from '@shared/results'
-import { notifyOutboundEnqueued } from './enqueued'
 
 export function registerOfflinePass3IPC(): void {
   serve(offlineChat, {
