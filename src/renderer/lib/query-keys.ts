@@ -7,6 +7,8 @@ export const queryKeys = {
   transcriptResolutions: ['transcript-resolution'],
   /** What this computer holds beside the detail. */
   localFallbackSummary: (id: string) => ['transcript-local-fallback-summary', id],
+  /** What was asked about a recording and is kept on this computer. */
+  chatsHere: ['recording-chat-here'],
   /** Names that are proposed for its voices. */
   speakerSuggestions: (id: string) => ['speaker-suggestions', 'stored', id],
   /** What the person's dictionary spells differently. */

@@ -1,8 +1,11 @@
 import { cache } from '@bridge/namespaces/cache'
 import type { LocalChatMessageRow } from '@bridge/namespaces/local-chat'
 import { localChat } from '@bridge/namespaces/local-chat'
-import { offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
+import { type LocalLlmRunResult, offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
+import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { continueInRecording, conversationOf } from '@renderer/meeting/ai/ask/conversation'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { ChatStreamEvent, Citation } from '@shared/cloud/ai-chat'
 import { eventStream } from '@test/pages/event-streams'
 import { json } from '@test/pages/fake-cloud'
@@ -33,8 +36,8 @@ let kept: LocalChatMessageRow[]
 beforeEach(() => {
   kept = []
   fakeDesktop.handle(localChat.listMessages, () => kept)
-  fakeDesktop.handle(localChat.appendMessage, ({ role, content }) => {
-    kept.push({ role, content, created_at: Date.now() } as LocalChatMessageRow)
+  fakeDesktop.handle(localChat.appendMessage, ({ id, role, content }) => {
+    kept.push({ id, role, content, created_at: Date.now() } as LocalChatMessageRow)
     return { messageId: `${kept.length}` }
   })
 })
@@ -147,6 +150,23 @@ test('a recording that is made private while its chat is open is not asked about
 
   rerender(inReader(<ChatTab recording={openRecording({ id: 't1', mediaId: 'm1', syncScope: 'private' })} />))
   await expect.element(page.getByTestId('transcript-chat-source-hint')).toBeVisible()
+})
+
+test('a question from the live meeting whose answer comes after its end is answered here', async () => {
+  const { meetingSessionId, say } = await fakeMeetingAi({ modelId: LOCAL_AI_MODEL_AUTO })
+  say('A', 'We ship on Friday.')
+  let answer = (_reply: LocalLlmRunResult) => {}
+  fakeDesktop.handle(offlineTranscribe.llmRun, () => new Promise<LocalLlmRunResult>((resolve) => (answer = resolve)))
+  void conversationOf(meetingSessionId).ask({ text: 'When?' })
+  await expect.poll(() => fakeDesktop.callsOf(offlineTranscribe.llmRun)).toHaveLength(1)
+  continueInRecording('local:a')
+  useMeetingStore.getState().reset()
+
+  render(inReader(<ChatTab recording={openRecording()} />))
+  await expect.element(chat).toHaveTextContent(/When\?Thinking/)
+  answer({ ok: true, text: 'On Friday.', elapsedMs: 1 })
+  await expect.element(chat).toHaveTextContent(/When\?On Friday/)
+  expect(kept.map(({ content }) => content)).toEqual(['When?', 'On Friday.'])
 })
 
 test('what was written of a stopped answer stays', async () => {

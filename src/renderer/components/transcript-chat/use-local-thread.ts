@@ -1,15 +1,17 @@
 import { appendLocalChatMessage, getLocalChatOfRecording } from '@renderer/lib/ai/chats/local-chats'
 import { getEffectiveUiLanguage } from '@renderer/lib/i18n'
+import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { askOnDevice } from '@renderer/meeting/ai/ask/ask-on-device'
+import { useLateAnswers } from '@renderer/meeting/ai/ask/late-answers'
 import { citeMoments, cutShort } from '@shared/live-ai/cited-moments'
 import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
 import { timedTranscriptText } from '@shared/summary/transcript-text'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { type AskOptions, nextTime, type ShownMessage } from './thread'
 
-type Said = Omit<ShownMessage, 'citations'>
+type Said = Omit<ShownMessage, 'citations'> & { id?: string }
 
 interface LocalAskOptions extends AskOptions {
   pickerValue: string
@@ -23,13 +25,14 @@ export function useLocalThread({ id, stagingId, title, detail }: OpenRecording) 
   const userId = getCurrentUserId()
   const sessionId = localChatIdOf(id, userId)
   const history = {
-    queryKey: ['recording-chat-here', sessionId],
+    queryKey: [...queryKeys.chatsHere, sessionId],
     queryFn: async (): Promise<Said[]> => {
       const rows = await getLocalChatOfRecording(id, userId)
-      return rows.map(({ role, content, created_at }) => ({ role, content, createdAt: created_at }))
+      return rows.map(({ id, role, content, created_at }) => ({ id, role, content, createdAt: created_at }))
     },
   }
   const { data = [] } = useQuery(history)
+  const stopLate = useLateAnswers((answers) => answers[data.at(-1)?.id ?? ''])
 
   /** It stays on screen also when it could not be stored. Only a question begins a chat: an answer may come after the recording was deleted. */
   async function add(role: Said['role'], content: string, modelUsed?: string): Promise<void> {
@@ -71,5 +74,10 @@ export function useLocalThread({ id, stagingId, title, detail }: OpenRecording) 
       ...(message.role === 'assistant' ? citeMoments(message.content, { id, title }) : { citations: [] }),
     }),
   )
-  return { messages, ask }
+  return {
+    messages,
+    /** Given while the last question, from the live meeting, is still being answered. */
+    stopLate,
+    ask,
+  }
 }

@@ -52,6 +52,9 @@ interface PendingAnswer {
 
 type Word = MessageKey<typeof recordingChatWords>
 
+/** Its words are shown when all of them are there. */
+const LATE_ANSWER: PendingAnswer = { choice: 'fast', text: '' }
+
 const HAS_LETTER = /[\p{L}\p{N}]/u
 
 export function useRecordingChat(recording: OpenRecording): TranscriptChat {
@@ -60,7 +63,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   const { isOnline, isReachable } = useNetworkState()
   const defaultModel = useDesktopSetting('offline_default_ai_model')
   const [picked, pick] = useState<ChatChoice | null>(null)
-  const [pending, setPending] = useState<PendingAnswer | null>(null)
+  const [ownPending, setPending] = useState<PendingAnswer | null>(null)
   const [failure, setFailure] = useState<TranscriptChat['unanswered']>(null)
   const running = useRef<AbortController>(null)
   useEffect(() => () => running.current?.abort(), [])
@@ -69,6 +72,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   const here = useLocalThread(recording)
   const { states, loaded: areModelsKnown } = useModelStates()
   const readyIds = readyLocalLlmIds(states)
+  const pending = ownPending ?? (here.stopLate ? LATE_ANSWER : null)
 
   const pickerValue = isLocalAiModel(defaultModel) ? defaultModel : LOCAL_AI_MODEL_AUTO
   const llmModelId = resolveLocalLlmId(pickerValue, readyIds)
@@ -163,7 +167,10 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
     selectedModel: selected,
     setModel,
     send,
-    stop: () => running.current?.abort(),
+    stop() {
+      running.current?.abort()
+      here.stopLate?.()
+    },
     pending,
     unanswered: pending || disabled ? null : (failure ?? unanswered),
     disabledReason: disabled && t(disabled),

@@ -2,14 +2,19 @@
 import type { MeetingChatMessageRow } from '@bridge/namespaces/meeting-chat'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
+import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import type { MeetingState } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes } from '@renderer/meeting/state/notes'
 import type { ChatTurn } from '@shared/cloud/meeting-chat'
 import { createStore } from 'zustand'
 import { askAboutMeeting } from './ask-meeting'
 import { type EditableNotes, editNotes } from './edit-notes'
-import { copyToRecording } from './save-chat'
+import { useLateAnswers } from './late-answers'
+import { type ChatCopy, copyToRecording } from './save-chat'
 import type { AskAnswer, AskOptions, AskQuestionHandler } from './types'
 import { askWords } from './words'
 
@@ -59,6 +64,12 @@ export function conversationOf(meetingSessionId: string | null): Conversation {
   return current
 }
 
+/** To be called when the recording opens in place of its meeting. */
+export function continueInRecording(transcriptId: string): void {
+  current?.continueInRecording(transcriptId)
+  current = null
+}
+
 function forgetConversation(): void {
   current?.stop()
   current = null
@@ -67,7 +78,10 @@ function forgetConversation(): void {
 useMeetingStore.subscribe((meeting, previous) => {
   if (meeting.meetingSessionId !== previous.meetingSessionId) forgetConversation()
 })
-onSignOutCleanup(forgetConversation)
+onSignOutCleanup(() => {
+  forgetConversation()
+  for (const stop of Object.values(useLateAnswers.getState())) stop?.()
+})
 
 export class Conversation {
   readonly store = createStore<{ messages: ChatMessage[]; draft: string }>(() => ({ messages: [], draft: '' }))
@@ -78,7 +92,9 @@ export class Conversation {
     replace: (markdown) => this.options.onNotesEdited?.(markdown),
   }
   #copying: Promise<unknown> = Promise.resolve()
-  #running: { answerId: string; controller: AbortController; isEdit?: boolean } | null = null
+  /** Set once the answer belongs to the chat of the recording alone. */
+  #ended: MeetingState | null = null
+  #running: { askedId: string; answerId: string; controller: AbortController; isEdit?: boolean } | null = null
 
   constructor(private readonly meetingSessionId: string | null) {}
 
@@ -111,7 +127,7 @@ export class Conversation {
     const asked: QuestionMessage = { id: crypto.randomUUID(), role: 'user', text: question.text }
     const answerId = crypto.randomUUID()
     const controller = new AbortController()
-    this.#running = { answerId, controller, isEdit: question.isEdit }
+    this.#running = { askedId: asked.id, answerId, controller, isEdit: question.isEdit }
     this.#messages = [
       ...this.#messages,
       asked,
@@ -128,7 +144,15 @@ export class Conversation {
     if (controller.signal.aborted) return
     this.#running = null
     this.#change(answerId, answer)
-    if (answer.outcome === 'answered' && !question.isEdit) this.#save([asked.id, answerId], answer)
+    const isAnswered = answer.outcome === 'answered' && !question.isEdit
+    if (!this.#ended) {
+      if (isAnswered) this.#save([asked.id, answerId], answer)
+      return
+    }
+    // Its question is there already.
+    if (isAnswered) this.#copy([{ id: answerId, role: 'assistant', text: answer.text }], answer)
+    await this.#showInRecording()
+    useLateAnswers.setState({ [asked.id]: undefined })
   }
 
   /** Asks again in place of an answer that did not come. */
@@ -143,9 +167,10 @@ export class Conversation {
   /** Takes effect at once: the handler may take a while to notice. */
   stop(): void {
     if (!this.#running) return
-    const { answerId, controller } = this.#running
+    const { askedId, answerId, controller } = this.#running
     this.#running = null
     controller.abort()
+    useLateAnswers.setState({ [askedId]: undefined })
     this.#change(answerId, { outcome: 'stopped' })
   }
 
@@ -153,6 +178,22 @@ export class Conversation {
   leave(): void {
     if (this.#running?.isEdit) this.stop()
     this.options = {}
+  }
+
+  /** The question waits in the chat of the recording, where it can also be asked again if no answer comes. */
+  continueInRecording(transcriptId: string): void {
+    const { askedId, isEdit } = this.#running ?? {}
+    const asked = this.#messages.find(({ id }) => id === askedId)
+    if (!asked || isEdit) {
+      this.stop()
+      return
+    }
+    const meeting = useMeetingStore.getState()
+    this.#ended = { ...meeting, transcriptId, status: 'completed' }
+    useLateAnswers.setState({ [asked.id]: () => this.stop() })
+    this.#copy([asked], { model: meeting.selectedModelId })
+    void this.#showInRecording()
+    notify('info', getT(askWords).t('meetingAskGoesOn'))
   }
 
   async remove(id: string): Promise<void> {
@@ -187,8 +228,17 @@ export class Conversation {
         .saveMessage(this.meetingSessionId, id, role, text)
         .catch(logFailure('[MeetingChat] not saved:'))
     }
-    const copying = copyToRecording(useMeetingStore.getState(), messages, answer)
+    this.#copy(messages, answer)
+  }
+
+  #copy(messages: ChatCopy[], answer: Parameters<typeof copyToRecording>[2]): void {
+    const copying = copyToRecording(this.#ended ?? useMeetingStore.getState(), messages, answer)
     this.#copying = Promise.all([this.#copying, copying])
+  }
+
+  async #showInRecording(): Promise<void> {
+    await this.#copying
+    await queryClient.invalidateQueries({ queryKey: queryKeys.chatsHere })
   }
 
   #change(id: string, changes: Partial<AnswerMessage>): void {

@@ -42,6 +42,7 @@ export const askWords = defineWords('desktop', {
   meetingAskCut: 'The connection broke before the answer was complete.',
   meetingAskEmpty: 'The language model gave no answer.',
   meetingAskFailed: 'The question could not be answered.',
+  meetingAskGoesOn: "Your question is still being answered. The answer will be in the recording's chat.",
   meetingAskNotesUpdated: 'The notes are changed. Undo in the notes brings them back.',
   meetingAskNoRewrite: 'The model gave too little back, so your notes stay as they are.',
   meetingAskNotesChangedMeanwhile: 'You changed the notes meanwhile, so they stay as they are.',

@@ -1,5 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
+import { continueInRecording } from '@renderer/meeting/ai/ask/conversation'
+import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { Mic } from 'lucide-react'
 import { useNavigate } from 'react-router'
@@ -9,6 +11,8 @@ export function NewMeetingButton() {
   const { t } = useT(windowWords)
   const navigate = useNavigate()
   function showStartScreen(): void {
+    const { savedTranscriptId } = useMeetingSession.getState()
+    if (savedTranscriptId) continueInRecording(savedTranscriptId)
     useMeetingStore.getState().reset()
     void navigate('/record?tab=meeting')
   }

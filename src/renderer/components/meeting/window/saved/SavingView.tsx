@@ -1,6 +1,7 @@
 import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
+import { continueInRecording } from '@renderer/meeting/ai/ask/conversation'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { resolveTurnDisplayName } from '@renderer/meeting/state/turn-names'
@@ -35,7 +36,10 @@ export function SavingView() {
 
   const leave = useLeaveMeeting()
   useEffect(() => {
-    if (savedId) leave(recordingHref(savedId), { replace: true })
+    if (savedId) {
+      continueInRecording(savedId)
+      leave(recordingHref(savedId), { replace: true })
+    }
     // The sound was stored, but no transcript was made.
     else if (isCompleted) leave('/transcripts', { replace: true })
   }, [savedId, isCompleted, leave])
