@@ -68,9 +68,11 @@ export class NotesEditor implements NotesEditorHandle {
       extensions: [...baseExtensions(), createAiDecoration(content), Find, ...extensions],
       editorProps: {
         ...pasteAndDropProps(this),
-        // Not with every change: a picture that was stored meanwhile is one too.
-        handleKeyDown: () => {
-          this.typedAt = performance.now()
+        handleDOMEvents: {
+          // Not at every change: a picture that was stored meanwhile is one too.
+          keydown: () => {
+            this.typedAt = performance.now()
+          },
         },
         attributes: readOnly
           ? { role: 'document', 'aria-label': label }
