@@ -92,7 +92,10 @@ export async function finishRecoveredMeeting(
 
   const { meetingSessionId } = meeting
   const screenSessionId = readMeetingLiveState(folder, meetingSessionId, userId)?.screenSessionId ?? null
-  const names = await carryMeetingToRecording(db, userId, folder, jobId)
+  // The page asks again and again until the sound fits, and the person may have changed the recording since the first time.
+  const isRepeated =
+    !recording.hasAudio && getMeetingSession(db, meetingSessionId)?.transcript_id === localStagingIdOf(clientStagingId)
+  const names = isRepeated ? { namesApplied: 0 } : await carryMeetingToRecording(db, userId, folder, jobId)
   if (hasAudio && !names.namesError) discardTurnsBackup(folder, meetingSessionId)
   return { ...recovered, meetingSessionId, screenSessionId, ...names }
 }

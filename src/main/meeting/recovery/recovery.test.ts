@@ -229,6 +229,7 @@ describe('finishing a recovered meeting', () => {
       const { finishRecover, getRecoverContext, saveLiveState } = desktop.meeting
       const sound = join(userDataDir, 'offline-staging', `${RECORDING}.wav`)
       await saveLiveState('m1', { title: 'Budget' })
+      saveMeetingNotes(db, 'm1', { rawContent: 'Ask Robin' })
       complete()
       rmSync(sound)
       execute(db, 'UPDATE offline_pending_sync SET staging_audio_path = NULL')
@@ -240,9 +241,11 @@ describe('finishing a recovered meeting', () => {
       expect(await finishRecover('j1')).toMatchObject({ ok: true, hasAudio: false })
       expect(await getRecoverContext('wav1')).toMatchObject({ title: 'Budget' })
 
+      saveMeetingNotes(db, 'local:made', { rawContent: '' })
       writeFileSync(join(folder, 'active-wav1.wav'), 'All of it')
       expect(await finishRecover('j1')).toMatchObject({ ok: true, clientStagingId: RECORDING, hasAudio: true })
       expect([readFileSync(sound, 'utf8'), readdirSync(folder)]).toEqual(['All of it', ['active-wav1.wav']])
+      expect(getMeetingNotes(db, 'local:made')?.raw_content).toBe('')
     },
   )
 
