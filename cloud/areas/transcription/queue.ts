@@ -46,7 +46,7 @@ export class TranscriptionQueue {
 
   /** Resolves when a live transcript has the words that did not come live, or when nobody should wait any longer. */
   async waitForUnheardWords(mediaId: string, signal: AbortSignal): Promise<void> {
-    if (!hasUnheardWords(this.store, mediaId)) return
+    if (signal.aborted || !hasUnheardWords(this.store, mediaId)) return
     const givenUp = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_WAIT_MS)])
     await new Promise<void>((resolve) => {
       const unsubscribe = this.#events.on('ended', (endedId) => endedId === mediaId && end())
