@@ -7,7 +7,7 @@ import { startSoundServer } from '@test/fixtures/sound-server'
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 import { loadPageModules } from '../support/load-page-modules'
-import { startMeeting } from '../support/meeting-steps'
+import { heardWords, openReaderTab, startMeeting, stopButton } from '../support/meeting-steps'
 import { launchReady } from '../support/transcription-steps'
 
 const SLOW = { timeout: 90_000 }
@@ -81,6 +81,35 @@ test('"What did I miss?" in a cloud meeting: from no model to an answer, through
   await lastAnswer(page).getByText('On this computer').waitFor(SLOW)
   await expectWholeAnswer(page)
   expect(cloud.requestsTo(ASK)).toHaveLength(4)
+})
+
+test("the recording's chat has no question that was deleted beside the meeting, and the answer that came after its end", async () => {
+  const { page, cloud, microphone } = await startQuietMeeting('cloud')
+  writeModelsSource(cloud.modelsSource, { diarization: null })
+  await microphone.play(sentence('leader'))
+  await heardWords(page).first().waitFor(SLOW)
+  await page.keyboard.press('Control+j')
+  await page.keyboard.type('Who is Anna?')
+  await page.keyboard.press('Enter')
+  await button(page, 'Allow').click()
+  await expectWholeAnswer(page)
+  await page.getByText('Who is Anna?').hover()
+  await button(page, 'Delete question').click()
+  await button(page, 'Delete answer').click()
+
+  const release = cloud.fail({ kind: 'hang', path: ASK, times: 1 })
+  await page.keyboard.type('What does it cost?')
+  await page.keyboard.press('Enter')
+  await lastAnswer(page).getByText('Thinking...').waitFor()
+  await stopButton(page).click()
+  await page.getByText('Your question is still being answered.').waitFor(SLOW)
+  await openReaderTab(page, 'chat')
+  const chat = page.getByRole('region', { name: 'Questions and answers' })
+  await chat.getByText('Thinking...').waitFor()
+  release()
+  await chat.getByText(ANSWER).waitFor(SLOW)
+  expect(await chat.getByText(/\?$/).allInnerTexts()).toEqual(['What does it cost?'])
+  expect(cloud.service.store.all('SELECT content FROM meeting_chat_messages')).toEqual([])
 })
 
 test('a meeting on this computer sends a question only after cloud AI is turned on for it', async () => {

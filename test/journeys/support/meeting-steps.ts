@@ -21,7 +21,7 @@ export async function readNotes(page: Page, title: string, text: string): Promis
   await page.getByRole('tabpanel').getByText(text).first().waitFor()
 }
 
-export function openReaderTab(page: Page, tab: 'notes' | 'transcript'): Promise<void> {
+export function openReaderTab(page: Page, tab: 'notes' | 'transcript' | 'chat'): Promise<void> {
   return page.locator(`[data-reader-tab=${tab}]`).click({ timeout: 120_000 })
 }
 
