@@ -51,7 +51,7 @@ test('a catch-up sends the last minutes and the open turn, and streams its answe
   ])
 })
 
-test('what is asked in a live cloud meeting is saved with it, and deleted only once it has arrived', async () => {
+test('what is asked in a live cloud meeting is saved with it, and deleted there only once it has arrived', async () => {
   const { cloud, bodies, meetingSessionId } = await setUp()
   let arrive = () => {}
   const arrival = new Promise<void>((resolve) => {
@@ -71,6 +71,10 @@ test('what is asked in a live cloud meeting is saved with it, and deleted only o
     ])
 
   const removing = conversation.remove(answer ?? '')
+  fakeDesktop.handle(meetingChat.loadMessages, () => [
+    { id: answer ?? '', role: 'assistant', content: 'On Friday.', created_at: 1 },
+  ])
+  await conversation.load()
   expect(conversation.store.getState().messages).toHaveLength(1)
   expect(fakeDesktop.callsOf(meetingChat.deleteMessage)).toEqual([])
   arrive()

@@ -92,6 +92,8 @@ export class Conversation {
     replace: (markdown) => this.options.onNotesEdited?.(markdown),
   }
   #copying: Promise<unknown> = Promise.resolve()
+  /** They are still stored until their copies have arrived. */
+  readonly #removed = new Set<string>()
   /** Set once the answer belongs to the chat of the recording alone. */
   #ended: MeetingState | null = null
   #running: { askedId: string; answerId: string; controller: AbortController; isEdit?: boolean } | null = null
@@ -116,8 +118,8 @@ export class Conversation {
     const rows = await desktop.meetingChat
       .loadMessages(this.meetingSessionId)
       .catch(logFailure('[MeetingChat] not loaded:'))
-    const shown = new Set(this.#messages.map(({ id }) => id))
-    this.#messages = [...(rows ?? []).filter(({ id }) => !shown.has(id)).map(messageOfRow), ...this.#messages]
+    const known = new Set([...this.#removed, ...this.#messages.map(({ id }) => id)])
+    this.#messages = [...(rows ?? []).filter(({ id }) => !known.has(id)).map(messageOfRow), ...this.#messages]
   }
 
   /** Does nothing while an answer is running. */
@@ -197,6 +199,7 @@ export class Conversation {
   }
 
   async remove(id: string): Promise<void> {
+    this.#removed.add(id)
     this.#messages = this.#messages.filter((message) => message.id !== id)
     if (!this.meetingSessionId) return
     // Its copy may still be on the way, and would arrive after it was deleted.
