@@ -10,7 +10,7 @@ const FRAME: Seconds = 0.1
 /** A pause between sentences is at least this many frames long; one between syllables is not. */
 const PAUSE_FRAMES = 4
 /** Over so long a silence, recognizers invent words or lose those after it. */
-const SILENCE_FRAMES = 20
+const SILENCE_FRAMES = 40
 /** What a window keeps of the silence around its speech. */
 const MARGIN_FRAMES = 5
 /** A voice stands out this much from the quiet frames around it. Steady noise does not. */
