@@ -84,6 +84,12 @@ test.each([
   expect(writeNotesMarkdown(docOf({ type: 'paragraph', content }))).toBe(expected)
 })
 
+test('the tasks below one whose words were deleted stay tasks', () => {
+  const tasks = (...content: NotesNode[]): NotesNode => ({ type: 'taskList', content: [{ type: 'taskItem', content }] })
+  expect(writeNotesMarkdown(docOf(tasks(paragraph(), tasks(paragraph('call Aiko')))))).toBe('- - [ ] call Aiko')
+  expect(rewrite('- - [ ] call Aiko')).toBe('- - [ ] call Aiko')
+})
+
 test('a picture of 20 MB survives, inside an AI block too', () => {
   const markdown = `- a\n\n${START}\n![](data:image/png;base64,${'QUJD'.repeat(7_000_000)})\n${END}`
   const written = rewrite(markdown)

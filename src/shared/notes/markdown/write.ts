@@ -60,8 +60,7 @@ export function writeNotesMarkdown(doc: NotesNode): string {
     let isTight = isNested && number === 1
     for (const item of list.content ?? []) {
       const bullet = list.type === 'orderedList' ? `${number}. ` : '- '
-      const box = item.type === 'taskItem' ? `[${item.attrs?.checked ? 'x' : ' '}] ` : ''
-      const container: Container = { opening: bullet + box, indent: ' '.repeat(bullet.length), isTight }
+      const container: Container = { opening: bullet + boxOf(item), indent: ' '.repeat(bullet.length), isTight }
       writeInside(container, item)
       if (container.opening !== null) continue
       number++
@@ -79,6 +78,13 @@ export function writeNotesMarkdown(doc: NotesNode): string {
 
   writeChildren(doc)
   return aiBlock ? `${markdown}\n${AI_END}` : markdown
+}
+
+/** Markdown has a box only in front of words or a picture. A task whose own words were deleted may begin with a list. */
+function boxOf({ type, attrs, content = [] }: NotesNode): string {
+  const first = content.find((block) => !isLeafBlock(block.type) || linesOf(block).length > 0)
+  const canHaveBox = type === 'taskItem' && (first?.type === 'paragraph' || first?.type === 'image')
+  return canHaveBox ? `[${attrs?.checked ? 'x' : ' '}] ` : ''
 }
 
 function separator(containers: Container[]): string {
