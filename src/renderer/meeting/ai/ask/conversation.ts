@@ -2,7 +2,7 @@
 import type { MeetingChatMessageRow } from '@bridge/namespaces/meeting-chat'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
-import { notify } from '@renderer/lib/notify'
+import { dismissNotify, notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
@@ -154,7 +154,7 @@ export class Conversation {
     // Its question is there already.
     if (isAnswered) this.#copy([{ id: answerId, role: 'assistant', text: answer.text }], answer)
     await this.#showInRecording()
-    useLateAnswers.setState({ [asked.id]: undefined })
+    endLateAnswer(asked.id)
   }
 
   /** Asks again in place of an answer that did not come. */
@@ -172,7 +172,7 @@ export class Conversation {
     const { askedId, answerId, controller } = this.#running
     this.#running = null
     controller.abort()
-    useLateAnswers.setState({ [askedId]: undefined })
+    endLateAnswer(askedId)
     this.#change(answerId, { outcome: 'stopped' })
   }
 
@@ -195,7 +195,7 @@ export class Conversation {
     useLateAnswers.setState({ [asked.id]: () => this.stop() })
     this.#copy([asked], { model: meeting.selectedModelId })
     void this.#showInRecording()
-    notify('info', getT(askWords).t('meetingAskGoesOn'))
+    notify('info', getT(askWords).t('meetingAskGoesOn'), { id: asked.id })
   }
 
   async remove(id: string): Promise<void> {
@@ -257,6 +257,11 @@ export class Conversation {
   set #messages(messages: ChatMessage[]) {
     this.store.setState({ messages })
   }
+}
+
+function endLateAnswer(askedId: string): void {
+  useLateAnswers.setState({ [askedId]: undefined })
+  dismissNotify(askedId)
 }
 
 /** False for a question, a failure, and what the application says itself. */
