@@ -27,7 +27,7 @@ export const recordingChatWords = defineWords('desktop', {
   txChatLocalWorking:
     'The answer is being worked out on this computer. For a long recording this can take a few minutes.',
   localAiOnCpu: localModeWords.messages.localAiOnCpu,
-  txChatSourceHint: 'Answered on this computer. These chats never leave it.',
+  txChatSourceHint: 'What you ask here is answered on this computer, and stays on it.',
   txChatMoment: 'Play {time}',
   txChatCitation: 'Source {number}: play {time}',
   txChatMessages: 'Questions and answers',
