@@ -138,7 +138,8 @@ test('a page gets the source that its latest handler returns, and nobody sees an
 
 test('pages that ask at once get their own windows, and a window that has just closed gives nothing', async () => {
   const others = await Promise.all(['One', 'Two'].map(openOtherProgram))
-  const pages = await Promise.all(['First', 'Second'].map(async (title) => (await openInFront(title)).page))
+  // One after the other, because only one of them can have the focus.
+  const pages = [(await openInFront('First')).page, (await openInFront('Second')).page]
   const captureAll = () => Promise.all(pages.map((page) => page.evaluate('capture(window)')))
   for (const [index, page] of pages.entries()) page.handleScreenCapture(() => sourceOf(String(others[index])))
   expect(await captureAll()).toEqual(others.map((id) => `window,${id}`))
