@@ -1,15 +1,12 @@
 import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
-import { recording } from '@bridge/namespaces/recording'
 import { type CaptureState, createCaptureState } from '@renderer/lib/live/capture-state'
 import { OfflineRecorderBusyError } from '@renderer/lib/live/device/busy-error'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
-import { resetUserStores } from '@renderer/lib/session/user-keys'
-import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/settings'
 import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
-import { fakeCloud } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { fakeLocalMode, LITE } from '@test/pages/fake-local-mode'
+import { LITE } from '@test/pages/fake-local-mode'
+import { fakeLocalRecorder } from '@test/pages/fake-local-recorder'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -20,13 +17,7 @@ const shown = (text: string | RegExp) => expect.element(page.getByText(text)).to
 
 /** Presses Start, for a recording on this computer. */
 async function start(failure?: Error) {
-  fakeCloud()
-  resetUserStores()
-  await loadDesktopSettings()
-  fakeLocalMode({ hasEngine: true, ready: [LITE] })
-  fakeDesktop.settings = { show_local_mode: 'true', live_local_mode_default: 'true', offline_meeting_stt_model: LITE }
-  useDesktopSettingsStore.setState({ values: { ...fakeDesktop.settings } })
-  fakeDesktop.handle(recording.getState, () => ({ kind: 'none' as const, isOwner: false, interrupted: null }))
+  await fakeLocalRecorder()
   pickLiveLanguage('en')
 
   const started = vi.spyOn(offlineRecordingManager, 'start').mockImplementation(async () => {

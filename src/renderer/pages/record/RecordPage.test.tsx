@@ -1,15 +1,11 @@
 import { type MeetingRow, meeting } from '@bridge/namespaces/meeting'
-import { recording } from '@bridge/namespaces/recording'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { PAGE_ID } from '@renderer/lib/navigation/page-focus'
-import { resetUserStores } from '@renderer/lib/session/user-keys'
-import { loadDesktopSettings, useDesktopSettingsStore } from '@renderer/lib/settings'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { openMeetingStart } from '@renderer/meeting/state/start-store'
-import { fakeCloud } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { fakeLocalMode, LITE } from '@test/pages/fake-local-mode'
+import { fakeLocalRecorder } from '@test/pages/fake-local-recorder'
 import { render } from '@test/pages/render'
 import { flushSync } from 'react-dom'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -18,13 +14,7 @@ import RecordPage from './RecordPage'
 
 /** Shows the start screen for meetings on this computer. Their devices never open, until the returned function fails them. */
 async function openStartScreen() {
-  fakeCloud()
-  resetUserStores()
-  await loadDesktopSettings()
-  fakeLocalMode({ hasEngine: true, ready: [LITE] })
-  fakeDesktop.settings = { show_local_mode: 'true', live_local_mode_default: 'true', offline_meeting_stt_model: LITE }
-  useDesktopSettingsStore.setState({ values: { ...fakeDesktop.settings } })
-  fakeDesktop.handle(recording.getState, () => ({ kind: 'none' as const, isOwner: false, interrupted: null }))
+  await fakeLocalRecorder()
   fakeDesktop.handle(meeting.start, (options) => ({ id: 'm1', title: options?.title }) as MeetingRow)
   let failDevices = (_error: Error) => {}
   vi.spyOn(offlineRecordingManager, 'start').mockReturnValue(
