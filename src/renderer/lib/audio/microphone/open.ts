@@ -1,6 +1,7 @@
 import { desktop, launchValues } from '@renderer/lib/desktop'
 import { LOOPBACK_LABEL } from '@shared/audio/loopback'
 import { delay } from '@shared/time/delay'
+import type { Milliseconds } from '@shared/time/durations'
 import { isLoopbackTheOnlyInput, isRealDeviceId, listAudioInputs } from '../devices/inputs'
 import { getUserMediaWithDeviceFallback, type OpenedMicrophone } from '../devices/open-microphone'
 import { reconnectSoundServer } from '../devices/reconnect'
@@ -46,7 +47,7 @@ export async function openMeetingMicrophone(
   })
   const isDefault = opened.fellBack || !isRealDeviceId(deviceId)
   const mayBeLoopback = besideSystemAudio && launchValues.platform === 'linux'
-  const naming = isDefault ? settled(waitsForName).then(() => nameDefaultInput(mayBeLoopback)) : undefined
+  const naming = isDefault ? nameDefaultInput(mayBeLoopback, waitsForName ? 0 : RECORDING_FIRST_MS) : undefined
   const label = (waitsForName && (await naming)) || (opened.stream.getAudioTracks()[0]?.label ?? '')
   if (!label.startsWith(LOOPBACK_LABEL)) return { ...opened, label, naming: waitsForName ? undefined : naming }
 
@@ -57,11 +58,8 @@ export async function openMeetingMicrophone(
   return { ...(await openMicrophone(other.deviceId, processing)), label: other.label }
 }
 
-function settled(isAwaited: boolean): Promise<void> {
-  return isAwaited ? Promise.resolve() : delay(RECORDING_FIRST_MS)
-}
-
-async function nameDefaultInput(mayBeLoopback: boolean): Promise<string | null> {
+async function nameDefaultInput(mayBeLoopback: boolean, delayMs: Milliseconds): Promise<string | null> {
+  await delay(delayMs)
   const { input } = await desktop.audio.getDefaultDeviceNames().catch(() => ({ input: null }))
   return input || (mayBeLoopback && (await isLoopbackTheOnlyInput()) ? LOOPBACK_LABEL : null)
 }
