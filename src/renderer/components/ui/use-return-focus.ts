@@ -7,7 +7,7 @@ interface FocusHandlers {
 
 /**
  * Returns the focus to whatever had it when a dialog opened. The primitive does so only for a trigger of its own,
- * and most of our dialogs are opened by state.
+ * and most of our dialogs are opened by state. Whoever has moved on while the dialog closed keeps the focus.
  */
 export function useReturnFocus({ onOpenAutoFocus, onCloseAutoFocus }: FocusHandlers): Required<FocusHandlers> {
   const opener = useRef<Element | null>(null)
@@ -18,6 +18,7 @@ export function useReturnFocus({ onOpenAutoFocus, onCloseAutoFocus }: FocusHandl
     },
     onCloseAutoFocus(event) {
       onCloseAutoFocus?.(event)
+      if (document.activeElement !== document.body) event.preventDefault()
       if (event.defaultPrevented || !(opener.current instanceof HTMLElement) || !opener.current.isConnected) return
       event.preventDefault()
       opener.current.focus()
