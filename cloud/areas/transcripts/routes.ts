@@ -2,12 +2,17 @@ import { userRouter } from '@cloud/areas/account/user-router'
 import { readCount } from '@cloud/http/input'
 import { invalid, notFound } from '@cloud/http/refusal'
 import { TRANSCRIPTS_PAGE_SIZE, type TranscriptReply, type TranscriptsPage } from '@shared/cloud/transcripts'
-import { deleteTranscript, getTranscript, type ListPosition, listTranscripts } from './transcripts'
+import { deleteTranscript, getListedTranscript, getTranscript, type ListPosition, listTranscripts } from './transcripts'
 
 const MAX_PAGE_SIZE = 1000
 
 export const transcriptRoutes = userRouter()
   .get('/transcripts', (c) => {
+    const id = c.req.query('id')
+    if (id) {
+      const listed = getListedTranscript(c.var.store, c.var.user.id, id)
+      return c.json<TranscriptsPage>({ transcripts: listed ? [listed] : [], nextCursor: null })
+    }
     const limit = Math.min(readCount(c, 'limit') ?? TRANSCRIPTS_PAGE_SIZE, MAX_PAGE_SIZE)
     // One more than asked for tells whether another page follows.
     const found = listTranscripts(c.var.store, c.var.user.id, limit + 1, positionOf(c.req.query('cursor')))

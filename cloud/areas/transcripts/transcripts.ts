@@ -218,6 +218,13 @@ export function listTranscripts(
     .map((row) => listItemOf(row, userId))
 }
 
+/** Without its words. Undefined for one that the list does not hold. */
+export function getListedTranscript(store: Store, userId: string, id: string): TranscriptListItem | undefined {
+  const sql = `SELECT ${COLUMNS} FROM ${TABLES} WHERE ${IS_READABLE} AND deleted_at IS NULL AND transcripts.id = :id`
+  const row = store.get<TranscriptRow>(sql, { userId, id })
+  return row && listItemOf(row, userId)
+}
+
 /** The user's own, or one that is shared with them. Also one in the trash: to the application, a missing transcript is one that was deleted for good. */
 export function getTranscript(store: Store, userId: string, id: string): TranscriptDetail | undefined {
   const row = store.get<TranscriptRow & ContentRow>(

@@ -198,7 +198,10 @@ export function isUnderWay(run: Pick<RetranscribeRun, 'status'> | null | undefin
 
 export const TRANSCRIPTS_PAGE_SIZE = 200
 
-/** `GET /transcripts?cursor&limit`, newest first, at most 1,000 a page. Read on until `nextCursor` is null. */
+/**
+ * `GET /transcripts?cursor&limit`, newest first, at most 1,000 a page. Read on until `nextCursor` is null. With `?id` it
+ * has that recording alone, or nothing when it is in the Trash or unknown.
+ */
 export interface TranscriptsPage {
   transcripts: TranscriptListItem[]
   nextCursor: string | null

@@ -511,16 +511,20 @@ test('what was written offline in a chat that another computer has made private 
 
 test('what was written offline about a recording that another computer has made private meanwhile stays here', async () => {
   const { db, desktop, cloud, ada, userId, summaries, sync, outbound, listCloud, detailOf } = await setUp()
-  const [diary, talk] = seedTranscripts(cloud, ada, [{}, {}]).map(({ id }) => id) as [string, string]
+  const seeded = seedTranscripts(cloud, ada, [{}, {}, {}])
+  const [diary, letter, talk] = seeded.map(({ id }) => id) as [string, string, string]
   await desktop.cache.setTranscripts(await listCloud())
-  for (const [id, transcript_id] of Object.entries({ diary, talk })) {
+  for (const [id, transcript_id] of Object.entries({ diary, letter, talk })) {
     await desktop.offline.chat.upsertSession({ id, user_id: userId, title: `About the ${id}`, transcript_id })
   }
   saveLocalEnrichment(db, { stagingId: TALK, summaryMarkdown: 'Dear diary.', generatedAt: 5, modelId: 'qwen3' })
   summaries.emit('stored', { userId, clientStagingId: TALK, stagingJsonPath: '' })
-  await cloud.call(ada, 'PATCH', `/transcripts/${diary}/sync-scope`, { newScope: 'private' })
+  for (const id of [diary, letter]) {
+    await cloud.call(ada, 'PATCH', `/transcripts/${id}/sync-scope`, { newScope: 'private' })
+  }
+  await cloud.call(ada, 'DELETE', `/sessions/${seeded[1]?.sessionId}`)
 
-  const repair = cloud.fail({ path: '/transcripts/', kind: 'status', status: 500 })
+  const repair = cloud.fail({ path: '/transcripts', kind: 'status', status: 500 })
   await outbound.changes.drainOnce()
   expect(cloud.requestsTo('/push')).toEqual([])
   repair()
@@ -531,6 +535,8 @@ test('what was written offline about a recording that another computer has made 
   expect(cloud.requestsTo('/push').map(({ body }) => body)).toMatchObject([{ ops: [{ entityId: 'talk' }] }])
   expect((await detailOf(diary)).summaryMarkdown).not.toBe('Dear diary.')
   expect(await desktop.cache.namesPrivateRecording([diary])).toBe(true)
+  // All its words only to learn its level.
+  expect(cloud.requestsTo(`/transcripts/${talk}`)).toEqual([])
 })
 
 test('notes that this computer writes up after they have gone to the cloud are written up there too', async () => {

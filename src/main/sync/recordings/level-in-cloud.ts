@@ -1,6 +1,6 @@
 /** The level of a recording that the cloud has. Each of the person's computers may change it. */
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
-import { CloudError, requestCloud } from '@main/cloud/client'
+import { CloudError, type CloudRequest, requestCloud } from '@main/cloud/client'
 import { namesPrivateRecording, patchCachedTranscriptSyncScope } from '@main/database/cache/cached-transcripts'
 import type { Db } from '@main/database/statements'
 import {
@@ -11,7 +11,7 @@ import {
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { adoptSyncScope } from '@main/database/sync/pending-sync-levels'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import type { SyncScope, TranscriptReply } from '@shared/cloud/transcripts'
+import type { SyncScope, TranscriptListItem, TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
 import type { UserId } from '@shared/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { findCloudCopy } from './leftovers'
@@ -57,14 +57,27 @@ export async function isPrivateByNow(
   const isPrivateHere = () => namesPrivateRecording(db, userId, [transcriptId])
   if (isPrivateHere() || isLevelUnsent(db, userId, transcriptId)) return isPrivateHere()
   const askedAt = Date.now()
-  const path = `/api/v1/protected/transcripts/${encodeURIComponent(transcriptId)}` as const
-  const reply = await requestCloud(path, { owner: userId, signal }).catch((error: unknown) => {
-    if (error instanceof CloudError && error.status === 404) return null
-    throw error
-  })
-  const isPrivate = reply !== null && normalizeSyncLevel((reply as TranscriptReply).transcript.syncScope) === 'local'
+  const copy = await findTranscript(transcriptId, { owner: userId, signal })
+  const isPrivate = copy !== null && normalizeSyncLevel(copy.syncScope) === 'local'
   // The person may have changed it here meanwhile.
   const isCurrent = !isLevelUnsent(db, userId, transcriptId) && !hasSentScopeFlipSince(db, userId, askedAt)
   if (isPrivate && isCurrent) patchCachedTranscriptSyncScope(db, userId, transcriptId, 'local')
   return isPrivate || isPrivateHere()
+}
+
+/**
+ * A long recording's detail has megabytes of words, the list has none. But the list leaves out the Trash, and a service
+ * that does not look for one id gives another recording.
+ */
+async function findTranscript(transcriptId: string, request: CloudRequest): Promise<TranscriptListItem | null> {
+  const [path, id] = ['/api/v1/protected/transcripts', encodeURIComponent(transcriptId)] as const
+  const { transcripts } = (await requestCloud(`${path}?id=${id}&limit=1`, request)) as TranscriptsPage
+  const listed = transcripts.find((transcript) => transcript.id === transcriptId)
+  if (listed) return listed
+  try {
+    return ((await requestCloud(`${path}/${id}`, request)) as TranscriptReply).transcript
+  } catch (error) {
+    if (error instanceof CloudError && error.status === 404) return null
+    throw error
+  }
 }
