@@ -201,13 +201,15 @@ describe('a fault in mid-recording', () => {
     expectReleased(run)
   })
 
-  test('after an error of the recorder the backup is the recording', async () => {
+  test('after an error of the recorder the backup is the recording, and hours of it travel in no message', async () => {
     const starts = vi.spyOn(MediaRecorder.prototype, 'start')
     onTestFinished(() => starts.mockRestore())
-    fakeDesktop.handle(audio.recoverForSession, () => ({ bytes: new Uint8Array(99), totalBytes: 99 }))
+    fakeDesktop.handle(offlineStreaming.persist, () => ({ ok: true, enqueued: true, hasAudio: true }))
     const { manager } = await startRecording()
     ;(starts.mock.contexts[0] as MediaRecorder).dispatchEvent(new ErrorEvent('error'))
-    expect((await manager.stop())?.audioBlob).toMatchObject({ type: 'audio/wav', size: 99 })
+    await stopLocalLive('Memo', manager)
+    const [request] = fakeDesktop.callsOf(offlineStreaming.persist)[0] ?? []
+    expect([request?.useWavBackup, request?.audioBytes]).toEqual([true, undefined])
   })
 
   test('a backup that cannot be written warns, and the recording goes on', async () => {

@@ -22,7 +22,7 @@ const MIN_KEPT_START_SEC: Seconds = 1
 
 export interface LocalStopResult {
   sessionId: string
-  /** WebM, or WAV after a failure of the recorder. Null for a preview. */
+  /** Null for a preview, and when the file was cut short: the WAV backup, which may be huge, is then the recording. */
   audioBlob: Blob | null
   durationSec: Seconds
   /** As the engine settled it, or else as it was asked for. */
@@ -171,7 +171,7 @@ export class DeviceRecording {
   async #saveSound(capture: DeviceCapture): Promise<Blob | null> {
     void this.#deliverFrames()
     const [{ blob, isIncomplete }] = await Promise.all([capture.close(), this.#safekeeping?.finalizeBackup()])
-    return isIncomplete && this.#safekeeping ? this.#safekeeping.wholeCopyOr(blob) : blob
+    return isIncomplete && (await this.#safekeeping?.hasBackup()) ? null : blob
   }
 
   async #discard(): Promise<null> {

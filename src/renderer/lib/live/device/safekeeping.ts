@@ -1,4 +1,4 @@
-import { desktop, logFailure } from '@renderer/lib/desktop'
+import { desktop } from '@renderer/lib/desktop'
 import { registerCurrentSession, unregisterCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import type { Unsubscribe } from '@shared/events'
 import { announceCapture, type CaptureAnnouncement, finishBeforeQuit } from '../main-state'
@@ -51,13 +51,8 @@ export class Safekeeping {
     await this.#wav?.finalize()
   }
 
-  /** The backup in place of a file that was cut short. Null when it cannot be read, so that nobody deletes it. */
-  async wholeCopyOr(cutFile: Blob | null): Promise<Blob | null> {
-    if (!(await this.#wav?.opened)) return cutFile
-    const bytes = await desktop.audio
-      .recoverForSession(this.sessionId)
-      .catch(logFailure(`${LOG_TAG} could not read the WAV backup:`))
-    return bytes && new Blob([bytes], { type: 'audio/wav' })
+  async hasBackup(): Promise<boolean> {
+    return (await this.#wav?.opened) ?? false
   }
 
   /** From here on recovery offers the backup, until a save has deleted it. */

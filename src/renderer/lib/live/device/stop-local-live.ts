@@ -77,8 +77,9 @@ async function persist(
 ): Promise<PersistReply> {
   return desktop.offline.streaming.persist({
     ...recording,
-    audioBytes: audioBlob && new Uint8Array(await audioBlob.arrayBuffer()),
-    audioMimeType: audioBlob?.type,
+    ...(audioBlob
+      ? { audioBytes: new Uint8Array(await audioBlob.arrayBuffer()), audioMimeType: audioBlob.type }
+      : { useWavBackup: true }),
     durationSeconds: durationSec,
     surface: 'live-record',
     title,
