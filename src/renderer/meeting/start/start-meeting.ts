@@ -125,7 +125,7 @@ function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: stri
   if (!isMeetingPageMounted())
     notify('error', problem.title, { id: FAILURE_TOAST, body: problem.body, duration: Number.POSITIVE_INFINITY })
   const keptNotes = getMeetingNotes()
-  useStartScreenStore.setState({ keptNotes })
+  useStartScreenStore.setState({ keptNotes, title: meeting.title ?? '' })
   // Before the start screen is back, which would take a meeting that the main process still knows of for an interrupted one.
   pushRecordingStateToMain({ kind: 'none', endedSessionId: meetingSessionId })
   meeting.reset()

@@ -41,6 +41,8 @@ test('the notes are there while a device is slow, and its failure restarts nothi
   await title.fill('Budget')
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('textbox', { name: 'My notes' })).toHaveFocus()
+  await page.getByLabelText('Meeting title').fill('Budget 2027')
+  await page.getByRole('textbox', { name: 'My notes' }).click()
   await userEvent.keyboard('Ask about')
 
   failDevices(new Error('The microphone is gone'))
@@ -48,7 +50,7 @@ test('the notes are there while a device is slow, and its failure restarts nothi
   await expect.element(page.getByRole('heading', { level: 1 })).toHaveFocus()
   await userEvent.keyboard(' the larch{Enter}')
   await expect.element(page.getByText('The notes you typed are kept for the next start.')).toBeVisible()
-  await expect.element(title).toHaveValue('Budget')
+  await expect.element(title).toHaveValue('Budget 2027')
   expect(fakeDesktop.callsOf(meeting.start)).toHaveLength(1)
 })
 
