@@ -1,5 +1,5 @@
 /** The guard between a path or id from outside and the folders in which the application keeps recordings. */
-import { lstatSync, realpathSync } from 'node:fs'
+import { lstatSync, realpathSync, statSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path'
 import { getUserDataDir } from '@main/shell'
 import { errorCode } from '@shared/errors'
@@ -24,6 +24,11 @@ export function parseOwnPath(path: unknown, folders: readonly OwnFolder[] = OWN_
   } catch {
     return null
   }
+}
+
+/** The path if a file lies there, else null. */
+export function existingFile(path: OwnPath | null): OwnPath | null {
+  return path && statSync(path, { throwIfNoEntry: false })?.isFile() ? path : null
 }
 
 /** Whether an id can be a file's name, or a part of one, without leading anywhere else. */

@@ -2,7 +2,7 @@
 import { createReadStream } from 'node:fs'
 import { extname, join } from 'node:path'
 import type { LocalScreenshot, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
-import { getOwnFolder, isSafeId, type OwnPath, parseOwnPath } from '@main/files/own-folders'
+import { existingFile, getOwnFolder, isSafeId, type OwnPath, parseOwnPath } from '@main/files/own-folders'
 import { writeWholeFile } from '@main/files/whole-file'
 import { getStagingPath, parseStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'
@@ -13,7 +13,6 @@ import { mediaAddress } from '@shared/recordings/media-address'
 import type { ScreenshotMeta } from '@shared/recordings/screen-session'
 import type { StagingScreenshot, StagingTranscript } from '@shared/recordings/transcript'
 import { SECOND, type Seconds } from '@shared/time/durations'
-import { existingFile } from './existing-file'
 
 const log = createLogger('meeting-video')
 

@@ -1,8 +1,8 @@
 /** What goes up of a recording at each sync level. A meeting's screen video follows the recording on its own. */
 import { dirname, join } from 'node:path'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
+import { existingFile } from '@main/files/own-folders'
 import { readStagingScreenVideo } from '@main/meeting/screen-video/attach'
-import { existingFile } from '@main/meeting/screen-video/existing-file'
 import { readStagingScreenshots } from '@main/meeting/screen-video/screenshots'
 import { parseStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'

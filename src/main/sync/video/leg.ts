@@ -11,7 +11,7 @@ import {
   updatePendingVideoLeg,
   type VideoLegRow,
 } from '@main/database/sync/video-legs'
-import { existingFile } from '@main/meeting/screen-video/existing-file'
+import { existingFile } from '@main/files/own-folders'
 import { findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
 import { isVideoRecording } from '@main/offline/recordings/audio/media-type'
 import { parseStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'

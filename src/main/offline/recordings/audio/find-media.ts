@@ -1,12 +1,11 @@
 /** Where the sound of a recording lies. Only a file inside the staging folder is ever returned. */
 
-import { statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { getLocalAudioPath } from '@main/database/local/audio-paths'
 import type { Db } from '@main/database/statements'
 import { backfillStagingAudioPath } from '@main/database/sync/pending-sync'
-import { type OwnPath, parseOwnPath } from '@main/files/own-folders'
+import { existingFile, type OwnPath, parseOwnPath } from '@main/files/own-folders'
 import { createLogger } from '@node/log'
 import type { UserId } from '@shared/ids'
 import { parseStagingPath } from '../staging-file'
@@ -22,28 +21,23 @@ type Located = Pick<OfflineSyncRow, 'user_id' | 'client_staging_id' | 'staging_j
 
 export function findStagingMedia(db: Db, row: Located): OwnPath | null {
   const named = parseStagingPath(row.staging_audio_path, row.client_staging_id)
-  return isFile(named) ? named : resolveStagingAudioFromJsonPath(db, row)
+  return existingFile(named) ?? resolveStagingAudioFromJsonPath(db, row)
 }
 
 /** The sound that was kept here of a recording that went to the cloud. */
 export function findTranscriptMedia(db: Db, userId: UserId, serverTranscriptId: string): OwnPath | null {
-  const path = parseOwnPath(getLocalAudioPath(db, userId, serverTranscriptId), ['offline-staging'])
-  return isFile(path) ? path : null
+  return existingFile(parseOwnPath(getLocalAudioPath(db, userId, serverTranscriptId), ['offline-staging']))
 }
 
 function resolveStagingAudioFromJsonPath(db: Db, row: Located): OwnPath | null {
   const { user_id: userId, client_staging_id: stagingId } = row
   const path = [...RECORDED_EXTENSIONS, ...IMPORTED_EXTENSIONS]
     .map((extension) => parseStagingPath(join(dirname(row.staging_json_path), stagingId + extension), stagingId))
-    .find(isFile)
+    .find(existingFile)
   try {
     if (path) backfillStagingAudioPath(db, userId, stagingId, path)
   } catch (error) {
     log.warn(`the media path of ${stagingId} was not stored:`, error)
   }
   return path ?? null
-}
-
-function isFile(path: OwnPath | null): boolean {
-  return path !== null && statSync(path, { throwIfNoEntry: false })?.isFile() === true
 }
