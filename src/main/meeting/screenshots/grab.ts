@@ -3,7 +3,8 @@ import { join } from 'node:path'
 import type { ScreenPicture } from '@bridge/namespaces/meeting'
 import { withTemporaryFolder } from '@main/files/temporary'
 import { resolveFfmpegPath } from '@main/programs/ffmpeg-path'
-import { encodePng } from '@main/recording/capture/png'
+import { encodePng, pngPicture } from '@main/recording/capture/png'
+import { buildGdigrabInputArgs } from '@main/recording/native/arguments'
 import { getShell } from '@main/shell'
 import { runProgram } from '@node/processes/run'
 import type { Rectangle } from '@shared/geometry'
@@ -11,8 +12,6 @@ import { SECOND } from '@shared/time/durations'
 
 const GRAB_LIMIT_MS = 15 * SECOND
 const UNLIMITED = 100_000
-/** Where a PNG's header has its width, followed by its height. */
-const PNG_WIDTH_OFFSET = 16
 
 /** A window by the system's number, or a part of the desktop in the units in which windows are placed. */
 export type GrabTarget = { windowNumber: number } | { bounds: Rectangle; isScaledDown: boolean }
@@ -28,8 +27,7 @@ async function grabWindow(windowNumber: number): Promise<ScreenPicture> {
   const source = { id: `window:${windowNumber}:0`, name: '', displayId: null }
   const [picture] = await getShell().capture.takeThumbnails([source], { width: UNLIMITED, height: UNLIMITED })
   if (!picture) throw new Error(`Windows gave no picture of the window ${windowNumber}`)
-  const { width, height } = picture
-  return { dataUrl: `data:image/png;base64,${(await encodePng(picture)).toString('base64')}`, width, height }
+  return pngPicture(await encodePng(picture))
 }
 
 function grabByProgram(target: GrabTarget): Promise<ScreenPicture> {
@@ -38,12 +36,7 @@ function grabByProgram(target: GrabTarget): Promise<ScreenPicture> {
     const [command, args] = grabCommand(target, file)
     const { exitCode, stderr } = await runProgram(command, args, { timeoutMs: GRAB_LIMIT_MS })
     if (exitCode !== 0) throw new Error(`${command} took no picture: ${stderr.trim()}`)
-    const png = await readFile(file)
-    return {
-      dataUrl: `data:image/png;base64,${png.toString('base64')}`,
-      width: png.readUInt32BE(PNG_WIDTH_OFFSET),
-      height: png.readUInt32BE(PNG_WIDTH_OFFSET + 4),
-    }
+    return pngPicture(await readFile(file))
   })
 }
 
@@ -54,32 +47,20 @@ function grabCommand(target: GrabTarget, file: string): [command: string, args: 
     const { x, y, width, height } = target.bounds
     return ['screencapture', ['-x', `-R${x},${y},${width},${height}`, file]]
   }
-  const input = platform === 'win32' && 'bounds' in target ? windowsInput(target.bounds) : x11Input(target)
+  const input =
+    platform === 'win32' && 'bounds' in target
+      ? buildGdigrabInputArgs(getShell().displays.toPixels(target.bounds), 30, false)
+      : x11Input(target)
   const size = 'bounds' in target && target.isScaledDown ? ['-s', `${target.bounds.width}x${target.bounds.height}`] : []
   const output = ['-frames:v', '1', '-pix_fmt', 'rgb24', ...size, '-update', '1', file]
-  return [resolveFfmpegPath(), ['-nostdin', '-loglevel', 'error', '-draw_mouse', '0', ...input, ...output]]
+  return [resolveFfmpegPath(), ['-nostdin', '-loglevel', 'error', ...input, ...output]]
 }
 
 function x11Input(target: GrabTarget): string[] {
   const screen = process.env.DISPLAY
   if (!screen) throw new Error('There is no X11 display')
-  if ('windowNumber' in target) return ['-f', 'x11grab', '-window_id', `${target.windowNumber}`, '-i', screen]
+  const format = ['-f', 'x11grab', '-draw_mouse', '0']
+  if ('windowNumber' in target) return [...format, '-window_id', `${target.windowNumber}`, '-i', screen]
   const { x, y, width, height } = getShell().displays.toPixels(target.bounds)
-  return ['-f', 'x11grab', '-video_size', `${width}x${height}`, '-i', `${screen}+${x},${y}`]
-}
-
-function windowsInput(bounds: Rectangle): string[] {
-  const { x, y, width, height } = getShell().displays.toPixels(bounds)
-  return [
-    '-f',
-    'gdigrab',
-    '-offset_x',
-    `${x}`,
-    '-offset_y',
-    `${y}`,
-    '-video_size',
-    `${width}x${height}`,
-    '-i',
-    'desktop',
-  ]
+  return [...format, '-video_size', `${width}x${height}`, '-i', `${screen}+${x},${y}`]
 }

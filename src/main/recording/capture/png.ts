@@ -6,6 +6,16 @@ const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
 const EIGHT_BIT_RGB = [8, 2, 0, 0, 0]
 const FASTEST = 1
 
+export function pngDataUrl(png: Buffer): string {
+  return `data:image/png;base64,${png.toString('base64')}`
+}
+
+/** As pages get it. Its size is zero by zero when the header is cut short. */
+export function pngPicture(png: Buffer): { dataUrl: string; width: number; height: number } {
+  const [width, height] = png.length < 24 ? [0, 0] : [png.readUInt32BE(16), png.readUInt32BE(20)]
+  return { dataUrl: pngDataUrl(png), width, height }
+}
+
 /** Without transparency. */
 export async function encodePng({ width, height, pixels }: Bitmap): Promise<Buffer> {
   const rowLength = 1 + width * 3

@@ -2,7 +2,7 @@ import { getShell } from '@main/shell'
 import { createLogger } from '@node/log'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import type { CaptureSource } from '@shell/api'
-import { encodePng } from './png'
+import { encodePng, pngDataUrl } from './png'
 
 const log = createLogger('CaptureSources')
 
@@ -28,7 +28,7 @@ export async function listSourcesWithThumbnails(): Promise<ScreenCaptureSource[]
   return Promise.all(
     sources.map(async ({ id, name, displayId }, index) => {
       const picture = thumbnails[index]
-      const thumbnail = picture ? `data:image/png;base64,${(await encodePng(picture)).toString('base64')}` : ''
+      const thumbnail = picture ? pngDataUrl(await encodePng(picture)) : ''
       return { id, name, display_id: displayId ?? '', thumbnail }
     }),
   )

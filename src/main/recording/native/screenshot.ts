@@ -8,6 +8,7 @@ import { AppError, errorCode } from '@shared/errors'
 import type { Rectangle } from '@shared/geometry'
 import type { NativeScreenshot } from '@shared/recordings/screen-session'
 import { SECOND } from '@shared/time/durations'
+import { pngPicture } from '../capture/png'
 import { buildAvfoundationInputArgs, buildGdigrabInputArgs } from './arguments'
 import { lastLines } from './output'
 import { detectAvfoundationScreenIndex } from './probes'
@@ -46,11 +47,6 @@ function grab(input: string[], run: typeof runProgram): Promise<NativeScreenshot
     }
     const png = await readFile(path).catch(() => Buffer.alloc(0))
     if (png.length === 0) throw new AppError('GRAB_FAILED', 'native screenshot grab produced empty/no PNG')
-    return { ok: true, dataUrl: `data:image/png;base64,${png.toString('base64')}`, ...readPngSize(png) }
+    return { ok: true, ...pngPicture(png) }
   })
-}
-
-/** Zero by zero when there is no whole header. */
-export function readPngSize(png: Buffer): { width: number; height: number } {
-  return png.length < 24 ? { width: 0, height: 0 } : { width: png.readUInt32BE(16), height: png.readUInt32BE(20) }
 }

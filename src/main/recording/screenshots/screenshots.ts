@@ -13,10 +13,9 @@ import type {
   ScreenshotPicture,
 } from '@shared/recordings/screen-session'
 import { MINUTE, SECOND } from '@shared/time/durations'
+import { pngDataUrl } from '../capture/png'
 import type { ScreenRecordingManager } from '../screen/manager'
 import { parseScreenshots, persistScreenshots } from '../screen/screenshot-list'
-
-const PNG_DATA_URL = 'data:image/png;base64,'
 
 export class Screenshots {
   constructor(private readonly recordings: ScreenRecordingManager) {}
@@ -71,13 +70,13 @@ export class Screenshots {
     const size = { width: originalWidth ?? shot.width, height: originalHeight ?? shot.height }
     this.#replace(sessionId, operation, { ...shot, ...size })
     await rm(originalFilePath, { force: true })
-    return { success: true, dataUrl: PNG_DATA_URL + bytes.toString('base64'), ...size }
+    return { success: true, dataUrl: pngDataUrl(bytes), ...size }
   }
 
   async readForUpload(sessionId: string, screenshotId: string): Promise<ScreenshotPicture> {
     const { filePath, timestamp, width, height } = this.#require(sessionId, screenshotId, 'read-screenshot-for-upload')
     if (!existsSync(filePath)) throw new AppError('NOT_FOUND', `Screenshot file not found: ${filePath}`)
-    return { dataUrl: PNG_DATA_URL + (await readFile(filePath, 'base64')), timestamp, width, height }
+    return { dataUrl: pngDataUrl(await readFile(filePath)), timestamp, width, height }
   }
 
   list(sessionId: string, operation: string): ScreenshotMeta[] {
