@@ -33,12 +33,9 @@ export function serveLiveDiscards(): void {
 
 /** The cloud live sessions that were discarded here. Synchronous, so that an Undo cannot overtake its discard. */
 class LiveDiscardStore {
-  readonly #path: string
   #discards: Discard[] | undefined
 
-  constructor(path: string) {
-    this.#path = path
-  }
+  constructor(private readonly path: string) {}
 
   isDiscarded(sessionId: string): boolean {
     return this.#find(sessionId) !== undefined
@@ -77,14 +74,14 @@ class LiveDiscardStore {
   }
 
   #all(): Discard[] {
-    this.#discards ??= readDiscards(this.#path)
+    this.#discards ??= readDiscards(this.path)
     return this.#discards.filter(({ confirmedAt = Infinity }) => Date.now() - confirmedAt <= KEEP_CONFIRMED_MS)
   }
 
   /** When the disk is full this throws, and the change still holds for this run. */
   #store(discards: Discard[]): void {
     this.#discards = discards
-    writeWholeFileSync(this.#path, JSON.stringify(discards), { mode: OWNER_ONLY_FILE })
+    writeWholeFileSync(this.path, JSON.stringify(discards), { mode: OWNER_ONLY_FILE })
   }
 }
 

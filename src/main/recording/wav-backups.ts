@@ -24,14 +24,11 @@ interface OpenBackup {
 
 /** The WAV backups that are being written, one for each page, and the way for other areas to get a finished one. */
 export class WavBackups implements Service {
-  readonly folder: string
   readonly #open = new Map<ShellPage, OpenBackup>()
   readonly #closing = new Set<Promise<void>>()
   readonly #sessionsWithGaps = new Set<string>()
 
-  constructor(folder: string) {
-    this.folder = folder
-  }
+  constructor(readonly folder: string) {}
 
   /** Finalises what the page was writing before. Returns the file's path. */
   start(page: ShellPage, sessionId: string, sampleRate: number): string {
@@ -60,8 +57,7 @@ export class WavBackups implements Service {
     try {
       backup.writer.appendChunk(pcm)
     } catch (error) {
-      this.#sessionsWithGaps.add(backup.writer.sessionId)
-      holdUnsavedSound(backup.writer.sessionId, page)
+      this.#noteGap(page, backup.writer.sessionId)
       if (backup.watchdog.noteAppendError(error))
         log.warn('main: WAV backup append failed (first this session):', error)
       throw error
@@ -121,10 +117,14 @@ export class WavBackups implements Service {
     try {
       return new WavWriter(this.folder, sessionId, sampleRate)
     } catch (error) {
-      this.#sessionsWithGaps.add(sessionId)
-      holdUnsavedSound(sessionId, page)
+      this.#noteGap(page, sessionId)
       throw error
     }
+  }
+
+  #noteGap(page: ShellPage, sessionId: string): void {
+    this.#sessionsWithGaps.add(sessionId)
+    holdUnsavedSound(sessionId, page)
   }
 
   /** The page's slot is free before anything is awaited, so its next writer can follow at once. */

@@ -7,15 +7,12 @@ export const FLUSH_INTERVAL_MS = 400
 
 /** Gets written data from the system's cache onto the disk soon after each write, one flush at a time. */
 export class Flusher {
-  readonly #flush: () => Promise<void>
   #timer: NodeJS.Timeout | undefined
   #lastFlush = Promise.resolve()
   #isQueued = false
   #hasWarned = false
 
-  constructor(flush: () => Promise<void>) {
-    this.#flush = flush
-  }
+  constructor(private readonly flush: () => Promise<void>) {}
 
   schedule(): void {
     this.#timer ??= setTimeout(() => void this.flushNow(), FLUSH_INTERVAL_MS)
@@ -29,7 +26,7 @@ export class Flusher {
     this.#isQueued = true
     this.#lastFlush = this.#lastFlush.then(() => {
       this.#isQueued = false
-      return this.#flush().catch((error) => this.#warnOnce(error))
+      return this.flush().catch((error) => this.#warnOnce(error))
     })
     return this.#lastFlush
   }

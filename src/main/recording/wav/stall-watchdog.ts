@@ -20,8 +20,6 @@ export interface StallWatchdogDeps {
 
 /** Watches one writer from its creation until `stop`, and reports once for each time that its appends stop completing. */
 export class WavWriterStallWatchdog {
-  readonly #sessionId: string
-  readonly #deps: StallWatchdogDeps
   readonly #ticker = setInterval(() => this.#tick(), DEFAULT_TICK_MS)
   readonly #received = { chunks: 0, bytes: 0, lastAt: null as number | null }
   readonly #written = { chunks: 0, bytes: 0, lastDurationMs: -1, maxDurationMs: -1 }
@@ -30,9 +28,10 @@ export class WavWriterStallWatchdog {
   #lastWriteAt = performance.now()
   #isStalled = false
 
-  constructor(sessionId: string, deps: StallWatchdogDeps) {
-    this.#sessionId = sessionId
-    this.#deps = deps
+  constructor(
+    private readonly sessionId: string,
+    private readonly deps: StallWatchdogDeps,
+  ) {
     void this.#probeDisk()
   }
 
@@ -52,7 +51,7 @@ export class WavWriterStallWatchdog {
     if (!this.#isStalled) return
     this.#isStalled = false
     this.#leaveBreadcrumb('wav_writer_stalled.recovered', { stalledForMs })
-    this.#deps.broadcastRecovered({ sessionId: this.#sessionId, stalledForMs })
+    this.deps.broadcastRecovered({ sessionId: this.sessionId, stalledForMs })
   }
 
   /** Returns true for the first error only. */
@@ -71,19 +70,19 @@ export class WavWriterStallWatchdog {
   #tick(): void {
     if (ageOf(this.#disk.doneAt) >= DEFAULT_DISK_PROBE_INTERVAL_MS) void this.#probeDisk()
     if (this.#isStalled) return
-    if (this.#deps.isPaused()) this.#lastWriteAt = performance.now()
+    if (this.deps.isPaused()) this.#lastWriteAt = performance.now()
     if (ageOf(this.#lastWriteAt) < DEFAULT_STALL_THRESHOLD_MS) return
     this.#isStalled = true
     const report = this.#report()
     this.#leaveBreadcrumb('wav_writer_stalled', { ...report })
     void this.#probeDisk()
-    this.#deps.broadcastStalled(report)
+    this.deps.broadcastStalled(report)
   }
 
   #report(): WavWriterStallPayload {
     return {
       lastWriteAgeMs: ageOf(this.#lastWriteAt),
-      sessionId: this.#sessionId,
+      sessionId: this.sessionId,
       lastChunkAgeMs: ageOf(this.#received.lastAt),
       chunksReceived: this.#received.chunks,
       chunksWritten: this.#written.chunks,
@@ -104,14 +103,14 @@ export class WavWriterStallWatchdog {
   async #probeDisk(): Promise<void> {
     if (this.#disk.startedAt !== null) return
     this.#disk.startedAt = performance.now()
-    const diskFreeBytes = await this.#deps.probeDiskFree().catch(() => null)
+    const diskFreeBytes = await this.deps.probeDiskFree().catch(() => null)
     const probeMs = ageOf(this.#disk.startedAt)
     Object.assign(this.#disk, { freeBytes: diskFreeBytes, doneAt: performance.now(), startedAt: null })
     if (this.#isStalled) this.#leaveBreadcrumb('wav_writer_stalled.disk', { diskFreeBytes, probeMs })
   }
 
   #leaveBreadcrumb(message: string, data: Record<string, unknown>): void {
-    addBreadcrumb({ category: 'recording', message, level: 'warning', data: { sessionId: this.#sessionId, ...data } })
+    addBreadcrumb({ category: 'recording', message, level: 'warning', data: { sessionId: this.sessionId, ...data } })
   }
 }
 

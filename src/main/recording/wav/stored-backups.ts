@@ -16,22 +16,18 @@ const log = createLogger('Meeting')
 
 /** What pages may do with the backups on disk: only their own user's, and nothing that harms one being written. */
 export class StoredBackups {
-  readonly #backups: WavBackups
-
-  constructor(backups: WavBackups) {
-    this.#backups = backups
-  }
+  constructor(private readonly backups: WavBackups) {}
 
   scan(): Promise<OrphanWav[]> {
-    return scanOrphans(this.#backups.folder, (file) => !this.#isOpen(file) && isOwnBackup(file.sessionId))
+    return scanOrphans(this.backups.folder, (file) => !this.#isOpen(file) && isOwnBackup(file.sessionId))
   }
 
   /** Rejects when the file cannot be read: a fault is never reported as missing sound. */
   async readOfSession(sessionId: string, offset: number): Promise<WavPart | null> {
-    const path = isOwnBackup(sessionId) ? this.#backups.pathOf(sessionId) : null
+    const path = isOwnBackup(sessionId) ? this.backups.pathOf(sessionId) : null
     if (!path) return null
     // Finalising may rename the file between the look-up and the read.
-    const isRenamed = () => this.#backups.pathOf(sessionId) !== path
+    const isRenamed = () => this.backups.pathOf(sessionId) !== path
     try {
       return (await readPatchedPart(path, offset)) ?? (isRenamed() ? this.readOfSession(sessionId, offset) : null)
     } catch (error) {
@@ -61,7 +57,7 @@ export class StoredBackups {
     if (!file || this.#isOpen(file)) return null
     await discardOrphanedRecording(file.path)
     releaseUnsavedSound(file.sessionId)
-    forgetOwnerIfDeleted(this.#backups.folder, file.sessionId)
+    forgetOwnerIfDeleted(this.backups.folder, file.sessionId)
     return { success: true }
   }
 
@@ -71,18 +67,18 @@ export class StoredBackups {
       log.warn('audio:discard-by-session rejected suspicious sessionId')
       return 0
     }
-    const writingPage = this.#backups.pageWriting(sessionId)
+    const writingPage = this.backups.pageWriting(sessionId)
     if (!isOwnBackup(sessionId) || (writingPage && writingPage !== caller)) return 0
-    if (writingPage) await this.#backups.close(caller).catch((error) => log.warn('closing the WAV failed:', error))
-    const deleted = await discardWavsForSession(sessionId, this.#backups.folder)
+    if (writingPage) await this.backups.close(caller).catch((error) => log.warn('closing the WAV failed:', error))
+    const deleted = await discardWavsForSession(sessionId, this.backups.folder)
     releaseUnsavedSound(sessionId)
-    forgetOwnerIfDeleted(this.#backups.folder, sessionId)
+    forgetOwnerIfDeleted(this.backups.folder, sessionId)
     return deleted
   }
 
   async cleanUpCompleted(sessionId: string): Promise<WavCleanup> {
     if (!isSafeId(sessionId)) return { deleted: false, reason: 'path_escape' }
-    const { folder } = this.#backups
+    const { folder } = this.backups
     try {
       if (isSavedWithoutAudio(getDatabase(), sessionId)) return { deleted: false, reason: 'only_copy' }
       if (isOwnBackup(sessionId)) releaseUnsavedSound(sessionId)
@@ -98,7 +94,7 @@ export class StoredBackups {
   }
 
   #isOpen({ sessionId, state }: WavFile): boolean {
-    return state === 'active' && this.#backups.pageWriting(sessionId) !== null
+    return state === 'active' && this.backups.pageWriting(sessionId) !== null
   }
 }
 

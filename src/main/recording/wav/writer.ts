@@ -29,9 +29,6 @@ const MAX_FILE_BYTES = 2 ** 32
  * a kill, and on the disk within a second, so it survives a power loss.
  */
 export class WavWriter {
-  readonly sessionId: string
-  readonly #folder: string
-  readonly #sampleRate: number
   readonly #fd: number
   readonly #flusher = new Flusher(() => this.#flush())
   #path: string
@@ -39,11 +36,12 @@ export class WavWriter {
   #isNameFlushed = false
 
   /** Continues a file that exists; never empties one. */
-  constructor(folder: string, sessionId: string, sampleRate: number) {
+  constructor(
+    private readonly folder: string,
+    readonly sessionId: string,
+    private readonly sampleRate: number,
+  ) {
     if (!isSafeId(sessionId)) throw new AppError('BAD_INPUT', 'This session id cannot be part of a file name')
-    this.sessionId = sessionId
-    this.#folder = folder
-    this.#sampleRate = sampleRate
     this.#path = wavPathOf(folder, sessionId, 'active')
     mkdirSync(folder, { recursive: true, mode: OWNER_ONLY_FOLDER })
     this.#fd = openSync(this.#path, constants.O_RDWR | constants.O_CREAT, OWNER_ONLY_FILE)
@@ -70,7 +68,7 @@ export class WavWriter {
   /** Names the file `completed-…` before it returns, unless that would replace one. Resolves when it is on the disk. */
   finalize(): Promise<void> {
     return this.#end(() => {
-      const completed = wavPathOf(this.#folder, this.sessionId, 'completed')
+      const completed = wavPathOf(this.folder, this.sessionId, 'completed')
       if (existsSync(completed)) return
       renameSync(this.#path, completed)
       this.#path = completed
@@ -85,7 +83,7 @@ export class WavWriter {
 
   async #end(rename?: () => void): Promise<void> {
     try {
-      this.#write(backupHeader(this.#sampleRate, this.getSizeBytes() - WAV_HEADER_BYTES), 0)
+      this.#write(backupHeader(this.sampleRate, this.getSizeBytes() - WAV_HEADER_BYTES), 0)
       rename?.()
     } finally {
       await this.#flusher.flushNow()
@@ -99,7 +97,7 @@ export class WavWriter {
     const hasSound = size > WAV_HEADER_BYTES
     try {
       if (hasSound) this.#assertSameFormat()
-      this.#write(backupHeader(this.#sampleRate, 0), 0)
+      this.#write(backupHeader(this.sampleRate, 0), 0)
       return hasSound ? size - (size % BYTES_PER_SAMPLE) : WAV_HEADER_BYTES
     } catch (error) {
       closeSync(this.#fd)
@@ -111,7 +109,7 @@ export class WavWriter {
   #assertSameFormat(): void {
     const head = Buffer.alloc(WAV_HEADER_BYTES)
     readSync(this.#fd, head, 0, head.length, 0)
-    if (isBackupHeader(head) && sampleRateOf(head) === this.#sampleRate) return
+    if (isBackupHeader(head) && sampleRateOf(head) === this.sampleRate) return
     throw new AppError('BAD_INPUT', `The session ${this.sessionId} already has a backup in another format`)
   }
 
@@ -126,7 +124,7 @@ export class WavWriter {
     await promisify(fdatasync)(this.#fd)
     if (this.#isNameFlushed) return
     this.#isNameFlushed = true
-    await flushFolder(this.#folder)
+    await flushFolder(this.folder)
   }
 }
 
