@@ -8,8 +8,9 @@ import {
   removeLocalCollectionMembers,
 } from '@main/database/local/collection-members'
 import { okReply } from '@main/replies'
-import { serve } from '@main/serve'
-import { refusal } from '@shared/results'
+import { type Run, serve } from '@main/serve'
+import type { StagingId } from '@shared/ids'
+import { type IpcResult, refusal } from '@shared/results'
 import * as z from 'zod'
 
 const LISTING_REQUIRED = refusal('BAD_REQUEST', 'The collections, userId and listedAt are required')
@@ -21,24 +22,8 @@ export function serveLocalCollections(): void {
       forUser((db, userId) => ({ rows: listLocalCollectionMembers(db, userId) })),
       'QUERY_FAILED',
     ),
-    add: {
-      args: [id, z.array(stagingId)],
-      run: okReply(
-        forUser((db, userId, collectionId, stagingIds) => ({
-          changed: addLocalCollectionMembers(db, userId, collectionId, stagingIds),
-        })),
-        'QUERY_FAILED',
-      ),
-    },
-    remove: {
-      args: [id, z.array(stagingId)],
-      run: okReply(
-        forUser((db, userId, collectionId, stagingIds) => ({
-          changed: removeLocalCollectionMembers(db, userId, collectionId, stagingIds),
-        })),
-        'QUERY_FAILED',
-      ),
-    },
+    add: { args: [id, z.array(stagingId)], run: changingMembers(addLocalCollectionMembers) },
+    remove: { args: [id, z.array(stagingId)], run: changingMembers(removeLocalCollectionMembers) },
     reconcile: {
       args: [z.array(id), z.object({ userId, listedAt: z.number() })],
       run: okReply(
@@ -52,4 +37,13 @@ export function serveLocalCollections(): void {
       refuse: () => LISTING_REQUIRED,
     },
   })
+}
+
+function changingMembers(
+  change: typeof addLocalCollectionMembers,
+): Run<[collectionId: string, stagingIds: StagingId[]], IpcResult<{ changed: number }>> {
+  return okReply(
+    forUser((db, userId, collectionId, stagingIds) => ({ changed: change(db, userId, collectionId, stagingIds) })),
+    'QUERY_FAILED',
+  )
 }
