@@ -24,12 +24,13 @@ import { createLogger } from '@node/log'
 import { copyEvenly, ENCODE_EVENLY } from '@node/processes/even-sound'
 import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
+import type { RecordingSessionRow } from '@shared/recordings/session-row'
 import type { StagingScreenVideo, StagingTranscript } from '@shared/recordings/transcript'
 import { type IpcFailure, refusal } from '@shared/results'
 import type { Seconds } from '@shared/time/durations'
 import * as z from 'zod'
 import { readRecordingAudioTiming } from '../recovery/find-meeting'
-import { OFFSET_SOURCES, resolveVideoStartOffset } from './offset'
+import { OFFSET_SOURCES, resolveVideoStartOffset, type VideoOffset } from './offset'
 import { copyScreenshots, readStagingScreenshots } from './screenshots'
 
 const log = createLogger('meeting-video')
@@ -85,16 +86,7 @@ export async function attachMeetingVideo(
   }
 
   const audio = (isAttached && existingFile(besideTranscript(attached.audioFile, stagingId))) || media
-  const cutStart = screen.cut_start_sec ?? 0
-  const { offsetSec: wholeOffsetSec, source: offsetSource } = resolveVideoStartOffset({
-    audioSec: await measureDuration(audio),
-    // As it was recorded: a trimmed one neither began nor ended with the meeting.
-    videoSec: screen.duration_sec && screen.duration_sec + cutStart + (screen.cut_end_sec ?? 0),
-    videoStartedAt: screen.created_at,
-    startsAtSec,
-    ...readTiming(db, row),
-  })
-  const offsetSec = wholeOffsetSec + cutStart
+  const { offsetSec, source: offsetSource } = await findOffset(db, row, { audio, screen, startsAtSec })
   const film = pickFilmPath(stagingId, isMp4(video) ? '.mp4' : '.webm', media)
   try {
     await joinMeeting({ audio, video, film }, offsetSec)
@@ -115,12 +107,24 @@ export async function attachMeetingVideo(
     return CHANGED
   }
   if (isAttached) await rm(media, { force: true })
-  return {
-    clientStagingId: stagingId,
-    alreadyAttached: false,
-    screenshotCount: kept.length,
-    offsetSec,
-  }
+  return { clientStagingId: stagingId, alreadyAttached: false, screenshotCount: kept.length, offsetSec }
+}
+
+async function findOffset(
+  db: Db,
+  row: OfflineSyncRow,
+  { audio, screen, startsAtSec }: { audio: OwnPath; screen: RecordingSessionRow; startsAtSec?: Seconds },
+): Promise<VideoOffset> {
+  const cutStart = screen.cut_start_sec ?? 0
+  const { offsetSec, source } = resolveVideoStartOffset({
+    audioSec: await measureDuration(audio),
+    // As it was recorded: a trimmed one neither began nor ended with the meeting.
+    videoSec: screen.duration_sec && screen.duration_sec + cutStart + (screen.cut_end_sec ?? 0),
+    videoStartedAt: screen.created_at,
+    startsAtSec,
+    ...readTiming(db, row),
+  })
+  return { offsetSec: offsetSec + cutStart, source }
 }
 
 /** The transcript first: a crash in between leaves a recording that still plays its own sound. */

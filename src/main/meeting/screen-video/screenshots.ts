@@ -1,12 +1,12 @@
 /** The screenshots that lie beside a recording on this computer, with its screen video. */
 import { createReadStream } from 'node:fs'
-import { extname, join } from 'node:path'
+import { basename, extname, join } from 'node:path'
 import type { LocalScreenshot, OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { existingFile, getOwnFolder, isSafeId, type OwnPath, parseOwnPath } from '@main/files/own-folders'
 import { writeWholeFile } from '@main/files/whole-file'
 import { getStagingPath, parseStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'
-import { errorMessage } from '@shared/errors'
+import { AppError, errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { mediaAddress } from '@shared/recordings/media-address'
@@ -54,27 +54,28 @@ export async function copyScreenshots(stagingId: StagingId, screenshots: Screens
       extname(filePath)
         .toLowerCase()
         .replace(/[^.a-z\d]/g, '') || '.png'
-    const file = `${stagingId}.shot-${id}${extension}`
-    const target = getStagingPath(stagingId, file.slice(stagingId.length))
+    const target = getStagingPath(stagingId, `.shot-${id}${extension}`)
     if (!existingFile(target)) {
-      const source = existingFile(parseOwnPath(filePath, ['recordings']))
-      if (!source) {
-        log.warn(`${stagingId}: screenshot ${id} is not on this computer; left out`)
-        continue
-      }
-      try {
-        // Whole or not at all: after a crash, what lies there is taken as it is.
-        await writeWholeFile(target, createReadStream(source))
-        written.push(target)
-      } catch (error) {
-        log.warn(`${stagingId}: screenshot ${id} not copied: ${errorMessage(error)}`)
-        continue
-      }
+      if (!(await copyPicture(filePath, target))) continue
+      written.push(target)
     }
     const atSec = Math.round(timestamp + offset * SECOND) / SECOND
-    kept.push({ id, file, atSec, width: width || 0, height: height || 0 })
+    kept.push({ id, file: basename(target), atSec, width: width || 0, height: height || 0 })
   }
   return { kept, written }
+}
+
+async function copyPicture(filePath: string, target: OwnPath): Promise<boolean> {
+  try {
+    const source = existingFile(parseOwnPath(filePath, ['recordings']))
+    if (!source) throw new AppError('NOT_FOUND', 'it is not on this computer')
+    // Whole or not at all: after a crash, what lies there is taken as it is.
+    await writeWholeFile(target, createReadStream(source))
+    return true
+  } catch (error) {
+    log.warn(`the screenshot ${basename(target)} is left out: ${errorMessage(error)}`)
+    return false
+  }
 }
 
 async function readScreenshots({ staging_json_path, client_staging_id: stagingId }: OfflineSyncRow) {
