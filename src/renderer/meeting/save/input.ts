@@ -36,6 +36,8 @@ export interface SavePipelineInput extends LiveSpeakerNames {
   skipEnhance: boolean
   /** Without it the save looks in the backups. */
   audioBlob?: Blob | null
+  /** It was stopped before anything was recorded, so no sound is missing. */
+  hasOnlyNotes?: boolean
   /** Null for a meeting kept on this computer. */
   streamingSessionId: string | null
 

@@ -21,7 +21,7 @@ import type { SaveContext, SavedRecording } from './saved-recording'
 
 const FINALIZE_BACKOFF_MS = [2 * SECOND, 8 * SECOND]
 
-/** `upload` is what went up while the meeting was recorded. Null when the person chose the transcript alone. */
+/** `upload` is what went up while the meeting was recorded. Null when it is saved without sound. */
 type Sound = FoundAudio | { layer: 'uploaded_parts'; upload: IncrementalUploadState } | null
 
 export async function saveToCloud(
@@ -54,6 +54,7 @@ export async function saveToCloud(
 
 /** Throws the row's error text when the save ends here. */
 async function findSoundOrAsk({ input, emit, signal }: SaveContext, row: SaveQueueRow): Promise<Sound> {
+  if (input.hasOnlyNotes) return null
   for (let isRepeated = false; ; isRepeated = true) {
     const { audio, hasFault } = await findAudio(input, row.backup_id)
     if (audio) return audio

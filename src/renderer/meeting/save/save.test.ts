@@ -174,6 +174,18 @@ describe('without sound', () => {
     await save({ ...EMPTY, streamingSessionId: null, transcriptTurns: [], notes: '<p></p>' })
     expect(events[1]).toMatchObject({ type: 'upload-failed', error: expect.stringContaining('EMPTY_RECORDING') })
   })
+
+  test('a meeting that never had any is saved with its notes, and nobody is asked', async () => {
+    const { save, types } = await setUp()
+    await save({
+      audioBlob: null,
+      streamingSessionId: null,
+      transcriptTurns: [],
+      hasOnlyNotes: true,
+      skipEnhance: true,
+    })
+    expect(types()).toEqual(['upload-start', 'upload-complete', 'pipeline-complete'])
+  })
 })
 
 describe('notes that cannot be enhanced', () => {

@@ -218,7 +218,8 @@ function lockOf(sessionId: string): string {
 async function open(given: SaveContext) {
   try {
     const row = await openRow(await withPlace(given.input))
-    return { row, context: { ...given, input: { ...rowToInput(row), audioBlob: given.input.audioBlob } } }
+    const { audioBlob, hasOnlyNotes } = given.input
+    return { row, context: { ...given, input: { ...rowToInput(row), audioBlob, hasOnlyNotes } } }
   } catch (error) {
     await transitionToFailed(given, MAX_FINALIZE_ATTEMPTS, errorMessage(error), 'row')
     return null

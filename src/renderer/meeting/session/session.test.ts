@@ -73,13 +73,15 @@ test('a stop that fails ends in an error, not in an endless wait', async () => {
   expect(fakeDesktop.callsOf(tray.updateRecordingState)).toEqual([[false]])
 })
 
-test('a Stop that comes before any sound saves nothing, unless there are notes', async () => {
-  for (const notes of ['', 'Order the larch']) {
-    const { stopRecorder, startPipeline } = runMeeting({ duration: 0, notes })
-    stopRecorder.mockResolvedValue(null)
-    await handleStopAndEnhance()
-    expect([store().status, startPipeline.mock.calls.length]).toEqual(notes ? ['enhancing', 1] : ['error', 0])
-  }
+test.each([
+  { notes: '', status: 'error', saves: [] },
+  { notes: 'Order the larch', status: 'enhancing', saves: [[{ hasOnlyNotes: true, skipEnhance: true }]] },
+])('a Stop that comes before any sound saves only what was typed: "$notes"', async ({ notes, status, saves }) => {
+  const { stopRecorder, startPipeline } = runMeeting({ duration: 0, notes })
+  stopRecorder.mockResolvedValue(null)
+  await handleStopAndEnhance()
+  expect(store().status).toBe(status)
+  expect(startPipeline.mock.calls).toMatchObject(saves)
 })
 
 test.each([

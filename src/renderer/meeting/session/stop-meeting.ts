@@ -64,12 +64,12 @@ async function stopAndSave(meetingSessionId: string, skipEnhance: boolean): Prom
   await meetingSaveService.startPipeline(input)
 }
 
-/** Null when the meeting was stopped before any sound was recorded: the save would ask what has become of it. */
+/** Null when the meeting was stopped before there was any sound or a note. */
 async function stopRecorder(): Promise<Partial<SavePipelineInput> | null> {
   if (!useMeetingStore.getState().isOfflineMode) {
     const audioBlob = await recordingManager.stopAndGetBlob()
-    const isEmpty = !audioBlob && useMeetingStore.getState().duration === 0 && !getMeetingNotes().trim()
-    return isEmpty ? null : { audioBlob }
+    if (audioBlob || useMeetingStore.getState().duration > 0) return { audioBlob }
+    return getMeetingNotes().trim() ? { hasOnlyNotes: true, skipEnhance: true } : null
   }
   const result = await offlineRecordingManager.stop()
   return (
