@@ -5,12 +5,14 @@ import { registerCurrentSession } from '@renderer/lib/recovery/current-sessions'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { storeLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
 import type { StreamingSessionReply } from '@shared/cloud/live'
+import { deferred } from '@shared/deferred'
 import type { Unsubscribe } from '@shared/events'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import type { CaptureState } from '../capture-state'
+import { NO_LEVELS } from '../levels'
 import { announceCapture, type CaptureAnnouncement, finishBeforeQuit } from '../main-state'
 import { RecordingClock } from '../recording-clock'
-import { CloudCapture, NO_LEVELS } from './capture/cloud-capture'
+import { CloudCapture } from './capture/cloud-capture'
 import type { WatchedCapture } from './capture/watched-capture'
 import { startHeartbeat, startPcmBeacon, startStateHeartbeat } from './heartbeats'
 import { CloudLiveSpeakers } from './live-speakers'
@@ -48,10 +50,10 @@ export class CloudRecording {
   readonly #ownerId = getCurrentUserId()
   readonly #stops: Unsubscribe[]
   readonly #stopQuitTask: Unsubscribe
+  readonly #lastWordsLimit = deferred()
   #pause: ReturnType<typeof startSmartPause> | null = null
   #endedCapture: Promise<{ blob: Promise<Blob | null> }> | null = null
   #finished: Promise<FinishedRecording> | null = null
-  #giveUpLastWords = () => {}
 
   constructor(private readonly parts: CloudRecordingParts) {
     const { session, graph, publisher, streamOptions, onTranslationChange } = parts
@@ -157,12 +159,9 @@ export class CloudRecording {
 
   async #finish(): Promise<FinishedRecording> {
     const { sessionId, stream } = this
-    const givenUp = new Promise<void>((resolve) => {
-      this.#giveUpLastWords = resolve
-    })
     const ended = await this.#endCapture()
     const lastWords = stream.finish().then((unsent) => storeLiveUnsentRanges(sessionId, unsent))
-    const [blob] = await Promise.all([ended.blob, Promise.race([lastWords, givenUp])])
+    const [blob] = await Promise.all([ended.blob, Promise.race([lastWords, this.#lastWordsLimit.promise])])
 
     const { segments } = stream
     // Without this backup there is still the WAV, and the upload.
@@ -192,7 +191,7 @@ export class CloudRecording {
     if (!this.capture) return
     const finished = this.finish()
     this.parts.onQuit()
-    setTimeout(() => this.#giveUpLastWords(), LAST_WORDS_AT_QUIT_MS)
+    setTimeout(this.#lastWordsLimit.resolve, LAST_WORDS_AT_QUIT_MS)
     await finished
   }
 

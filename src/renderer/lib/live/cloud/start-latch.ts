@@ -1,4 +1,5 @@
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
+import { deferred } from '@shared/deferred'
 import { SECOND } from '@shared/time/durations'
 import { settlesWithin } from '@shared/time/time-limit'
 
@@ -15,16 +16,14 @@ export class StartLatch {
 
   /** `unowned`: a Stop gave up waiting, so nobody will stop what this start has produced. */
   async run(start: () => Promise<void>): Promise<'owned' | 'unowned'> {
-    let settle = () => {}
+    const settled = deferred()
     this.#stopGaveUpOnStart = false
-    this.#startSettled = new Promise((resolve) => {
-      settle = resolve
-    })
+    this.#startSettled = settled.promise
     try {
       await start()
     } finally {
       this.#startSettled = null
-      settle()
+      settled.resolve()
     }
     return this.#stopGaveUpOnStart ? 'unowned' : 'owned'
   }

@@ -6,6 +6,7 @@ import type { Unsubscribe } from '@shared/events'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import type { CaptureState } from '../capture-state'
 import { type CompressedRecorder, startCompressedRecorder } from '../compressed-recorder'
+import { NO_LEVELS, roundLevel } from '../levels'
 import { RecordingClock } from '../recording-clock'
 import { watchSources } from '../source-watch'
 import { LOG_TAG } from './log-tag'
@@ -13,8 +14,6 @@ import { LOG_TAG } from './log-tag'
 export const AUDIO_ACTIVITY_THRESHOLD = 0.005
 /** A steady level must not redraw the page ten times a second. */
 const LEVEL_HYSTERESIS = 0.05
-
-export const NO_LEVELS = { audioLevel: 0, micLevel: 0, systemLevel: 0 }
 
 interface CaptureOutputs {
   sessionId: string
@@ -104,11 +103,10 @@ export class DeviceCapture {
   }
 
   #readLevels(): typeof NO_LEVELS {
-    const inThousandths = (level: number) => Math.round(level * 1000) / 1000
     return {
       audioLevel: this.#audioLevel,
-      micLevel: inThousandths(this.graph.readLevel('microphone')),
-      systemLevel: inThousandths(this.graph.readLevel('system')),
+      micLevel: roundLevel(this.graph.readLevel('microphone')),
+      systemLevel: roundLevel(this.graph.readLevel('system')),
     }
   }
 }

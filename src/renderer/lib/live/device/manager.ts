@@ -7,11 +7,11 @@ import { errorMessage } from '@shared/errors'
 import type { Seconds } from '@shared/time/durations'
 import { feedLiveCaptions } from '../caption-feed'
 import { type CaptureState, type CaptureStatus, deviceStartPhase, type StartPhase } from '../capture-state'
+import { NO_LEVELS } from '../levels'
 import type { LiveRecorder } from '../live-recorder'
 import { onSystemFellBack } from '../source-watch'
 import { type StateListener, StatePublisher } from '../state-publisher'
 import { OfflineRecorderBusyError } from './busy-error'
-import { NO_LEVELS } from './capture'
 import type { EngineOptions } from './engine-session'
 import { LOG_TAG } from './log-tag'
 import { DeviceRecording, type LocalStopResult, type RecordingOptions } from './recording'
@@ -55,11 +55,11 @@ export class OfflineRecordingManager implements LiveRecorder<Seconds> {
   }
 
   getSavedRecordingStream(): MediaStream | null {
-    return this.#running?.savedStream ?? null
+    return this.getCaptureGraph()?.savedStream ?? null
   }
 
   getVisualizationStream(): MediaStream | null {
-    return this.#running?.visualizationStream ?? null
+    return this.getCaptureGraph()?.visualizationStream ?? null
   }
 
   /** The engine has failed, and `stop` still returns what was recorded. */

@@ -81,14 +81,6 @@ export class DeviceRecording {
     return this.#capture?.graph ?? null
   }
 
-  get savedStream(): MediaStream | null {
-    return this.#capture?.graph.savedStream ?? null
-  }
-
-  get visualizationStream(): MediaStream | null {
-    return this.#capture?.graph.visualizationStream ?? null
-  }
-
   get isEnding(): boolean {
     return this.#starting.signal.aborted
   }

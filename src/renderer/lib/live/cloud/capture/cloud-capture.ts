@@ -4,6 +4,7 @@ import { getT } from '@renderer/lib/i18n'
 import { captureRecordingAudioError, recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import type { Unsubscribe } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
+import { NO_LEVELS, roundLevel } from '../../levels'
 import { OwnerSpeechTimeline } from '../../owner-speech-timeline'
 import type { LiveStream } from '../live-stream'
 import { cloudRecordingWords } from '../words'
@@ -16,8 +17,6 @@ import { RecordedAudio } from './recorded-audio'
 import type { WatchedCapture } from './watched-capture'
 
 const LONGEST_TICK_MS = 30 * SECOND
-
-export const NO_LEVELS = { audioLevel: 0, micLevel: 0, systemLevel: 0 }
 
 interface CloudCaptureOptions extends WatchedCapture {
   name: string
@@ -87,9 +86,9 @@ export class CloudCapture {
     if (isAudible) this.#freeze.clearFrozenCaptureBanner()
 
     const readLevels = () => ({
-      audioLevel: coarse(graph.readLevel('mix')),
-      micLevel: coarse(micRms),
-      systemLevel: coarse(systemRms),
+      audioLevel: roundLevel(graph.readLevel('mix')),
+      micLevel: roundLevel(micRms),
+      systemLevel: roundLevel(systemRms),
     })
     publisher.update({
       duration: clock.duration,
@@ -140,9 +139,4 @@ export class CloudCapture {
 
 function isHearing(track: MediaStreamTrack | null): boolean {
   return track?.readyState === 'live' && track.enabled && !track.muted
-}
-
-/** So that a quiet room does not redraw the page ten times a second. */
-function coarse(level: number): number {
-  return Math.round(level * 1000) / 1000
 }

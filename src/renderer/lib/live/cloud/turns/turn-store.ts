@@ -178,7 +178,7 @@ export class TurnStore {
 }
 
 function sortedWords({ words }: OpenTurn): TurnWord[] {
-  return [...words.values()].sort((a, b) => a.start - b.start)
+  return [...words].sort((a, b) => a.start - b.start)
 }
 
 function knownLabel(label: unknown): string | undefined {
