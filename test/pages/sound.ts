@@ -1,4 +1,4 @@
-import { onTestFinished } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 
 /** Closed when the test has ended. */
 export function createAudioContext(): AudioContext {
@@ -28,4 +28,11 @@ export function endStream(stream: MediaStream): void {
     track.stop()
     track.dispatchEvent(new Event('ended'))
   }
+}
+
+/** Returns a getter of the first recorder that starts from now on. */
+export function watchMediaRecorder(): () => MediaRecorder {
+  const start = vi.spyOn(MediaRecorder.prototype, 'start')
+  onTestFinished(() => start.mockRestore())
+  return () => start.mock.contexts[0] as MediaRecorder
 }

@@ -9,6 +9,7 @@ import { cloudRecorder } from '@test/pages/cloud-recorder'
 import { json, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { turnFrame } from '@test/pages/fake-relay-socket'
+import { watchMediaRecorder } from '@test/pages/sound'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { STOP_WAITS_FOR_START_MS } from './start-latch'
 
@@ -80,14 +81,12 @@ test('a recording is saved although neither backup can be written', async () => 
 })
 
 test('after a recorder error the recording is handed over whole, as a WAV', async () => {
-  const started = vi.spyOn(MediaRecorder.prototype, 'start')
-  onTestFinished(() => started.mockRestore())
+  const getRecorder = watchMediaRecorder()
   const rig = await cloudRecorder()
   await rig.start()
   await rig.pass(1)
-  const recorder = started.mock.contexts[0] as MediaRecorder
-  recorder.dispatchEvent(new BlobEvent('dataavailable', { data: new Blob(['the first second']) }))
-  recorder.dispatchEvent(new ErrorEvent('error'))
+  getRecorder().dispatchEvent(new BlobEvent('dataavailable', { data: new Blob(['the first second']) }))
+  getRecorder().dispatchEvent(new ErrorEvent('error'))
   expect(rig.manager.getState().audioCaptureStoppedReason).toBe('recorder-error')
   await rig.pass(70)
 
@@ -97,12 +96,10 @@ test('after a recorder error the recording is handed over whole, as a WAV', asyn
 })
 
 test('after a sleep of the computer the recording goes on, and a WAV is saved, whose times are those of the words', async () => {
-  const started = vi.spyOn(MediaRecorder.prototype, 'start')
-  onTestFinished(() => started.mockRestore())
+  const getRecorder = watchMediaRecorder()
   const rig = await cloudRecorder()
   await rig.start()
-  const recorder = started.mock.contexts[0] as MediaRecorder
-  recorder.dispatchEvent(new BlobEvent('dataavailable', { data: new Blob(['the first second']) }))
+  getRecorder().dispatchEvent(new BlobEvent('dataavailable', { data: new Blob(['the first second']) }))
   await rig.pass(5)
   rig.manager.pause()
   await rig.pass(20)
@@ -131,13 +128,12 @@ test.each([
   { kind: 'meeting' as const, bufferedBytes: 5 },
   { kind: 'none' as const, bufferedBytes: 0 },
 ])('only a meeting uploads while it records (announced: $kind)', async ({ kind, bufferedBytes }) => {
-  const started = vi.spyOn(MediaRecorder.prototype, 'start')
-  onTestFinished(() => started.mockRestore())
+  const getRecorder = watchMediaRecorder()
   const rig = await cloudRecorder()
   fakeDesktop.handle(recording.getState, () => ({ kind, isOwner: true, interrupted: null }))
   await rig.start()
   await rig.pass(1)
-  const recorder = started.mock.contexts[0] as MediaRecorder
+  const recorder = getRecorder()
   const { ondataavailable } = recorder
   recorder.ondataavailable = null
   ondataavailable?.call(recorder, new BlobEvent('dataavailable', { data: new Blob(['sound']) }))

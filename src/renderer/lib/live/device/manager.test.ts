@@ -3,8 +3,10 @@ import { type LiveStartReply, offlineStreaming, type PersistReply } from '@bridg
 import { recording } from '@bridge/namespaces/recording'
 import type { WavStallReport } from '@bridge/namespaces/wav-backups'
 import { isCurrentSession } from '@renderer/lib/recovery/current-sessions'
+import { deferred } from '@shared/deferred'
 import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
 import { fakeDesktop } from '@test/pages/fake-desktop'
+import { watchMediaRecorder } from '@test/pages/sound'
 import { watchToasts } from '@test/pages/toasts'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { ENGINE_STOP_LIMIT_MS } from './engine-session'
@@ -20,14 +22,6 @@ const NEVER = new Promise<never>(() => {})
 const firstSample = (bytes: Uint8Array) => new Int16Array(bytes.buffer)[0]
 const engineFrames = () => fakeDesktop.callsOf(offlineStreaming.sendPcm).map(([{ pcm }]) => firstSample(pcm))
 const wavFrames = () => fakeDesktop.callsOf(audio.writeChunk).map(([pcm]) => firstSample(pcm))
-
-function deferred<Value>() {
-  let resolve!: (value: Value) => void
-  const promise = new Promise<Value>((settle) => {
-    resolve = settle
-  })
-  return { promise, resolve }
-}
 
 beforeEach(() => {
   fakeDesktop.handle(audio.startWriter, () => ({ filePath: 'backup.wav' }))
@@ -202,11 +196,10 @@ describe('a fault in mid-recording', () => {
   })
 
   test('after an error of the recorder the backup is the recording, and hours of it travel in no message', async () => {
-    const starts = vi.spyOn(MediaRecorder.prototype, 'start')
-    onTestFinished(() => starts.mockRestore())
+    const getRecorder = watchMediaRecorder()
     fakeDesktop.handle(offlineStreaming.persist, () => ({ ok: true, enqueued: true, hasAudio: true }))
     const { manager } = await startRecording()
-    ;(starts.mock.contexts[0] as MediaRecorder).dispatchEvent(new ErrorEvent('error'))
+    getRecorder().dispatchEvent(new ErrorEvent('error'))
     await stopLocalLive('Memo', manager)
     const [request] = fakeDesktop.callsOf(offlineStreaming.persist)[0] ?? []
     expect([request?.useWavBackup, request?.audioBytes]).toEqual([true, undefined])
@@ -234,7 +227,7 @@ describe('a fault in mid-recording', () => {
 
   test('a quit waits for the backup, not for the engine', async () => {
     const { graph } = await startRecording()
-    const finalized = deferred<void>()
+    const finalized = deferred()
     const engineStopped = deferred<{ ok: false; error: string }>()
     fakeDesktop.handle(audio.finalizeWriter, () => finalized.promise)
     fakeDesktop.handle(offlineStreaming.stop, () => engineStopped.promise)
