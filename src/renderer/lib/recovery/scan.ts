@@ -64,8 +64,12 @@ export async function scanRecoverables(now = Date.now()): Promise<RecoverableSca
   ])
   const saves = allSaves.filter(({ created_at }) => !isSaveQueuePointerAgedOut(created_at, now))
   const claims = collectSaveQueueClaims(saves)
-  const claim = ({ sessionId }: { sessionId: string }) =>
-    !claims.sessionIds.has(sessionId) && Boolean(claims.sessionIds.add(sessionId))
+  /** True for the first copy of a recording that has no save. */
+  function claim({ sessionId }: { sessionId: string }): boolean {
+    if (claims.sessionIds.has(sessionId)) return false
+    claims.sessionIds.add(sessionId)
+    return true
+  }
 
   const lostWavs = wavs.filter(shouldCountOrphanWav).filter(claim)
   const graceEnds = lostWavs.map(graceEndOf).filter((end) => now <= end)
@@ -82,23 +86,9 @@ export async function scanRecoverables(now = Date.now()): Promise<RecoverableSca
   // A long meeting has its row while a window still records it.
   const lostSaves = saves.filter((save) => shouldCountSaveQueueRow(save) && save.id !== recording.meetingSessionId)
   const rows = [
-    ...lostSaves.map(rowOfSave),
+    ...lostSaves.map((save) => rowOfSave(save, wavs)),
     ...sounds.filter(({ sessionId }) => !discardedSessionIds.includes(sessionId)),
   ]
-
-  function rowOfSave(save: SaveQueueRow): RecoverableRow {
-    const wav = wavs.find(({ sessionId }) => sessionIdsOfSave(save).includes(sessionId))
-    return {
-      kind: 'sqlite-queue',
-      save,
-      rowKey: save.id,
-      sessionId: save.id,
-      createdAtMs: save.created_at,
-      sizeBytes: wav?.fileSizeBytes ?? null,
-      estimatedDurationSec: wav?.estimatedDurationSec ?? null,
-    }
-  }
-
   return {
     rows: rows.sort((a, b) => b.createdAtMs - a.createdAtMs),
     vanished: vanished.filter(({ sessionId }) => !claims.sessionIds.has(sessionId)),
@@ -135,6 +125,19 @@ function graceEndOf({ sessionId, state, isDiscardPending, modifiedAt }: OrphanWa
   const isOfThisPage = stoppedAtMs >= performance.timeOrigin && stoppedAtMs <= Date.now()
   const isFresh = isOfThisPage && !isDiscardPending && !wasGivenUpHere(sessionId)
   return state === 'completed' && isFresh ? stoppedAtMs + COMPLETED_WAV_GRACE_MS : 0
+}
+
+function rowOfSave(save: SaveQueueRow, wavs: OrphanWav[]): RecoverableRow {
+  const wav = wavs.find(({ sessionId }) => sessionIdsOfSave(save).includes(sessionId))
+  return {
+    kind: 'sqlite-queue',
+    save,
+    rowKey: save.id,
+    sessionId: save.id,
+    createdAtMs: save.created_at,
+    sizeBytes: wav?.fileSizeBytes ?? null,
+    estimatedDurationSec: wav?.estimatedDurationSec ?? null,
+  }
 }
 
 function rowOfWav(wav: OrphanWav): RecoverableRow {
