@@ -18,8 +18,6 @@ export const UPLOAD_STUCK_THRESHOLD_MS = 3 * MINUTE
 const AUTO_DISMISS_MS = 5 * SECOND
 
 const MEETING_PATHS = ['/record', '/meeting-notes']
-/** These pages show the progress of a save themselves. */
-const PROGRESS_PATHS = [...MEETING_PATHS, '/transcript', '/transcripts']
 
 /** Follows a meeting's save wherever the person has gone since Stop. */
 export function SaveProgressBanner() {
@@ -53,7 +51,8 @@ function useContent(state: SaveBannerState, onRetry: () => void): ComponentProps
   )
   if (hasFailedInWindow && isUnder(pathname, ...MEETING_PATHS)) return null
 
-  const isProgressShown = pathname !== '/transcripts' && isUnder(pathname, ...PROGRESS_PATHS)
+  // The pages of a meeting and of a recording show the progress of a save themselves.
+  const isProgressShown = isUnder(pathname, ...MEETING_PATHS, '/transcript') || pathname.startsWith('/transcripts/')
   const progress = (icon: typeof Save, title: string) =>
     isProgressShown ? null : { intent: 'info' as const, icon, title }
   switch (state.phase) {

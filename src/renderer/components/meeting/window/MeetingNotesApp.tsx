@@ -29,12 +29,12 @@ export function MeetingNotesApp() {
   if (IS_NOTES_PANEL_WINDOW && !isPanel && hasStarted) return <Navigate replace to={NOTES_PANEL_ROUTE} />
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
-      <Stage isPanel={isPanel} isStopped={isStopped} />
+      <MeetingView isPanel={isPanel} isStopped={isStopped} />
     </div>
   )
 }
 
-function Stage({ isPanel, isStopped }: { isPanel: boolean; isStopped: boolean }) {
+function MeetingView({ isPanel, isStopped }: { isPanel: boolean; isStopped: boolean }) {
   const status = useMeetingStore((meeting) => meeting.status)
   const isDiscarding = useMeetingSession((session) => session.isDiscarding)
   if (status === 'idle') return null
