@@ -4,13 +4,15 @@ import { parseRateLimitResponse } from '@renderer/lib/ai/rate-limit'
 import { APIError } from '@renderer/lib/cloud/client'
 import { postForText } from '@renderer/lib/cloud/event-stream'
 import { apiPath } from '@renderer/lib/cloud/path'
-import { ensureAIConsent } from '@renderer/lib/consent'
+import { ensureAIConsent, getAIConsentState } from '@renderer/lib/consent'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { friendlyErrorMessage } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
 import { findLocalLlmId } from '@renderer/lib/local-mode/language-models'
 import { resolveLocalAiFailureReason } from '@renderer/meeting/ai/failure-reason'
+import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import type { EnhanceRequest } from '@shared/cloud/meetings'
 import { errorMessage } from '@shared/errors'
@@ -27,11 +29,12 @@ import { saveWords } from './words'
 
 export type EnhanceResult = { markdown: string } | { failure: EnhanceFailure }
 
-/** Never rejects, and stores nothing. */
+/** Never rejects, and stores nothing. `isRequested`: the person has just asked for the notes, and not only saved a meeting. */
 export async function enhanceNotes(
   input: SavePipelineInput,
   transcriptId: string,
   signal: AbortSignal,
+  { isRequested = false } = {},
 ): Promise<EnhanceResult> {
   const { t } = getT(saveWords)
   const transcriptText = namedTranscriptOf(input) || input.transcriptText
@@ -41,7 +44,7 @@ export async function enhanceNotes(
   const localModel = localModelOf(input)
   const result = localModel
     ? await writeOnDevice(request, localModel, { language: input.offlineLanguage, signal })
-    : await writeInCloud(request, input, transcriptId, signal)
+    : await writeInCloud(request, input, transcriptId, signal, isRequested ? ensureAIConsent : askOnceForConsent)
   return 'failure' in result ? result : { markdown: mergeWriteUp(input.notes, result.markdown) }
 }
 
@@ -81,11 +84,12 @@ async function writeInCloud(
   { meetingSessionId, modelId }: SavePipelineInput,
   transcriptId: string,
   signal: AbortSignal,
+  hasConsent: (reason: string) => Promise<boolean>,
 ): Promise<EnhanceResult> {
   const { t } = getT(saveWords)
   try {
     const { allowed } = await cloudAiDecision({ meetingSessionId, transcriptId }, 'enhance')
-    if (!allowed || !(await ensureAIConsent(t('meetingSaveConsentReason')))) {
+    if (!allowed || !(await hasConsent(t('meetingSaveConsentReason')))) {
       return { failure: { error: t('meetingSaveCloudAiOff'), skippedByChoice: true } }
     }
     const cloudId = isLocalOnlyTranscriptId(transcriptId) ? undefined : transcriptId
@@ -96,6 +100,13 @@ async function writeInCloud(
     console.warn(`${LOG_TAG} the cloud wrote no notes:`, error)
     return { failure: await describeCloudFailure(error) }
   }
+}
+
+/** Nobody is asked again after each meeting, nor in the middle of the next one. The recording's page can write the notes. */
+async function askOnceForConsent(reason: string): Promise<boolean> {
+  const { status } = await getAIConsentState(true)
+  if (status !== 'unknown') return status === 'granted'
+  return !isLiveMeetingStatus(useMeetingStore.getState().status) && ensureAIConsent(reason)
 }
 
 async function describeCloudFailure(error: unknown): Promise<EnhanceFailure> {

@@ -9,14 +9,17 @@ import { recording } from '@bridge/namespaces/recording'
 import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
 import { turnsBackup } from '@bridge/namespaces/transcript'
 import { wavFiles } from '@bridge/namespaces/wav-backups'
+import { resetAIConsent } from '@renderer/lib/consent'
+import { storeDecision } from '@renderer/lib/consent/state'
 import { withLock } from '@renderer/lib/locks'
 import { readTranscriptOnlySessions } from '@renderer/lib/recovery/transcript-only'
 import { clearDiscardSignal, markSessionDiscarded } from '@renderer/meeting/state/discard-signal'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { json, unreachable } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { ENHANCE, FINALIZE, fakeMeetingSave, MEETING, SAVED, streamOf } from '@test/pages/fake-meeting-save'
 import { watchToasts } from '@test/pages/toasts'
-import { describe, expect, onTestFinished, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { getMeetingSavePipelineSessionId } from './claim'
 import type { SavePipelineInput } from './input'
 import { AUDIO_DEMOTED_DISCARD } from './outcome'
@@ -211,6 +214,27 @@ describe('notes that cannot be enhanced', () => {
     expect(events.at(-2)).toMatchObject({ type: 'enhance-failed', ...event })
     expect(row()).toMatchObject({ status, notes_markdown: MEETING.notes })
     expect([fakeDesktop.callsOf(notes.saveEnhanced), cloud.requestsOf('PUT /transcripts')]).toEqual([[], []])
+  })
+
+  test.each([
+    { name: 'has refused cloud AI', prepare: () => storeDecision('denied') },
+    {
+      name: 'records the next meeting and was never asked',
+      prepare: async () => {
+        await resetAIConsent()
+        useMeetingStore.setState({ status: 'recording' })
+        onTestFinished(() => useMeetingStore.getState().reset())
+      },
+    },
+  ])('are skipped without a question to somebody who $name', async ({ prepare }) => {
+    const { save, cloud, row, events } = await setUp()
+    const questions = vi.fn()
+    window.addEventListener('ai-consent-open', questions)
+    onTestFinished(() => window.removeEventListener('ai-consent-open', questions))
+    await prepare()
+    await save()
+    expect(events.at(-2)).toMatchObject({ type: 'enhance-failed', skippedByChoice: true })
+    expect([row()?.status, questions.mock.calls, cloud.requestsOf(ENHANCE)]).toEqual(['complete', [], []])
   })
 
   test('are tried three more times without a second upload, and then let go', async () => {

@@ -101,7 +101,7 @@ export class MeetingSaveService {
     signal = new AbortController().signal,
   ): Promise<EnhanceResult> {
     const { row, transcriptId } = await requireSaved(sessionId)
-    return enhanceNotes({ ...rowToInput(row), ...changes }, transcriptId, signal)
+    return enhanceNotes({ ...rowToInput(row), ...changes }, transcriptId, signal, { isRequested: true })
   }
 
   /** Stores the text as the enhanced notes and ends the save, so that no later start writes over the person's choice. */
