@@ -29,6 +29,8 @@ const withRealWindows = {
 export default defineConfig({
   test: {
     silent: 'passed-only',
+    // On a busy machine the browser alone may take longer than the usual minute. Only here is this read, not in a project.
+    browser: { connectTimeout: 240_000 },
     projects: [
       {
         ...common,
@@ -59,8 +61,6 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
-            // On a busy machine the browser alone may take longer than the usual minute.
-            connectTimeout: 240_000,
             screenshotFailures: false,
             viewport: { width: 1280, height: 800 },
             instances: [{ browser: 'chromium' }],
