@@ -47,8 +47,11 @@ test('a transcription is followed from the queue to its end, in two windows, and
   await press(other, 'transcription:j1', 'Old piers')
   await other.getByRole('tab', { name: 'Link', selected: true }).waitFor()
 
-  await app.control.push(offlineHub.onJobUpdate, { ...job, type: 'completed' })
-  await other.getByText('Old piers is transcribed').waitFor()
+  // The toast stays for seconds only.
+  await Promise.all([
+    other.getByText('Old piers is transcribed').waitFor(),
+    app.control.push(offlineHub.onJobUpdate, { ...job, type: 'completed' }),
+  ])
   for (const window of [page, other]) await summary(window).toBe('Activity')
 })
 

@@ -116,8 +116,10 @@ test.each([
     reason: 'renderer-navigated',
     async cause(app: RunningApp, page: Page) {
       await page.evaluate('void setTimeout(() => { for (;;); })')
-      await answerDialog(app, 'Loading it again ends the running recording.', 'Load again')
-      await page.waitForEvent('load')
+      await Promise.all([
+        page.waitForEvent('load'),
+        answerDialog(app, 'Loading it again ends the running recording.', 'Load again'),
+      ])
     },
   },
   {
