@@ -43,22 +43,6 @@ test.each(['Ask', 'More'])(
   },
 )
 
-test('whoever moves on while it closes keeps the focus', async () => {
-  render(<Page onConfirm={vi.fn()} />)
-  const next = button('More').element() as HTMLElement
-  await button('Ask').click()
-  await expect.element(button('Cancel')).toHaveFocus()
-
-  const closed = new Promise<void>((resolve) => {
-    new MutationObserver(() => !dialog.query() && resolve()).observe(document.body, { childList: true })
-  })
-  await userEvent.keyboard('{Escape}')
-  await closed
-  next.focus()
-  await new Promise((resolve) => setTimeout(resolve))
-  expect(document.activeElement).toBe(next)
-})
-
 test('a double click confirms once', async () => {
   const onConfirm = vi.fn()
   render(<Page onConfirm={onConfirm} />)

@@ -10,6 +10,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from './Dialog'
+import { isFocusLost } from './take-lost-focus'
 import { useBusyAction } from './use-busy-action'
 
 interface ConfirmDialogProps {
@@ -59,7 +60,12 @@ export function ConfirmDialog({
 
   return (
     <Dialog open={open} onOpenChange={isBusy ? undefined : onOpenChange}>
-      <DialogContent role="alertdialog" hideClose onOpenAutoFocus={focusSafeButton} onCloseAutoFocus={onCloseAutoFocus}>
+      <DialogContent
+        role="alertdialog"
+        hideClose
+        onOpenAutoFocus={focusSafeButton}
+        onCloseAutoFocus={(event) => isFocusLost() && onCloseAutoFocus?.(event)}
+      >
         <DialogHeader>
           <DialogTitle>{title ?? t('areYouSure')}</DialogTitle>
           <DialogDescription asChild>

@@ -4,6 +4,7 @@ import type { ComponentProps } from 'react'
 import { cn } from './cn'
 import { ENTRY_CLASSES, FLOATING_PANEL_CLASSES, WINDOW_MARGIN } from './floating'
 import { Kbd } from './Kbd'
+import { returnLostFocus } from './take-lost-focus'
 
 export const DropdownMenu = Primitive.Root
 export const DropdownMenuTrigger = Primitive.Trigger
@@ -25,6 +26,7 @@ export function DropdownMenuContent({ className, ...props }: ComponentProps<type
         collisionPadding={WINDOW_MARGIN}
         className={cn(PANEL_CLASSES, className)}
         {...props}
+        onCloseAutoFocus={returnLostFocus(props.onCloseAutoFocus)}
       />
     </Primitive.Portal>
   )

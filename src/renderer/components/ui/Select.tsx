@@ -4,6 +4,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { cn } from './cn'
 import { FIELD_CLASSES } from './field'
 import { ENTRY_CLASSES, FLOATING_PANEL_CLASSES, WINDOW_MARGIN } from './floating'
+import { returnLostFocus } from './take-lost-focus'
 
 export const Select = Primitive.Root
 
@@ -40,6 +41,7 @@ export function SelectContent({ className, children, ...props }: ComponentProps<
           className,
         )}
         {...props}
+        onCloseAutoFocus={returnLostFocus(props.onCloseAutoFocus)}
       >
         <Primitive.ScrollUpButton className={SCROLL_BUTTON_CLASSES}>
           <ChevronUp className="size-3.5" />

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { returnLostFocus } from './take-lost-focus'
 
 interface FocusHandlers {
   onOpenAutoFocus?: (event: Event) => void
@@ -17,8 +18,7 @@ export function useReturnFocus({ onOpenAutoFocus, onCloseAutoFocus }: FocusHandl
       onOpenAutoFocus?.(event)
     },
     onCloseAutoFocus(event) {
-      onCloseAutoFocus?.(event)
-      if (document.activeElement !== document.body) event.preventDefault()
+      returnLostFocus(onCloseAutoFocus)(event)
       if (event.defaultPrevented || !(opener.current instanceof HTMLElement) || !opener.current.isConnected) return
       event.preventDefault()
       opener.current.focus()

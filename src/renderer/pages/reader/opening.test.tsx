@@ -209,6 +209,18 @@ test('the keys lead through the list and back to it, and stay out of what is bei
   await expect.element(address).toHaveTextContent('/transcripts?in=meetings')
 })
 
+test('whoever leaves the name of a recording for something else keeps the focus there', async () => {
+  inCloud('t1')
+  open('/transcripts/t1')
+  await page.getByRole('button', { name: 'Rename' }).click()
+  await expect.element(page.getByRole('textbox', { name: 'Name of the recording' })).toHaveFocus()
+  const next = page.getByRole('button', { name: 'More actions' })
+  ;(next.element() as HTMLElement).focus()
+  await expect.element(title('Recording t1')).toBeInTheDocument()
+  await new Promise(requestAnimationFrame)
+  await expect.element(next).toHaveFocus()
+})
+
 test('a recording that is still being transcribed is left as it was entered', async () => {
   inCloud('t1', { status: 'transcribing', fullText: '', segments: [], summaryMarkdown: null })
   open('/transcripts/t1', {

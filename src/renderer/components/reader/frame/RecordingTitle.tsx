@@ -1,4 +1,5 @@
 import { IconButton } from '@renderer/components/ui/IconButton'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useT } from '@renderer/lib/i18n'
 import { isEnter } from '@renderer/lib/keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -18,7 +19,7 @@ export function RecordingTitle({ recording, children }: { recording: OpenRecordi
 
   function finish(name: string | null) {
     setEditing(false)
-    requestAnimationFrame(() => heading.current?.focus())
+    requestAnimationFrame(() => takeLostFocus(heading.current))
     if (name?.trim() && name.trim() !== recording.title) void rename(name.trim())
   }
 

@@ -1,5 +1,6 @@
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Input } from '@renderer/components/ui/Input'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useT } from '@renderer/lib/i18n'
 import type { NotesMoment } from '@shared/notes/moments'
@@ -8,7 +9,6 @@ import type { Seconds } from '@shared/time/durations'
 import { Bookmark, Camera, MessageSquarePlus } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { PlayTime } from './NotesText'
-import { takeLostFocus } from './take-lost-focus'
 import { readerNotesWords } from './words'
 
 export interface MomentQuote {

@@ -1,4 +1,5 @@
 import type { SpeakerVoice } from '@renderer/components/transcript/speakers/use-speaker-voices'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { createContext, type RefObject, use, useRef, useState } from 'react'
@@ -40,7 +41,7 @@ export function ParagraphSpeaker({ index, voice, onRename }: ParagraphSpeakerPro
           name={voice.name}
           onRename={onRename}
           onClose={() => setOpen(false)}
-          onReturnFocus={() => badge.current?.focus()}
+          onReturnFocus={() => takeLostFocus(badge.current)}
         />
       )}
     </span>

@@ -2,6 +2,7 @@ import { useSpeakerVoices } from '@renderer/components/transcript/speakers/use-s
 import { Button } from '@renderer/components/ui/Button'
 import { initialsOf } from '@renderer/components/ui/initials'
 import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
@@ -182,7 +183,7 @@ function NameButton({ name, names, onName }: { name: string; names: readonly str
   if (isEditing) {
     const close = () => {
       setEditing(false)
-      requestAnimationFrame(() => button.current?.focus())
+      requestAnimationFrame(() => takeLostFocus(button.current))
     }
     return <RenameSpeakerForm name={name} names={names} onSave={onName} onClose={close} />
   }

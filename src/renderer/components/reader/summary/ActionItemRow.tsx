@@ -4,6 +4,7 @@ import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { joinLine } from '@renderer/lib/progress/progress-line'
@@ -36,7 +37,7 @@ export function ActionItemRow({ item, actions, voices, compact = false }: Action
 
   function close() {
     setEditing(false)
-    requestAnimationFrame(() => pencil.current?.focus())
+    requestAnimationFrame(() => takeLostFocus(pencil.current))
   }
 
   return (

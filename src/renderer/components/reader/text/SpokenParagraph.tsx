@@ -1,4 +1,5 @@
 import type { SpeakerVoice } from '@renderer/components/transcript/speakers/use-speaker-voices'
+import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import type { TranscriptParagraph } from '@renderer/lib/reader/transcript-lines'
 import type { MomentPin } from '@shared/notes/moments'
 import { SECOND } from '@shared/time/durations'
@@ -26,7 +27,7 @@ export const SpokenParagraph = memo(function SpokenParagraph(props: SpokenParagr
   const heading = useRef<HTMLDivElement>(null)
   function stopRenaming() {
     onStopRenaming()
-    requestAnimationFrame(() => heading.current?.querySelector('button')?.focus())
+    requestAnimationFrame(() => takeLostFocus(heading.current?.querySelector('button') ?? null))
   }
   const speaker = (
     <div ref={heading} className="flex items-center gap-2">

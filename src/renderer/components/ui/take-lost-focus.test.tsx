@@ -1,0 +1,103 @@
+import { render } from '@test/pages/render'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { ConfirmDialog } from './ConfirmDialog'
+import { Dialog, DialogContent, DialogTitle, DialogTrigger } from './Dialog'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './DropdownMenu'
+import { Popover, PopoverContent, PopoverTrigger } from './Popover'
+import { Select, SelectContent, SelectItem, SelectTrigger } from './Select'
+
+const FLOATING = '[role=dialog], [role=menu], [role=listbox]'
+
+test.each([
+  {
+    kind: 'a dialog',
+    element: (
+      <Dialog>
+        <DialogTrigger>Open</DialogTrigger>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>Title</DialogTitle>
+        </DialogContent>
+      </Dialog>
+    ),
+  },
+  {
+    kind: 'a menu',
+    element: (
+      <DropdownMenu>
+        <DropdownMenuTrigger>Open</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem>Rename</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+    ),
+  },
+  {
+    kind: 'a popover',
+    element: (
+      <Popover>
+        <PopoverTrigger>Open</PopoverTrigger>
+        <PopoverContent>Text</PopoverContent>
+      </Popover>
+    ),
+  },
+  {
+    kind: 'a list of choices',
+    element: (
+      <Select defaultValue="a">
+        <SelectTrigger aria-label="Open" />
+        <SelectContent>
+          <SelectItem value="a">A</SelectItem>
+        </SelectContent>
+      </Select>
+    ),
+  },
+])('whoever moves on while $kind closes keeps the focus', async ({ element }) => {
+  render(
+    <>
+      {element}
+      <input />
+    </>,
+  )
+  const field = document.querySelector('input') as HTMLInputElement
+  const opener = document.querySelector('button') as HTMLButtonElement
+  async function closeAnd(moveOn: () => void) {
+    opener.focus()
+    await userEvent.keyboard('{Enter}')
+    await expect.poll(() => document.activeElement?.closest(FLOATING)).toBeTruthy()
+    const closed = new Promise<void>((resolve) => {
+      const observer = new MutationObserver(() => {
+        if (document.querySelector(FLOATING)) return
+        observer.disconnect()
+        resolve()
+      })
+      observer.observe(document.body, { childList: true, subtree: true })
+    })
+    await userEvent.keyboard('{Escape}')
+    await closed
+    moveOn()
+    await new Promise((resolve) => setTimeout(resolve))
+    return document.activeElement
+  }
+  expect(await closeAnd(() => {})).toBe(opener)
+  expect(await closeAnd(() => field.focus())).toBe(field)
+})
+
+test('a question that says where the focus goes takes it from nobody', async () => {
+  const place = vi.fn((event: Event) => event.preventDefault())
+  const draw = (open: boolean) => (
+    <>
+      <ConfirmDialog open={open} onOpenChange={() => {}} description="" onConfirm={() => {}} onCloseAutoFocus={place} />
+      <input />
+    </>
+  )
+  const { rerender } = render(draw(true))
+  const field = document.querySelector('input') as HTMLInputElement
+  await expect.element(page.getByRole('button', { name: 'Cancel' })).toHaveFocus()
+  rerender(draw(false))
+  field.focus()
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(place).not.toHaveBeenCalled()
+  expect(document.activeElement).toBe(field)
+})

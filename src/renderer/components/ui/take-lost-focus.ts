@@ -1,0 +1,17 @@
+/** For a control that takes the place of the one that was used, such as "Done" of "Edit". Give it as `ref`. */
+export function takeLostFocus(next: { focus(): void } | null): void {
+  if (isFocusLost()) next?.focus()
+}
+
+/** What held the focus is gone, and the person has not moved on to something else. */
+export function isFocusLost(): boolean {
+  return document.activeElement === document.body
+}
+
+/** For the `onCloseAutoFocus` of whatever floats: whoever moves on while it fades out keeps the focus. */
+export function returnLostFocus(onCloseAutoFocus?: (event: Event) => void): (event: Event) => void {
+  return (event) => {
+    onCloseAutoFocus?.(event)
+    if (!isFocusLost()) event.preventDefault()
+  }
+}
