@@ -15,6 +15,9 @@ declare global {
 
 export const buildDir = resolve(process.env.QUORVEL_BUILD_DIR ?? 'dist')
 
+/** On a busy machine the start of the application may take longer than half a minute. */
+const WINDOW_TIMEOUT_MS = 60_000
+
 export interface AppOptions {
   /** Holds the user-data folder and all else that the application writes. The same one means the same computer. */
   home: string
@@ -104,11 +107,12 @@ export class RunningApp {
 
   /** The first window whose address passes the test, as soon as there is one. */
   findPage(matches: (url: string, page: Page) => boolean): Promise<Page> {
-    return waitUntil('a window', async () => {
+    const find = async () => {
       if (!this.isRunning) throw new Error(`The application has ended:\n${this.#output}${this.log}`)
       const pages = (await this.#connect())?.contexts().flatMap((context) => context.pages())
       return pages?.find((page) => matches(page.url(), page))
-    })
+    }
+    return waitUntil('a window', find, WINDOW_TIMEOUT_MS)
   }
 
   mainPage(): Promise<Page> {
@@ -117,11 +121,12 @@ export class RunningApp {
 
   /** The driver never trusts a crashed page again, nor one that it met while that was coming back. */
   reconnect(): Promise<Page> {
-    return waitUntil('the main window', async () => {
+    const find = async () => {
       await this.#browser?.close()
       const pages = (await this.#connect())?.contexts().flatMap((context) => context.pages())
       return pages?.find((page) => isApplicationPage(page.url()))
-    })
+    }
+    return waitUntil('the main window', find, WINDOW_TIMEOUT_MS)
   }
 
   /** A further window on the pages. Needs `controlled`. */
