@@ -14,7 +14,7 @@ const log = createLogger('recover-meeting')
 
 export const INVALID_SESSION_ID = 'Invalid session ID'
 
-export interface MeetingLiveState {
+interface MeetingLiveState {
   v: 1
   userId: UserId
   title?: string

@@ -2,7 +2,7 @@
 import { MINUTE, type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 
 /** A larger gap is no late start: the picture was cut short, or added in the middle. */
-export const MAX_VIDEO_OFFSET_SEC: Seconds = MINUTE / SECOND
+const MAX_VIDEO_OFFSET_SEC: Seconds = MINUTE / SECOND
 const ENDS_AGREE_TOLERANCE_SEC: Seconds = 3
 
 export const OFFSET_SOURCES = ['lengths', 'ends', 'noted', 'wall-clock', 'unknown'] as const
@@ -12,7 +12,7 @@ export interface VideoOffset {
   source: (typeof OFFSET_SOURCES)[number]
 }
 
-export interface MeetingTiming {
+interface MeetingTiming {
   audioSec: Seconds | null
   videoSec: Seconds | null
   /** What the meeting's page has noted. */

@@ -14,7 +14,7 @@ const GRAB_LIMIT_MS = 15 * SECOND
 const UNLIMITED = 100_000
 
 /** A window by the system's number, or a part of the desktop in the units in which windows are placed. */
-export type GrabTarget = { windowNumber: number } | { bounds: Rectangle; isScaledDown: boolean }
+type GrabTarget = { windowNumber: number } | { bounds: Rectangle; isScaledDown: boolean }
 
 /** Takes one picture without a question to the person. Throws when the system gives none. */
 export function grabPicture(target: GrabTarget): Promise<ScreenPicture> {

@@ -11,10 +11,10 @@ import { MINUTE } from '@shared/time/durations'
 import { resolveStreamingModelPaths, resolveWhisperModelPath } from './model-files'
 
 /** The language model's jobs wait for as long as whisper is held. */
-export const WHISPER_PREWARM_TTL_MS = 2 * MINUTE
-export const KROKO_PREWARM_TTL_MS = 5 * MINUTE
+const WHISPER_PREWARM_TTL_MS = 2 * MINUTE
+const KROKO_PREWARM_TTL_MS = 5 * MINUTE
 
-export interface EngineNeeds {
+interface EngineNeeds {
   db: Db
   whisper: WhisperStreamingService
   kroko: KrokoStreamingService

@@ -3,7 +3,7 @@ import type { CaptureSource } from '@shell/api'
 
 const log = createLogger('DisplayMedia')
 
-export interface DisplayMediaGrantDeps {
+interface DisplayMediaGrantDeps {
   getSources(options: { withWindows: boolean }): Promise<CaptureSource[]>
   /** What the asking page has prepared. */
   getPendingSourceId(): string | undefined

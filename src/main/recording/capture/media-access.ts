@@ -7,7 +7,7 @@ import { SECOND } from '@shared/time/durations'
 
 const log = createLogger('Permissions')
 
-export const SCREEN_REQUEST_TIMEOUT_MS = 5 * SECOND
+const SCREEN_REQUEST_TIMEOUT_MS = 5 * SECOND
 
 const STATUSES: MediaAccessStatus[] = ['not-determined', 'granted', 'denied', 'restricted']
 

@@ -29,7 +29,7 @@ import { deriveContainerExtension, getSessionsFolder } from './session-files'
 const log = createLogger('ScreenRecordingManager')
 
 /** Records the picture in this process, while the page records the sound. */
-export interface NativeCapture {
+interface NativeCapture {
   readonly displayId: string
   readonly videoPath: string
   /** How much of the sound was recorded before there was a picture. */

@@ -10,7 +10,7 @@ import { MINUTE } from '@shared/time/durations'
 
 const log = createLogger('SmartPause')
 
-export const SMART_PAUSE_DEFAULT_SETTINGS: SmartPauseSettings = {
+const SMART_PAUSE_DEFAULT_SETTINGS: SmartPauseSettings = {
   pausedGraceMin: 5,
   pausedIdleTerminateMin: 10,
   pausedTerminatedFinalizeMin: 60,

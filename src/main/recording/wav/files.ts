@@ -11,7 +11,7 @@ import { errorCode } from '@shared/errors'
 
 const log = createLogger('Meeting')
 
-export type WavState = OrphanWav['state']
+type WavState = OrphanWav['state']
 
 const WAV_STATES: WavState[] = ['active', 'completed']
 

@@ -3,14 +3,14 @@ import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
 import { errorCode, errorMessage } from '@shared/errors'
 import { MINUTE, SECOND } from '@shared/time/durations'
 
-export const DEFAULT_STALL_THRESHOLD_MS = 15 * SECOND
+const DEFAULT_STALL_THRESHOLD_MS = 15 * SECOND
 const DEFAULT_TICK_MS = SECOND
 const DEFAULT_DISK_PROBE_INTERVAL_MS = MINUTE
 const MAX_ERROR_LENGTH = 200
 
-export type WavWriterStallPayload = Omit<WavStallReport, 'driveRoot'>
+type WavWriterStallPayload = Omit<WavStallReport, 'driveRoot'>
 
-export interface StallWatchdogDeps {
+interface StallWatchdogDeps {
   broadcastStalled(report: WavWriterStallPayload): void
   broadcastRecovered(report: WavRecoveryReport): void
   /** A paused recording sends nothing, which is no stall. */

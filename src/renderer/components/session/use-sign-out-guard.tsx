@@ -10,7 +10,7 @@ const GO_TO: Record<BlockingActivity['kind'], string> = {
   screen: '/record?tab=screen',
 }
 
-export interface SignOutGuard {
+interface SignOutGuard {
   /** Runs `signOut` and resolves true, or shows the dialog instead and resolves false. */
   guard(signOut: () => unknown): Promise<boolean>
   /** To be placed where it outlives the menu that asked. */

@@ -1,6 +1,6 @@
 import { MINUTE, type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 
-export const NO_SOUND_AFTER_MS: Milliseconds = MINUTE
+const NO_SOUND_AFTER_MS: Milliseconds = MINUTE
 
 /** `no-sound`: the capture hears nothing at all. `quiet`: it hears the room, but nobody speaks. */
 export type IdleCause = 'no-sound' | 'quiet'

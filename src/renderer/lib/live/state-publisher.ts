@@ -3,7 +3,7 @@ import { type CaptureState, createCaptureState } from './capture-state'
 export type StateListener<Time extends number = number> = (state: CaptureState<Time>) => void
 
 /** A listener's error is thrown again after the current task, so that the frame in hand is still delivered. */
-export function notifyStateListener<State>(listener: ((state: State) => void) | null, state: State): void {
+function notifyStateListener<State>(listener: ((state: State) => void) | null, state: State): void {
   try {
     listener?.(state)
   } catch (error) {

@@ -28,7 +28,7 @@ export function tidyLiveText(text: string): string {
 }
 
 /** A text that needs no change is returned as it is, with its spacing. */
-export function tidyUncached(text: string): string {
+function tidyUncached(text: string): string {
   const kept: Token[] = []
   for (const token of tokensOf(normaliseCommas(text))) {
     if (token.punct === ',' && NO_COMMA_AFTER.has(token.core.toLowerCase())) token.punct = ''

@@ -13,7 +13,7 @@ import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { errorMessage } from '@shared/errors'
 import { HOUR } from '@shared/time/durations'
 
-export const PENDING_DELETION_MAX_AGE_MS = 72 * HOUR
+const PENDING_DELETION_MAX_AGE_MS = 72 * HOUR
 
 const BACKSTOP_BREADCRUMB = 'backup-30d-timeout-about-to-fire'
 

@@ -1,6 +1,6 @@
 /** Whether the sound of a recording that waits to be recovered is really there. */
 
-export interface PresenceProbe {
+interface PresenceProbe {
   /** Null when it could not be checked. */
   exists?: boolean | null
   sizeBytes?: number | null
@@ -8,8 +8,8 @@ export interface PresenceProbe {
   headerBytes?: number
 }
 
-export type PresenceVerdict = 'present' | 'missing' | 'no-audio' | 'unverifiable'
-export type VanishReason = 'audio-file-missing' | 'audio-file-empty'
+type PresenceVerdict = 'present' | 'missing' | 'no-audio' | 'unverifiable'
+type VanishReason = 'audio-file-missing' | 'audio-file-empty'
 /** A WAV that a crash cut short, a finished WAV, a browser backup, or a save that did not end. */
 export type RecoverableKind = 'disk-active' | 'disk-completed' | 'indexeddb' | 'sqlite-queue'
 

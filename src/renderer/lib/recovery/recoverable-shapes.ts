@@ -19,7 +19,7 @@ export const STORED_ONLY_ERROR = 'stored_not_transcribed'
 const GIVEN_UP_ERRORS = [USER_DISCARDED_SAVE_ERROR, FINALIZE_WINNER_FAILED_ERROR, STORED_ONLY_ERROR]
 
 /** The recording of such a row is not yet safe in the cloud. */
-export const LIVE_SAVE_QUEUE_STATUSES: ReadonlySet<SaveQueueStatus> = new Set([
+const LIVE_SAVE_QUEUE_STATUSES: ReadonlySet<SaveQueueStatus> = new Set([
   'pending_upload',
   'uploading_incremental',
   'uploading',

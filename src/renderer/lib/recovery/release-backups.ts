@@ -33,7 +33,7 @@ export function extractStreamingSessionId(session: unknown): string | null {
 }
 
 /** Returns how many were deleted. A WAV that a crash cut short may hold more than the cloud has, and stays. */
-export async function cleanupOrphanedCompletedWavs(sessionIds: ReadonlySet<string>): Promise<number> {
+async function cleanupOrphanedCompletedWavs(sessionIds: ReadonlySet<string>): Promise<number> {
   const transcriptOnly = readTranscriptOnlySessions('cleanupOrphanedCompletedWavs')
   if (!transcriptOnly) return 0
   let deleted = 0

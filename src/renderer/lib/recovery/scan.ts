@@ -24,7 +24,7 @@ const STALE_SAVE_QUEUE_POINTER_MAX_AGE_MS = 60 * DAY
  * A recording that was just stopped, maybe in another window, and whose save has not begun yet, is not lost. One that was
  * stopped before this page was loaded was cut off with the page before it.
  */
-export const COMPLETED_WAV_GRACE_MS = 90 * SECOND
+const COMPLETED_WAV_GRACE_MS = 90 * SECOND
 
 type Source =
   | { kind: 'disk-active' | 'disk-completed'; wav: OrphanWav }

@@ -3,7 +3,7 @@
 import { localStore } from '@renderer/lib/local-store'
 import { isNonEmptyText } from '@shared/json'
 
-export const STORED_RECORDING_REGISTRY_CAP = 200
+const STORED_RECORDING_REGISTRY_CAP = 200
 
 const STORAGE_KEY = 'recordings-stored-on-server'
 

@@ -3,7 +3,7 @@ import { localStore } from '@renderer/lib/local-store'
 import { captureAudioRecoveryFault } from '@renderer/lib/reports/recording'
 import { isNonEmptyText, parseJson } from '@shared/json'
 
-export const TRANSCRIPT_ONLY_REGISTRY_CAP = 500
+const TRANSCRIPT_ONLY_REGISTRY_CAP = 500
 
 export const TRANSCRIPT_ONLY_KEY = 'recordings-transcript-only'
 

@@ -6,7 +6,7 @@ export interface SaveSnapshot extends Pick<SaveEntry, 'id' | 'title' | 'phase' |
   updatedAt: number
 }
 
-export function saveSnapshots(entries: SaveEntry[]): SaveSnapshot[] {
+function saveSnapshots(entries: SaveEntry[]): SaveSnapshot[] {
   return entries.map(({ id, title, phase, startedAt, doneAt }) => ({
     id,
     title,

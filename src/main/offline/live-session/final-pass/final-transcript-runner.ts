@@ -32,7 +32,7 @@ export interface FinalPassModel {
   modelPath: string
 }
 
-export interface FinalTranscriptRequest extends Pick<LocalWorkStep, 'subject' | 'followedBy'> {
+interface FinalTranscriptRequest extends Pick<LocalWorkStep, 'subject' | 'followedBy'> {
   userId: UserId
   clientStagingId: StagingId
   wavPath: string

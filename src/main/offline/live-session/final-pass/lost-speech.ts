@@ -17,7 +17,7 @@ import {
 import type { DecodedWindow } from './merge'
 import { MIN_GAP_SEC } from './windows'
 
-export const HEARD_ENOUGH_SHARE = 0.5
+const HEARD_ENOUGH_SHARE = 0.5
 
 /** How far from a live line its words are looked for. */
 const SEARCH_PAD_SEC = 1.5
@@ -28,7 +28,7 @@ const MIN_LOST_WORDS = 6
 const SPARSE_MIN_SEC = 5
 const SPARSE_WORDS_PER_SEC = 0.5
 
-export interface LostStretch {
+interface LostStretch {
   window: TimeSpan
   words: string[]
   live: PassSegment[]
@@ -93,7 +93,7 @@ export function repairLostSpeech(result: PassSegment[], runs: (LostStretch & Dec
 }
 
 /** The share of `a` that `b` has in the same order: their longest common subsequence over the length of `a`. */
-export function sharedInOrder(a: string[], b: string[]): number {
+function sharedInOrder(a: string[], b: string[]): number {
   if (a.length === 0) return 1
   let previous = new Uint32Array(b.length + 1)
   for (const word of a) {

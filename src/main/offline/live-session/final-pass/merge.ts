@@ -13,7 +13,7 @@ import {
 } from './lines'
 
 /** Live word times are rough: a word this close to a final line is taken to be in it. */
-export const KEEP_UNCOVERED_PAD_SEC = 0.5
+const KEEP_UNCOVERED_PAD_SEC = 0.5
 
 export interface DecodedWindow {
   window: TimeSpan

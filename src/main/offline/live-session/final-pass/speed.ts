@@ -17,11 +17,11 @@ export interface PassSpeed {
 }
 
 /** By `gpu:` or `cpu:` and the model id. */
-export type LearnedSpeeds = Record<string, number>
+type LearnedSpeeds = Record<string, number>
 
 type SizeClass = 'small' | 'medium' | 'large'
 
-export const DEFAULT_PASS_SPEEDS: Record<'gpu' | 'cpu', Record<SizeClass, PassSpeed>> = {
+const DEFAULT_PASS_SPEEDS: Record<'gpu' | 'cpu', Record<SizeClass, PassSpeed>> = {
   gpu: {
     small: { audioSecPerSec: 30, overheadMs: 1500 },
     medium: { audioSecPerSec: 20, overheadMs: 2500 },
@@ -34,7 +34,7 @@ export const DEFAULT_PASS_SPEEDS: Record<'gpu' | 'cpu', Record<SizeClass, PassSp
   },
 }
 
-export function modelSizeClass(modelId: string): SizeClass {
+function modelSizeClass(modelId: string): SizeClass {
   if (/tiny|base|small/.test(modelId)) return 'small'
   return /large(?!.*turbo)/.test(modelId) ? 'large' : 'medium'
 }

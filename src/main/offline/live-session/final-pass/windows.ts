@@ -7,7 +7,7 @@ import { isPlaceholder, type PassSegment, widen } from './lines'
 import { looksLikeRedecode, segmentLooksSeamed } from './seams'
 
 export const MIN_GAP_SEC = 2
-export const SEAM_PAD_SEC = 0.5
+const SEAM_PAD_SEC = 0.5
 export const WINDOW_JOIN_SEC = 1
 
 export interface PassWindow extends TimeSpan {

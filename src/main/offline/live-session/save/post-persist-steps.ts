@@ -3,7 +3,7 @@ import type { TranscriptSegment } from '@shared/recordings/transcript'
 
 export type PostPersistStep = 'final-transcript' | 'diarize' | 'vocabulary' | 'voice-match' | 'auto-enrich' | 'flip'
 
-export interface PostPersistSteps {
+interface PostPersistSteps {
   segments: TranscriptSegment[]
   /** Returns the lines that the recording has afterwards. */
   finalTranscript?(): Promise<TranscriptSegment[]>

@@ -21,7 +21,7 @@ const log = createLogger('persistLiveLocalRecording')
 
 const NOTHING_KEPT = { ok: true, enqueued: false, hasAudio: false }
 
-export interface SaverNeeds extends FinishNeeds {
+interface SaverNeeds extends FinishNeeds {
   ledger: LocalRecordingLedger
   wavBackups: Pick<WavBackups, 'linkFinished' | 'hasGaps'>
 }

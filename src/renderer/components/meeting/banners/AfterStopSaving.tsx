@@ -7,7 +7,7 @@ import type { Seconds } from '@shared/time/durations'
 import { AfterStopStrip } from './AfterStopStrip'
 import { saveBannerWords } from './save-words'
 
-export interface AfterStopSavingLine {
+interface AfterStopSavingLine {
   key: string | number
   /** Formatted, such as "0:12". */
   time: string
@@ -15,7 +15,7 @@ export interface AfterStopSavingLine {
   text: string
 }
 
-export interface AfterStopSavingProps {
+interface AfterStopSavingProps {
   title: string
   engine: 'local' | 'cloud'
   durationSec: Seconds

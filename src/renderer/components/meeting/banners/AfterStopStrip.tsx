@@ -60,7 +60,7 @@ function Step({ id, state, estimate, note }: AfterStopStep) {
   )
 }
 
-export function EstimateText({ estimate }: { estimate?: AfterStopEstimate | null }) {
+function EstimateText({ estimate }: { estimate?: AfterStopEstimate | null }) {
   const { t } = useT(afterStopWords)
   if (!estimate) return null
   return (
@@ -77,7 +77,7 @@ const CIRCLES = {
   next: { icon: null, classes: 'border border-tx3 border-dashed' },
 }
 
-export function StepIcon({ state }: Pick<AfterStopStep, 'state'>) {
+function StepIcon({ state }: Pick<AfterStopStep, 'state'>) {
   if (state === 'working') return <Spinner className="size-4.5 shrink-0 motion-reduce:animate-none" />
   const { icon: Icon, classes } = CIRCLES[state]
   return (

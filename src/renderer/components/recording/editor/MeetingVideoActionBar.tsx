@@ -11,7 +11,7 @@ import { useT } from '@renderer/lib/i18n'
 import { Ellipsis, Film, Images, Trash2 } from 'lucide-react'
 import { editorControlWords } from './words'
 
-export interface MeetingVideoActionBarProps {
+interface MeetingVideoActionBarProps {
   /** Where the meeting was transcribed, and so where its video goes. */
   engine: 'cloud' | 'local'
   /** Nothing can be started while a trim is being applied. */

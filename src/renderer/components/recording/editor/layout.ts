@@ -2,7 +2,7 @@
 import type { Seconds } from '@shared/time/durations'
 
 /** Widths are those of the editor, not of the window. */
-export const SCREEN_EDITOR_WIDE_FROM = 1600
+const SCREEN_EDITOR_WIDE_FROM = 1600
 const THREE_COLUMNS_FROM = 2200
 
 /** A line is marked a little early, as it is heard before it is read. */

@@ -18,7 +18,7 @@ import { turnKey } from './turns/speaker-keys'
 import { type TurnListener, TurnStore } from './turns/turn-store'
 
 /** In ms of sound. */
-export const SPEAKER_LABELS_REVISION_INTERVAL_MS = '300000'
+const SPEAKER_LABELS_REVISION_INTERVAL_MS = '300000'
 const STALE_RECONNECT_INTERVAL_MS = 30 * SECOND
 
 export interface LiveStreamOptions {
@@ -28,7 +28,7 @@ export interface LiveStreamOptions {
   openSocket?: (url: string) => RelaySocket
 }
 
-export interface LiveStreamListener extends TurnListener {
+interface LiveStreamListener extends TurnListener {
   /** The transcript and the reconnect state. */
   onChange(changes: Partial<CaptureState<Milliseconds>>): void
   onTranslationChange?(state: CloudTranslationState): void

@@ -24,7 +24,7 @@ import type { CloudTranslationState } from './translation/state'
 /** At quit the main process waits five seconds, and the backup has to fit in too. */
 const LAST_WORDS_AT_QUIT_MS = 2 * SECOND
 
-export interface CloudRecordingParts {
+interface CloudRecordingParts {
   session: StreamingSessionReply
   graph: CaptureGraph
   publisher: WatchedCapture['publisher']

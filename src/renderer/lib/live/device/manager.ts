@@ -16,7 +16,7 @@ import type { EngineOptions } from './engine-session'
 import { LOG_TAG } from './log-tag'
 import { DeviceRecording, type LocalStopResult, type RecordingOptions } from './recording'
 
-export interface LocalStartOptions extends EngineOptions {
+interface LocalStartOptions extends EngineOptions {
   audioSource?: CaptureOptions['source']
   /** By default the microphone that the person chose. */
   micDeviceId?: string

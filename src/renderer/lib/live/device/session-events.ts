@@ -7,7 +7,7 @@ import type { LiveSpeakerUpdate } from '@shared/speakers/live-update'
 import { LOG_TAG } from './log-tag'
 import { reportLivePreviewPace } from './preview-pace'
 
-export interface SessionListener {
+interface SessionListener {
   handleTurn(turn: WhisperStreamingTurnEvent): void
   handleSpeakerUpdate(update: LiveSpeakerUpdate): void
   handleStreamingError(error: WhisperStreamingErrorEvent): void

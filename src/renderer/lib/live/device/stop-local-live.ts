@@ -19,7 +19,7 @@ const REASONS = {
 /** The button and the shortcut may both ask for the same stop. */
 const saves = new WeakMap<LocalStopResult, Promise<string | null>>()
 
-export function shouldCleanupCompletedWavAfterPersist({ ok, enqueued, hasAudio }: PersistReply): boolean {
+function shouldCleanupCompletedWavAfterPersist({ ok, enqueued, hasAudio }: PersistReply): boolean {
   return ok && enqueued && hasAudio
 }
 

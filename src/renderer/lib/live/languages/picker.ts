@@ -14,7 +14,7 @@ export interface LiveLanguageGroup {
   options: { value: string; label: string }[]
 }
 
-export interface LiveLanguageView {
+interface LiveLanguageView {
   code: string
   name: string
   canStartLive: boolean
@@ -22,7 +22,7 @@ export interface LiveLanguageView {
   highAccuracy: false
 }
 
-export function liveGroupLabels(uiLanguage: UiLanguage): { live: string; recordOnly: string } {
+function liveGroupLabels(uiLanguage: UiLanguage): { live: string; recordOnly: string } {
   const { t } = createTranslator(liveLanguageWords, uiLanguage)
   return { live: t('liveGroupLive'), recordOnly: t('liveGroupRecordOnly') }
 }

@@ -33,7 +33,7 @@ export function suggestLiveLanguage(hints: LanguageHints, table: LiveLanguageTab
 }
 
 /** The first hint that names a language decides. Automatic detection covers the standard ones, so those give "multi". */
-export function suggestFromLookups(hints: LanguageHints, table: LiveLanguageTable = LIVE_LANGUAGES): string {
+function suggestFromLookups(hints: LanguageHints, table: LiveLanguageTable = LIVE_LANGUAGES): string {
   const { profileLanguage, usualLanguage, systemLocale, systemLanguages, navigatorLanguage } = hints
   const lookups = [profileLanguage, usualLanguage, systemLocale, ...(systemLanguages ?? []), navigatorLanguage]
   const [row] = lookups.flatMap((hint) => findLiveLanguage(hint, table) ?? [])

@@ -1,7 +1,7 @@
 import { addBreadcrumb } from '@renderer/lib/errors/reporting'
 import type { Breadcrumb } from '@shared/breadcrumb'
 
-export type BackupStatus = 'pending-upload' | 'pending-deletion'
+type BackupStatus = 'pending-upload' | 'pending-deletion'
 
 export interface BackupSegment {
   start: number

@@ -7,9 +7,9 @@ import { getRecord, getRecordIds, getRecordsOfSession } from './records'
 import { getPendingUploads } from './registry'
 
 /** A younger backup is most likely still being sent. */
-export const ORPHAN_PENDING_UPLOAD_AGE_MS = 10 * MINUTE
+const ORPHAN_PENDING_UPLOAD_AGE_MS = 10 * MINUTE
 
-export interface OrphanedBackups {
+interface OrphanedBackups {
   count: number
   totalSizeBytes: number
   earliestCreatedAt: number

@@ -2,7 +2,7 @@
 import { ObjectStore } from '@renderer/lib/object-store'
 import type { PendingUpload } from './entry'
 
-export interface BackupRecord {
+interface BackupRecord {
   id: string
   blob: Blob
   createdAt: number

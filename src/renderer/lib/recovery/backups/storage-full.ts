@@ -9,7 +9,7 @@ declare global {
   }
 }
 
-export interface StorageFullDetail {
+interface StorageFullDetail {
   currentUsageBytes: number
   incomingBytes: number
   capBytes: number

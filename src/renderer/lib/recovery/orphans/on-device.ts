@@ -14,7 +14,7 @@ const AREA = 'orphan-recover'
 /** The code of the errors whose message is a sentence for the person. */
 export const ORPHAN_NOT_RECOVERED = 'ORPHAN_NOT_RECOVERED'
 
-export interface OrphanToRecover extends LocalRecoverModels {
+interface OrphanToRecover extends LocalRecoverModels {
   filePath: string
   title: string
   /** Not even its text may be synced. */
@@ -25,7 +25,7 @@ export interface OrphanToRecover extends LocalRecoverModels {
 export type FinishedRecovery = Extract<FinishRecoverResult, { ok: true }>
 
 /** `problem` is a sentence. After anything but `recovered` the WAV is still there. */
-export type JobEnding =
+type JobEnding =
   { type: 'recovered'; finished: FinishedRecovery } | { type: 'cancelled' } | { type: 'failed'; problem: string }
 
 export interface OrphanRecovery {

@@ -6,7 +6,7 @@ import type { ReactNode } from 'react'
 import { askBarWords } from './words'
 
 /** [12:41], [1:02:03], [~12:41] */
-export const ANSWER_TIMESTAMP = /\[~?((?:\d{1,2}:)?\d{1,2}:\d{2})\]/g
+const ANSWER_TIMESTAMP = /\[~?((?:\d{1,2}:)?\d{1,2}:\d{2})\]/g
 
 export function linkTimestamps(text: string, onClick: (time: Seconds) => void): ReactNode {
   const pieces: ReactNode[] = []

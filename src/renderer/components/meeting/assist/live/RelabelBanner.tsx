@@ -6,7 +6,7 @@ import { Users } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { assistWords } from '../words'
 
-export const RELABEL_BANNER_AUTO_DISMISS_MS = 8 * SECOND
+const RELABEL_BANNER_AUTO_DISMISS_MS = 8 * SECOND
 
 /** Shows the banner when a speaker revision arrives while this is on screen. */
 export function RelabelNotice() {

@@ -70,7 +70,7 @@ export function RecoveryActions({ row, onAct }: RecoveryActionsProps) {
   )
 }
 
-export function OrphanRouteChoice({ onChoose }: { onChoose(route: OrphanRoute): void }) {
+function OrphanRouteChoice({ onChoose }: { onChoose(route: OrphanRoute): void }) {
   const { t } = useT(recoveryWords)
   return (
     <fieldset aria-label={t('meetingRecoveryWhere')} className="flex basis-full flex-wrap items-center gap-2">

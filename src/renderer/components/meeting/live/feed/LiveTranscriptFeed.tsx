@@ -20,7 +20,7 @@ import { findTurnElement, type TurnEditInput, useTurnEditor } from './use-turn-e
 import { useTurnEvents } from './use-turn-events'
 import { feedWords } from './words'
 
-export interface LiveTranscriptFeedProps extends TentativeText, TurnEditInput {
+interface LiveTranscriptFeedProps extends TentativeText, TurnEditInput {
   translation?: CaptionTranslationControl | null
   /** False while the recording starts or is paused: nobody must believe that they are being heard. */
   isListening?: boolean

@@ -16,7 +16,7 @@ export interface TentativeText {
   provisionalStartMs?: Milliseconds
 }
 
-export interface TentativePlace {
+interface TentativePlace {
   /** The turns, and after them the provisional row if there is one. */
   rows: readonly TranscriptTurn[]
   /** The row that ends with the words. Null when they stand below the list, or there are none. */

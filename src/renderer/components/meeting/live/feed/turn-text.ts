@@ -7,7 +7,7 @@ export function turnTime({ startMs }: TranscriptTurn): string {
   return clockText(startMs / SECOND)
 }
 
-export function formatHhMmSs(time: Milliseconds): string {
+function formatHhMmSs(time: Milliseconds): string {
   return longClock(time / SECOND)
 }
 

@@ -68,7 +68,7 @@ export function LiveCollectionChips({ collections, onAdd, addOpen = false }: Liv
 }
 
 /** Shown as long as no voice has a label, and somebody's words stand there without a name. */
-export function LiveSpeakersLaterChip() {
+function LiveSpeakersLaterChip() {
   const { t } = useT(liveWords)
   const isUnlabelled = useMeetingStore(
     ({ transcriptTurns }) =>

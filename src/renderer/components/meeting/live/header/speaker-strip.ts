@@ -1,11 +1,11 @@
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 
-export interface SpeakerRun {
+interface SpeakerRun {
   speaker: string
   words: number
 }
 
-export interface SpeakerStripData {
+interface SpeakerStripData {
   runs: SpeakerRun[]
   /** In the order of their first words, each with their latest turn. */
   speakers: { speaker: string; turn: TranscriptTurn }[]

@@ -3,10 +3,10 @@ import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { setDesktopSetting, useDesktopSetting } from '@renderer/lib/settings'
 
 /** In pixels. */
-export const ASK_TEXT_SIZES = [13, 14, 16, 18, 20, 24]
-export const ASK_TEXT_SIZE_DEFAULT = 16
+const ASK_TEXT_SIZES = [13, 14, 16, 18, 20, 24]
+const ASK_TEXT_SIZE_DEFAULT = 16
 
-export function askTextSizeSettingKey(userId: string) {
+function askTextSizeSettingKey(userId: string) {
   return `ask_text_size:${userId}` as const
 }
 

@@ -1,7 +1,7 @@
 import { SECOND } from '@shared/time/durations'
 import { useCallback, useEffect, useRef } from 'react'
 
-export const HAND_OFF_FALLBACK_MS = 5 * SECOND
+const HAND_OFF_FALLBACK_MS = 5 * SECOND
 
 type HandOff = (go: () => void, finish: () => void) => void
 

@@ -7,7 +7,7 @@ import type { CaptureStoppedReason } from '../../capture-state'
 import { cloudRecordingWords } from '../words'
 import type { WatchedCapture } from './watched-capture'
 
-export const PCM_STALL_AUTO_STOP_AFTER_MS = 30 * SECOND
+const PCM_STALL_AUTO_STOP_AFTER_MS = 30 * SECOND
 /** A context without a device never answers `resume`. */
 const RESUME_LIMIT_MS = 3 * SECOND
 

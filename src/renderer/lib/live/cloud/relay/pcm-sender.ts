@@ -5,8 +5,8 @@ import type { LivePcmTimeline, PcmChunk } from './pcm-timeline'
 import { isOpen, type RelaySocket, sendFrame } from './relay-socket'
 
 /** Held sound is sent at this multiple of real time, so that it does not run far ahead of the recognizer. */
-export const PCM_DRAIN_RATE = 2
-export const PCM_DRAIN_TICK_MS = 100
+const PCM_DRAIN_RATE = 2
+const PCM_DRAIN_TICK_MS = 100
 
 /** Sends captured sound in its order: at once while a stream is live, and afterwards what had to wait. */
 export class PcmSender {

@@ -8,7 +8,7 @@ const MAX_HELD_BYTES = MINUTE * PCM_BYTES_PER_MS
 export type PcmChunk = ArrayBufferView<ArrayBuffer>
 
 /** `start` and `end` count bytes from the first one of the recording. */
-export interface TimelineEntry extends ByteRange {
+interface TimelineEntry extends ByteRange {
   chunk: PcmChunk
 }
 

@@ -17,9 +17,9 @@ const SLOWEST_RECONNECT_MS = 16 * SECOND
 /** A stream that is lost sooner than this counts as failed. */
 const HEALTHY_STREAM_MS = 30 * SECOND
 const STOP_GRACE_MS = 3 * SECOND
-export const RETIRE_REVISION_WAIT_MS = 2 * SECOND
+const RETIRE_REVISION_WAIT_MS = 2 * SECOND
 
-export interface RelayListener {
+interface RelayListener {
   /** Also from a stream that was terminated, while a newer one is live. */
   onFrame(frame: StreamFrame, stream: StreamPosition): void
   /**

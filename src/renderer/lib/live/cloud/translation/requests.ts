@@ -3,7 +3,7 @@ import { isRecord } from '@shared/json'
 import { postToSession } from '../relay/requests'
 import type { TranslationNotice } from './state'
 
-export type TranslationToggleResult =
+type TranslationToggleResult =
   { ok: true; on: boolean; target: string; reconnect: boolean } | { ok: false; notice: TranslationNotice }
 
 /** Never rejects. */

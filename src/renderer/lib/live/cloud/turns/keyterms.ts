@@ -4,8 +4,8 @@ import type { PageFrame } from '@shared/cloud/relay'
 import { errorMessage } from '@shared/errors'
 import type { RelaySocket } from '../relay/relay-socket'
 
-export const IN_BAND_KEYTERMS_MAX_TERMS = 100
-export const IN_BAND_KEYTERMS_MAX_CHARS = 50
+const IN_BAND_KEYTERMS_MAX_TERMS = 100
+const IN_BAND_KEYTERMS_MAX_CHARS = 50
 
 type Settings = Pick<StreamingSessionReply['settings'], 'speechModel' | 'keyterms'>
 

@@ -1,4 +1,4 @@
-export const DEFAULT_MAX_SPEAKERS = 6
+const DEFAULT_MAX_SPEAKERS = 6
 const MOST_SPEAKERS = 10
 
 function isValidMaxSpeakers(value: unknown): value is number {
