@@ -20,6 +20,7 @@ test.each([
   ['a [word] b', '{Control>}b{/Control}', 'a **word[]** b'],
   ['a **[word]** b', '{Meta>}B{/Meta}', 'a word[] b'],
   ['a []', '{Control>}i{/Control}', 'a *[]*'],
+  ['[a] b', '{Control>}b{/Control}c', '**ac[]** b'],
   ['a [] c', 'b', 'a b[] c'],
   ['a [word]', '{Control>}m{/Control}', 'a [word]'],
 ])('%s with %s becomes %s', async (before, keys, after) => {
@@ -31,5 +32,5 @@ test.each([
 
   const marked = ({ value, selectionStart: start, selectionEnd: end }: HTMLTextAreaElement) =>
     `${value.slice(0, start)}[${value.slice(start, end)}]${value.slice(end)}`
-  await expect.poll(() => marked(field)).toBe(after)
+  expect(marked(field)).toBe(after)
 })

@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from 'react'
+import { flushSync } from 'react-dom'
 
 export interface MarkdownEdit {
   value: string
@@ -35,10 +36,8 @@ export function handleMarkdownShortcut(
   event.preventDefault()
   const textArea = event.currentTarget
   const edit = applyMarkdownWrap(textArea, value, wrapper)
-  setValue(edit.value)
-  requestAnimationFrame(() => {
-    textArea.setSelectionRange(edit.caret, edit.caret)
-    textArea.focus()
-  })
+  // At once: the next letter may come before the next frame.
+  flushSync(() => setValue(edit.value))
+  textArea.setSelectionRange(edit.caret, edit.caret)
   return true
 }
