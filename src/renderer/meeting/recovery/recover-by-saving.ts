@@ -46,34 +46,45 @@ export async function keepWithoutNotes({ id }: SaveQueueRow): Promise<void> {
 }
 
 export async function saveSoundToCloud(row: Recoverable, title: string): Promise<boolean> {
-  // Only the cloud's own recordings have a browser backup. Of any other session it knows nothing.
-  const isStreamed = row.kind === 'indexeddb' || (await readOrphanModeHint(row.sessionId)) === 'cloud'
-  const input = await readInput(row.sessionId, title, isStreamed)
-  if (isStreamed) await markEndAsUnheard(row, input)
-  else input.audioBlob = await readWav(row.sessionId)
-
+  const input = await readInput(row, title)
+  if (input.streamingSessionId) await markEndAsUnheard(row, input)
   await meetingSaveService.startPipeline(input)
   if (!(await desktop.saveQueue.get(input.meetingSessionId))?.audio_path) return false
   await discardRecoverableSiblings({ sessionIds: [row.sessionId], currentUserId: getCurrentUserId() })
   return true
 }
 
-async function readInput(sessionId: string, title: string, isStreamed: boolean): Promise<SavePipelineInput> {
-  const { meetingSessionId = sessionId, ...backedUp } = await readBackedUpMeeting(sessionId)
-  return {
+async function readInput({ kind, sessionId }: Recoverable, title: string): Promise<SavePipelineInput> {
+  const soundAlone: SavePipelineInput = {
+    meetingSessionId: sessionId,
+    title,
+    notes: '',
     transcriptTurns: [],
     transcriptText: '',
-    ...backedUp,
-    meetingSessionId,
-    title,
-    notes: (await desktop.notes.load(meetingSessionId))?.raw_content ?? '',
     attendees: [],
     templateId: null,
     modelId: null,
     projectId: null,
     skipEnhance: true,
-    streamingSessionId: isStreamed ? sessionId : null,
+    streamingSessionId: null,
   }
+  const { meetingSessionId = sessionId, ...backedUp } = await readBackedUpMeeting(sessionId)
+  const save = await desktop.saveQueue.get(meetingSessionId)
+  // The person chose to save the words without it. They are a recording already, and this becomes another.
+  if (save?.media_id && !save.audio_path) return soundAlone
+
+  const meeting = {
+    ...soundAlone,
+    ...backedUp,
+    meetingSessionId,
+    title,
+    notes: (await desktop.notes.load(meetingSessionId))?.raw_content ?? '',
+  }
+  // Only the cloud's own recordings have a browser backup. Of any other session it knows nothing.
+  const isStreamed = kind === 'indexeddb' || (await readOrphanModeHint(sessionId)) === 'cloud'
+  return isStreamed
+    ? { ...meeting, streamingSessionId: sessionId }
+    : { ...meeting, audioBlob: await readWav(sessionId) }
 }
 
 /** The backup of the turns is some seconds behind the sound, so the cloud transcribes the rest. */

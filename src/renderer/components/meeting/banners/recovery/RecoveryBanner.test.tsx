@@ -12,7 +12,7 @@ import { meetingSaveService } from '@renderer/meeting/save/service'
 import { refusal } from '@shared/results'
 import { MINUTE } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
-import { fakeMeetingSave, MEETING } from '@test/pages/fake-meeting-save'
+import { FINALIZE, fakeMeetingSave, MEETING } from '@test/pages/fake-meeting-save'
 import { endJob, fakeRecovery, finishWith, LOST_WAV_PATH, lostWav } from '@test/pages/fake-recovery'
 import { render } from '@test/pages/render'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -152,6 +152,30 @@ test('Recover of a save that was cut short saves the whole notes, not the listed
   render(<RecoveryBanner />)
   await button('Recover').click()
   await expect.poll(() => rows.get(row.id)).toMatchObject({ status: 'complete', notes_markdown: MEETING.notes })
+  await expect.element(banner).not.toBeInTheDocument()
+})
+
+test('sound that turns up after its meeting was saved without it becomes a recording of its own', async () => {
+  const { rows, cloud } = await fakeMeetingSave()
+  rows.set('ms-1', {
+    id: 'ms-1',
+    status: 'complete',
+    transcript_id: 't1',
+    media_id: 'm1',
+    audio_path: null,
+  } as SaveQueueRow)
+  fakeDesktop.handle(meeting.getLocalModeHint, () => 'cloud' as const)
+  fakeDesktop.handle(
+    meetingRecovery.getRecoverContext,
+    () => ({ meetingSessionId: 'ms-1', title: 'Budget', speakerNames: {}, autoNamedSpeakerLabels: {} }) as const,
+  )
+  fakeDesktop.handle(turnsBackup.loadTurns, () => null)
+  fakeDesktop.handle(audio.recoverForSession, () => ({ bytes: new Uint8Array(100), totalBytes: 100 }))
+  render(<RecoveryBanner />)
+  await button('Recover').click()
+  await expect.poll(() => rows.get('w1')).toMatchObject({ status: 'complete', title: 'Budget' })
+  const sent = await cloud.requestsOf(FINALIZE)[0]?.formData()
+  expect([sent?.has('sessionId'), sent?.has('audio')]).toEqual([false, true])
   await expect.element(banner).not.toBeInTheDocument()
 })
 
