@@ -75,6 +75,8 @@ async function openMeeting({ engine }: StartPlan): Promise<string> {
   })
   meeting.setOwnerSpeechName(ownerDisplayName(userProfile, user))
   setMeetingNotes(keptNotes)
+  // The editor only stores what changes, and a crash may come first.
+  if (keptNotes) desktop.notes.save(row.id, keptNotes).catch(logFailure('[Meeting] The kept notes are not stored yet:'))
   startLiveStateBackup(row.id)
   installMeetingStateHandler({
     onUnexpectedEnd(error) {
