@@ -39,7 +39,7 @@ export function SaveFailedView() {
             <h2 className="font-strong text-head">{t('meetingAppYourNotes')}</h2>
             <CopyButton markdown content={notes} tooltip={t('meetingAppCopyNotes')} />
           </div>
-          <EnhancedNotesEditor readOnly content={notes} />
+          <EnhancedNotesEditor readOnly content={notes} label={t('meetingAppYourNotes')} />
         </Card>
       )}
     </EndedMeeting>
