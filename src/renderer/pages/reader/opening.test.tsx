@@ -12,7 +12,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { Link, Route, Routes, useLocation } from 'react-router'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import TranscriptDetailPage from './TranscriptDetailPage'
 
@@ -207,6 +207,16 @@ test('the keys lead through the list and back to it, and stay out of what is bei
   await expect.element(title('Recording t2')).toBeInTheDocument()
   await userEvent.keyboard('{Escape}')
   await expect.element(address).toHaveTextContent('/transcripts?in=meetings')
+})
+
+test('in a narrow window the very next key after that for a question belongs to the question', async () => {
+  await page.viewport(640, 800)
+  onTestFinished(() => page.viewport(1280, 800))
+  inCloud('t1')
+  open('/transcripts/t1')
+  await expect.element(page.getByRole('button', { name: 'More actions' })).toBeInTheDocument()
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'j', ctrlKey: true, bubbles: true }))
+  expect(document.activeElement?.matches('[data-reader-question]')).toBe(true)
 })
 
 test('whoever leaves the name of a recording for something else keeps the focus there', async () => {

@@ -7,6 +7,7 @@ import { useReaderPage } from '@renderer/lib/reader/page'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { Send, Sparkles } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { readerFrameWords } from './words'
 
 /** A question typed here is asked in the recording's chat, which has a field of its own. */
@@ -25,16 +26,19 @@ export function AskBar({ isChatOpen }: { isChatOpen: boolean }) {
     else openChat()
   })
 
+  // The focus moves at once: until then, the letters that follow would be keys of the reader.
   function openChat() {
-    openTab('chat')
-    requestAnimationFrame(focusChat)
+    flushSync(() => openTab('chat'))
+    focusChat()
   }
 
   function send() {
     if (!question.trim()) return
-    ask(question.trim())
-    setQuestion('')
-    requestAnimationFrame(focusChat)
+    flushSync(() => {
+      ask(question.trim())
+      setQuestion('')
+    })
+    focusChat()
   }
 
   if (isChatOpen) return null
