@@ -9,6 +9,9 @@ const DEFAULT_DURATION = {
   progress: Number.POSITIVE_INFINITY,
 }
 
+/** Enough to read it, to think, and to get there by keyboard. */
+const TIME_TO_ACT = 10 * SECOND
+
 /** Two buttons get a line of their own under the words. */
 const BUTTON_PAIR_CLASSNAMES = { toast: 'flex-wrap justify-end', content: 'basis-4/5', closeButton: 'hidden' }
 
@@ -26,7 +29,8 @@ export interface NotifyOptions {
 
 /** Shows a toast and returns its id. */
 export function notify(intent: NotifyIntent, title: string, options: NotifyOptions = {}): string | number {
-  const { body, duration = DEFAULT_DURATION[intent], cancel, ...rest } = options
+  const leastDuration = options.action ? TIME_TO_ACT : 0
+  const { body, duration = Math.max(DEFAULT_DURATION[intent], leastDuration), cancel, ...rest } = options
   return toast[intent === 'progress' ? 'loading' : intent](title, {
     ...rest,
     description: body,

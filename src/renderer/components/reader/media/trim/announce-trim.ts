@@ -20,7 +20,6 @@ export function announceTrim({ ids, isUndone, editsKept = true, onRewriteSummary
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
   notify('success', t(isUndone ? 'v2TrimUndone' : 'v2TrimDone'), {
     body: editsKept ? undefined : t('v2TrimUndoneWithoutEdits'),
-    duration: onRewriteSummary ? 10_000 : undefined,
     action: onRewriteSummary ? { label: t('v2TrimRewriteSummary'), onClick: onRewriteSummary } : undefined,
   })
 }
