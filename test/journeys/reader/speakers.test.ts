@@ -48,9 +48,7 @@ const SUGGESTED = {
   ],
 }
 
-test('a voice is named once for the whole recording, and a line is given to somebody else', {
-  timeout: 180_000,
-}, async () => {
+test('a voice is named once for the whole recording, and a line is given to somebody else', async () => {
   let staging = ''
   const { page, cloud, account } = await launchSignedIn({
     prepare: ({ userDataDir, account, cloud }) => {

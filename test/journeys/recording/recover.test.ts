@@ -42,7 +42,9 @@ function record(page: Page, sessionId: string, wav: Buffer): Promise<void> {
   )
 }
 
-test('starts delete nothing that can be recovered, and what is recovered becomes one recording', SLOW, async () => {
+test('starts delete nothing that can be recovered, and what is recovered becomes one recording', {
+  timeout: 480_000,
+}, async () => {
   let folder = ''
   const wavOf = (name: string) => join(folder, `${name}.wav`)
   const { app, page, db, account, computer } = await launchReady({

@@ -48,9 +48,7 @@ async function choosePlace(app: RunningApp, path: string, button: string) {
   await Promise.all([picker.waitForEvent('close'), click.catch(() => {})])
 }
 
-test('a screen recording is cut, saved and transcribed here; another goes to the cloud without its ends', {
-  timeout: 180_000,
-}, async () => {
+test('a screen recording is cut, saved and transcribed here; another goes to the cloud without its ends', async () => {
   const { app, page, cloud, account } = await launchReady({
     prepare({ userDataDir, account }) {
       const db = openAndMigrate(join(userDataDir, DATABASE_FILE_NAME))

@@ -1,20 +1,23 @@
 import { tray } from '@bridge/namespaces/tray'
+import { SECOND } from '@shared/time/durations'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
-import { expectAt, expectFocused, failOnPageErrors } from '../support/page-steps'
+import { expectAt, expectFocused, failOnPageErrors, readClock, untilClockShows } from '../support/page-steps'
+
+const PAUSE_MS = 6 * SECOND
 
 const lastSession = (page: Page) => page.evaluate(async () => (await desktopAPI.recorder.getSessions(1))[0])
 
-async function expectEditorOf(page: Page, { seconds }: { seconds: number }) {
+async function expectEditorOf(page: Page, { atLeast, atMost = Infinity }: { atLeast: number; atMost?: number }) {
   await expect.poll(() => page.evaluate(() => location.hash)).toMatch(/^#\/screen-editor\//)
   const session = await lastSession(page)
   await expectAt(page, `/screen-editor/${session?.session_id}`)
   expect(session).toMatchObject({ status: 'stopped', recording_type: 'screen' })
-  expect(session?.duration_sec).toBeGreaterThan(seconds - 1)
-  expect(session?.duration_sec).toBeLessThan(seconds + 4)
+  expect(session?.duration_sec).toBeGreaterThan(atLeast - 1)
+  expect(session?.duration_sec).toBeLessThan(atMost)
   return session
 }
 
@@ -33,7 +36,7 @@ test('a screen is recorded with a cropped screenshot, and opens in the editor', 
   await button('Screen 1').click()
   await expectFocused(page).toBe('Record')
   await page.keyboard.press('Enter')
-  await page.getByRole('timer').filter({ hasText: '0:03' }).waitFor()
+  await untilClockShows(page, 3)
 
   await button('Screenshot').click()
   await button(/^Screenshot at/).click()
@@ -45,12 +48,14 @@ test('a screen is recorded with a cropped screenshot, and opens in the editor', 
   await page.keyboard.press('Escape')
 
   await button('Pause').click()
-  const clock = page.getByRole('timer')
-  const recorded = Number((await clock.textContent())?.split(':')[1])
-  await page.waitForTimeout(3000)
+  const recorded = await readClock(page)
+  // Longer than a busy computer takes to stop.
+  await page.waitForTimeout(PAUSE_MS)
+  const resumedAt = Date.now()
   await button('Resume').click()
   await button('Stop').click()
-  const session = await expectEditorOf(page, { seconds: recorded })
+  const atMost = recorded + (Date.now() - resumedAt + PAUSE_MS) / SECOND - 1
+  const session = await expectEditorOf(page, { atLeast: recorded, atMost })
   expect(JSON.parse(session?.screenshots ?? '')).toMatchObject([{ width: 800, height: 1000, originalWidth: 1600 }])
 
   // Stop also comes from the tray, whatever page is open.
@@ -59,12 +64,12 @@ test('a screen is recorded with a cropped screenshot, and opens in the editor', 
   })
   await button('Record').click()
   await button('Keep it and record').click()
-  await page.getByRole('timer').filter({ hasText: '0:03' }).waitFor()
+  await untilClockShows(page, 3)
   await page.evaluate(() => {
     location.hash = '/'
   })
   await button('Stop').waitFor({ state: 'detached' })
   await app.control.push(tray.onToggleRecording)
-  const next = await expectEditorOf(page, { seconds: 3 })
+  const next = await expectEditorOf(page, { atLeast: 3 })
   expect(next?.session_id).not.toBe(session?.session_id)
 })

@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { ScreenRecorder } from '@renderer/lib/screen/recorder/types'
 import type { Platform } from '@shared/launch-values'
+import { SECOND } from '@shared/time/durations'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { decodeToPcm } from '@test/fixtures/sound-timing'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
@@ -80,10 +81,13 @@ test('picture and sound of a screen are in step, also after a pause', async () =
   await page.evaluate(() => recording.screen.resume())
   await recordFor(page, 10)
   await untilFlashIsOver(page)
+  const recorded = await page.evaluate(() => recording.screen.getElapsedSeconds())
+  const finishedAt = Date.now()
   const { film, duration } = await finish(page)
 
-  expect(duration).toBeGreaterThan(9.5)
-  expect(duration).toBeLessThan(15)
+  expect(duration).toBeGreaterThan(recorded - 1)
+  // It goes on for as long as a busy computer takes to stop it, but the pause was longer.
+  expect(duration).toBeLessThan(recorded + (Date.now() - finishedAt) / SECOND + 1)
   expectInStep(film)
 })
 

@@ -11,6 +11,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { countSeconds, readBrightness, readTones } from '../support/counted-seconds'
 import { launchApp, launchSignedIn } from '../support/launch-app'
+import { untilClockShows } from '../support/page-steps'
 import { sentAgain } from '../support/sent-again'
 
 const MIB = 1024 * 1024
@@ -49,7 +50,7 @@ test('a screen recording outlives a kill while it records, and a lost network an
   await openScreenTab(page)
   await countSeconds(page)
   for (const name of ['Record', 'Screen 1', 'Record']) await page.getByRole('button', { name, exact: true }).click()
-  await page.getByRole('timer').filter({ hasText: '0:25' }).waitFor()
+  await untilClockShows(page, 25)
   await app.killAll()
 
   const { app: nextApp, page: editor } = await launchApp(computer)

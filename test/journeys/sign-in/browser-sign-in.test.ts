@@ -10,7 +10,8 @@ const MARA = { name: 'Mara Lindqvist', email: 'mara@example.com', password: 'cor
 
 async function signedInAs(page: Page, name: string): Promise<void> {
   await waitForSignedIn(page)
-  expect(await page.locator('[data-user-menu]').textContent()).toContain(name)
+  // Their address stands there until the profile has arrived.
+  await page.locator('[data-user-menu]').getByText(name).waitFor()
 }
 
 test('a newcomer creates an account and is signed in; later they choose a new password', async () => {

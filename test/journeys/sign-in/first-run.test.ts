@@ -33,7 +33,7 @@ function savedOnAccount(page: Page, method: string) {
 async function comeBack(computer: AppOptions): Promise<RunningApp> {
   const { app, page } = await launchApp(computer)
   await waitForSignedIn(page)
-  expect(await page.locator('[data-user-menu]').textContent()).toContain(MARA.name)
+  await page.locator('[data-user-menu]').getByText(MARA.name).waitFor()
   await expect.poll(() => page.locator('html').getAttribute('data-look')).toBe('midnight')
   await page.getByRole('link', { name: 'Settings' }).click()
   await expect.poll(() => page.getByRole('combobox', { name: 'App language' }).textContent()).toContain('Svenska')

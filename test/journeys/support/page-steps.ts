@@ -1,3 +1,4 @@
+import type { Seconds } from '@shared/time/durations'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 
@@ -17,6 +18,17 @@ export function expectFocused(page: Page) {
 
 export function expectSelectedTab(page: Page) {
   return expect.poll(() => page.getByRole('tab', { selected: true }).textContent())
+}
+
+/** What the clock of a screen recording shows. */
+export async function readClock(page: Page): Promise<Seconds> {
+  const [minutes = 0, seconds = 0] = ((await page.getByRole('timer').textContent()) ?? '').split(':').map(Number)
+  return 60 * minutes + seconds
+}
+
+/** At least: a busy computer does not draw every second. */
+export function untilClockShows(page: Page, seconds: Seconds): Promise<void> {
+  return expect.poll(() => readClock(page)).toBeGreaterThanOrEqual(seconds)
 }
 
 /** Fails the running test when the page throws or logs an error, other than the expected ones. */

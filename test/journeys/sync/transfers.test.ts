@@ -61,7 +61,7 @@ test('one recording goes to the cloud now, and the sync of another is stopped be
   expect(await stopped).toMatchObject({ code: 'STOPPED' })
   await activity(page, 'transfer:Diary').waitFor({ state: 'detached' })
   expect(await listCloud(cloud, account)).toEqual(['Harbour: audio'])
-}, 120_000)
+})
 
 test('many recordings go up in a run that can be paused, and that a kill does not end', async () => {
   const names = ['Anna', 'Ben', 'Clara', 'David', 'Emma']
@@ -90,4 +90,4 @@ test('many recordings go up in a run that can be paused, and that a kill does no
   await press(restarted, 'bulk-sync', 'Dismiss')
   await activity(restarted, 'bulk-sync').waitFor({ state: 'detached' })
   expect(await listCloud(cloud, account)).toEqual(['Anna: text', 'Ben: text', 'Clara: text'])
-}, 180_000)
+})

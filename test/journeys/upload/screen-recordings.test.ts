@@ -126,9 +126,7 @@ test('beside the notes panel, a reload sends nothing twice, and of a cancelled r
   expect([countSounds(), cloud.requestsTo('/upload/start').length, sentAgain(cloud)]).toEqual([2, 4, []])
 })
 
-test('a recording arrives once, with its words, although the service and then the computer went down', {
-  timeout: 180_000,
-}, async () => {
+test('a recording arrives once, with its words, although the service and then the computer went down', async () => {
   const { app, page, cloud, account, computer } = await launchWithRecordings(['rec-1'], {
     duration: 12,
     sound: speech.people.path,

@@ -144,6 +144,6 @@ test('two quick presses send once, and the dialog closes itself', async () => {
   send.click()
   send.click()
   await expect.element(page.getByText('On its way')).toBeVisible()
-  await expect.poll(() => onClose.mock.calls.length, { timeout: 5000 }).toBe(1)
+  await expect.poll(() => onClose.mock.calls.length).toBe(1)
   expect(onUpload).toHaveBeenCalledTimes(1)
 })
