@@ -16,7 +16,7 @@ export interface NotesEditorHandle {
   getMarkdown(): string
   setMarkdown(markdown: string): void
   /**
-   * Takes the focus. Whoever has typed on since `askedAt`, by `performance.now()`, keeps the cursor: the content then
+   * Below the line at the cursor, which is neither cut in two nor replaced. Takes the focus. Whoever has typed on since `askedAt`, by `performance.now()`, keeps the cursor: the content then
    * goes below the line, and not into the middle of a word.
    */
   insertAtCursor(content: NotesContent, askedAt?: Milliseconds): void

@@ -380,6 +380,39 @@ describe('own notes', () => {
     expect(notes.getMarkdown()).toBe('# Q&A\n\nab\n\n# 議題\n\nc\n\n# Hiring\n\nd\n\n[~01:05] You: hi')
   })
 
+  test.each([
+    ['inside a word', 'the larch', '', 'the larch\n\n# Hiring\n\n!'],
+    ['in a list', '- larch\n- oak', '', '- larch\n\n# Hiring\n\n!\n\n- oak'],
+    ['in a nested list', '- a\n  - larch', '', '- a\n  - larch\n\n# Hiring\n\n!'],
+    ['on an empty bullet', '- a\n- larch', '{End}{Enter}', '- a\n- larch\n\n# Hiring\n\n!'],
+  ])('a heading that comes to a cursor %s goes below that line', async (_where, initialContent, keys, expected) => {
+    const { notes } = await openOwnNotes({ initialContent })
+    select('larch', { isCursor: true })
+    if (keys) await userEvent.keyboard(keys)
+    notes.insertAtCursor('# Hiring')
+    await userEvent.keyboard('!')
+    expect(notes.getMarkdown()).toBe(expected)
+    expect(textsOf('li')).not.toContain('')
+  })
+
+  test('a picture leaves the words and the picture that are selected', async () => {
+    const { notes } = await openOwnNotes({ initialContent: `larch\n\n![](${PNG} "a")` })
+    select('larch')
+    notes.insertImage({ src: PNG, title: 'b' })
+    await page.getByTitle('a', { exact: true }).click()
+    await expect.poll(() => document.querySelector('.ProseMirror-selectednode')).not.toBeNull()
+    notes.insertImage({ src: PNG, title: 'c' })
+    expect(notes.getMarkdown().match(/larch|"\w"/g)).toEqual(['larch', '"b"', '"a"', '"c"'])
+  })
+
+  test('who writes on the empty last line does not find the cursor in a heading that the host adds', async () => {
+    const { notes } = await openOwnNotes()
+    await userEvent.keyboard('larch{Enter}')
+    notes.setMarkdown(`${notes.getMarkdown()}\n\n# Next`)
+    await userEvent.keyboard('!')
+    expect(notes.getMarkdown()).toBe('larch!\n\n# Next')
+  })
+
   test('a click under the first heading of a scaffold writes there', async () => {
     const { notes } = await openOwnNotes()
     page.getByRole('button', { name: 'Bold' }).element().focus()

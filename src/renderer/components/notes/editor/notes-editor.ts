@@ -8,6 +8,7 @@ import { Editor, type Extensions } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { Fragment } from '@tiptap/pm/model'
 import { Selection, type Transaction } from '@tiptap/pm/state'
+import { liftTarget } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 import type { NotesContent, NotesEditorHandle } from '../contract'
 import { notesWords } from '../words'
@@ -113,14 +114,17 @@ export class NotesEditor implements NotesEditorHandle {
   setMarkdown(markdown: string, { isFromHost = false } = {}): void {
     const loaded = this.read(markdown)
     this.change((tr) => {
-      const cursor = tr.selection.from
+      const { $from } = tr.selection
       tr.replaceWith(0, tr.doc.content.size, this.tiptap.schema.nodeFromJSON(loaded).content)
       tr.setMeta(aiDecorationKey, loaded).setMeta('preventUpdate', isFromHost)
       // In a template's bare headings, the writing begins under the first one.
       const lines = textBlocksOf(tr.doc)
       const isScaffold = lines.every(({ text, heading }) => heading || !text)
       const place = isScaffold ? lines.find(({ heading }) => !heading)?.start : undefined
-      tr.setSelection(Selection.near(tr.doc.resolve(place ?? Math.min(cursor, tr.doc.content.size))))
+      const $place = tr.doc.resolve(place ?? Math.min($from.pos, tr.doc.content.size))
+      // Markdown has no empty last line. Who wrote there goes on at the end of the notes before it, not in what follows.
+      const isLineGone = $from.parent.content.size === 0 && $place.parent.isTextblock && $place.parent.content.size > 0
+      tr.setSelection(isLineGone ? Selection.near(tr.doc.resolve($place.before()), -1) : Selection.near($place))
     })
   }
 
@@ -133,12 +137,14 @@ export class NotesEditor implements NotesEditorHandle {
       this.change((tr) => tr.insert(tr.selection.$to.after(1), this.toFragment(blocks.filter(hasContent))))
     } else {
       const last = blocks.at(-1)?.type === 'heading' ? [paragraph()] : []
-      this.tiptap
-        .chain()
-        .command(({ tr }) => Boolean(closeHistory(tr)))
-        .insertContent([...blocks, ...last])
-        .scrollIntoView()
-        .run()
+      const { $to } = this.tiptap.state.selection
+      const isInLine = $to.parent.isTextblock && $to.parent.content.size > 0
+      const chain = this.tiptap.chain().command(({ tr }) => Boolean(closeHistory(tr)))
+      if ($to.depth > 1 && blocks.some(({ type }) => type === 'heading')) {
+        if (isInLine) chain.setTextSelection($to.end()).splitBlock()
+        chain.command(({ tr }) => endLists(tr)).insertContent([...blocks, ...last])
+      } else chain.insertContentAt(isInLine && $to.parentOffset > 0 ? $to.end() : $to.pos, [...blocks, ...last])
+      chain.scrollIntoView().run()
       resetCaret(this.tiptap.view)
       this.focus()
     }
@@ -220,6 +226,13 @@ function resetCaret(view: EditorView): void {
   const hadFocus = view.hasFocus()
   selection.removeAllRanges()
   if (hadFocus) view.focus()
+}
+
+/** Takes the line of the cursor out of all lists and quotes. */
+function endLists(tr: Transaction): boolean {
+  const line = tr.selection.$from.blockRange()
+  const depth = line && liftTarget(line)
+  return line && depth !== null ? endLists(tr.lift(line, depth)) : true
 }
 
 /** False for the empty line that follows some contents, to write on at the cursor. */
