@@ -33,29 +33,36 @@ export function TemplateTools({ editor }: { editor: NotesEditorHandle | null }) 
       <SaveStatusBadge className="pe-1" />
       <TemplatePicker selected={selected} onSelect={select} />
       {editor && notApplied && (
-        <BlueprintToast
-          key={notApplied.name}
-          onApply={() => mergeTemplateHeadings(editor, notApplied)}
-          onDismiss={() => setNotApplied(null)}
-        />
+        <BlueprintToast key={notApplied.name} editor={editor} template={notApplied} onEnd={() => setNotApplied(null)} />
       )}
     </>
   )
 }
 
-function BlueprintToast({ onApply, onDismiss }: { onApply(): void; onDismiss(): void }) {
+interface BlueprintToastProps {
+  editor: NotesEditorHandle
+  template: SelectedTemplate
+  onEnd(): void
+}
+
+function BlueprintToast({ editor, template, onEnd }: BlueprintToastProps) {
   const { t } = useT(windowWords)
   const common = useT(commonWords)
+  function dismiss(): void {
+    onEnd()
+    // The pressed button is gone, and the person goes on writing.
+    editor.focus()
+  }
   function apply(): void {
-    onApply()
-    onDismiss()
+    mergeTemplateHeadings(editor, template)
+    dismiss()
   }
   return (
-    <PageToast message={t('meetingAppBlueprintChanged')} timeoutMs={8 * SECOND} onTimeout={onDismiss}>
+    <PageToast message={t('meetingAppBlueprintChanged')} timeoutMs={8 * SECOND} onTimeout={onEnd}>
       <Button size="sm" onClick={apply}>
         {t('meetingAppApplyStructure')}
       </Button>
-      <IconButton size="sm" label={common.t('dismiss')} onClick={onDismiss}>
+      <IconButton size="sm" label={common.t('dismiss')} onClick={dismiss}>
         <X />
       </IconButton>
     </PageToast>
