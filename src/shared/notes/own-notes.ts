@@ -5,7 +5,7 @@ import { fold } from '../text/fold'
 import { AI_END, AI_START, stripAiMarkers, stripAllAiBlocks } from './ai-markers'
 import { leafBlocksOf, type NotesNode } from './document'
 import { notesMarkdownOf } from './from-html'
-import { readNotesMarkdown } from './markdown'
+import { readNotesMarkdown, writeNotesMarkdown } from './markdown'
 import { TIMESTAMP } from './timestamps'
 
 /** A line of which a model changed no more than this still counts as there. */
@@ -26,6 +26,12 @@ export function ownNotesText(notes: string | null | undefined): string {
 export function withLinesOfEnhancedNotes(notes: string, enhanced: string | null | undefined): string {
   const written = stripAllAiBlocks(enhanced ?? '')
   return written.trim() ? stripAiMarkers(mergeWriteUp(notes, written).replace(JOINTS, '\n')) : notes
+}
+
+/** The enhanced notes as they are now, without what a model wrote. */
+export function ownPartOf(enhanced: string): string {
+  // Read and written once more, since a list is left with an empty line where a block was.
+  return writeNotesMarkdown(readNotesMarkdown(stripAllAiBlocks(enhanced), { keepEmptyLines: true }))
 }
 
 export function hasOwnNotes(notes: string | null | undefined): boolean {

@@ -66,7 +66,7 @@ describe('where a helper runs', () => {
   })
 })
 
-test('Polish sends no picture, and puts it back', async () => {
+test('Polish sends no picture and puts it back, and its text is marked as a model’s', async () => {
   const ai = await fakeMeetingAi({ modelId: LOCAL })
   const picture = `![](data:image/png;base64,${'A'.repeat(5000)})`
   ai.modelAnswers('```markdown\n# Railing\nLarch.\n\n# Next\n```')
@@ -74,7 +74,7 @@ test('Polish sends no picture, and puts it back', async () => {
     { notes: `# Railing\nWe take larch\n\n${picture}`, style: 'tighter' },
     readRunOptions(),
   )
-  expect(polished).toBe(`# Railing\nLarch.\n\n${picture}\n\n# Next`)
+  expect(polished).toBe(`<!--ai-start-->\n# Railing\nLarch.\n\n${picture}\n\n# Next\n<!--ai-end-->`)
   expect(ai.jobs()[0]).toMatchObject({ transcript: '', question: expect.not.stringContaining('base64') })
 })
 

@@ -4,7 +4,7 @@ import type { TranscriptRequest } from '@shared/live-ai/helper'
 import { type PolishRequest, polishHelper } from '@shared/live-ai/polish'
 import { type SpeakerHint, type SpeakerHintsRequest, speakerHintsHelper } from '@shared/live-ai/speaker-hints'
 import { EMPTY_WHY_EXTRACTION, type WhyExtractionResponse, whyExtractionHelper } from '@shared/live-ai/why-extraction'
-import { stripAiMarkers } from '@shared/notes/ai-markers'
+import { AI_END, AI_START, stripAiMarkers } from '@shared/notes/ai-markers'
 import { reinjectImages, stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import type { RunOptions } from './helper-run'
 import { runHelper } from './run-helper'
@@ -34,7 +34,7 @@ export async function fetchSpeakerHints(request: SpeakerHintsRequest, options: R
   return (await runHelper(speakerHintsHelper, request, { ...options, cannotWait: true })).answer?.mappings ?? []
 }
 
-/** The rewritten notes, with their pictures put back. */
+/** The rewritten notes, marked as a model's, with their pictures put back. */
 export async function polishNotes(
   { notes, style, voiceSample = '' }: PolishRequest,
   options: RunOptions,
@@ -43,7 +43,7 @@ export async function polishNotes(
   const request = { notes: notesForModel(notes), style, voiceSample: sample }
   if (!request.notes) return null
   const { answer } = await runHelper(polishHelper, request, { ...options, cannotWait: true })
-  return answer && reinjectImages(notes, stripAiMarkers(answer.markdown))
+  return answer && reinjectImages(notes, `${AI_START}\n${stripAiMarkers(answer.markdown)}\n${AI_END}`)
 }
 
 export function notesForModel(markdown: string): string {

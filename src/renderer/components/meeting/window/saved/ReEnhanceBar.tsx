@@ -8,7 +8,7 @@ import { meetingSaveService } from '@renderer/meeting/save/service'
 import { notesModels } from '@renderer/meeting/session/save-input'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes } from '@renderer/meeting/state/notes'
-import { withLinesOfEnhancedNotes } from '@shared/notes/own-notes'
+import { ownPartOf } from '@shared/notes/own-notes'
 import { mergeWriteUp } from '@shared/summary/enhanced-notes'
 import { Sparkles } from 'lucide-react'
 import { windowWords } from '../words'
@@ -24,7 +24,7 @@ interface ReEnhanceBarProps {
 export function ReEnhanceBar({ meetingSessionId, getEnhancedNotes, onEnhanced }: ReEnhanceBarProps) {
   const { t } = useT(windowWords)
   const template = useMeetingStore((meeting) => meeting.selectedTemplate)
-  const readOwnNotes = () => withLinesOfEnhancedNotes(getMeetingNotes(), getEnhancedNotes())
+  const readOwnNotes = () => ownPartOf(getEnhancedNotes().replace(t('meetingAppNoNotesTaken'), '')) || getMeetingNotes()
 
   const [enhance, isBusy] = useBusyAction(async () => {
     const notes = readOwnNotes()
@@ -32,9 +32,12 @@ export function ReEnhanceBar({ meetingSessionId, getEnhancedNotes, onEnhanced }:
       .enhanceAgain(meetingSessionId, { notes, templateId: template?.id ?? null, ...notesModels() })
       .catch((error: unknown) => ({ failure: { error: friendlyErrorMessage(error) } }))
     if ('failure' in result) return notify('error', t('meetingAppReEnhanceFailed'), { body: result.failure.error })
-    // The person may have typed on meanwhile.
+    // The person may have typed on meanwhile. Lines that are gone by now would pass for the model's.
     const latest = readOwnNotes()
-    onEnhanced(latest === notes ? result.markdown : mergeWriteUp(latest, result.markdown))
+    const linesNow = new Set(latest.split('\n'))
+    const linesGone = new Set(notes.split('\n').filter((line) => line.trim() && !linesNow.has(line)))
+    const written = result.markdown.split('\n').filter((line) => !linesGone.has(line))
+    onEnhanced(latest === notes ? result.markdown : mergeWriteUp(latest, written.join('\n')))
   })
 
   return (
