@@ -1,14 +1,12 @@
 import { Button, type ButtonProps } from '@renderer/components/ui/Button'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
+import { useRecentPress } from '@renderer/components/ui/use-recent-press'
 import { useT } from '@renderer/lib/i18n'
 import type { CopyFormat } from '@renderer/lib/markdown/copy'
-import { SECOND } from '@shared/time/durations'
 import { Check, Copy } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { CopyFormatMenu } from './CopyFormatMenu'
 import { markdownWords } from './words'
-
-const COPIED_FOR = 2 * SECOND
 
 interface CopyButtonProps extends Pick<ButtonProps, 'size' | 'variant' | 'className'> {
   content: string | null | undefined
@@ -27,27 +25,19 @@ export function CopyButton({
 }: CopyButtonProps) {
   const { t } = useT(markdownWords)
   const [isPointedAt, setPointedAt] = useState(false)
-  const [copiedAt, setCopiedAt] = useState<number | null>(null)
-
-  useEffect(() => {
-    if (copiedAt === null) return
-    const timer = setTimeout(() => setCopiedAt(null), COPIED_FOR)
-    return () => clearTimeout(timer)
-  }, [copiedAt])
-
+  const [isCopied, markCopied] = useRecentPress()
   if (!content) return null
 
   const copy = async (format: CopyFormat) => {
     try {
       if (markdown) await (await import('@renderer/lib/markdown/copy')).copyMarkdownAs(content, format)
       else await navigator.clipboard.writeText(content)
-      setCopiedAt(Date.now())
+      markCopied()
     } catch (error) {
       console.error('[CopyButton] Failed to copy:', error)
     }
   }
 
-  const isCopied = copiedAt !== null
   const label = isCopied ? t('copyButtonCopied') : (tooltip ?? t('copyButtonTooltip'))
   return (
     <span className="inline-flex items-center">

@@ -2,35 +2,27 @@ import { Button } from '@renderer/components/ui/Button'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { Switch } from '@renderer/components/ui/Switch'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
+import { useRecentPress } from '@renderer/components/ui/use-recent-press'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { setTranscriptLinkSharing, transcriptSharingKey } from '@renderer/lib/sharing/requests'
 import type { LinkReply, SharingState } from '@shared/cloud/sharing'
 import { errorMessage } from '@shared/errors'
-import { SECOND } from '@shared/time/durations'
 import { useQueryClient } from '@tanstack/react-query'
 import { Check, Link } from 'lucide-react'
-import { useEffect, useId, useState } from 'react'
+import { useId } from 'react'
 import { shareWords } from './words'
 
 type AccessMode = 'restricted' | 'anyone'
-
-const COPIED_FOR = 2 * SECOND
 
 /** `sharing` is what the service said: a guess would open or close a link that others use. */
 export function LinkAccess({ transcriptId, sharing }: { transcriptId: string; sharing: SharingState }) {
   const { t } = useT(shareWords)
   const titleId = useId()
   const queries = useQueryClient()
-  const [copiedAt, setCopiedAt] = useState<number | null>(null)
+  const [isCopied, markCopied] = useRecentPress()
   const { link_enabled: isOn, link_require_auth: requiresAuth, link_url: url } = sharing
   const mode: AccessMode = requiresAuth ? 'restricted' : 'anyone'
-
-  useEffect(() => {
-    if (copiedAt === null) return
-    const timer = setTimeout(() => setCopiedAt(null), COPIED_FOR)
-    return () => clearTimeout(timer)
-  }, [copiedAt])
 
   const [switchLink, isSwitching] = useBusyAction(async (enabled: boolean, access: AccessMode) => {
     try {
@@ -54,7 +46,7 @@ export function LinkAccess({ transcriptId, sharing }: { transcriptId: string; sh
     if (!address) return
     try {
       await navigator.clipboard.writeText(address)
-      setCopiedAt(Date.now())
+      markCopied()
       notify('success', t('shareModalLinkCopied'))
     } catch (error) {
       notify('error', t('shareModalCopyFailed'), { body: errorMessage(error) })
@@ -92,8 +84,8 @@ export function LinkAccess({ transcriptId, sharing }: { transcriptId: string; sh
           </SegmentedControl>
         )}
         <Button size="sm" loading={isCopying} onClick={copy} className="ms-auto">
-          {copiedAt === null ? <Link className="size-3.5" /> : <Check className="size-3.5 text-ok" />}
-          {t(copiedAt === null ? 'shareModalCopyLink' : 'shareModalCopied')}
+          {isCopied ? <Check className="size-3.5 text-ok" /> : <Link className="size-3.5" />}
+          {t(isCopied ? 'shareModalCopied' : 'shareModalCopyLink')}
         </Button>
       </div>
     </section>

@@ -1,5 +1,6 @@
 import { CopyFormatMenu } from '@renderer/components/markdown/CopyFormatMenu'
 import { IconButton } from '@renderer/components/ui/IconButton'
+import { useRecentPress } from '@renderer/components/ui/use-recent-press'
 import { citedMoments, stripInlineCitations } from '@renderer/lib/ai/answers'
 import { getTextForCopyMode } from '@renderer/lib/ai/copy-text'
 import { useT } from '@renderer/lib/i18n'
@@ -10,13 +11,11 @@ import { useReaderPage } from '@renderer/lib/reader/page'
 import { clockText } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
 import { Check, Copy } from 'lucide-react'
-import { type Ref, useCallback, useEffect, useMemo, useState } from 'react'
+import { type Ref, useCallback, useMemo } from 'react'
 import { AnswerText, CITATION_CLASSES } from './AnswerText'
 import { lineAt } from './line-at'
 import type { ShownMessage } from './thread'
 import { recordingChatWords } from './words'
-
-const COPIED_FOR = 2 * SECOND
 
 export function Question({ message, ref }: { message: ShownMessage; ref?: Ref<HTMLDivElement> }) {
   return (
@@ -93,19 +92,14 @@ export function Answer({ message: { content, citations }, recording }: AnswerPro
 
 function CopyMessage({ content, isAnswer = false }: { content: string; isAnswer?: boolean }) {
   const { t } = useT(recordingChatWords)
-  const [copiedAt, setCopiedAt] = useState<number | null>(null)
-  useEffect(() => {
-    if (copiedAt === null) return
-    const timer = setTimeout(() => setCopiedAt(null), COPIED_FOR)
-    return () => clearTimeout(timer)
-  }, [copiedAt])
+  const [isCopied, markCopied] = useRecentPress()
 
   async function copy(format: CopyFormat = 'formatted') {
     try {
       const { copyMarkdownAs } = await import('@renderer/lib/markdown/copy')
       if (isAnswer) await copyMarkdownAs(stripInlineCitations(content), format)
       else await navigator.clipboard.writeText(getTextForCopyMode(content, 'clean'))
-      setCopiedAt(Date.now())
+      markCopied()
     } catch (error) {
       console.warn('[TranscriptChat] copy failed:', error)
       notify('error', t('txChatCopyFailed'))
@@ -114,8 +108,8 @@ function CopyMessage({ content, isAnswer = false }: { content: string; isAnswer?
 
   return (
     <span className="flex items-center opacity-0 transition-opacity focus-within:opacity-100 group-focus-within/message:opacity-100 group-hover/message:opacity-100">
-      <IconButton size="sm" label={t(copiedAt === null ? 'txChatCopy' : 'txChatCopied')} onClick={() => void copy()}>
-        {copiedAt === null ? <Copy className="size-3.5" /> : <Check className="size-3.5 text-ok" />}
+      <IconButton size="sm" label={t(isCopied ? 'txChatCopied' : 'txChatCopy')} onClick={() => void copy()}>
+        {isCopied ? <Check className="size-3.5 text-ok" /> : <Copy className="size-3.5" />}
       </IconButton>
       {isAnswer && <CopyFormatMenu onCopy={(format) => void copy(format)} align="start" />}
     </span>

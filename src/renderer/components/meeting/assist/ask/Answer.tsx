@@ -4,11 +4,12 @@ import { Alert } from '@renderer/components/ui/Alert'
 import { Button } from '@renderer/components/ui/Button'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { LogoBars } from '@renderer/components/ui/LogoBars'
+import { useRecentPress } from '@renderer/components/ui/use-recent-press'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { type AnswerMessage, isModelText } from '@renderer/meeting/ai/ask/conversation'
 import { openLocalModeSettings } from '@renderer/meeting/ai/local-ai-gate'
 import type { Seconds } from '@shared/time/durations'
-import { Laptop, NotebookPen, Trash2 } from 'lucide-react'
+import { Check, Laptop, NotebookPen, Trash2 } from 'lucide-react'
 import { useMemo } from 'react'
 import { linkTimestamps, withNotesTimestamps } from './timestamps'
 import { askBarWords } from './words'
@@ -61,10 +62,7 @@ export function Answer({ message, onRetry, onDelete, onTimestampClick, onInsertT
           )}
           <span className="ms-auto flex items-center">
             {isModelText(message) && onInsertToNotes && (
-              <Button size="sm" variant="ghost" onClick={() => onInsertToNotes(withNotesTimestamps(text))}>
-                <NotebookPen className="size-3.5" />
-                {t('meetingAskAddToNotes')}
-              </Button>
+              <AddToNotes onClick={() => onInsertToNotes(withNotesTimestamps(text))} />
             )}
             {isModelText(message) && <CopyButton content={text} />}
             <IconButton size="sm" label={t('meetingAskDeleteAnswer')} onClick={onDelete}>
@@ -74,6 +72,22 @@ export function Answer({ message, onRetry, onDelete, onTimestampClick, onInsertT
         </div>
       )}
     </div>
+  )
+}
+
+/** The notes may be out of sight, so the button itself tells that they have it. */
+function AddToNotes({ onClick }: { onClick(): void }) {
+  const { t } = useT(askBarWords)
+  const [isAdded, markAdded] = useRecentPress()
+  function add() {
+    onClick()
+    markAdded()
+  }
+  return (
+    <Button size="sm" variant="ghost" onClick={add}>
+      {isAdded ? <Check className="size-3.5 text-ok" /> : <NotebookPen className="size-3.5" />}
+      {t(isAdded ? 'meetingAskAddedToNotes' : 'meetingAskAddToNotes')}
+    </Button>
   )
 }
 

@@ -18,6 +18,7 @@ export const askBarWords = defineWords('desktop', {
   meetingAskChips: 'Suggested questions',
   meetingAskCommands: 'Commands',
   meetingAskAddToNotes: 'Add to notes',
+  meetingAskAddedToNotes: 'Added to notes',
   meetingAskDeleteQuestion: 'Delete question',
   meetingAskDeleteAnswer: 'Delete answer',
   meetingAskOpenLocalMode: 'Open Local Mode',
