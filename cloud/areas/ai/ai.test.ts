@@ -46,6 +46,14 @@ test('after a model that crashes, jobs share one worker, which goes when it is i
   await expect.poll(countWorkers, { timeout: 20_000 }).toBe(0)
 })
 
+test('a job that is given up while it waits leaves the model loaded', async () => {
+  const model = new LanguageModel(() => testModels.answers, { threadCount: 1 })
+  onTestFinished(() => model.stop())
+  const [first, second] = [model.write(JOB, NEVER), model.write(JOB, AbortSignal.abort())]
+  await expect(second).rejects.toMatchObject({ status: 502 })
+  expect([await first, countWorkers()]).toEqual([MODEL_ANSWER, 1])
+})
+
 test('a repeated request gets the answer that the first one left behind, and abandoned work is stopped', async () => {
   const work = vi.fn(async (_signal: AbortSignal) => 'answer')
   const runs = new SharedRuns()

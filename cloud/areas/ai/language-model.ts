@@ -72,9 +72,10 @@ export class LanguageModel {
   }
 
   async #run(job: LanguageJob, signal: AbortSignal): Promise<string> {
+    // Given up while it waited. The model stays for the next job.
+    if (signal.aborted) throw toRefusal(signal.reason)
     clearTimeout(this.#idleTimer)
     try {
-      signal.throwIfAborted()
       const answer = await generate(await this.#load(signal), job, signal)
       this.#idleTimer = setTimeout(() => void this.#unload(), this.options.idleMs ?? MINUTE).unref()
       return answer
