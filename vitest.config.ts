@@ -20,7 +20,7 @@ const globalSetup = 'test/journeys/support/global-setup.ts'
 const withRealWindows = {
   env,
   testTimeout: 240_000,
-  hookTimeout: 60_000,
+  hookTimeout: 120_000,
   expect: { poll: { timeout: 60_000 } },
   maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
   sequence: { groupOrder: 2 },
@@ -55,8 +55,9 @@ export default defineConfig({
           name: 'pages',
           include: ['src/renderer/**/*.test.{ts,tsx}'],
           setupFiles: ['test/pages/setup.ts'],
-          testTimeout: 60_000,
-          expect: { poll: { timeout: 15_000 } },
+          // The first use of a lazily loaded module waits until the server has transformed it.
+          testTimeout: 120_000,
+          expect: { poll: { timeout: 45_000 } },
           sequence: { groupOrder: 1 },
           browser: {
             enabled: true,

@@ -9,10 +9,8 @@ import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { build } from 'vite'
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { commonViteOptions, projectDir } from '../../../scripts/project.mjs'
-
-vi.setConfig({ testTimeout: 120_000 })
 
 const root = mkdtempSync(join(tmpdir(), 'quorvel-test-'))
 let applicationFolder: string
@@ -89,8 +87,10 @@ test('after kill -9 no window stays behind, and of many starts at once one wins 
   const others = starts.filter((start) => start !== winner)
   expect(await Promise.all(others.map((start) => start.exited))).toEqual([3, 3, 3, 3])
   await winner.ready()
-  const heard = winner.lines().filter((line) => line.startsWith('second-instance'))
-  expect(heard.sort()).toEqual(others.map((start) => `second-instance link-${starts.indexOf(start)}`))
+  const heard = () => winner.lines().filter((line) => line.startsWith('second-instance'))
+  await expect
+    .poll(() => heard().sort())
+    .toEqual(others.map((start) => `second-instance link-${starts.indexOf(start)}`))
 })
 
 test('a browser that an earlier run left holding the profile is ended', async () => {

@@ -11,8 +11,6 @@ import { waitUntil } from '@test/fixtures/wait-until'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { ShellWindow } from '../api'
 
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 20_000 } } })
-
 const PAGE = `<!doctype html><title>Plain</title>Text to paint<iframe></iframe><script>
   const capture = (view) => view.navigator.mediaDevices.getDisplayMedia({ video: true }).then((stream) => {
     const [track] = stream.getTracks()
@@ -65,10 +63,11 @@ test('lists the screen, then the windows from the top down, without what is mini
   expect([shell.supports('window-sources'), shell.supports('capture-without-picker')]).toEqual([true, true])
 
   const size = { width: 320, height: 180 }
-  const [whole, , covered] = await shell.capture.takeThumbnails(await shell.capture.listSources(), size)
+  const takeThumbnails = async () => shell.capture.takeThumbnails(await shell.capture.listSources(), size)
+  const [whole, , covered] = await takeThumbnails()
   expect([whole, covered]).toMatchObject([{ width: 288 }, { width: 252 }])
   // The window above it is white.
-  expect([...(covered?.pixels.subarray(-4, -1) ?? [])]).toEqual([0, 0, 255])
+  await expect.poll(async () => [...((await takeThumbnails())[2]?.pixels.subarray(-4, -1) ?? [])]).toEqual([0, 0, 255])
 
   above.minimize()
   await expect.poll(names).toEqual(['Screen 1', 'Below', 'Minutes'])

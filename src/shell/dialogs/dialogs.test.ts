@@ -5,10 +5,8 @@ import { inPage, type RealShell, startRealShell } from '@test/fixtures/real-shel
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { MessageBoxOptions, ShellWindow } from '../api'
-
-vi.setConfig({ testTimeout: 120_000, expect: { poll: { timeout: 20_000 } } })
 
 const SAVE = { title: 'Save the notes', filters: [{ name: 'Text', extensions: ['txt'] }] }
 

@@ -13,8 +13,6 @@ import { chromium } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { PageEvents, ShellWindow } from '../api'
 
-vi.setConfig({ testTimeout: 120_000, expect: { poll: { timeout: 20_000 } } })
-
 const home = mkdtempSync(join(tmpdir(), 'quorvel-test-'))
 let real: RealShell
 

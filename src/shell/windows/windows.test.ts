@@ -11,8 +11,6 @@ import { waitUntil } from '@test/fixtures/wait-until'
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { ShellWindow, WindowOptions } from '../api'
 
-vi.setConfig({ testTimeout: 120_000, expect: { poll: { timeout: 20_000 } } })
-
 const BOUNDS = { x: 100, y: 80, width: 700, height: 500 }
 const PAGE = `<!doctype html><title>Plain</title><body style="margin: 0">
   <header data-window-drag style="height: 40px"><button style="width: 100px; height: 40px">Menu</button></header>

@@ -1,10 +1,8 @@
 import { startVirtualDisplay, type VirtualDisplay } from '@test/fixtures/virtual-display'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { CaptureWindowState } from '../api'
 import { connectX11, type X11Connection } from './connection'
 import { openX11Desktop, type X11Desktop } from './desktop'
-
-vi.setConfig({ expect: { poll: { timeout: 10_000 } } })
 
 const RED = [0, 0, 255]
 

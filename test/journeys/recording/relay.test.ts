@@ -3,14 +3,12 @@ import { speech } from '@test/fixtures/engines'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import type { Page } from 'playwright-core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { launchApp, launchSignedIn } from '../support/launch-app'
 import { loadPageModules } from '../support/load-page-modules'
 import { signUp } from '../support/own-browser'
 
 const SLOWLY = { timeout: 120_000 }
-// Real sound and a real recognizer, on a machine that may be busy.
-vi.setConfig({ testTimeout: 240_000 })
 
 async function startRecording(page: Page) {
   await loadPageModules(page)

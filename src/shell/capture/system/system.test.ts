@@ -12,8 +12,6 @@ import { ProgramBorder } from './border'
 import { MacDesktop } from './macos'
 import { WindowsDesktop } from './windows'
 
-vi.setConfig({ expect: { poll: { timeout: 20_000 } } })
-
 const MARK = '[mark]'
 const base64 = (text: string) => Buffer.from(text).toString('base64')
 
