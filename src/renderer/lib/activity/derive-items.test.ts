@@ -28,6 +28,7 @@ function derive(work: Partial<ActivityInput>, dismissed: string[] = []) {
     saves: [],
     transcriptionJobs: [],
     postProcessing: [],
+    linkImport: null,
     uploads: [],
     cloudSyncs: [],
     bulkCloudSync: null,
@@ -200,6 +201,11 @@ test.each<[Partial<ActivityInput>, Partial<ActivityItem>, string[]]>([
     { update: { ...IDLE_UPDATE, status: 'error' } },
     { subtitle: 'boom', status: 'failed' },
     ['checkForUpdates', 'dismissUpdate'],
+  ],
+  [
+    { linkImport: { name: 'Bridges', stage: 'Downloading from YouTube', cancel: () => {} } },
+    { title: 'Bridges', stage: 'Downloading from YouTube', status: 'active', indeterminate: true },
+    [],
   ],
   [
     { uploads: [upload('a', { kind: 'file' })] },

@@ -1,7 +1,7 @@
 import type { ActivityInput } from './input'
 import { type ActivityItem, isFinished } from './items'
 import { bulkSyncRows, syncQueueRows } from './rows/cloud-sync'
-import { modelDownloadRows, updateRows } from './rows/downloads'
+import { linkImportRows, modelDownloadRows, updateRows } from './rows/downloads'
 import { postProcessingRows } from './rows/post-processing'
 import { recordingRows, recoveryRows, saveRows } from './rows/recording'
 import { transcriptionRows } from './rows/transcriptions'
@@ -14,6 +14,7 @@ const SOURCES = [
   saveRows,
   transcriptionRows,
   postProcessingRows,
+  linkImportRows,
   uploadRows,
   transferRows,
   bulkSyncRows,

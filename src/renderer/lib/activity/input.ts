@@ -8,12 +8,14 @@ import type { SaveSnapshot } from '@renderer/lib/recovery/use-meeting-saves'
 import type { UpdateStatus } from '@renderer/lib/updates/store'
 import type { UploadQueueItem } from '@renderer/lib/upload/queue-item'
 import type { ActivityCallbacks } from './callbacks'
+import type { LinkImportWork } from './link-import'
 
 export interface ActivityInput {
   recording: { kind: Exclude<RecordingKind, 'none'>; paused: boolean; durationSec: number } | null
   saves: SaveSnapshot[]
   transcriptionJobs: TranscriptionJob[]
   postProcessing: PostProcessingItem[]
+  linkImport: LinkImportWork | null
   uploads: (UploadQueueItem & { phaseLabel: string })[]
   cloudSyncs: CloudSyncTransfer[]
   bulkCloudSync: BulkCloudSyncSnapshot | null

@@ -16,6 +16,7 @@ import { type ActivityCallbacks, createActivityCallbacks } from './callbacks'
 import { deriveItems } from './derive-items'
 import { dismissItem, useDismissedActivityStore } from './dismissed-store'
 import type { ActivityItem } from './items'
+import { useLinkImportWork } from './link-import'
 
 /** The rows for all the work that runs, waits or has just ended. */
 export function useActivityItems(): { items: ActivityItem[]; dismissItem(id: string): void } {
@@ -34,6 +35,7 @@ export function useActivityItems(): { items: ActivityItem[]; dismissItem(id: str
     saves: useMeetingSaves(),
     transcriptionJobs,
     postProcessing: usePostProcessingStore((queue) => queue.items),
+    linkImport: useLinkImportWork(({ work }) => work),
     uploads: useUploadStore(({ queue }) => queue).map((item) => ({ ...item, phaseLabel: getUploadItemLabel(item) })),
     cloudSyncs: sync.transfers,
     bulkCloudSync: sync.bulk,

@@ -5,6 +5,7 @@ import { offlineModels } from '@bridge/namespaces/offline/models'
 import { uploadQueue } from '@bridge/namespaces/upload-queue'
 import { ytdlp } from '@bridge/namespaces/ytdlp'
 import { NOTHING_UPLOADED } from '@renderer/components/transcribe/cloud/upload-media'
+import { useLinkImportWork } from '@renderer/lib/activity/link-import'
 import { refreshOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { leaveDroppedFiles } from '@renderer/lib/media/dropped-files'
 import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
@@ -202,6 +203,7 @@ test('a link whose upload failed is not downloaded again, and a cancel leaves no
   await button('Retry').click()
   await shows('Uploading to Quorvel')
   unmount()
+  expect(useLinkImportWork.getState().work).toMatchObject({ name: 'A talk', stage: 'Uploading to Quorvel' })
   expect(toasts()).toEqual(['loading: Uploading to Quorvel.'])
 
   openTab('social')

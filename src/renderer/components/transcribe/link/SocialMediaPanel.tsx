@@ -6,16 +6,9 @@ import { isUnderWay } from '../imports'
 import { EngineSection } from '../options/EngineSection'
 import { useLocalTranscriptionRouting } from '../options/use-local-transcription-routing'
 import { importWords } from '../words'
-import { cancelCloudLink, canImportInCloud, resumeCloudLink, startCloudLink, transcribeImported } from './cloud-link'
+import { cancelLink, canImportInCloud, resumeCloudLink, startCloudLink, transcribeImported } from './cloud-link'
 import { LinkCard } from './LinkCard'
-import {
-  cancelLinkDownload,
-  clearLinkImport,
-  followLinkJobs,
-  type LinkImport,
-  startLinkImport,
-  useLinkImport,
-} from './link-import'
+import { clearLinkImport, followLinkJobs, type LinkImport, startLinkImport, useLinkImport } from './link-import'
 import { PlatformIcon } from './PlatformIcon'
 import { detectPlatform, parseLink, SOCIAL_PLATFORMS } from './platforms'
 import { UrlImportModal } from './UrlImportModal'
@@ -100,7 +93,7 @@ export function SocialMediaPanel() {
         {link ? (
           <LinkCard
             link={link}
-            onCancelDownload={() => closeCard(() => (link.cloud ? cancelCloudLink : cancelLinkDownload)(link))}
+            onCancelDownload={() => closeCard(() => cancelLink(link))}
             onImportInCloud={canImportInCloud(link) ? () => setImporting(true) : undefined}
             onRetry={(url) => start(url, link)}
             onRemove={() => closeCard(clearLinkImport)}

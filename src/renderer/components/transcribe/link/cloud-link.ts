@@ -1,5 +1,6 @@
 /** A link on its way to the cloud: this computer downloads its sound, and uploads that. */
 import type { DownloadResult } from '@bridge/namespaces/ytdlp'
+import { type LinkImportWork, useLinkImportWork } from '@renderer/lib/activity/link-import'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { trashSession } from '@renderer/lib/library/session-requests'
 import { windowStore } from '@renderer/lib/local-store'
@@ -19,7 +20,7 @@ import {
   uploadMedia,
 } from '../cloud/upload-media'
 import { describeLinkError } from './link-failure'
-import { type CloudLink, followDownload, type LinkImport, updateLink, useLink } from './link-import'
+import { type CloudLink, cancelLinkDownload, followDownload, type LinkImport, updateLink, useLink } from './link-import'
 import { linkProgress } from './link-progress'
 import { linkImportFilename, linkImportTitle } from './names'
 import { isValidMediaUrl } from './url-import'
@@ -75,7 +76,12 @@ export function resumeCloudLink(): void {
 }
 
 /** Ends the import, and leaves neither its file nor half a recording behind. */
-export function cancelCloudLink({ downloadId, cloud }: LinkImport): void {
+export function cancelLink(link: LinkImport): void {
+  if (link.cloud) cancelCloudLink(link)
+  else cancelLinkDownload(link)
+}
+
+function cancelCloudLink({ downloadId, cloud }: LinkImport): void {
   useLink.setState({ link: null })
   if (downloadId) cancelDownload(downloadId)
   const { pendingMediaId, mediaId } = cloud?.upload ?? {}
@@ -236,3 +242,12 @@ useLink.subscribe(({ link, isShown }, before) => {
   if (label) notify('progress', label, { id: TOAST_ID })
   else dismissNotify(TOAST_ID)
 })
+
+/** For the activity centre, until a job of this computer or the library tells the rest. */
+useLink.subscribe(({ link }) => useLinkImportWork.setState({ work: link && describeWork(link) }))
+
+function describeWork(link: LinkImport): LinkImportWork | null {
+  if (link.status !== 'starting' && link.status !== 'sending') return null
+  const { label, percent } = linkProgress(link)
+  return { name: link.name, stage: label, percent, cancel: () => cancelLink(link) }
+}

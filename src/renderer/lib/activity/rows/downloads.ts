@@ -6,6 +6,25 @@ import type { ActivityInput } from '../input'
 import { type ActivityItem, action } from '../items'
 import { activityWords } from '../words'
 
+export function linkImportRows({ linkImport, actions }: ActivityInput): ActivityItem[] {
+  if (!linkImport) return []
+  const { name, stage, percent, cancel } = linkImport
+  return [
+    {
+      id: 'link',
+      kind: 'download',
+      status: 'active',
+      title: name,
+      stage,
+      progress: percent,
+      indeterminate: percent === undefined,
+      updatedAt: 0,
+      actions: [action('cancel', cancel)],
+      onClick: () => actions.openSourcePanel('social'),
+    },
+  ]
+}
+
 export function modelDownloadRows({ modelDownloads, actions }: ActivityInput): ActivityItem[] {
   const { t } = getT(activityWords)
   return modelDownloads.map((download) => {
