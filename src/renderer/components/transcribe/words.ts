@@ -67,7 +67,7 @@ export const importWords = defineWords('desktop', {
   uploadCompletedSummary: '{count, plural, one {# file is transcribed} other {# files are transcribed}}',
   uploadCompletedHint: 'Transcripts are saved on this computer.',
   uploadSentSummary: '{count, plural, one {# file is uploaded} other {# files are uploaded}}',
-  uploadSentHint: 'The cloud is writing the transcripts.',
+  uploadSentHint: 'Transcription has started.',
   uploadWaiting: 'Waiting to upload',
   uploadVideoFailed: 'The video did not finish uploading. Your transcript and audio are safe.',
   uploadNoSound: 'This video seems to have no sound',
