@@ -1,6 +1,6 @@
 import { Check, Minus } from 'lucide-react'
 import { Checkbox as Primitive } from 'radix-ui'
-import type { ComponentProps } from 'react'
+import type { ComponentProps, KeyboardEvent } from 'react'
 import { cn } from './cn'
 
 /** `checked="indeterminate"` shows it part-ticked. */
@@ -13,6 +13,7 @@ export function Checkbox({ className, ...props }: ComponentProps<typeof Primitiv
         'after:absolute after:-inset-1.75 disabled:cursor-not-allowed disabled:opacity-50',
         className,
       )}
+      onKeyDown={submitFormOnEnter}
       {...props}
     >
       <Primitive.Indicator className="group/box">
@@ -21,4 +22,9 @@ export function Checkbox({ className, ...props }: ComponentProps<typeof Primitiv
       </Primitive.Indicator>
     </Primitive.Root>
   )
+}
+
+/** As a native checkbox does. This one is a button, which would swallow the key. */
+function submitFormOnEnter({ key, currentTarget }: KeyboardEvent<HTMLButtonElement>): void {
+  if (key === 'Enter') currentTarget.form?.querySelector<HTMLElement>('[type=submit]')?.click()
 }

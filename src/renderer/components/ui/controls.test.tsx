@@ -1,8 +1,10 @@
 import { render, renderHook } from '@test/pages/render'
 import { Download } from 'lucide-react'
+import type { FormEvent } from 'react'
 import { describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { Button } from './Button'
+import { Checkbox } from './Checkbox'
 import { cn } from './cn'
 import { PhotoAvatar } from './PhotoAvatar'
 import { ProgressBar } from './ProgressBar'
@@ -39,6 +41,20 @@ test('a click on a tab opens it without the ring of the keyboard, which then sta
   await page.getByRole('textbox').click()
   await userEvent.tab()
   await expect.element(ask).toHaveFocus()
+})
+
+test('Enter on a checkbox submits its form', async () => {
+  const submit = vi.fn((event: FormEvent) => event.preventDefault())
+  render(
+    <form onSubmit={submit}>
+      <Checkbox />
+      <Button type="submit">Sign in</Button>
+    </form>,
+  )
+  await page.getByRole('checkbox').click()
+  await userEvent.keyboard('{Enter}')
+  expect(submit).toHaveBeenCalledOnce()
+  await expect.element(page.getByRole('checkbox')).toBeChecked()
 })
 
 describe('a busy button', () => {
