@@ -53,7 +53,13 @@ export function MeetingMicPicker({ className, showLevelMeter = false }: MeetingM
           </SelectContent>
         </Select>
         {showLevelMeter && (
-          <Button onClick={() => setIsChecking(!isChecking)}>{t(isChecking ? 'micLevelStop' : 'micLevelCheck')}</Button>
+          <Button onClick={() => setIsChecking(!isChecking)}>
+            {/* Both have a place, so that the menu beside it keeps its width. */}
+            <span className="grid justify-items-center *:[grid-area:1/1]">
+              <span className={cn(isChecking && 'invisible')}>{t('micLevelCheck')}</span>
+              <span className={cn(!isChecking && 'invisible')}>{t('micLevelStop')}</span>
+            </span>
+          </Button>
         )}
       </div>
       {missing && (
