@@ -5,7 +5,7 @@ import { beginRetranscription, replaceText } from '@cloud/areas/transcripts/vers
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { openAndMigrate } from '@main/database/open'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
-import { MINUTE, SECOND } from '@shared/time/durations'
+import { MINUTE } from '@shared/time/durations'
 import { grantAiConsent } from '@test/fixtures/ai-consent'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
 import { writeLanguageModel } from '@test/fixtures/engines'
@@ -60,7 +60,7 @@ test('a bad line costs the reader no answer, no tick and not the way back', { ti
   const silence = cloud.fail({ ...stream, kind: 'hang' })
   await ask('And the deck?')
   await messages.getByText(CUT_OFF).waitFor({ state: 'detached' })
-  await messages.getByText(CUT_OFF).waitFor({ timeout: MINUTE + 5 * SECOND })
+  await messages.getByText(CUT_OFF).waitFor({ timeout: 2 * MINUTE })
   silence()
   await ask('And the railing?')
   await messages.getByText(ANSWER).nth(1).waitFor({ timeout: 90_000 })

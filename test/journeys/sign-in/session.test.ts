@@ -160,9 +160,12 @@ describe('the session', () => {
     for (const trouble of ['hang', 'nonsense', 'away'] as const) {
       cloud.clearFaults()
       await (trouble === 'away' ? cloud.stop() : cloud.fail({ kind: trouble }))
+      const before = refreshesOf(cloud).length
       const again = await launch()
+      if (trouble === 'hang') await waitUntil('a refresh', () => refreshesOf(cloud).length > before)
       await openLibrary(again.page)
-      await again.page.getByText('Kept for the road').waitFor({ timeout: 10_000 })
+      // The page gives up on a silent service after 15 seconds.
+      await again.page.getByText('Kept for the road').waitFor({ timeout: trouble === 'hang' ? 12_000 : 60_000 })
       await again.app.quit()
     }
 

@@ -76,6 +76,7 @@ test('after an outage and a kill the cloud has what each level allows, and every
   const listShots = async () =>
     (await get<{ screenshots: CloudScreenshot[] }>(`/screenshot/${await mediaIdOf('everything')}`)).screenshots
   await expect.poll(listShots, SLOWLY).toHaveLength(3)
+  await expect.poll(() => rows().map((row) => row.client_staging_id), SLOWLY).toEqual(['local', 'trashed'])
   const levels = (await list()).map(({ fileName, syncScope }) => [fileName, syncScope])
   expect(levels.sort()).toEqual(['audio', 'everything', 'text'].map((level) => [level, level]))
   const audio = await get<Media>(`/media/${await mediaIdOf('audio')}`)
@@ -86,7 +87,6 @@ test('after an outage and a kill the cloud has what each level allows, and every
   expect(storedFiles(cloud)).toHaveLength(6)
   expect(JSON.stringify(cloud.requests)).toContain('The secret of text')
   expect(JSON.stringify(cloud.requests)).not.toMatch(/The secret of (local|trashed)/)
-  expect(rows().map(({ client_staging_id }) => client_staging_id)).toEqual(['local', 'trashed'])
 
   for (const name of ['local', 'text', 'audio', 'everything']) await playsFromHere(restarted, name)
   await cloud.stop()

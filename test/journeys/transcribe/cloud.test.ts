@@ -85,8 +85,9 @@ test('of a large video the words come first, another try sends only the picture,
   const failure = page.getByText('The video did not finish uploading. Your transcript and audio are safe.')
   await failure.waitFor(TRANSCRIBED)
   await row(page, 'Demo.mp4').getByRole('button', { name: 'Retry' }).click()
-  await failure.waitFor({ state: 'detached' })
-  await failure.waitFor(TRANSCRIBED)
+  const refused = () => cloud.requestsTo('/upload/original/complete').map(({ status }) => status)
+  await expect.poll(refused, TRANSCRIBED).toEqual([403, 403])
+  await failure.waitFor()
 
   await page.reload()
   await failure.waitFor()
