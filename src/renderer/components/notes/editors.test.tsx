@@ -396,10 +396,10 @@ describe('own notes', () => {
   })
 
   test('a picture leaves the words and the picture that are selected', async () => {
-    const { notes } = await openOwnNotes({ initialContent: `larch\n\n![](${PNG} "a")` })
+    const { notes } = await openOwnNotes({ initialContent: `larch\n\n![plan](${PNG} "a")` })
     select('larch')
     notes.insertImage({ src: PNG, title: 'b' })
-    await page.getByTitle('a', { exact: true }).click()
+    await page.getByAltText('plan').click()
     await expect.poll(() => document.querySelector('.ProseMirror-selectednode')).not.toBeNull()
     notes.insertImage({ src: PNG, title: 'c' })
     expect(notes.getMarkdown().match(/larch|"\w"/g)).toEqual(['larch', '"b"', '"a"', '"c"'])
