@@ -23,6 +23,8 @@ const segment = z.object({
   text: z.string(),
   turnOrder: z.number().optional(),
   speaker: z.string().nullish(),
+  /** What was heard, where the person has corrected the text. */
+  recognizedText: z.string().optional(),
 })
 
 export const persistRequest = z.object({

@@ -7,6 +7,7 @@ const UNIT = new RegExp(String.raw`[${CJK}]|(?:(?![${CJK}])[\p{L}\p{M}\p{N}'’]
 export interface TextUnit {
   /** In lower case. */
   key: string
+  start: number
   /** The index in the text after its last character. */
   end: number
 }
@@ -14,6 +15,7 @@ export interface TextUnit {
 export function units(text: string): TextUnit[] {
   return Array.from(text.matchAll(UNIT), ({ 0: unit, index }) => ({
     key: unit.toLowerCase(),
+    start: index,
     end: index + unit.length,
   }))
 }

@@ -204,6 +204,29 @@ describe('the save', () => {
     expect(areas.activity.isLocalTranscriptionActive()).toBe(false)
   }, 120_000)
 
+  test.each(['Anna', 'Anja'])(
+    'the check times each sentence of a live line, with %s as the person left it',
+    async (name) => {
+      const { streaming, record, file, handedOver } = setUp({ embedding: null })
+      const spoken = speech.meeting.truth.segments.filter(({ end }) => end < 12)
+      const recognizedText = spoken.map(({ text }) => text).join(' ')
+      const line = { start: 0, end: 12, text: recognizedText.replace('Anna', name) }
+      record(12)
+      await streaming.persist({
+        ...SAVE,
+        segments: [name === 'Anna' ? line : { ...line, recognizedText }],
+        durationSeconds: 12,
+      })
+      await handedOver()
+
+      const { segments }: { segments: { text: string; start: number }[] } = file()
+      expect(segments.map(({ text }) => text).join(' ')).toBe(line.text)
+      expect(segments.at(-1)?.start).toBeGreaterThan(5)
+      expect(segments[0]).not.toHaveProperty('recognizedText')
+    },
+    120_000,
+  )
+
   test('what a full disk kept from the backup and the engine is transcribed from the saved sound', async () => {
     const { streaming, wavBackups, page, file, handedOver, leftovers } = setUp({ embedding: null })
     const [first] = speech.meeting.truth.segments

@@ -7,6 +7,8 @@ export interface SavedTurn {
   startMs: Milliseconds
   endMs: Milliseconds
   turnOrder?: number
+  /** What was heard, where the person has corrected the text. */
+  recognizedText?: string
 }
 
 export interface LiveSpeakerNames {

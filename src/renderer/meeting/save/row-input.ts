@@ -100,8 +100,8 @@ function offlineInputOf(json: string): Partial<SavePipelineInput> {
   }
 }
 
-function savedTurnOf({ text, speaker, startMs, endMs, turnOrder }: SavedTurn): SavedTurn {
-  return { text, speaker, startMs, endMs, turnOrder }
+function savedTurnOf({ text, speaker, startMs, endMs, turnOrder, recognizedText }: SavedTurn): SavedTurn {
+  return { text, speaker, startMs, endMs, turnOrder, recognizedText }
 }
 
 function isTurn(value: unknown): value is SavedTurn {

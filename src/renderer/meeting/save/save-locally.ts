@@ -42,12 +42,10 @@ export async function saveLocally(
 
 async function persist(input: SavePipelineInput, sessionId: string, blob: Blob | null) {
   const { turns, speakerMap } = liveSpeakerMapForSave(input)
-  const segments = turns.map(({ startMs, endMs, text, speaker, turnOrder }) => ({
+  const segments = turns.map(({ startMs, endMs, ...turn }) => ({
     start: startMs / SECOND,
     end: endMs / SECOND,
-    text,
-    speaker,
-    turnOrder,
+    ...turn,
   }))
   return desktop.offline.streaming.persist({
     sessionId,

@@ -2,7 +2,7 @@ import { getT } from '@renderer/lib/i18n'
 import { mergeOwnerMicOverrides } from '@renderer/lib/live/owner-mic'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
 import { getDesktopSetting } from '@renderer/lib/settings'
-import { type SavePipelineInput, transcriptTextOf } from '@renderer/meeting/save/input'
+import { type SavedTurn, type SavePipelineInput, transcriptTextOf } from '@renderer/meeting/save/input'
 import { resolveStreamingSessionId } from '@renderer/meeting/state/exit'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes } from '@renderer/meeting/state/notes'
@@ -13,13 +13,16 @@ import { sessionWords } from './words'
 export function buildSaveInput(meetingSessionId: string, skipEnhance: boolean): SavePipelineInput {
   const meeting = useMeetingStore.getState()
   const { isOfflineMode, streamingSessionId, startCollections } = meeting
-  const transcriptTurns = meeting.transcriptTurns.map(({ text, speaker, startMs, endMs, turnOrder }) => ({
-    text,
-    speaker,
-    startMs,
-    endMs,
-    turnOrder,
-  }))
+  const transcriptTurns = meeting.transcriptTurns.map(
+    ({ text, speaker, startMs, endMs, turnOrder, recognizedText }): SavedTurn => ({
+      text,
+      speaker,
+      startMs,
+      endMs,
+      turnOrder,
+      recognizedText,
+    }),
+  )
   return {
     meetingSessionId,
     title: meeting.title?.trim() || getT(sessionWords).t('meetingAppUntitled'),

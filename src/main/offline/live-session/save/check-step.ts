@@ -1,6 +1,8 @@
 import { createLogger } from '@node/log'
 import { readWavLayout, wavDuration } from '@node/speech/wav-file'
 import type { TranscriptCheck, TranscriptSegment } from '@shared/recordings/transcript'
+import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
+import { restoreCorrections } from '../final-pass/corrections'
 import { type FinalPassNeeds, runLiveFinalTranscript } from '../final-pass/final-transcript-runner'
 import { changeWhileEnriching, type SavedRecording, withSpeakerLabel } from './saved-recording'
 
@@ -38,7 +40,9 @@ export async function checkTranscript(
     })
     if (result?.failed) log.warn(`the check of ${clientStagingId} failed, so its live text stays: ${result.failed}`)
     else if (result) log.info(`checked ${clientStagingId}: mode=${result.mode} changed=${result.changed}`)
-    if (result?.changed) checked = result.segments.map(withSpeakerLabel)
+    // The pass times each sentence, while a live line may run for 20 s and hold two people.
+    const isBetter = result && !result.failed && (result.changed || !recording.segments.some(hasSpeaker))
+    if (isBetter) checked = restoreCorrections(result.segments, recording.liveLines).map(withSpeakerLabel)
   } finally {
     await changeWhileEnriching(db, recording, (file) => ({
       segments: checked ?? file.segments,
@@ -46,6 +50,10 @@ export async function checkTranscript(
     }))
   }
   return checked ?? recording.segments
+}
+
+function hasSpeaker({ speaker }: TranscriptSegment): boolean {
+  return speaker !== undefined && speaker !== UNKNOWN_SPEAKER
 }
 
 function isWorthStoring(next: TranscriptCheck, stored: TranscriptCheck): boolean {

@@ -5,11 +5,14 @@ import { changeStagingFile } from '@main/offline/recordings/staging-file'
 import type { StagingTranscript, TranscriptSegment } from '@shared/recordings/transcript'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import type { Seconds } from '@shared/time/durations'
+import type { LiveLine } from '../final-pass/corrections'
 
 /** A live recording that has just entered the library, as the steps after the save know it. */
 export interface SavedRecording extends EnrichedRecording {
   /** As they were shown live. */
   segments: TranscriptSegment[]
+  /** The same lines, with what was heard where the person has corrected them. */
+  liveLines: LiveLine[]
   durationSeconds: Seconds
   language: string
   sttModelId: string

@@ -35,10 +35,11 @@ export async function storeLiveRecording(
 ): Promise<{ recording: Omit<SavedRecording, 'wavPath' | 'signal'>; hasAudio: boolean }> {
   const speakerNames = readSpeakerNames({ ...context.liveSpeakerNames, ...request.liveSpeakerNames })
   const title = request.title?.trim()
+  const liveLines = request.segments.map(withSpeakerLabel)
   const facts = {
     clientStagingId: asStagingId(request.sessionId),
     userId: context.userId,
-    segments: request.segments.map(withSpeakerLabel),
+    segments: liveLines.map(({ recognizedText: _, ...line }) => line),
     durationSeconds: request.durationSeconds,
     language: namesLanguage(request.language) ? request.language : (context.detectedLanguage ?? 'auto'),
     sttModelId: request.sttModelId || context.sttModelId || 'unknown',
@@ -57,7 +58,10 @@ export async function storeLiveRecording(
     throw error
   })
   ledger.recordLocalTranscription({ ...facts, stagingJsonPath, stagingAudioPath, initialState: 'enriching' })
-  return { recording: { ...facts, stagingJsonPath, title: title || null }, hasAudio: stagingAudioPath !== null }
+  return {
+    recording: { ...facts, liveLines, stagingJsonPath, title: title || null },
+    hasAudio: stagingAudioPath !== null,
+  }
 }
 
 function namesLanguage(language: string | null | undefined): language is string {
