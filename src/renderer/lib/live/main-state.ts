@@ -12,19 +12,21 @@ export function pushRecordingStateToMain(change: RecordingStateChange): void {
 export interface CaptureAnnouncement {
   /** The capture is known to belong to no meeting. */
   isAlone(): boolean
+  /** There is sound from now on, which can be seconds after the person pressed Start. */
+  begin(): void
   setPaused(paused: boolean): void
   end(): void
 }
 
 /**
  * Makes a capture known to the quit question, the sign-out guard and other windows. A meeting announces its own start
- * and end; the capture only adds its id and its pauses.
+ * and end; the capture only adds its id, its beginning and its pauses.
  */
 export function announceCapture(sessionId: string): CaptureAnnouncement {
   let role: 'alone' | 'in-meeting' | null = null
   let paused = false
   let hasEnded = false
-  desktop.recording.getState().then(({ kind, isOwner }) => {
+  const announced = desktop.recording.getState().then(({ kind, isOwner }) => {
     if (hasEnded) return
     if (kind === 'none') {
       role = 'alone'
@@ -37,6 +39,10 @@ export function announceCapture(sessionId: string): CaptureAnnouncement {
 
   return {
     isAlone: () => role === 'alone',
+    begin() {
+      const startedAt = Date.now()
+      void announced.then(() => role && pushRecordingStateToMain({ startedAt }))
+    },
     setPaused(isPaused) {
       paused = isPaused
       if (role) pushRecordingStateToMain({ paused })

@@ -44,6 +44,7 @@ test('a pause closes every output together, and Stop saves with the last words',
   expect([rig.graph.isClosed, isSessionStoredOnServer(sessionId), manager.getSessionId()]).toEqual([true, true, null])
   expect(fakeDesktop.callsOf(recording.setState).flat()).toMatchObject([
     { kind: 'live', sessionId },
+    { startedAt: expect.any(Number) },
     { paused: true },
     { paused: false },
     { kind: 'none', endedSessionId: sessionId },

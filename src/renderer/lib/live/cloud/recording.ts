@@ -97,6 +97,7 @@ export class CloudRecording {
       onIdle: () => this.pause('idle'),
       onStalled: (message) => this.#fail(message),
     })
+    this.#announcement.begin()
     publisher.update({ status: 'recording', startPhase: undefined })
   }
 

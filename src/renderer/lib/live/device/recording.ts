@@ -127,6 +127,7 @@ export class DeviceRecording {
       onFrame: (frame) => this.#frames.push(frame),
       publish: (changes) => publisher.update(changes),
     })
+    this.#safekeeping?.begin()
     publisher.update({ startPhase: 'model' })
   }
 

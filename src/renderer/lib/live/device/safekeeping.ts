@@ -39,6 +39,11 @@ export class Safekeeping {
     if (!(await this.#wav.opened)) this.events.onBackupStalled(true)
   }
 
+  /** There is sound from now on. */
+  begin(): void {
+    this.#announcement.begin()
+  }
+
   write(frame: Int16Array): void {
     this.#wav?.write(frame)
   }
