@@ -6,9 +6,9 @@ import { AuroraLights } from '@renderer/components/ui/AuroraLights'
 import { cn } from '@renderer/components/ui/cn'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useFlowLooks } from '@renderer/lib/appearance'
-import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
+import { useClosePanelsOnPageChange, useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { PAGE_ID, useFocusOnPageChange } from '@renderer/lib/navigation/page-focus'
-import { type ReactNode, useEffect, useLayoutEffect } from 'react'
+import { type ReactNode, useLayoutEffect } from 'react'
 import { useLocation } from 'react-router'
 import { FindInPageBar } from '../find/FindInPageBar'
 import { ShellHelp } from '../help/ShellHelp'
@@ -72,8 +72,7 @@ function Overlays() {
   const { openPanel, open, close } = useFramePanels()
   const { pathname } = useLocation()
   useKeyboardShortcuts({ onShowCommandPalette: () => open('search') })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a page reached by shortcut, tray or link is not covered
-  useEffect(close, [pathname])
+  useClosePanelsOnPageChange(pathname)
   return (
     <>
       <SearchPalette open={openPanel === 'search'} onClose={close} />
