@@ -5,9 +5,10 @@ const MIN_WORDS = 40
 /** Scripts that are written without spaces: two characters count as a word. */
 const UNSPACED_CHARACTER = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/gu
 
-/** With a duration of 0, which is unknown, only the words decide. */
-export function isTooShortToSummarize(text: string, durationSec: number): boolean {
+/** With a duration of 0, which is unknown, only the words decide. Without a text, words are still to come. */
+export function isTooShortToSummarize(text: string | null, durationSec: number): boolean {
   if (durationSec > 0 && durationSec < MIN_DURATION_SEC) return true
+  if (text === null) return false
   const spacedWords = text.match(/\S+/g)?.length ?? 0
   const unspacedWords = Math.round((text.match(UNSPACED_CHARACTER)?.length ?? 0) / 2)
   return Math.max(spacedWords, unspacedWords) < MIN_WORDS

@@ -48,7 +48,14 @@ test('the strip follows a stopped meeting, skips its summary only when that work
     return inReader([<AfterStopReaderStrip key="strip" detail={detail} />, <SummaryComing key="dot" detail={detail} />])
   }
   const local = { stagingId: STAGING_ID, chapters: [], isEnriching: true, transcriptCheck: null }
-  const { rerender, unmount } = render(view({ local, speakersPending: true }))
+  // Without live words, the check brings the first ones.
+  const transcriptCheck = { state: 'checking', mode: 'full', startedAt: null, estimateMs: 60_000, percent: 0 } as const
+  const { rerender, unmount } = render(
+    view({ fullText: '', local: { ...local, transcriptCheck }, speakersPending: true }),
+  )
+  await expect.element(strip).toHaveTextContent(/Transcript in progress.*Summary next ?Chapters next/)
+
+  rerender(view({ local, speakersPending: true }))
   await expect.element(strip).toHaveTextContent(/Audio saved.*Speakers in progress ?about 1 min ?Summary next/)
   await expect.element(page.getByText('The summary is on its way')).toBeInTheDocument()
 

@@ -35,7 +35,7 @@ export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
   )
   const { status: cloudStatus, seenRun } = useCloudImprove(detail)
   const summaryOff = useDesktopSetting('local_summary_after_meeting') === 'false'
-  const tooShort = useMemo(() => isTooShortToSummarize(fullText, duration), [fullText, duration])
+  const tooShort = useTooShort(detail)
   const failureReason = run?.state === 'failed' ? (run.error ?? '') : null
   return {
     engine: local ? 'local' : 'cloud',
@@ -64,6 +64,11 @@ export function useAfterStopData(detail: RecordingDetail): AfterStopReaderData {
     summaryOff,
     tooShort: tooShort && local !== undefined,
   }
+}
+
+export function useTooShort({ local, fullText, duration }: RecordingDetail): boolean {
+  const text = local?.transcriptCheck ? null : fullText
+  return useMemo(() => isTooShortToSummarize(text, duration), [text, duration])
 }
 
 /** Follows the clock, so that a summary which never comes turns into a failure by itself. */

@@ -16,12 +16,12 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import { generateChapters } from '@renderer/lib/transcript/requests'
 import type { StagingId } from '@shared/ids'
-import { isTooShortToSummarize } from '@shared/recordings/too-short'
 import { minuteClock } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
 import { Ellipsis } from 'lucide-react'
 import { type ReactNode, useMemo, useSyncExternalStore } from 'react'
 import { Link } from 'react-router'
+import { useTooShort } from '../processing/use-after-stop'
 import { Working } from '../Working'
 import { chaptersOf, copyTextOf, type ShownChapter } from './chapters'
 import { useCloudRun } from './use-cloud-run'
@@ -156,8 +156,7 @@ function LocalChapters({ recording, stagingId, chapters, list }: LocalChaptersPr
   const view = useLocalChaptersView(stagingId)
   const write = () => void writeChaptersHere(stagingId)
   const isRunning = view?.run?.state === 'running'
-  const { fullText } = recording.detail
-  const isTooShort = useMemo(() => isTooShortToSummarize(fullText, recording.duration), [fullText, recording.duration])
+  const isTooShort = useTooShort(recording.detail)
   if (!view) return list && <Card chapters={chapters}>{list}</Card>
   if (list) {
     const menu = <ChaptersMenu running={isRunning || view.finishing} onRewrite={write} />
