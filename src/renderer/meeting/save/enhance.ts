@@ -16,7 +16,7 @@ import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import type { EnhanceRequest } from '@shared/cloud/meetings'
 import { errorMessage } from '@shared/errors'
-import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
+import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
 import { blueprintOf, type SummaryBlueprint } from '@shared/summary/blueprint'
 import { mergeWriteUp, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
 import { ownNotesForSummary } from '@shared/summary/write-up'
@@ -43,7 +43,11 @@ export async function enhanceNotes(
   const request = { title: input.title, notes: ownNotesForSummary(input.notes), transcriptText, blueprint }
   const localModel = localModelOf(input)
   const result = localModel
-    ? await writeOnDevice(request, localModel, { language: input.offlineLanguage, signal })
+    ? await writeOnDevice(request, localModel, {
+        stagingId: stagingIdOf(transcriptId),
+        language: input.offlineLanguage,
+        signal,
+      })
     : await writeInCloud(request, input, transcriptId, signal, isRequested ? ensureAIConsent : askOnceForConsent)
   return 'failure' in result ? result : { markdown: mergeWriteUp(input.notes, result.markdown) }
 }

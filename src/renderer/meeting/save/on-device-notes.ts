@@ -1,6 +1,7 @@
 /** Has the language model of this computer write notes. */
 import { desktop } from '@renderer/lib/desktop'
 import { newLocalLlmJobId, runLocalLlmWithBudget } from '@renderer/lib/local-mode/on-device-ai'
+import type { StagingId } from '@shared/ids'
 import { buildNotesPrompt, type NotesRequest, readNotesAnswer } from '@shared/summary/enhanced-notes'
 import { HOUR } from '@shared/time/durations'
 
@@ -8,6 +9,8 @@ import { HOUR } from '@shared/time/durations'
 const BUDGET_MS = 2 * HOUR
 
 export interface OnDeviceOptions {
+  /** Of the recording, so that the list of local work names it, and deleting it ends the job. */
+  stagingId?: StagingId | null
   /** Of the transcript, and so of the notes. */
   language?: string | null
   signal?: AbortSignal
@@ -18,7 +21,7 @@ export interface OnDeviceOptions {
 export async function writeNotesOnDevice(
   request: NotesRequest,
   llmModelId: string,
-  { language, signal, onChunk }: OnDeviceOptions,
+  { stagingId, language, signal, onChunk }: OnDeviceOptions,
 ): Promise<{ text: string; elapsedMs: number }> {
   const { transcribe } = desktop.offline
   const jobId = newLocalLlmJobId()
@@ -27,7 +30,8 @@ export async function writeNotesOnDevice(
   })
   try {
     const { prompt, transcript } = buildNotesPrompt(request)
-    const job = { jobId, llmModelId, op: 'enhance', prompt, transcript, priority: 'summary' } as const
+    const clientStagingId = stagingId ?? undefined
+    const job = { jobId, llmModelId, op: 'enhance', prompt, transcript, priority: 'summary', clientStagingId } as const
     const reply = await runLocalLlmWithBudget(transcribe, job, BUDGET_MS, { signal })
     if (!reply.ok) throw new Error(reply.error)
     return { text: readNotesAnswer(reply.text, language), elapsedMs: reply.elapsedMs }

@@ -122,7 +122,7 @@ function show(id: string, shown: NotesRun): void {
 }
 
 async function writeHere(
-  { id, title, detail }: OpenRecording,
+  { id, stagingId, title, detail }: OpenRecording,
   notes: RecordingNotes,
   { templateId, llmModelId }: NotesChoice & { llmModelId: string },
   signal: AbortSignal,
@@ -141,11 +141,14 @@ async function writeHere(
     if (shown?.isRunning) show(id, { ...shown, text: shown.text + piece })
   }
   const { language } = detail
-  const { text, elapsedMs } = await writeNotesOnDevice(request, llmModelId, { language, signal, onChunk }).catch(
-    async (error) => {
-      throw new Error(await describeLocalFailure(error))
-    },
-  )
+  const { text, elapsedMs } = await writeNotesOnDevice(request, llmModelId, {
+    stagingId,
+    language,
+    signal,
+    onChunk,
+  }).catch(async (error) => {
+    throw new Error(await describeLocalFailure(error))
+  })
   // The person may have typed on meanwhile.
   const latest = currentNotes(id) ?? notes
   const markdown = reinjectImages(latest.enhanced, mergeWriteUp(personsNotes(latest), text))
