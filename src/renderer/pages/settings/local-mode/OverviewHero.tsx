@@ -7,7 +7,7 @@ import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { useT } from '@renderer/lib/i18n'
 import { useHardwareProfile } from '@renderer/lib/local-mode/hardware'
 import { localModeHero, useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
-import { useFastModeDefault, useLocalMinutesPerHour } from '@renderer/lib/local-mode/speed'
+import { useLocalMinutesPerHour } from '@renderer/lib/local-mode/speed'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { FirstFileButton } from '../models/FirstFileButton'
 import { useLocalModePage } from './pages'
@@ -59,14 +59,12 @@ export function OverviewHero() {
 function ComputerLine() {
   const { t } = useT(localTabWords)
   const { profile } = useHardwareProfile()
-  const measured = useFastModeDefault()
   const count = useLocalMinutesPerHour()
-  const isFast = profile?.hasAccelerator || measured?.reason === 'measured-speed'
   return (
     <p className="mt-1 min-h-lh text-small text-tx3">
       {profile &&
         joinLine(
-          t(isFast ? 'localComputerFast' : 'localComputerSteady'),
+          t(profile.hasAccelerator ? 'localComputerFast' : 'localComputerSteady'),
           count !== null && t('localComputerPace', { count }),
         )}
     </p>
