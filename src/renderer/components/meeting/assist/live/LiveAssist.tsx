@@ -41,7 +41,8 @@ function Helpers({ editor, className }: { editor: NotesEditorHandle; className?:
   const suggestions = useSuggestions(editor)
   useSpeakerHints()
 
-  const suggestButton = hasEnoughTurns && (
+  // While on-device AI waits for the end of the recording, the topics say so.
+  const suggestButton = hasEnoughTurns && coverage.problem !== 'paused' && (
     <Button variant="ghost" size="sm" loading={suggestions.isAsking} onClick={() => suggestions.ask()}>
       <Sparkles className="size-3.5 text-ai" />
       {t('meetingSuggest')}
