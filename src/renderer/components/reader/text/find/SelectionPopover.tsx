@@ -1,6 +1,7 @@
 import { dictionaryWords } from '@renderer/components/transcript/dictionary/words'
 import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
+import { isFreeKey } from '@renderer/lib/media/player-keys'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import type { Seconds } from '@shared/time/durations'
 import { BookPlus, Replace, Scissors } from 'lucide-react'
@@ -11,6 +12,8 @@ import { type ClipRange, clipFromSelection } from '../../media/clip-range'
 import { useFindBar } from './find-bar-store'
 import { readSelection, type SelectionPick } from './selection'
 import { findWords } from './words'
+
+const EDGE = 8
 
 interface SelectionPopoverProps {
   texts: string[]
@@ -27,6 +30,7 @@ interface Selected {
   /** The middle of the selection's lower edge, in the window. */
   x: number
   y: number
+  page: DOMRect
 }
 
 /** What can be done with the words that the person has selected. */
@@ -50,18 +54,30 @@ export function SelectionPopover({ onAddToDictionary, clipsUpTo, ...texts }: Sel
           ? clipFromSelection(root, range, clipsUpTo)
           : null
       const { left, width, bottom } = range.getBoundingClientRect()
-      setSelected(pick || clip ? { pick, clip, x: left + width / 2, y: bottom } : null)
+      setSelected(
+        pick || clip ? { pick, clip, x: left + width / 2, y: bottom, page: root.getBoundingClientRect() } : null,
+      )
     })
   }
   useWindowEvent('mouseup', read)
   useWindowEvent('keyup', read)
+  // Before the reader, which the key would leave.
+  useWindowEvent(
+    'keydown',
+    (event) => {
+      if (!selected || event.key !== 'Escape' || !isFreeKey(event)) return
+      event.preventDefault()
+      getSelection()?.removeAllRanges()
+    },
+    { capture: true },
+  )
   useEffect(() => {
     const onChange = () => getSelection()?.isCollapsed && setSelected(null)
     document.addEventListener('selectionchange', onChange)
     return () => document.removeEventListener('selectionchange', onChange)
   }, [])
   if (!selected) return null
-  const { pick, clip, x, y } = selected
+  const { pick, clip, x, y, page } = selected
 
   const act = (run: () => void) => () => {
     getSelection()?.removeAllRanges()
@@ -73,8 +89,13 @@ export function SelectionPopover({ onAddToDictionary, clipsUpTo, ...texts }: Sel
       aria-label={t('readerSelectedWords')}
       // The selection stays while a button is pressed.
       onPointerDown={(event) => event.preventDefault()}
-      className="fixed z-menu mt-2 flex -translate-x-1/2 animate-pop-in gap-1 rounded-menu bg-pop p-1 shadow-pop"
-      style={{ left: `clamp(140px, ${x}px, calc(100% - 140px))`, top: `min(${y}px, calc(100% - 60px))` }}
+      className="fixed z-menu mt-2 flex animate-pop-in gap-1 rounded-menu bg-pop p-1 shadow-pop"
+      // In the middle below the words, but not over the sidebar.
+      style={{
+        left: x,
+        top: `min(${y}px, calc(100% - 60px))`,
+        translate: `clamp(${page.left + EDGE - x}px, -50%, calc(${page.right - EDGE - x}px - 100%))`,
+      }}
     >
       {pick && (
         <>

@@ -1,7 +1,8 @@
+import { isFreeKey } from '@renderer/lib/media/player-keys'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { TranscriptTab } from '../TranscriptTab'
 import { TranscriptFindReplace } from './TranscriptFindReplace'
@@ -53,6 +54,22 @@ test('the selected word is replaced alone, and one that is gone is said to be so
   })
   await button('Replace').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('changed meanwhile')
+})
+
+test('Escape lets go of the selected words, and only the next one is free for the page', async () => {
+  fakeCloud()
+  open('t1')
+  await expect.element(page.getByText('Then Jon left.')).toBeVisible()
+  const free: boolean[] = []
+  const listening = new AbortController()
+  onTestFinished(() => listening.abort())
+  window.addEventListener('keydown', (event) => free.push(isFreeKey(event)), { signal: listening.signal })
+  select(document.querySelector('[data-reader-text-line]'), 0, 3)
+  await expect.element(button('Correct')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('Correct')).not.toBeInTheDocument()
+  await userEvent.keyboard('{Escape}')
+  expect(free).toEqual([false, true])
 })
 
 test('a word of the summary is replaced there and everywhere in the words', async () => {
