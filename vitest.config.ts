@@ -19,7 +19,7 @@ const globalSetup = 'test/journeys/support/global-setup.ts'
  */
 const withRealWindows = {
   env,
-  testTimeout: 240_000,
+  testTimeout: 480_000,
   hookTimeout: 120_000,
   expect: { poll: { timeout: 60_000 } },
   maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),

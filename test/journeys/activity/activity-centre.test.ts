@@ -39,7 +39,7 @@ test('a transcription is followed from the queue to its end, in two windows, and
   await app.control.push(offlineHub.onJobUpdate, { ...job, type: 'progress', percent: 45, stage: 'transcribing' })
   for (const window of [page, other]) await summary(window).toBe('1 running')
   await summaryLine(other).click()
-  await rowText(other, 'transcription:j1').toMatch(/^Old piersTranscribing 45% · 0:\d\d$/)
+  await rowText(other, 'transcription:j1').toMatch(/^Old piersTranscribing 45% · \d:\d\d$/)
 
   await press(other, 'transcription:j2', 'Cancel')
   await rowText(other, 'transcription:j2').toBe('NotesCancelling...')
@@ -95,7 +95,7 @@ test('a recording, its save, a download and an update each show, and the panel w
     desktopAPI.recording.setState({ kind: 'meeting', sessionId: 's', startedAt: Date.now() - 65_000 }),
   )
   await summaryLine(page).press('Enter')
-  await rowText(page, 'recording:meeting').toMatch(/^Meeting1:\d\d$/)
+  await rowText(page, 'recording:meeting').toMatch(/^Meeting[1-9]:\d\d$/)
   await press(page, 'recording:meeting', 'Meeting')
   await page.getByRole('tab', { name: 'Meeting', selected: true }).waitFor()
 

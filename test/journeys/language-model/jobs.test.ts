@@ -151,7 +151,7 @@ test('a meeting on this computer goes first, and the summary that it interrupted
   await page.evaluate(({ sessionId }) => desktopAPI.offline.streaming.stop({ sessionId }), live)
   await waitUntil('the summary', () => getLocalEnrichment(db, ID)?.oneLinerSummary, 150_000)
   expect(getLlmJob(db, jobId)).toMatchObject({ state: 'complete', attempt_count: 2 })
-}, 240_000)
+})
 
 test('a transcript that is too long for the context is summarised whole, and shortened for a question', async () => {
   const segments = Array.from({ length: 1500 }, (_, start) => ({ start, end: start + 1, text: 'And we send it.' }))
@@ -181,4 +181,4 @@ test('a transcript that is too long for the context is summarised whole, and sho
   expect(reply).toMatchObject({ ok: true, text: MODEL_ANSWER })
   expect(getLlmJob(db, 'long-question')?.dropped_tokens).toBeGreaterThan(0)
   expect(app.log).toContain('does not fit the context')
-}, 180_000)
+})

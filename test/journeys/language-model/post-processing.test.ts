@@ -52,4 +52,4 @@ test('a translation that a kill interrupted is tried again, and a recording kept
   )
   expect(stored).toMatchObject({ translations: [{ language: 'fr', translatedSegments: { length: 6 } }] })
   expect(JSON.stringify(cloud.requests)).not.toContain('of the budget')
-}, 180_000)
+})

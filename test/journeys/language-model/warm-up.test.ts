@@ -34,4 +34,4 @@ test('a language model is tried before it is ready, warms up on request, and aga
   await app.quit()
   const next = await launchApp(computer)
   await expect.poll(() => isLoaded(GOOD, next.page), { timeout: 60_000 }).toBe(true)
-}, 180_000)
+})

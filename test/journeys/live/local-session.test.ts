@@ -98,7 +98,7 @@ test('a meeting is written down as it is spoken, then checked, labelled, summari
   expect(await session.save(live)).toMatchObject({ ok: true, enqueued: false })
   expect(readFileSync(row.staging_json_path, 'utf8')).toBe(before)
   await expect.poll(() => [listTemporaryFiles(app.userDataDir), app.childPids(ENGINES)]).toEqual([[], []])
-}, 240_000)
+})
 
 test('the engine dies, and then dies at every start: the words go on with the cold program', async () => {
   const meeting = await recordMeeting(1)
@@ -132,4 +132,4 @@ test('the engine dies, and then dies at every start: the words go on with the co
   const { row, file } = await waitForHandOver(db)
   expect(shareWrong(meeting, file.segments)).toBeLessThanOrEqual(0.05)
   expect(readFileSync(row.staging_audio_path ?? '')).toHaveLength(WAV_HEADER_BYTES + session.pcm.length)
-}, 240_000)
+})

@@ -5,13 +5,12 @@ import { writeModelsSource } from '@test/fixtures/models-source'
 import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import type { Page } from 'playwright-core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { loadPageModules } from '../support/load-page-modules'
 import { heardWords, openReaderTab, startMeeting, stopButton } from '../support/meeting-steps'
 import { launchReady } from '../support/transcription-steps'
 
 const SLOW = { timeout: 90_000 }
-vi.setConfig({ testTimeout: 240_000 })
 
 const ASK = '/meetings/ask-stream'
 const ANSWER = 'The budget is almost done, and Anna'

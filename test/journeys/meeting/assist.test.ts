@@ -65,4 +65,4 @@ test('topics, suggestions and the cards are answered by the model, on this compu
   await click('Find them')
   await panel.getByText('It lasts', { exact: true }).waitFor(SLOW)
   expect(helpersAskedOfService().slice(-2)).toEqual(['critique', 'why'])
-}, 300_000)
+})

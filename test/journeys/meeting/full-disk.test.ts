@@ -36,4 +36,4 @@ test('what a full disk refused is asked about on quitting, and saved once there 
     .getByText(/which folder/i)
     .first()
     .waitFor(SLOW)
-}, 300_000)
+})

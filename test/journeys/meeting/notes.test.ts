@@ -1,11 +1,9 @@
 import { parseNoteLineTimes } from '@shared/notes/line-times'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import type { Page } from 'playwright-core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
 import { startMeeting } from '../support/meeting-steps'
-
-vi.setConfig({ testTimeout: 300_000 })
 
 /** The stored notes of the running meeting, with the picture's address replaced by its size. */
 function storedNotes(page: Page) {

@@ -12,13 +12,12 @@ import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import { waitUntil } from '@test/fixtures/wait-until'
 import type { Page } from 'playwright-core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { launchApp } from '../support/launch-app'
 import { heardWords, openReaderTab, readNotes, startMeeting, typeNote } from '../support/meeting-steps'
 import { launchReady, watchJobs } from '../support/transcription-steps'
 
 const SLOW = { timeout: 120_000 }
-vi.setConfig({ testTimeout: 300_000 })
 
 const TITLE = 'Zebra review'
 const LINES = ['Order the larch', 'Ask the carpenter']

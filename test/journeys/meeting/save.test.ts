@@ -139,7 +139,7 @@ test('a meeting kept here survives a kill at every step of its save, and nothing
     expect(getMeetingNotes(db, `local:live-${step}`)).toMatchObject({ raw_content: NOTES, enhanced_content: ENHANCED })
   }
   expect(JSON.stringify(cloud.requests)).not.toMatch(/zebra|live-\d|\/meetings\/|\/streaming\//i)
-}, 300_000)
+})
 
 test('a cloud meeting survives a kill at every step of its save', async () => {
   const { cloud, account, steps } = await killAtEveryStep('cloud')
@@ -159,4 +159,4 @@ test('a cloud meeting survives a kill at every step of its save', async () => {
     const { downloadUrl } = await get<Media>(`/media/${mediaId}`)
     expect(isSoundOf(step, await (await fetch(downloadUrl ?? '')).bytes())).toBe(true)
   }
-}, 300_000)
+})

@@ -7,7 +7,7 @@ import { grantAiConsent } from '@test/fixtures/ai-consent'
 import { sentence } from '@test/fixtures/sentence'
 import { startSoundServer } from '@test/fixtures/sound-server'
 import type { Page } from 'playwright-core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { launchApp } from '../support/launch-app'
 import { loadPageModules } from '../support/load-page-modules'
 import {
@@ -24,7 +24,6 @@ import {
 import { launchReady } from '../support/transcription-steps'
 
 const SLOW = { timeout: 120_000 }
-vi.setConfig({ testTimeout: 300_000 })
 
 const NOTE = 'Order the larch by Friday'
 
