@@ -2,7 +2,9 @@
 
 import type { Direction } from '../messages/locale'
 import { stripAiMarkers } from '../notes/ai-markers'
+import { parseActionItems } from '../summary/action-items'
 import { sectionNameOf } from '../summary/parse'
+import { withoutTasks } from '../summary/shown/split-summary'
 import { directionOfText } from '../text/direction'
 import { printable, printableLine } from '../text/printable'
 import { clockText } from '../time/clock'
@@ -39,12 +41,14 @@ const HEADING_KEYS = {
 } as const satisfies Record<ExportSection, keyof Wording['words']>
 
 export function buildLocalExportDocument(
-  content: TranscriptContentForExport,
+  stored: TranscriptContentForExport,
   options: ExportOptions = {},
 ): ExportDocument {
+  const included = includedSections(options)
+  const content = included.includes('actions') ? withActionsOnce(stored) : stored
   const { locale, words } = content.wording ?? ENGLISH
   const title = printableLine(options.title || content.title)
-  const sections = includedSections(options).flatMap((section): DocumentSection[] => {
+  const sections = included.flatMap((section): DocumentSection[] => {
     const heading = words[HEADING_KEYS[section]]
     if (section === 'transcript') return [{ heading, turns: timedTurns(content, options.timestamps) }]
     const markdown = markdownOf(section, content)
@@ -59,6 +63,12 @@ export function buildLocalExportDocument(
     namesSpeakers: content.segments.some(({ speaker }) => speaker?.trim()),
     footer: title,
   }
+}
+
+/** The summary of a meeting may hold the tasks too. */
+function withActionsOnce(content: TranscriptContentForExport): TranscriptContentForExport {
+  const listed = parseActionItems(content.actions ?? '').map(({ action }) => action)
+  return { ...content, summary: withoutTasks(stripAiMarkers(content.summary ?? ''), listed) }
 }
 
 /** Whether an export of this section would have anything to say. */

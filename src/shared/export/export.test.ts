@@ -67,6 +67,15 @@ test('Markdown keeps what was said as it was said, and loads no picture', () => 
   expect(markdown).not.toContain('![')
 })
 
+test('tasks that the summary of a meeting holds too are listed once', () => {
+  const summary =
+    'Ship it.\n<!--ai-start-->\n## Action items\n- [ ] Send the deck (Ann)\n- [x] Book a room\n<!--ai-end-->'
+  const write = (options: ExportOptions) =>
+    buildLocalExport({ ...MEETING, summary }, 'txt', { includeSummary: true, includeTranscript: false, ...options })
+  expect(write({ includeActions: true }).match(/Action items|Send the deck|Book a room/g)).toHaveLength(3)
+  expect(write({})).toContain('Book a room')
+})
+
 test('every subtitle ends after it starts, and on one line', () => {
   const segments = [said(4.5, 'a\n\nb', 'Ann', 9), said(10, 'c --> d', null, 0), said(12, 'e', null, 3), said(60, ' ')]
   expect(buildLocalExport({ ...MEETING, segments }, 'srt')).toBe(
