@@ -8,7 +8,7 @@ import { useAutoMeetingScreenSource } from '@renderer/meeting/screen/use-auto-so
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { AppWindow } from 'lucide-react'
 import { useState } from 'react'
-import { SwitchLine } from '../screen/SwitchLine'
+import { SwitchLine } from '../SwitchLine'
 import { startScreenWords } from './start-words'
 
 export function MeetingScreenOption() {

@@ -1,7 +1,7 @@
 import { useT } from '@renderer/lib/i18n'
 import { screenRecording } from '@renderer/lib/screen/session/screen-recording'
 import { useRememberedToggle } from '@renderer/lib/screen/shots/preferences'
-import { SwitchLine } from './SwitchLine'
+import { SwitchLine } from '../SwitchLine'
 import { screenTabWords } from './words'
 
 /** It also works while a recording runs. */

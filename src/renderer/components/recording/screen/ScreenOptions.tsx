@@ -5,25 +5,20 @@ import { useT } from '@renderer/lib/i18n'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useScreenEngineStore } from '@renderer/lib/screen/session/start-options'
 import type { QualityPreset } from '@shared/recordings/screen-session'
-import { useId } from 'react'
 import { MeetingMicPicker } from '../meeting/MeetingMicPicker'
-import { Option } from '../meeting/StartOptions'
+import { Option, RecordingOptions } from '../RecordingOptions'
+import { SwitchLine } from '../SwitchLine'
 import { AutoShotsSwitch } from './AutoShotsSwitch'
-import { SwitchLine } from './SwitchLine'
 import { screenTabWords } from './words'
 
 const QUALITIES: QualityPreset[] = ['4k-30', '1080p-30', '720p-30', '480p-30']
 
 export function ScreenOptions() {
   const { t } = useT(screenTabWords)
-  const headingId = useId()
   const { audioConfig, setAudioConfig, qualityPreset } = useScreenRecordingStore()
   const { language, pickLanguage } = useScreenEngineStore()
   return (
-    <section aria-labelledby={headingId} className="@container flex flex-col gap-3">
-      <h2 id={headingId} className="font-strong">
-        {t('screenOptions')}
-      </h2>
+    <RecordingOptions title={t('screenOptions')}>
       <Option label={t('screenOptionMicrophone')}>
         <div className="flex gap-3">
           <Switch
@@ -63,6 +58,6 @@ export function ScreenOptions() {
       <Option label={t('screenOptionLanguage')}>
         <LanguageSelect aria-label={t('screenOptionLanguage')} value={language} onChange={pickLanguage} />
       </Option>
-    </section>
+    </RecordingOptions>
   )
 }
