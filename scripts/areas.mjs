@@ -176,6 +176,7 @@ export const LAYERS = [
       'components/share/',
       'components/export/',
       'components/screen-source/',
+      'components/crop/',
       'components/meeting/',
       'components/recording/',
       'components/transcribe/',

@@ -1,4 +1,4 @@
-import { ImageCropper } from '@renderer/components/recording/crop/ImageCropper'
+import { ImageCropper } from '@renderer/components/crop/ImageCropper'
 import { DeleteShotDialog } from '@renderer/components/recording/shots/DeleteShotDialog'
 import { shotWords } from '@renderer/components/recording/shots/words'
 import { Button } from '@renderer/components/ui/Button'

@@ -202,22 +202,28 @@ test('a meeting on the default microphone offers once the one that calls use', a
   await expect.element(offer.first()).toBeVisible()
 })
 
-test('a dragged region of a screenshot is cut out at the size of the picture itself', async () => {
-  const canvas = Object.assign(document.createElement('canvas'), { width: 4000, height: 1000 })
+test('a dragged part of a screenshot goes into the notes, and without a drag Enter adds all of it', async () => {
+  const size = { width: 4000, height: 1000 }
+  const picture = { dataUrl: Object.assign(document.createElement('canvas'), size).toDataURL(), ...size }
   const onCapture = vi.fn()
-  render(<ScreenCaptureModal dataUrl={canvas.toDataURL()} onCapture={onCapture} onClose={() => {}} />)
-  const picture = page.getByRole('img', { name: 'Your screen' })
-  await expect.poll(() => picture.query()?.clientWidth).toBeGreaterThan(0)
-  const { clientWidth: width, clientHeight: height } = picture.element()
-  await userEvent.dragAndDrop(picture, picture, {
+  render(<ScreenCaptureModal picture={picture} onCapture={onCapture} onClose={() => {}} />)
+  const button = page.getByRole('button', { name: 'Add to notes' })
+  await expect.element(button).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  const frame = page.getByRole('region', { name: 'The part to keep' })
+  const { clientWidth: width, clientHeight: height } = frame.element()
+  await userEvent.dragAndDrop(frame, frame, {
     force: true,
     sourcePosition: { x: width * 0.75, y: height * 0.9 },
     targetPosition: { x: width * 0.25, y: height * 0.1 },
   })
-  await page.getByRole('button', { name: 'Add to notes' }).click()
-  const cut = Object.assign(new Image(), { src: onCapture.mock.calls[0]?.[0] })
-  await cut.decode()
-  expect(cut.width / 4000).toBeCloseTo(0.5, 1)
+  await button.click()
+  const widths = onCapture.mock.calls.map(async ([src]) => {
+    const added = Object.assign(new Image(), { src })
+    await added.decode()
+    return added.width / size.width
+  })
+  expect(await Promise.all(widths)).toEqual([1, expect.closeTo(0.5, 1)])
 })
 
 test.each(['unmount', 'timer'])('a hand-off tidies up once, at the %s', (end) => {

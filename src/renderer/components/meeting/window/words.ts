@@ -64,7 +64,6 @@ export const windowWords = defineWords('desktop', {
 
   screenshotTitle: 'Add a screenshot',
   screenshotHint: 'Drag over the part you want, or add the whole picture.',
-  screenshotPicture: 'Your screen',
   screenshotFailed: 'The screen could not be captured.',
   screenshotAdd: 'Add to notes',
 

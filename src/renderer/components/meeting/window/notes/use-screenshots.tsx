@@ -1,3 +1,4 @@
+import type { ScreenPicture } from '@bridge/namespaces/meeting'
 import type { NotesEditorHandle, ScreenshotActions } from '@renderer/components/notes/contract'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
@@ -12,16 +13,18 @@ import { ScreenCaptureModal } from './ScreenCaptureModal'
 
 /** An editor's two screenshot buttons: the whole screen at once, or a part of it. */
 export function useScreenshots(editor: NotesEditorHandle | null): { actions: ScreenshotActions; modal: ReactNode } {
-  const [toCrop, setToCrop] = useState<string | null>(null)
+  const [toCrop, setToCrop] = useState<ScreenPicture | null>(null)
   const insert = (dataUrl: string, askedAt?: Milliseconds) =>
     insertScreenshot(editor, dataUrl, useMeetingStore.getState().duration, askedAt)
   const displayToggle = useDisplayToggle()
   return {
-    actions: { onScreenshot: () => captureScreen(insert), onCrop: () => captureScreen(setToCrop), ...displayToggle },
+    actions: {
+      onScreenshot: () => captureScreen(({ dataUrl }, askedAt) => insert(dataUrl, askedAt)),
+      onCrop: () => captureScreen(setToCrop),
+      ...displayToggle,
+    },
     // It opens after the capture, or it would be in the picture itself.
-    modal: toCrop && (
-      <ScreenCaptureModal dataUrl={toCrop} onCapture={(dataUrl) => insert(dataUrl)} onClose={() => setToCrop(null)} />
-    ),
+    modal: toCrop && <ScreenCaptureModal picture={toCrop} onCapture={insert} onClose={() => setToCrop(null)} />,
   }
 }
 
@@ -46,9 +49,9 @@ async function chooseDisplay(index: number): Promise<void> {
   else await chooseDisplay(0)
 }
 
-async function captureScreen(onPicture: (dataUrl: string, askedAt: Milliseconds) => void): Promise<void> {
+async function captureScreen(onPicture: (picture: ScreenPicture, askedAt: Milliseconds) => void): Promise<void> {
   const askedAt = performance.now()
   const picture = await desktop.meeting.captureScreen().catch(logFailure('[Meeting] capture-screen failed:'))
-  if (picture) onPicture(picture.dataUrl, askedAt)
+  if (picture) onPicture(picture, askedAt)
   else notify('error', getT(windowWords).t('screenshotFailed'))
 }

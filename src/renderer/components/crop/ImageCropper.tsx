@@ -2,8 +2,9 @@ import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
+import type { Point, Rectangle, Size } from '@shared/geometry'
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
-import { type CropRect, type DragMode, dragCrop, HANDLES, isInside, MIN_CROP_SIZE, type Point } from './crop-rect'
+import { type DragMode, dragCrop, HANDLES, isInside, MIN_CROP_SIZE } from './crop-rect'
 import { cropWords } from './words'
 
 interface ImageCropperProps {
@@ -12,6 +13,8 @@ interface ImageCropperProps {
   imageHeight: number
   /** The parent sets the width. Otherwise the picture stands in a frame of 16 by 9. */
   fitAspect?: boolean
+  /** In place of "Crop", where the whole picture will do as well: its button then has the focus. */
+  confirmLabel?: string
   onCrop(picture: { dataUrl: string; width: number; height: number }): void
   onCancel(): void
 }
@@ -19,7 +22,7 @@ interface ImageCropperProps {
 interface Drag {
   mode: DragMode
   from: Point
-  start: CropRect
+  start: Rectangle
 }
 
 /** Arrow keys move by a hundredth of the picture, and with Shift by one pixel. */
@@ -42,6 +45,7 @@ export function ImageCropper({
   imageWidth,
   imageHeight,
   fitAspect = false,
+  confirmLabel,
   onCrop,
   onCancel,
 }: ImageCropperProps) {
@@ -49,7 +53,7 @@ export function ImageCropper({
   const common = useT(commonWords)
   const image = { width: imageWidth, height: imageHeight }
   const whole = { x: 0, y: 0, ...image }
-  const [rect, setRect] = useState<CropRect>(whole)
+  const [rect, setRect] = useState<Rectangle>(whole)
   const drag = useRef<Drag>({ mode: 'none', from: { x: 0, y: 0 }, start: whole })
   const area = useRef<HTMLElement>(null)
   const picture = useRef<HTMLImageElement>(null)
@@ -155,8 +159,8 @@ export function ImageCropper({
           {t('cropReset')}
         </Button>
         <Button onClick={onCancel}>{common.t('cancel')}</Button>
-        <Button variant="main" onClick={confirm}>
-          {t('cropConfirm')}
+        <Button variant="main" autoFocus={confirmLabel !== undefined} onClick={confirm}>
+          {confirmLabel ?? t('cropConfirm')}
         </Button>
       </div>
     </div>
@@ -172,7 +176,7 @@ export function ImageCropper({
   }
 }
 
-function cutOut(picture: HTMLImageElement, rect: CropRect, image: { width: number; height: number }) {
+function cutOut(picture: HTMLImageElement, rect: Rectangle, image: Size) {
   const width = Math.max(1, Math.round(rect.width))
   const height = Math.max(1, Math.round(rect.height))
   const canvas = Object.assign(document.createElement('canvas'), { width, height })

@@ -1,27 +1,15 @@
-/** In pixels of the picture, not of the screen. */
-export interface CropRect {
-  x: number
-  y: number
-  width: number
-  height: number
-}
+/** All in pixels of the picture, not of the screen. */
+import type { Point, Rectangle, Size } from '@shared/geometry'
 
 /** The edges that a handle moves, by their compass points. */
 export const HANDLES = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w'] as const
 export type Handle = (typeof HANDLES)[number]
 export type DragMode = 'none' | 'create' | 'move' | Handle
 
-export interface Point {
-  x: number
-  y: number
-}
-
-type Size = Pick<CropRect, 'width' | 'height'>
-
 export const MIN_CROP_SIZE = 20
 
 /** The rectangle after a drag that began with `start` at the point `from`. */
-export function dragCrop(mode: DragMode, start: CropRect, from: Point, to: Point, image: Size): CropRect {
+export function dragCrop(mode: DragMode, start: Rectangle, from: Point, to: Point, image: Size): Rectangle {
   if (mode === 'none') return start
   if (mode === 'create') return span(from, to, image)
   const [dx, dy] = [to.x - from.x, to.y - from.y]
@@ -43,11 +31,11 @@ export function dragCrop(mode: DragMode, start: CropRect, from: Point, to: Point
   return { x: left, y: top, width: right - left, height: bottom - top }
 }
 
-export function isInside({ x, y, width, height }: CropRect, point: Point): boolean {
+export function isInside({ x, y, width, height }: Rectangle, point: Point): boolean {
   return point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height
 }
 
-function span(from: Point, to: Point, image: Size): CropRect {
+function span(from: Point, to: Point, image: Size): Rectangle {
   const [x1, x2] = [from.x, to.x].map((x) => clamp(x, 0, image.width)).sort((a, b) => a - b) as [number, number]
   const [y1, y2] = [from.y, to.y].map((y) => clamp(y, 0, image.height)).sort((a, b) => a - b) as [number, number]
   return { x: x1, y: y1, width: x2 - x1, height: y2 - y1 }
