@@ -57,8 +57,8 @@ async function carryMeetingToRecording(
   const row = job?.client_staging_id && getSyncRowByStagingId(db, userId, job.client_staging_id)
   if (!row) return { namesApplied: 0 }
   const meeting = readMeetingOfJob(db, folder, userId, job)
-  const surface = meeting ? 'meeting-live' : 'live-record'
   if (!meeting && !isWavBackup(job.audio_path)) return { namesApplied: 0 }
+  const surface = meeting ? 'meeting-live' : 'live-record'
   setSurface(db, userId, row.client_staging_id, surface)
   const names = await carryTitleAndNames(row, surface, meeting, folder)
   if (meeting) linkMeetingAndCopyNotes(db, meeting.meetingSessionId, row)

@@ -54,10 +54,10 @@ export function parseAvfoundationScreenIndex(text: string): number | null {
   return index === undefined ? null : Number(index)
 }
 
-export function lastLines(text: string, separator = ' | '): string {
+export function lastLines(text: string): string {
   return text
     .trim()
     .split(/[\r\n]+/)
     .slice(-3)
-    .join(separator)
+    .join(' | ')
 }

@@ -29,7 +29,7 @@ export interface RecordedSession {
   sound?: RecordedFile
 }
 
-/** In a file as a recorder writes it, in bytes. */
+/** A recorder names the tracks of its file within so many bytes. */
 const TRACKS_END = 4096
 
 const probes = new ProbeCache()

@@ -101,8 +101,8 @@ export class Screenshots {
 }
 
 /** Returns how many there were. */
-export async function exportScreenshots(list: ScreenshotMeta[], folder: string, savedAt = new Date()): Promise<number> {
-  const stamp = exportStamp(savedAt)
+export async function exportScreenshots(list: ScreenshotMeta[], folder: string): Promise<number> {
+  const stamp = exportStamp(new Date())
   let count = 0
   for (const { filePath, timestamp } of list) {
     if (!existsSync(filePath)) continue

@@ -1,12 +1,7 @@
 import { DAY, HOUR, MINUTE, type Milliseconds } from '@shared/time/durations'
 
 /** "5 min. ago". Always with a number, so that a list reads evenly. */
-export function formatRelativeTime(
-  time: Milliseconds,
-  locale: string,
-  justNow: string,
-  now: Milliseconds = Date.now(),
-): string {
+export function formatRelativeTime(time: Milliseconds, locale: string, justNow: string, now: Milliseconds): string {
   const age = now - time
   if (age < MINUTE) return justNow
   const [unit, length] =

@@ -7,13 +7,12 @@ interface PageToastProps {
   /** Unlike in the application's toasts, the time runs on under the pointer. */
   timeoutMs: Milliseconds
   onTimeout(): void
-  className?: string
   /** Its buttons. */
   children: ReactNode
 }
 
 /** A toast that belongs to the meeting's page: at its foot, and gone with it. */
-export function PageToast({ message, timeoutMs, onTimeout, className, children }: PageToastProps) {
+export function PageToast({ message, timeoutMs, onTimeout, children }: PageToastProps) {
   const expire = useEffectEvent(onTimeout)
   useEffect(() => {
     const timer = setTimeout(() => expire(), timeoutMs)
@@ -26,7 +25,6 @@ export function PageToast({ message, timeoutMs, onTimeout, className, children }
       className={cn(
         'fixed inset-x-6 bottom-8 z-dock mx-auto flex w-fit max-w-130 items-center gap-3 rounded-menu bg-pop py-3 ps-4 pe-3',
         'animate-pop-in shadow-pop [--from-y:8px]',
-        className,
       )}
     >
       <span className="min-h-7 content-center">{message}</span>
